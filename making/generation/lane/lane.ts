@@ -54,6 +54,7 @@ export function createLane() {
         if (ahead > 0)
           sayWaiting(`Wartet auf GPU — ${ahead === 1 ? 'ein Auftrag' : `${ahead} Aufträge`} davor…`, onEvent)
         await untilAborted(ready, signal)
+        if (ahead > 0) sayWaiting('', onEvent)
         return await withGpuLease(label, task, signal)
       } finally {
         abandon()

@@ -21,6 +21,8 @@ function LocalServer() {
   return null
 }
 
+const MAKING = 'Geräusche entstehen'
+
 export const foley: MediaTool = {
   id: 'foley',
   title: 'Ton zum Bild',
@@ -37,12 +39,13 @@ export const foley: MediaTool = {
     setPhase('Lade Video')
     const { file, from } = await loadShownPart(clip, media)
     throwIfCancelled()
-    setPhase('Geräusche entstehen')
+    setPhase(MAKING)
     const film = { base64: await base64Of(file), mimeType: file.type }
     const { url } = await generateFoley(film, {
       seconds: playedSourceLength(clip),
       signal,
       onProgress: setProgress,
+      onEvent: ({ stage, summary }) => stage === 'queue' && setPhase(summary || MAKING),
     })
     const name = `${media?.name ?? clip.title ?? 'Clip'} (Geräusche)`
     return { url, name, marker: { begins: from } }

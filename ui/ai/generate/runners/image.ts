@@ -4,6 +4,7 @@ import { formatApiError, MissingKeyError, ServiceError } from '@/making/world/se
 import type { Runner } from '../types'
 import { inEnglish } from '../words/english'
 import { attachedFile } from './attached'
+import { waitingIn } from './waiting'
 
 const SIZES: Readonly<Record<string, { width: number; height: number; openai: string }>> = {
   '1:1': { width: 1024, height: 1024, openai: '1024x1024' },
@@ -57,7 +58,8 @@ async function generateHuggingFaceImage(
   return { url: URL.createObjectURL(blob), blob }
 }
 
-export const runImageGeneration: Runner = async ({ prompt, model, ratio, attachment, signal }) => {
+export const runImageGeneration: Runner = async (input, onProgress) => {
+  const { prompt, model, ratio, attachment, signal } = input
   const { width, height, openai: size } = SIZES[ratio] ?? SIZES['1:1']!
   const working = await inEnglish(prompt, signal)
   const id = model ?? ''
@@ -85,7 +87,8 @@ export const runImageGeneration: Runner = async ({ prompt, model, ratio, attachm
     async comfy() {
       const local = await import('@/making/generation')
       const references = reference ? [{ base64: reference.base64, mimeType: reference.mimeType }] : []
-      const drawing = local.generateImage(working, { model: id, aspectRatio: ratio, references, signal })
+      const waiting = { signal, onEvent: waitingIn(onProgress) }
+      const drawing = local.generateImage(working, { model: id, aspectRatio: ratio, references, ...waiting })
       return withTimeLimit(drawing, 600, 'ComfyUI')
     },
     openai: () =>

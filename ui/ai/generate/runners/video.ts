@@ -3,6 +3,7 @@ import { loadCloud } from '@/making/generation'
 import type { OnRunnerProgress, Runner, RunnerInput } from '../types'
 import { inEnglish } from '../words/english'
 import { attachedFile } from './attached'
+import { waitingIn } from './waiting'
 
 type Cloud = Awaited<ReturnType<typeof loadCloud>>
 
@@ -56,7 +57,8 @@ async function fromWords(
   const { provider } = engine
   if (provider === 'comfy') {
     const { generateVideoWithPolling } = await import('@/making/generation')
-    const local = { ...options, duration, maxPollSeconds: 1800, signal }
+    const onEvent = waitingIn(onProgress)
+    const local = { ...options, duration, maxPollSeconds: 1800, signal, onEvent }
     return (await generateVideoWithPolling(prompt, local, onProgress)).url
   }
   const onJob = (job: object) => input.onOrdered?.({ service: provider, job })
