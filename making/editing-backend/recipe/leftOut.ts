@@ -11,6 +11,8 @@ function nameOf(clip: TimelineClip, { media }: EditedProject): string {
 const changesSpeed = (clip: TimelineClip) =>
   clip.isReversed || isRemapped(clip) || !['standard', undefined].includes(clip.speed?.mode)
 
+const OF_BACKEND: ReadonlySet<string> = new Set(['content', 'style', 'text'])
+
 /** What the backend can't take along of an edited project, in the user's words; each thing once. */
 export function leftOutOf(project: EditedProject): string[] {
   const { tracks, preservedFields } = project
@@ -21,7 +23,12 @@ export function leftOutOf(project: EditedProject): string[] {
     .filter(({ type }) => type === 'audio')
     .flatMap(({ clips }) => clips)
     .filter((clip) => !cut.some(({ mediaId }) => mediaId === clip.mediaId))
-  const texts = textClips(tracks).filter(({ id }) => !preservedFields.__textOverlayMeta?.[id])
+  const texts = textClips(tracks).filter(({ id, props = {} }) => {
+    const known = preservedFields.__textOverlayMeta?.[id]
+    if (!known) return true
+    // The backend reads the look that its titles came with, and none that they were given here.
+    return !known.__caption_snapshot && Object.keys(props).some((name) => !OF_BACKEND.has(name))
+  })
   return [
     ...new Set([
       ...cut.filter((clip) => !isKnown(clip)).map((clip) => nameOf(clip, project)),

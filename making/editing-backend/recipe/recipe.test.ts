@@ -108,3 +108,20 @@ test('what the backend doesn’t have is named, and never sent as a source', () 
   expect(leftOutOf({ ...project, media })).toEqual(['Video „Hund.mp4“', 'Audio „Lied.mp3“'])
   expect(serializeRecipe(project).segments!.map(({ id }) => id)).toEqual(['g1', 'g2'])
 })
+
+test('a film is sent as it is seen here: no colour as a source, nothing that is switched off, titles as they are written', () => {
+  const project = open()
+  const [cut, , titles] = project.tracks
+  const clip = { start: 8, duration: 2, keyframes: {} }
+  cut!.clips.push({ ...clip, id: 'red', type: 'solid', title: 'Rot' })
+  cut!.clips[1] = { ...cut!.clips[1]!, disabled: true }
+  const [title] = titles!.clips
+  titles!.clips = [{ ...title!, props: { ...title!.props, text: 'Im Gebirge', color: '#ff0000' } }]
+  const { segments, text_overlays } = serializeRecipe(project)
+  expect(segments!.map(({ id }) => id)).toEqual(['g1'])
+  expect(text_overlays![0]!.content).toBe('Im Gebirge')
+  expect(leftOutOf(project)).toEqual([
+    expect.stringContaining('„Rot“'),
+    expect.stringMatching(/^Gestaltung von .*„Im Gebirge“/),
+  ])
+})

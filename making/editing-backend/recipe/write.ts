@@ -18,10 +18,11 @@ const byStart = (a: TimelineClip, b: TimelineClip) => a.start - b.start
 
 /** The backend's id of a clip's source; undefined for one that it doesn't have. */
 export function sourceFileOf(
-  { mediaId }: Pick<TimelineClip, 'mediaId'>,
+  { mediaId, type }: Pick<TimelineClip, 'mediaId' | 'type'>,
   { preservedFields, sourceFileByMediaId }: EditedProject,
 ): string | number | null | undefined {
-  if (mediaId == null) return null
+  // Colours, shapes and compositions have no medium either, and are no source.
+  if (mediaId == null) return type === 'video' ? null : undefined
   if (Object.hasOwn(sourceFileByMediaId, mediaId)) return sourceFileByMediaId[mediaId]
   return preservedFields.__source_files_original?.find(({ id }) => String(id) === mediaId)?.id
 }
@@ -73,7 +74,8 @@ function overlayOf(clip: TimelineClip, { preservedFields }: EditedProject): Reci
   if (!caption)
     return {
       ...kept,
-      content: String(props.content ?? textOf(clip)),
+      // What was written here counts, not what came with it.
+      content: String(props.text ?? props.content ?? textOf(clip)),
       ...times,
       style: (props.style ?? {}) as RecipeText['style'],
     }
@@ -81,11 +83,13 @@ function overlayOf(clip: TimelineClip, { preservedFields }: EditedProject): Reci
   return { ...caption, content, ...times, props: { ...(clip.props ?? caption.props), text: content } }
 }
 
+/** What the film here shows; the rest was switched off. */
+const seen = (tracks: readonly TimelineTrack[]) =>
+  tracks.filter(({ hidden }) => !hidden).flatMap(({ clips }) => clips.filter(({ disabled }) => !disabled))
 const isText = ({ type }: TimelineClip) => type === 'text'
 export const videoClips = (tracks: readonly TimelineTrack[]) =>
-  tracks.filter(({ type }) => type === 'video').flatMap(({ clips }) => clips.filter((clip) => !isText(clip)))
-export const textClips = (tracks: readonly TimelineTrack[]) =>
-  tracks.flatMap(({ clips }) => clips.filter(isText))
+  seen(tracks.filter(({ type }) => type === 'video')).filter((clip) => !isText(clip))
+export const textClips = (tracks: readonly TimelineTrack[]) => seen(tracks).filter(isText)
 
 /** The edited project in the backend's own words, with everything in it that the editor doesn't know. */
 export function serializeRecipe(project: EditedProject): DuzRecipe {

@@ -1,4 +1,4 @@
-import type { DuzOrigin } from '@/common/project'
+import { type DuzOrigin, MAIN_COMPOSITION_ID, withOpen } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import type { DuzRecipe } from '@/common/recipe'
 import { createStore } from '@/common/store'
@@ -97,7 +97,8 @@ export function createRenders(editor: EditorContextValue, { duz_project_id: id, 
         const { currentProjectPath } = editor.view.get()
         if (!(await editor.saveProject())) throw new Error('Das Projekt konnte nicht gespeichert werden.')
         const { preservedFields } = recipeToEditorState({ recipe: await readRecipe(currentProjectPath!) })
-        const { tracks, media } = editor.getState()
+        // Another composition may be open.
+        const { tracks, media } = withOpen(editor.getState(), MAIN_COMPOSITION_ID)
         const sourceFileByMediaId = origin.source_file_by_media_id ?? {}
         const project: EditedProject = { tracks, media, preservedFields, sourceFileByMediaId }
         const missing = leftOutOf(project)
