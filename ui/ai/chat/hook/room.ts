@@ -1,4 +1,4 @@
-import { subscribeChatRemoval } from '@/making/chat/storage'
+import { projectIdFromChatId, subscribeChatRemoval } from '@/making/chat/storage'
 import { type Attachments, type ChatAttachment, NO_ATTACHMENTS } from './attachments/types'
 
 /** A request that is on its way into its chat. */
@@ -46,10 +46,14 @@ export const tellRooms = () => {
   for (const listener of [...listeners]) listener()
 }
 
-export const roomOf = (chatId: string): Room => rooms.get(chatId) ?? EMPTY
+/** New chats that have got their project, and with it another id. */
+const settled = new Map<string, string>()
+const nowOf = (chatId: string) => settled.get(chatId) ?? chatId
+
+export const roomOf = (chatId: string): Room => rooms.get(nowOf(chatId)) ?? EMPTY
 
 export function changeRoom(chatId: string, change: Partial<Room>): void {
-  rooms.set(chatId, { ...roomOf(chatId), ...change })
+  rooms.set(nowOf(chatId), { ...roomOf(chatId), ...change })
   tellRooms()
 }
 
@@ -65,9 +69,10 @@ export const withMore = (first: Attachments, more: Attachments): Attachments => 
 
 /** What is said in one chat goes on in another one, and so does what stands beside its field. */
 export function moveRoom(from: string, to: string): void {
-  if (from === to || !rooms.has(from)) return
+  if (from === to) return
   const [left, here] = [roomOf(from), roomOf(to)]
   rooms.delete(from)
+  if (projectIdFromChatId(from) === null) settled.set(from, to)
   changeRoom(to, {
     ...here,
     attachments: withMore(here.attachments, left.attachments),
@@ -87,6 +92,11 @@ export function changeAttachment(id: number, fields: Partial<ChatAttachment>): v
     })
   }
 }
+
+export const isBesideField = (id: number): boolean =>
+  [...rooms.values()].some(({ attachments: { reference, targets } }) =>
+    [reference, ...targets].some((one) => one?.id === id),
+  )
 
 let sent = 0
 

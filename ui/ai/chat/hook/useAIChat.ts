@@ -34,8 +34,7 @@ function createOperations(inputs: () => AIChatInputs) {
   const { sendPrompt } = sender
   const films = createFilms(chat, inputs)
   const attachments = createAttachments({
-    get: () => chat.state.get().attachments,
-    set: (next) => chat.patch({ attachments: next }),
+    chatId: () => chat.state.get().chatId,
     isForPc: remote.isUsed,
     areUploaded() {
       const { attachments, ...now } = chat.state.get()

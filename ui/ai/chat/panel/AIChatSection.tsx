@@ -10,6 +10,7 @@ import { type CreateProjectForPrompt, type ProjectHandoff, useAIChat } from '../
 import { ChatHeader } from './ChatHeader'
 import { AttachmentRow } from './composer/AttachmentRow'
 import { ChatInput, type ChatInputProps } from './composer/ChatInput'
+import { useChatLinks } from './composer/linkQueue'
 import { QueuedPromptsList } from './composer/QueuedPromptsList'
 import { RunningJobBar } from './composer/RunningJobBar'
 import { CraftPanel } from './craft/CraftPanel'
@@ -108,8 +109,9 @@ export function AIChatSection(props: AIChatSectionProps) {
   const { attachSaved } = chat
   useEffect(() => {
     if (!incomingItem) return
-    const { ok, error } = attachSaved(incomingItem)
-    if (!ok) globalToast.error(error!)
+    void attachSaved(incomingItem).then(({ ok, error }) => {
+      if (!ok) globalToast.error(error!)
+    })
     onItemConsumed?.()
   }, [incomingItem, onItemConsumed, attachSaved])
   const onSeedConsumed = useCallback(() => {
@@ -117,11 +119,12 @@ export function AIChatSection(props: AIChatSectionProps) {
     clearReturnedPrompt()
   }, [clearReturnedPrompt])
 
-  const [links, setLinks] = useState({ linksLoading: 0, linksFailed: 0 })
+  const links = useChatLinks(chat.chatId)
   const { reference, targets } = chat.attachments
   const attached = {
     signature: [reference?.id, ...targets.map(({ id }) => id)],
-    ...links,
+    linksLoading: links.loading,
+    linksFailed: links.failures,
     hasReference: reference !== null,
     hasTargets: targets.length > 0,
   }
@@ -216,14 +219,7 @@ export function AIChatSection(props: AIChatSectionProps) {
           chatId={chat.chatId}
           attached={attached}
           subject={props.isGraphic ? 'deine Grafik' : undefined}
-          attachments={
-            !props.isGraphic && (
-              <AttachmentRow
-                chat={chat}
-                onLinks={(linksLoading, linksFailed) => setLinks({ linksLoading, linksFailed })}
-              />
-            )
-          }
+          attachments={!props.isGraphic && <AttachmentRow chat={chat} />}
           isBusy={busy}
           onSend={(text) => void chat.sendPrompt(text)}
           onStop={chat.busy === 'request' ? undefined : chat.stopStreaming}

@@ -10,7 +10,7 @@ type Picked = { ok: boolean; error?: string | null } | undefined
 
 interface SavedItemPickerProps {
   /** Answers when the item can't be used: the list then stays open. */
-  onPick: (item: SavedItem) => Picked
+  onPick: (item: SavedItem) => Picked | Promise<Picked>
   kinds?: readonly SavedKind[]
   emptyHint?: string
   disabled?: boolean
@@ -38,9 +38,9 @@ export function SavedItemPicker(props: SavedItemPickerProps) {
     onOpenHandled?.()
   }, [openRequested, onOpenHandled, open])
 
-  const pick = (item: SavedItem) => {
+  const pick = async (item: SavedItem) => {
     setError('')
-    const answer = onPick(item)
+    const answer = await onPick(item)
     if (answer && !answer.ok) setError(answer.error || 'Konnte nicht übernommen werden.')
     else setOpen(false)
   }

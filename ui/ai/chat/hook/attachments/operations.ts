@@ -2,7 +2,7 @@ import { inWords } from '@/common/reasons'
 import type { LinkProgress } from '@/host/bridge'
 import { chipsForItem, type SavedItem } from '@/making/chat/saved'
 import { globalToast } from '@/ui/shell/toast'
-import { changeAttachment } from '../room'
+import { changeAttachment, changeRoom, isBesideField, roomOf } from '../room'
 import { linkReason } from './linkReasons'
 import { noteLook } from './looks'
 import type { Attachments, ChatAttachment, Slot } from './types'
@@ -18,6 +18,8 @@ export interface LinkOptions {
   /** It may take as long as it likes. */
   isLongFine?: boolean
   signal?: AbortSignal
+  /** Where the video belongs; the shown chat otherwise. */
+  chatId?: string
 }
 
 export interface LinkAnswer {
@@ -28,8 +30,8 @@ export interface LinkAnswer {
 }
 
 interface Held {
-  get(): Attachments
-  set(next: Attachments): void
+  /** The chat that is shown. */
+  chatId(): string
   /** Whether they will travel to the gateway. */
   areUploaded(): boolean
   /** Whether another computer will load links itself. */
@@ -50,20 +52,21 @@ const newAttachment = (
 })
 
 /** The videos beside a chat's field: how they get there, and what becomes of them. */
-export function createAttachments({ get, set, areUploaded, isForPc }: Held) {
+export function createAttachments({ chatId: shown, areUploaded, isForPc }: Held) {
+  const get = (chatId = shown()) => roomOf(chatId).attachments
+  const set = (attachments: Attachments, chatId = shown()) => changeRoom(chatId, { attachments })
+
   /** A reference that comes from a link may be late. */
   let references = 0
 
-  function place(slot: Slot, added: ChatAttachment) {
-    const { reference, targets } = get()
-    if (slot === 'reference') return set({ reference: added, targets })
+  function place(slot: Slot, added: ChatAttachment, chatId = shown()) {
+    const { reference, targets } = get(chatId)
+    if (slot === 'reference') return set({ reference: added, targets }, chatId)
     const isSame = ({ file, path }: ChatAttachment) =>
       (file !== null && file === added.file) || (path !== null && path === added.path)
     const known = targets.findIndex(isSame)
-    set({ reference, targets: known < 0 ? [...targets, added] : targets.with(known, added) })
+    set({ reference, targets: known < 0 ? [...targets, added] : targets.with(known, added) }, chatId)
   }
-
-  const isHeld = (id: number) => [get().reference, ...get().targets].some((one) => one?.id === id)
 
   /** Finds out where the video lies, and how it looks. */
   async function lookAt({
@@ -77,7 +80,7 @@ export function createAttachments({ get, set, areUploaded, isForPc }: Held) {
       const { describeVideoAt, referenceFilePath } = await import('@/making/generation')
       const place = path ?? (await referenceFilePath(file!))
       const { thumbnailUrl, sizeBytes } = await describeVideoAt(place, fileName)
-      if (!saved && areUploaded()) prepareUpload(place, sizeBytes, () => isHeld(id))
+      if (!saved && areUploaded()) prepareUpload(place, sizeBytes, () => isBesideField(id))
       return { path: place, thumbnailUrl, state: 'ready' }
     } catch (error) {
       return { state: 'error', errorMessage: inWords(error) || 'Video konnte nicht vorbereitet werden' }
@@ -94,9 +97,9 @@ export function createAttachments({ get, set, areUploaded, isForPc }: Held) {
     await look
   }
 
-  function attach(slot: Slot, fields: Parameters<typeof newAttachment>[0]) {
+  function attach(slot: Slot, fields: Parameters<typeof newAttachment>[0], chatId = shown()) {
     const added = newAttachment(fields)
-    place(slot, added)
+    place(slot, added, chatId)
     return prepare(added)
   }
 
@@ -114,14 +117,14 @@ export function createAttachments({ get, set, areUploaded, isForPc }: Held) {
       slot: Slot,
       link: string,
       onProgress: (progress: LinkProgress) => void,
-      { isLongFine = false, signal }: LinkOptions = {},
+      { isLongFine = false, signal, chatId = shown() }: LinkOptions = {},
     ): Promise<LinkAnswer> {
       if (isForPc()) {
         const sourceUrl = link.trim()
         if (!/^https?:\/\//i.test(sourceUrl)) return { ok: false, error: 'Das ist kein Link.' }
         if (slot === 'reference') references++
         // The PC loads it itself.
-        place(slot, newAttachment({ fileName: sourceUrl, sourceUrl, state: 'ready' }))
+        place(slot, newAttachment({ fileName: sourceUrl, sourceUrl, state: 'ready' }), chatId)
         return { ok: true }
       }
       const api = globalThis.desktopApi?.link
@@ -131,12 +134,12 @@ export function createAttachments({ get, set, areUploaded, isForPc }: Held) {
       const stop = api.onProgress((progress) => {
         if (progress.jobId === jobId) onProgress(progress)
       })
-      // A reference is only looked at.
-      const quality = slot === 'reference' ? 'analysis' : 'best'
       const cancel = () => void api.cancel(jobId)
       signal?.addEventListener('abort', cancel)
       const loaded = await api
-        .download(link, { jobId, quality, ...(!isLongFine && { longestS: LONGEST_S }) })
+
+        // Films use both: the sheets of people, places and things are cut out of a reference.
+        .download(link, { jobId, quality: 'best', ...(!isLongFine && { longestS: LONGEST_S }) })
         .finally(() => {
           stop()
           signal?.removeEventListener('abort', cancel)
@@ -150,13 +153,16 @@ export function createAttachments({ get, set, areUploaded, isForPc }: Held) {
       const isLate = slot === 'reference' && number < references
       if (isLate) globalToast.info(CAME_LATE(loaded.fileName))
       const { path, fileName } = loaded
-      await attach(isLate ? 'target' : slot, { path, fileName, sourceUrl: link.trim() })
+      await attach(isLate ? 'target' : slot, { path, fileName, sourceUrl: link.trim() }, chatId)
       return { ok: true }
     },
-    /** Takes the place of what stands there: a plan brings all of its videos. */
-    attachSaved(item: SavedItem): LinkAnswer {
+    /** Takes the place of what stands there, whole or not at all: a plan brings all of its videos. */
+    async attachSaved(item: SavedItem): Promise<LinkAnswer> {
       const chips = chipsForItem(item)
       if (chips.length === 0) return { ok: false, error: 'Zu diesem Eintrag gibt es kein Video mehr.' }
+      for (const { path, fileName } of chips)
+        if (path && (await globalThis.desktopApi?.fs.exists(path))?.exists === false)
+          return { ok: false, error: `Das Video „${fileName}“ ist nicht mehr lesbar.` }
       if (item.kind === 'editing_plan') set({ ...get(), targets: [] })
       for (const { slot, path, fileName, thumbnail: thumbnailUrl, saved } of chips) {
         if (slot === 'reference') references++

@@ -65,8 +65,7 @@ function open(chatId = here!) {
   const remote = createRemoteChat(chat, () => inputs)
   const sender = createSender(chat, () => inputs, remote)
   const attachments = createAttachments({
-    get: () => chat.state.get().attachments,
-    set: (next) => chat.patch({ attachments: next }),
+    chatId: () => chat.state.get().chatId,
     areUploaded: () => false,
     isForPc: remote.isUsed,
   })

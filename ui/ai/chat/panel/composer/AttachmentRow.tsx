@@ -17,11 +17,10 @@ const itemOf = ({ path, ...attachment }: ChatAttachment): AttachmentSlotItem => 
 
 interface AttachmentRowProps {
   chat: AIChat
-  onLinks: (loading: number, failed: number) => void
 }
 
 /** Videos that go along with the next request: one to follow, and those to work with. */
-export function AttachmentRow({ chat, onLinks }: AttachmentRowProps) {
+export function AttachmentRow({ chat }: AttachmentRowProps) {
   const { reference, targets } = chat.attachments
   const filled = (attachment: ChatAttachment) => ({
     compact: true,
@@ -66,7 +65,7 @@ export function AttachmentRow({ chat, onLinks }: AttachmentRowProps) {
           openRequested={chat.stylePickerWanted}
           onOpenHandled={chat.consumeStylePicker}
         />
-        <LinkLoader onDownload={chat.attachLink} onBusyChange={onLinks} />
+        <LinkLoader chatId={chat.chatId} onDownload={chat.attachLink} />
       </div>
     </div>
   )

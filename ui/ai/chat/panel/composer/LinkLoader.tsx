@@ -1,68 +1,11 @@
-import { useEffect, useRef, useState } from 'react'
-import { messageOf } from '@/common/basics'
+import { useState } from 'react'
 import { Button, Icon, IconButton, PopoverSurface, Spinner, usePopoverPosition } from '@/ui/shell/kit'
-import type { LinkAnswer, LinkOptions } from '../../hook'
-import { type LinkItem, type LinkProgress, linksIn, newLinkItem, progressText, type Slot } from './links'
+import { type Download, linksOf, useChatLinks } from './linkQueue'
+import { type LinkItem, linksIn, type Slot } from './links'
 
 interface LinkLoaderProps {
-  onDownload(
-    slot: Slot,
-    url: string,
-    onProgress: (progress: LinkProgress) => void,
-    options: LinkOptions,
-  ): Promise<LinkAnswer>
-  /** How many links are on their way, and how many have failed since the chat was opened. */
-  onBusyChange: (loading: number, failed: number) => void
-}
-
-/** Links and what became of them; they load one after the other. */
-function useLinks({ onDownload, onBusyChange }: LinkLoaderProps) {
-  const [items, setItems] = useState<readonly LinkItem[]>([])
-  const queue = useRef(Promise.resolve())
-  const change = (id: number, fields: Partial<LinkItem>) =>
-    setItems((all) => all.map((item) => (item.id === id ? { ...item, ...fields } : item)))
-  const remove = (id: number) => setItems((all) => all.filter((item) => item.id !== id))
-
-  const [failures, setFailures] = useState(0)
-  const busy = items.filter(({ error }) => error === null).length
-  const tell = useRef(onBusyChange)
-  tell.current = onBusyChange
-  useEffect(() => tell.current(busy, failures), [busy, failures])
-  const latest = useRef(items)
-  latest.current = items
-  // Its videos were meant for the chat that is left.
-  useEffect(
-    () => () => {
-      for (const { stop } of latest.current) stop.abort()
-      tell.current(0, 0)
-    },
-    [],
-  )
-
-  async function load(item: LinkItem, isLongFine = false): Promise<void> {
-    const { signal } = item.stop
-    if (signal.aborted) return
-    change(item.id, { status: 'Startet…', error: null })
-    const onProgress = (progress: LinkProgress) => change(item.id, { status: progressText(progress) })
-    const answer = await onDownload(item.slot, item.url, onProgress, { isLongFine, signal }).catch(
-      (error: unknown): LinkAnswer => ({ ok: false, error: messageOf(error) }),
-    )
-    if (answer.ok || signal.aborted) return remove(item.id)
-    change(item.id, { status: '', error: answer.error || 'Fehler', isLong: answer.isLong })
-    setFailures((count) => count + 1)
-  }
-
-  return {
-    items,
-    busy,
-    remove,
-    loadAnyway: (item: LinkItem) => void load(item, true),
-    add(slot: Slot, urls: readonly string[]) {
-      const added = urls.map((url) => newLinkItem(slot, url))
-      setItems((all) => [...all, ...added])
-      for (const item of added) queue.current = queue.current.then(() => load(item))
-    },
-  }
+  chatId: string
+  onDownload: Download
 }
 
 interface LinkRowProps {
@@ -104,7 +47,9 @@ function LinkRow({ item, onBack, onAnyway, onStop }: LinkRowProps) {
 export function LinkLoader(props: LinkLoaderProps) {
   const [isOpen, setOpen] = useState(false)
   const [text, setText] = useState('')
-  const links = useLinks(props)
+  const { chatId, onDownload } = props
+  const { items, loading } = useChatLinks(chatId)
+  const links = { items, busy: loading, ...linksOf(chatId, onDownload) }
   const popover = usePopoverPosition(isOpen, () => setOpen(false), { estimatedHeight: 220, align: 'left' })
   const urls = linksIn(text)
   const hasFailed = links.items.some(({ error }) => error !== null)

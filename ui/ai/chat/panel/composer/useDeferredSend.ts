@@ -1,4 +1,6 @@
-import { useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef } from 'react'
+import { createStore } from '@/common/store'
+import { useStoreSelector } from '@/ui/shell/store'
 
 export interface Attached {
   /** What stands in the slots, by identity: a new one means that a video has come. */
@@ -22,7 +24,6 @@ export const linksPending = ({ linksLoading, hasReference, hasTargets }: Attache
   linksLoading > 0 && !(hasReference && hasTargets)
 
 interface Deferred {
-  chatId: string
   text: string
   signature: readonly unknown[]
   failed: number
@@ -35,28 +36,34 @@ interface DeferredSendOptions {
   send: (text: string) => void
 }
 
-/** Holds a message back until its video is there. It belongs to the chat that it was written in. */
+/** By the chat that they were written in, whichever panel is in view. */
+const deferred = createStore<Readonly<Record<string, Deferred | null>>>({})
+
+/** Holds a message back until its video is there. */
 export function useDeferredSend({ chatId, attached, busy, send }: DeferredSendOptions) {
   const { linksFailed = 0 } = attached
-  const [waiting, setWaiting] = useState<Deferred | null>(null)
+  const waiting = useStoreSelector(deferred, (all) => all[chatId] ?? null)
+  const setWaiting = useCallback(
+    (next: Deferred | null) => deferred.set((all) => ({ ...all, [chatId]: next })),
+    [chatId],
+  )
   const latest = useRef(send)
   latest.current = send
-  const isOfOther = waiting !== null && waiting.chatId !== chatId
-  const isOver = waiting !== null && !isOfOther && attached.linksLoading === 0
+  const isOver = waiting !== null && attached.linksLoading === 0
   // One of its links has failed: what to do with the message is the user's to say.
   const isLost =
     waiting !== null &&
     (linksFailed > waiting.failed || (isOver && isSame(attached.signature, waiting.signature)))
   const isDue = isOver && !isLost && !busy
   useEffect(() => {
-    if (isOfOther || isLost) setWaiting(null)
+    if (isLost) setWaiting(null)
     if (!isDue || !waiting) return
     setWaiting(null)
     latest.current(waiting.text)
-  }, [isDue, isOfOther, isLost, waiting])
+  }, [isDue, isLost, waiting, setWaiting])
   return {
-    isWaiting: waiting !== null && !isOfOther,
-    defer: (text: string) => setWaiting({ chatId, text, signature: attached.signature, failed: linksFailed }),
+    isWaiting: waiting !== null,
+    defer: (text: string) => setWaiting({ text, signature: attached.signature, failed: linksFailed }),
     withdraw: () => setWaiting(null),
   }
 }
