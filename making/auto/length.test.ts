@@ -17,6 +17,20 @@ test.each([
   ['Ein 20-Sekunden-Clip und ein 40-Sekunden-Clip', null],
   ['Ein 2000-Sekunden-Video', null],
   ['Ein Film über 45 Schafe', null],
+  ['Ein 2 Minuten 30 Sekunden langes Video über Wale', 150],
+  ['Erkläre Wale in 2 Minuten 30 Sekunden', 150],
+  ['Ein Video von 30 Sekunden über Wale', 30],
+  ['Ein zwei Minuten langer Film über Wale', 120],
+  ['Mach ein Video über Wale, Länge 1:30', 90],
+  ['Das Video soll 45 Sekunden lang sein', 45],
+  ['Ein 30-sekündiges Video über Wale', 30],
+  ['Ein 2-minütiges Erklärvideo', 120],
+  ['Ein Film über Wale, nicht länger als 30 Sekunden', 30],
+  ['A video that is 45 seconds long', 45],
+  ['Ein 9:16 Video über Wale', null],
+  ['Wie kocht man ein Ei? Wasser kochen, Ei hinein, 8 Minuten, abschrecken.', null],
+  ['Das perfekte Ei (6 Minuten)', null],
+  ['Werbung für unser Workout: 10 Minuten. Jeden Tag.', null],
 ])('“%s” asks for %s s', (request, seconds) => {
   expect(namedLength(request)).toBe(seconds)
 })

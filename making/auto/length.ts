@@ -3,29 +3,70 @@ import { type AutoBrief, DEFAULT_AUTO_BRIEF } from './brief'
 const SHORTEST_S = 5
 const LONGEST_S = 600
 
-const NUMBER = String.raw`(\d+(?:[.,]\d+)?|eine[rn]?|one|a)`
-const UNIT = String.raw`(s|sek\.?|sekunden?|seconds?|secs?|min\.?|minuten?|minutes?|mins?)`
-const LENGTH = String.raw`${NUMBER}[\s-]*${UNIT}`
-const ABOUT = String.raw`(?:(?:ca\.?|circa|etwa|ungefähr|rund|maximal|max\.?|höchstens|about|around)\s+)?`
-const FILM = `(?:clips?|videos?|films?|filme?|spots?|reels?|shorts?|trailers?|werbung|werbespots?|erklärvideos?|ads?)`
-const TELL = String.raw`(?:erklär|erzähl|zeig|stell|fass|beschreib|präsentier|explain|tell|show|describe|present|sum)\p{L}*`
+const IN_WORDS: readonly (readonly [number, string])[] = [
+  [0.5, 'halbe half'],
+  [1, 'a an one ein eine einer einem eines'],
+  [1.5, 'anderthalb eineinhalb'],
+  [2, 'zwei two'],
+  [2.5, 'zweieinhalb'],
+  [3, 'drei three'],
+  [4, 'vier four'],
+  [5, 'fünf five'],
+  [10, 'zehn ten'],
+  [15, 'fünfzehn fifteen'],
+  [20, 'zwanzig twenty'],
+  [30, 'dreißig thirty'],
+  [45, 'fünfundvierzig'],
+  [60, 'sechzig sixty'],
+  [90, 'neunzig ninety'],
+]
+const NUMBERS = new Map(IN_WORDS.flatMap(([number, words]) => words.split(' ').map((word) => [word, number])))
+const NUMBER = `\\d+(?:[.,]\\d+)?|${[...NUMBERS.keys()].join('|')}`
+const SECONDS = 's|sek\\.?|sekunden?|sekündig\\p{L}*|seconds?|secs?'
+const MINUTES = 'min\\.?|minuten?|minütig\\p{L}*|minutes?|mins?'
+const alone = (pattern: string) => new RegExp(`(?<![\\p{L}\\d]|\\d[.,])${pattern}(?![\\p{L}\\d])`, 'giu')
+/** "2 Minuten 30 Sekunden", "45-sekündig"; "1:30", but not the shape of a phone. */
+const TIMES = alone(
+  `(?:(${NUMBER})[\\s-]*(?:${MINUTES})(?:\\s+(?:und\\s+|and\\s+)?(${NUMBER})[\\s-]*(?:${SECONDS}))?|(${NUMBER})[\\s-]*(?:${SECONDS})|(?!9:16)(\\d{1,2}):([0-5]\\d))`,
+)
 
-/** The ways in which a request says how long the film is to be; "nach 5 Sekunden" is none. */
+const numberOf = (text = '0') => NUMBERS.get(text.toLowerCase()) ?? Number(text.replace(',', '.'))
+
+/** The request with each time as "⟦seconds⟧"; one of minutes alone has an "m" before them. */
+const withTimes = (request: string) =>
+  request.replace(
+    TIMES,
+    (_, minutes?: string, more?: string, seconds?: string, before?: string, after?: string) => {
+      const total = 60 * numberOf(minutes ?? before) + numberOf(more ?? seconds ?? after)
+      return `⟦${minutes && !more ? 'm' : ''}${Math.round(total)}⟧`
+    },
+  )
+
+const TIME = '⟦m?(\\d+)⟧'
+const ABOUT =
+  '(?:(?:ca\\.?|circa|etwa|ungefähr|rund|genau|maximal|max\\.?|höchstens|about|around|exactly)\\s+)?'
+const FILM =
+  '\\p{L}*(?:clips?|videos?|films?|filme?|spots?|reels?|shorts?|trailers?|werbung|ads?)(?![\\p{L}\\d])'
+const TELL =
+  '(?:erklär|erzähl|zeig|stell|fass|beschreib|präsentier|explain|tell|show|describe|present|sum)\\p{L}*'
+const LONG = '\\s+(?:lang|long|dauern|gehen)(?!\\p{L})'
+
+/** The ways in which a request says how long the film is to be; a time in its story is none. */
 const WAYS = [
-  `${LENGTH}[\\s-]+(?:langer?s?[\\s-]+)?${FILM}`,
-  `${TELL}(?:\\s+\\p{L}+){0,3}\\s+in\\s+${ABOUT}${LENGTH}`,
-  `(?:länge|dauer|length|duration)\\s*:?\\s*${ABOUT}${LENGTH}`,
-  `(?<=^|[.,;:(–—]\\s*)${ABOUT}${LENGTH}(?:\\s+(?:lang|long))?(?=\\s*(?:$|[.,;!)–—]))`,
-].map((way) => new RegExp(`(?<![\\p{L}\\d]|\\d[.,])${way}(?![\\p{L}\\d])`, 'giu'))
-
-const secondsOf = (number: string, unit: string) =>
-  (Number(number.replace(',', '.')) || 1) * (/^m/i.test(unit) ? 60 : 1)
+  `${TIME}[\\s-]+(?:(?:langer?s?|long)[\\s-]+)?(?:(?!(?:im|in|ins|vom|zum|der|des|the)\\s)\\p{L}+\\s+)?${FILM}`,
+  `${FILM}\\s+(?:von|mit|of|with)\\s+${ABOUT}${TIME}`,
+  `${FILM}(?:\\s+\\p{L}+){0,3}\\s+${ABOUT}${TIME}${LONG}`,
+  `${TELL}(?:\\s+\\p{L}+){0,3}\\s+in\\s+${ABOUT}${TIME}`,
+  `(?:länge|dauer|length|duration)\\s*:?\\s*${ABOUT}${TIME}`,
+  `(?:nicht\\s+(?:länger|mehr)\\s+als|no\\s+longer\\s+than)\\s+${TIME}`,
+  `(?<=^|[.,;:(–—]\\s*)${ABOUT}${TIME}\\s+(?:lang|long)(?=\\s*(?:$|[.,;!)–—]))`,
+  '(?<=^|[.,;–—]\\s*)⟦(\\d+)⟧(?=[.!]?\\s*$)',
+].map((way) => new RegExp(`(?<![\\p{L}\\d])${way}`, 'giu'))
 
 /** How long a film is to be, in seconds, where its request says so; null for none, and for several. */
 export function namedLength(request: string): number | null {
-  const named = WAYS.flatMap((way) =>
-    [...request.matchAll(way)].map(([, number = '', unit = '']) => Math.round(secondsOf(number, unit))),
-  )
+  const told = withTimes(request)
+  const named = WAYS.flatMap((way) => [...told.matchAll(way)].map(([, seconds]) => Number(seconds)))
   const [first, ...others] = new Set(named)
   return first && others.length === 0 && first >= SHORTEST_S && first <= LONGEST_S ? first : null
 }

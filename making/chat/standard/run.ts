@@ -1,4 +1,4 @@
-import { markOffScreen } from '@/common/editing'
+import { compositionOf, markOffScreen } from '@/common/editing'
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { type AgentLoopResult, readAgentReviewMode, runQwenAgentLoop } from '@/making/agent'
@@ -73,6 +73,8 @@ export async function runBackgroundStandard(
 
   async function talk(): Promise<AgentLoopResult> {
     project = await findProject()
+    // What is asked for here is meant here, whatever the user looks into meanwhile.
+    const place = compositionOf(project)
     patchChatRun(chatId, { stateAtStart: project.state() })
     await untilStopped(
       clearCardForQwenIfIdle().catch(() => false),
@@ -80,15 +82,15 @@ export async function runBackgroundStandard(
     )
     const notice = (content: string) =>
       io.pushMessage({ id: io.nextMsgId(), role: 'system', isNotice: true, content })
-    const material = await takeMaterial(project, attachedVideos(messages), api ?? desktop(), notice)
+    const material = await takeMaterial(place, attachedVideos(messages), api ?? desktop(), notice)
     return runQwenAgentLoop({
-      project,
+      project: place,
       instruction: [instruction || ONLY_VIDEOS, material].filter(Boolean).join('\n\n'),
       conversation,
       contextNote: [contextNote, unappliedNote(messages)].filter(Boolean).join('\n\n') || null,
       reviewMode,
       transport: report.heard(transport ?? createQwenTransport()),
-      toolsets: { graphics: Boolean(project.state().graphicDocument) },
+      toolsets: { graphics: Boolean(place.state().graphicDocument) },
       extraTools: await toolsFor(run, project, messages),
       signal: ctl.signal,
       onProgress: report.onProgress,

@@ -1,3 +1,5 @@
+import { ASPECT_RATIOS } from '@/common/geometry'
+import type { EditorState } from '@/common/project'
 import { type RunTool, refuse } from '@/making/agent'
 import { gatewayBaseUrl } from '@/making/backends'
 import { chatTypeFor, loadChatList, loadChatMessages } from '@/making/chat/storage'
@@ -12,6 +14,9 @@ import { generateVideoTool } from './generate'
 import { recutTool } from './recut'
 import { reworkTool } from './rework'
 
+/** How far two ratios of width and height may lie apart. */
+const SAME_SHAPE = 0.01
+
 interface Surroundings {
   footage: Footage | null
   /** The request came with videos of its own. */
@@ -23,6 +28,13 @@ interface Surroundings {
 async function finishedRun({ parentRequestId, targets }: Footage): Promise<string | null | undefined> {
   if (!gatewayBaseUrl()) return undefined
   return parentRequestId ?? (await findLatestProRun(targets[0]?.fileName))?.request_id ?? null
+}
+
+/** A film that is ordered in an open project fits into it. */
+function shapeOf({ canvasSettings }: Pick<EditorState, 'canvasSettings'>): { ratioId?: string } {
+  const shape = canvasSettings.width / canvasSettings.height
+  const ratio = ASPECT_RATIOS.find(({ width, height }) => Math.abs(width / height - shape) < SAME_SHAPE)
+  return ratio ? { ratioId: ratio.id } : {}
 }
 
 /** Tools that have films made: from words, from the user's videos, and one clip again. */
@@ -56,7 +68,7 @@ export async function filmTools(
         const pipeline = pipelineForChatType(chatTypeFor(chatId))
         const child = ctl.startChild({
           prompt: about,
-          brief: { ...(await orderFor(about)), ...overrides, pipeline },
+          brief: { ...(await orderFor(about)), ...shapeOf(project.state()), ...overrides, pipeline },
           onRunId: (autoRunId) => void patchChatRun(chatId, { autoRunId }),
         })
         const outcome = (await child?.finished) ?? refuse('Der Auto-Lauf konnte nicht starten.')
