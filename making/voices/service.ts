@@ -1,4 +1,4 @@
-import { languageName, SCRIPT_LANGUAGES, stripDeliveryTags } from '@/common/speech'
+import { stripDeliveryTags } from '@/common/speech'
 import {
   isLocalProvider,
   type ProviderState,
@@ -29,8 +29,8 @@ type Clients = Awaited<ReturnType<typeof loadClients>>
 
 const languageOf = ({ languageCode, language }: SpeechOptions) => languageCode || language || ''
 
-const nameOf = (language: string) =>
-  SCRIPT_LANGUAGES.some(({ id }) => id === language.toLowerCase()) ? languageName(language) : language
+const LANGUAGES = new Intl.DisplayNames('de', { type: 'language', fallback: 'code' })
+const nameOf = (language: string) => (/^[a-z]{2}$/i.test(language) ? LANGUAGES.of(language)! : language)
 
 /** One service over every voice that this installation can use. */
 export async function createDefaultTts({

@@ -17,6 +17,7 @@ export function createSpeakers(deps: AutoDeps, ctl: StepControl<AutoVideoManifes
   )
   const agreed = new Set(linesToSpeak(ctl.state()).map((line) => providerFor(ctl.state(), speakerOf(line))))
   const reported = new Set<string>()
+  const reasons: Record<string, string> = {}
 
   const entityOf = (speaker: string) => ctl.state().storyboard!.entities.find(({ id }) => id === speaker)
   const catalogue = () =>
@@ -79,6 +80,7 @@ export function createSpeakers(deps: AutoDeps, ctl: StepControl<AutoVideoManifes
         voices,
         language: brief.language,
         deadProviders: dead,
+        deadReasons: reasons,
         throwIfCancelled: ctl.throwIfStopped,
         ...(retakeRound && { retakeRound }),
         fallbackVoiceFor(line, lost, gone, taken) {
@@ -99,6 +101,7 @@ export function createSpeakers(deps: AutoDeps, ctl: StepControl<AutoVideoManifes
         },
         onNotice({ provider, error }) {
           dead.add(provider)
+          reasons[provider] = error
           const others = [...new Set(catalogue().map(providerOfVoice))].map(providerLabel)
           const rest =
             others.length > 0

@@ -7,8 +7,10 @@ const sourceOf = ({ sourcePath, fileName, sourceUrl, saved }: StoredAttachment) 
   ...(saved ? { saved: saved as { id: string; name?: string } } : {}),
 })
 
+const USUAL_RATIO = '16:9'
+
 /** An order for a film, with what the attached videos add to it. */
-export async function withVideos<Brief extends object>(
+export async function withVideos<Brief extends { ratioId?: string }>(
   brief: Brief,
   attachments: readonly StoredAttachment[] = [],
 ): Promise<Brief> {
@@ -16,5 +18,10 @@ export async function withVideos<Brief extends object>(
   const { buildBriefMix } = await import('@/making/generation')
   const reference = attachments.find(({ slot }) => slot === 'reference')
   const targets = attachments.filter(({ slot }) => slot === 'target').map(sourceOf)
-  return { ...brief, ...(await buildBriefMix({ referenceVideo: reference && sourceOf(reference), targets })) }
+  const { ratioId, ...mix } = await buildBriefMix({
+    referenceVideo: reference && sourceOf(reference),
+    targets,
+  })
+  // Who has chosen another shape than the usual one wants that, whatever the videos have.
+  return { ...brief, ...mix, ...(ratioId && brief.ratioId === USUAL_RATIO && { ratioId }) }
 }

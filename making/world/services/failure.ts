@@ -49,6 +49,7 @@ const RULES: readonly Rule[] = [
 
 /** What a job of a service came to, where the service did not refuse. */
 const OUTCOMES: readonly (readonly [RegExp, (label: string) => string])[] = [
+  [/moderat|safety|content.?policy/i, (label) => `${label} lehnt diesen Inhalt ab. Beschreibe es anders.`],
   [/time[d ]?.?out/i, (label) => `${label} hat zu lange gebraucht. Versuche es später noch einmal.`],
   [/was cancelled/i, (label) => `${label} hat den Auftrag abgebrochen.`],
   [

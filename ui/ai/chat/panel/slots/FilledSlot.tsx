@@ -3,8 +3,6 @@ import { toLocalMediaUrl } from '@/common/media'
 import { cx, Icon, IconButton, ImageLightbox, Spinner, VideoLightbox } from '@/ui/shell/kit'
 import type { AttachmentSlotItem } from './types'
 
-const WORKING = ['optimizing', 'uploading', 'processing']
-
 const pathOf = ({ file, sourcePath }: AttachmentSlotItem): string | null =>
   sourcePath || (file && globalThis.zerquillWindow?.pathOf(file)) || null
 
@@ -40,9 +38,8 @@ interface FilledSlotProps {
 /** A file that was attached, and how far it is. */
 export function FilledSlot({ item, hint, disabled = false, onRetry, onRemove }: FilledSlotProps) {
   const [isViewed, setViewed] = useState(false)
-  const { fileName, kind, state, thumbnailUrl, saved, errorMessage, uploadProgress = 0 } = item
-  const isWorking = WORKING.includes(state)
-  const percent = `${Math.round(uploadProgress)} %`
+  const { fileName, kind, state, thumbnailUrl, saved, errorMessage } = item
+  const isWorking = state === 'optimizing'
   return (
     <div className="flex h-10 max-w-72 items-center gap-2 overflow-hidden rounded-lg border border-line bg-surface-1 pr-1 text-xs">
       <button
@@ -83,9 +80,7 @@ export function FilledSlot({ item, hint, disabled = false, onRetry, onRemove }: 
       >
         {fileName}
       </span>
-      {state === 'optimizing' && <span className="shrink-0 text-muted tabular-nums">Opt {percent}</span>}
-      {state === 'uploading' && <span className="shrink-0 text-muted tabular-nums">{percent}</span>}
-      {state === 'processing' && <span className="shrink-0 text-muted">Proc</span>}
+      {isWorking && <span className="shrink-0 text-muted">wird angesehen…</span>}
       {state === 'ready' && <Icon name="check" size={16} className="text-success" />}
       {state === 'error' && onRetry && (
         <button

@@ -2,9 +2,7 @@
 export interface AttachmentSlotItem {
   fileName: string
   kind?: 'image' | 'video'
-  state: 'optimizing' | 'uploading' | 'processing' | 'ready' | 'error'
-  /** Percent. */
-  uploadProgress?: number
+  state: 'optimizing' | 'ready' | 'error'
   thumbnailUrl?: string | null
   sourcePath?: string | null
   file?: File | null
