@@ -161,5 +161,15 @@ export function formatGigabytes(bytes = 0): string {
   return `${String(tenths / 10).replace('.', ',')} GB`
 }
 
+/** How far a free voice is; nothing when it works. */
+export function providerStateNote(provider: string, state?: ProviderState | null): string {
+  const label = providerLabel(provider)
+  if (!state) return `${label}: nicht verfügbar.`
+  if (state.ok) return ''
+  return state.installable
+    ? `${label}: noch nicht eingerichtet (lädt etwa ${formatGigabytes(state.approxBytes)}).`
+    : `${label}: ${state.reason || 'nicht verfügbar'}`
+}
+
 export const installNotice = (provider: string, state?: ProviderState | null) =>
   `${providerLabel(provider)} wird eingerichtet — etwa ${formatGigabytes(state?.approxBytes)} werden geladen. Das passiert nur einmal.`

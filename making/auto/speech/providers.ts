@@ -2,14 +2,13 @@ import { messageOf } from '@/common/basics'
 import {
   installNotice,
   isLocalProvider,
-  type ProviderState,
   type ProviderStates,
   providerLabel,
   voiceProviderOrder,
 } from '@/common/voices'
 import type { StepControl } from '@/making/runs'
 import { firstVoicedCharacter } from '@/making/script'
-import type { LocalVoiceClient } from '@/making/voices'
+import { describeProviderState, type LocalVoiceClient } from '@/making/voices'
 import type { AutoDeps } from '../deps'
 import { RunFault } from '../events'
 import type { AutoVideoManifest } from '../records'
@@ -24,8 +23,7 @@ export async function askProviders(run: AutoVideoManifest, { tts }: AutoDeps): P
   return (await tts?.preflight({ chars, language: run.brief.language }).catch(() => null)) ?? {}
 }
 
-const reasonOf = (provider: string, { reason }: ProviderState) =>
-  `${providerLabel(provider)}: ${reason || 'nicht verfügbar'}`
+const asSentence = (text: string) => (/[.!?]$/.test(text) ? text : `${text}.`)
 
 /** Sets up a free voice where no better one can speak, and ends the run when nobody can. */
 export async function prepareProviders(
@@ -72,7 +70,7 @@ export async function prepareProviders(
   const known = Object.entries(states)
   if (known.length > 0 && !known.some(([, { ok }]) => ok))
     throw new RunFault(
-      `Keine Stimme verfügbar. ${known.map(([provider, state]) => `${reasonOf(provider, state)}.`).join(' ')}`,
+      `Keine Stimme verfügbar. ${known.map(([provider, state]) => asSentence(describeProviderState(provider, state))).join(' ')}`,
       { faultCode: 'no-voice' },
     )
   // Services that people pay for are missed when they are gone.
@@ -81,7 +79,7 @@ export async function prepareProviders(
     if (!state.ok && !isLocalProvider(provider))
       tell({
         phase: 'warning',
-        message: `${reasonOf(provider, state)} — alle Stimmen kommen von ${speaking.join(' und ')}.`,
+        message: `${describeProviderState(provider, state)} — alle Stimmen kommen von ${speaking.join(' und ')}.`,
       })
   return states
 }

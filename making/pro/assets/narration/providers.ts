@@ -1,12 +1,6 @@
 import { messageOf } from '@/common/basics'
-import {
-  installNotice,
-  isLocalProvider,
-  type ProviderStates,
-  providerLabel,
-  voiceProviderOrder,
-} from '@/common/voices'
-import type { InstallStep, LocalEngine, TtsService } from '@/making/voices'
+import { installNotice, isLocalProvider, type ProviderStates, voiceProviderOrder } from '@/common/voices'
+import { describeProviderState, type InstallStep, type LocalEngine, type TtsService } from '@/making/voices'
 
 interface Script {
   chars: number
@@ -52,7 +46,7 @@ export async function speakingProviders(
 export function silence(states: ProviderStates): string {
   const reasons = Object.entries(states)
     .filter(([, { ok }]) => !ok)
-    .map(([provider, { reason }]) => `${providerLabel(provider)}: ${reason || 'nicht verfügbar'}`)
+    .map(([provider, state]) => describeProviderState(provider, state).replace(/\.$/, ''))
   const known = reasons.length > 0 ? ` (${reasons.join('; ')})` : ''
   return `kein Anbieter ist bereit${known}. Unter „Stimmen“ lässt sich eine kostenlose Stimme einrichten.`
 }
