@@ -39,7 +39,7 @@ test.each<[string, Partial<ChatRunRecord> | null, object | string]>([
     { status: 'stopped', conversation: [{ role: 'user', content: 'x' }] },
     { instruction: CONTINUE_INSTRUCTION, prompt: 'Titel' },
   ],
-  ['/retry', {}, { instruction: 'Titel', conversation: null }],
+  ['/retry', {}, { instruction: 'Titel', conversation: [] }],
   ['/retry', { status: 'running' }, 'Der letzte Lauf läuft noch.'],
   ['/retry', { mode: 'auto', autoRunId: 'a' }, { prompt: 'Titel', resume: null }],
 ])('%s after %j', async (line, last, outcome) => {

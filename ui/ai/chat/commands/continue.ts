@@ -75,5 +75,6 @@ export async function retryLastRun(env: CommandEnvironment): Promise<void> {
     return continueRun(planRunContinue({ ...record, status: 'stopped' }), env)
   if (!runStandard) return io.pushNotice(RESUME_NOTICES.no_run)
   const { prompt } = record
-  await runStandard({ instruction: prompt, prompt, conversation: null })
+  // An empty one: without any, the run would go on from what was said in the last try.
+  await runStandard({ instruction: prompt, prompt, conversation: [] })
 }

@@ -1,4 +1,7 @@
+import { isPartOf, renderRangeOf } from '@/common/export'
+import type { EditorState } from '@/common/project'
 import { inWords } from '@/common/reasons'
+import { clock } from '@/common/time'
 import { desktop } from '@/host/bridge'
 import type { ChatMessage, MessageOf } from '@/making/chat/messages'
 import { newMessageId } from '@/making/chat/pieces'
@@ -16,6 +19,14 @@ const NOT_SAVED =
 /** Cards whose film is being made: another click on one is the same wish. */
 const rendering = new Map<string, AbortController>()
 
+/** Marks that were set to hear a place again shorten the film. */
+function partOf(state: EditorState): string | null {
+  const range = renderRangeOf(state)
+  if (!isPartOf(state, range)) return null
+  const [from, to] = [range.startSec, range.endSec].map(clock)
+  return `Das ist nur der Teil von ${from} bis ${to}. Nimm In und Out in der Timeline weg für den ganzen Film.`
+}
+
 /** Makes the film of a project as it stands on the disk; an open editor saves first. */
 async function renderSaved(
   { path, name }: Project,
@@ -31,7 +42,8 @@ async function renderSaved(
     import('@/making/pro'),
     loadProjectState(path),
   ])
-  return renderTimelineVideo(state, { projectPath: path, name: name || state.projectName, signal, onStatus })
+  const order = { projectPath: path, name: name || state.projectName, signal, onStatus }
+  return { ...(await renderTimelineVideo(state, order)), part: partOf(state) }
 }
 
 /** Previews are made one after another. */
@@ -60,10 +72,12 @@ export function createFilms(chat: Chat, inputs: () => AIChatInputs) {
     tell(chatId, id, 'Projekt wird geladen…')
     try {
       const film = await renderSaved(project, { signal, onStatus: (text) => tell(chatId, id, text) })
-      const { videoUrl, outputPath, downloadName, sizeMb, engineNotice } = film
+      const { videoUrl, outputPath, downloadName, sizeMb, part } = film
+      const engineNotice = [part, film.engineNotice].filter(Boolean).join(' ') || null
       const made = { videoUrl, outputPath, downloadName, sizeMb, engineNotice }
       change(chatId, id, { ...over, ...made, videoError: null, droppedClips: [] })
-      if (!earlier || earlier === outputPath) return
+      // A part takes nobody's whole film away.
+      if (!earlier || earlier === outputPath || part) return
       const answer = await desktop().exportAPI.removeRender(project.path, earlier)
       if (!answer.success) console.warn('[useAIChat] could not remove the previous render:', answer.error)
     } catch (error) {

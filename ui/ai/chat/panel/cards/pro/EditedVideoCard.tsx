@@ -6,7 +6,7 @@ import { SavedStyleNotice, SaveStyleButton, styleRefOf, useSaveStyle } from '../
 import type { ChatActions } from '../../messages/actions'
 import { CardFrame } from '../CardFrame'
 import { RunElapsedBadge } from '../RunElapsedBadge'
-import { FileButton } from './FileButton'
+import { FileButton, sizeOf } from './FileButton'
 import { comesLater, withoutVideo } from './withoutVideo'
 
 const PublishVideoDialog = lazy(async () => ({
@@ -147,7 +147,9 @@ export function EditedVideoCard({
       {isLarge && video && (
         <VideoLightbox
           src={video}
-          title={downloadName || outputPath || 'Video'}
+          title={[downloadName || outputPath || 'Video', sizeMb && `${sizeMb} MB`]
+            .filter(Boolean)
+            .join(' · ')}
           actions={files}
           onClose={() => setLarge(false)}
         />

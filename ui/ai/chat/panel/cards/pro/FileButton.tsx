@@ -19,10 +19,13 @@ function download(url: string, name = '') {
   link.click()
 }
 
+export const sizeOf = ({ sizeMb }: Pick<MessageOf<'pro_video'>, 'sizeMb'>): string | null =>
+  sizeMb ? `${String(sizeMb).replace('.', ',')} MB` : null
+
 /** Opens the film's file, or loads the film where there is none. */
 export function FileButton({ message, video }: { message: MessageOf<'pro_video'>; video: string | null }) {
-  const { outputPath, sizeMb, downloadName } = message
-  const size = sizeMb ? `${String(sizeMb).replace('.', ',')} MB` : null
+  const { outputPath, downloadName } = message
+  const size = sizeOf(message)
   if (outputPath)
     return (
       <Button size="xs" variant="secondary" title={outputPath} onClick={() => void openFile(outputPath)}>
