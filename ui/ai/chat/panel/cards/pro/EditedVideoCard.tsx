@@ -147,9 +147,7 @@ export function EditedVideoCard({
       {isLarge && video && (
         <VideoLightbox
           src={video}
-          title={[downloadName || outputPath || 'Video', sizeMb && `${sizeMb} MB`]
-            .filter(Boolean)
-            .join(' · ')}
+          title={[downloadName || outputPath || 'Video', sizeOf(message)].filter(Boolean).join(' · ')}
           actions={files}
           onClose={() => setLarge(false)}
         />
