@@ -58,6 +58,15 @@ it.each<[string, (url: string, init: RequestInit) => Promise<Response>, object, 
     { code: 'http', reason: 'Kein passender Health-Endpoint (letzter Status 404).' },
     2,
   ],
+  [
+    'has no health and says nothing else',
+    async (url) => {
+      if (!url.endsWith('/health')) throw new Error('refused')
+      return new Response(null, { status: 404 })
+    },
+    { code: 'unreachable', reason: 'refused' },
+    2,
+  ],
   ['is gone', () => Promise.reject(new Error('refused')), { code: 'unreachable', reason: 'refused' }, 2],
 ])('tells that the gateway %s', async (_, answer, expected, asked) => {
   const { probeBackends } = await load(gateway)

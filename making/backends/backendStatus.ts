@@ -1,6 +1,6 @@
 import { messageOf } from '@/common/basics'
 import { hasKeyAsync } from '@/making/world/proxy'
-import { gatewayBaseUrl } from './gateway'
+import { readGatewayBaseUrl } from './gateway'
 import { answersAtAll, ask, failedProbe, type Probe, type ProbeRecord, probeWithKey } from './probe'
 import { reachGateway } from './reachGateway'
 
@@ -68,7 +68,8 @@ export async function probeDuz({
 
 async function probeGateway(): Promise<ProbeRecord> {
   const probe = await probeWithKey({
-    baseUrl: gatewayBaseUrl(),
+    // It may have been changed a moment ago.
+    baseUrl: await readGatewayBaseUrl(),
     hasKey: await hasKeyAsync('gateway'),
     ask: reachGateway,
     settings: { baseUrl: 'VITE_MGW_BASE_URL', apiKey: 'VITE_MGW_API_KEY' },

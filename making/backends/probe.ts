@@ -72,6 +72,7 @@ export async function probeWithKey(backend: Backend): Promise<Probe> {
       const reason =
         name === 'TimeoutError' ? `Timeout (>${TIMEOUT_MS} ms) — Host nicht erreichbar.` : messageOf(error)
       silence = failedProbe('unreachable', reason, { address, error: messageOf(error), errorName: name })
+      lastStatus = undefined
       continue
     }
     const { status } = answer
