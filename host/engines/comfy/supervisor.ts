@@ -1,10 +1,11 @@
-import { type ChildProcess, spawn } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { messageOf } from '@/common/basics'
 import type { AttentionAnswer, AttentionMode, ComfyServerStatus, ComfyStart } from '@/host/bridge'
 import { noteLog } from '@/host/engines/card'
 import { send } from '@/host/ground/http'
+import { spawnTied, startFailure } from '@/host/ground/process'
 import { createRollingLog, endProcess, hasEnded } from '@/host/ground/supervise'
 import { systemFolder } from '@/host/paths'
 import { boxedCommand } from './memoryBox'
@@ -69,24 +70,19 @@ function failed(error: string): ComfyStart {
 const modeFor = (root: string, mode: AttentionMode | null): AttentionMode =>
   mode !== 'pytorch' && hasSageAttention(root) ? 'sage' : 'pytorch'
 
-/** All that still run, also while they are asked to end. */
-const children = new Set<ChildProcess>()
-const killAll = () => {
-  for (const child of children) child.kill('SIGKILL')
-}
-
 async function launch(): Promise<OwnServer> {
   const { root } = comfySettings()
   const mode = modeFor(root, wanted)
   const [program, args] = await boxedCommand(interpreter(root), launchArgs(mode))
   log(`starting ${[program, ...args].join(' ')}`)
-  const child = spawn(program, args, { cwd: root, stdio: ['ignore', 'pipe', 'pipe'] })
+  // Killed hard, the application can end nobody: the system does it then.
+  const child = spawnTied(program, args, { cwd: root, stdio: ['ignore', 'pipe', 'pipe'] })
   const server = { child, mode }
   own = server
-  if (children.size === 0) process.once('exit', killAll)
-  children.add(child)
-  for (const stream of [child.stdout, child.stderr])
+  let lastWords = ''
+  for (const stream of [child.stdout!, child.stderr!])
     stream.setEncoding('utf8').on('data', (text: string) => {
+      lastWords = text
       output.add(text)
       noteLog('comfy', text)
     })
@@ -100,10 +96,8 @@ async function launch(): Promise<OwnServer> {
     gone(error.message)
   })
   child.on('exit', (code, signal) => {
-    children.delete(child)
-    if (children.size === 0) process.off('exit', killAll)
     log(`exited code=${code} signal=${signal}`)
-    gone()
+    gone(startFailure(program, code, lastWords) ?? undefined)
   })
   return server
 }
