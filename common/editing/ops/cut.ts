@@ -18,7 +18,16 @@ import {
   speedPart,
   withSourceRange,
 } from '@/common/speed'
-import { changeTimed, type ListChange, placeSpans, placeTimed, shiftTimes, type Timed } from './timed'
+import {
+  changeClocks,
+  changeTimed,
+  isPassing,
+  type ListChange,
+  placeSpans,
+  placeTimed,
+  shiftTimes,
+  type Timed,
+} from './timed'
 
 /**
  * The entries of a stretch, counted from its start. The next ones outside stay too, so that an animation that
@@ -33,70 +42,35 @@ function sliceTimes<T extends Timed>(list: T[], from: number, to: number): T[] {
   return shiftTimes(list.slice(first, next < 0 ? undefined : next + 1), -from)
 }
 
-type Running = { headStart?: number }
-
-const PASSING = [
-  'titleMode',
-  'rollCrawl',
-  'motionPath',
-  'textAnimatorPresetId',
-  'textAnimator',
-  'responsiveTime',
-  'contentExpression',
-]
-
 /** A title passes once over its clip, as do a shape on its path and a look; a piece of it shows a part of the way. */
 function keepPassing(clip: TimelineClip, from: number): Partial<TimelineClip> {
-  const { props } = clip
-  if (clip.type !== 'effect' && !PASSING.some((name) => props?.[name])) return {}
-  const { headStart, length } = props?.titleRun ?? { headStart: 0, length: clip.duration }
+  if (!isPassing(clip)) return {}
+  const { headStart, length } = clip.props?.titleRun ?? { headStart: 0, length: clip.duration }
   return { props: { ...clip.props, titleRun: { headStart: headStart + from, length } } }
 }
 
-interface Paced {
-  headStart?: number
-  length?: number
-}
-
 /** What letters and expressions do over the length of their clip, they do at the same pace in a piece of it. */
-function keepPace({ duration, props }: TimelineClip): Partial<TimelineClip> {
-  const { textAnimators, expressions } = props ?? {}
-  if (!textAnimators && !expressions) return {}
-  const paced = <T extends Paced>(running: T): T => ({
-    ...running,
-    length: running.length ?? (running.headStart ?? 0) + duration,
-  })
-  const next = { ...props }
-  if (Array.isArray(textAnimators)) next.textAnimators = textAnimators.map(paced<Paced>)
-  if (expressions)
-    next.expressions = Object.fromEntries(
-      Object.entries(expressions).map(([property, expression]) => [property, paced(expression)]),
-    )
-  return { props: next }
+function keepPace(clip: TimelineClip): Partial<TimelineClip> {
+  const props = changeClocks(
+    clip,
+    (clock) => ({ ...clock, length: clock.length ?? (clock.headStart ?? 0) + clip.duration }),
+    true,
+  )
+  return props ? { props } : {}
 }
-
-const RUNNING = ['particleEmitter', 'wigglePaths', 'wiggleTransform']
 
 /** What moves by itself begins with the clip. After a cut it goes on instead, also when that edge is moved. */
 export function keepRunning(clip: TimelineClip, headMovedBy: number, isCut: boolean): TimelineClip {
-  const later = <T extends Running>(running: T): T =>
-    isCut || running.headStart
-      ? { ...running, headStart: Math.max(0, (running.headStart ?? 0) + headMovedBy) }
-      : running
-  const next = { ...clip }
-  if (clip.effectInstances) next.effectInstances = clip.effectInstances.map(later)
-  const { expressions, textAnimators, modifiers } = clip.props ?? {}
-  if (expressions) {
-    const changed = Object.entries(expressions).map(([property, expression]) => [property, later(expression)])
-    next.props = { ...next.props, expressions: Object.fromEntries(changed) }
+  const later = <Clock extends { headStart?: number }>(clock: Clock): Clock =>
+    isCut || clock.headStart
+      ? { ...clock, headStart: Math.max(0, (clock.headStart ?? 0) + headMovedBy) }
+      : clock
+  const props = changeClocks(clip, later)
+  return {
+    ...clip,
+    ...(clip.effectInstances && { effectInstances: clip.effectInstances.map(later) }),
+    ...(props && { props }),
   }
-  for (const name of RUNNING) {
-    const running = clip.props?.[name]
-    if (running) next.props = { ...next.props, [name]: later(running as Running) }
-  }
-  for (const [name, list] of Object.entries({ textAnimators, modifiers }))
-    if (Array.isArray(list)) next.props = { ...next.props, [name]: list.map(later<Running>) }
-  return next
 }
 
 const FADES = { in: ['fadeIn', 'fadeInCut'], out: ['fadeOut', 'fadeOutCut'] } as const

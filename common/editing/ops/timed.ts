@@ -12,7 +12,7 @@ export const shiftTimes = <T extends Timed>(list: T[], by: number): T[] =>
   by ? list.map((entry) => ({ ...entry, time: entry.time + by })) : list
 
 /** A part of a clip, changed; the same part of a second clip names what the first one lacks. */
-type Part = (
+type Change = (
   clip: TimelineClip,
   change: ListChange,
   other?: TimelineClip,
@@ -30,23 +30,26 @@ function changeMap<T extends Lists>(map: T | undefined, change: ListChange, othe
 const paintOf = (props: ClipProps | undefined, name: 'fill' | 'stroke') =>
   props?.[name] as { gradient?: { keyframes?: Timed[] } } | null | undefined
 
-/** Everything in a clip that has its time there: what is missing here stays behind when the clip is cut or trimmed. */
-const PARTS: Part[] = [
-  ({ keyframes }, change, other) =>
+/**
+ * Everything in a clip that has its time there: what is missing here stays behind when the clip is cut or trimmed, and
+ * people don't find it with "next keyframe".
+ */
+const PARTS = {
+  properties: ({ keyframes }, change, other) =>
     (keyframes || other?.keyframes) && { keyframes: changeMap(keyframes, change, other?.keyframes) },
-  ({ props }, change, other) => {
+  steadiness: ({ props }, change, other) => {
     const steady = props?.stabilizationKeyframes
     if (!steady) return undefined
     const stabilizationKeyframes = changeMap(steady, change, other?.props?.stabilizationKeyframes)
     return { props: { ...props, stabilizationKeyframes } }
   },
-  ({ sourceTextKeyframes: texts }, change, other) =>
+  texts: ({ sourceTextKeyframes: texts }, change, other) =>
     texts && { sourceTextKeyframes: change(texts, other?.sourceTextKeyframes) },
-  ({ timeRemap }, change, other) =>
+  timeRemap: ({ timeRemap }, change, other) =>
     timeRemap && {
       timeRemap: { ...timeRemap, keyframes: change(timeRemap.keyframes, other?.timeRemap?.keyframes) },
     },
-  ({ audio }, change, other) => {
+  sound: ({ audio }, change, other) => {
     if (!audio?.volumeKeyframes && !audio?.panKeyframes) return undefined
     const { volumeKeyframes: volume, panKeyframes: pan } = audio
     return {
@@ -57,7 +60,7 @@ const PARTS: Part[] = [
       },
     }
   },
-  ({ effectInstances }, change, other) =>
+  effects: ({ effectInstances }, change, other) =>
     effectInstances && {
       effectInstances: effectInstances.map((effect) => {
         const twin = other?.effectInstances?.find(({ instanceId }) => instanceId === effect.instanceId)
@@ -66,7 +69,7 @@ const PARTS: Part[] = [
           : effect
       }),
     },
-  ({ bezierMasks }, change, other) =>
+  masks: ({ bezierMasks }, change, other) =>
     bezierMasks && {
       bezierMasks: bezierMasks.map((mask) => {
         const twin = other?.bezierMasks?.find(({ id }) => id === mask.id)
@@ -79,14 +82,14 @@ const PARTS: Part[] = [
           : mask
       }),
     },
-  ({ puppetPins }, change, other) =>
+  pins: ({ puppetPins }, change, other) =>
     puppetPins && {
       puppetPins: puppetPins.map((pin) => {
         const twin = other?.puppetPins?.find(({ id }) => id === pin.id)
         return pin.keyframes ? { ...pin, keyframes: change(pin.keyframes, twin?.keyframes) } : pin
       }),
     },
-  ({ props }, change, other) => {
+  paints: ({ props }, change, other) => {
     const paints = (['fill', 'stroke'] as const).flatMap((name) => {
       const paint = paintOf(props, name)
       const moments = paint?.gradient?.keyframes
@@ -96,14 +99,33 @@ const PARTS: Part[] = [
     })
     return paints.length ? { props: { ...props, ...Object.fromEntries(paints) } } : undefined
   },
-  ({ markers }, change, other) =>
+  markers: ({ markers }, change, other) =>
     (markers || other?.markers) && { markers: change(markers ?? [], other?.markers) },
-]
+} satisfies Record<string, Change>
+
+/** These nobody has set one by one. */
+const UNKEYED: readonly string[] = ['steadiness', 'markers'] satisfies (keyof typeof PARTS)[]
+
+const keyed = new WeakMap<TimelineClip, readonly number[]>()
+
+/** When something in a clip is keyed, counted from its start; worked out once for as long as the clip stays the same. */
+export function keyedTimes(clip: TimelineClip): readonly number[] {
+  const known = keyed.get(clip)
+  if (known) return known
+  const times: number[] = []
+  keyed.set(clip, times)
+  const note: ListChange = (list) => {
+    for (const { time } of list) times.push(time)
+    return list
+  }
+  for (const [name, part] of Object.entries<Change>(PARTS)) if (!UNKEYED.includes(name)) part(clip, note)
+  return times
+}
 
 /** Applies one change to everything in a clip that has its time there. */
 export function changeTimed(clip: TimelineClip, change: ListChange, other?: TimelineClip): TimelineClip {
   const next = { ...clip }
-  for (const part of PARTS) Object.assign(next, part(next, change, other))
+  for (const part of Object.values<Change>(PARTS)) Object.assign(next, part(next, change, other))
   return next
 }
 
@@ -138,3 +160,55 @@ export function placeSpans(clip: TimelineClip, place: (time: number) => number):
 /** Puts everything in a clip at other times. */
 export const placeTimed = (clip: TimelineClip, place: (time: number) => number): TimelineClip =>
   changeTimed(placeSpans(clip, place), (list) => list.map((entry) => ({ ...entry, time: place(entry.time) })))
+
+/** What runs by itself begins with its clip; a piece of that goes on where the whole one was. */
+interface Running {
+  /** Seconds for which it ran before the clip begins. */
+  headStart?: number
+  /** Of the whole clip, whose length gives its pace. */
+  length?: number
+}
+
+/** The properties that run, and how they hold their clocks. Those that are paced run as fast as their clip is long. */
+const CLOCKS = {
+  expressions: { holds: 'record', isPaced: true },
+  textAnimators: { holds: 'list', isPaced: true },
+  modifiers: { holds: 'list', isPaced: false },
+  particleEmitter: { holds: 'one', isPaced: false },
+  wigglePaths: { holds: 'one', isPaced: false },
+  wiggleTransform: { holds: 'one', isPaced: false },
+} as const
+
+/** Properties that pass once over the whole clip; `titleRun` says which part of the way a piece shows. */
+const PASSING = [
+  'titleMode',
+  'rollCrawl',
+  'motionPath',
+  'textAnimatorPresetId',
+  'textAnimator',
+  'responsiveTime',
+  'contentExpression',
+]
+
+/** Whether a title, a shape on its path or a look passes once over the clip. */
+export const isPassing = ({ type, props }: TimelineClip): boolean =>
+  type === 'effect' || PASSING.some((name) => props?.[name])
+
+type ClockChange = <Clock extends Running>(clock: Clock) => Clock
+
+/** Changes the clocks of a clip's properties; null where it has none. */
+export function changeClocks(
+  { props }: TimelineClip,
+  change: ClockChange,
+  isOnlyPaced = false,
+): ClipProps | null {
+  const changed = Object.entries(CLOCKS).flatMap(([name, { holds, isPaced }]): [string, unknown][] => {
+    const value = props?.[name]
+    if (!value || (isOnlyPaced && !isPaced)) return []
+    if (holds === 'one') return [[name, change(value as Running)]]
+    if (holds === 'list') return Array.isArray(value) ? [[name, (value as Running[]).map(change)]] : []
+    const clocks = Object.entries(value as Record<string, Running>)
+    return [[name, Object.fromEntries(clocks.map(([key, clock]) => [key, change(clock)]))]]
+  })
+  return changed.length > 0 ? { ...props, ...Object.fromEntries(changed) } : null
+}

@@ -1,3 +1,4 @@
+import { keyedTimes } from '@/common/editing/ops/timed'
 import { clipEnd, isInClip, type TimelineTrack } from '@/common/project'
 
 const CATCH_PX = 8
@@ -43,15 +44,11 @@ export function clipEdgeTimes(tracks: TimelineTrack[], except?: ReadonlySet<stri
   return times
 }
 
-export function keyframeTimes(tracks: TimelineTrack[]): number[] {
-  const times: number[] = []
-  for (const track of tracks) {
-    for (const clip of track.clips) {
-      for (const keyframes of Object.values(clip.keyframes ?? {})) {
-        if (!Array.isArray(keyframes)) continue
-        for (const keyframe of keyframes) if (isInClip(clip, keyframe)) times.push(clip.start + keyframe.time)
-      }
-    }
-  }
-  return times
-}
+export const keyframeTimes = (tracks: readonly TimelineTrack[]): number[] =>
+  tracks.flatMap(({ clips }) =>
+    clips.flatMap((clip) =>
+      keyedTimes(clip)
+        .filter((time) => isInClip(clip, { time }))
+        .map((time) => clip.start + time),
+    ),
+  )

@@ -22,6 +22,27 @@ test('keyframes that a cut has left outside of a clip are neither marked nor cau
   expect(keyframeTimes([track('t', [piece])])).toEqual([4, 5])
 })
 
+test('keyframes of effects, masks and texts are caught at too, but no marks or corrections', () => {
+  const keys = (time: number) => [{ time, value: 0 }]
+  const piece = clip('a', 4, 8, {
+    effectInstances: [
+      {
+        instanceId: 'e',
+        effectId: 'blur',
+        name: '',
+        enabled: true,
+        params: {},
+        keyframes: { amount: keys(1) },
+      },
+    ],
+    bezierMasks: [{ id: 'm', name: '', vertices: [], keyframes: { vertices: [{ time: 2, vertices: [] }] } }],
+    sourceTextKeyframes: [{ time: 3, value: 'Meer' }],
+    markers: [{ id: 'x', time: 5 }],
+    props: { stabilizationKeyframes: { posX: keys(6) } },
+  })
+  expect(keyframeTimes([track('t', [piece])])).toEqual([7, 5, 6])
+})
+
 describe('click on a clip', () => {
   const tracks = [
     track('t', [clip('c', 8, 2), clip('a', 0, 2), clip('b', 4, 2)]),

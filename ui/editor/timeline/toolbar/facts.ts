@@ -1,4 +1,5 @@
 import { withoutFollowers } from '@/common/editing'
+import { keyedTimes } from '@/common/editing/ops/timed'
 import { type EditorState, selectedClipIdsOf, type TimelineTrack } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { timelineEnd } from '@/common/timeline'
@@ -11,9 +12,7 @@ const keyed = new WeakMap<readonly TimelineTrack[], boolean>()
 function hasKeyframes(tracks: readonly TimelineTrack[]): boolean {
   let found = keyed.get(tracks)
   if (found === undefined) {
-    found = tracks.some((track) =>
-      track.clips.some((clip) => Object.values(clip.keyframes ?? {}).some((list) => list?.length > 0)),
-    )
+    found = tracks.some((track) => track.clips.some((clip) => keyedTimes(clip).length > 0))
     keyed.set(tracks, found)
   }
   return found
