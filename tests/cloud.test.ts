@@ -4,10 +4,9 @@ import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { startCloud } from './cloudStandIn'
+import { startCloud, startWithCloud, USER } from './cloudStandIn'
 import { button, click, ffmpeg, foldersIn } from './helpers'
 
-const USER = { email: 'ada@example.com', password: 'Geheim123' }
 let cloud: Awaited<ReturnType<typeof startCloud>>
 let folder: string
 const running: RunningApp[] = []
@@ -23,15 +22,9 @@ afterEach(async () => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
 })
 
-/** Each computer has folders of its own, and the same cloud and user. */
 async function onComputer(name: string) {
-  const app = await startApp({ ...foldersIn(join(folder, name)), env: cloud.env })
+  const app = await startWithCloud(cloud, join(folder, name))
   running.push(app)
-  await app.page.waitForSelector('#login-email')
-  await app.page.type('#login-email', USER.email)
-  await app.page.type('#login-password', USER.password)
-  await app.page.keyboard.press('Enter')
-  await app.page.waitForSelector('[title="Leeres Projekt anlegen"]')
   return app
 }
 

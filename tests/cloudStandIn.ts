@@ -3,6 +3,8 @@ import http, { type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { buffer } from 'node:stream/consumers'
 import { createAccountService } from '@/platform/accounts'
+import { type RunningApp, startApp } from './app'
+import { foldersIn } from './helpers'
 
 interface StoredFile {
   type: string
@@ -10,6 +12,12 @@ interface StoredFile {
 }
 
 type Fields = Record<string, unknown>
+
+interface Break {
+  /** Method and address of the request that it hits, once. */
+  request: RegExp
+  when: 'before' | 'while' | 'after'
+}
 
 const CORS = {
   'access-control-allow-origin': '*',
@@ -24,17 +32,36 @@ export async function startCloud() {
   const files = new Map<string, StoredFile>()
   const uploads = new Map<string, { name: string; type: string }>()
   let waited = 0
+  /** Until it ends, nobody gets an answer. */
+  let slowness: Promise<void> | undefined
   const accounts = createAccountService({
     storage: { read: async () => [], write: async () => {} },
     now: () => Date.now() + waited,
   })
 
   let isAway = false
+  const breaks: Break[] = []
+  /** A line that breaks: before the request is heard, in the middle of its answer, or once all is done. */
+  const breakOff = (request: IncomingMessage, response: ServerResponse): boolean => {
+    const at = breaks.findIndex(({ request: wanted }) => wanted.test(`${request.method} ${request.url}`))
+    const [broken] = at < 0 ? [] : breaks.splice(at, 1)
+    if (!broken) return false
+    if (broken.when === 'before') request.socket.destroy()
+    const write = response.write.bind(response)
+    response.end = ((body?: string) => {
+      if (broken.when === 'while') write(String(body ?? '{').slice(0, 1))
+      setTimeout(() => request.socket.destroy(), 20)
+      return response
+    }) as typeof response.end
+    return broken.when === 'before'
+  }
   const server = http.createServer(async (request, response) => {
     if (isAway) {
       request.socket.destroy()
       return
     }
+    if (breakOff(request, response)) return
+    await slowness
     for (const [name, value] of Object.entries(CORS)) response.setHeader(name, value)
     const url = new URL(request.url!, 'http://cloud')
     if (request.method === 'OPTIONS') response.writeHead(204).end()
@@ -182,6 +209,13 @@ export async function startCloud() {
       FIRESTORE_EMULATOR_HOST: address,
       FIREBASE_STORAGE_EMULATOR_HOST: address,
     },
+    breaks,
+    /** Answers nobody until the function is called that comes back. */
+    keepWaiting(): () => void {
+      let goOn = () => {}
+      slowness = new Promise((resolve) => (goOn = resolve))
+      return goOn
+    },
     /** As when the line breaks, and when it is back. */
     setAway(away: boolean) {
       isAway = away
@@ -191,4 +225,20 @@ export async function startCloud() {
       server.close()
     },
   }
+}
+
+export const USER = { email: 'ada@example.com', password: 'Geheim123' }
+
+/** Starts the application with folders of its own computer, the same cloud and the same user. */
+export async function startWithCloud(
+  cloud: Awaited<ReturnType<typeof startCloud>>,
+  folder: string,
+): Promise<RunningApp> {
+  const app = await startApp({ ...foldersIn(folder), env: cloud.env })
+  await app.page.waitForSelector('#login-email')
+  await app.page.type('#login-email', USER.email)
+  await app.page.type('#login-password', USER.password)
+  await app.page.keyboard.press('Enter')
+  await app.page.waitForSelector('[title="Leeres Projekt anlegen"]')
+  return app
 }
