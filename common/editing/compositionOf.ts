@@ -1,7 +1,7 @@
 import { type EditorState, MAIN_COMPOSITION_ID } from '@/common/project'
 import type { OpenProject } from './openProject'
 import { asOpen } from './ops/inComposition'
-import type { EditorAction } from './reducer/table'
+import { definitionOf, type EditorAction } from './reducer/table'
 import { isOffScreen, markOffScreen } from './review/shadow'
 
 /**
@@ -13,10 +13,12 @@ export function compositionOf(
   compositionId = project.state().activeCompositionId,
 ): OpenProject {
   let seen: { of: EditorState; state: EditorState } | undefined
-  const inside = (action: EditorAction): EditorAction => ({
-    type: 'IN_COMPOSITION',
-    payload: { compositionId, action },
-  })
+  const inside = (action: EditorAction): EditorAction[] => {
+    if (definitionOf(action.type)?.undo !== 'none')
+      return [{ type: 'IN_COMPOSITION', payload: { compositionId, action } }]
+    // What only shows something is nothing to somebody who looks elsewhere.
+    return project.state().activeCompositionId === compositionId ? [action] : []
+  }
   const own: OpenProject = {
     path: project.path,
     signal: project.signal,
@@ -25,7 +27,7 @@ export function compositionOf(
       if (seen?.of !== now) seen = { of: now, state: asOpen(now, compositionId) }
       return seen.state
     },
-    apply: (actions, options) => project.apply(actions.map(inside), options),
+    apply: (actions, options) => project.apply(actions.flatMap(inside), options),
     save: (keepsVersion) => project.save(keepsVersion),
   }
   return isOffScreen(project) ? markOffScreen(own) : own

@@ -19,11 +19,11 @@ export { freeOffset, nearestFree, placeClip } from './ops/place'
 export { simplifyPolyline } from './ops/polyline'
 export { withoutRunMarks } from './ops/runMarks'
 export { seamSnap } from './ops/seam'
-export { hasSoundBeside } from './ops/sound'
+export { soundBeside } from './ops/sound'
 export { resolveSourceEdit } from './ops/sourceEdit'
 export { textAbovePlates } from './ops/textAbovePlates'
 export type { ActionDefinition } from './reducer/definition'
-export { editorInitialState, editorReducer, isHeldByLock, syncedReducer } from './reducer/reducer'
+export { editorInitialState, editorReducer, innermost, isHeldByLock, syncedReducer } from './reducer/reducer'
 export {
   type ActionPayload,
   type ActionType,
@@ -34,3 +34,4 @@ export {
 export { describeAction, describeChanges } from './review/describe'
 export { timelineFingerprint } from './review/fingerprint'
 export { createShadow, isOffScreen, markOffScreen, type ShadowProject } from './review/shadow'
+export { keyframeAction, propertyActions } from './setProperty'

@@ -5,6 +5,7 @@ import {
   editorActions,
   editorReducer,
   historyActionLabel,
+  innermost,
 } from '@/common/editing'
 import type { EditorState } from '@/common/project'
 import { namesOf } from './lines/names'
@@ -35,7 +36,8 @@ function newWords({ type, payload }: EditorAction): string {
 }
 
 /** One line for each change, with the names that people know; it is empty for one that belongs to its neighbour. */
-export function changeLabels(actions: readonly EditorAction[], state: Tracks): string[] {
+export function changeLabels(made: readonly EditorAction[], state: Tracks): string[] {
+  const actions = made.map(innermost)
   let named = withNewTracks(state, actions)
   const names = namesOf(state, actions)
   return actions.map((action) => {
@@ -51,7 +53,7 @@ export function changeLabels(actions: readonly EditorAction[], state: Tracks): s
 
 /** The same without repetitions: "Keyframe (3×)". Facts that nobody would take back have no line. */
 export function changeLines(actions: readonly EditorAction[], state: Tracks): string[] {
-  const steps = actions.filter(({ type }) => editorActions[type]?.undo !== 'none')
+  const steps = actions.map(innermost).filter(({ type }) => editorActions[type]?.undo !== 'none')
   const runs: { line: string; count: number }[] = []
   for (const line of changeLabels(steps, state).filter(Boolean)) {
     const last = runs.at(-1)

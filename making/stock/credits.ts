@@ -1,4 +1,4 @@
-import type { EditorAction } from '@/common/editing'
+import { type EditorAction, innermost } from '@/common/editing'
 import type { MediaItem } from '@/common/project'
 import type { StockAttribution } from './types'
 
@@ -18,7 +18,7 @@ export function creditOf({ name, attribution }: Credited): string | null {
 
 /** The credits of all that these edits bring into a film. */
 export function creditsIn(changes: readonly EditorAction[] = []): string[] {
-  const media = changes.flatMap((change) => {
+  const media = changes.map(innermost).flatMap((change) => {
     if (change.type === 'ADD_MEDIA') return [change.payload as Credited]
     return change.type === 'UPDATE_MEDIA' ? [(change.payload as { updates: Credited }).updates] : []
   })
