@@ -1,6 +1,6 @@
-import { readFile, stat, writeFile } from 'node:fs/promises'
+import { stat, writeFile } from 'node:fs/promises'
 import { basename, join, resolve } from 'node:path'
-import { pathExists, replaceFile } from '@/host/ground'
+import { pathExists, readWholeFile, replaceFile } from '@/host/ground'
 
 export const MAX_RECORD_BYTES = 192 * 1024 * 1024
 const ALLOWED_ARTIFACTS = ['vdm2-report.md', 'transcript.srt', 'transcript.vtt']
@@ -15,7 +15,7 @@ export async function readRecord(jsonPath?: string): Promise<Uint8Array> {
     const [megabytes, limit] = [(size / 1e6).toFixed(0), MAX_RECORD_BYTES / 1e6]
     throw new Error(`Record is ${megabytes} MB, over the ${limit} MB limit for loading into the UI.`)
   }
-  return readFile(path)
+  return readWholeFile(path)
 }
 
 /** Only the files that belong to a record, and only beside one: this is no general writer. */

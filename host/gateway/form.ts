@@ -1,16 +1,16 @@
 import { randomUUID } from 'node:crypto'
-import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { Readable } from 'node:stream'
 import type { GatewayField } from '@/host/bridge'
+import { openFile } from '@/host/ground'
 import { buildMultipartHead } from '@/host/keys'
 
 /** The bytes of a file as it was when the form was measured: a server waits for exactly so many. */
 async function* bytesOf(path: string, size: number): AsyncGenerator<Buffer> {
   if (size === 0) return
   let read = 0
-  for await (const piece of createReadStream(path, { end: size - 1 })) {
+  for await (const piece of (await openFile(path)).createReadStream({ end: size - 1 })) {
     read += piece.length
     yield piece
   }

@@ -9,7 +9,7 @@ export { jsonText, readJsonFile, withFileAlone, writeJsonFile } from './jsonFile
 export { createKeyedQueue } from './keyedQueue'
 export { fileToReplace, isOwnPlace } from './ownPlace'
 export { besideFile, isEqualOrUnder, isPlainFileName, pathExists } from './paths'
-export { expectFile, readTextFile, readWholeFile, setAside } from './readFile'
+export { expectFile, openFile, readTextFile, readWholeFile, setAside } from './readFile'
 export { replaceFile, replaceFileNow } from './replaceFile'
 export { removeLeftoverWrites, type SafeWriteOptions, writeFileWithRetry } from './safeWrite'
 export { createSerialQueue } from './serialQueue'

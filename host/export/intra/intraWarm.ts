@@ -1,7 +1,6 @@
-import { readFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import type { AssetIndex, AssetRecord } from '@/common/project'
-import { createSerialQueue, messageOf, onHostEvent } from '@/host/ground'
+import { createSerialQueue, messageOf, onHostEvent, readTextFile } from '@/host/ground'
 import { assetSourcePath, resolveFfmpegPath } from '@/host/media'
 import { systemFolder } from '@/host/paths'
 import { CACHE_CAP_BYTES, ensureIntraProxy, learnFromRecord, needsIntraProxy } from './intraProxy'
@@ -44,7 +43,7 @@ function createIntraWarmer({ cacheDir, ffmpeg, log = logWarming }: WarmerOptions
   return {
     enqueue,
     async warmProject(projectPath: string): Promise<Promise<string | null>[]> {
-      const index = await readFile(join(projectPath, 'assets', 'index.json'), 'utf8')
+      const index = await readTextFile(join(projectPath, 'assets', 'index.json'))
         .then((text): Partial<AssetIndex> => JSON.parse(text))
         .catch(() => ({}) as Partial<AssetIndex>)
       return Object.values(index.assets ?? {})

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { open } from 'node:fs/promises'
+import { openFile } from '@/host/ground'
 
 const EDGE = 1024 * 1024
 const INNER = 64 * 1024
@@ -7,7 +7,7 @@ const INNER_PLACES = 8
 
 /** Tells videos apart by their size and by pieces from all over them, without reading gigabytes. */
 export async function fingerprintOf(path: string): Promise<string> {
-  const file = await open(path)
+  const file = await openFile(path)
   try {
     const { size } = await file.stat()
     const hash = createHash('sha256').update(String(size))

@@ -1,5 +1,5 @@
-import { readFile } from 'node:fs/promises'
 import { mediaKindOf } from '@/common/media'
+import { readWholeFile } from '@/host/ground'
 import { runProgram } from '@/host/ground/process'
 import { probe } from '../run/probe'
 import { resolveFfprobePath } from '../run/programs'
@@ -52,7 +52,7 @@ function isWholePicture(bytes: Buffer): boolean {
 
 /** From which second on a film or sound is missing, 0 for a picture that is cut off; null for whole files. */
 export async function missingFrom(path: string): Promise<number | null> {
-  if (mediaKindOf(path) === 'image') return isWholePicture(await readFile(path)) ? null : 0
+  if (mediaKindOf(path) === 'image') return isWholePicture(await readWholeFile(path)) ? null : 0
   const { duration, isUnfinished } = (await probe(path)).format ?? {}
   if (isUnfinished || !Number(duration)) return null
   return (await hasItsEnd(path, Number(duration))) ? null : lastSecond(path, 0)

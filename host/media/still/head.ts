@@ -1,11 +1,11 @@
-import { open } from 'node:fs/promises'
+import { openFile } from '@/host/ground'
 
 /** A piece of a file; null behind its end. */
 export type Read = (at: number, length: number) => Promise<Buffer | null>
 
 /** Looks into a file without reading all of it. */
 export async function inFile<T>(path: string, look: (read: Read) => Promise<T>): Promise<T> {
-  const file = await open(path)
+  const file = await openFile(path)
   try {
     return await look(async (at, length) => {
       const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, at)

@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises'
+import { readWholeFile } from '@/host/ground'
 
 interface Box {
   type: string
@@ -147,7 +147,7 @@ interface HeifPicture {
 
 /** Takes a photo in HEIF apart, which not every FFmpeg can; null for one that isn't HEVC. */
 export async function readHeif(path: string): Promise<HeifPicture | null> {
-  const file = await readFile(path)
+  const file = await readWholeFile(path)
   const meta = find(file, 'meta')?.subarray(4)
   const [pitm, iloc, iinf, iprp] = ['pitm', 'iloc', 'iinf', 'iprp'].map((type) => meta && find(meta, type))
   if (!meta || !pitm || !iloc || !iinf || !iprp) return null

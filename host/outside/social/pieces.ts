@@ -1,7 +1,6 @@
-import { createReadStream } from 'node:fs'
-import { open } from 'node:fs/promises'
 import { Transform } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
+import { openFile } from '@/host/ground'
 import { type HttpAnswer, send } from '@/host/ground/http'
 import { refusalOf } from './requests'
 import type { Posting } from './types'
@@ -45,7 +44,7 @@ export async function uploadInPieces(
   { video, size, signal, tell }: Posting,
   { label, url, pieces, nextStart }: Upload,
 ): Promise<HttpAnswer> {
-  const file = await open(video.filePath)
+  const file = await openFile(video.filePath)
   try {
     let start = 0
     for (;;) {
@@ -81,7 +80,7 @@ export async function uploadWhole(
       next(null, chunk)
     },
   })
-  const file = createReadStream(video.filePath)
+  const file = (await openFile(video.filePath)).createReadStream()
   file.on('error', (error) => count.destroy(error))
   const length = { ...headers, 'Content-Length': String(size) }
   const request = {

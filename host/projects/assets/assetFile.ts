@@ -1,20 +1,19 @@
 import { createHash } from 'node:crypto'
-import { constants, createReadStream } from 'node:fs'
+import { constants } from 'node:fs'
 import { copyFile, link, lstat, open, rm } from 'node:fs/promises'
 import { dirname, join, relative, resolve, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { mediaKindOf } from '@/common/media'
 import type { ImportMode, MediaKind } from '@/common/project'
-import { ensureFolder, expectFile, replaceFile } from '@/host/ground'
+import { ensureFolder, expectFile, openFile, replaceFile } from '@/host/ground'
 import { makeReadable } from '@/host/media'
 import { MEDIA_FOLDERS } from '../disk/layout'
 
 export const determineAssetType = (path: string): MediaKind | 'unknown' => mediaKindOf(path) ?? 'unknown'
 
 export async function calculateChecksum(path: string): Promise<string> {
-  await expectFile(path)
   const hash = createHash('sha256')
-  await pipeline(createReadStream(path), hash)
+  await pipeline((await openFile(path)).createReadStream(), hash)
   return hash.digest('hex')
 }
 
@@ -60,6 +59,7 @@ export async function placeFile(
   if (mode === 'link')
     return { localPath: pathInsideAssets(projectPath, source), finish: nothing, undo: nothing }
   if (mode !== 'copy' && mode !== 'move') throw new Error(`Unknown import mode: ${mode}`)
+  await expectFile(source)
 
   const localPath = `${MEDIA_FOLDERS[kind]}/${name}`
   const target = join(projectPath, localPath)

@@ -181,6 +181,27 @@ describe('custom code', () => {
     expect(expressionErrorsFor('clip').get('posX')).toBe('Der Ausdruck rechnet zu lange')
   })
 
+  test.each([
+    ['whose every step is long', '(function f(){try{f()}finally{f()}})()'],
+    [
+      'that asks for much and hears of no end',
+      'while (true) try { sampleImage([50, 50], [2000, 2000]) } catch {}',
+    ],
+  ])('code %s is stopped once and not run again', (_, code) => {
+    const compositedImageData = { width: 3000, height: 3000, data: new Uint8ClampedArray(3000 * 3000 * 4) }
+    const again = () =>
+      ExpressionEngine('custom', { __customCode: code }, 0, 7, 4, {
+        ...context,
+        compositedImageData,
+      } as never)
+    expect(again()).toBe(0)
+    const start = performance.now()
+    for (let i = 0; i < 1000; i++) again()
+    expect(performance.now() - start).toBeLessThan(1000)
+    expect(expressionErrorsFor('clip').get('posX')).toBe('Der Ausdruck rechnet zu lange')
+    expect(run('value + 1')).toBe(8)
+  })
+
   test('code that fails at every frame leaves the memory to the others', () => {
     for (let frame = 0; frame < 20_000; frame++) run('nobody + 1')
     expect(run('2')).toBe(2)

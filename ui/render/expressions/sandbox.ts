@@ -5,12 +5,19 @@ import library from './library.js?raw'
 export type HostFunctions = Record<string, (...args: (string | number)[]) => string | number>
 
 const MEMORY_LIMIT = 32 * 1024 * 1024
-const STACK_LIMIT = 256 * 1024
+/** Each failure at its end writes down all of it, so a deep one makes steps last a thousand times as long. */
+const STACK_LIMIT = 128 * 1024
 /**
  * Interrupts come after a fixed number of steps. Counting them, not time, makes code end at the same place on every
  * machine; this many take about 20 ms.
  */
 const MOST_INTERRUPTS = 30
+/** Some steps take so long that their number alone would stop the window. No sound code comes near this. */
+const MOST_MS = 1000
+/** Codes that took longer, however often they are asked for again. */
+const tooSlow = new Set<string>()
+const INTERRUPTED = 'interrupted'
+
 const COMPILED_CODES = 100
 
 /** Uses a value of the interpreter and lets it go, also when that fails: each one kept would fill its memory. */
@@ -27,14 +34,16 @@ export class Sandbox {
   private readonly compiled = new Map<string, QuickJSHandle>()
   private readonly makeScope: QuickJSHandle
   private interrupts = 0
+  private end = Number.POSITIVE_INFINITY
   private host: HostFunctions = {}
 
   private constructor(
     private readonly runtime: QuickJSRuntime,
     private readonly vm: QuickJSContext,
   ) {
-    runtime.setInterruptHandler(() => ++this.interrupts > MOST_INTERRUPTS)
+    runtime.setInterruptHandler(() => ++this.interrupts > MOST_INTERRUPTS || this.isLate())
     vm.newFunction('host', (name, ...args) => {
+      if (this.isLate()) throw new Error(INTERRUPTED)
       const answer = this.host[vm.getString(name)]!(
         ...args.map((arg) => (vm.typeof(arg) === 'number' ? vm.getNumber(arg) : vm.getString(arg))),
       )
@@ -50,8 +59,26 @@ export class Sandbox {
     return new Sandbox(runtime, runtime.newContext())
   }
 
+  /** Whether the code of this run has met the limit of time; it may not notice. */
+  private isStopped = false
+  private isLate = () => (this.isStopped ||= performance.now() > this.end)
+
   /** The value of the code as JSON can hold it. Throws the code's own errors. */
   run(code: string, input: Record<string, string | number | boolean>, host: HostFunctions): unknown {
+    if (tooSlow.has(code)) throw new Error(INTERRUPTED)
+    this.end = performance.now() + MOST_MS
+    this.isStopped = false
+    try {
+      const value = this.evaluate(code, input, host)
+      if (!this.isStopped) return value
+    } finally {
+      this.end = Number.POSITIVE_INFINITY
+      if (this.isStopped) tooSlow.add(code)
+    }
+    throw new Error(INTERRUPTED)
+  }
+
+  private evaluate(code: string, input: Record<string, string | number | boolean>, host: HostFunctions) {
     const { vm } = this
     this.host = host
     this.interrupts = 0
