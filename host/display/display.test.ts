@@ -56,6 +56,16 @@ test('the picture goes to the second screen, and moves to another one in one win
   expect(opened.slice(2).map(({ closed }) => closed)).toEqual([true, false])
 })
 
+test('one key leads the picture over all displays beside the own, and away', async () => {
+  const display = output()
+  const places = []
+  for (let press = 0; press < 4; press++) {
+    await display.next()
+    places.push(display.isActive() ? opened.at(-1)!.options.left : null)
+  }
+  expect(places).toEqual([1920, 3200, null, 1920])
+})
+
 test('a display that is not there closes what was open, and says so', async () => {
   const display = output()
   await display.open(2)

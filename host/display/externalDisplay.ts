@@ -14,6 +14,7 @@ interface Surroundings {
 /** The clean picture on a second screen. */
 export class ExternalDisplay {
   #window: ShellWindow | null = null
+  #displayId: number | null = null
   /** A window takes a moment to open: a second one must not come up beside it. */
   readonly #steps = createSerialQueue()
   readonly #app: Surroundings
@@ -27,6 +28,18 @@ export class ExternalDisplay {
   /** On the first display beside the one that people edit on, unless another is named. */
   open = (displayId?: number | null) => this.#steps.enqueue(() => this.#open(displayId))
   close = () => this.#steps.enqueue(() => this.#close())
+  /** From one display beside the own to the next; behind the last one the picture is gone. */
+  next = () => this.#steps.enqueue(() => this.#next())
+
+  async #next(): Promise<HandlerResult> {
+    const { mainWindow } = this.#app
+    if (!this.isActive() || !mainWindow) return this.#open()
+    const others = (await listDisplays(mainWindow)).filter(({ isOwn }) => !isOwn)
+    const display = others[others.findIndex(({ id }) => id === this.#displayId) + 1]
+    if (display) return this.#open(display.id)
+    await this.#close()
+    return { success: true }
+  }
 
   async #open(displayId?: number | null): Promise<HandlerResult> {
     if (this.isActive()) await this.#close()
@@ -43,6 +56,7 @@ export class ExternalDisplay {
     const { x: left, y: top, width, height } = display
     const window = await shell.openWindow({ path: PAGE, left, top, width, height, fullScreen: true })
     this.#window = window
+    this.#displayId = display.id
     window.on('closed', () => {
       if (this.#window === window) this.#window = null
     })

@@ -7,6 +7,7 @@ export function registerDisplayHandlers(app: ConstructorParameters<typeof Extern
     console.log('[IPC] display:open', displayId ?? '')
     return externalDisplay.open(displayId)
   })
+  handleAnswering('display:next', () => externalDisplay.next())
   handleAnswering('display:close', async () => {
     console.log('[IPC] display:close')
     await externalDisplay.close()

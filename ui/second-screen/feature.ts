@@ -2,15 +2,10 @@ import type { EditorFeature } from '@/ui/editor/features'
 import { globalToast } from '@/ui/shell/toast'
 import { followWithSecondScreen } from './sender'
 
-async function toggle() {
-  const api = globalThis.desktopApi?.displayAPI
-  if (!api) return
-  if (await api.isActive()) {
-    await api.close()
-    return
-  }
-  const answer = await api.open()
-  if (!answer.success) globalToast.error(answer.error)
+/** With several displays each press moves the picture on. */
+async function toNextScreen() {
+  const answer = await globalThis.desktopApi?.displayAPI.next()
+  if (answer && !answer.success) globalToast.error(answer.error)
 }
 
 /** The picture alone, on a projector or a second monitor. */
@@ -22,7 +17,7 @@ export const secondScreenFeature: EditorFeature = {
       keys: 'Ctrl+Alt+F',
       label: 'Vorschau auf zweitem Bildschirm',
       category: 'Ansicht',
-      run: () => void toggle(),
+      run: () => void toNextScreen(),
     },
   ],
   follow: followWithSecondScreen,

@@ -86,6 +86,8 @@ export const system = {
 export const displayAPI = {
   /** On the first display beside the primary one, unless another is named. */
   open: request('display:open', of<(displayId?: number) => HandlerResult>()),
+  /** Opens it, moves it to the next display, or closes it behind the last one. */
+  next: request('display:next', of<() => HandlerResult>()),
   close: request('display:close', of<() => HandlerResult>()),
   isActive: request('display:isActive', of<() => boolean>()),
   /** A PNG of all that the main window shows now, in the pixels of the screen. */
