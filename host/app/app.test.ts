@@ -69,6 +69,8 @@ test.each([
   const about = /gpu|zero-copy|accelerated-video/
   const switches = pageEngineSwitches({ platform, env, hasGraphicsCard: true })
   expect(switches.filter((name) => about.test(name))).toEqual(expected)
+  const packed = pageEngineSwitches({ platform, env, hasGraphicsCard: true, isPacked: true })
+  expect(packed.includes('--disable-gpu-sandbox')).toBe(platform === 'win32')
 })
 
 test('what fails to register or to stop takes nothing else down', async () => {

@@ -1,4 +1,6 @@
 import { readdirSync } from 'node:fs'
+import { BUILD_DIR } from '@/host/environment'
+import { isEqualOrUnder } from '@/host/ground'
 
 type Mode = 'full' | 'no-zero-copy' | 'no-raster' | 'no-compositing' | 'off'
 
@@ -15,6 +17,8 @@ interface Machine {
   platform: NodeJS.Platform
   env: NodeJS.ProcessEnv
   hasGraphicsCard: boolean
+  /** A packed copy, which loads only its own pages. */
+  isPacked?: boolean
 }
 
 /**
@@ -40,6 +44,8 @@ export function pageEngineSwitches(machine: Machine): string[] {
     ...(Object.hasOwn(MODES, mode) ? MODES[mode as Mode] : MODES['no-zero-copy']),
     ...(machine.hasGraphicsCard && mode !== 'off' ? [] : ['--use-angle=swiftshader']),
     '--enable-unsafe-swiftshader',
+    // Newer servers ended packed copies at their start.
+    ...(machine.platform === 'win32' && machine.isPacked ? ['--disable-gpu-sandbox'] : []),
     ...(machine.platform === 'linux' ? ['--class=Zerquill'] : []),
     '--autoplay-policy=no-user-gesture-required',
     '--js-flags=--max-old-space-size=4096',
@@ -61,5 +67,7 @@ export function thisMachine(): Machine {
       hasGraphicsCard = false
     }
   }
-  return { platform: process.platform, env: process.env, hasGraphicsCard }
+  // They bring the program that runs them.
+  const isPacked = isEqualOrUnder(process.execPath, BUILD_DIR)
+  return { platform: process.platform, env: process.env, hasGraphicsCard, isPacked }
 }

@@ -35,4 +35,3 @@ export {
   visibleEntries,
 } from './tombstones'
 export { useProjects } from './useProjects'
-export { addAutoSaveVersion } from './versions'

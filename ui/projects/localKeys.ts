@@ -1,5 +1,4 @@
 const CHAT_KEYS = 'videoeditor_chat_'
-export const VERSIONS_KEY = 'zq_autosave_versions_'
 
 /** What may follow a path or an id that ends there: "/p/Film" is not meant by "/p/Film 2" or "/p/Film_2". */
 const ENDS_PATH = /^[:|/\\]/

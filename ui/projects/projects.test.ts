@@ -6,25 +6,18 @@ import {
   takenNames,
   uniqueProjectName,
 } from '@/common/names'
-import type { EditorState } from '@/common/project'
 import { whileAtWork } from './atWork'
 import { registerProjectCompanion } from './companions'
 import { deleteProjects } from './deletion'
 import { projectFolders } from './folders'
 import { keyNames } from './localKeys'
 import { visibleEntries } from './tombstones'
-import { addAutoSaveVersion, autoSaveVersions } from './versions'
 
-/** The page's storage, with room for a number of characters. */
-function stubStorage(room = Number.POSITIVE_INFINITY) {
+function stubStorage() {
   const values = new Map<string, string>()
   const storage = {
     getItem: (key: string) => values.get(key) ?? null,
-    setItem(key: string, text: string) {
-      const used = [...values].reduce((sum, [name, value]) => sum + (name === key ? 0 : value.length), 0)
-      if (used + text.length > room) throw new Error('QuotaExceededError')
-      values.set(key, text)
-    },
+    setItem: (key: string, text: string) => void values.set(key, text),
     removeItem: (key: string) => void values.delete(key),
   }
   const stub = new Proxy(storage, {
@@ -32,10 +25,9 @@ function stubStorage(room = Number.POSITIVE_INFINITY) {
     getOwnPropertyDescriptor: () => ({ enumerable: true, configurable: true }),
   })
   vi.stubGlobal('localStorage', stub)
-  return values
 }
 
-beforeEach(() => void stubStorage())
+beforeEach(stubStorage)
 afterEach(() => void vi.unstubAllGlobals())
 
 describe('a project name', () => {
@@ -106,14 +98,14 @@ describe('a deleted project', () => {
     expect(visibleEntries(listed, 'id or name')).toEqual([])
   })
 
-  it('keeps its versions while it can come back, and loses only its own', async () => {
-    const state = { tracks: [] } as unknown as EditorState
-    for (const path of ['/p/Urlaub', '/p/Urlaub 2']) addAutoSaveVersion(path, state)
+  it('keeps what the page has stored of it while it can come back, and takes only its own', async () => {
+    const keys = ['zq_autosave_versions_/p/Urlaub', 'zq_autosave_versions_/p/Urlaub 2']
+    for (const key of keys) localStorage.setItem(key, '[]')
     const deletion = deleteProjects([project])
-    expect(autoSaveVersions('/p/Urlaub')).toHaveLength(1)
+    const kept = () => keys.filter((key) => localStorage.getItem(key) !== null)
+    expect(kept()).toEqual(keys)
     await deletion.finish()
-    expect(autoSaveVersions('/p/Urlaub')).toEqual([])
-    expect(autoSaveVersions('/p/Urlaub 2')).toHaveLength(1)
+    expect(kept()).toEqual(keys.slice(1))
   })
 
   it('comes back whole', () => {
@@ -121,17 +113,6 @@ describe('a deleted project', () => {
     expect(visibleEntries([project], 'id or name')).toEqual([project])
     expect(localStorage.getItem('zq_pending_removals_v1')).toBe('[]')
   })
-})
-
-it('keeps the newest versions that fit', () => {
-  const values = stubStorage(20_000)
-  const state = { tracks: [{ clips: [{ text: 'x'.repeat(4000) }] }] } as unknown as EditorState
-  for (let count = 0; count < 8; count++) addAutoSaveVersion('/p/Film', state)
-  const versions = autoSaveVersions('/p/Film')
-  expect(versions.length).toBe(4)
-  expect(versions[0]).toMatchObject({ clipCount: 1, trackCount: 1 })
-  values.set('other', 'x'.repeat(20_000))
-  expect(() => addAutoSaveVersion('/p/Film', state)).toThrow('Quota')
 })
 
 it('a project is moved once nothing is made for it any more, and what hangs on it hears where it lies', async () => {
