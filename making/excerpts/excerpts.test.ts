@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { createEditorState, emptyTrack, type MediaItem, type TimelineClip } from '@/common/project'
+import { exactFrameRate } from '@/common/time'
 
 const { clock, excerptReport, excerptSpans, makeExcerpts } = await import('.')
 
@@ -50,6 +51,19 @@ it.each<[string, number, [number, number][], [number, number][]]>([
   ['none that would be nearly all', 3, [[1, 1.2]], []],
 ])('a long source gets %s', (_, duration, uses, expected) => {
   expect(excerptSpans(stateWith(duration, uses)).map(({ startS, endS }) => [startS, endS])).toEqual(expected)
+})
+
+it.each([23.976, 25, 29.97, 59.94])('a short file begins at one of its source’s pictures (%d fps)', (fps) => {
+  const state = stateWith(3600, [[1000 / 7, 150]])
+  const [span] = excerptSpans({ ...state, media: [{ ...state.media[0]!, fps }] })
+  const picture = span!.startS * exactFrameRate(fps)
+  expect(Math.abs(picture - Math.round(picture))).toBeLessThan(0.001)
+})
+
+it('leaves bright footage as it is', () => {
+  const state = stateWith(3600, [[100, 130]])
+  const hdrInfo = { isHDR: true, transferFunction: 'hlg', colorPrimaries: 'bt2020' }
+  expect(excerptSpans({ ...state, media: [{ ...state.media[0]!, hdrInfo }] })).toEqual([])
 })
 
 it('cuts no file for a clip that would keep its long source', () => {

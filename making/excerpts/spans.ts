@@ -1,7 +1,8 @@
 import { clamp, thousandths } from '@/common/basics'
 import { type EditorAction, isHeld, newSourceOf } from '@/common/editing'
-import { filePathOf } from '@/common/media'
+import { filePathOf, hdrInfoOf } from '@/common/media'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import { exactFrameRate } from '@/common/time'
 import { clipWindow, runsForwards } from '@/common/timeline'
 import type { PersistedMedium } from '@/making/world/media'
 
@@ -66,6 +67,16 @@ function usesByMedium({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>) 
   return uses
 }
 
+/** Less than a thousandth of a picture: rounded to thousandths of a second, a cut would show its neighbour. */
+const millionths = (seconds: number) => Math.round(seconds * 1e6) / 1e6
+
+/** A file that began between two pictures of its source would show each of them too early. */
+export function pictureStart(seconds: number, fps: number | undefined): number {
+  if (!fps) return thousandths(seconds)
+  const rate = exactFrameRate(fps)
+  return Math.floor((Math.floor(seconds * rate + 1e-6) / rate) * 1e6) / 1e6
+}
+
 /** The pieces that are worth cutting out of long sources. */
 export function excerptSpans(state: Pick<EditorState, 'tracks' | 'media'>): ExcerptSpan[] {
   return [...usesByMedium(state)].flatMap(([mediaId, uses]) => {
@@ -75,8 +86,10 @@ export function excerptSpans(state: Pick<EditorState, 'tracks' | 'media'>): Exce
     const used = uses.reduce((sum, { a, b }) => sum + b - a, 0)
     const source = filePathOf(media?.path || first.path || media?.url || first.url)
     if (!(length > 0) || used >= length * USED_SHARE || !source) return []
+    // A working file has less light and fewer colours.
+    if (media && hdrInfoOf(media).isHDR) return []
     return groupUses(uses).flatMap(({ a, b, clips }) => {
-      const startS = thousandths(clamp(a - MARGIN_S, 0, length))
+      const startS = pictureStart(clamp(a - MARGIN_S, 0, length), media?.fps)
       const endS = thousandths(clamp(b + MARGIN_S, 0, length))
       if (endS - startS >= length * LARGEST_SHARE) return []
       return [{ mediaId, media, source, startS, endS, clipIds: clips.map(({ id }) => id) }]
@@ -133,8 +146,8 @@ export function repointActions(
           payload: {
             clipId: clip.id,
             ...newSourceOf(item),
-            newInPoint: Math.max(0, thousandths(window.start + shift)),
-            newOutPoint: thousandths(window.end + shift),
+            newInPoint: Math.max(0, millionths(window.start + shift)),
+            newOutPoint: millionths(window.end + shift),
             sameTakeFrom: -shift,
           },
         },

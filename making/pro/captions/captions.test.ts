@@ -123,7 +123,11 @@ test('without words no track is made', () =>
   expect(caption(film([clip('V', 0, 20)]), [])).toMatchObject({ actions: [], cues: 0 }))
 
 test.each<[string, CaptionRequest, ClipProps]>([
-  ['letters of the reference', { glyph_height_px: 36 }, { fontSize: 50, textFit: { maxFontSize: 50 } }],
+  [
+    'letters of the reference',
+    { glyph_height_px: 36 },
+    { fontSize: 50, textFit: { fixed: false, autoWrap: false, autoSize: true } },
+  ],
   [
     'a box without shadow',
     { box_hex: '#112233', box_opacity: 0.4 },

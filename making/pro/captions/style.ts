@@ -26,7 +26,8 @@ function fontOf(wish: CaptionRequest): ClipProps {
     fontSize: size,
     fontWeight: wish.font_weight || undefined,
     fontStyle: wish.italic ? 'italic' : undefined,
-    textFit: { fixed: false, autoWrap: false, autoSize: true, ...(size && { maxFontSize: size }) },
+    // Without a largest size of its own, it follows the size that people set.
+    textFit: { fixed: false, autoWrap: false, autoSize: true },
     color: wish.color_hex || undefined,
     letterSpacing: numberIn(wish.letter_spacing_px),
   }

@@ -10,12 +10,12 @@ interface Owner {
   mayReplace?: boolean
 }
 
-/** Captions of the film that stay, and those that new ones replace: what the same run has made before. */
+/** Captions that are seen and stay, and those that new ones replace: what the same run has made before. */
 export function captionsOf({ tracks }: Pick<EditorState, 'tracks'>, { runId, mayReplace }: Owner) {
   const isOld = (track: TimelineTrack, clip: TimelineClip) =>
     !track.locked && !clip.locked && (clip.runId === runId || Boolean(mayReplace))
   const there = tracks
-    .filter(isCaptionTrack)
+    .filter((track) => isCaptionTrack(track) && !track.hidden)
     .flatMap((track) => track.clips.map((clip) => ({ clip, isOld: isOld(track, clip) })))
   return {
     old: there.filter((one) => one.isOld).map(({ clip }) => clip),

@@ -1,16 +1,29 @@
+import { isRecord } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import type { MediaItem } from '@/common/project'
 import type { Slot } from '../types'
 
+/** The shape that a file is cut to; one of another shape would lose more at its edges. */
+function shapeOf(box: unknown): string {
+  const sides = isRecord(box) ? [box.w, box.h] : []
+  const [w, h] = sides.map(Number)
+  return w && h ? `box ${(w / h).toFixed(1)}` : box ? 'box' : ''
+}
+
 /** Finds the same insert again in a later plan, also under another name. */
 export function queryKey({ query, kind, box }: Slot): string {
   const words = String(query ?? '')
+    .normalize('NFC')
     .toLowerCase()
-    .replace(/[^a-z0-9äöüß ]+/g, ' ')
-    .replace(/\s+/g, ' ')
+    .replace(/[^\p{L}\p{M}\p{N}]+/gu, ' ')
     .trim()
-  return [words, kind, box ? 'box' : ''].filter(Boolean).join('|')
+  return [words, kind, shapeOf(box)].filter(Boolean).join('|')
 }
+
+/** A clip was cut to the length that it was first shown for. */
+const SHORTER_S = 0.3
+const isLongEnough = ({ type, duration }: MediaItem, { seconds }: { seconds?: unknown }) =>
+  type !== 'video' || !duration || !(Number(seconds) > duration + SHORTER_S)
 
 interface Reused {
   item: MediaItem
@@ -22,7 +35,7 @@ interface Reused {
  * What the project has for a slot already. A name alone says little: another plan may have meant something else by
  * it, and so may the user.
  */
-export function alreadyInProject<Wanted extends Pick<Slot, 'name'>>(
+export function alreadyInProject<Wanted extends Pick<Slot, 'name'> & { seconds?: unknown }>(
   slots: readonly Wanted[],
   existing: readonly MediaItem[],
   keyOf: (slot: Wanted) => string,
@@ -38,15 +51,17 @@ export function alreadyInProject<Wanted extends Pick<Slot, 'name'>>(
     const alias = { ...item, id: `${item.id}_as_${slot.name}`, name: slot.name! }
     reused.set(slot.name!, { item, actions: isFound ? [] : [actionWith('ADD_MEDIA', alias)] })
   }
+  const isFor = (item: MediaItem, slot: Wanted) =>
+    item.outsideQuery === keyOf(slot) && isLongEnough(item, slot)
   for (const slot of slots)
     take(
       slot,
-      known.findLast(({ name, outsideQuery }) => name === slot.name && outsideQuery === keyOf(slot)),
+      known.findLast((item) => item.name === slot.name && isFor(item, slot)),
     )
   for (const slot of slots)
     take(
       slot,
-      known.find(({ id, outsideQuery }) => outsideQuery === keyOf(slot) && !used.has(id)),
+      known.find((item) => isFor(item, slot) && !used.has(item.id)),
     )
   return reused
 }

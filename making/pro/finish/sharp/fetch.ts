@@ -3,6 +3,9 @@ import { filePathOf } from '@/common/media'
 import type { SharpDeps } from './deps'
 import type { SharpPiece, SharpSpan } from './types'
 
+/** Less than this is another sound, wherever it is laid. */
+const ALIKE = 0.5
+
 interface Fetching {
   projectPath: string
   signal?: AbortSignal
@@ -19,7 +22,9 @@ async function startOf(piece: string, { media, startS, endS, firstUseS }: SharpS
   const heard = await deps
     .audioOffset(file, piece, { ...stretch(8), pieceStartS: from - startS })
     .catch(() => null)
-  const byEar = heard?.success && heard.score > 0 ? startS - heard.offsetS : startS
+  const score = heard?.success ? heard.score : 0
+  if (score > 0 && score < ALIKE) throw new Error('das Video unter dem Link klingt an dieser Stelle anders')
+  const byEar = heard?.success && score > 0 ? startS - heard.offsetS : startS
   const seen = await deps
     .pictureOffset?.(file, piece, { ...stretch(30), expectS: from - byEar })
     .catch(() => null)
@@ -70,7 +75,7 @@ export async function fetchSharpPiece(
       ...saved,
       mediaId: span.mediaId,
       duration: duration ?? endS - startS,
-      startS: thousandths(start),
+      startS: from === 'original' ? start : thousandths(start),
       from,
     }
   } finally {
