@@ -43,8 +43,14 @@ const STEADY = {
   cropRect: { x: 0.05, y: 0.05, width: 0.9, height: 0.9 },
 }
 const PINNED = {
-  ...{ cornerPinTLX: 20, cornerPinTLY: 10, cornerPinTRX: 80, cornerPinTRY: 20 },
-  ...{ cornerPinBRX: 90, cornerPinBRY: 90, cornerPinBLX: 10, cornerPinBLY: 80 },
+  cornerPinTLX: 20,
+  cornerPinTLY: 10,
+  cornerPinTRX: 80,
+  cornerPinTRY: 20,
+  cornerPinBRX: 90,
+  cornerPinBRY: 90,
+  cornerPinBLX: 10,
+  cornerPinBLY: 80,
 }
 
 /** Clips that FFmpeg puts together where a page would only show them, and one that only a page can draw. */

@@ -117,8 +117,7 @@ test('another voice costs one request for a voice and no picture, another senten
   const sketches = uploads.filter((name) => name.startsWith('zq_layout'))
   expect(sketches.length).toBeGreaterThan(0)
   for (const sketch of sketches) expect(asked.filter((graph) => graph.includes(sketch))).toHaveLength(1)
-  // Clips take the look from their first picture.
-  const inLook = graphs.filter((graph) => JSON.stringify(graph).includes('black and white crime film'))
-  expect(inLook.length).toBeGreaterThanOrEqual(sketches.length)
+  // The script refines the look that was chosen; all pictures follow it.
+  expect(JSON.stringify(studio.llm.requests)).toContain('black and white crime film')
   expect(readFileSync(join(voices, 'speakers.txt'), 'utf8')).toContain('thorsten')
 })

@@ -1,3 +1,5 @@
+import { number, type PropertyRow, type PropertyUnit } from './propertyRows'
+
 /** What belongs together: it is pasted as one, and offered where it has an effect. */
 export type ClipPropertyGroup =
   | 'place'
@@ -10,24 +12,16 @@ export type ClipPropertyGroup =
   | 'opacity'
   | 'sound'
 
-export interface ClipProperty {
-  label: string
-  unit: '' | '%' | 'px' | '°'
-  /** Its value as long as nobody changes it. */
-  initial: number
-  range: readonly [min: number, max: number]
-  group: ClipPropertyGroup
-  step?: number
-}
+export type ClipProperty = Extract<PropertyRow, { kind: 'number' }> & { group: ClipPropertyGroup }
 
 const property = (
   group: ClipPropertyGroup,
   label: string,
-  unit: ClipProperty['unit'],
+  unit: PropertyUnit,
   initial: number,
   range: ClipProperty['range'],
   step?: number,
-): ClipProperty => ({ label, unit, initial, range, group, ...(step && { step }) })
+): ClipProperty => ({ ...number(label, unit, initial, range, step), group, moves: true })
 
 /**
  * The numbers of a clip that can move over time, by the name under which `props` and `keyframes` hold them. Whoever
@@ -54,8 +48,8 @@ export const CLIP_PROPERTIES = {
   roughness: property('light', 'Rauheit', '%', 0, [0, 100]),
   refractionIndex: property('light', 'Lichtbrechung', '', 1, [1, 3], 0.01),
 
-  volume: property('sound', 'Lautstärke', '%', 100, [0, 200]),
-  pan: property('sound', 'Balance', '%', 0, [-100, 100]),
+  volume: { ...property('sound', 'Lautstärke', '%', 100, [0, 200]), at: 'audio.volume' },
+  pan: { ...property('sound', 'Balance', '%', 0, [-100, 100]), at: 'audio.pan' },
 
   'trimPaths.start': property('shape', 'Linie: Anfang', '%', 0, [0, 100]),
   'trimPaths.end': property('shape', 'Linie: Ende', '%', 100, [0, 100]),

@@ -1,9 +1,27 @@
+import type { TimelineClip } from './clip'
 import type { Transition } from './effects'
 import type { TimelineTrack } from './track'
 import { clipEnd } from './tracks'
 
 /** Largest distance between a clip's end and the next one's start that still counts as a cut. */
 export const CUT_TOLERANCE_S = 0.05
+
+/** How far apart edges of picture and sound, or places in their source, may lie that were one before they were rounded. */
+export const SEAM_S = 0.02
+
+/** Times nearer than that are the same. */
+export const SAME_TIME_S = 0.001
+
+/** Shorter clips can't be taken hold of any more. */
+export const SHORTEST_CLIP_S = 0.1
+/** Edges are dragged no further: a hand would lose the clip. */
+export const SHORTEST_BY_HAND_S = 0.5
+
+/** Whether the second clip begins where the first one ends. */
+export const isCutBetween = (
+  before: Pick<TimelineClip, 'start' | 'duration'>,
+  after: Pick<TimelineClip, 'start'>,
+): boolean => Math.abs(after.start - clipEnd(before)) <= CUT_TOLERANCE_S
 
 /** The place where one clip ends and the next one of its track begins. */
 export interface CutPoint {
@@ -25,7 +43,7 @@ export function findCutPoints(tracks: readonly TimelineTrack[]): CutPoint[] {
     for (let i = 1; i < clips.length; i++) {
       const from = clips[i - 1]!
       const to = clips[i]!
-      if (Math.abs(to.start - clipEnd(from)) > CUT_TOLERANCE_S) continue
+      if (!isCutBetween(from, to)) continue
       cuts.push({
         id: `${from.id}->${to.id}`,
         time: clipEnd(from),

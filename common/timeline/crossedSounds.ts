@@ -1,8 +1,5 @@
-import { clipEnd, isRemapped, sourceRange, type TimelineClip } from '@/common/project'
+import { clipEnd, isRemapped, SAME_TIME_S, sourceRange, type TimelineClip } from '@/common/project'
 import { sourceRangeOf, speedCurveOf } from '@/common/speed'
-
-/** Seconds by which two pieces of one sound may miss each other without a click. */
-const SEAM = 1e-3
 
 const isSteady = (clip: TimelineClip) => !isRemapped(clip) && !speedCurveOf(clip.speed)
 const rateOf = ({ speed }: TimelineClip) => speed?.rate || 1
@@ -13,8 +10,8 @@ function crossingOf(before: TimelineClip | undefined, after: TimelineClip | unde
   const source = before && (before.mediaId ?? before.url)
   if (!source || !after?.crossfadeIn || source !== (after.mediaId ?? after.url)) return 0
   const goesOn =
-    Math.abs(after.start - clipEnd(before)) < SEAM &&
-    Math.abs(sourceRangeOf(after).in - sourceRangeOf(before).out) < SEAM &&
+    Math.abs(after.start - clipEnd(before)) < SAME_TIME_S &&
+    Math.abs(sourceRangeOf(after).in - sourceRangeOf(before).out) < SAME_TIME_S &&
     before.reversedMediaPath === after.reversedMediaPath &&
     [before, after].every((clip) => isSteady(clip) && isAudible(clip)) &&
     rateOf(before) === rateOf(after)

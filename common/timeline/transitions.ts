@@ -1,7 +1,6 @@
-import { clipEnd, type TimelineClip, type Transition } from '@/common/project'
+import { CUT_TOLERANCE_S, clipEnd, type TimelineClip, type Transition } from '@/common/project'
 
 /** Clips that miss each other by less than this still count as neighbours. */
-const TOUCHING = 0.05
 export const DEFAULT_TRANSITION_DURATION = 0.5
 
 export const transitionKind = (transition: Transition | null | undefined): string =>
@@ -27,7 +26,7 @@ export const NO_TRANSITION: Readonly<TransitionState> = {
 type Neighbour = TimelineClip | null | undefined
 
 const touches = (earlier: Neighbour, later: Neighbour) =>
-  Boolean(earlier && later && clipEnd(earlier) - later.start > -TOUCHING)
+  Boolean(earlier && later && clipEnd(earlier) - later.start > -CUT_TOLERANCE_S)
 
 /** Kinds that change each clip for itself, on its own side of the cut. */
 const SEPARATE_TRANSITIONS: ReadonlySet<string> = new Set([

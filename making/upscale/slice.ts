@@ -40,13 +40,12 @@ function isPlainPicture({ props = {}, ...clip }: TimelineClip): boolean {
     isOnlyPlaced({
       ...withoutColours({ ...clip, props: rest }),
       // Which pictures are played, not how they lie.
-      ...{
-        timeRemap: undefined,
-        isReversed: undefined,
-        reversedMediaPath: undefined,
-        frameBlending: undefined,
-      },
-      ...{ reversedSourceIn: undefined, reversedSourceOut: undefined },
+      timeRemap: undefined,
+      isReversed: undefined,
+      reversedMediaPath: undefined,
+      frameBlending: undefined,
+      reversedSourceIn: undefined,
+      reversedSourceOut: undefined,
     })
   )
 }

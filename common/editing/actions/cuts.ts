@@ -6,6 +6,7 @@ import {
   dropFields,
   type EditorState,
   gapAt,
+  SAME_TIME_S,
   selectedClipIdsOf,
   sourceRange,
   type TimelineClip,
@@ -22,13 +23,13 @@ import { removeClips } from '../ops/many'
 import { insertClip } from '../ops/place'
 import { isInScope, liftRange, RANGE_EPSILON, type RangePayload, resolveRange } from '../ops/range'
 import { replaceByOne, replaceClips } from '../ops/replace'
-import { ADJACENT, rippleTrack } from '../ops/ripple'
+import { rippleTrack } from '../ops/ripple'
 import { changeTimed } from '../ops/timed'
 import { step } from '../reducer/definition'
 
 /** Rounding must not leave a piece that nobody can see. */
 const spans = (clip: TimelineClip, time: number) =>
-  clip.start + ADJACENT < time && time < clipEnd(clip) - ADJACENT
+  clip.start + SAME_TIME_S < time && time < clipEnd(clip) - SAME_TIME_S
 
 const splitAt = (
   state: EditorState,

@@ -3,6 +3,7 @@ import {
   holdsSounds,
   inTimeOrder,
   isMainTrack,
+  SAME_TIME_S,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -14,7 +15,7 @@ import { isHeld } from '../ops/locks'
 import { inNewOrder, movedIntoGap, withClipAmong, withoutClip } from '../ops/mainTrack'
 import { nudgeClips } from '../ops/many'
 import { freeOffset, freeStart, nearestFree } from '../ops/place'
-import { ADJACENT, overlaps, rearrange } from '../ops/ripple'
+import { overlaps, rearrange } from '../ops/ripple'
 import { keepInStep, type Ripple } from '../ops/syncLock'
 import { merging, step } from '../reducer/definition'
 
@@ -111,7 +112,7 @@ function rippleFor(before: TimelineClip[], after: TimelineClip[]): Ripple {
   const starts = new Map(after.map((clip) => [clip.id, clip.start]))
   const first = inTimeOrder(before).find(({ id, start }) => (starts.get(id) ?? start) !== start)
   const by = first ? starts.get(first.id)! - first.start : 0
-  return (time) => (first && time >= first.start - ADJACENT ? by : 0)
+  return (time) => (first && time >= first.start - SAME_TIME_S ? by : 0)
 }
 
 interface MoveBetweenTracks {

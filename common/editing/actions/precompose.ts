@@ -5,6 +5,7 @@ import {
   emptyTrack,
   holdsSounds,
   isMainTrack,
+  SEAM_S,
   type TimelineClip,
 } from '@/common/project'
 import { canCarrySounds, nestedTrack } from '../ops/asLoud'
@@ -21,14 +22,12 @@ interface PrecomposeClips {
   compositionId?: string
 }
 
-const ROUNDING = 0.02
-
 /** Sounds that go along: chosen or linked ones that begin and end with the pictures. */
 function soundsAlong(state: EditorState, ids: ReadonlySet<string>, start: number, end: number) {
   const isAlong = (clip: TimelineClip) => {
     const pictures = state.linkedPairs.filter(({ audioClipId }) => audioClipId === clip.id)
     const isMeant = pictures.length ? pictures.every((pair) => ids.has(pair.videoClipId)) : ids.has(clip.id)
-    return isMeant && clip.start > start - ROUNDING && clipEnd(clip) < end + ROUNDING
+    return isMeant && clip.start > start - SEAM_S && clipEnd(clip) < end + SEAM_S
   }
   return state.tracks
     .filter((track) => isSoundTrack(track))

@@ -3,7 +3,9 @@ import {
   clipEnd,
   type EditorState,
   inTimeOrder,
+  isCutBetween,
   isMainTrack,
+  SHORTEST_CLIP_S,
   sourceRange,
   type TimelineTrack,
 } from '@/common/project'
@@ -14,7 +16,7 @@ import { withEdges } from '../ops/cut'
 import { withEnd, withStart } from '../ops/edges'
 import { findClip, mapTrackClips, setClips } from '../ops/find'
 import { isTrimmed } from '../ops/follow'
-import { headroom, MIN_CLIP_S, sourceLimitsOf, sourceWaysOf } from '../ops/limits'
+import { headroom, sourceLimitsOf, sourceWaysOf } from '../ops/limits'
 import { followMoves, isBoundToPicture, movesBetween, pictureOf } from '../ops/links'
 import { rippleTrack } from '../ops/ripple'
 import { nudgeEdge, replaceClip } from '../ops/trim'
@@ -140,8 +142,8 @@ function roll(state: EditorState, payload: Roll): EditorState {
   const [a, b] = [left.clip, right.clip]
   const wanted = payload.editPoint ?? b.start + (payload.delta ?? 0)
   // Neither clip shows more than its source has, and a short one stays as it is.
-  const first = Math.min(b.start, Math.max(a.start + MIN_CLIP_S, b.start - headroom(state, b).start))
-  const last = Math.max(b.start, Math.min(clipEnd(b) - MIN_CLIP_S, clipEnd(a) + headroom(state, a).end))
+  const first = Math.min(b.start, Math.max(a.start + SHORTEST_CLIP_S, b.start - headroom(state, b).start))
+  const last = Math.max(b.start, Math.min(clipEnd(b) - SHORTEST_CLIP_S, clipEnd(a) + headroom(state, a).end))
   const cut = Math.max(first, Math.min(last, wanted))
   if (!Number.isFinite(cut) || first > last || (cut === b.start && cut === clipEnd(a))) return state
   const rolled = new Map([
@@ -188,19 +190,18 @@ function slide(
   const ordered = inTimeOrder(track.clips)
   const index = ordered.indexOf(clip)
   const [before, after] = [ordered[index - 1], ordered[index + 1]]
-  const touches = (end: number, start: number) => Math.abs(end - start) <= 0.05
-  const previous = before && touches(clipEnd(before), clip.start) ? before : undefined
-  const next = after && touches(clipEnd(clip), after.start) ? after : undefined
+  const previous = before && isCutBetween(before, clip) ? before : undefined
+  const next = after && isCutBetween(clip, after) ? after : undefined
 
   // Left: as short as the one before may get, or as long as the one after may grow; right the other way.
   // The first clip of the main track has nothing before it that could take the room.
   if (isMainTrack(track) && !previous) return state
   const left = Math.min(
-    previous ? previous.duration - MIN_CLIP_S : clip.start - (before ? clipEnd(before) : 0),
+    previous ? previous.duration - SHORTEST_CLIP_S : clip.start - (before ? clipEnd(before) : 0),
     next ? headroom(state, next).start : Number.POSITIVE_INFINITY,
   )
   const right = Math.min(
-    next ? next.duration - MIN_CLIP_S : (after?.start ?? Number.POSITIVE_INFINITY) - clipEnd(clip),
+    next ? next.duration - SHORTEST_CLIP_S : (after?.start ?? Number.POSITIVE_INFINITY) - clipEnd(clip),
     previous ? headroom(state, previous).end : Number.POSITIVE_INFINITY,
   )
   const by = Math.max(-Math.max(0, left), Math.min(Math.max(0, right), slideAmount))

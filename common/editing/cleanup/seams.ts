@@ -6,6 +6,7 @@ import {
   holdsSounds,
   inTimeOrder,
   isMainTrack,
+  SHORTEST_CLIP_S,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -22,7 +23,6 @@ const SEAM_GAP_S = 0.25
 const FOLLOW_S = 0.05
 const TOUCH_S = 0.021
 const MARGIN_S = 0.1
-const SHORTEST_CLIP_S = 0.1
 const SMALLEST_SHIFT_S = 0.005
 
 /** A cut between two pieces of one recording. */

@@ -26,6 +26,8 @@ const FORMATS: Record<ClipProperty['unit'], Format> = {
   '%': percent,
   '°': withUnit('°'),
   px: wholePixels,
+  '×': withUnit('×'),
+  s: fixed(' s'),
 }
 const sizePixels = withUnit(' px')
 const onOff: Format = (value) => (value ? 'on' : 'off')

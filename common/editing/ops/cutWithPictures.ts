@@ -1,9 +1,7 @@
-import { clipEnd, type EditorState, type LinkedPair, type TimelineClip } from '@/common/project'
+import { clipEnd, type EditorState, type LinkedPair, SAME_TIME_S, type TimelineClip } from '@/common/project'
 import { cutClip } from './cut'
 import { isHeld } from './locks'
 import { replaceClips } from './replace'
-
-const ROUNDING = 0.001
 
 const shared = new WeakMap<readonly LinkedPair[], ReadonlyMap<string, readonly string[]>>()
 
@@ -25,12 +23,12 @@ function sharedSounds(pairs: readonly LinkedPair[]): ReadonlyMap<string, readonl
 /** Where the later pictures of a sound begin, as far as it is heard there; none while some are seen at once. */
 function cutsOf(sound: TimelineClip, pictures: readonly TimelineClip[]): number[] {
   const ordered = pictures.toSorted((a, b) => a.start - b.start)
-  const isInTurn = ordered.every((clip, i) => i === 0 || clipEnd(ordered[i - 1]!) <= clip.start + ROUNDING)
+  const isInTurn = ordered.every((clip, i) => i === 0 || clipEnd(ordered[i - 1]!) <= clip.start + SAME_TIME_S)
   if (!isInTurn) return []
   return ordered
     .slice(1)
     .map(({ start }) => start)
-    .filter((time) => time > sound.start + ROUNDING && time < clipEnd(sound) - ROUNDING)
+    .filter((time) => time > sound.start + SAME_TIME_S && time < clipEnd(sound) - SAME_TIME_S)
 }
 
 /**

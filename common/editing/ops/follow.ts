@@ -6,6 +6,7 @@ import {
   isMainTrack,
   isRemapped,
   pickFields,
+  SEAM_S,
   type SpeedSettings,
   sourceRange,
   type TimelineClip,
@@ -22,8 +23,6 @@ import { replaceClips } from './replace'
 import { atSpeed, retime } from './retime'
 import { placeTimed } from './timed'
 
-/** So far apart edges still count as one cut through picture and sound. */
-const TOGETHER_S = 0.02
 const ROUNDING = 1e-9
 
 const isSame = (a: number, b: number) => Math.abs(a - b) < ROUNDING
@@ -31,8 +30,8 @@ const isSame = (a: number, b: number) => Math.abs(a - b) < ROUNDING
 const hasSameRange = (a: TimelineClip, b: TimelineClip) =>
   isSame(sourceRangeOf(a).in, sourceRangeOf(b).in) && isSame(sourceRangeOf(a).out, sourceRangeOf(b).out)
 
-const startTogether = (a: TimelineClip, b: TimelineClip) => Math.abs(a.start - b.start) < TOGETHER_S
-const endTogether = (a: TimelineClip, b: TimelineClip) => Math.abs(clipEnd(a) - clipEnd(b)) < TOGETHER_S
+const startTogether = (a: TimelineClip, b: TimelineClip) => Math.abs(a.start - b.start) < SEAM_S
+const endTogether = (a: TimelineClip, b: TimelineClip) => Math.abs(clipEnd(a) - clipEnd(b)) < SEAM_S
 
 /** Whether more than its place changed: its edges, the stretch of source that it shows, or its speed. */
 export const isTrimmed = (old: TimelineClip, now: TimelineClip) =>

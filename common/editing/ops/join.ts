@@ -1,10 +1,15 @@
-import { clipEnd, isRemapped, type RemappedClip, sourceRange, type TimelineClip } from '@/common/project'
+import {
+  clipEnd,
+  isRemapped,
+  type RemappedClip,
+  SEAM_S,
+  sourceRange,
+  type TimelineClip,
+} from '@/common/project'
 import { isSameSpeed, joinedSpeed, sourceRangeOf, speedCurveOf } from '@/common/speed'
 import { timeRemapAt } from '@/common/timeline'
 import { byTime, isSameTime } from './keyframes'
 import { changeTimed, type ListChange, shiftTimes, type Timed } from './timed'
-
-const SEAM = 0.02
 
 const goesOnAsFast = ({ speed: a }: TimelineClip, { speed: b }: TimelineClip) =>
   speedCurveOf(a) && speedCurveOf(b) ? true : (a?.rate || 1) === (b?.rate || 1)
@@ -14,13 +19,13 @@ const goesOnRemapped = (left: RemappedClip, right: RemappedClip) =>
   sourceRangeOf(left).in === sourceRangeOf(right).in &&
   isSameSpeed(left.speed, right.speed) &&
   left.timeRemap.curveLength === right.timeRemap.curveLength &&
-  Math.abs(timeRemapAt(left.timeRemap, left.duration) - timeRemapAt(right.timeRemap, 0)) <= SEAM
+  Math.abs(timeRemapAt(left.timeRemap, left.duration) - timeRemapAt(right.timeRemap, 0)) <= SEAM_S
 
 const goesOn = (left: TimelineClip, right: TimelineClip) =>
   isRemapped(left) && isRemapped(right)
     ? goesOnRemapped(left, right)
     : isRemapped(left) === isRemapped(right) &&
-      Math.abs(sourceRangeOf(left).out - sourceRangeOf(right).in) <= SEAM &&
+      Math.abs(sourceRangeOf(left).out - sourceRangeOf(right).in) <= SEAM_S &&
       goesOnAsFast(left, right)
 
 /** Whether a cut changes nothing: the second clip goes on exactly where the first one ends. */
@@ -29,7 +34,7 @@ export function isThroughEdit(left: TimelineClip, right: TimelineClip): boolean 
     left.type === right.type &&
     (left.mediaId ?? left.url) != null &&
     (left.mediaId ?? left.url) === (right.mediaId ?? right.url) &&
-    Math.abs(clipEnd(left) - right.start) <= SEAM &&
+    Math.abs(clipEnd(left) - right.start) <= SEAM_S &&
     goesOn(left, right)
   )
 }

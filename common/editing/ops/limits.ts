@@ -3,9 +3,6 @@ import { clipWays, sourceRangeOf, withSourceRange } from '@/common/speed'
 import { wholeFrames } from '@/common/time'
 import { compositionLength, compositionOf, sourceLimits } from '@/common/timeline'
 
-/** Shorter clips can't be taken hold of any more. */
-export const MIN_CLIP_S = 0.1
-
 const isEndless = (clip: TimelineClip) => isFreeDurationClip(clip) || clip.isFreezeFrame === true
 
 /** How long the medium or nested composition is that a clip plays, where that is known. */

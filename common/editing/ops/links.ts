@@ -182,7 +182,7 @@ export const partnersOf = (state: EditorState, clipId: string): readonly string[
   partnerIndex(state.linkedPairs)(clipId)
 
 /** The sounds that a picture leads. */
-export const soundsOf = (state: EditorState, clipId: string): string[] => [
+export const soundsOf = (state: Pick<EditorState, 'linkedPairs'>, clipId: string): string[] => [
   ...new Set(state.linkedPairs.filter((pair) => pair.videoClipId === clipId).map((pair) => pair.audioClipId)),
 ]
 

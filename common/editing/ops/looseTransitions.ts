@@ -1,8 +1,7 @@
 import {
-  CUT_TOLERANCE_S,
-  clipEnd,
   type EditorState,
   inTimeOrder,
+  isCutBetween,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -21,7 +20,7 @@ const pairsOf = (tracks: readonly TimelineTrack[]): Pair[] =>
     .flatMap(({ clips }) =>
       inTimeOrder(clips).flatMap((to, i, ordered) => (i ? [[ordered[i - 1]!, to] as const] : [])),
     )
-    .filter(([from, to]) => Math.abs(to.start - clipEnd(from)) <= CUT_TOLERANCE_S)
+    .filter(([from, to]) => isCutBetween(from, to))
 
 const goesOver = ([from, to]: Pair) => Boolean((from.transitionOut && to.transitionIn) || to.transition)
 

@@ -1,5 +1,4 @@
-import { clipEnd, gapAt, gapWithout, inTimeOrder, type TimelineClip } from '@/common/project'
-import { ADJACENT } from './ripple'
+import { clipEnd, gapAt, gapWithout, inTimeOrder, SAME_TIME_S, type TimelineClip } from '@/common/project'
 
 /**
  * The clips of the main track follow one another. A gap there was left on purpose, by deleting a clip and keeping
@@ -10,7 +9,7 @@ import { ADJACENT } from './ripple'
 const gapsOf = (ordered: readonly TimelineClip[]): number[] =>
   ordered.map((clip, index) => {
     const gap = clip.start - (index ? clipEnd(ordered[index - 1]!) : 0)
-    return gap > ADJACENT ? gap : 0
+    return gap > SAME_TIME_S ? gap : 0
   })
 
 /** Lays clips one after another, each behind its gap; clips that already lie right keep their record. */

@@ -2,6 +2,7 @@ import {
   clipEnd,
   type EditorState,
   isMainTrack,
+  SAME_TIME_S,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -9,7 +10,7 @@ import { findTrack, mapKeeping, withClips } from './find'
 import { followMoves, partnerIndex } from './links'
 import { isHeld } from './locks'
 import { replaceClips } from './replace'
-import { ADJACENT, shiftTrack } from './ripple'
+import { shiftTrack } from './ripple'
 import { isSyncLocked, keepInStep, type Ripple } from './syncLock'
 
 /** Whole selections in one pass over each track, however many clips they hold. */
@@ -31,7 +32,7 @@ function closing(removed: readonly TimelineClip[]): Ripple {
     let passed = 0
     for (let high = ordered.length; passed < high; ) {
       const middle = (passed + high) >> 1
-      if (clipEnd(ordered[middle]!) <= time + ADJACENT) passed = middle + 1
+      if (clipEnd(ordered[middle]!) <= time + SAME_TIME_S) passed = middle + 1
       else high = middle
     }
     return -gone[passed]!

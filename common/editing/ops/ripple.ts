@@ -1,10 +1,7 @@
-import { clipEnd, type EditorState, inTimeOrder, type TimelineClip } from '@/common/project'
+import { clipEnd, type EditorState, inTimeOrder, SAME_TIME_S, type TimelineClip } from '@/common/project'
 import { setClips } from './find'
 import { followMoves, ledOn, movesBetween } from './links'
 import { keepInStep } from './syncLock'
-
-/** Rounding and hair gaps between clips that a person sees as adjacent. */
-export const ADJACENT = 0.001
 
 /**
  * Moves the clips of a track that start at or after a time, and with them their linked partners. The picture
@@ -13,7 +10,7 @@ export const ADJACENT = 0.001
  */
 export function rippleTrack(state: EditorState, trackId: string, from: number, delta: number): EditorState {
   if (!delta) return state
-  const ripple = (time: number) => (time >= from - ADJACENT ? delta : 0)
+  const ripple = (time: number) => (time >= from - SAME_TIME_S ? delta : 0)
   const shifted = shiftTrack(state, trackId, ({ start }) => ripple(start))
   return keepInStep(state, shifted, new Set([trackId]), ripple)
 }

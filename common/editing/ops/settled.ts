@@ -1,5 +1,6 @@
 import {
   type AudioCrossfade,
+  CUT_TOLERANCE_S,
   clipEnd,
   type EditorState,
   type TimelineClip,
@@ -12,15 +13,13 @@ import { masksWithPicture } from './masksWithPicture'
 import { soundsApart } from './soundsApart'
 import { takesGoOn } from './takes'
 
-/** A gap below this is none. */
-const TOUCHING = 0.05
-
 /** On one track they touch; on two they are heard together for a while. */
 const meet = (first: FoundClip | undefined, second: FoundClip | undefined) =>
   first !== undefined &&
   second !== undefined &&
   first.clip.start <= second.clip.start &&
-  second.clip.start - clipEnd(first.clip) <= (first.track === second.track ? TOUCHING : -TOUCHING)
+  second.clip.start - clipEnd(first.clip) <=
+    (first.track === second.track ? CUT_TOLERANCE_S : -CUT_TOLERANCE_S)
 
 /** A crossfade belongs to two neighbours: away from the other one a sound would fade for no reason. */
 function withoutLooseFades({ tracks }: EditorState, track: TimelineTrack): TimelineTrack {

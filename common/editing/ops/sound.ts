@@ -97,16 +97,21 @@ export function withFreeSoundTrack(
   }
 }
 
-/** Whether the sound of a picture lies on a track of its own already. */
-export const hasSoundBeside = (state: EditorState, clip: TimelineClip) =>
-  soundsOf(state, clip.id).some((id) => findClip(state.tracks, id)?.clip.mediaId === clip.mediaId)
+/** The clip with the sound of a picture, where that lies on a track of its own. */
+export const soundBeside = (
+  state: Pick<EditorState, 'tracks' | 'linkedPairs'>,
+  { id, mediaId }: TimelineClip,
+): TimelineClip | undefined =>
+  soundsOf(state, id)
+    .map((soundId) => findClip(state.tracks, soundId)?.clip)
+    .find((sound) => sound?.mediaId === mediaId)
 
 /** Puts the sound of a video clip on a track of its own, linked to its picture, which falls silent. */
 export function extractSound(state: EditorState, clipId: string): EditorState {
   const found = findClip(state.tracks, clipId)
   const video = found?.clip
   // A second one would be heard on top of the first.
-  if (video?.type !== 'video' || hasSoundBeside(state, video)) return state
+  if (video?.type !== 'video' || soundBeside(state, video)) return state
   const made = linkedAudioClipFor(video)
   const sound = { ...made, id: freeClipId(state, made.id) }
   const like = likeVideoTrack(state, found!.track) ?? undefined

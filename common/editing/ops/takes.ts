@@ -1,11 +1,9 @@
-import { clipEnd, type EditorState, inTimeOrder, type TimelineClip } from '@/common/project'
+import { clipEnd, type EditorState, inTimeOrder, SEAM_S, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { withEnd } from './edges'
 import { mapAllClips } from './find'
 import { sourceWaysOf } from './limits'
 import { isHeld } from './locks'
-
-const SEAM = 0.02
 
 type Sound = { clip: TimelineClip; pictureEnd: number }
 
@@ -22,10 +20,10 @@ function ledSounds({ tracks, linkedPairs }: EditorState): Sound[] {
 
 /** Whether a voice goes on below another picture until its next piece begins. */
 const goesOn = ({ clip, pictureEnd }: Sound, next: TimelineClip) =>
-  clipEnd(clip) > pictureEnd + SEAM &&
-  Math.abs(clipEnd(clip) - next.start) <= SEAM &&
+  clipEnd(clip) > pictureEnd + SEAM_S &&
+  Math.abs(clipEnd(clip) - next.start) <= SEAM_S &&
   (clip.mediaId ?? clip.url) === (next.mediaId ?? next.url) &&
-  sourceRangeOf(clip).out <= sourceRangeOf(next).in + SEAM
+  sourceRangeOf(clip).out <= sourceRangeOf(next).in + SEAM_S
 
 /**
  * A voice goes on below a picture that was laid over it. However long that one is afterwards, the voice is heard until
@@ -37,7 +35,7 @@ export function takesGoOn(before: EditorState, after: EditorState): EditorState 
   const old = ledSounds(before).filter(({ clip }) => now.has(clip.id))
   const changed = new Map<string, TimelineClip>()
   for (const [i, one] of old.entries())
-    for (let at = i + 1; at < old.length && old[at]!.clip.start <= clipEnd(one.clip) + SEAM; at++) {
+    for (let at = i + 1; at < old.length && old[at]!.clip.start <= clipEnd(one.clip) + SEAM_S; at++) {
       const [{ clip: is, pictureEnd }, next] = [now.get(one.clip.id)!, now.get(old[at]!.clip.id)!.clip]
       if ((is === one.clip && next === old[at]!.clip) || !goesOn(one, old[at]!.clip)) continue
       const own = Math.max(
@@ -46,7 +44,7 @@ export function takesGoOn(before: EditorState, after: EditorState): EditorState 
         sourceWaysOf(is).toClip(sourceRangeOf(next).in),
       )
       const duration = Math.min(next.start - is.start, own)
-      if (duration > SEAM && Math.abs(duration - is.duration) > SEAM)
+      if (duration > SEAM_S && Math.abs(duration - is.duration) > SEAM_S)
         changed.set(is.id, withEnd(is, duration))
     }
   return changed.size ? mapAllClips(after, (clip) => changed.get(clip.id) ?? clip) : after

@@ -1,9 +1,16 @@
 import { clamp } from '@/common/basics'
-import { clipEnd, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
+import {
+  clipEnd,
+  type EditorState,
+  isMainTrack,
+  SAME_TIME_S,
+  SHORTEST_CLIP_S,
+  type TimelineClip,
+} from '@/common/project'
 import { withEnd, withStart } from './edges'
 import { type FoundClip, mapTrackClips } from './find'
-import { headroom, MIN_CLIP_S } from './limits'
-import { ADJACENT, rippleTrack } from './ripple'
+import { headroom } from './limits'
+import { rippleTrack } from './ripple'
 
 /**
  * Moves one edge of a clip by hand, as far as its source and its neighbours let it. On the main track later
@@ -21,20 +28,20 @@ export function nudgeEdge(
   const others = track.clips.filter((other) => other !== clip)
   if (edge === 'end') {
     const next = Math.min(
-      ...others.filter((other) => other.start >= end - ADJACENT).map((other) => other.start),
+      ...others.filter((other) => other.start >= end - SAME_TIME_S).map((other) => other.start),
     )
     const limit = main ? room.end : Math.min(room.end, Math.max(0, next - end))
-    const delta = clamp(by, Math.min(0, MIN_CLIP_S - clip.duration), limit)
+    const delta = clamp(by, Math.min(0, SHORTEST_CLIP_S - clip.duration), limit)
     if (!delta) return state
     const trimmed = replaceClip(state, track.id, clip, withEnd(clip, clip.duration + delta))
     return main ? rippleTrack(trimmed, track.id, end, delta) : trimmed
   }
   const previous = Math.max(
     0,
-    ...others.filter((other) => clipEnd(other) <= clip.start + ADJACENT).map(clipEnd),
+    ...others.filter((other) => clipEnd(other) <= clip.start + SAME_TIME_S).map(clipEnd),
   )
   const limit = main ? room.start : Math.min(room.start, Math.max(0, clip.start - previous))
-  const delta = clamp(by, -limit, Math.max(0, clip.duration - MIN_CLIP_S))
+  const delta = clamp(by, -limit, Math.max(0, clip.duration - SHORTEST_CLIP_S))
   if (!delta) return state
   const trimmed = withStart(clip, clip.start + delta)
   if (!main) return replaceClip(state, track.id, clip, trimmed)

@@ -1,12 +1,6 @@
 import { expect, test } from 'vitest'
-import {
-  movedTo,
-  operatorOrderOf,
-  propsWith,
-  renamedKeyframes,
-  valueAtPath,
-  withoutEffect,
-} from './shapeEdits'
+import { propsWith, valueAtPath } from '@/common/project'
+import { movedTo, operatorOrderOf, renamedKeyframes, withoutEffect } from './shapeEdits'
 
 test('a value deep inside of a shape is set without touching its neighbours', () => {
   const props = { stroke: { color: '#fff', width: 2 }, 'stroke.width': 9 }

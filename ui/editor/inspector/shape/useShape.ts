@@ -1,9 +1,9 @@
 import { shapePropsOf } from '@/common/graphics'
-import type { ClipProps } from '@/common/project'
+import { type ClipProps, propsWith, propsWithAll, valueAtPath } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { useClip, useClipTime, valueAtPlayhead } from '../panel/ClipContext'
 import { planPropertyEdit } from '../panel/propertyEdit'
-import { propsWith, propsWithAll, renamedKeyframes, valueAtPath } from './shapeEdits'
+import { renamedKeyframes } from './shapeEdits'
 
 /** The selected shape, and how it is changed: by the path of a property, such as `stroke.width`. */
 export function useShape() {

@@ -1,6 +1,7 @@
 import { type ComponentProps, type CSSProperties, type ReactNode, type Ref, useMemo } from 'react'
+import type { BlendModeName } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { BLEND_MODES, BlendFilter } from '@/ui/render/blend-modes'
+import { BLEND_PASSES, BlendFilter } from '@/ui/render/blend-modes'
 import type { Scene } from '../layers/scene'
 import { type PreviewScope, PreviewScopeContext, usePreviewScope } from './previewScope'
 
@@ -11,7 +12,7 @@ const Negative = ({ zIndex, visibility }: CSSProperties) => (
 interface PassesProps {
   /** Tells its filters from those of others. */
   name: string
-  blend: string
+  blend: BlendModeName
   scene: Scene
   style: CSSProperties | undefined
   /** Of the frame-sized layer, or of one more that shows it again. */
@@ -26,7 +27,7 @@ interface PassesProps {
 export function Blended({ name, blend, scene, style = {}, attributes, children }: PassesProps) {
   const scope = usePreviewScope()
   const copies = useMemo<PreviewScope>(() => ({ ...scope, isCopy: true }), [scope])
-  return BLEND_MODES[blend]!.passes.map(({ blend, filter, ground, inNegative }, i) => {
+  return BLEND_PASSES[blend].map(({ blend, filter, ground, inNegative }, i) => {
     const id = `blend-${filter}-${i}-${name.replace(/[^\w-]/g, '_')}`
     return (
       <div key={i} className="contents">
@@ -53,7 +54,7 @@ export function Blended({ name, blend, scene, style = {}, attributes, children }
 
 interface Props {
   clip: ActiveClip
-  blend: string
+  blend: BlendModeName
   scene: Scene
   /** Of the clip's frame-sized layer. */
   style: CSSProperties

@@ -1,5 +1,6 @@
+import type { BlendModeName } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { BLEND_MODES, blendModeOf } from '@/ui/render/blend-modes'
+import { BLEND_PASSES, blendModeOf } from '@/ui/render/blend-modes'
 import type { FramePart } from '../media/wholeFrames'
 import { matteIdsOf } from './cutters'
 import type { Matte } from './matte'
@@ -13,8 +14,8 @@ const CUTS: Readonly<Record<string, Matte['type']>> = {
 }
 
 const modeOf = (clip: ActiveClip) => blendModeOf(clip.blendMode)
-const fills = (mode: string) =>
-  BLEND_MODES[mode]!.passes.some(({ ground, inNegative }) => ground || inNegative)
+const fills = (mode: BlendModeName) =>
+  BLEND_PASSES[mode].some(({ ground, inNegative }) => ground || inNegative)
 
 /**
  * Looks and some ways to mix take a ground that is there everywhere. A composition that has none gets mattes instead, so that the

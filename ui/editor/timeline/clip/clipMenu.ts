@@ -1,4 +1,4 @@
-import { type ActionType, actionWith, hasSoundBeside } from '@/common/editing'
+import { type ActionType, actionWith, soundBeside } from '@/common/editing'
 import { clipIs, selectedClipIdsOf, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { follows, parentIdOf } from '@/common/timeline'
 import { featuresWith } from '@/ui/editor/features'
@@ -94,7 +94,7 @@ const ENTRIES: Build[] = [
     edit('EXTRACT_AUDIO_FROM_CLIP', {
       label: 'Extract Audio',
       icon: 'audio',
-      disabled: hasSoundBeside(context.stage.editor.getState(), context.clip),
+      disabled: soundBeside(context.stage.editor.getState(), context.clip) !== undefined,
     })(context),
   (context) => {
     const locked = isLocked(context.clip)

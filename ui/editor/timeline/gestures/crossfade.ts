@@ -1,8 +1,7 @@
 import { hundredths } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
-import { clipEnd, type TimelineClip } from '@/common/project'
+import { CUT_TOLERANCE_S, clipEnd, type TimelineClip } from '@/common/project'
 
-const TOUCHING = 0.05
 const SHORTEST = 0.01
 
 /** Crossfades between a dropped sound and the neighbours that it touches or overlaps. */
@@ -12,7 +11,7 @@ export function crossfadesOnDrop(dropped: TimelineClip, clips: readonly Timeline
     if (other.id === dropped.id) continue
     // Negative while there is a gap between the two.
     const overlap = Math.min(clipEnd(dropped), clipEnd(other)) - Math.max(dropped.start, other.start)
-    if (overlap <= -TOUCHING) continue
+    if (overlap <= -CUT_TOLERANCE_S) continue
     const [first, second] = dropped.start <= other.start ? [dropped, other] : [other, dropped]
     if (second.crossfadeIn?.linkedClipId === first.id) continue
     const wanted = overlap > 0 ? Math.min(overlap / 2, 1) : 0.5

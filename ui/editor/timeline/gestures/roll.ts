@@ -1,23 +1,19 @@
-import { clipEnd, type TimelineClip } from '@/common/project'
+import { clipEnd, isCutBetween, SHORTEST_CLIP_S, type TimelineClip } from '@/common/project'
 import { wholeFrames } from '@/common/time'
 import { ONE_DAY, type SourceStretch } from './source'
-
-const MIN_LENGTH = 0.1
-/** Clips this close to each other count as neighbours whose cut can be rolled. */
-const ADJACENT = 0.05
 
 const inOrder = (clips: readonly TimelineClip[]) => [...clips].sort((a, b) => a.start - b.start)
 
 export function clipBefore(clips: readonly TimelineClip[], clip: TimelineClip): TimelineClip | undefined {
   const sorted = inOrder(clips)
   const previous = sorted[sorted.findIndex((other) => other.id === clip.id) - 1]
-  return previous && Math.abs(clipEnd(previous) - clip.start) <= ADJACENT ? previous : undefined
+  return previous && isCutBetween(previous, clip) ? previous : undefined
 }
 
 export function clipAfter(clips: readonly TimelineClip[], clip: TimelineClip): TimelineClip | undefined {
   const sorted = inOrder(clips)
   const next = sorted[sorted.findIndex((other) => other.id === clip.id) + 1]
-  return next && Math.abs(next.start - clipEnd(clip)) <= ADJACENT ? next : undefined
+  return next && isCutBetween(clip, next) ? next : undefined
 }
 
 interface RollLimits {
@@ -41,8 +37,8 @@ export function rollLimits(
     : clipEnd(left) + wholeFrames(leftSource.toClip(leftSource.to) - left.duration, fps)
   // A clip that is shorter already stays as it is.
   return {
-    min: Math.min(right.start, Math.max(left.start + MIN_LENGTH, right.start - rightHeadroom)),
-    max: Math.max(right.start, Math.min(furthest, clipEnd(right) - MIN_LENGTH)),
+    min: Math.min(right.start, Math.max(left.start + SHORTEST_CLIP_S, right.start - rightHeadroom)),
+    max: Math.max(right.start, Math.min(furthest, clipEnd(right) - SHORTEST_CLIP_S)),
   }
 }
 

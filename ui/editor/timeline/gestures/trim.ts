@@ -1,9 +1,7 @@
 import { clamp } from '@/common/basics'
-import { clipEnd, type TimelineClip } from '@/common/project'
+import { CUT_TOLERANCE_S, clipEnd, SHORTEST_BY_HAND_S, type TimelineClip } from '@/common/project'
 import { wholeFrames } from '@/common/time'
 import { ONE_DAY, type SourceStretch } from './source'
-
-const MIN_LENGTH = 0.5
 
 export interface TrimOrigin {
   start: number
@@ -24,13 +22,12 @@ export interface TrimmedClip {
 
 /** Free room around a clip on its track; a neighbour that it overlaps already does not bound it. */
 export function roomAround(clips: readonly TimelineClip[], clip: TimelineClip) {
-  const tolerance = 0.05
   let earliest = 0
   let latest = Number.POSITIVE_INFINITY
   for (const other of clips) {
     if (other.id === clip.id) continue
-    if (clipEnd(other) <= clip.start + tolerance) earliest = Math.max(earliest, clipEnd(other))
-    else if (other.start >= clipEnd(clip) - tolerance) latest = Math.min(latest, other.start)
+    if (clipEnd(other) <= clip.start + CUT_TOLERANCE_S) earliest = Math.max(earliest, clipEnd(other))
+    else if (other.start >= clipEnd(clip) - CUT_TOLERANCE_S) latest = Math.min(latest, other.start)
   }
   return { earliest: Math.min(earliest, clip.start), latest: Math.max(latest, clipEnd(clip)) }
 }
@@ -50,7 +47,7 @@ function result({ source, ...origin }: TrimOrigin, start: number, duration: numb
 /** The clip with its end at `end`, as far as its source, its shortest length and its neighbour let it go. */
 export function trimEndTo(origin: TrimOrigin, end: number): TrimmedClip {
   const { start, duration, source, latest } = origin
-  const shortest = Math.min(MIN_LENGTH, duration)
+  const shortest = Math.min(SHORTEST_BY_HAND_S, duration)
   const longest = Math.min(duration + reach(origin, source.out, source.to), latest - start)
   const length = clamp(end - start, shortest, Math.max(shortest, longest))
   return result(origin, start, length)
@@ -60,7 +57,7 @@ export function trimEndTo(origin: TrimOrigin, end: number): TrimmedClip {
 export function trimStartTo(origin: TrimOrigin, start: number): TrimmedClip {
   const { duration, source, earliest } = origin
   const end = origin.start + duration
-  const shortest = Math.min(MIN_LENGTH, duration)
+  const shortest = Math.min(SHORTEST_BY_HAND_S, duration)
   const lowest = Math.max(earliest, origin.start - reach(origin, source.from, source.in))
   const from = clamp(start, Math.min(lowest, end - shortest), end - shortest)
   return result(origin, from, end - from)

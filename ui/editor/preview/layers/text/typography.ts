@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react'
-import type { ClipProps } from '@/common/project'
+import { type ClipProps, TEXT_LOOK } from '@/common/project'
 import { getTextBoxStyle, textStyleCss } from '@/common/text'
 import type { TextFitResult } from '@/ui/render/text'
 import { fontFamilyStack } from '@/ui/shell/fonts'
@@ -123,7 +123,8 @@ const FILL_KEYS = [
 ]
 
 export function textGradientOf({ fillGradientEnabled, fillGradientTop, fillGradientBottom }: ClipProps) {
-  const [top, bottom] = [String(fillGradientTop), String(fillGradientBottom)]
+  const top = String(fillGradientTop || TEXT_LOOK.fillGradientTop.initial)
+  const bottom = String(fillGradientBottom || TEXT_LOOK.fillGradientBottom.initial)
   return fillGradientEnabled && HEX.test(top) && HEX.test(bottom) ? { top, bottom } : null
 }
 

@@ -1,0 +1,86 @@
+import { clipAudioOf } from '@/common/audio'
+import {
+  type ClipProps,
+  type EditorState,
+  isOwnField,
+  type Keyframe,
+  type PropertyRow,
+  propertyOfClip,
+  propsWithAll,
+  settingOfClip,
+  type TimelineClip,
+} from '@/common/project'
+import { textShadowOffset } from '@/common/text'
+import { keyframeNear } from './effects/times'
+import { soundBeside } from './ops/sound'
+import type { EditorAction } from './reducer/table'
+
+type Keyed = Pick<TimelineClip, 'id' | 'keyframes'>
+
+/** Keys a value at a time, which counts from the clip's start; a keyframe that stands there keeps its easing. */
+export function keyframeAction(
+  { fps }: Pick<EditorState, 'fps'>,
+  { id: clipId, keyframes }: Keyed,
+  property: string,
+  time: number,
+  value: unknown,
+): EditorAction {
+  const near = keyframeNear(keyframes?.[property], time, fps || 30)
+  if (near)
+    return { type: 'ADD_KEYFRAME', payload: { clipId, property, keyframe: { ...near, value } as Keyframe } }
+  const keyframe = { time, value, easing: 'ease-in-out' } as Keyframe
+  return { type: 'ADD_KEYFRAME', payload: { clipId, property, keyframe, fps: fps || 30 } }
+}
+
+/** What has to be set along with a property so that it shows. */
+function alongWith(clip: TimelineClip, name: string, { needs = {} }: Partial<PropertyRow>): ClipProps {
+  const missing = Object.entries(needs).filter(([other]) => !settingOfClip(clip, other))
+  const along: ClipProps = Object.fromEntries(missing)
+  // A shadow told by its distance hides one told by its offset.
+  if ((name !== 'shadowX' && name !== 'shadowY') || clip.props?.shadowDistance == null) return along
+  const [shadowX, shadowY] = textShadowOffset(clip.props)
+  return { ...along, shadowX, shadowY, shadowDistance: null }
+}
+
+function setProps(clip: TimelineClip, name: string, value: unknown, row?: PropertyRow): EditorAction {
+  const clipId = clip.id
+  const path = (row?.at ?? name).replace(/^props\./, '')
+  const along = row ? alongWith(clip, name, row) : {}
+  if (isOwnField(name) || (!path.includes('.') && Object.keys(along).length === 0))
+    return { type: 'UPDATE_CLIP_PROPS', payload: { clipId, property: isOwnField(name) ? name : path, value } }
+  const props = propsWithAll(clip.props ?? {}, { ...along, [path]: value })
+  return { type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } }
+}
+
+/**
+ * The edits that give a property of a clip a value, wherever it is kept: with its sound, in a caption, on the clip that
+ * holds the sound of a film, or in a keyframe at that time after the clip's start, where keyframes decide what is seen.
+ */
+export function propertyActions(
+  state: Pick<EditorState, 'autoKeyframe' | 'fps' | 'tracks' | 'linkedPairs'>,
+  clip: TimelineClip,
+  name: string,
+  value: unknown,
+  time = 0,
+): EditorAction[] {
+  const row = propertyOfClip(clip, name)
+  const [home, ...path] = (row?.at ?? '').split('.')
+  if (home === 'audio') {
+    const sound = soundBeside(state, clip) ?? clip
+    if (row?.moves && sound.keyframes?.[name]?.length)
+      return [keyframeAction(state, sound, name, time + clip.start - sound.start, value)]
+    const audio = { ...clipAudioOf(sound), [path[0]!]: value }
+    // A new fade is whole, whatever a cut has left of the last one.
+    if (name === 'fadeIn' || name === 'fadeOut') audio[`${name}Cut`] = 0
+    return [{ type: 'UPDATE_CLIP_AUDIO', payload: { clipId: sound.id, audio } }]
+  }
+  if (home === 'captionData')
+    return [
+      { type: 'UPDATE_CAPTION', payload: { clipId: clip.id, caption: { style: { [path[1]!]: value } } } },
+    ]
+  if (name === 'text')
+    return [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { text: String(value) }, time } }]
+  const change = setProps(clip, name, value, row)
+  const isKeyed = clip.keyframes?.[name]?.length || (state.autoKeyframe && (!row || row.moves))
+  return isKeyed ? [keyframeAction(state, clip, name, time, value), change] : [change]
+}

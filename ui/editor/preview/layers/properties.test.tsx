@@ -1,0 +1,168 @@
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, test, vi } from 'vitest'
+import { editorReducer, propertyActions } from '@/common/editing'
+import { clip as anyClip, clipOf, project, track } from '@/common/editing/testing'
+import {
+  CLIP_KINDS,
+  type ClipProps,
+  type ClipType,
+  clipIs,
+  clipTypesWhere,
+  type EditorState,
+  KIND_PROPERTIES,
+  type MediaItem,
+  type PropertyRow,
+  settingOfClip,
+  type TimelineClip,
+} from '@/common/project'
+import { planSounds, visibleClipsAt } from '@/common/timeline'
+import { blendModeOf } from '@/ui/render/blend-modes'
+import { newScopeState, type PreviewScope, PreviewScopeContext } from '../panel/previewScope'
+import { spaceView } from '../space/layers'
+import { ClipLayer } from './ClipLayer'
+import { CaptionLayer } from './captions'
+import type { Scene } from './scene'
+
+// Nothing changes while a page is written down.
+vi.mock('react', async (original) => ({
+  ...(await original<typeof import('react')>()),
+  useSyncExternalStore: (_: unknown, read: () => unknown) => read(),
+}))
+
+const open = vi.hoisted(() => ({ state: null as unknown }))
+vi.mock('@/ui/editor/state', async (original) => ({
+  ...(await original<typeof import('@/ui/editor/state')>()),
+  useEditorSelector: (choose: (state: unknown) => unknown) => choose(open.state),
+}))
+
+vi.stubGlobal('devicePixelRatio', 1)
+
+const frame = { width: 1920, height: 1080 }
+const address = 'local-media://film.mp4'
+const medium: MediaItem = { id: 'm', type: 'video', name: 'Film', duration: 9, url: address, ...frame }
+const scope: PreviewScope = {
+  ...newScopeState(),
+  exportMode: true,
+  addressOf: () => address,
+  onMediaError() {},
+  resync() {},
+}
+
+const UNLIT = { props: { acceptsLights: false, castsShadows: false, receivesShadows: false } }
+
+/** What each kind needs to be seen or heard at all. */
+const SHOWN: Partial<Record<ClipType, Partial<TimelineClip>>> = {
+  text: { title: 'eins zwei', props: { text: 'eins zwei' } },
+  shape: {
+    props: {
+      shape: { shapeType: 'rectangle', width: 80, height: 60 },
+      fill: { type: 'solid', color: '#fff' },
+      stroke: { color: '#fff', width: 2 },
+      trimPaths: { start: 10, end: 90 },
+    },
+  },
+  sticker: { props: { emoji: '⭐' } },
+  video: UNLIT,
+  image: UNLIT,
+  solid: UNLIT,
+  precomp: { compositionId: 'inner' },
+  '3dModel': { modelData: { meshes: [] }, props: { acceptsLights: true } },
+}
+
+function stateOf(type: ClipType, more: Partial<TimelineClip> = {}): EditorState {
+  const known = SHOWN[type]
+  const clip = anyClip('A', 0, 4, { type, ...known, ...more, props: { ...known?.props, ...more.props } })
+  const state = project([track('t', [clip], { type: CLIP_KINDS[type].track })], { media: [medium] })
+  const inner = { ...state.compositions[0]!, id: 'inner', tracks: [track('i', [anyClip('B', 0, 4)])] }
+  return { ...state, compositions: [...state.compositions, inner] }
+}
+
+/** All that is seen and heard of the clip at a moment, written down. */
+function shown(state: EditorState): string {
+  open.state = state
+  const timeline = { ...state, mediaById: new Map([['m', medium]]) }
+  const clips = visibleClipsAt(timeline, 1)
+  const scene = { ...state, ...frame, time: 1, duration: 4, clips, exportMode: true, sound: null }
+  const layers = clips.map((clip) =>
+    renderToStaticMarkup(
+      <PreviewScopeContext value={scope}>
+        <ClipLayer clip={clip} scene={scene as unknown as Scene} />
+        {clip.captionData && <CaptionLayer captions={[clip]} longerSide={1920} />}
+      </PreviewScopeContext>,
+    ),
+  )
+  // Light falls on pictures and models alike, but only models need no picture for it.
+  const room = clips
+    .filter((clip) => clipIs(clip, 'inSpace'))
+    .flatMap((clip) => {
+      const model = { ...clip, modelData: { meshes: [] } }
+      const { layers } = spaceView([model], scene as unknown as Scene, scope.elements, frame, new Map())
+      return layers.map((layer) => (clip.type === '3dModel' ? layer : layer.material))
+    })
+  const sounds = planSounds(timeline).map((sound) =>
+    [0.1, 1, 3.9].flatMap((time) => [sound.volumeAt(time), sound.levelAt(time), sound.panAt(time)]),
+  )
+  return JSON.stringify([layers, clips.map(({ blendMode }) => blendModeOf(blendMode)), room, sounds])
+}
+
+/** Another value than the clip has. */
+function changed(row: PropertyRow, now: unknown): unknown {
+  if (row.kind === 'number') {
+    const [low, high] = row.range
+    return (row.initial + (high > row.initial ? high : low)) / 2
+  }
+  if (row.kind === 'switch') return !now
+  if (row.kind === 'choice') return Object.keys(row.choices).findLast((value) => value !== row.initial)
+  return row.kind === 'color' ? '#123456' : 'Roboto'
+}
+
+/** What people write on a clip is not in its film. */
+const NOTES = ['title', 'notes', 'locked']
+
+const settable = clipTypesWhere(() => true).flatMap((type) =>
+  Object.entries<PropertyRow>(KIND_PROPERTIES[type])
+    .filter(([name, { kind }]) => kind !== 'record' && !NOTES.includes(name))
+    .map(([name, row]) => [type, name, row] as const),
+)
+
+test.each(settable)('%s: %s changes what is seen or heard', (type, name, row) => {
+  const state = stateOf(type)
+  const clip = clipOf(state, 'A')
+  const value = changed(row, settingOfClip(clip, name))
+  const after = propertyActions(state, clip, name, value, 1).reduce(editorReducer, state)
+  expect(shown(after)).not.toBe(shown(state))
+  expect(settingOfClip(clipOf(after, 'A'), name)).toBe(value)
+})
+
+/** Of all sorts that a property may have. */
+const VALUES = [7, 150, true, '#123456', 'left', { enabled: true, strength: 80 }, [1, 2]]
+
+function works(type: ClipType, name: string): boolean {
+  const before = shown(stateOf(type))
+  return VALUES.some((value) => {
+    try {
+      return shown(stateOf(type, { props: { [name]: value } as ClipProps })) !== before
+    } catch {
+      // Whoever needs another sort of value makes something of it.
+      return true
+    }
+  })
+}
+
+test.each(clipTypesWhere(({ picture }) => picture !== null))('%s: nothing else changes it', (type) => {
+  const read = new Set<string>()
+  const state = stateOf(type)
+  const props = new Proxy(clipOf(state, 'A').props!, {
+    get: (own, name) => {
+      if (typeof name === 'string') read.add(name)
+      return Reflect.get(own, name)
+    },
+  })
+  const tracks = state.tracks.map((row) => ({ ...row, clips: row.clips.map((clip) => ({ ...clip, props })) }))
+  shown({ ...state, tracks })
+  expect(read.size).toBeGreaterThan(20)
+  const rows: Record<string, PropertyRow> = KIND_PROPERTIES[type]
+  const known = new Set(Object.entries(rows).flatMap(([name, { at }]) => [name, at?.replace('props.', '')]))
+  const unknown = [...read].filter((name) => !known.has(name))
+  expect(unknown.filter((name) => works(type, name))).toEqual([])
+})
