@@ -25,6 +25,9 @@ export interface StoredFile {
   mediaId: string
   url: string
   path: string
+  /** Of its picture. */
+  width?: number
+  height?: number
 }
 
 /** The clip of a shot, or the still in its place. */

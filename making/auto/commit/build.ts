@@ -90,7 +90,10 @@ function volumeOf(
   return engine?.nativeAudio || engine?.ownSound ? (isUnderSpeech ? 40 : 100) : 0
 }
 
-type NewMedium = Pick<MediaItem, 'id' | 'name' | 'type' | 'url' | 'path' | 'thumbnail' | 'duration'>
+type NewMedium = Pick<
+  MediaItem,
+  'id' | 'name' | 'type' | 'url' | 'path' | 'thumbnail' | 'duration' | 'width' | 'height'
+>
 
 /** What puts the material of a run into a project, as ordinary tracks and clips. */
 export function buildAutoCommit(request: CommitRequest): {
@@ -146,8 +149,17 @@ export function buildAutoCommit(request: CommitRequest): {
     const { id, startS, durationS, sourceSeconds } = placed
     const asset = assets.shots[id]!
     const action = shots.get(id)?.action || id
-    const { mediaId, url, path, thumbnail = null, kind } = asset
-    media({ id: mediaId, name: mediumName(action), type: kind, url, path, thumbnail, duration: durationS })
+    const { mediaId, url, path, thumbnail = null, kind, width, height } = asset
+    media({
+      id: mediaId,
+      name: mediumName(action),
+      type: kind,
+      url,
+      path,
+      thumbnail,
+      duration: durationS,
+      ...(width && { width, height }),
+    })
     return placedClip({
       runId,
       type: kind,

@@ -122,6 +122,14 @@ test('a film gets the size and rate that it needs, but never changes those of a 
   ])
 })
 
+test('upscaling finds out how large a clip’s own picture is', () => {
+  const { after } = commit({ shots: { [s1]: shot('a', { width: 832, height: 480 }), [s2]: shot('b') } })
+  expect(after.media.map(({ id, width, height }) => [id, width, height])).toEqual([
+    ['a', 832, 480],
+    ['b', undefined, undefined],
+  ])
+})
+
 test('two films in one project share no names', () => {
   const first = commit({})
   const second = commit({}, {}, first.after)

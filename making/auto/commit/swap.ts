@@ -15,7 +15,7 @@ function windowIn(clip: TimelineClip, seconds: number) {
 export function swapClips(
   { tracks, media }: Pick<EditorState, 'tracks' | 'media'>,
   mediaId: string,
-  { mediaId: id, url, path, thumbnail, durationS }: ShotAsset,
+  { mediaId: id, url, path, thumbnail, durationS, width, height }: ShotAsset,
   name: string,
 ): EditorAction[] {
   const { masterClipEffects } = media.find((old) => old.id === mediaId) ?? {}
@@ -28,6 +28,7 @@ export function swapClips(
     path,
     ...(thumbnail && { thumbnail }),
     duration: durationS,
+    ...(width && { width, height }),
     source: 'ai-generated',
     ...(masterClipEffects && { masterClipEffects }),
   }

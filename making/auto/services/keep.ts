@@ -33,8 +33,8 @@ export function createKeeper(projectPath: string, runId: string, fs: RunStateFs 
 
   async function placed(path: string, kind: MediaKind): Promise<KeptFile> {
     const url = toLocalMediaUrl(path)!
-    const facts = kind === 'image' ? null : await world.media.read(url, kind)
-    return { mediaId: generateId(`ai_${kind}`), path, url, duration: facts?.duration ?? 0 }
+    const { duration = 0, width, height } = (await world.media.read(url, kind)) ?? {}
+    return { mediaId: generateId(`ai_${kind}`), path, url, duration, ...(width && { width, height }) }
   }
 
   return {
