@@ -1,18 +1,18 @@
 import { expect, test } from 'vitest'
 import { runSteps } from '@/making/runs'
-import { loadSeriesBible, type Storyboard, storyboardFromModel } from '@/making/script'
+import { allShots, loadSeriesBible, storyboardFromModel } from '@/making/script'
 import { type AutoBrief, DEFAULT_AUTO_BRIEF } from '../brief'
 import type { AutoDeps } from '../deps'
 import type { AutoPhaseEvent } from '../events'
 import { createManifest, loadReferenceImage } from '../manifest'
 import { filesInMemory } from '../manifest/testing'
-import type { AutoVideoManifest } from '../records'
+import type { AutoVideoManifest, ShotAsset } from '../records'
 import { chronicle } from '../steps/chronicle'
 import { series } from '../steps/series'
 
 const { fs, files } = filesInMemory()
 
-/** A film that was written at once, and its place among the series. */
+/** A film that was written and made at once, and its place among the series. */
 async function makeEpisode(
   runId: string,
   prompt: string,
@@ -25,11 +25,15 @@ async function makeEpisode(
   const write = {
     id: 'write',
     label: () => '',
-    run: async (run: AutoVideoManifest): Promise<{ storyboard: Storyboard }> => {
+    run: async (run: AutoVideoManifest): Promise<Partial<AutoVideoManifest>> => {
       const scene = { id: 'sc1', narration: [], shots: [{ action: 'wartet', entity_ids: ['anna'] }] }
       const anna = { id: 'anna', kind: 'character', name: 'Anna', descriptor: 'tall' }
       const model = { title, entities: [anna], scenes: [scene] }
-      return { storyboard: storyboardFromModel(model, { brief: run.brief }).storyboard! }
+      const storyboard = storyboardFromModel(model, { brief: run.brief }).storyboard!
+      const file = { mediaId: 'clip', url: '', path: '/film/clip.mp4' }
+      const clip: ShotAsset = { ...file, kind: 'video', durationS: 4, engineId: null }
+      const shots = Object.fromEntries(allShots(storyboard).map(({ id }) => [id, clip]))
+      return { storyboard, assets: { shots, lines: {}, sfx: {} } }
     },
   }
   const { state } = await runSteps<AutoVideoManifest, AutoDeps>({
