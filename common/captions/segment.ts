@@ -35,7 +35,7 @@ const AFTER_S = 0.15
 const SHORTEST_S = 0.3
 const LEAST_S = 0.01
 
-const COST = { caption: 3, overlongWord: 8, odd: 0.2, weakEnd: 100, weakStart: 20, pause: -8 }
+const COST = { caption: 3, overlongWord: 8, odd: 0.2, alone: 1, weakEnd: 100, weakStart: 20, pause: -8 }
 
 type Word = CaptionWord & { clean: string; sentenceStart: boolean }
 
@@ -69,6 +69,7 @@ function costOf(group: Word[], from: number, to: number, perCaption: number): nu
   const next = group[to]
   let cost = COST.caption + COST.odd * Math.abs(count - perCaption)
   cost += COST.overlongWord * Math.max(0, count - perCaption)
+  if (count === 1 && perCaption > 1) cost += COST.alone
   if (!isLast && WEAK_END_WORDS.has(group[to - 1]!.clean.toLowerCase())) cost += COST.weakEnd
   if (from > 0 && WEAK_START_WORDS.has(group[from]!.clean.toLowerCase())) cost += COST.weakStart
   if (next && next.start - group[to - 1]!.end >= GOOD_PAUSE_S) cost += COST.pause

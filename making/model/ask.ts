@@ -15,6 +15,8 @@ import type { QwenTransport } from './transport'
 /** How much of a refused answer goes back with its faults; of one that may be longer, all of it. */
 const REPAIR_DRAFT_CHARS = 16_000
 const CHARS_PER_TOKEN = 4
+/** What servers answer that a request asks for more than their model has. */
+const REFUSED = new Set([400, 413, 422])
 
 /** What a check says of an answer; faults are English, for the model to read. */
 export type Verdict<T extends object = object> = ({ ok: true } & T) | { ok: false; errors: string[] }
@@ -55,8 +57,7 @@ export async function callModel(
   )
   if (answer.ok) return { ...answer, fullText: withoutThoughts(answer.fullText) }
   if (answer.aborted) throw cancelError()
-  // Some models refuse a request for more than they have.
-  if ((request.max_tokens ?? 0) > USUAL_ROOM)
+  if (REFUSED.has(answer.status ?? 0) && (request.max_tokens ?? 0) > USUAL_ROOM)
     return callModel(transport, { ...request, max_tokens: USUAL_ROOM }, onRequestId)
   throw new Error(answer.error || 'Qwen-Anfrage fehlgeschlagen.')
 }

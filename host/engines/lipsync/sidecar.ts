@@ -47,8 +47,8 @@ export function getLipSyncSidecar(): Sidecar {
         `Die Lippensynchronisation ${wasReady ? 'ist abgestürzt' : 'konnte nicht starten'} (${reason}).\n${log(600)}`,
       notReady: (seconds, log) =>
         `Die Lippensynchronisation meldete sich nicht innerhalb von ${seconds}s.\n${log(600)}`,
-      stalled: ({ minutes }, log) =>
-        `Die Lippensynchronisation antwortet seit ${minutes} Minuten nicht und wurde neu gestartet.\n${log(400)}`,
+      stalled: ({ minutes, command }, log) =>
+        `Die Lippensynchronisation antwortet seit ${minutes} Minuten nicht ("${command}") und wurde neu gestartet.\n${log(400)}`,
       notRunning: 'Die Lippensynchronisation läuft nicht.',
       aborted: 'Abgebrochen',
       engineError: 'Fehler der Lippensynchronisation',

@@ -40,8 +40,8 @@ export function getVoiceSidecar(): Sidecar {
         `Die lokalen Stimmen ${wasReady ? 'sind abgestürzt' : 'konnten nicht starten'} (${reason}).\n${log(600)}`,
       notReady: (seconds, log) =>
         `Die lokalen Stimmen meldeten sich nicht innerhalb von ${seconds}s.\n${log(600)}`,
-      stalled: ({ minutes }, log) =>
-        `Die lokalen Stimmen antworten seit ${minutes} Minuten nicht und wurden neu gestartet.\n${log(400)}`,
+      stalled: ({ minutes, command }, log) =>
+        `Die lokalen Stimmen antworten seit ${minutes} Minuten nicht ("${command}") und wurden neu gestartet.\n${log(400)}`,
       notRunning: 'Die lokalen Stimmen laufen nicht.',
       aborted: 'Abgebrochen',
       engineError: 'Fehler der lokalen Stimmen',

@@ -24,7 +24,8 @@ const APART = new Set<string>([
   'projectDuration',
   'version',
 ])
-const VIEW_EXTENSIONS = new Set(KEPT_FIELDS.map((field) => `editorExtensions.${field}`))
+const NESTED = 'editorExtensions.compositions'
+const VIEW_EXTENSIONS = new Set([...KEPT_FIELDS.map((field) => `editorExtensions.${field}`), NESTED])
 
 /** What a turn can change, to be compared. */
 export const workOf = ({ tracks, media }: Timeline) => JSON.stringify([tracks ?? [], media ?? []])
@@ -36,6 +37,14 @@ export const withoutView = (timeline: Timeline): Partial<Timeline> =>
 
 const hasIds = (list: unknown[]): list is { id: unknown }[] =>
   list.every((entry) => isRecord(entry) && entry.id !== null && entry.id !== undefined)
+
+/** The compositions inside a film, each a timeline of its own. */
+export function nestedIn({ editorExtensions }: Timeline): Timeline[] {
+  const nested = isRecord(editorExtensions) && editorExtensions.compositions
+  return Array.isArray(nested) ? nested : []
+}
+
+export const COMPOSITION = 'composition#'
 
 /** A timeline as separate values, so that two states can be compared piece by piece. */
 export function flatten(timeline: Timeline): Map<string, unknown> {
@@ -52,6 +61,7 @@ export function flatten(timeline: Timeline): Map<string, unknown> {
     else for (const entry of value) flat.set(`${field}#${entry.id}`, entry)
   }
   for (const key of VIEW_EXTENSIONS) flat.delete(key)
+  for (const composition of nestedIn(timeline)) flat.set(`${COMPOSITION}${composition.id}`, composition)
   return flat
 }
 

@@ -1,7 +1,7 @@
 import { isRecord } from '@/common/basics'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
-import { flatten, isEqual, type Timeline } from './flatten'
+import { COMPOSITION, flatten, isEqual, nestedIn, type Timeline } from './flatten'
 
 type PlacedClip = TimelineClip & { onTrack: string }
 type Entry = { id: unknown }
@@ -26,6 +26,17 @@ function setClip(timeline: Timeline, id: string, value: PlacedClip | undefined) 
   const track = timeline.tracks.find((candidate) => candidate.id === onTrack)
   track?.clips.push(clip)
   track?.clips.sort((a, b) => (a.start || 0) - (b.start || 0))
+}
+
+function setComposition(timeline: Timeline, id: string, value: Timeline | undefined) {
+  const nested = nestedIn(timeline)
+  const at = nested.findIndex((composition) => String(composition.id) === id)
+  const compositions = nested.toSpliced(
+    at < 0 ? nested.length : at,
+    at < 0 ? 0 : 1,
+    ...(value ? [value] : []),
+  )
+  timeline.editorExtensions = { ...(timeline.editorExtensions as object | undefined), compositions }
 }
 
 function setField(timeline: Timeline, key: string, value: unknown) {
@@ -107,6 +118,13 @@ export function reverseTurn(states: TurnStates): Reversal {
   const dependent = new Set(
     changed.filter((key) => !isOwnTrack(key) && !isEqual(now.get(key), then.get(key))),
   )
+  for (const key of changed.filter((changedKey) => changedKey.startsWith(COMPOSITION))) {
+    const [old, made, here] = [was, then, now].map((values) => values.get(key) as Timeline | undefined)
+    if (!old || !made || !here) continue
+    const inside = reverseTurn({ before: old, after: made, current: here })
+    was.set(key, inside.timeline)
+    if (inside.dependent.length === 0) dependent.delete(key)
+  }
   const timeline: Timeline = {
     ...current,
     tracks: current.tracks.map((track) => ({ ...track, clips: [...track.clips] })),
@@ -119,6 +137,8 @@ export function reverseTurn(states: TurnStates): Reversal {
       if (value) setTrack(timeline, key.slice(TRACK.length), value as TimelineTrack, order)
     } else if (key.startsWith(CLIP))
       setClip(timeline, key.slice(CLIP.length), value as PlacedClip | undefined)
+    else if (key.startsWith(COMPOSITION))
+      setComposition(timeline, key.slice(COMPOSITION.length), value as Timeline | undefined)
     else setField(timeline, key, value)
   }
   const own = new Set(changed.filter(isOwnTrack).map((key) => key.slice(TRACK.length)))
@@ -126,7 +146,7 @@ export function reverseTurn(states: TurnStates): Reversal {
   timeline.tracks = inFormerOrder(states, left)
   if (current.media) timeline.media = mediaAfter(before, after, current, timeline.tracks)
   // It grows with the clips whoever adds them, so nothing depends on it.
-  if (isEqual(current.projectDuration, after.projectDuration))
+  if (current.projectDuration !== undefined && isEqual(current.projectDuration, after.projectDuration))
     timeline.projectDuration = Math.max(Number(before.projectDuration) || 0, timelineEnd(timeline.tracks))
   for (const key of changed)
     if (key.startsWith(CLIP) && was.has(key) && !dependent.has(key))

@@ -109,6 +109,29 @@ test.each<[string, EditorAction]>([
   expect([disk.clips(), disk.file().markers]).toEqual([['a', 'b', 'two'], []])
 })
 
+test('a turn in one nested composition leaves what was done in it and in others since', async () => {
+  const film = start()
+  const nest = (id: string) => ({
+    ...film.compositions[0]!,
+    id,
+    tracks: [track(`${id}-v`, []), track(`${id}-w`, [])],
+  })
+  const state = { ...film, compositions: [...film.compositions, nest('A'), nest('B')] }
+  const inside = (compositionId: string, action: EditorAction): EditorAction => ({
+    type: 'IN_COMPOSITION',
+    payload: { compositionId, action },
+  })
+  const { disk, turn, undo } = chat(state)
+  const title = inside('A', add('heading', 0, 'A-v'))
+  const card = await turn('Titel', [title])
+  const byHand = [inside('A', add('mine', 5, 'A-w')), inside('B', add('more', 0, 'B-v')), add('film', 20)]
+  disk.write(run(state, title, ...byHand))
+  expect(await undo(card)).toMatchObject({ ok: true, alone: true })
+  expect(disk.clips()).toEqual(['a', 'b', 'film'])
+  expect(JSON.stringify(disk.file().editorExtensions)).toMatch(/"mine".*"more"/)
+  expect(JSON.stringify(disk.file().editorExtensions)).not.toContain('heading')
+})
+
 test('titles that came forward for a plate go back with it', async () => {
   const titles = { ...track('titles', [clip('t', 0, 1, { type: 'text' })]), type: 'text' as const }
   const { disk, turn, undo } = chat(project([track('v', [clip('a', 0, 4)]), titles]))

@@ -182,7 +182,9 @@ export function NewProjectModal({
         </div>
       </form>
       <p className="text-xs text-muted empty:hidden" aria-live="polite">
-        {created && `Projekt erstellt: ${created}`}
+        {created
+          ? `Projekt erstellt: ${created}`
+          : globalThis.desktopApi && 'UUID-Projektstruktur wird automatisch angelegt'}
       </p>
     </Modal>
   )

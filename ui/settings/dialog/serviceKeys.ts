@@ -46,7 +46,6 @@ const ALL_ROWS: readonly ServiceKeyRow[] = [
   row('removebg', 'remove.bg', 'Freistellen', 'https://www.remove.bg/dashboard#api-key'),
   row('giphy', 'GIPHY', 'GIFs und Sticker', 'https://developers.giphy.com/dashboard/'),
   row('mubert', 'Mubert', 'Musik', 'https://mubert.com/api'),
-  row('pollinations', 'Pollinations', 'Bilder', 'https://auth.pollinations.ai'),
   {
     id: 'videoeditor_cloudinary_cloud',
     label: 'Cloudinary: Cloud-Name',
