@@ -1,8 +1,7 @@
 import { spawnSync } from 'node:child_process'
-import { constants, mkdtempSync, rmSync } from 'node:fs'
-import { open } from 'node:fs/promises'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { delimiter, join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { runHandler, type Sender } from '@/host/handlers'
 import { ffmpegHandler } from '@/host/media'
@@ -10,7 +9,31 @@ import { registerExtractionHandlers } from './extraction'
 import { registerMeasurementHandlers } from './measurements'
 
 const folder = mkdtempSync(join(tmpdir(), 'zq-gone-'))
+const film = join(folder, 'endless.mp4')
+const started = join(folder, 'started')
+
+/** FFmpeg with a film whose pictures never come, by its name or by a list; what else is asked of it works. */
+const HANGING = `#!/bin/sh
+case "$*" in
+  *endless.mp4* | *.txt*) echo $$ > "${started}"; exec sleep 600 ;;
+  *) PATH="\${PATH#*:}"; exec ffmpeg "$@" ;;
+esac`
+
 beforeAll(async () => {
+  const source = [
+    '-f',
+    'lavfi',
+    '-i',
+    'testsrc2=size=64x64:duration=5',
+    '-f',
+    'lavfi',
+    '-i',
+    'sine=duration=5',
+  ]
+  expect(spawnSync('ffmpeg', [...source, film]).status).toBe(0)
+  mkdirSync(join(folder, 'bin'))
+  writeFileSync(join(folder, 'bin/ffmpeg'), HANGING, { mode: 0o755 })
+  vi.stubEnv('PATH', [join(folder, 'bin'), process.env.PATH].join(delimiter))
   for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   await ffmpegHandler.initialize()
   registerExtractionHandlers()
@@ -18,12 +41,11 @@ beforeAll(async () => {
 })
 afterAll(() => rmSync(folder, { recursive: true }))
 
-/** Somebody reads the pipe: only then can it be opened for writing without waiting. */
-async function untilRead(pipe: string) {
-  for (;;) {
-    const writer = await open(pipe, constants.O_WRONLY | constants.O_NONBLOCK).catch(() => null)
-    if (writer) return writer
-    await new Promise((again) => setTimeout(again, 20))
+const isRunning = (pid: number) => {
+  try {
+    return process.kill(pid, 0)
+  } catch {
+    return false
   }
 }
 
@@ -38,13 +60,11 @@ test.each<[string, (film: string) => unknown[]]>([
   ['ffmpeg:shotStarts', (film) => [film, {}]],
   ['ffmpeg:measureMotion', (film) => [film, {}]],
 ])('%s ends with the page that asked for it', async (message, args) => {
-  // A film whose pictures never come.
-  const pipe = join(folder, `${message.slice(7)}.mp4`)
-  spawnSync('mkfifo', [pipe])
+  rmSync(started, { force: true })
   const page = new AbortController()
-  const answer = runHandler({ gone: page.signal } as Sender, message, args(pipe))
-  const writer = await untilRead(pipe)
+  const answer = runHandler({ gone: page.signal } as Sender, message, args(film))
+  await vi.waitUntil(() => existsSync(started) && readFileSync(started, 'utf8').endsWith('\n'), 20_000)
   page.abort()
   expect(await answer).toMatchObject({ success: false })
-  await writer.close()
+  expect(isRunning(Number(readFileSync(started, 'utf8')))).toBe(false)
 })
