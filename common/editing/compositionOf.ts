@@ -13,11 +13,12 @@ export function compositionOf(
   compositionId = project.state().activeCompositionId,
 ): OpenProject {
   let seen: { of: EditorState; state: EditorState } | undefined
-  const inside = (action: EditorAction): EditorAction[] => {
-    if (definitionOf(action.type)?.undo !== 'none')
-      return [{ type: 'IN_COMPOSITION', payload: { compositionId, action } }]
-    // What only shows something is nothing to somebody who looks elsewhere.
-    return project.state().activeCompositionId === compositionId ? [action] : []
+  const inside = (action: EditorAction): EditorAction => {
+    const isShownHere =
+      definitionOf(action.type)?.undo === 'none' && project.state().activeCompositionId === compositionId
+    return isShownHere || action.type === 'IN_COMPOSITION'
+      ? action
+      : { type: 'IN_COMPOSITION', payload: { compositionId, action } }
   }
   const own: OpenProject = {
     path: project.path,
@@ -27,7 +28,7 @@ export function compositionOf(
       if (seen?.of !== now) seen = { of: now, state: asOpen(now, compositionId) }
       return seen.state
     },
-    apply: (actions, options) => project.apply(actions.flatMap(inside), options),
+    apply: (actions, options) => project.apply(actions.map(inside), options),
     save: (keepsVersion) => project.save(keepsVersion),
   }
   return isOffScreen(project) ? markOffScreen(own) : own

@@ -4,8 +4,8 @@ import type { RunControl } from '@/making/runs'
 import {
   applyActionsToProjectOnDisk,
   editorOf,
-  loadProjectState,
   type ProjectStep,
+  readFilm,
   whenOpened,
 } from '@/making/world/projects'
 import type { AutoDeps } from '../deps'
@@ -38,7 +38,7 @@ export function createReceiver(
       if (isOpening) onWait()
       await whenOpened(projectPath, isOpening ? openWaitMs : graceMs, ctl.signal)
     },
-    projectState: async () => editorOf(projectPath)?.state() ?? (await loadProjectState(projectPath)).state,
+    projectState: () => readFilm(projectPath),
     async applyToProject(actionsFor) {
       ctl.setStatus('committing')
       let before: EditorState | undefined

@@ -6,8 +6,8 @@ import { desktop } from '@/host/bridge'
 import {
   applyActionsToProjectOnDisk,
   editorOf,
-  loadProjectState,
   type ProjectStep,
+  readFilm,
   uniqueName,
 } from '@/making/world/projects'
 import type { ProjectPlace, RunPlanInput } from './types'
@@ -80,7 +80,7 @@ export function runProject(place: ProjectPlace, runId: string): RunProject {
     runId,
     changes,
     steps,
-    state: async () => editorOf(projectPath)?.state() ?? (await loadProjectState(projectPath)).state,
+    state: () => readFilm(projectPath),
     async change(actionsFor) {
       let before: EditorState | undefined
       const after = await applyActionsToProjectOnDisk({

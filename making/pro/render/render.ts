@@ -4,7 +4,7 @@ import { toLocalMediaUrl } from '@/common/media'
 import type { EditorState } from '@/common/project'
 import { type DesktopApi, desktop } from '@/host/bridge'
 import { world } from '@/making/world'
-import { editorOf, loadProjectState } from '@/making/world/projects'
+import { readFilm } from '@/making/world/projects'
 import { noticeOf } from './notices'
 import { assertRenderedFile } from './written'
 
@@ -92,6 +92,5 @@ export async function renderTimelineVideo(
 
 /** The same for a project, whether an editor has it open or not. */
 export async function renderProject(projectPath: string, options: Omit<RenderOptions, 'projectPath'> = {}) {
-  const state = editorOf(projectPath)?.state() ?? (await loadProjectState(projectPath)).state
-  return renderTimelineVideo(state, { ...options, projectPath })
+  return renderTimelineVideo(await readFilm(projectPath), { ...options, projectPath })
 }

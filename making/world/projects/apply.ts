@@ -1,6 +1,7 @@
 import {
   type EditOptions,
   type EditorAction,
+  filmOf,
   syncedReducer,
   textAbovePlates,
   withoutRunMarks,
@@ -19,8 +20,9 @@ interface ProjectChange extends EditOptions {
 }
 
 /**
- * Changes a saved project and answers its new state. The file is read right before, so whatever came into it
- * meanwhile stays. When an editor has opened the project by then, it takes the changes as one step instead.
+ * Changes the film of a saved project and answers its new state. The file is read right before, so whatever came into
+ * it meanwhile stays. When an editor has opened the project by then, it takes the changes as one step instead, in the
+ * film as well, whichever composition it shows.
  */
 export function applyActionsToProjectOnDisk({
   projectPath,
@@ -32,9 +34,10 @@ export function applyActionsToProjectOnDisk({
   return withProjectAlone(projectPath, async () => {
     const open = editorOf(projectPath)
     if (open) {
-      const wanted = actionsFor(open.state())
-      if (wanted?.length) open.apply(wanted, options)
-      return open.state()
+      const film = filmOf(open)
+      const wanted = actionsFor(film.state())
+      if (wanted?.length) film.apply(wanted, options)
+      return film.state()
     }
     const { state } = await loadProjectState(projectPath, api)
     const wanted = actionsFor(state)

@@ -1,6 +1,7 @@
 import {
   createShadow,
   type EditorAction,
+  filmState,
   isSameWork,
   type OpenProject,
   type ShadowProject,
@@ -77,7 +78,7 @@ export async function followProject(
       return open
     }
     // An editor that closes saves what it has; the work goes on from there.
-    copy ??= copyOf(editor!.state())
+    copy ??= copyOf(filmState(editor!.state()))
     return copy
   }
 

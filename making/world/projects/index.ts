@@ -1,6 +1,7 @@
 export { withProjectAlone } from './alone'
 export { applyActionsToProjectOnDisk } from './apply'
 export { currentProject } from './currentProject'
+export { readFilm } from './film'
 export { type FollowedProject, followProject, type ProjectStep } from './follow'
 export { loadProjectState, type ProjectApi } from './load'
 export { loadProjectMedia } from './media'

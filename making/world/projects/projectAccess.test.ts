@@ -1,9 +1,11 @@
 import { afterEach, expect, test } from 'vitest'
 import type { EditorAction } from '@/common/editing'
 import { clip, project, run, track } from '@/common/editing/testing'
+import type { MediaItem } from '@/common/project'
 import { currentProject } from '@/making/world/projects'
 import { withProjectAlone } from './alone'
 import { applyActionsToProjectOnDisk } from './apply'
+import { readFilm } from './film'
 import { followProject } from './follow'
 import { loadProjectState } from './load'
 import { uniqueName } from './name'
@@ -16,6 +18,7 @@ const add = (id: string, at: number, trackId = 'w'): EditorAction => ({
   type: 'ADD_CLIP',
   payload: { trackId, clip: clip(id, at, 1) },
 })
+const medium = (id: string): MediaItem => ({ id, name: id, type: 'video' })
 const ids = (state: { tracks: { clips: { id: string }[] }[] }) =>
   state.tracks.flatMap(({ clips }) => clips.map(({ id }) => id))
 
@@ -69,6 +72,32 @@ test('a run goes on from the last state of an editor that closes', async () => {
   expect(ids(mine.state())).toEqual(['a', 'live', 'after'])
   await mine.commit()
   expect(disk.clips()).toEqual(['a', 'live', 'after'])
+})
+
+test('a run means the film, also while its editor shows a nested composition, and facts of media arrive there', async () => {
+  const film = project([track('v', [clip('a', 0, 4)])], { media: [medium('m')] })
+  const { api } = projectInMemory(path, film)
+  const { history } = openEditor(path, film)
+  history.dispatch({ type: 'CREATE_COMPOSITION', payload: { id: 'nested', name: 'Szene' } })
+  history.dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: 'nested' } })
+  const metadata = { mediaId: 'm', metadata: { vdm2: 'known' } }
+  const after = await applyActionsToProjectOnDisk({
+    api,
+    projectPath: path,
+    actions: ({ tracks }) => [
+      add('b', 4, tracks[0]!.id),
+      { type: 'UPDATE_MEDIA_METADATA', payload: metadata },
+    ],
+  })
+  expect([ids(after), ids(await readFilm(path)), ids(history.getState())]).toEqual([
+    ['a', 'b'],
+    ['a', 'b'],
+    [],
+  ])
+  expect(history.getState()).toMatchObject({
+    activeCompositionId: 'nested',
+    media: [{ metadata: { vdm2: 'known' } }],
+  })
 })
 
 test('nested compositions, the size of a new project and its newer name survive a run', async () => {

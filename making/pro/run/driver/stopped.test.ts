@@ -98,6 +98,7 @@ vi.mock('@/making/world/projects', async (original) => {
   return {
     ...(await original<object>()),
     loadProjectState: async () => ({ state: loaded() }),
+    readFilm: async () => loaded(),
     async applyActionsToProjectOnDisk({ projectPath, actions }: Edit) {
       disk.changed = projectPath
       const before = loaded()
@@ -148,6 +149,7 @@ const turn: ProRunTurn = {
   duzOverride: false,
   pinned: false,
   proRefFile: file('r.mp4'),
+  isOwnReference: false,
   proTargetFiles: [file('a.mp4')],
   uploadNames: ['a.mp4'],
   existingProject,

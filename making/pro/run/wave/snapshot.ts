@@ -2,7 +2,7 @@ import { messageOf, thousandths } from '@/common/basics'
 import { canvasOf, type EditorState } from '@/common/project'
 import { textOf } from '@/common/text'
 import type { GatewayProjectState } from '@/making/pro/gateway'
-import { editorOf, loadProjectState } from '@/making/world/projects'
+import { readFilm } from '@/making/world/projects'
 
 function kindOf(type: string | undefined, name: string): string {
   if ((!type || type === 'audio') && name.trim().toLowerCase() === 'music') return 'music'
@@ -49,8 +49,7 @@ export async function snapshotProject(
 ): Promise<GatewayProjectState | null> {
   if (!project) return null
   try {
-    const { projectPath } = project
-    return snapshotForGateway(editorOf(projectPath)?.state() ?? (await loadProjectState(projectPath)).state)
+    return snapshotForGateway(await readFilm(project.projectPath))
   } catch (error) {
     console.warn('[ProPipeline] could not snapshot the project:', messageOf(error))
     return null
