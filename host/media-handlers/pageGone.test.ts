@@ -20,17 +20,9 @@ case "$*" in
 esac`
 
 beforeAll(async () => {
-  const source = [
-    '-f',
-    'lavfi',
-    '-i',
-    'testsrc2=size=64x64:duration=5',
-    '-f',
-    'lavfi',
-    '-i',
-    'sine=duration=5',
-  ]
-  expect(spawnSync('ffmpeg', [...source, film]).status).toBe(0)
+  const picture = ['-f', 'lavfi', '-i', 'testsrc2=size=64x64:duration=5']
+  const sound = ['-f', 'lavfi', '-i', 'sine=duration=5']
+  expect(spawnSync('ffmpeg', [...picture, ...sound, film]).status).toBe(0)
   mkdirSync(join(folder, 'bin'))
   writeFileSync(join(folder, 'bin/ffmpeg'), HANGING, { mode: 0o755 })
   vi.stubEnv('PATH', [join(folder, 'bin'), process.env.PATH].join(delimiter))
