@@ -20,6 +20,7 @@ import { headroom, sourceLimitsOf, sourceWaysOf } from '../ops/limits'
 import { followMoves, isBoundToPicture, movesBetween, pictureOf } from '../ops/links'
 import { rippleTrack } from '../ops/ripple'
 import { nudgeEdge, replaceClip } from '../ops/trim'
+import { trimAway } from '../ops/trimAway'
 import { merging, step } from '../reducer/definition'
 
 interface ClipTarget {
@@ -125,6 +126,11 @@ const rippleTrim = (edge: 'start' | 'end') =>
     })
     return rippleTrack(replaceClip(state, track.id, clip, trimmed), track.id, clipEnd(clip), delta)
   }
+
+interface TrimAway {
+  clipId: string
+  time: number
+}
 
 interface Roll {
   leftClipId?: string
@@ -238,6 +244,14 @@ export const trimActions = {
   TRIM_CLIP_FULL: step(trimFull),
   RIPPLE_TRIM_CLIP: step(rippleTrim('end'), 'Ripple-Trim'),
   RIPPLE_TRIM_START: step(rippleTrim('start'), 'Ripple-Trim links'),
+  TRIM_AWAY_BEFORE: step(
+    (state, { clipId, time }: TrimAway) => trimAway(state, clipId, time, 'start'),
+    'Ripple-Trim links',
+  ),
+  TRIM_AWAY_BEHIND: step(
+    (state, { clipId, time }: TrimAway) => trimAway(state, clipId, time, 'end'),
+    'Ripple-Trim rechts',
+  ),
   ROLL_EDIT: merging(roll, 'Roll-Schnitt'),
   SLIP_CLIP: merging(slip, 'Clip-Inhalt verschieben'),
   SLIDE_CLIP: step(slide, 'Clip verschieben (Slide)'),

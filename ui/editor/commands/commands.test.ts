@@ -71,12 +71,14 @@ test('a source range lands at the playhead with one key', () => {
 })
 
 test.each([
-  ['timeline.rippleTrimPrev', 'A 0–4, B_b 4–6', 'S_b 4–6'],
-  ['timeline.rippleTrimNext', 'A 0–4, B_a 4–6', 'S_a 4–6'],
-])('%s takes the linked sound along', (id, pictures, sounds) => {
+  ['timeline.rippleTrimPrev', 2],
+  ['timeline.rippleTrimNext', 0],
+])('%s takes the linked sound along', (id, inPoint) => {
   const history = createEditorHistory(sample({ linkedPairs: [linkPair('B', 'S')] }))
   runCommand(id, history as CommandContext, { time: 6 })
-  expect([layout(history.getState(), 't1'), layout(history.getState(), 'a2')]).toEqual([pictures, sounds])
+  const state = history.getState()
+  expect([layout(state, 't1'), layout(state, 'a2')]).toEqual(['A 0–4, B 4–6', 'S 4–6'])
+  expect(state.tracks.map(({ clips }) => clips.at(-1)?.inPoint)).toEqual([inPoint, undefined, inPoint])
 })
 
 test('Q on the cut behind a chosen voice that runs on leaves it in step with its picture', () => {
@@ -113,27 +115,27 @@ test.each([
   const said: string[] = []
   runCommand(id, { ...(history as CommandContext), ui: { toastError: (text) => said.push(text) } }, { time })
   expect(said).toEqual(word ? [expect.stringMatching(word)] : [])
-  expect(layout(history.getState(), 'a3')).toBe(word ? 'M 0–16' : 'M_a 0–10')
+  expect(layout(history.getState(), 'a3')).toBe(word ? 'M 0–16' : 'M 0–10')
   expect(layout(history.getState(), 'a2')).toBe('S 4–8')
 })
 
-test.each([
-  ['timeline.rippleTrimPrev', 'B_b'],
-  ['timeline.rippleTrimNext', 'B_a'],
-])('%s leaves the transitions at both ends of the clip', (id, left) => {
-  const history = createEditorHistory(sample())
-  const transition = { type: 'crossfade', duration: 1 }
-  const edge = { type: 'ADD_TRANSITION', payload: { clipAId: 'B', clipBId: 'B', transition } } as const
-  history.dispatch(edge)
-  runCommand(id, history as CommandContext, { time: 6 })
-  const kept = history.getState().tracks.flatMap(({ clips }) => clips.filter((clip) => clip.id === left))
-  expect(kept).toMatchObject([{ transitionIn: transition, transitionOut: transition }])
-})
+test.each(['timeline.rippleTrimPrev', 'timeline.rippleTrimNext'])(
+  '%s leaves the transitions at both ends of the clip',
+  (id) => {
+    const history = createEditorHistory(sample())
+    const transition = { type: 'crossfade', duration: 1 }
+    const edge = { type: 'ADD_TRANSITION', payload: { clipAId: 'B', clipBId: 'B', transition } } as const
+    history.dispatch(edge)
+    runCommand(id, history as CommandContext, { time: 6 })
+    const kept = history.getState().tracks.flatMap(({ clips }) => clips.filter((clip) => clip.id === 'B'))
+    expect(kept).toMatchObject([{ transitionIn: transition, transitionOut: transition }])
+  },
+)
 
 test.each([
-  ['timeline.rippleTrimPrev', '_b', 5],
-  ['timeline.rippleTrimNext', '_a', 7],
-])('%s leaves the fades at both ends of a sound', (id, half, time) => {
+  ['timeline.rippleTrimPrev', 5],
+  ['timeline.rippleTrimNext', 7],
+])('%s leaves the fades at both ends of a sound', (id, time) => {
   const state = sample({ linkedPairs: [linkPair('B', 'S')] })
   const fades = { fadeIn: 1.5, fadeOut: 2 }
   const tracks = state.tracks.map((track) => ({
@@ -142,23 +144,23 @@ test.each([
   }))
   const history = createEditorHistory({ ...state, tracks })
   runCommand(id, history as CommandContext, { time })
-  const kept = history.getState().tracks.flatMap(({ clips }) => clips.filter((one) => one.id.endsWith(half)))
+  const kept = history.getState().tracks.flatMap(({ clips }) => clips.filter((one) => one.id !== 'A'))
   expect(kept.map(({ audio }) => audio)).toMatchObject([fades, fades])
   expect(kept.every(({ audio }) => !audio?.fadeInCut && !audio?.fadeOutCut)).toBe(true)
   expect(history.historyStack).toHaveLength(2)
 })
 
 test.each([
-  ['timeline.rippleTrimPrev', 5, 'A', 'B_b'],
-  ['timeline.rippleTrimNext', 3, 'A_a', 'B'],
-])('%s leaves the crossfade with the neighbour', (id, time, first, second) => {
+  ['timeline.rippleTrimPrev', 5],
+  ['timeline.rippleTrimNext', 3],
+])('%s leaves the crossfade with the neighbour', (id, time) => {
   const history = createEditorHistory(sample())
   const fade = { duration: 0.5, type: 'sCurve' } as const
   history.dispatch({ type: 'ADD_AUDIO_CROSSFADE', payload: { clipId1: 'A', clipId2: 'B', ...fade } })
   runCommand(id, history as CommandContext, { time })
   expect(history.getState().tracks[0]!.clips).toMatchObject([
-    { id: first, crossfadeOut: { ...fade, linkedClipId: second } },
-    { id: second, crossfadeIn: { ...fade, linkedClipId: first } },
+    { id: 'A', crossfadeOut: { ...fade, linkedClipId: 'B' } },
+    { id: 'B', crossfadeIn: { ...fade, linkedClipId: 'A' } },
   ])
 })
 

@@ -113,6 +113,8 @@ export const CUTS: Payloads = {
     const newDuration = 0.1 + time(6)
     return { clipId, newDuration, newInPoint: 1, newOutPoint: 1 + newDuration }
   },
+  TRIM_AWAY_BEFORE: ({ clipId, found, time }) => ({ clipId, time: found.start + time(found.duration) }),
+  TRIM_AWAY_BEHIND: ({ clipId, found, time }) => ({ clipId, time: found.start + time(found.duration) }),
   ROLL_EDIT: ({ clipId, next, time }) => ({ leftClipId: clipId, rightClipId: next, delta: time(4) - 2 }),
   SLIP_CLIP: ({ clipId, time }) => ({ clipId, slipAmount: time(8) - 4 }),
   SLIDE_CLIP: ({ clipId, time }) => ({ clipId, slideAmount: time(8) - 4 }),

@@ -1,5 +1,5 @@
-import { cutClip, type EditorAction, isHeld, resolveSourceEdit } from '@/common/editing'
-import { canCutAt, clipEnd, clipIdsFrom, type EditorState, type TimelineClip } from '@/common/project'
+import { type EditorAction, resolveSourceEdit } from '@/common/editing'
+import { canCutAt, clipEnd, clipIdsFrom, type EditorState } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 import { withKey } from '@/ui/settings'
 import type { CommandArgs, CommandDefinition, Plan } from '../context'
@@ -46,88 +46,17 @@ const planCopy = (state: EditorState): EditorAction[] => [
   { type: 'COPY_CLIPS' },
 ]
 
-/** Nearer to its edge a clip is not cut. */
-const ROUNDING_OF_CUTS = 0.001
-
-/** Gives what is left of a trimmed clip the transition of the edge that went. */
-function keptTransition({ id, ...clip }: TimelineClip, half: 'head' | 'tail'): EditorAction[] {
-  if (half === 'tail')
-    return clip.transitionOut
-      ? [{ type: 'ADD_TRANSITION', payload: { clipAId: `${id}_a`, transition: clip.transitionOut } }]
-      : []
-  const clipId = `${id}_b`
-  const { transitionIn, transition } = clip
-  return [
-    ...(transitionIn
-      ? [{ type: 'ADD_TRANSITION' as const, payload: { clipBId: clipId, transition: transitionIn } }]
-      : []),
-    ...(transition ? [{ type: 'ADD_TRANSITION_TO_CLIP' as const, payload: { clipId, transition } }] : []),
-  ]
-}
-
-/** Gives it the fade of its sound that belonged to that edge, too; one that was cut before goes on by itself. */
-function keptFade(clip: TimelineClip, half: 'head' | 'tail', time: number): EditorAction[] {
-  const [fade, cut] =
-    half === 'head' ? (['fadeIn', 'fadeInCut'] as const) : (['fadeOut', 'fadeOutCut'] as const)
-  if (!clip.audio?.[fade] || clip.audio[cut]) return []
-  const { id, audio } = cutClip(clip, time)[half === 'head' ? 1 : 0]
-  const payload = { clipId: id, audio: { ...audio, [fade]: clip.audio[fade], [cut]: 0 } }
-  return [{ type: 'UPDATE_CLIP_AUDIO', payload }]
-}
-
-/** Lets its picture come or leave at that edge as before; a way that was cut before goes on by itself. */
-function keptWay(clip: TimelineClip, half: 'head' | 'tail', time: number): EditorAction[] {
-  const side = half === 'head' ? 'in' : 'out'
-  const { combo, [side]: way } = clip.animation ?? {}
-  if (!combo && (!way || (way.delayMs ?? 0) < 0)) return []
-  const { id, animation } = cutClip(clip, time)[half === 'head' ? 1 : 0]
-  const kept = combo ? { in: null, out: null, combo } : { [side]: way }
-  return [{ type: 'UPDATE_CLIP_ANIMATION', payload: { clipId: id, animation: { ...animation, ...kept } } }]
-}
-
-/** Fades it into its neighbour again, as before. */
-function keptCrossfade(
-  { id, crossfadeIn, crossfadeOut }: TimelineClip,
-  half: 'head' | 'tail',
-): EditorAction[] {
-  const fade = half === 'head' ? crossfadeIn : crossfadeOut
-  if (!fade) return []
-  const { linkedClipId, ...how } = fade
-  const [clipId1, clipId2] = half === 'head' ? [linkedClipId, `${id}_b`] : [`${id}_a`, linkedClipId]
-  return [{ type: 'ADD_AUDIO_CROSSFADE', payload: { clipId1, clipId2, ...how } }]
-}
-
-/** Cuts the clip at the playhead and closes the gap that one half leaves. */
+/** Takes away what the clip at the playhead plays before or behind it, and closes the gap. */
 const planRippleTrim =
   (half: 'head' | 'tail') =>
   (state: EditorState, args: CommandArgs): Plan => {
     const time = frameTime(state, args)
     const clip = rippleTrimTarget(state, time, half)?.clip
     if (!clip) return null
-    const suffix = half === 'head' ? '_a' : '_b'
-    const trimmed = [clip]
-    /** What goes of the sounds, which are cut with their picture. */
-    const sounds = state.linkedPairs.flatMap(({ videoClipId, audioClipId }) => {
-      const found = videoClipId === clip.id ? findClipAndTrack(state, audioClipId) : undefined
-      if (!found || isHeld(found.track, found.clip)) return []
-      if (found.clip.start + ROUNDING_OF_CUTS < time && time < clipEnd(found.clip) - ROUNDING_OF_CUTS) {
-        trimmed.push(found.clip)
-        return [audioClipId + suffix]
-      }
-      const isBefore = clipEnd(found.clip) <= time + ROUNDING_OF_CUTS
-      return isBefore === (half === 'head') ? [audioClipId] : []
-    })
-    return [
-      { type: 'SPLIT_CLIP', payload: { clipId: clip.id, splitTime: time } },
-      ...sounds.map(
-        (clipId): EditorAction => ({ type: 'DELETE_CLIP', payload: { clipId, forceRipple: false } }),
-      ),
-      { type: 'DELETE_CLIP', payload: { clipId: clip.id + suffix, forceRipple: true } },
-      ...keptTransition(clip, half),
-      ...keptWay(clip, half, time),
-      ...trimmed.flatMap((one) => [...keptFade(one, half, time), ...keptCrossfade(one, half)]),
-      half === 'head' && seekAction(clip.start),
-    ]
+    const payload = { clipId: clip.id, time }
+    return half === 'head'
+      ? [{ type: 'TRIM_AWAY_BEFORE', payload }, seekAction(clip.start)]
+      : { type: 'TRIM_AWAY_BEHIND', payload }
   }
 
 function planExtend(state: EditorState, args: CommandArgs): Plan {
@@ -349,16 +278,7 @@ export const editCommands: CommandDefinition[] = [
     label: 'Vorherigen Schnitt bis Abspielposition trimmen (Ripple)',
     category: 'Timeline',
     agentSafe: true,
-    emits: [
-      'SPLIT_CLIP',
-      'DELETE_CLIP',
-      'ADD_TRANSITION',
-      'ADD_TRANSITION_TO_CLIP',
-      'UPDATE_CLIP_ANIMATION',
-      'UPDATE_CLIP_AUDIO',
-      'ADD_AUDIO_CROSSFADE',
-      'REQUEST_SEEK',
-    ],
+    emits: ['TRIM_AWAY_BEFORE', 'REQUEST_SEEK'],
     step: 'Ripple-Trim links',
     plan: planRippleTrim('head'),
     takes: takesPlayheadBetweenEdges,
@@ -369,15 +289,7 @@ export const editCommands: CommandDefinition[] = [
     label: 'Nächsten Schnitt bis Abspielposition trimmen (Ripple)',
     category: 'Timeline',
     agentSafe: true,
-    emits: [
-      'SPLIT_CLIP',
-      'DELETE_CLIP',
-      'ADD_TRANSITION',
-      'UPDATE_CLIP_ANIMATION',
-      'UPDATE_CLIP_AUDIO',
-      'ADD_AUDIO_CROSSFADE',
-    ],
-    step: 'Ripple-Trim rechts',
+    emits: ['TRIM_AWAY_BEHIND'],
     plan: planRippleTrim('tail'),
     takes: takesPlayheadBetweenEdges,
   },

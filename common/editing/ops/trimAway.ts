@@ -1,0 +1,36 @@
+import { clipEnd, type EditorState, SAME_TIME_S, type TimelineClip } from '@/common/project'
+import { withEnd, withStart } from './edges'
+import { findClip } from './find'
+import { soundsOf } from './links'
+import { isHeld, mapFreeClips } from './locks'
+import { replaceClips } from './replace'
+import { rippleTrack } from './ripple'
+
+/** Takes away what a clip plays before or behind a time, with its sounds there, and closes the gap. */
+export function trimAway(
+  state: EditorState,
+  clipId: string,
+  time: number,
+  side: 'start' | 'end',
+): EditorState {
+  const found = findClip(state.tracks, clipId)
+  if (!found) return state
+  const { clip, track } = found
+  const isBehind = (edge: number) => edge > time + SAME_TIME_S
+  const isBefore = (edge: number) => edge < time - SAME_TIME_S
+  const staysWhole = (one: TimelineClip) =>
+    side === 'start' ? !isBefore(one.start) : !isBehind(clipEnd(one))
+  const goesWhole = (one: TimelineClip) => (side === 'start' ? !isBehind(clipEnd(one)) : !isBefore(one.start))
+  if (staysWhole(clip) || goesWhole(clip)) return state
+  const ids = new Set([clipId, ...soundsOf(state, clipId)])
+  const rest = replaceClips(state, (one, on) =>
+    ids.has(one.id) && goesWhole(one) && !isHeld(on, one) ? [] : undefined,
+  )
+  const trimmed = mapFreeClips(rest, (one) => {
+    if (!ids.has(one.id) || staysWhole(one) || goesWhole(one)) return one
+    return side === 'start' ? withStart(one, time) : withEnd(one, time - one.start)
+  })
+  return side === 'start'
+    ? rippleTrack(trimmed, track.id, time, clip.start - time)
+    : rippleTrack(trimmed, track.id, clipEnd(clip), time - clipEnd(clip))
+}
