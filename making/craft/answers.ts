@@ -36,7 +36,9 @@ export function textStyleFromAnswer(
   }
 }
 
-const NO_MUSIC = /^(?:bitte )?(?:keine?\b|ohne\b|nichts?\b|no\b|none\b|without\b|stille\b)/i
+/** "Keine Musik" or a mere "ohne", but not "ohne Gesang". */
+const NO_MUSIC =
+  /^(?:(?:bitte|lieber|gar|am besten|ich (?:will|möchte))\s+)*(?:(?:keine?|ohne|no|without)\s+(?:\p{L}*musi[ck]|lied(?:er)?|songs?|ton)(?!\p{L})|(?:keine?|ohne|nichts|nein|no|none|nothing|stille)(?:\s+(?:bitte|danke|please|thanks))?[\s.!]*$)/iu
 /** What people say around the music that they mean. */
 const AROUND =
   /(?<!\p{L})(?:bitte|gerne?|lieber|etwas|eher|irgendwas|mit|eine?[nm]?|musik|please|some|music)(?!\p{L})/giu

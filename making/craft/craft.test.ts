@@ -75,12 +75,10 @@ test('the run goes on until it needs an answer; one left to it changes nothing',
 
   const music = (text: string) =>
     musicWordFromAnswer({ text, optionId: null, option: null, controls: {}, position: null, auto: false })
-  expect(['Keine Musik', 'ohne Musik bitte', 'Bitte Jazz', 'ruhiges Klavier'].map(music)).toEqual([
-    '',
-    '',
-    'Jazz',
-    'ruhiges Klavier',
-  ])
+  const none = ['Keine Musik', 'ohne Musik bitte', 'Bitte keine.', 'Keine Hintergrundmusik, nur die Stimme']
+  expect(none.map(music)).toEqual(none.map(() => ''))
+  const some = ['Bitte Jazz', 'ruhiges Klavier', 'ohne Gesang', 'nicht zu laut', 'Kein Schlagzeug']
+  expect(some.map(music)).toEqual(['Jazz', ...some.slice(1)])
 
   // Stopped before a step needed it, and taken up again.
   const kept = JSON.parse(JSON.stringify(session.answered))

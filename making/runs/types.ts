@@ -120,6 +120,8 @@ export interface ProRunTurn {
   /** The chat stays with its project: a new one doesn't take it along. */
   pinned: boolean
   proRefFile: ProFile | null
+  /** The user gave no example: the first video is its own. */
+  isOwnReference: boolean
   proTargetFiles: readonly ProFile[]
   /** Of the targets, each one once. */
   uploadNames: readonly string[]

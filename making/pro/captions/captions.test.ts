@@ -52,6 +52,7 @@ test.each<[string, Partial<TimelineClip>]>([
   ['stands still', { freezeSourceTime: 1 }],
   ['runs backwards', { isReversed: true }],
   ['is silent', { audio: { muted: true } as TimelineClip['audio'] }],
+  ['is turned down', { props: { volume: 0 } }],
   ['is off', { disabled: true }],
 ])('a clip that %s says nothing', (_, more) =>
   expect(wordsOnTimeline(film([clip('V', 0, 5, more)]), new Map([['m', say('eins zwei')]]))).toEqual([]),

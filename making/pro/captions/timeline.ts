@@ -1,4 +1,4 @@
-import { isTrackMuted } from '@/common/audio'
+import { clipVolumeAt, isTrackMuted } from '@/common/audio'
 import { isSentenceEnd } from '@/common/captions'
 import { type EditorState, isRemapped, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { clipWays } from '@/common/speed'
@@ -9,7 +9,6 @@ import type { SpokenWord, WordsByMedia } from './request'
 /** What stands still or runs backwards says nothing that could be read along. */
 const isSpeech = (clip: TimelineClip) =>
   !clip.disabled &&
-  !clip.audio?.muted &&
   !clip.isReversed &&
   !clip.isFreezeFrame &&
   clip.freezeSourceTime === undefined &&
@@ -56,12 +55,12 @@ export function wordsOnTimeline(
       const window = clipWindow(clip, lengths.get(clip.mediaId ?? ''))
       if (!window) return []
       const { toClip } = clipWays(clip)
-      const timeOf = (source: number) => clip.start + toClip(source)
       return wordsOf(clip).flatMap((word, index, all) => {
         if (word.start < window.start || word.start >= window.end) return []
         const sentenceStart = index === 0 || isSentenceEnd(all[index - 1]!.text)
-        const end = timeOf(Math.min(word.end, window.end))
-        return [{ ...word, start: timeOf(word.start), end, sentenceStart }]
+        const [start, end] = [toClip(word.start), toClip(Math.min(word.end, window.end))]
+        if (clipVolumeAt(clip, (start + end) / 2) === 0) return []
+        return [{ ...word, start: clip.start + start, end: clip.start + end, sentenceStart }]
       })
     })
   return withoutEchoes(words.sort((a, b) => a.start - b.start))

@@ -4,6 +4,7 @@ import { toLocalMediaUrl } from '@/common/media'
 import type { AssetRecord, EditorState, MediaItem, MediaKind } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { resolveSourcePath, type SourceVideo } from '@/making/world/projects'
+import { PlanFault } from './agree'
 import type { Narration, RunPlanInput } from './types'
 
 const FRAME_S = 1 / 24
@@ -76,7 +77,7 @@ function lengthCheck(planned: number | undefined) {
         'Die Länge des Videos konnte nicht ermittelt werden — ohne sie lassen sich die Schnittzeiten des Plans nicht auf die Timeline legen.',
       )
     if (planned && Number.isFinite(planned) && planned > 0 && Math.abs(planned - duration) > FRAME_S)
-      throw new Error(
+      throw new PlanFault(
         `Der Schnittplan wurde für ein ${seconds(planned)} s langes Video berechnet, das Projekt wird aber auf einem ${seconds(duration)} s langen angelegt. Die Schnittzeiten würden an den falschen Stellen landen. (Meist: das hochgeladene Video wurde vor der Analyse gekürzt.)`,
       )
   }

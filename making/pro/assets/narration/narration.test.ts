@@ -132,7 +132,7 @@ test('a text with many holes is no narration unless the user says so', async () 
   }
   const states = { piper: { ok: true } }
   const few = await produceNarration({ ...around({ states, speak }), script: script(10) })
-  expect([few.narration.lines.length, few.notes]).toEqual([9, [expect.stringContaining('1 Zeile(n)')]])
+  expect([few.narration.lines.length, few.notes.at(-1)]).toEqual([9, expect.stringContaining('1 Zeile(n)')])
 
   const withHoles = vi.fn(async () => {
     isDown = false
@@ -141,7 +141,9 @@ test('a text with many holes is no narration unless the user says so', async () 
   const voice = around({ states, speak, questions: { withHoles } })
   const { narration, notes } = await produceNarration({ ...voice, script: script(3) })
   expect(withHoles.mock.calls).toEqual([[{ missing: 1, total: 3, reason: 'Rauschen' }]])
-  expect([narration.lines.map(({ text }) => text), notes]).toEqual([['Satz 1.', 'Satz 2.', 'Satz 3.'], []])
+  expect(narration.lines.map(({ text }) => text)).toEqual(['Satz 1.', 'Satz 2.', 'Satz 3.'])
+  // Told once, also when it spoke twice.
+  expect(notes).toEqual([expect.stringContaining('es spricht Piper')])
   expect(voice.spoken).toHaveLength(3)
 })
 

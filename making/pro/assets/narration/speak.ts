@@ -72,12 +72,12 @@ export function createNarrator(speaking: Speaking) {
     let reason = ''
     for (let round = 0; left.length > 0; round++) {
       const choice = await choose()
-      if (round === 0 && wished?.wished && dead.has(STUDIO))
+      // Whoever wants nothing that costs gets a free voice set up.
+      if (!choice && refused.size > refusedBefore) return speakMissing()
+      if (round === 0 && spoken.size === 0 && wished && dead.has(STUDIO))
         note(
           `${providerLabel(STUDIO)} ist nicht erreichbar — ${choice ? `es spricht ${providerLabel(choice.provider)}` : 'kein anderer Anbieter ist bereit'}.`,
         )
-      // Whoever wants nothing that costs gets a free voice set up.
-      if (!choice && refused.size > refusedBefore) return speakMissing()
       if (!choice) return reason || silence(states)
       onStatus('Grafikkarte wird für die Stimme freigegeben…')
       await deps.makeRoom().catch(() => {})

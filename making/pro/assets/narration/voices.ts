@@ -34,8 +34,6 @@ export interface NarratorVoice {
   provider: typeof STUDIO
   voiceId: string
   gender: Exclude<Gender, ''>
-  /** The user asked for it. */
-  wished: boolean
 }
 
 /** Who is to speak, if the best free voices can; null when they don't know the language. */
@@ -48,7 +46,6 @@ export function pickNarrationVoice({ voiceId, prompt, ...wish }: VoiceWish): Nar
     provider: STUDIO,
     voiceId: row.id,
     gender: row.gender === 'm' ? 'm' : 'f',
-    wished: Boolean(wished),
   }
 }
 

@@ -59,14 +59,16 @@ test('what can’t be cut out is missed, with the reason', async () => {
   expect([actions, missed[0]!.error]).toEqual([[], 'cut-out failed: VITE_MGW_BASE_URL not set'])
 })
 
-const PLAN = 'Clip [A]: x\n  - Auf Box begrenzen [A]: 0%, 50%, 100%, 50% weich'
+const WHOLE = 'Auf Box begrenzen [A]: 0%,0%,100%,100%'
+const BOX = '  - auf Box begrenzen [A]: 0%, 50%, 100%, 50% weich'
 const top = { box: { x: 0, y: 0, w: 1, h: 0.5 } }
 
 test.each([
-  ['gets the whole frame', [top], [], '0%,0%,100%,100%'],
-  ['also when boxes are rounded', [{ box: { ...top.box, h: 0.495 } }], [], '0%,0%,100%,100%'],
-  ['keeps its half beside another sticker', [top], [top], '0%, 50%, 100%, 50%'],
-  ['keeps it where the boxes leave a gap', [{ box: { ...top.box, h: 0.4 } }], [], '0%, 50%, 100%, 50%'],
-])('footage beside a missing sticker %s', (_, missed, found, box) => {
-  expect(unboxMissedStickers(PLAN, missed, found)).toBe(PLAN.replace('0%, 50%, 100%, 50%', box))
+  ['gets the whole frame', [top], [], BOX, WHOLE],
+  ['also when boxes are rounded', [{ box: { ...top.box, h: 0.495 } }], [], BOX, WHOLE],
+  ['or written as shares', [top], [], 'Limit to box [A]: 0,0.5,1,0.5', WHOLE],
+  ['keeps its half beside another sticker', [top], [top], BOX, BOX],
+  ['keeps it where the boxes leave a gap', [{ box: { ...top.box, h: 0.4 } }], [], BOX, BOX],
+])('footage beside a missing sticker %s', (_, missed, found, line, wanted) => {
+  expect(unboxMissedStickers(`Clip [A]: x\n${line}`, missed, found)).toBe(`Clip [A]: x\n${wanted}`)
 })

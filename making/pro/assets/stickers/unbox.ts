@@ -11,11 +11,11 @@ const boxesOf = (slots: readonly StickerSlot[]): Box[] =>
 /** Boxes in pixels are rare, and the frame isn't known here. */
 const FRAME = { width: 1080, height: 1920 }
 
-function boxOf(line: string): Box | null {
+function readBox(line: string): { name: string; box: Box } | null {
   const [read] = readPlan(line)
   if (read?.kind !== 'Auf Box begrenzen') return null
   try {
-    return boxIn(read.rest, FRAME)
+    return { name: read.names[0] ?? '', box: boxIn(read.rest, FRAME) }
   } catch {
     return null
   }
@@ -32,10 +32,10 @@ export function unboxMissedStickers(
   return plan
     .split('\n')
     .map((line) => {
-      const boxed = boxOf(line)
-      const isShared = (others: readonly Box[]) => others.some((other) => arePartners(boxed!, other))
-      return boxed && isShared(gone) && !isShared(there)
-        ? line.replace(/(?<=:\s*)-?\d[^:]*%/, '0%,0%,100%,100%')
+      const read = readBox(line)
+      const isShared = (others: readonly Box[]) => others.some((other) => arePartners(read!.box, other))
+      return read && isShared(gone) && !isShared(there)
+        ? `Auf Box begrenzen [${read.name}]: 0%,0%,100%,100%`
         : line
     })
     .join('\n')

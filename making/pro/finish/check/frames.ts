@@ -3,6 +3,7 @@ import {
   clipEnd,
   type EditorState,
   inTimeOrder,
+  isMainTrack,
   showsMedium,
   type TimelineClip,
   type TimelineTrack,
@@ -17,6 +18,7 @@ interface PictureSample {
 }
 
 const mainTrackOf = (tracks: readonly TimelineTrack[]) =>
+  tracks.find(isMainTrack) ??
   tracks.find(({ type, name }) => type === 'video' && /^main/i.test(name)) ??
   tracks.find(({ type, name }) => type === 'video' && !/insert|split/i.test(name))
 

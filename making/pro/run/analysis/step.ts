@@ -17,6 +17,8 @@ interface AnalysisStep {
   chat: RunChat
   reference: UploadFile | null
   targets: readonly UploadFile[]
+  /** Chosen by nobody, so there is nothing to warn of. */
+  isOwnReference: boolean
   engine: string
   prompt: string
   fullAnalysis: boolean
@@ -37,8 +39,8 @@ const factsOf = async (file: UploadFile) => ({
   duration: await clipDurationOf(file).catch(() => 0),
 })
 
-async function warnOfReference({ chat, reference, targets }: AnalysisStep): Promise<void> {
-  if (!reference) return
+async function warnOfReference({ chat, reference, targets, isOwnReference }: AnalysisStep): Promise<void> {
+  if (!reference || isOwnReference) return
   const [facts, ...others] = await Promise.all([reference, ...targets].map(factsOf))
   const warning = referenceCheck(facts!, others)
   if (warning) chat.notice(warning)
@@ -87,7 +89,8 @@ export async function analysisStep(step: AnalysisStep): Promise<AnalysisStepResu
       keptTargets: step.keptTargets ?? (preset?.targets as (UploadAnalysis | null)[] | undefined),
       gateway: { skim: fetchAnalysisSkim, plan: fetchAnalysisPlan },
       onProgress({ clip, index = 0, summary, progress, phase, why }) {
-        const who = clip === 'reference' ? 'Referenz' : targetName(index, targets.length)
+        const count = targets.length > 1 ? `/${targets.length}` : ''
+        const who = clip === 'reference' ? 'Referenz' : `${targetName(index, targets.length)}${count}`
         const percent = typeof progress === 'number' ? ` (${Math.round(progress * 100)}%)` : ''
         const part = phase === 'skim' ? 'Überblick' : 'Analyse'
         const text = `${name}-${part} ${who} — ${summary || 'läuft'}${percent}`

@@ -51,7 +51,7 @@ export async function analyseVideos(
   noted: Noted,
 ): Promise<Known> {
   const { isFollowUp, isParentGone, hasDirector, hasTargets, there, kept, replay, style } = facts
-  const { text: prompt, engine, fullAnalysis } = turn
+  const { text: prompt, engine, fullAnalysis, isOwnReference } = turn
   if (replay) {
     const name = turn.saved?.reference?.name || 'Schnittplan'
     chat.notice(
@@ -111,6 +111,7 @@ export async function analyseVideos(
         analysisStep({
           chat,
           ...there,
+          isOwnReference,
           engine,
           prompt,
           fullAnalysis,
@@ -132,7 +133,7 @@ export async function analyseVideos(
     const preset = turn.saved && (await loadPresets(turn.saved))
     const { reference, targets } = facts
     const found = await chat.clock.time('Analyse', () =>
-      analysisStep({ chat, reference, targets, engine, prompt, fullAnalysis, preset }),
+      analysisStep({ chat, reference, targets, isOwnReference, engine, prompt, fullAnalysis, preset }),
     )
     return { ...found, uploads, direction: null, isFresh: false }
   } catch (error) {

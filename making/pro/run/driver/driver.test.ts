@@ -135,6 +135,7 @@ const turn: ProRunTurn = {
   duzOverride: false,
   pinned: false,
   proRefFile: file('r.mp4'),
+  isOwnReference: false,
   proTargetFiles: [file('a.mp4')],
   uploadNames: ['a.mp4'],
   existingProject: {

@@ -17,6 +17,8 @@ const disk = vi.hoisted(() => ({
   changed: '',
   rendered: 0,
   filmError: null as string | null,
+  /** Seconds that the video had when it was analysed. */
+  analysed: 60,
   asked: [] as string[],
   spoken: 0,
   writes: 0,
@@ -69,7 +71,12 @@ vi.mock('@/making/backends', () => ({
   probeGatewayDiagnose: async () => ({ ok: true, code: null, needsDuz: false }),
 }))
 vi.mock('@/making/analysis', () => {
-  const analysis = { analysisBlob: new Blob(['{}']), reportBlob: null, record: {} }
+  const record = {
+    get media() {
+      return { duration_s: disk.analysed }
+    },
+  }
+  const analysis = { analysisBlob: new Blob(['{}']), reportBlob: null, record }
   return {
     analyseForUpload: async () => analysis,
     clipDurationOf: async () => 60,
@@ -176,6 +183,7 @@ beforeEach(() => {
     files: [],
     rendered: 0,
     filmError: null,
+    analysed: 60,
     asked: [],
     spoken: 0,
     writes: 0,
@@ -240,6 +248,17 @@ test.each([true, false])('on a full disk only the film is missing (director: %s)
   disk.filmError = null
   expect(await runOnce('again', { director })).toMatchObject({ outcome: 'done', resumed: true })
   expect([shown(disk.film), disk.asked, disk.rendered]).toEqual([film, ['plan'], 2])
+})
+
+test('a plan for a longer video than there is now lays nothing, and is not carried out again', async () => {
+  const empty = disk.film
+  disk.analysed = 61
+  const error = expect.stringContaining('für ein 61,0 s langes Video')
+  expect(await runOnce('first', { director: false })).toMatchObject({ outcome: 'error', error })
+  expect(shown(disk.film)).toEqual(shown(empty))
+  disk.analysed = 60
+  expect(await runOnce('again', { director: false })).toMatchObject({ outcome: 'done' })
+  expect(disk.asked).toEqual(['plan', 'plan'])
 })
 
 test.each([true, false])('in another project the paid cut is laid there (director: %s)', async (director) => {

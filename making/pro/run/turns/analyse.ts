@@ -7,6 +7,8 @@ interface Look {
   /** Names what is analysed, on its card and in its progress. */
   clip: string
   running: string
+  /** Of several: each of them, which is counted. */
+  each?: string
   done: string
   detail: string
   /** Why the run goes on without; else a failure ends it. */
@@ -16,7 +18,7 @@ interface Look {
 /** Analyses what a run has made or found for itself, with a card that tells how far it is. */
 export async function analyseOwn(
   files: readonly ProFile[],
-  { clip, running, done, detail, optional }: Look,
+  { clip, running, each, done, detail, optional }: Look,
   chat: RunChat,
 ): Promise<UploadAnalysis[] | null> {
   const { signal } = chat
@@ -35,9 +37,9 @@ export async function analyseOwn(
           label: 'target',
           signal,
           onProgress({ summary, progress }) {
-            const which = files.length > 1 ? ` ${index + 1}/${files.length}` : ''
+            const what = each ? `${each} ${index + 1}/${files.length}` : running
             const percent = typeof progress === 'number' ? ` (${Math.round(progress * 100)}%)` : ''
-            const text = `${running}${which} — ${summary || 'läuft'}${percent}`
+            const text = `${what} — ${summary || 'läuft'}${percent}`
             chat.label(text)
             chat.patch(id, { statusText: text })
           },

@@ -85,6 +85,7 @@ export async function compilationTurn(
     {
       clip: 'Clips',
       running: 'VDM2-Analyse der Clips',
+      each: 'VDM2-Analyse Clip',
       done: `Analyse — ${files.length} Clips (VDM2)`,
       detail: 'Wort-Zeiten jedes Clips für den Schnitt und die Untertitel',
     },

@@ -51,6 +51,12 @@ const spokenWords = (input: ProWaveInput, requestId: string | null) => (count: n
     }),
   )
 
+/** How long the only video was when it was analysed: the plan's times are those of that file. */
+async function plannedLength({ analyses, sourceFiles }: ProWaveInput): Promise<number | undefined> {
+  if (sourceFiles.length !== 1) return undefined
+  return (await recordOf(analyses?.targets[0]))?.media?.duration_s
+}
+
 function startingStatus(project: ProWaveInput['existingProject']): string {
   if (!project) return 'Projekt wird angelegt…'
   return project.fresh ? 'Projekt wird eingerichtet…' : 'Projekt wird bearbeitet…'
@@ -98,6 +104,7 @@ export async function buildFromPlan(input: ProWaveInput, work: RunWork, build: B
       sourceFiles: input.sourceFiles,
       sourceUrls: input.sourceUrls,
       uploadNames: input.uploadNames,
+      plannedDurationS: await plannedLength(input),
       narration: input.narrationMedia,
       captionRequestFallback: input.captionRequestFallback,
       loadSourceWords: spokenWords(input, requestId),

@@ -55,6 +55,7 @@ test('videos that come with a request are cut by the gateway, however large they
     text: 'Schneide das',
     // Without an example the first video is its own.
     proRefFile: file,
+    isOwnReference: true,
     proTargetFiles: [file, file],
     uploadNames: ['a.mp4', 'a #2.mp4'],
     sourceUrls: { reference: 'https://film.example', targets: ['https://film.example', null] },

@@ -38,12 +38,12 @@ const isOfPlan = (one: StoredAttachment | undefined) =>
 async function proVideosOf(attachments: readonly StoredAttachment[]) {
   const targets = attachments.filter(({ slot }) => slot === 'target')
   const reference = attachments.find(({ slot }) => slot === 'reference')
-  // Without an example the first video is its own.
   const followed = reference ?? targets[0]
   const proRefFile = followed?.sourcePath ? await fileOf(followed) : null
   const proTargetFiles = await Promise.all(targets.map(fileOf))
   return {
     proRefFile,
+    isOwnReference: !reference && targets.length > 0,
     proTargetFiles,
     uploadNames: uniqueUploadNames(proTargetFiles),
     // What was saved of a plan's video is the plan's, and no analysis.
