@@ -2,11 +2,13 @@ import { TEXT_BOX_STYLES } from '../text/boxes'
 import { TEXT_EFFECT_PRESETS } from '../text/effects'
 import { choice, color, number, onOff, type PropertyRow, words } from './propertyRows'
 
-interface LookRow {
+export interface TextLookRow {
   /** What a style sets that doesn't name it; without it, such a style leaves the text as it is. */
   unnamed?: string | number | boolean | null
   /** Belongs to the place of a text, which no style changes. */
   isPlace?: true
+  /** Whoever writes over a title sees it in his own words too. */
+  isFont?: true
 }
 
 const named = (list: readonly { id: string; name: string }[]) =>
@@ -25,11 +27,12 @@ const DEPTH = { extrusionDepth: 8 }
  * the assistant and whoever draws or writes titles read these rows.
  */
 export const TEXT_LOOK = {
-  fontFamily: words('Schriftart', 'Inter'),
-  fontWeight: number('Schriftstärke', '', 700, [100, 900], 100),
+  fontFamily: { ...words('Schriftart', 'Inter'), isFont: true },
+  fontWeight: { ...number('Schriftstärke', '', 700, [100, 900], 100), isFont: true },
   fontStyle: {
     ...choice('Schriftstil', 'normal', { normal: 'Normal', italic: 'Kursiv' }),
     unnamed: 'normal',
+    isFont: true,
   },
   textDecoration: {
     ...choice('Linie', 'none', {
@@ -38,8 +41,9 @@ export const TEXT_LOOK = {
       'line-through': 'Durchgestrichen',
     }),
     unnamed: 'none',
+    isFont: true,
   },
-  fontSize: number('Schriftgröße', 'px', 48, [8, 400]),
+  fontSize: { ...number('Schriftgröße', 'px', 48, [8, 400]), isFont: true },
   textAlign: {
     ...choice('Ausrichtung', 'center', {
       left: 'Linksbündig',
@@ -48,9 +52,10 @@ export const TEXT_LOOK = {
       justify: 'Blocksatz',
     }),
     isPlace: true,
+    isFont: true,
   },
-  lineHeight: number('Zeilenhöhe', '×', 1.2, [0.5, 3], 0.05),
-  letterSpacing: number('Zeichenabstand', 'px', 0, [-20, 100]),
+  lineHeight: { ...number('Zeilenhöhe', '×', 1.2, [0.5, 3], 0.05), isFont: true },
+  letterSpacing: { ...number('Zeichenabstand', 'px', 0, [-20, 100]), isFont: true },
   textTransform: {
     ...choice('Schreibweise', 'none', {
       none: 'Wie geschrieben',
@@ -59,9 +64,10 @@ export const TEXT_LOOK = {
       capitalize: 'Wortanfänge Groß',
     }),
     unnamed: 'none',
+    isFont: true,
   },
 
-  color: color('Schriftfarbe', '#ffffff'),
+  color: { ...color('Schriftfarbe', '#ffffff'), isFont: true },
   colorOpacity: { ...number('Deckkraft der Schrift', '%', 100, [0, 100]), unnamed: 100 },
   fillGradientEnabled: { ...onOff('Verlauf'), unnamed: false },
   fillGradientTop: { ...color('Verlauf oben', '#ffffff'), needs: GRADIENT },
@@ -113,9 +119,14 @@ export const TEXT_LOOK = {
   extrusionDepth: { ...number('Tiefe', 'px', 0, [0, 60]), unnamed: 0 },
   materialColor: { ...color('Seitenfarbe', '#333333'), unnamed: '#333333', needs: DEPTH },
   bevelDepth: { ...number('Abschrägung', 'px', 0, [0, 20]), unnamed: 0, needs: DEPTH },
-} satisfies Record<string, PropertyRow & LookRow>
+} satisfies Record<string, PropertyRow & TextLookRow>
 
 export type TextLookName = keyof typeof TEXT_LOOK
+
+const ROWS: Readonly<Record<TextLookName, PropertyRow & TextLookRow>> = TEXT_LOOK
+
+export const textLookWhere = (test: (row: TextLookRow) => unknown): TextLookName[] =>
+  (Object.keys(ROWS) as TextLookName[]).filter((name) => test(ROWS[name]))
 
 type Chosen<Value> = Value extends number ? number : Value extends boolean ? boolean : string
 

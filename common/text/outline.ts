@@ -11,12 +11,14 @@ export interface TextOutline {
   order: PaintOrder
 }
 
+const HEX = /^#?([\da-f]{3}|[\da-f]{6}|[\da-f]{8})$/i
+
 /** A hex colour with an opacity; any other colour text as it is. */
 export function hexToRgba(color: string, alpha: number): string {
-  const digits = color.replace('#', '')
+  const digits = HEX.exec(color)?.[1]
+  if (!digits) return color
   const wide = digits.length === 3 ? [...digits].map((digit) => digit + digit).join('') : digits
   const value = Number.parseInt(wide.slice(0, 6), 16)
-  if (Number.isNaN(value)) return color
   return `rgba(${[value >> 16, (value >> 8) & 255, value & 255, alpha].join(',')})`
 }
 

@@ -55,7 +55,11 @@ test("a text's own outline goes before the stroke of its effect", () => {
     color: '#ffffff',
   })
   expect(resolveTextOutline({})).toBeNull()
-  expect([hexToRgba('#fff', 0.5), hexToRgba('red', 0.5)]).toEqual(['rgba(255,255,255,0.5)', 'red'])
+  expect(['#fff', 'red', 'blue'].map((color) => hexToRgba(color, 0.5))).toEqual([
+    'rgba(255,255,255,0.5)',
+    'red',
+    'blue',
+  ])
 })
 
 test('unknown ids fall back to plain text', () => {

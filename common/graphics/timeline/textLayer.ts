@@ -1,5 +1,5 @@
 import { isNumber } from '@/common/basics'
-import type { ClipProps, TimelineClip } from '@/common/project'
+import { type ClipProps, TEXT_LOOK, type TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
 import { makeGraphicLayer } from '../layers/create'
 import type { GraphicLayer, TextSource } from '../model/types'
@@ -53,17 +53,19 @@ function outlineOf(props: ClipProps): TextSource {
 function textSourceOf(clip: TimelineClip): TextSource {
   const props = clip.props ?? {}
   const { letterSpacing, lineHeight } = props
-  const size = props.fontSize || 48
+  const size = props.fontSize || TEXT_LOOK.fontSize.initial
   const box = textFrameOf(props)
   const align = textAlignOf(props)
   return {
     content: textOf(clip),
     font: props.fontFamily || 'Inter, sans-serif',
     size,
-    color: props.color || '#ffffff',
+    color: props.color || TEXT_LOOK.color.initial,
     weight: weightOf(props.fontWeight),
     ...(isNumber(letterSpacing) && letterSpacing !== 0 && { tracking: (letterSpacing / size) * 1000 }),
-    ...(isNumber(lineHeight) && lineHeight > 0 && lineHeight !== 1.2 && { leading: lineHeight * size }),
+    ...(isNumber(lineHeight) &&
+      lineHeight > 0 &&
+      lineHeight !== TEXT_LOOK.lineHeight.initial && { leading: lineHeight * size }),
     ...(props.fontStyle === 'italic' && { italic: true }),
     ...(props.textTransform === 'uppercase' && { caps: 'allCaps' }),
     ...(box && { box }),

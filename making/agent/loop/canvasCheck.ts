@@ -1,5 +1,5 @@
 import { isRecord } from '@/common/basics'
-import type { EditorState, KeyframeMap, TimelineClip } from '@/common/project'
+import { type EditorState, type KeyframeMap, type TimelineClip, textLookWhere } from '@/common/project'
 import { textOf } from '@/common/text'
 import { executeToolCall } from '../tools/execute'
 import { editedProject, type Run } from './run'
@@ -41,7 +41,7 @@ const keyframesOf = (map: KeyframeMap | undefined) =>
       .map(([name, list]) => [name, list.map(({ time, value }) => [rounded(time, 2), rounded(value, 1)])]),
   )
 
-const SHOWN_PROPS = ['posX', 'posY', 'color', 'fontFamily', 'fontSize', 'opacity', 'clipRect'] as const
+const SHOWN_PROPS = ['posX', 'posY', 'opacity', 'clipRect', ...textLookWhere(() => true)]
 
 const describeText = (clip: TimelineClip) => ({
   id: clip.id,

@@ -1,9 +1,10 @@
 import { fadesWithin, volumeKeyframesOf } from '@/common/audio'
+import { propertyActions } from '@/common/editing'
+import { clipLocalTime } from '@/common/editing/effects'
 import { keyframeValueAt } from '@/common/keyframes'
 import { CheckRow, FixedSection, keyframesInClip, PropertySlider, ResettableSlider } from '@/ui/editor/kit'
-import { useEditor } from '@/ui/editor/state'
-import { useClipTime } from '../panel/ClipContext'
-import { keyframeAction, planKeyframeToggle } from '../panel/propertyEdit'
+import { useEditor, usePlayheadTime } from '@/ui/editor/state'
+import { planKeyframeToggle } from '../panel/propertyEdit'
 import { useClipAudio } from './useClipAudio'
 
 interface LevelRowProps {
@@ -17,10 +18,9 @@ interface LevelRowProps {
 /** A level that holds for the whole clip, until it is keyed. */
 function LevelRow({ property, label, min, max, defaultValue }: LevelRowProps) {
   const { apply, dispatch, getState, playhead } = useEditor()
-  const { clip, audio, change } = useClipAudio()
-  const time = useClipTime()
+  const { clip, audio } = useClipAudio()
+  const time = clipLocalTime(clip, usePlayheadTime({ maxHz: 8 }))
   const fixed = audio[property] ?? defaultValue
-  const isKeyed = Boolean(clip.keyframes?.[property]?.length)
   const goTo = (clipTime: number) => playhead.seek(clip.start + clipTime)
   return (
     <PropertySlider
@@ -36,11 +36,7 @@ function LevelRow({ property, label, min, max, defaultValue }: LevelRowProps) {
       onGoToKeyframe={goTo}
       onAddKeyframe={(_, __, value) => dispatch(planKeyframeToggle(getState(), clip, property, value, time))}
       onChange={(value) =>
-        isKeyed
-          ? apply([keyframeAction(getState(), clip, property, time, value)], {
-              merge: `${property}|${clip.id}`,
-            })
-          : change({ [property]: value })
+        apply(propertyActions(getState(), clip, property, value, time), { merge: `${property}|${clip.id}` })
       }
     />
   )

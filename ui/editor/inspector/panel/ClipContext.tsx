@@ -1,10 +1,11 @@
 import { createContext, useContext } from 'react'
 import { clamp } from '@/common/basics'
+import { propertyActions } from '@/common/editing'
 import { clipLocalTime } from '@/common/editing/effects'
 import { keyframeValueAt } from '@/common/keyframes'
 import type { ClipExpression, ClipProps, PropsPatch, TimelineClip } from '@/common/project'
 import { type EditorContextValue, usePlayheadTime } from '@/ui/editor/state'
-import { planKeyframeToggle, planPropertyEdit } from './propertyEdit'
+import { planKeyframeToggle } from './propertyEdit'
 
 interface ClipServices {
   clip: TimelineClip
@@ -28,7 +29,7 @@ export function createClipServices(
   const clipTime = () => clipLocalTime(clip, playhead.getTime())
   const editClipProperties = (values: ClipProps) => {
     const actions = Object.entries(values).flatMap(([property, value]) =>
-      planPropertyEdit(getState(), clip, property, value, clipTime()),
+      propertyActions(getState(), clip, property, value, clipTime()),
     )
     if (actions.length === 1) dispatch(actions[0]!)
     else apply(actions, { merge: `props|${clip.id}|${Object.keys(values)}` })

@@ -1,8 +1,8 @@
+import { keyframeAction } from '@/common/editing'
 import { shapePropsOf } from '@/common/graphics'
 import { type ClipProps, propsWith, propsWithAll, valueAtPath } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { useClip, useClipTime, valueAtPlayhead } from '../panel/ClipContext'
-import { planPropertyEdit } from '../panel/propertyEdit'
 import { renamedKeyframes } from './shapeEdits'
 
 /** The selected shape, and how it is changed: by the path of a property, such as `stroke.width`. */
@@ -29,13 +29,15 @@ export function useShape() {
   }
   /** Keyed where the property is keyed already, or auto-keyframe is on. Some are kept under other names. */
   const writeNumber = (path: string, value: number, values: ClipProps = { [path]: value }) => {
-    const keyed = planPropertyEdit(getState(), clip, path, value, time).slice(0, -1)
-    if (!keyed.length) return writeAll(values)
-    const change = {
-      type: 'UPDATE_CLIP_PROPS',
-      payload: { clipId: clip.id, props: propsWithAll(props, values) },
-    }
-    apply([...keyed, change as (typeof keyed)[number]], { merge: `shape|${clip.id}|${path}` })
+    const state = getState()
+    if (!state.autoKeyframe && !clip.keyframes?.[path]?.length) return writeAll(values)
+    apply(
+      [
+        keyframeAction(state, clip, path, time, value),
+        { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: propsWithAll(props, values) } },
+      ],
+      { merge: `shape|${clip.id}|${path}` },
+    )
   }
   return {
     clip,

@@ -44,6 +44,19 @@ test('a style replaces the whole look, also what it does not name', () => {
   expect(applied).toMatchObject({ fillGradientEnabled: false, textEffect: null, innerLineEnabled: false })
 })
 
+test('a saved style keeps all that the tab sets, but not where the text stands', () => {
+  const look = {
+    textDecoration: 'underline',
+    backgroundShape: 'pill',
+    backgroundColor: '#112233',
+    bgBoxPerLine: true,
+    paintOrder: 'fill stroke',
+    extrusionDepth: 9,
+  }
+  expect(textStyleToStyleProps(captureTextStyle(look))).toMatchObject(look)
+  expect(captureTextStyle({ textAlign: 'left' })).not.toHaveProperty('textAlign')
+})
+
 test('a saved look is the one that is seen, also where nothing was set', () => {
   const kept = textStyleToStyleProps(
     captureTextStyle({ glowEnabled: true, bgBoxEnabled: true, textEffect: 'x' }),

@@ -1,6 +1,6 @@
 import { type CSSProperties, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 import { clamp } from '@/common/basics'
-import type { TimelineClip } from '@/common/project'
+import { type TimelineClip, textLookWhere } from '@/common/project'
 import { textOf } from '@/common/text'
 import { breaksAtFrame, writtenTitle } from '@/ui/editor/kit'
 import { useDispatch } from '@/ui/editor/state'
@@ -19,17 +19,7 @@ interface InlineTextEditorProps {
   onCommit: (isKept: boolean) => void
 }
 
-const TAKEN = [
-  'fontFamily',
-  'fontSize',
-  'fontWeight',
-  'fontStyle',
-  'letterSpacing',
-  'lineHeight',
-  'textAlign',
-  'textTransform',
-  'color',
-] as const
+const TAKEN = textLookWhere(({ isFont }) => isFont)
 
 const MIN_WIDTH = 60
 const MIN_HEIGHT = 24
@@ -55,7 +45,7 @@ function placeOver(clip: TimelineClip, element: HTMLElement, container: HTMLElem
   const turned = Math.abs(a * d - b * c) > 0.01 ? ` matrix(${a}, ${b}, ${c}, ${d}, 0, 0)` : ''
   const width = Math.max(MIN_WIDTH, element.offsetWidth)
   return {
-    ...Object.fromEntries(TAKEN.map((key) => [key, drawn[key]])),
+    ...Object.fromEntries(TAKEN.map((key) => [key, drawn[key as keyof CSSStyleDeclaration]])),
     ...linesOf(clip, drawn, width, container.offsetWidth / (Math.hypot(a, b) || 1)),
     left: (box.left + box.width / 2 - canvas.left) / scale,
     top: (box.top + box.height / 2 - canvas.top) / scale,

@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react'
-import { type ClipProps, TEXT_LOOK } from '@/common/project'
+import { type ClipProps, TEXT_LOOK, type TextLookName } from '@/common/project'
 import { getTextBoxStyle, textStyleCss } from '@/common/text'
 import type { TextFitResult } from '@/ui/render/text'
 import { fontFamilyStack } from '@/ui/shell/fonts'
@@ -31,17 +31,18 @@ const sideOf = (align: unknown) => SIDES[String(align ?? '').toLowerCase()] ?? '
 const alignOf = (align: unknown) => (align === 'full' ? 'justify' : align) as CSSProperties['textAlign']
 
 export function fontStyleOf(props: ClipProps, text: string): CSSProperties {
+  const chosen = (name: TextLookName) => props[name] || TEXT_LOOK[name].initial
   return {
-    fontSize: Number(props.fontSize) || 48,
-    fontWeight: props.fontWeight || 'bold',
-    fontStyle: String(props.fontStyle || 'normal'),
+    fontSize: Number(props.fontSize) || TEXT_LOOK.fontSize.initial,
+    fontWeight: chosen('fontWeight') as CSSProperties['fontWeight'],
+    fontStyle: String(chosen('fontStyle')),
     fontFamily: fontFamilyStack(props.fontFamily, text),
-    textDecoration: String(props.textDecoration || 'none'),
-    textTransform: (props.textTransform || 'none') as CSSProperties['textTransform'],
+    textDecoration: String(chosen('textDecoration')),
+    textTransform: chosen('textTransform') as CSSProperties['textTransform'],
     letterSpacing: props.letterSpacing ? `${props.letterSpacing}px` : 'normal',
-    lineHeight: Number(props.lineHeight) || 1.2,
-    color: withOpacity(props.color || '#ffffff', props.colorOpacity),
-    textAlign: alignOf(props.textAlign || 'center'),
+    lineHeight: Number(props.lineHeight) || TEXT_LOOK.lineHeight.initial,
+    color: withOpacity(String(chosen('color')), props.colorOpacity),
+    textAlign: alignOf(chosen('textAlign')),
   }
 }
 
