@@ -69,6 +69,8 @@ test.each([
       await utimes(join(theirs, name), 1, 1)
     }
     const before = await contentOf(theirs)
+    const namesThere = () => readdir(theirs, { recursive: true })
+    const names = await namesThere()
     const film = join(folder, 'film.mp4')
     execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'testsrc=s=320x180:d=1', film])
 
@@ -111,6 +113,8 @@ test.each([
     expect(existsSync(projectPath)).toBe(false)
     await expect.poll(() => readdir(join(folder, 'Projects'))).toEqual([])
     expect(await contentOf(theirs)).toEqual(before)
+    // A cache may be moved to another disk before anything is in it.
+    if (!linked.includes('cache')) expect((await namesThere()).sort()).toEqual(names.sort())
   },
   120_000,
 )

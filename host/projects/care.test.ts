@@ -1,5 +1,13 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -35,6 +43,17 @@ test('a gathered medium stays itself and outlives its source', async () => {
   const record = (await loadIndex(path)).assets[uuid]!
   expect(record).toMatchObject({ storage: 'internal', filename: 'Ton – 1.wav' })
   expect(existsSync(join(path, record.local_path!))).toBe(true)
+})
+
+test('new media follow a folder that the user has moved to another disk', async () => {
+  const { path, outside, uuid } = await projectWithOutsideFile()
+  await gatherMedium(path, uuid, outside)
+  const [media, disk] = [join(path, 'assets/media'), join(getBasePath(), '../Platte')]
+  renameSync(media, disk)
+  symlinkSync(disk, media)
+  expect(await openProject(path)).toMatchObject({ success: true })
+  expect(await importAsset(path, outside, 'copy')).toMatchObject({ success: true })
+  expect(readdirSync(join(disk, 'audio'))).toHaveLength(2)
 })
 
 test('an archive is whole, and opens as a project where it is unpacked', async () => {

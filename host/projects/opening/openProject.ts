@@ -15,6 +15,7 @@ import {
   removeLeftoverWrites,
   setAside,
 } from '@/host/ground'
+import { loadIndex } from '../assets/assetIndex'
 import { clearInterruptedImports } from '../assets/imports'
 import {
   ASSET_INDEX,
@@ -28,7 +29,7 @@ import {
 } from '../disk/layout'
 import { acquireLock, checkLock, isOwnLock, releaseLock } from '../disk/lock'
 import { openRoot } from '../disk/root'
-import { takeInRecords } from '../disk/takeIn'
+import { takeInMedia, takeInRecords } from '../disk/takeIn'
 import { loadManifest } from '../manifest/manifestFile'
 
 type OpenAnswer =
@@ -79,8 +80,7 @@ export async function openProject(
     if (!readOnly) {
       await clearLeftovers(projectPath)
       // A disk that takes no folders may still show what it holds.
-      const mending = takeInRecords(projectPath).then(() => mendFolders(projectPath))
-      await mending.catch((error) =>
+      await takeInFolders(projectPath).catch((error) =>
         console.warn('[ProjectManager] The folders of the project are not whole:', messageOf(error)),
       )
     }
@@ -113,6 +113,18 @@ async function clearLeftovers(projectPath: string) {
       if (await isOwnPlace(join(path, LOCK), projectPath)) await removeLeftoverWrites(path)
     }),
   ])
+}
+
+async function filesOf(projectPath: string): Promise<string[]> {
+  const { assets } = await loadIndex(projectPath)
+  const files = Object.values(assets).flatMap((asset) => [asset.local_path, asset.display_path])
+  return files.filter((file) => typeof file === 'string')
+}
+
+async function takeInFolders(projectPath: string) {
+  await takeInRecords(projectPath)
+  await takeInMedia(projectPath, () => filesOf(projectPath))
+  await mendFolders(projectPath)
 }
 
 /** Without its folders no project can be saved; a file in the place of one makes way. */

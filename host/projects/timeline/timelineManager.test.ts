@@ -1,4 +1,4 @@
-import { readdir, readFile, rename, utimes, writeFile } from 'node:fs/promises'
+import { link, readdir, readFile, rename, rm, symlink, utimes, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { editorInitialState, syncedReducer } from '@/common/editing'
@@ -6,7 +6,7 @@ import { toLocalMediaUrl } from '@/common/media'
 import { FILE_FIELDS, loadProjectPayload, type TimelineState, timelineStateOf } from '@/common/project'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { createProject } from '../shelf/createProject'
-import { keepLastState, loadTimeline, saveTimeline } from './timelineManager'
+import { autoSave, keepLastState, loadTimeline, saveTimeline } from './timelineManager'
 
 givenProjectsRoot()
 
@@ -41,6 +41,24 @@ test('a save keeps the length of the clips, not the one the editor remembers', a
 
   await saveTimeline(path, { projectDuration: 40 })
   expect((await read('project.json')).duration).toBe(40)
+})
+
+test('the logs of a project add nothing to a file that has a second name elsewhere', async () => {
+  const { path } = await newProject()
+  const [theirs, log] = [join(path, '../Notizen.txt'), join(path, 'logs/autosave.log')]
+  await writeFile(theirs, 'Milch')
+  await rm(log)
+  await link(theirs, log)
+  expect(await autoSave(path, { tracks })).toMatchObject({ success: true })
+  expect(await readFile(theirs, 'utf8')).toBe('Milch')
+})
+
+test('a project is saved while the disk that has its versions is away', async () => {
+  const { path, read } = await newProject()
+  await rm(join(path, 'timeline/history'), { recursive: true })
+  await symlink('/nirgends/Platte', join(path, 'timeline/history'))
+  expect(await saveTimeline(path, { tracks })).toMatchObject({ success: true })
+  expect(await read('timeline/timeline_v1.json')).toMatchObject({ duration: 15 })
 })
 
 test('every field that the table saves comes back from the file, and so does what a later version saved', async () => {

@@ -156,8 +156,8 @@ export async function autoSave(projectPath: string, state: TimelineState): Promi
 async function addLine(projectPath: string, log: string, text: string) {
   const path = join(projectPath, log)
   const found = await lstat(path).catch(() => null)
-  // Behind a link, it would be added to a file of the user's.
-  if ((found && !found.isFile()) || !(await isOwnPlace(path, projectPath))) return
+  // Behind a link, or by a second name, it would be added to a file of the user's.
+  if ((found && (!found.isFile() || found.nlink > 1)) || !(await isOwnPlace(path, projectPath))) return
   await appendFile(path, `${new Date().toISOString()} - ${text}\n`)
 }
 
