@@ -31,8 +31,12 @@ export function clipsToUpscale(state: EditorState, options?: { minShortSide?: nu
 
 interface TimelineOptions {
   projectPath: string
+  /** Of all clips this one alone. */
+  only?: string
   deps?: UpscaleDeps
   onStatus?: (text: string) => void
+  /** 0 to 1, of all clips together. */
+  onProgress?: (fraction: number) => void
   signal?: AbortSignal
   /** Gets the changes of each clip as soon as it is finished. */
   dispatch?: (actions: EditorAction[]) => void
@@ -45,7 +49,7 @@ export interface TimelineUpscale {
 }
 
 /** Tells how far all clips are together, each by its length. */
-function progressOf(clips: readonly ClipToUpscale[], onStatus?: (text: string) => void) {
+function progressOf(clips: readonly ClipToUpscale[], { only, onStatus, onProgress }: TimelineOptions) {
   const lengths = clips.map(({ clip, media }) => {
     const { start, end } = spanOf(clip, media)
     return Math.max(0, end - start)
@@ -57,7 +61,10 @@ function progressOf(clips: readonly ClipToUpscale[], onStatus?: (text: string) =
     let fraction = 0
     let text = ''
     const say = () => {
-      const percent = Math.min(100, Math.floor((100 * (before + fraction * weights[index]!)) / total))
+      const done = Math.min(1, (before + fraction * weights[index]!) / total)
+      onProgress?.(done)
+      if (only) return onStatus?.(text)
+      const percent = Math.floor(100 * done)
       const section = `Abschnitt ${index + 1}/${clips.length}${text && `: ${text}`}`
       onStatus?.(`KI-Hochskalierung ${percent} % — ${section}`)
     }
@@ -82,14 +89,14 @@ export async function upscaleTimeline(
 ): Promise<TimelineUpscale> {
   const { projectPath, signal, dispatch } = options
   const result: TimelineUpscale = { actions: [], done: [], failed: [] }
-  const clips = clipsToUpscale(state)
+  const clips = clipsToUpscale(state).filter(({ clip }) => !options.only || clip.id === options.only)
   if (clips.length === 0) return result
   const deps = options.deps ?? buildUpscaleDeps()
   const canvas = canvasOf(state)
   const entries = await readEarlier(deps, projectPath)
   const known = entries.length
   await deps.releaseGpu().catch(() => {})
-  const progressAt = progressOf(clips, options.onStatus)
+  const progressAt = progressOf(clips, options)
   const change = (actions: EditorAction[]) => {
     result.actions.push(...actions)
     dispatch?.(actions)

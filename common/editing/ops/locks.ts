@@ -1,5 +1,6 @@
 import {
   type AudioCrossfade,
+  type ClipProps,
   clipFieldsWhere,
   type EditorState,
   findClip,
@@ -43,6 +44,15 @@ function isSameFade(old: Fade, now: Fade, { tracks }: EditorState): boolean {
   return shallowEqual({ ...old, linkedClipId: '' }, { ...now, linkedClipId: '' })
 }
 
+/** What a tool notes of its last result changes nothing to see, and must not get lost: it may have been paid for. */
+function withNotesOf(before: ClipProps = {}, now: ClipProps = {}): ClipProps {
+  const settingsOf = ({ quality }: ClipProps) =>
+    JSON.stringify(Object.entries(quality ?? {}).filter(([name]) => !/^ai[A-Z]/.test(name)))
+  if (before.quality === now.quality || settingsOf(before) !== settingsOf(now)) return now
+  const { quality: _, ...others } = now
+  return 'quality' in before ? { ...others, quality: before.quality } : others
+}
+
 const isUntouched = (clip: TimelineClip, now: TimelineClip | undefined, after: EditorState) =>
   now === clip ||
   (now !== undefined &&
@@ -53,7 +63,7 @@ const isUntouched = (clip: TimelineClip, now: TimelineClip | undefined, after: E
       return (
         REFERENCES.has(key) ||
         (key === 'effectInstances' && areSameButNames(clip.effectInstances, now.effectInstances)) ||
-        (key === 'props' && isSameButNamesInCode(clip.props, now.props))
+        (key === 'props' && isSameButNamesInCode(clip.props, withNotesOf(clip.props, now.props)))
       )
     }))
 

@@ -54,7 +54,10 @@ async function runTool(tool: MediaTool, task: ToolTask) {
   if (kept.url !== url && url.startsWith('blob:')) URL.revokeObjectURL(url)
   const value = { ...marker, mediaId: kept.mediaId, url: kept.url ?? url }
   const looks = tool.isNewPicture ? [] : sameLooks(media, { ...value, type: tool.kind })
-  project.apply([...looks, ...markerAction(project, clip.id, tool.marker, value)])
+  const notes = markerAction(project, clip.id, tool.marker, value)
+  project.apply([...looks, ...notes])
+  if (notes.length === 0)
+    throw new Error(`Der Clip wurde inzwischen gelöscht. „${name}“ liegt bei den Medien.`)
   return value
 }
 

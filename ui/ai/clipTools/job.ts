@@ -5,6 +5,7 @@ import { explainFailure } from '@/making/world/services'
 import { whileAtWork } from '@/ui/projects'
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
+import { compositionWith } from './pieces'
 
 /** The user wants nothing of the job any more. */
 export class JobCancelled extends Error {
@@ -58,7 +59,7 @@ async function run<Result>(
   const current = currentProject.get()
   if (!current || running.has(tool)) return null
   const { path } = current
-  // The result belongs to the composition that the clip lies in, whichever is open by then.
+  // The result belongs to where it was ordered, whichever composition is open by then.
   const { activeCompositionId } = current.state()
   const stop = new AbortController()
   running.set(tool, stop)
@@ -70,7 +71,8 @@ async function run<Result>(
   try {
     // What a service was paid for comes to its project, also when that was closed meanwhile.
     const followed = await followProject(path, { signal, label: title })
-    const project = compositionOf(followed, activeCompositionId)
+    const place = compositionOf(followed, activeCompositionId)
+    const project = clipId ? compositionWith(place, clipId) : place
     const result = await whileAtWork(path, async () => {
       const made = await task({
         project,

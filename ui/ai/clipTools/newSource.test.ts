@@ -2,9 +2,10 @@ import { expect, test, vi } from 'vitest'
 import type { EditorAction } from '@/common/editing'
 import { clip, clipOf, project, run, track } from '@/common/editing/testing'
 import { clipWindow } from '@/common/timeline'
+import type { TaskContext } from './job'
 
 vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
-const { forClipsOfNow } = await import('./newSource')
+const { applyNewSource, forClipsOfNow } = await import('./newSource')
 const { inOneStep, markerAction } = await import('./results')
 const { openEditor } = await import('@/making/world/projects/testing')
 
@@ -19,6 +20,7 @@ const trim = (newStart: number, newInPoint: number, newDuration: number): Editor
   type: 'TRIM_CLIP_FULL',
   payload: { clipId: 'a', newStart, newDuration, newInPoint, newOutPoint: newInPoint + newDuration },
 })
+const add: EditorAction = { type: 'ADD_MEDIA', payload: { id: 'sharp', name: 'x', type: 'video' } }
 const zoom: EditorAction = {
   type: 'UPDATE_CLIP_PROPS',
   payload: { clipId: 'a', property: 'scale', value: 150 },
@@ -37,7 +39,7 @@ test.each<[string, EditorAction[], EditorAction[], object | null]>([
 ])('a new source shows the same picture in a clip that was %s meanwhile', (_, edits, wanted, span) => {
   const now = run(film(), ...edits)
   const { actions, left } = forClipsOfNow(wanted, film(), now)
-  expect(left).toBe(span ? 0 : 1)
+  expect(left).toEqual(span ? [] : ['changed'])
   if (!span) return expect(actions).toEqual([])
   const after = clipOf(run(now, ...actions), 'a')
   expect([after.mediaId, clipWindow(after)]).toEqual(['sharp', span])
@@ -46,7 +48,7 @@ test.each<[string, EditorAction[], EditorAction[], object | null]>([
 test('both pieces of a clip that was cut meanwhile get the new file', () => {
   const cut = run(film(), { type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 4 } })
   const { actions, left } = forClipsOfNow([replace, place], film(), cut)
-  expect(left).toBe(0)
+  expect(left).toEqual([])
   const after = run(cut, ...actions).tracks.flatMap(({ clips }) => clips)
   expect(after.map((clip) => [clip.mediaId, clipWindow(clip), clip.props?.scale])).toEqual([
     ['sharp', { start: 0, end: 4 }, 100],
@@ -55,9 +57,8 @@ test('both pieces of a clip that was cut meanwhile get the new file', () => {
 })
 
 test('a clip that was deleted meanwhile stays away, and the new file is kept', () => {
-  const add: EditorAction = { type: 'ADD_MEDIA', payload: { id: 'sharp', name: 'x', type: 'video' } }
   const gone = run(film(), { type: 'DELETE_CLIP', payload: { clipId: 'a' } })
-  expect(forClipsOfNow([add, replace], film(), gone)).toEqual({ actions: [add], left: 1 })
+  expect(forClipsOfNow([add, replace], film(), gone)).toEqual({ actions: [add], left: ['gone'] })
 })
 
 test('what a tool changes in a row is taken back by one undo', () => {
@@ -68,4 +69,47 @@ test('what a tool changes in a row is taken back by one undo', () => {
   history.undo()
   expect(history.getState().media).toEqual(film().media)
   expect(clipOf(history.getState(), 'a').props).toEqual(clipOf(film(), 'a').props)
+})
+
+const nest: EditorAction = {
+  type: 'PRECOMPOSE_CLIPS',
+  payload: { clipIds: ['a'], name: 'Szene', compositionId: 'scene' },
+}
+const look = (compositionId: string): EditorAction => ({
+  type: 'SET_ACTIVE_COMPOSITION',
+  payload: { compositionId },
+})
+const lock: EditorAction = { type: 'UPDATE_TRACK', payload: { trackId: 'v2', updates: { locked: true } } }
+
+test.each<[string, EditorAction[], string, RegExp | null]>([
+  ['was put into a composition', [nest], 'sharp', null],
+  ['was put into a composition that is open now', [nest, look('scene')], 'sharp', null],
+  ['was locked', [lock], 'old', /gesperrt.*bei den Medien/],
+])('a clip that %s meanwhile is found there', (_, edits, mediaId, reason) => {
+  const start = project([track('v2', [clip('a', 0, 10, { mediaId: 'old', inPoint: 20, outPoint: 30 })])])
+  const { history, open } = openEditor('/p', start)
+  for (const edit of edits) history.dispatch(edit)
+  const context = { project: open, signal: open.signal, throwIfCancelled() {} } as TaskContext
+  const note = markerAction(open, 'a', 'aiUpscale', { mediaId: 'sharp' })
+  const take = () => applyNewSource(context, start, [add, replace, ...note], 'Test')
+  if (reason) expect(take).toThrow(reason)
+  else take()
+  const { compositions, media } = history.getState()
+  const clips = compositions.flatMap(({ tracks }) => tracks.flatMap((one) => one.clips))
+  expect(clips.find(({ id }) => id === 'a')?.mediaId).toBe(mediaId)
+  expect(media.map(({ id }) => id)).toEqual(['sharp'])
+})
+
+test('what a tool has made for a clip is noted there although it was locked meanwhile', () => {
+  const { history, open } = openEditor('/p', film())
+  history.dispatch(lock)
+  open.apply(markerAction(open, 'a', 'aiDubbing', { mediaId: 'new' }))
+  expect(clipOf(history.getState(), 'a').props?.quality).toMatchObject({ aiDubbing: { mediaId: 'new' } })
+  open.apply([
+    {
+      type: 'UPDATE_CLIP_PROPS',
+      payload: { clipId: 'a', props: { quality: { enhance: { enabled: true } } } },
+    },
+  ])
+  expect(clipOf(history.getState(), 'a').props?.quality).not.toHaveProperty('enhance')
 })

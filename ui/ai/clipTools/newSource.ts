@@ -2,10 +2,16 @@ import type { EditorAction } from '@/common/editing'
 import { type EditorState, findClip, type TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
 import type { TaskContext } from './job'
-import { piecesOf } from './pieces'
+import { compositionWith, heldClips, piecesOf } from './pieces'
 
-const CHANGED =
-  'Der Clip wurde inzwischen geändert und bleibt, wie er ist. Das neue Video liegt bei den Medien.'
+const LEFT = {
+  changed: 'Der Clip wurde inzwischen geändert und bleibt, wie er ist. Das neue Video liegt bei den Medien.',
+  gone: 'Der Clip wurde inzwischen gelöscht. Das neue Video liegt bei den Medien.',
+  locked:
+    'Der Clip ist inzwischen gesperrt und bleibt, wie er ist. Das neue Video liegt bei den Medien: Entsperre den Clip und starte noch einmal, dann bekommt er es gleich.',
+} as const
+type Reason = keyof typeof LEFT
+
 /** Seconds that a file may be shorter than what it was made of. */
 const ROUNDING_S = 0.05
 const PLACE = ['scale', 'posX', 'posY', 'fitMode', 'fitX', 'fitY'] as const
@@ -39,15 +45,20 @@ export function forClipsOfNow(
   actions: readonly EditorAction[],
   before: Tracks,
   now: Tracks,
-): { actions: EditorAction[]; left: number } {
+): { actions: EditorAction[]; left: Reason[] } {
   const isPlaced = actions.some(({ type, payload }) => type === 'UPDATE_CLIP_PROPS' && 'props' in payload)
-  const dropped = new Set<string>()
+  const dropped = new Map<string, Reason>()
+  const held = heldClips(now.tracks)
   const swapped = (action: Swap, was: TimelineClip | undefined, is: TimelineClip): EditorAction[] => {
     const swap = { ...action.payload, clipId: is.id }
+    if (held.has(is.id)) {
+      dropped.set(is.id, 'locked')
+      return []
+    }
     const shift = shiftOf(was, is, swap)
     const isMoved = isPlaced && PLACE.some((name) => was?.props?.[name] !== is.props?.[name])
     if (shift === null || isMoved) {
-      dropped.add(is.id)
+      dropped.set(is.id, 'changed')
       return []
     }
     if (is === was) return [action]
@@ -59,13 +70,16 @@ export function forClipsOfNow(
     const id = clipIdOf(action)
     if (!id) return [action]
     const pieces = piecesOf(now.tracks, id)
-    if (pieces.length === 0) dropped.add(id)
+    if (pieces.length === 0) dropped.set(id, 'gone')
     const was = findClip(before.tracks, id)?.clip
     return action.type === 'REPLACE_CLIP_SOURCE'
       ? pieces.flatMap((piece) => swapped(action, was, piece))
       : pieces.map((piece) => forClip(action, piece))
   })
-  return { actions: changed.filter((action) => !dropped.has(clipIdOf(action) ?? '')), left: dropped.size }
+  return {
+    actions: changed.filter((action) => !dropped.has(clipIdOf(action) ?? '')),
+    left: [...dropped.values()],
+  }
 }
 
 /** Takes a new file into the project, and gives it to the clips that it was made for. */
@@ -80,7 +94,9 @@ export function applyNewSource(
       if (action.type === 'ADD_MEDIA' && 'id' in action.payload)
         void globalThis.desktopApi?.assetAPI.remove(project.path, action.payload.id, true).catch(() => {})
   throwIfCancelled()
-  const { actions, left } = forClipsOfNow(wanted, before, project.state())
-  project.apply(actions, { label })
-  if (left > 0) throw new Error(CHANGED)
+  const clipId = wanted.map(clipIdOf).find(Boolean)
+  const place = clipId ? compositionWith(project, clipId) : project
+  const { actions, left } = forClipsOfNow(wanted, before, place.state())
+  place.apply(actions, { label })
+  if (left[0]) throw new Error(LEFT[left[0]])
 }

@@ -1,4 +1,5 @@
-import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { compositionOf, isHeld, type OpenProject } from '@/common/editing'
+import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
 
 /** What cuts, inserts and lifts add to a clip's id; its sound on a track of its own is no piece of it. */
 const CUT = /^(_(?!audio(_|$))[a-z]+)+$/i
@@ -10,4 +11,26 @@ export function piecesOf(tracks: readonly TimelineTrack[], clipId: string): Time
   return own.length > 0
     ? own
     : clips.filter(({ id }) => id.startsWith(clipId) && CUT.test(id.slice(clipId.length)))
+}
+
+/** The clips that nobody may change. */
+export const heldClips = (tracks: readonly TimelineTrack[]): ReadonlySet<string> =>
+  new Set(tracks.flatMap((track) => track.clips.filter((clip) => isHeld(track, clip)).map(({ id }) => id)))
+
+const homeOf = ({ activeCompositionId, tracks, compositions }: EditorState, clipId: string) =>
+  [{ id: activeCompositionId, tracks }, ...compositions].find(
+    (composition) => piecesOf(composition.tracks, clipId).length > 0,
+  )?.id
+
+/** The project as the composition knows it in which a clip lies by now; of one that is gone, where it lay last. */
+export function compositionWith(project: OpenProject, clipId: string): OpenProject {
+  let home = project.state().activeCompositionId
+  let inside = compositionOf(project, home)
+  const now = () => {
+    const found = homeOf(inside.state(), clipId) ?? home
+    if (found !== home) inside = compositionOf(project, found)
+    home = found
+    return inside
+  }
+  return { ...inside, state: () => now().state(), apply: (...edit) => now().apply(...edit) }
 }

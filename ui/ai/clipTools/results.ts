@@ -24,6 +24,8 @@ export interface AiResultMarker {
   savedBytes?: number
   audioMediaId?: string
   duration?: number
+  /** The seconds of the source that a cleaned voice has. */
+  span?: { from: number; to: number } | null
   voiceId?: string
   /** The second of the clip's source with which a sound begins that was made for it; its first when absent. */
   begins?: number
@@ -39,6 +41,7 @@ export type MarkerKey =
   | 'aiDubbing'
   | 'aiRemix'
   | 'aiVoiceClone'
+  | 'aiVoiceIsolate'
   | 'aiReplace'
   | 'aiErase'
   | 'aiExtend'

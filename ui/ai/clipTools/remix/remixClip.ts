@@ -1,7 +1,8 @@
-import { clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { clipEnd, findClip, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { speedAdjustedDuration } from '@/common/speed'
 import { addAIResultToMediaLibrary } from '@/making/generation'
 import type { ToolTask } from '../MediaTool'
+import { heldClips } from '../pieces'
 import { inOneStep, markerAction } from '../results'
 import { loadAudioSource } from '../source'
 import { analyzeMusic } from './analyse'
@@ -49,6 +50,12 @@ export async function remixClip(task: ToolTask): Promise<void> {
       newUrl: kept.url ?? undefined,
       newPath: kept.path ?? undefined,
     }
+    const { tracks } = project.state()
+    const now = findClip(tracks, clip.id)?.clip
+    if (now?.mediaId !== clip.mediaId || now?.duration !== clip.duration || heldClips(tracks).has(clip.id))
+      throw new Error(
+        'Der Clip wurde inzwischen geändert, gesperrt oder gelöscht. Der Remix liegt bei den Medien.',
+      )
     const marker = { mediaId: kept.mediaId, url: kept.url, duration: length }
     project.apply([
       // First its length: a trim also cuts the source, and the new one is to be heard whole.

@@ -1,5 +1,6 @@
 import { soundSourceOf } from '@/common/audio'
 import { withComma } from '@/common/basics'
+import { actionWith } from '@/common/editing'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { addAIResultToMediaLibrary } from '@/making/generation'
 import { ElevenLabsClient } from '@/making/voices'
@@ -8,9 +9,9 @@ import { currentProject } from '@/making/world/projects'
 import { useEditorSelector } from '@/ui/editor/state'
 import { AiToolSection } from '../AiToolSection'
 import type { ToolTask } from '../MediaTool'
-import { piecesOf } from '../pieces'
+import { heldClips, piecesOf } from '../pieces'
 import { remixClip, targetLength } from '../remix/remixClip'
-import { markerAction } from '../results'
+import { type AiResultMarker, markerAction, markerOf } from '../results'
 import { loadHeardPart } from '../source'
 import { useClipTool, useToolClip } from '../useClipTool'
 import { needsKey, needsSound, needsSource } from './picture'
@@ -54,9 +55,36 @@ export function AutoRemixSection() {
 /** Seconds cleaned before and behind a clip, for crossfades and for small trims. */
 const AROUND_S = 2
 
+const WAITING = 'aiVoiceIsolate'
+type Voice = Pick<AiResultMarker, 'url' | 'span'>
+
+/** Has the clip speak with its cleaned voice; of one that is locked by now, the voice waits with it. */
+function speakWith({ url, span }: Voice, { project, clip }: ToolTask) {
+  const { tracks } = project.state()
+  const held = heldClips(tracks)
+  const pieces = piecesOf(tracks, clip.id)
+  const free = pieces.filter(({ id }) => !held.has(id))
+  const waits = free.length < pieces.length
+  const props = { enhancedAudioSrc: url, enhancedAudioSpan: span ?? null }
+  const note = waits ? { url, span } : undefined
+  project.apply(
+    [
+      ...(note || markerOf(clip, WAITING) ? markerAction(project, clip.id, WAITING, note) : []),
+      ...free.map(({ id }) => actionWith('UPDATE_CLIP_PROPS', { clipId: id, props })),
+    ],
+    { label: 'Stimme optimieren' },
+  )
+  if (waits)
+    throw new Error(
+      'Der Clip ist inzwischen gesperrt und klingt wie zuvor. Seine Stimme ist fertig: Entsperre ihn und starte noch einmal, dann bekommt er sie gleich.',
+    )
+}
+
 /** Keeps the voice of a recording and drops what is around it. */
 async function isolateVoice(task: ToolTask) {
   const { project, clip, media, signal, throwIfCancelled, setPhase, setProgress } = task
+  const waiting = markerOf(clip, WAITING)
+  if (waiting) return speakWith(waiting, task)
   setPhase('Lade Audio')
   setProgress(20)
   const { recording, from, to } = await loadHeardPart(clip, media, AROUND_S)
@@ -66,8 +94,7 @@ async function isolateVoice(task: ToolTask) {
   const voice = await ElevenLabsClient.isolateAudio(recording)
   throwIfCancelled()
   const address = URL.createObjectURL(voice)
-  const pieces = () => piecesOf(project.state().tracks, clip.id)
-  if (pieces().length === 0) {
+  if (piecesOf(project.state().tracks, clip.id).length === 0) {
     const name = `${media?.name ?? clip.title ?? 'Aufnahme'} (Stimme)`
     await addAIResultToMediaLibrary(project, address, 'audio', name, signal)
     URL.revokeObjectURL(address)
@@ -83,11 +110,7 @@ async function isolateVoice(task: ToolTask) {
       await globalThis.desktopApi?.assetAPI.remove(project.path, kept.id, true).catch(() => {})
       throw stopped
     })
-  const props = { enhancedAudioSrc: kept.url, enhancedAudioSpan: to === undefined ? null : { from, to } }
-  project.apply(
-    pieces().map(({ id }) => ({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: id, props } })),
-    { label: 'Stimme optimieren' },
-  )
+  speakWith({ url: kept.url, span: to === undefined ? null : { from, to } }, task)
 }
 
 function VoiceIsolate({ clip, media }: ViewProps) {

@@ -36,30 +36,26 @@ const statusOf =
     setPhase(text.replace(/…$/, ''))
   }
 
-async function upscaleOne(context: TaskContext, clip: TimelineClip, media: MediaItem | null) {
+async function upscaleOne(context: TaskContext, clip: TimelineClip) {
   const { project, signal, setProgress } = context
   const before = project.state()
-  const { upscaleClip } = await import('@/making/upscale')
+  const { upscaleTimeline } = await import('@/making/upscale')
   setProgress(5)
-  const made = await upscaleClip({
-    clip,
-    media,
-    signal,
-    canvas: canvasOf(project.state()),
+  const { done, failed } = await upscaleTimeline(before, {
+    only: clip.id,
     projectPath: project.path,
+    signal,
     onStatus: statusOf(context),
     onProgress: (fraction) => setProgress(5 + fraction * 90),
+    dispatch(actions) {
+      const made = actions.find(({ type }) => type === 'ADD_MEDIA')?.payload as MediaItem
+      const marker = { mediaId: made.id, size: `${made.width}×${made.height}` }
+      const note = markerAction(project, clip.id, 'aiUpscale', marker)
+      applyNewSource(context, before, [...actions, ...note], TOOL.title)
+    },
   })
-  if (!made) return 'Schon scharf genug — nichts zu tun.'
-  const { width, height } = made.need
-  const marker = { mediaId: made.saved.id, size: `${width}×${height}` }
-  applyNewSource(
-    context,
-    before,
-    [...made.actions, ...markerAction(project, clip.id, 'aiUpscale', marker)],
-    TOOL.title,
-  )
-  return null
+  if (failed[0]) throw new Error(failed[0].error)
+  return done.length > 0 ? null : 'Schon scharf genug — nichts zu tun.'
 }
 
 async function upscaleAll(context: TaskContext) {
@@ -110,7 +106,7 @@ function View({ clip, media }: { clip: TimelineClip; media: MediaItem | null }) 
       clipId={clip.id}
       hasResult={Boolean(marker?.mediaId)}
       blockedReason={blocked}
-      onStart={() => void run((context) => upscaleOne(context, clip, media))}
+      onStart={() => void run((context) => upscaleOne(context, clip))}
       onDelete={forget}
     >
       {size && (
