@@ -15,6 +15,7 @@ import { pollBudgetSeconds, withStallBudget } from './patience'
 import type { ShotPictures } from './pictures'
 import type { ShotVoice } from './recording'
 import { type RequestedClip, requestClip } from './request'
+import { withOwnWords } from './spokenPart'
 import { type ClipWork, withoutOrder } from './work'
 
 /** On top of what an engine may take, since other jobs may have the card. */
@@ -76,18 +77,20 @@ export async function makeTake(
 ): Promise<Take> {
   const { deps, ctl, engine, tell } = work
   const run = ctl.state()
-  const { storyboard, brief, shotHistory, reworkNotes, sketchFiles, voiceRefs } = run
+  const { brief, shotHistory, reworkNotes, sketchFiles, voiceRefs } = run
   const { ratio, speechInClip } = factsOf(run)
+  const storyboard = speechInClip ? withOwnWords(run.storyboard!, planned, work.planned) : run.storyboard!
   const { distilled, motionBoost, attempt } = options
   const { start, identity } = pictures
   const end = options.isFree ? null : pictures.end
   // Without a recording nobody moves the mouth.
   const wantsDialogue = planned.wantsDialogue && (voice !== null || !engine.audioDriven || speechInClip)
   const shot = { ...planned, wantsDialogue, camera: options.camera ?? planned.camera }
-  const { speaker } = readShot(shot, storyboard!)
-  const speaks = Boolean(speechInClip && engine.speaksPrompt && speaker && !voice)
+  const { speaker, unseen } = readShot(shot, storyboard)
+  const said = speaker ?? unseen
+  const speaks = Boolean(speechInClip && engine.speaksPrompt && said && !voice)
   const { chainFromShotId } = shot.continuity
-  const compiled = buildVideoPrompt(shot, storyboard!, {
+  const compiled = buildVideoPrompt(shot, storyboard, {
     engine,
     hasStartImage: start !== null,
     hasEndImage: end !== null,
@@ -97,7 +100,7 @@ export async function makeTake(
     attempt,
     modelSpeaks: speaks,
     recordedVoice: voice !== null,
-    layoutLine: layoutLineOf(shot, storyboard!),
+    layoutLine: layoutLineOf(shot, storyboard),
     userNote: reworkNotes?.[shot.id],
   })
   const earlier = shotHistory?.[shot.id]?.length ?? 0
@@ -109,7 +112,7 @@ export async function makeTake(
   const { upscale, styleLora, layoutLora } = deps.localVideoOptions
   const layout = isLtx && layoutLora && sketchFiles?.[shot.id]?.video
   const layoutVideo = layout ? await loadReferenceImage(deps.fs, layout) : null
-  const sounds = speaks ? await loadReferenceImage(deps.fs, voiceRefs?.[speaker!.id]) : null
+  const sounds = speaks ? await loadReferenceImage(deps.fs, voiceRefs?.[said!.id]) : null
   const local: ClipDirections = {
     distilled,
     motion: brief.motionQuality,

@@ -90,8 +90,8 @@ function actionSentence({ shot, speaker }: Seen, isTalking: boolean, motionBoost
   return `While talking, ${speaker!.name} keeps the same place and pose as in the opening picture (seated stays seated, standing stays standing), facing the camera${gesture}`
 }
 
-function speechSentences(seen: Seen, isTalking: boolean): string[] {
-  const { speaker, line, storyboard } = seen
+function speechSentences(seen: Seen, isTalking: boolean, isHeard: boolean): string[] {
+  const { speaker, unseen, line, storyboard } = seen
   const listeners = listenerPhrase(seen)
   if (speaker && line && isTalking)
     return [
@@ -100,6 +100,13 @@ function speechSentences(seen: Seen, isTalking: boolean): string[] {
         `${speaker.name}'s lips, jaw and face move exactly with every word, in time with the voice; after the last word the mouth closes and stays still, and nothing more is said`,
       ),
       asSentence(listeners),
+    ]
+  if (unseen && line && isHeard)
+    return [
+      spokenLineSentence(line, unseen, storyboard.brief.language),
+      asSentence(
+        `The voice comes from beside the camera; ${unseen.name} is never in the picture, and nobody in it speaks`,
+      ),
     ]
   if (speaker && line) {
     const speaking = `${speaker.name} is speaking${labelled(' ', line.tone)}, lips moving with the words, no text on screen`
@@ -121,11 +128,13 @@ export function buildPlainVideoPrompt(
 ): CompiledShotPrompt {
   const { engine = {}, hasStartImage = false, chained, motionBoost, attempt = 0 } = options
   const seen = readShot(planned, storyboard)
-  const { shot, lead, speaker } = seen
+  const { shot, lead, speaker, unseen } = seen
   const { styleBible } = storyboard
   const isLtx = isLtxEngine(engine)
   const isTalking = Boolean(speaker && isLtx && (options.modelSpeaks || options.recordedVoice))
-  const isFaceShot = speaker !== null || shot.framing === 'close' || shot.framing === 'detail'
+  const isHeard = isTalking || Boolean(unseen && isLtx && options.modelSpeaks)
+  const isClose = shot.framing === 'close' || shot.framing === 'detail'
+  const isFaceShot = speaker !== null || (lead !== null && isClose)
   const position = shotPositionPhrase(seen)
   const back = returnToPlacePhrase(shot)
   const face = isTalking && lead === speaker ? withoutAvertedGestures(shot.expression) : shot.expression
@@ -151,7 +160,7 @@ export function buildPlainVideoPrompt(
       isFaceShot ? small : '',
       handsRules(doneIn(shot)),
     ].map(asSentence),
-    ...speechSentences(seen, isTalking),
+    ...speechSentences(seen, isTalking, isHeard),
     ...[
       chained
         ? 'This continues the previous shot without a cut: the same people, clothes, place and light as the opening frame, the same camera move carried on; only what is described moves'
@@ -165,7 +174,7 @@ export function buildPlainVideoPrompt(
       ? steadyCameraSentence(shot, styleBible.camera)
       : cameraMoveSentence(cameraMoveFor(shot, styleBible.camera)),
     ...[PHYSICS_SENTENCE, lookSentence(styleBible, hasStartImage)].map(asSentence),
-    isLtx ? soundtrackSentence(seen, isTalking) : '',
+    isLtx ? soundtrackSentence(seen, isHeard) : '',
   ]
   const negative = joinPresent([
     ...ownNegatives(seen),

@@ -22,8 +22,10 @@ export interface Seen {
   line: NarrationLine | null
   /** The first person. */
   lead: Entity | null
-  /** Who says its line; null for narrators and moments without words. */
+  /** Who is seen saying its line; null for narrators and moments without words. */
   speaker: Entity | null
+  /** Who says it from beside the camera. */
+  unseen: Entity | null
 }
 
 /** A copy in which the speaker stands near enough, and turned so that the face is seen. */
@@ -53,7 +55,9 @@ export function readShot(asPlanned: Shot, storyboard: Storyboard): Seen {
   const isPlace = ({ kind }: Entity) => kind === 'environment'
   const subjects = entities.filter((entity) => !isPlace(entity))
   const line = scene?.narration.find(({ id }) => id === shot.lineId) ?? null
-  const speaks = line && line.kind !== 'beat' && line.speaker !== 'narrator'
+  const isSpoken = line && line.kind !== 'beat' && line.speaker !== 'narrator'
+  const speaker = (isSpoken && byId.get(line.speaker ?? '')) || null
+  const isSeen = speaker !== null && shot.entityIds.includes(speaker.id)
   return {
     storyboard,
     shot,
@@ -64,7 +68,8 @@ export function readShot(asPlanned: Shot, storyboard: Storyboard): Seen {
     place: entities.find(isPlace) ?? byId.get(scene?.environmentId ?? '') ?? null,
     line,
     lead: subjects.find(({ kind }) => kind === 'character') ?? null,
-    speaker: (speaks && byId.get(line.speaker ?? '')) || null,
+    speaker: isSeen ? speaker : null,
+    unseen: isSeen ? null : speaker,
   }
 }
 

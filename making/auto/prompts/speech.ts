@@ -42,11 +42,13 @@ interface Telling {
 
 /** What a model is told of the words over a shot; it must never write them. */
 export function lineSentence(seen: Seen, { inClip, isStill, wordsNeeded }: Telling = {}): string {
-  const { line, speaker } = seen
+  const { line, speaker, unseen } = seen
   const text = withoutQuotes(line?.text ?? '')
   if (!line || !text) return ''
   if (line.kind === 'beat')
     return `BEAT (nothing is said — this is what happens, and the clip carries only its own sound): ${text}`
+  if (unseen && wordsNeeded)
+    return `DIALOGUE (${unseen.name} SAYS this line from beside the camera${labelled(', ', line.tone)}; ${unseen.name} is not in the picture, and nobody in it speaks; never show it as text): "${text}"`
   if (!speaker)
     return isStill
       ? `NARRATION over this shot (do not draw any words; illustrate it): ${text}`
@@ -60,12 +62,13 @@ export function lineSentence(seen: Seen, { inClip, isStill, wordsNeeded }: Telli
 }
 
 /** What an engine with sound of its own is to be heard with. */
-export function audioLine({ shot, place, speaker, storyboard }: Seen): string {
+export function audioLine({ shot, place, speaker, unseen, storyboard }: Seen): string {
   const extras = [shot.sfx, place?.ambience].map((sound) => (sound ? ` ${sound}.` : '')).join('')
   if (!shot.wantsDialogue)
     return `AUDIO: ambient sound only, no spoken dialogue. No speech, no voices, no singing.${extras}`
-  if (!speaker) return `AUDIO: ambient sound and natural on-screen dialogue.${extras}`
+  const voice = speaker ?? unseen
+  if (!voice) return `AUDIO: ambient sound and natural on-screen dialogue.${extras}`
   const { language } = storyboard.brief
   const spoken = language ? `, in ${languageName(language)}` : ''
-  return `AUDIO: ${speaker.name} speaks the DIALOGUE line above aloud${spoken}, clearly, in their own voice; ambient sound underneath. No other speech.${extras}`
+  return `AUDIO: ${voice.name} speaks the DIALOGUE line above aloud${unseen ? ' from beside the camera' : ''}${spoken}, clearly, in their own voice; ambient sound underneath. No other speech.${extras}`
 }

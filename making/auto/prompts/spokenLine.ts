@@ -74,7 +74,10 @@ export const withoutAvertedGestures = (text: string): string =>
     .join(', ')
 
 /** Everything that is heard, for engines that make their own sound. */
-export function soundtrackSentence({ shot, place, line, storyboard }: Seen, speaks: boolean): string {
+export function soundtrackSentence(
+  { shot, place, line, speaker, storyboard }: Seen,
+  speaks: boolean,
+): string {
   const { music } = storyboard
   const sounds = [
     shot.sfx,
@@ -90,7 +93,8 @@ export function soundtrackSentence({ shot, place, line, storyboard }: Seen, spea
       music?.present &&
         music.mood &&
         `music: ${withoutEnd(music.mood)}, quietly underneath${under}, the same music as the rest of the episode`,
-      speaks ? 'the spoken line clear and in front' : 'nobody on screen speaks',
+      speaks && 'the spoken line clear and in front',
+      !(speaks && speaker) && 'nobody on screen speaks',
     ],
     '; ',
   )}.`

@@ -35,7 +35,12 @@ export interface StillOptions {
   closing?: boolean
   /** No clip is made from these words. */
   isStill?: boolean
+  /** What the user wants to be different in this shot. */
+  userNote?: string
 }
+
+export const noteLine = (userNote = ''): string =>
+  labelled("IMPORTANT — the director's note for this shot: ", userNote, '.')
 
 export const MOVEMENT_REQUIRED =
   'MOVEMENT IS REQUIRED: the previous take of this shot barely moved. Make the action large and unmistakable, keep the camera moving the whole time, and do not hold a still frame.'
@@ -131,13 +136,18 @@ export function buildStillPrompt(
   const inClip = speaksInClip(shot, engine)
   const position = shotPositionPhrase(seen)
   const lines = [
+    noteLine(options.userNote),
     ...(closing ? closingLines(shot) : [`SHOT: ${joinPresent([shot.action, shot.camera], '. ')}`]),
     labelled(
       'RIGHT NOW (from the shots before — exactly so): ',
       shotStateOf(seen, closing ? 'end' : 'start'),
     ),
     labelled('FRAMING: ', framingSentence(shot)),
-    lineSentence(seen, { inClip, isStill: true }),
+    lineSentence(seen, {
+      inClip,
+      isStill,
+      wordsNeeded: !isStill && Boolean(shot.wantsDialogue && engine.nativeAudio),
+    }),
     labelled('LISTENING: ', hasWords ? listenerPhrase(seen) : '', '.'),
     labelled(
       'OBJECTS, exactly as they are: ',
@@ -171,7 +181,7 @@ export function buildStillPrompt(
     hasWords && 'text, subtitles, captions, lettering, watermark',
     EXTRA_PERSON_NEGATIVES,
     options.motionBoost && 'static, still image, frozen, no motion',
-    inClip && SILENT_NEGATIVES,
+    inClip && seen.speaker !== null && SILENT_NEGATIVES,
   ])
   const suffix = (attempt > 0 ? `#${attempt}` : '') + (closing ? '#closing' : '')
   return { prompt, negative, seed: shotSeed(storyboard.id, shot.entityIds, suffix) }

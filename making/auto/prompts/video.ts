@@ -25,7 +25,7 @@ import { placementLine, whereThingsStand } from './placement'
 import { buildPlainVideoPrompt, type PlainVideoOptions } from './plainVideo'
 import { doneIn, readShot, type Seen } from './seen'
 import { audioLine, lineSentence, listenerPhrase, makesSound, speaksInClip } from './speech'
-import { buildStillPrompt, MOVEMENT_REQUIRED } from './still'
+import { buildStillPrompt, MOVEMENT_REQUIRED, noteLine } from './still'
 import { handsRules, objectsInShot } from './things'
 import { joinPresent, labelled } from './words'
 
@@ -64,6 +64,7 @@ function structuredPrompt(seen: Seen, options: VideoPromptOptions): CompiledShot
   const back = returnToPlacePhrase(shot)
   const lines = [
     'The supplied image is the opening frame of this shot. Animate it.',
+    noteLine(options.userNote),
     labelled('IN FRAME: ', subjects.map(nameWithDescriptor).join('; '), '.'),
     placementLine(seen, 'POSITIONS'),
     labelled('WHERE THINGS STAND (keep them there): ', whereThingsStand(seen).join('; '), '.'),
@@ -96,7 +97,7 @@ function structuredPrompt(seen: Seen, options: VideoPromptOptions): CompiledShot
   const negative = joinPresent([
     ...ownNegatives(seen),
     'changing face, changing clothes, changing background, morphing, warping, flickering, text, subtitles, captions, lettering, watermark, sliding feet, gliding, floating, teleporting, rubbery limbs, detached limbs, bodies passing through each other, passing through objects, duplicated person',
-    inClip && SILENT_NEGATIVES,
+    inClip && seen.speaker !== null && SILENT_NEGATIVES,
     isSubtle && 'jitter, camera shake, stuttering',
     'static, still image, frozen, no motion, barely moving, subtle movement',
     walkNegatives(seen),

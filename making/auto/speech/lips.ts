@@ -2,7 +2,7 @@ import type { Shot, Storyboard } from '@/making/script'
 
 const withShots = (
   storyboard: Storyboard,
-  change: (shot: Shot, speaker: string | null) => Shot,
+  change: (shot: Shot, speaker: string | null, isSeen: boolean) => Shot,
 ): Storyboard => ({
   ...storyboard,
   scenes: storyboard.scenes.map((scene) => ({
@@ -10,23 +10,26 @@ const withShots = (
     shots: scene.shots.map((shot) => {
       const line = scene.narration.find(({ id }) => id === shot.lineId)
       const speaks = line && line.kind !== 'beat' && line.speaker && line.speaker !== 'narrator'
-      return change(shot, speaks ? line.speaker : null)
+      const speaker = speaks ? line.speaker : null
+      return change(shot, speaker, speaker !== null && shot.entityIds.includes(speaker))
     }),
   })),
 })
 
-/** Pictures in which a character is seen saying its line. */
-export function markDialogueShots(storyboard: Storyboard): Storyboard {
+/** Clips that carry a character's line: a recording moves the lips of those who are seen. */
+export function markDialogueShots(storyboard: Storyboard, isRecorded: boolean): Storyboard {
   const people = new Set(storyboard.entities.flatMap(({ id, kind }) => (kind === 'character' ? [id] : [])))
-  return withShots(storyboard, (shot, speaker) =>
-    speaker && people.has(speaker) && !shot.wantsDialogue ? { ...shot, wantsDialogue: true } : shot,
+  return withShots(storyboard, (shot, speaker, isSeen) =>
+    speaker && people.has(speaker) && (isSeen || !isRecorded) && !shot.wantsDialogue
+      ? { ...shot, wantsDialogue: true }
+      : shot,
   )
 }
 
 /** Comes close to whoever speaks: a small mouth can't follow a recording. */
 export const frameShotsForLips = (storyboard: Storyboard): Storyboard =>
-  withShots(storyboard, (shot, speaker) =>
-    speaker && shot.framing !== 'close' && shot.framing !== 'detail'
+  withShots(storyboard, (shot, _, isSeen) =>
+    isSeen && shot.framing !== 'close' && shot.framing !== 'detail'
       ? { ...shot, framing: 'close', framedForLips: shot.framing }
       : shot,
   )

@@ -27,7 +27,7 @@ function fitShots(run: AutoVideoManifest): AutoVideoManifest['storyboard'] {
     const split = splitLongLineShots(storyboard, { engine, language, measuredLineSeconds, made })
     storyboard = assignShotJoins(split.storyboard, { cuts: !seamless })
   }
-  return speechInClip || engine.audioDriven ? markDialogueShots(storyboard) : storyboard
+  return speechInClip || engine.audioDriven ? markDialogueShots(storyboard, !speechInClip) : storyboard
 }
 
 /** The shots that all later steps go by, and what their seconds are spent on. */
