@@ -13,6 +13,7 @@ import { injectKey, resolveKey, viaPc } from './lookup'
 import { buildMultipartBody } from './multipart'
 import { createProxy } from './proxy'
 import { createRateLimit } from './rateLimit'
+import { settingFor } from './settings'
 import { createUserKeyStore, type UserKeys } from './userKeys'
 
 let folder: string
@@ -67,6 +68,12 @@ describe('the key for a service', () => {
     ['comfy', 'http://a/b', {}, 'http://a/b'],
   ])('goes into a request to %s where it looks for it', (service, url, headers, target) => {
     expect(injectKey(service, 'k+/', { url, headers: {} })).toEqual({ url: target, headers })
+  })
+
+  it('of a registered application is no setting that pages can read', () => {
+    const keys = { vimeo_client_id: 'id', vimeo_client_secret: 'hidden', tiktok_client_key: 'hidden' }
+    const names = ['VIMEO_CLIENT_ID', 'VIMEO_CLIENT_SECRET', 'TIKTOK_CLIENT_KEY', 'TIKTOK_CLIENT_SECRET']
+    expect(names.map((name) => settingFor(name, keys))).toEqual(['id', 'set', 'set', ''])
   })
 
   it('of a gateway goes to the one that it was entered for', () => {

@@ -43,7 +43,7 @@ const SETTINGS: Readonly<Record<string, () => string>> = {
   AUTH_API_URL: () => env.VITE_AUTH_API_URL || 'http://127.0.0.1:8002',
 }
 
-/** The applications that the user registered with the platforms for publishing. */
+/** The applications that the user registered with the platforms for publishing. Pages may read their ids. */
 const PLATFORM_CREDENTIALS: ReadonlySet<string> = new Set([
   'YOUTUBE_CLIENT_ID',
   'YOUTUBE_CLIENT_SECRET',
@@ -55,7 +55,12 @@ const PLATFORM_CREDENTIALS: ReadonlySet<string> = new Set([
   'VIMEO_CLIENT_SECRET',
 ])
 
+/** All that pages hear of a secret. */
+const IS_THERE = 'set'
+
 export function settingFor(name: string, userKeys: UserKeys): string | null {
   if (Object.hasOwn(SETTINGS, name)) return SETTINGS[name]!()
-  return PLATFORM_CREDENTIALS.has(name) ? (userKeys[name.toLowerCase()] ?? '') : null
+  if (!PLATFORM_CREDENTIALS.has(name)) return null
+  const value = userKeys[name.toLowerCase()] ?? ''
+  return name.endsWith('_ID') ? value : value && IS_THERE
 }

@@ -57,11 +57,18 @@ export function isNewer(version: string, than: string): boolean {
   return false
 }
 
+/** What a feed names is installed, so nobody on the way may write it. */
+function permitFeed({ protocol, hostname }: URL) {
+  if (protocol !== 'https:' && !/^(localhost|127(\.\d+){3}|\[::1\])$/.test(hostname))
+    throw new Error('the feed is read over https: only')
+}
+
 export async function readFeed(feedUrl: string, file: string): Promise<Release> {
   const answer = await send({
     url: `${feedUrl}/${file}`,
     headers: { 'Cache-Control': 'no-cache', Pragma: 'no-cache' },
     silence: SILENCE_MS,
+    permit: permitFeed,
   })
   const text = await readText(answer)
   if (!answer.isOk) throw new Error(`feed answered ${answer.status}`)

@@ -33,6 +33,8 @@ beforeAll(async () => {
       response.end(
         `version: '9.1.0'\nfiles:\n  - url: other.AppImage\n    sha512: x\n  - url: new.zip\n    sha512: ${digest()}\n    size: 1\npath: other.AppImage\n`,
       )
+    else if (request.url === '/open/latest.yml')
+      response.writeHead(302, { location: 'http://updates.example/latest.yml' }).end()
     else if (request.url === '/new.zip') response.end(answered)
     else response.writeHead(404).end()
   })
@@ -70,6 +72,12 @@ test('a damaged download is thrown away, a whole one is kept over a restart', as
   expect(await prepare(release, updates)).toBe(app)
   expect(asked).toHaveLength(before)
   await expect(readFeed(server.url, 'latest.yml')).rejects.toThrow('feed answered 404')
+})
+
+test('a feed that others could write on its way is not read', async () => {
+  const refused = 'the feed is read over https: only'
+  await expect(readFeed('http://updates.example', 'latest.yml')).rejects.toThrow(refused)
+  await expect(readFeed(`${server.url}/open`, 'latest.yml')).rejects.toThrow(refused)
 })
 
 /** The system's shell, and the new version's own program, which does it where there is none. */

@@ -1,5 +1,6 @@
 import { failureOf, type RunOptions, runProgram } from '@/host/ground/process'
 import { canRenew, findProgram, type Program, renewProgram } from './program'
+import { outsideProxy } from './proxy'
 
 export type SetupPhase = 'install' | 'update'
 
@@ -17,6 +18,16 @@ const FINAL =
 
 /** The settings that users keep for their own downloads must not change ours. */
 const ALWAYS = ['--ignore-config', '--no-warnings', '--socket-timeout', '30']
+
+/** Companies that have a proxy let nothing out beside it. */
+const hasProxy = () =>
+  Object.entries(process.env).some(([name, value]) => /^(https?|all)_proxy$/i.test(name) && value)
+
+/** Nothing goes past ours, whatever the system leaves out of its own. */
+const throughOurs = async () => ({
+  args: ['--proxy', await outsideProxy()],
+  env: { ...process.env, no_proxy: '', NO_PROXY: '' },
+})
 
 /** The last line in which it names an error says most. */
 export const lastError = (stderr: string): string | undefined =>
@@ -39,7 +50,8 @@ async function runOnce({ command, args: first }: Program, args: readonly string[
   const { signal, onLine, timeoutMs } = steps
   const options: RunOptions = { signal, timeoutMs, maxOutput: 64 * 1024 ** 2, graceMs: 2000 }
   if (onLine) options.onOutput = lineReader(onLine)
-  const result = await runProgram(command, [...first, ...ALWAYS, ...args], options)
+  const { args: proxy, env } = hasProxy() ? { args: [], env: undefined } : await throughOurs()
+  const result = await runProgram(command, [...first, ...ALWAYS, ...proxy, ...args], { ...options, env })
   signal?.throwIfAborted()
   const failure = failureOf('yt-dlp', result)
   if (failure) throw new Error((result.code && lastError(result.stderr)) || failure)

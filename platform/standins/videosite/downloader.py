@@ -27,7 +27,7 @@ parser.add_argument("--output", default="video.%(ext)s")
 parser.add_argument("--sub-langs", default="")
 parser.add_argument("--progress-template", default="download:")
 parser.add_argument("--ffmpeg-location", default="ffmpeg")
-for option in ["--merge-output-format", "--playlist-items", "--cookies", "--sub-format", "--convert-subs", "--socket-timeout"]:
+for option in ["--merge-output-format", "--playlist-items", "--cookies", "--sub-format", "--convert-subs", "--socket-timeout", "--proxy"]:
     parser.add_argument(option)
 for switch in ["dump-single-json", "flat-playlist", "no-playlist", "ignore-config", "no-warnings", "newline"]:
     parser.add_argument(f"--{switch}", action="store_true")
