@@ -1,6 +1,7 @@
 import type { EditorAction } from '@/common/editing'
 import {
   clipEnd,
+  clipsOfFilm,
   type EditorState,
   emptyTrack,
   findClip,
@@ -170,14 +171,12 @@ export function removeSfxForClipActions(state: Pick<EditorState, 'tracks'>, clip
 
 /** Clears up what only a clip's former sound needed: its file in the pool, and a track that was made for it. */
 export function leftoverSfxActions(
-  { tracks, compositions = [] }: Pick<EditorState, 'tracks' | 'compositions'>,
+  state: Pick<EditorState, 'tracks' | 'compositions' | 'activeCompositionId'>,
   clipId: string,
   next: string | undefined,
 ): EditorAction[] {
   const isOld = isSfxOf(clipId)
-  const clips = [tracks, ...compositions.map((composition) => composition.tracks)].flatMap((list) =>
-    list.flatMap((track) => track.clips),
-  )
+  const clips = clipsOfFilm(state)
   const used = new Set(clips.filter((clip) => !isOld(clip)).map(({ mediaId }) => mediaId))
   if (next) used.add(sfxMediaId(next))
   const unused = new Set(
@@ -185,7 +184,7 @@ export function leftoverSfxActions(
   )
   const empty = next
     ? []
-    : tracks.filter((track) => isSfxTrack(track) && track.clips.length > 0 && track.clips.every(isOld))
+    : state.tracks.filter((track) => isSfxTrack(track) && track.clips.length > 0 && track.clips.every(isOld))
   return [
     ...[...unused].map((mediaId): EditorAction => ({ type: 'REMOVE_MEDIA', payload: mediaId })),
     ...empty.map(({ id }): EditorAction => ({ type: 'DELETE_TRACK', payload: { trackId: id } })),

@@ -47,7 +47,7 @@ export async function resolveSfxMedia(
 }
 
 interface SfxOrder extends ProjectPlace {
-  state: Pick<EditorState, 'tracks' | 'media' | 'compositions'>
+  state: Pick<EditorState, 'tracks' | 'media' | 'compositions' | 'activeCompositionId'>
   now?: () => number
 }
 

@@ -1,6 +1,6 @@
 import { isRecord, thousandths } from '@/common/basics'
 import { withSlashes } from '@/common/media'
-import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import { type EditorState, footageOf, type MediaItem, type TimelineClip } from '@/common/project'
 import type { UpscaleDeps } from './deps'
 import { fileOf, spanOf, upscaleNeed } from './need'
 import { visibleSlice } from './slice'
@@ -36,20 +36,15 @@ export function originSpan(
   clip: TimelineClip,
   media?: MediaItem | null,
 ): OriginSpan | null {
-  const piece = (media ?? {}) as MediaItem & { excerptOf?: string; excerptStartS?: number }
-  const parent =
-    piece.source === 'excerpt' && piece.excerptOf
-      ? state.media.find(({ id }) => id === piece.excerptOf)
-      : undefined
-  const origin = parent ?? media
+  const footage = footageOf(clip, state.media, ({ source }) => source === 'excerpt')
+  const { medium: origin, offset } = footage ?? { medium: media, offset: 0 }
   if (!origin?.name) return null
   const { start, end } = spanOf(clip, media)
-  const shift = parent ? (piece.excerptStartS ?? 0) : 0
   return {
     key: `${origin.name}|${Math.round(origin.duration ?? 0)}`,
-    a: thousandths(start + shift),
-    b: thousandths(end + shift),
-    file: fileOf(parent ? ({} as TimelineClip) : clip, origin),
+    a: thousandths(start + offset),
+    b: thousandths(end + offset),
+    file: fileOf(origin.id === clip.mediaId ? clip : ({} as TimelineClip), origin),
   }
 }
 

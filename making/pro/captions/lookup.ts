@@ -1,5 +1,5 @@
 import { filePathOf } from '@/common/media'
-import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import { type EditorState, footageOf, type MediaItem, type TimelineClip } from '@/common/project'
 import type { SpokenWord, WordsByMedia } from './request'
 
 const pathsOf = ({ path, originalPath, url, ...item }: MediaItem) =>
@@ -23,26 +23,22 @@ export function wordsLookup(
   { media }: Pick<EditorState, 'media'>,
   wordsByMedia: WordsByMedia,
 ): (clip: TimelineClip) => readonly SpokenWord[] {
-  const items = new Map(media.map((item) => [item.id, item]))
   const spoken = media.filter(({ id }) => wordsByMedia.get(id)?.length)
   const byPath = new Map<string, string>()
   for (const item of spoken)
     for (const path of pathsOf(item)) if (!byPath.has(path)) byPath.set(path, item.id)
 
-  function wordsOf(id: string, seen: ReadonlySet<string>): readonly SpokenWord[] {
-    const own = wordsByMedia.get(id)
-    if (own?.length) return own
-    const item = items.get(id)
-    if (!item || seen.has(id)) return []
-    if (item.excerptOf) {
-      const whole = wordsOf(item.excerptOf, new Set([...seen, id]))
-      if (whole.length > 0) return shifted(whole, item.excerptStartS || 0)
-    }
+  const ownOf = (id: string | null | undefined) => wordsByMedia.get(id ?? '') ?? []
+  function wordsOf(item: MediaItem): readonly SpokenWord[] {
     const same =
       pathsOf(item)
         .map((path) => byPath.get(path))
         .find((found) => found !== undefined) ?? spoken.find((other) => isSameFilm(item, other))?.id
-    return (same && wordsByMedia.get(same)) || []
+    return ownOf(item.id).length > 0 ? ownOf(item.id) : ownOf(same)
   }
-  return ({ mediaId }) => (mediaId ? wordsOf(mediaId, new Set()) : [])
+  return (clip) => {
+    const own = ownOf(clip.mediaId)
+    const footage = own.length > 0 ? null : footageOf(clip, media)
+    return footage ? shifted(wordsOf(footage.medium), footage.offset) : own
+  }
 }

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { findClip, type MediaItem, type TimelineClip } from '@/common/project'
+import { clipsOfFilm, findClip, type MediaItem, type TimelineClip } from '@/common/project'
 import { currentProject } from '@/making/world/projects'
 import { onKeyStatus } from '@/making/world/proxy'
 import { removeAiMedia } from '@/ui/editor/media'
@@ -38,10 +38,8 @@ export function useClipTool({ id, title, marker: key }: Tool, clip: TimelineClip
 
   /** The medium goes too, unless clips play it. */
   const remove = async () => {
-    const { tracks, compositions } = editor.getState()
-    const clips = [tracks, ...compositions.map((one) => one.tracks)].flat().flatMap((track) => track.clips)
     const mediaId = marker?.mediaId
-    if (mediaId && clips.some((one) => one.mediaId === mediaId))
+    if (mediaId && clipsOfFilm(editor.getState()).some((one) => one.mediaId === mediaId))
       globalToast.info('Ergebnis liegt auf der Timeline — Medien bleiben erhalten.')
     else if (mediaId) await removeAiMedia(editor, mediaId)
     forget()

@@ -1,6 +1,6 @@
 import { clamp, thousandths } from '@/common/basics'
 import { isHeld } from '@/common/editing'
-import { type EditorState, isRemapped, type MediaItem, type TimelineClip } from '@/common/project'
+import { type EditorState, footageOf, isRemapped, type MediaItem, type TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
 import { groupUses, MARGIN_S, pictureStart } from '@/making/excerpts'
 import type { SharpPiece, SharpSpan } from './types'
@@ -30,19 +30,6 @@ interface FootageUse {
   offset: number
 }
 
-/** The footage that a piece was cut from, also where it is a piece of a piece, and where it begins there. */
-function footageBehind(item: MediaItem, byId: ReadonlyMap<string, MediaItem>) {
-  const seen = new Set([item.id])
-  let [origin, offset] = [item, 0]
-  for (let whole = byId.get(item.excerptOf ?? ''); whole && !seen.has(whole.id); ) {
-    seen.add(whole.id)
-    offset += origin.excerptStartS ?? 0
-    origin = whole
-    whole = byId.get(whole.excerptOf ?? '')
-  }
-  return { origin, offset }
-}
-
 /** Which footage of the user's the clips of a run show. Their own clips keep their files. */
 export function footageUses({ tracks, media }: Film): FootageUse[] {
   const byId = new Map(media.map((item) => [item.id, item]))
@@ -51,7 +38,7 @@ export function footageUses({ tracks, media }: Film): FootageUse[] {
       const item = byId.get(clip.mediaId ?? '')
       const isPlain = !clip.isReversed && clip.freezeSourceTime === undefined && !isRemapped(clip)
       if (clip.type !== 'video' || !item || !clip.runId || !isPlain || isHeld(track, clip)) return []
-      const { origin, offset } = footageBehind(item, byId)
+      const { medium: origin, offset } = footageOf(clip, media)!
       const window = clipWindow(clip, item.duration)
       if (!window || isOutsideClip(origin) || !(origin.sourceUrl || origin.originalPath)) return []
       return [{ clip, origin, a: window.start + offset, b: window.end + offset, offset }]

@@ -1,4 +1,4 @@
-import type { EditorState } from '@/common/project'
+import { clipsOfFilm, type EditorState } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import type { SharpEntry, SharpPiece } from './types'
 
@@ -9,9 +9,7 @@ interface Film {
 
 async function drop(piece: SharpPiece | null, { projectPath, state }: Film) {
   if (!piece || piece.from === 'project') return
-  const { tracks, compositions } = await state()
-  const all = [tracks, ...compositions.map((one) => one.tracks)].flat()
-  const isShown = all.some(({ clips }) => clips.some(({ mediaId }) => mediaId === piece.saved.id))
+  const isShown = clipsOfFilm(await state()).some(({ mediaId }) => mediaId === piece.saved.id)
   if (!isShown) await desktop().assetAPI.remove(projectPath, piece.saved.id, true)
 }
 

@@ -1,0 +1,49 @@
+import type { TimelineClip } from './clip'
+import type { MediaItem } from './media'
+import type { EditorState } from './state'
+
+export interface Footage {
+  /** What was filmed. */
+  medium: MediaItem
+  /** The second of it with which the clip's own file begins. */
+  offset: number
+}
+
+const byIds = new WeakMap<readonly MediaItem[], ReadonlyMap<string, MediaItem>>()
+
+function byId(media: readonly MediaItem[]): ReadonlyMap<string, MediaItem> {
+  const known = byIds.get(media) ?? new Map(media.map((item) => [item.id, item]))
+  byIds.set(media, known)
+  return known
+}
+
+/**
+ * The footage of a clip: of one that plays a short or sharp piece, or a piece of a piece, what that was cut from.
+ * Whoever needs the very pictures of its file names the pieces that still have them.
+ */
+export function footageOf(
+  { mediaId }: Pick<TimelineClip, 'mediaId'>,
+  media: readonly MediaItem[],
+  isFollowed: (piece: MediaItem) => boolean = () => true,
+): Footage | null {
+  const items = byId(media)
+  const seen = new Set<string>()
+  let medium = items.get(mediaId ?? '')
+  if (!medium) return null
+  let offset = 0
+  for (;;) {
+    seen.add(medium.id)
+    const whole = items.get(medium.excerptOf ?? '')
+    if (!whole || seen.has(whole.id) || !isFollowed(medium)) return { medium, offset }
+    offset += medium.excerptStartS ?? 0
+    medium = whole
+  }
+}
+
+type Film = Pick<EditorState, 'tracks' | 'compositions' | 'activeCompositionId'>
+
+/** Every clip of a film, also those of nested compositions, each once. */
+export const clipsOfFilm = ({ tracks, compositions, activeCompositionId }: Film): TimelineClip[] =>
+  [tracks, ...compositions.filter(({ id }) => id !== activeCompositionId).map((inner) => inner.tracks)]
+    .flat()
+    .flatMap(({ clips }) => clips)
