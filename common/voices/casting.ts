@@ -149,8 +149,9 @@ export function castVoices(request: CastingRequest): VoiceCast {
     characters.map(({ id }) => designed[id]?.voiceId && voiceKey(designed[id].voiceId)),
   )
 
-  const poolFor = (speaker: string) => {
-    if (!states) return candidates
+  /** The voices of each service, the best one first. */
+  const poolsFor = (speaker: string) => {
+    if (!states) return [candidates]
     const expressive = request.expressiveOf?.(speaker) ?? false
     const order = voiceProviderOrder({
       language: language || undefined,
@@ -158,10 +159,8 @@ export function castVoices(request: CastingRequest): VoiceCast {
       states,
       allowInstall: false,
     })
-    return firstFilled(
-      ...order.map((provider) => candidates.filter((voice) => providerOfVoice(voice) === provider)),
-      candidates,
-    )
+    const pools = order.map((provider) => candidates.filter((voice) => providerOfVoice(voice) === provider))
+    return [...pools.filter((pool) => pool.length > 0), candidates]
   }
 
   for (const character of characters) {
@@ -174,19 +173,21 @@ export function castVoices(request: CastingRequest): VoiceCast {
       continue
     }
     if (candidates.length === 0) continue
-    const pool = poolFor(id)
+    const pools = poolsFor(id)
     const [gender, age] = [normalizeGender(character.voice), ageOfCharacter(character)]
     const isFree = (voice: CatalogueVoice) => !reserved.has(voiceKey(voice.id))
     const hasGender = (voice: CatalogueVoice) => gender !== '' && normalizeGender(voice.gender) === gender
     const hasAge = (voice: CatalogueVoice) => age !== '' && ageOfVoice(voice) === age
-    const free = pool.filter(isFree)
+    const isOther = (voice: CatalogueVoice) => gender !== '' && normalizeGender(voice.gender) !== ''
+    const free = pools.map((pool) => pool.filter(isFree))
+    // A woman speaks with the voice of another one before she gets a man's.
     const choice = firstFilled(
-      free.filter((voice) => hasGender(voice) && hasAge(voice)),
-      free.filter(hasGender),
-      free,
-      candidates.filter((voice) => isFree(voice) && hasGender(voice)),
-      candidates.filter(isFree),
-      pool,
+      free[0]!.filter((voice) => hasGender(voice) && hasAge(voice)),
+      ...free.map((pool) => pool.filter(hasGender)),
+      ...free.map((pool) => pool.filter((voice) => !isOther(voice))),
+      ...pools.map((pool) => pool.filter(hasGender)),
+      ...free,
+      pools[0]!,
     )
     const pick = pickBy(bestFitting(choice, character), `voice::${id}`)!
     reserved.add(voiceKey(pick.id))

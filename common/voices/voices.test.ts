@@ -4,6 +4,7 @@ import {
   fallbackVoice,
   installNotice,
   localVoiceCatalog,
+  OPENAI_VOICES,
   pickRotatingVoice,
   recastVoice,
   voiceDesignPrompt,
@@ -106,3 +107,15 @@ test('texts about voices', () => {
     /^A male voice; old, sixty or more; the voice of a tired king; a cold castle; speaks German/,
   )
 })
+
+test.each([['kokoro', 'chatterbox'], ['openai']])(
+  'no woman speaks with the voice of a man (%s)',
+  (...providers) => {
+    const states = Object.fromEntries(providers.map((provider) => [provider, { ok: true }]))
+    const catalogue = [...localVoiceCatalog(ready(...providers)), ...OPENAI_VOICES]
+    const women = ['anna', 'berta', 'clara', 'dora'].map((id) => ({ id, kind: 'character', voice: 'female' }))
+    const cast = castVoices({ storyboard: { entities: women }, catalogue, states, language: 'en' })
+    const genders = women.map(({ id }) => catalogue.find((voice) => voice.id === cast[id]!.voiceId)?.gender)
+    expect(genders).not.toContain('male')
+  },
+)

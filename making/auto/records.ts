@@ -19,6 +19,7 @@ import type {
 import type { PureSample } from '@/making/voices'
 import type { AutoBrief } from './brief'
 import type { CommitSummary } from './commit/build'
+import type { VoiceWish } from './review/voiceWish'
 
 /** A file that a run made; it is a medium of the project only once the film uses it. */
 export interface StoredFile {
@@ -275,7 +276,7 @@ export interface AutoVideoManifest {
 
   reviews?: { stage: string; at: string; approved: boolean; flags: unknown[] }[]
   approved?: Record<string, boolean>
-  notes?: { sheets?: Record<string, string>; voices?: Record<string, string>; missing?: string[] }
+  notes?: { sheets?: Record<string, string>; voices?: Record<string, VoiceWish>; missing?: string[] }
   missingDone?: number
   redrawSheets?: string[]
   redrawVoices?: string[]

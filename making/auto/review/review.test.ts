@@ -3,7 +3,7 @@ import type { ReviewAnswer, ReviewCard } from '@/making/chat/messages'
 import { acquireRunLane } from '@/making/generation'
 import { cancelError, type QwenTransport } from '@/making/model'
 import { runSteps } from '@/making/runs'
-import { allLines, allShots, storyboardFromModel } from '@/making/script'
+import { allLines, allShots, parseEntities, storyboardFromModel } from '@/making/script'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
 import type { AutoDeps, AutoStep } from '../deps'
 import { createManifest } from '../manifest'
@@ -11,20 +11,40 @@ import type { AutoVideoManifest, LineAsset } from '../records'
 import { normaliseRoomPlan } from '../rooms/normalise'
 import { reviewScript, reviewSheets } from '../steps/reviews'
 import { COURT } from '../testing'
-import { askedFor } from './sheetsAnswer'
+import { readNote } from './readNote'
 import { otherVoice } from './voices'
+import type { VoiceWish } from './voiceWish'
 
 afterEach(() => vi.unstubAllGlobals())
 
-test.each([
-  ['Stimme tiefer', 'voice'],
-  ['nur die Stimme klingt zu jung', 'voice'],
-  ['rotes Kleid, und die Stimme ist zu hoch', 'both'],
-  ['Stimmen die Farben?', 'sheet'],
-  ['älter', 'sheet'],
-])('"%s" asks for another %s', (note, expected) => {
-  const { voice, sheet } = askedFor(note)
-  expect(voice && sheet ? 'both' : voice ? 'voice' : 'sheet').toBe(expected)
+const anna = parseEntities([{ id: 'anna', kind: 'character', name: 'Anna', descriptor: 'a queen' }], [])[0]!
+
+test.each<[string, string | null, Partial<VoiceWish> | null]>([
+  ['Stimme tiefer', null, { pitch: 'low' }],
+  ['Ihre Stimme ist zu tief', null, { pitch: 'high' }],
+  ['nur die Stimme klingt zu jung', null, { age: 'old' }],
+  ['Klingt zu alt', null, { age: 'young' }],
+  ['Klingt kalt', null, {}],
+  ['Spricht zu schnell', null, { pace: 'slow' }],
+  ['Andere Stimme', null, {}],
+  ['Man versteht ihre Stimme kaum', null, {}],
+  ['Stimme soll nicht so weiblich klingen', null, {}],
+  ['Stimme: sie ist eine Frau!', null, { gender: 'female' }],
+  ['rotes Kleid, und die Stimme ist zu hoch', 'rotes Kleid', { pitch: 'low' }],
+  ['Stimme gut, Jacke rot statt blau', 'Jacke rot statt blau', null],
+  ['Stimmen die Farben?', 'Stimmen die Farben?', null],
+  ['älter', 'älter', null],
+  ['rote Haare', 'rote Haare', null],
+])('without a model "%s" changes %s and %o', async (note, change, wish) => {
+  const { picture, voice } = await readNote(anna, note, null)
+  expect(picture?.change ?? null).toBe(change)
+  expect(voice).toEqual(wish && { words: expect.any(String), ...wish })
+})
+
+test('a model that reads the note says what changes', async () => {
+  const answer = { picture: null, voice: { words: 'a warm voice', pitch: 'high', age: 'any' } }
+  const read = await readNote(anna, 'Ihr Ton gefällt mir nicht', async () => answer)
+  expect(read).toEqual({ picture: null, voice: { words: 'a warm voice', pitch: 'high' } })
 })
 
 const voice = (id: string, gender: string, age = 'adult', provider = 'chatterbox') => ({
@@ -33,23 +53,25 @@ const voice = (id: string, gender: string, age = 'adult', provider = 'chatterbox
   age,
   provider,
 })
-test.each([
-  ['tiefer', 'old'],
-  ['jünger', 'young'],
-  ['lieber ein Mann', 'man'],
-])('a voice that shall be "%s" is the %s one', (note, expected) => {
+test.each<[Partial<VoiceWish>, string, string?]>([
+  [{ pitch: 'low' }, 'old'],
+  [{ age: 'young' }, 'young'],
+  [{ gender: 'male' }, 'man', 'kokoro'],
+])('a voice that shall be %o is the %s one', (wish, expected, provider = 'chatterbox') => {
   const catalogue = [
     voice('now', 'female'),
     voice('had', 'female', 'old'),
     voice('paid', 'female', 'old', 'elevenlabs'),
+    voice('paidMan', 'male', 'old', 'elevenlabs'),
     voice('young', 'female', 'young'),
     voice('old', 'female', 'old'),
-    voice('man', 'male'),
+    voice('man', 'male', 'adult', 'kokoro'),
   ]
   const voices = { anna: { voiceId: 'now', provider: 'chatterbox', speed: 0.9 } }
   const character = { id: 'anna', voice: 'female' }
-  const other = otherVoice({ character, voices, catalogue, note, tried: ['had'] })
-  expect(other).toEqual({ voiceId: expected, provider: 'chatterbox', speed: 0.9 })
+  const said = { words: '', ...wish }
+  const other = otherVoice({ character, voices, catalogue, wish: said, tried: ['had'] })
+  expect(other).toEqual({ voiceId: expected, provider, speed: 0.9 })
 })
 
 const brief = {
@@ -191,10 +213,10 @@ test('another voice is one request and no picture; released, her lines are spoke
 test('only marked sheets are drawn again, after all that was said of them', async () => {
   const { state, done, speak } = await review(
     [marked('sheet:saal', 'heller'), marked('sheet:saal', 'mehr Gold'), released, released],
-    { replies: [{ descriptor: 'bright hall' }] },
+    { replies: [{ picture: { change: 'brighter', descriptor: 'bright hall' }, voice: null }] },
   )
   expect(done).toEqual(['speech', 'rooms', 'sheets', 'sheets saal', 'sheets saal'])
-  expect(state.notes!.sheets).toEqual({ saal: 'heller — and: mehr Gold' })
+  expect(state.notes!.sheets).toEqual({ saal: 'mehr Gold' })
   // Pictures and clips are told it in words, too, also where no model could rewrite these.
   const { descriptor } = state.storyboard!.entities.find(({ id }) => id === 'saal')!
   expect(descriptor).toBe('bright hall; corrected: mehr Gold')

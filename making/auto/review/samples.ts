@@ -72,11 +72,11 @@ async function recast(character: Entity, deps: AutoDeps, ctl: StepControl<AutoVi
   const { voices = {}, notes, triedVoices = {}, voiceRounds = {}, newVoices = [], designedVoices } = run
   const current = voices[id]
   if (!current) return
-  const [round, note] = [voiceRounds[id] ?? 1, notes?.voices?.[id] ?? '']
+  const [round, wish] = [voiceRounds[id] ?? 1, notes?.voices?.[id]]
   const tried = [...(triedVoices[id] ?? []), current.voiceId]
   const kept = { triedVoices: { ...triedVoices, [id]: tried }, newVoices: [...new Set([...newVoices, id])] }
   if (designedVoices?.[id] && deps.designVoice) {
-    const voice = await designedVoice(character, run, deps.designVoice, { note, round })
+    const voice = await designedVoice(character, run, deps.designVoice, { note: wish?.words, round })
     const { voiceId, provider } = voice
     await ctl.keep({
       ...kept,
@@ -87,7 +87,7 @@ async function recast(character: Entity, deps: AutoDeps, ctl: StepControl<AutoVi
   }
   const isCopied = Boolean(run.voiceRefs?.[id] || current.refAudio)
   const catalogue = isCopied ? [] : voicesAtHand(run, deps, new Set())
-  const other = otherVoice({ character, voices, catalogue, note, tried })
+  const other = otherVoice({ character, voices, catalogue, wish, tried })
   await ctl.keep({ ...kept, voices: { ...voices, [id]: other ?? { ...current, retakeRound: round } } })
 }
 

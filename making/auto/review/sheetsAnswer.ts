@@ -1,24 +1,14 @@
 import type { ReviewAnswer } from '@/making/chat/messages'
 import type { StepControl } from '@/making/runs'
-import { speakerOfShot, wholeWords } from '@/making/script'
+import { speakerOfShot } from '@/making/script'
 import { addMissingEntities } from '../census'
 import type { AutoDeps } from '../deps'
 import { factsOf } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { askJsonWith, runTransport } from '../transport'
-import { withNote } from './ask'
-import { describeAnew } from './describe'
+import { readNote } from './readNote'
 import { removeEntitiesFromFilm } from './remove'
 import { entityOfItem, MISSING_ITEM } from './sheetItems'
-
-const OF_THE_VOICE = wholeWords('stimme voice klingt sound spricht sprechen akzent accent'.split(' '))
-/** It speaks of nothing but the voice. */
-const ONLY_THE_VOICE = /^(?:nur\s+)?(?:die\s+)?stimme(?!\p{L})/iu
-
-/** What a note asks to be made again. */
-export function askedFor(note: string): { voice: boolean; sheet: boolean } {
-  return { voice: OF_THE_VOICE.test(note), sheet: !ONLY_THE_VOICE.test(note.trim()) }
-}
 
 type Ctl = StepControl<AutoVideoManifest>
 
@@ -74,7 +64,7 @@ async function tellClips(voices: readonly string[], { tell }: AutoDeps, ctl: Ctl
     const shots = storyboard!.scenes.flatMap((scene) =>
       scene.shots.filter((shot) => speakerOfShot(shot, scene) === id),
     )
-    for (const shot of shots) told[shot.id] = `${name}'s voice: ${notes!.voices![id]}`
+    for (const shot of shots) told[shot.id] = `${name}'s voice: ${notes!.voices![id]!.words}`
     const message = `Die Stimme von ${name} entsteht mit den Clips — dort gilt dein Wunsch.`
     tell({ phase: 'reference', message })
   }
@@ -104,16 +94,20 @@ export async function applySheetNotes(
     if (!note.trim()) continue
     if (itemId === MISSING_ITEM) wishes.missing.push(note)
     if (!entity) continue
-    const { voice, sheet } = askedFor(note)
-    if (sheet) {
+    const { picture, voice } = await readNote(entity, note, askJson)
+    if (picture) {
       sheets.push(id)
-      wishes.sheets[id] = withNote(wishes.sheets[id], note)
-      looks.set(id, await describeAnew(entity, note, askJson))
+      wishes.sheets[id] = picture.change
+      looks.set(id, picture.descriptor)
     }
-    if (voice && entity.kind === 'character') {
+    if (voice) {
       voices.push(id)
-      wishes.voices[id] = withNote(wishes.voices[id], note)
+      wishes.voices[id] = voice
       rounds[id] = (rounds[id] ?? 0) + 1
+    }
+    if (!picture && !voice) {
+      const message = `„${note}“ bei ${entity.name}: Daran war nichts zu ändern. Schreib, was anders sein soll.`
+      deps.tell({ phase: 'warning', message })
     }
   }
   const hasNew = wishes.missing.length > (notes.missing?.length ?? 0)

@@ -54,6 +54,7 @@ export async function drawSheets(
     draw: (order) => painter.draw({ ...order, engine }),
     ratioId: factsOf(run).ratio.id,
     notes: run.notes?.sheets,
+    round: run.reviews?.filter(({ stage }) => stage === 'sheets').length,
     throwIfCancelled: ctl.throwIfStopped,
     onProgress(done, all) {
       total = all

@@ -31,6 +31,8 @@ export interface DrawOptions {
   faceViews?: ById<readonly Picture[]>
   /** What the user wrote on a sheet. */
   notes?: ById<string>
+  /** How often the sheets were looked at: the same note asks for another picture each time. */
+  round?: number
 }
 
 export type { ReferencePack }

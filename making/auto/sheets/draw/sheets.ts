@@ -41,7 +41,7 @@ const MOST_LOOKS = 3
 /** Draws one sheet of everybody, everything and each place, and takes it apart into views. */
 export async function generateSheetPacks(storyboard: Storyboard, options: SheetOptions): Promise<number> {
   const { engine, draw, shelf, onProgress, onWarning, throwIfCancelled, rejectStill } = options
-  const { faces = {}, faceViews = {}, looks = {}, notes = {}, roomFrames = {} } = options
+  const { faces = {}, faceViews = {}, looks = {}, notes = {}, round = 0, roomFrames = {} } = options
 
   async function drawOnce(entity: Entity, order: SheetOrder, attempt = 0, more = '') {
     const { view, prompt, references = [] } = order
@@ -53,7 +53,13 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
           references: kept,
           prompt: joinPresent([prompt, userNote(notes[entity.id]), more], '\n'),
           negative: BASE_NEGATIVE,
-          seed: packSeed(storyboard.id, entity.id, view, attempt, notes[entity.id]),
+          seed: packSeed(
+            storyboard.id,
+            entity.id,
+            view,
+            attempt,
+            notes[entity.id] && `${notes[entity.id]}#${round}`,
+          ),
           aspectRatio: '16:9',
         }),
       () =>

@@ -12,7 +12,7 @@ import { drawPatiently } from './patient'
 
 /** Draws whatever is missing of the pictures that the shots of a film call for, each by itself. */
 export async function generatePackViews(storyboard: Storyboard, options: ViewOptions): Promise<number> {
-  const { engine, ratioId, draw, shelf, notes = {}, looks = {}, faces = {} } = options
+  const { engine, ratioId, draw, shelf, notes = {}, round = 0, looks = {}, faces = {} } = options
   const { throwIfCancelled, onProgress, onWarning, rejectStill } = options
   const needed = neededPackViews(storyboard)
   const groups: { entity: Entity; views: PackView[] }[] = []
@@ -50,7 +50,13 @@ export async function generatePackViews(storyboard: Storyboard, options: ViewOpt
             references,
             prompt: joinPresent([order.prompt, QUALITY, userNote(notes[entity.id]), more], '\n'),
             negative: negativeFor(job, storyboard, order.isFromFilm),
-            seed: packSeed(storyboard.id, entity.id, view, number, notes[entity.id]),
+            seed: packSeed(
+              storyboard.id,
+              entity.id,
+              view,
+              number,
+              notes[entity.id] && `${notes[entity.id]}#${round}`,
+            ),
             aspectRatio: viewAspect(entity.kind, view, ratioId),
           }),
         () => onWarning(`${title}: Grafikspeicher voll — noch ein Versuch.`, about),
