@@ -4,10 +4,13 @@ import type { PlaceStep } from './steps'
 
 const MOST_ANCESTORS = 20
 
-/** The moves of the clips that this one follows, the outermost first. Only clips in the picture lead others. */
+/**
+ * The moves of the clips that this one follows, the outermost first. Only clips in the picture lead others; one that is
+ * held still beyond its edge still follows whoever led it there.
+ */
 export function leaderSteps(clip: ActiveClip, clips: readonly ActiveClip[]): PlaceStep[] {
   if (!parentIdOf(clip)) return []
-  const leaders = clips.filter(({ crossfadeUnderlay }) => !crossfadeUnderlay)
+  const leaders = [...clips.filter(({ crossfadeUnderlay }) => !crossfadeUnderlay), ...(clip.beside ?? [])]
   const seen = new Set([clip.id])
   const steps: PlaceStep[] = []
   let parent = parentAmong(clip, leaders)

@@ -20,6 +20,7 @@ import {
 } from '@/common/project'
 import { sortedClipsOf, timelineEnd } from './clipOrder'
 import { compositionLength, compositionOf } from './compositions'
+import { giversOf } from './givers'
 import { effectClipsAt } from './looks'
 import { clipSourceRate, END_TOLERANCE, mediaFrameRate, shownFrameTime } from './sourceTime'
 import {
@@ -110,17 +111,42 @@ function moved(
   return [own, { ...heldStill(scope, place, next!, 0), movement: { ...movement, role: 'to' } }]
 }
 
-/** A silent picture of a clip that doesn't run yet, or no more. */
-function heldStill(scope: Scope, place: Place, clip: TimelineClip, elapsed: number): ActiveClip {
+const runsAt = (clip: TimelineClip, time: number) =>
+  !clip.disabled && clip.start <= time + SAME_INSTANT && time < clipEnd(clip) - SAME_INSTANT
+
+/** From whom a clip takes something at one of its edges, and who isn't there now; those may follow others in turn. */
+function besideAt(scope: Scope, clip: TimelineClip, edge: number): ActiveClip[] {
+  const found = new Map<string, ActiveClip>()
+  const places = seenTracks(scope).flatMap((place) =>
+    place.track.clips.map((other) => ({ place, clip: other })),
+  )
+  const findFor = (taker: TimelineClip) => {
+    for (const ids of giversOf(taker)) {
+      const pieces = places.filter((one) => ids.includes(one.clip.id))
+      const piece = pieces.find((one) => runsAt(one.clip, edge))
+      if (!piece || found.has(piece.clip.id) || pieces.some((one) => runsAt(one.clip, scope.time))) continue
+      found.set(piece.clip.id, stillAt(scope, piece.place, piece.clip, edge - piece.clip.start))
+      findFor(piece.clip)
+    }
+  }
+  if (giversOf(clip).length > 0) findFor(clip)
+  return [...found.values()]
+}
+
+/** A silent picture of a clip. */
+function stillAt(scope: Scope, place: Place, clip: TimelineClip, elapsed: number): ActiveClip {
   const use = activate(scope, place, clip, elapsed, NO_TRANSITION, false)
+  return { ...use, trackMuted: true, trackVolume: 0, level: 0, sourceRate: 0, nestedSounds: [] }
+}
+
+/** A clip that doesn't run yet, or no more, with all that it has from others. */
+function heldStill(scope: Scope, place: Place, clip: TimelineClip, elapsed: number): ActiveClip {
+  const edge = elapsed > 0 ? clipEnd(clip) - END_TOLERANCE : clip.start
+  const beside = besideAt(scope, clip, edge)
   return {
-    ...use,
-    trackMuted: true,
-    trackVolume: 0,
-    level: 0,
-    sourceRate: 0,
-    nestedSounds: [],
+    ...stillAt(scope, place, clip, elapsed),
     crossfadeUnderlay: true,
+    ...(beside.length > 0 && { beside }),
   }
 }
 
@@ -218,15 +244,17 @@ function nestedIn(scope: Scope, use: ActiveClip, composition: Composition) {
   }
 }
 
-function picturesOf(scope: Scope): ActiveClip[] {
-  const { tracks, trackControls } = scope.timeline
+function seenTracks({ timeline: { tracks, trackControls } }: Scope): Place[] {
   const someSolo = anyTrackSolo(tracks, trackControls)
   return tracks.flatMap((track, trackIndex) =>
     !isDrawn(track) || track.hidden || (someSolo && !isTrackSolo(track, trackControls))
       ? []
-      : activeOn(scope, { track, trackIndex }, true),
+      : [{ track, trackIndex }],
   )
 }
+
+const picturesOf = (scope: Scope): ActiveClip[] =>
+  seenTracks(scope).flatMap((place) => activeOn(scope, place, true))
 
 function soundsOf(scope: Scope): ActiveClip[] {
   const { tracks, trackControls } = scope.timeline

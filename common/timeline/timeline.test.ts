@@ -77,6 +77,46 @@ describe('transitions', () => {
   const pair = (a: Partial<TimelineClip>, b: Partial<TimelineClip>) =>
     timeline([track('t', [clip('a', 0, 5, { inPoint: 1, outPoint: 6, ...a }), clip('b', 5, 10, b)])])
 
+  test('a clip held beyond its edge keeps what it has from others that have gone, or are yet to come', () => {
+    const given = (name: string): Partial<TimelineClip> => ({
+      parentClipId: `leader ${name}`,
+      trackMatteSource: `title ${name}`,
+      trackMatteType: 'alpha',
+      effectInstances: [
+        {
+          instanceId: 'e',
+          effectId: 'compoundArithmetic',
+          name: 'Rechnen',
+          enabled: true,
+          params: { secondSource: `map ${name}` },
+          keyframes: {},
+        },
+      ],
+    })
+    const beside = (name: string, start: number, end: number) => [
+      track(`leaders ${name}`, [clip(`leader ${name}`, start, end, { parentClipId: `anchor ${name}` })]),
+      ...['anchor', 'title', 'map'].map((one) =>
+        track(`${one} ${name}`, [clip(`${one} ${name}`, start, end)]),
+      ),
+    ]
+    const mix = { type: 'crossfade', duration: 1 }
+    const film = timeline([
+      track('t', [
+        clip('a', 0, 5, { ...given('a'), transitionOut: mix }),
+        clip('b', 5, 10, { ...given('b'), transitionIn: mix }),
+      ]),
+      ...beside('a', 0, 5),
+      ...beside('b', 5, 10),
+    ])
+    const heldAt = (time: number) =>
+      visibleClipsAt(film, time).find(({ crossfadeUnderlay }) => crossfadeUnderlay)!
+    expect(keys([...heldAt(5.2).beside!]).sort()).toEqual(['anchor a', 'leader a', 'map a', 'title a'])
+    expect(heldAt(5.2).beside![0]!.timelineClipTime).toBeCloseTo(5, 2)
+    expect(keys([...heldAt(4.8).beside!]).sort()).toEqual(['anchor b', 'leader b', 'map b', 'title b'])
+    const lasting = { ...film, tracks: [film.tracks[0]!, ...beside('a', 0, 10), ...beside('b', 0, 10)] }
+    expect(visibleClipsAt(lasting, 5.2).some(({ beside }) => beside)).toBe(false)
+  })
+
   test('one movement leads over a cut, beside the still picture of the clip that doesn’t run', () => {
     const both = pair({ transitionOut: dissolve }, { transitionIn: dissolve })
     const seen = (time: number) =>

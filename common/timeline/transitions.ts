@@ -59,16 +59,31 @@ function lengthIn(clip: TimelineClip, transition: Transition, other: Transition 
   return both <= clip.duration ? wanted : (clip.duration * wanted) / both
 }
 
-function movementOver(from: TimelineClip, to: TimelineClip) {
+interface CutTransition {
+  transition: Transition
+  /** Seconds that it takes of the leaving clip, and of the coming one. */
+  before: number
+  after: number
+}
+
+/** What leads from a clip to the one behind it. */
+export function transitionOver(from: TimelineClip, to: TimelineClip): CutTransition | null {
   if (!touches(from, to) || from.disabled || to.disabled) return null
   const leaving = from.transitionOut ?? to.transition
   const coming = to.transitionIn ?? to.transition
   const transition = coming ?? leaving
-  if (!transition || !mixesClips(transition)) return null
-  if (leaving && transitionKind(leaving) !== transitionKind(transition)) return null
+  if (!transition) return null
   const before = leaving ? lengthIn(from, leaving, from.transitionIn ?? from.transition) : 0
   const after = coming ? lengthIn(to, coming, to.transitionOut) : 0
   return { transition, before, after }
+}
+
+/** The same where both clips are one picture meanwhile. */
+function movementOver(from: TimelineClip, to: TimelineClip): CutTransition | null {
+  const over = transitionOver(from, to)
+  if (!over || !mixesClips(over.transition)) return null
+  const leaving = from.transitionOut ?? to.transition
+  return leaving && transitionKind(leaving) !== transitionKind(over.transition) ? null : over
 }
 
 /** The movement over one of its cuts that a clip takes part in. */

@@ -39,6 +39,8 @@ export interface ActiveClip extends TimelineClip {
   holdsEnd: boolean
   /** Held still and silent beside its neighbour while a transition mixes both. */
   crossfadeUnderlay: boolean
+  /** Of a clip that is held still: those from whom it takes something and who aren't there now, as they stood at its edge. */
+  beside?: readonly ActiveClip[]
   /** The transition that leads over one of its cuts; `transitionIn` and `transitionOut` don't hold it then. */
   movement?: CutMovement
   /** Kept to bridge a cut while the next picture is not ready. */

@@ -1,13 +1,11 @@
 import { clipParametersOf } from '@/common/effects'
 import type { EffectInstance, TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
+import { namesOf as listOf } from '@/common/timeline'
 import { mapKeeping } from './find'
 import { renameInCode } from './namesInCode'
 
 type NamesOf = (clipId: string) => readonly string[] | undefined
-
-const listOf = (names: unknown): string[] =>
-  typeof names === 'string' ? [names] : Array.isArray(names) ? names : []
 
 /** What stands for clips that others took the place of; null when nothing did. */
 function renamed(names: unknown, namesOf: NamesOf): string[] | null {

@@ -1,27 +1,17 @@
 import type { ClipExpression, ClipProps, TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
+import { LAYER_IN_CODE, namesInCode } from '@/common/timeline'
 
 /** What stands for the named clips now; null when nothing changed. */
 type Rename = (names: unknown) => string[] | null
 
-/** `layer("clip-1")`, or a list of the pieces that a clip was cut into. */
-const LAYER = /\blayer\((\[[^\]]*\]|"(?:[^"\\]|\\.)*")\)/g
-
 const codeOf = ({ params }: ClipExpression) =>
   typeof params?.__customCode === 'string' ? params.__customCode : ''
 
-function namesIn(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
-}
-
 function renameIn(expression: ClipExpression, rename: Rename): ClipExpression {
   const code = codeOf(expression)
-  const now = code.replace(LAYER, (whole, text: string) => {
-    const names = rename(namesIn(text))
+  const now = code.replace(LAYER_IN_CODE, (whole, text: string) => {
+    const names = rename(namesInCode(text))
     return names?.length ? `layer(${JSON.stringify(names.length > 1 ? names : names[0])})` : whole
   })
   return now === code ? expression : { ...expression, params: { ...expression.params, __customCode: now } }
@@ -39,7 +29,7 @@ export function renameInCode(clip: TimelineClip, rename: Rename): TimelineClip {
 export function isSameButNamesInCode(before: ClipProps = {}, after: ClipProps = {}): boolean {
   const bare = (props: ClipProps) =>
     JSON.stringify(props.expressions ?? {}, (_, value) =>
-      typeof value === 'string' ? value.replace(LAYER, 'layer()') : value,
+      typeof value === 'string' ? value.replace(LAYER_IN_CODE, 'layer()') : value,
     )
   return (
     shallowEqual({ ...before, expressions: null }, { ...after, expressions: null }) &&

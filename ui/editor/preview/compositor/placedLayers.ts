@@ -1,11 +1,10 @@
 import { fitInto } from '@/common/geometry'
 import { fitOf } from '@/common/layout'
-import { type ActiveClip, isOnlyPlaced } from '@/common/timeline'
+import { type ActiveClip, isOnlyPlaced, matteIdsOf } from '@/common/timeline'
 import { COMPOSITOR_BLEND_INDEX, DEFAULT_LAYER_FX, type LayerFx } from '@/ui/render/gpu'
 import { drawnEffects } from '../layers/clipEffects'
 import type { Scene } from '../layers/scene'
 import { placeOf } from '../layers/style'
-import { matteIdsOf } from '../panel/cutters'
 
 /** One is taken by the ground that they lie on. */
 const MOST_CLIPS = 7

@@ -20,7 +20,7 @@ const MOST_PIXELS = 20_000_000
 function densityOf(clip: ActiveClip, comp: Size, scene: LayerProps['scene']): number {
   const { props, keyframes } = clip
   const scales = [props?.scale, ...(keyframes?.scale ?? []).map(({ value }) => value)].map(Number)
-  const led = computeEffectiveScale({ ...clip, props: {} }, scene.clips)
+  const led = computeEffectiveScale({ ...clip, props: {} }, [...scene.clips, ...(clip.beside ?? [])])
   const largest = Math.max(1, (led * extentOf([0, ...scales.filter(Number.isFinite)])[1]) / 100)
   // Enlarged beyond the film, only a part of it is seen, and that part is to be sharp.
   const affordable = Math.sqrt(

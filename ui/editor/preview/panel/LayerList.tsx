@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
 import { clipRectToCssInset } from '@/common/frame'
-import { type ActiveClip, motionBlurAt } from '@/common/timeline'
+import { type ActiveClip, matteIdsOf, motionBlurAt, pictureGiversOf } from '@/common/timeline'
 import { blendModeOf, plainBlendOf } from '@/ui/render/blend-modes'
 import {
   boxStyle,
@@ -21,7 +21,6 @@ import type { FramePart } from '../media/wholeFrames'
 import { spaceRooms } from '../space/rooms'
 import { SpaceStage } from '../space/SpaceStage'
 import { Blended, BlendPasses } from './BlendPasses'
-import { matteIdsOf } from './cutters'
 import { CutOut, type Matte } from './matte'
 import { usePreviewScope, useRegistered } from './previewScope'
 
@@ -146,6 +145,16 @@ const isBeside = (other: FramePart, { clip }: FramePart) =>
     ? Boolean(other.clip.standby || !other.isHidden)
     : !other.clip.standby && Boolean(other.clip.isComing) === Boolean(clip.isComing)
 
+/** Clips that have gone, or are yet to come, whose pictures the effects of one that is held still read. */
+const readOnly = (entries: readonly FramePart[]): FramePart[] =>
+  entries.flatMap(({ clip }) => {
+    const ids = clip.beside ? pictureGiversOf(clip).flat() : []
+    const isShown = ({ layerKey }: ActiveClip) => entries.some((entry) => entry.clip.layerKey === layerKey)
+    return (clip.beside ?? [])
+      .filter((giver) => ids.includes(giver.id) && !isShown(giver))
+      .map((giver) => ({ clip: { ...giver, isComing: true }, isHidden: true }))
+  })
+
 interface LayerListProps {
   entries: readonly FramePart[]
   scene: Scene
@@ -154,13 +163,15 @@ interface LayerListProps {
 }
 
 /** The picture itself: one frame-sized layer for each visible clip, but none for those that only cut out others. */
-export function LayerList({ entries, scene, isOnClearGround }: LayerListProps) {
+export function LayerList({ entries: shownEntries, scene, isOnClearGround }: LayerListProps) {
+  const entries = [...shownEntries, ...readOnly(shownEntries)]
   const matteOf = (entry: FramePart): Matte | undefined => {
     const { clip } = entry
     const ids = matteIdsOf(clip)
     const matte =
       ids.length > 0 && entries.find((other) => ids.includes(other.clip.id) && isBeside(other, entry))
-    if (matte) return { clips: [matte.clip], type: clip.trackMatteType!, isSeen: false }
+    const cutter = matte ? matte.clip : clip.beside?.find(({ id }) => ids.includes(id))
+    if (cutter) return { clips: [cutter], type: clip.trackMatteType!, isSeen: false }
     if (!clip.preserveTransparency) return undefined
     // It is only seen where there is a picture below it.
     const below = entries.filter((other) => other.clip.zIndex < clip.zIndex && isBeside(other, entry))

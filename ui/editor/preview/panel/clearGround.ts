@@ -1,8 +1,7 @@
 import type { BlendModeName } from '@/common/project'
-import type { ActiveClip } from '@/common/timeline'
+import { type ActiveClip, matteIdsOf } from '@/common/timeline'
 import { BLEND_PASSES, blendModeOf } from '@/ui/render/blend-modes'
 import type { FramePart } from '../media/wholeFrames'
-import { matteIdsOf } from './cutters'
 import type { Matte } from './matte'
 
 /** Ways to mix that cut out all that lies below, and what they leave. */

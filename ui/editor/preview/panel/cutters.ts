@@ -1,16 +1,7 @@
-import type { ActiveClip } from '@/common/timeline'
-
-/** The clips that cut this one out, each where it is to be seen. */
-export function matteIdsOf({
-  trackMatteSource: source,
-  trackMatteType,
-}: Pick<ActiveClip, 'trackMatteSource' | 'trackMatteType'>): readonly string[] {
-  if (!trackMatteType) return []
-  return typeof source === 'string' ? [source] : Array.isArray(source) ? source : []
-}
+import { type ActiveClip, matteIdsOf } from '@/common/timeline'
 
 /** What a clip is cut out by at this moment. */
 export function matteOf(clip: ActiveClip, others: readonly ActiveClip[]): ActiveClip | undefined {
   const ids = matteIdsOf(clip)
-  return ids.length > 0 ? others.find(({ id }) => ids.includes(id)) : undefined
+  return ids.length > 0 ? [...others, ...(clip.beside ?? [])].find(({ id }) => ids.includes(id)) : undefined
 }

@@ -1,10 +1,9 @@
 import { type ComponentProps, Fragment, type ReactNode } from 'react'
 import type { TimelineClip } from '@/common/project'
-import type { ActiveClip } from '@/common/timeline'
+import { type ActiveClip, matteIdsOf } from '@/common/timeline'
 import { cx } from '@/ui/shell/kit'
 import { ClipLayer } from '../layers/ClipLayer'
 import type { Scene } from '../layers/scene'
-import { matteIdsOf } from './cutters'
 import { type PreviewScope, PreviewScopeContext, usePreviewScope, useRegistered } from './previewScope'
 
 type MatteType = NonNullable<TimelineClip['trackMatteType']>

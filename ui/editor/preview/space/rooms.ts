@@ -2,7 +2,13 @@ import { clipRectToCssInset } from '@/common/frame'
 import { isInSpace } from '@/common/layout'
 import { PIN_KEYS } from '@/common/motion'
 import { clipIs, clipPropertiesOf, type TimelineClip } from '@/common/project'
-import { type ActiveClip, isOnlyPlaced, motionBlurSettings, withoutColours } from '@/common/timeline'
+import {
+  type ActiveClip,
+  isOnlyPlaced,
+  matteIdsOf,
+  motionBlurSettings,
+  withoutColours,
+} from '@/common/timeline'
 import { blendModeOf } from '@/ui/render/blend-modes'
 import { vignetteOf } from '@/ui/render/looks'
 import { cuttingMasks, shapeMaskOf } from '@/ui/render/masks'
@@ -10,7 +16,6 @@ import { lightOverlayLayers, transitionFilterSpec, transitionStyle } from '@/ui/
 import { bgBlurOf } from '../layers/BackgroundBlurCanvas'
 import { drawnEffects } from '../layers/clipEffects'
 import type { Scene } from '../layers/scene'
-import { matteIdsOf } from '../panel/cutters'
 
 /** The settings that a room shows. */
 const SHOWN = [

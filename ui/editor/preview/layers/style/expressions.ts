@@ -38,7 +38,7 @@ export function expressionContext(clip: ActiveClip, scene: Scene): ExpressionCon
     // Read only by custom code, so the records are made when it asks.
     comp: {
       get layers() {
-        return scene.clips.map((other, i) => layerRecord(other, scene, i))
+        return [...scene.clips, ...(clip.beside ?? [])].map((other, i) => layerRecord(other, scene, i))
       },
       markers: scene.markers,
       width: scene.width,
