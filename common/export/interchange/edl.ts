@@ -1,7 +1,7 @@
 import { padded } from '@/common/basics'
-import type { TimelineTrack } from '@/common/project'
-import { dropsFrameNumbers, frameNumber, frameTimecode } from '@/common/time'
-import { type PlacedClip, placedClips, sourceAt } from './placed'
+import type { TimelineTrack, Transition } from '@/common/project'
+import { dropsFrameNumbers, frameTimecode } from '@/common/time'
+import { comingOf, type PlacedClip, placedClips, sourceAt, withPrevious } from './placed'
 import { soundsApart } from './prepare'
 import {
   clipName,
@@ -27,13 +27,9 @@ const BLACK = 'BL'.padEnd(8)
 
 const CUT = 'C'
 
-/** How a clip follows the one before it: its code, and over how many pictures. */
-function changeOf({ clip }: PlacedClip, fps: number): { code: string; length: number } {
-  const { type = '', duration = 0 } = clip.transitionIn ?? clip.transition ?? {}
-  const length = frameNumber(duration, fps)
-  const code = /dissolve|cross|^fade$/i.test(type) ? 'D' : /wipe/i.test(type) ? 'W001' : CUT
-  return code === CUT || length === 0 ? { code: CUT, length: 0 } : { code, length }
-}
+/** What the list calls a transition; most kinds are cuts there. */
+export const editCode = ({ type = '' }: Transition): string =>
+  /dissolve|cross|^fade$/i.test(type) ? 'D' : /wipe/i.test(type) ? 'W001' : CUT
 
 interface Event extends PlacedClip {
   code: string
@@ -44,15 +40,16 @@ interface Event extends PlacedClip {
 
 /** Both clips are seen around a cut with a transition, so a list has the coming one from where that begins. */
 function eventsOf(clips: readonly PlacedClip[], fps: number): Event[] {
-  const events = clips.map((placed, i): Event => {
-    const previous = clips[i - 1]
-    const before = previous?.to === placed.from ? previous : null
-    const { code, length } = changeOf(placed, fps)
+  const events = withPrevious(clips).map(({ placed, previous: before }): Event => {
+    const coming = comingOf(placed, before, fps)
+    const code = coming ? editCode(coming.transition) : CUT
+    if (!coming || code === CUT) return { ...placed, code: CUT, length: 0, before }
     const pace = rateOf(placed.clip)
     const inSource = pace > 0 ? Math.floor(placed.source / pace) : Number.POSITIVE_INFINITY
-    const early = before ? Math.min(Math.floor(length / 2), inSource, before.to - before.from - 1) : 0
+    const early = before ? Math.min(coming.before, inSource, before.to - before.from - 1) : 0
     const source = Math.max(0, Math.round(placed.source - early * Math.max(0, pace)))
-    return { ...placed, from: placed.from - early, source, code, length, before }
+    const length = early + coming.after
+    return { ...placed, from: placed.from - early, source, code: length ? code : CUT, length, before }
   })
   return events.map((event, i) => {
     const next = events[i + 1]

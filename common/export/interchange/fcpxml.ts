@@ -7,7 +7,7 @@ import {
 } from '@/common/project'
 import { textOf } from '@/common/text'
 import { frameNumber } from '@/common/time'
-import { type PlacedClip, placedClips, sourceAt } from './placed'
+import { comingOf, type PlacedClip, placedClips, sourceAt } from './placed'
 import {
   addressOf,
   clipName,
@@ -23,7 +23,6 @@ import {
 } from './source'
 import { type XmlElement, xmlText } from './xml'
 
-const STANDARD_TRANSITION = 0.5
 const EMPTY_SECONDS = 10
 
 /** Television's rates are a thousandth slower than whole ones: 30000/1001. */
@@ -204,21 +203,28 @@ export function exportFCPXML(project: InterchangeProject): string {
     }
   }
 
-  function transitionElement({ clip, from }: PlacedClip): XmlElement[] {
-    const { type, duration } = clip.transitionIn ?? clip.transition ?? {}
-    if (!type) return []
-    const length = Math.max(1, frameNumber(duration || STANDARD_TRANSITION, fps))
-    const offset = times.of(Math.max(0, from - Math.floor(length / 2)))
-    return [{ name: 'transition', attributes: { name: type, offset, duration: times.of(length) } }]
+  function transitionElement(placed: PlacedClip, previous: PlacedClip | null): XmlElement[] {
+    const coming = comingOf(placed, previous, fps)
+    if (!coming) return []
+    const { transition, before, after } = coming
+    const attributes = {
+      name: transition.type || 'dissolve',
+      offset: times.of(placed.from - before),
+      duration: times.of(before + after),
+    }
+    return [{ name: 'transition', attributes }]
   }
 
-  function stretchElements({ from, to, placed, attached }: Stretch): XmlElement[] {
+  function stretchElements({ from, to, placed, attached }: Stretch, index: number): XmlElement[] {
     // Attached clips count in the time of what they hang on.
     const origin = placed ? timeOf(placed).start : 0
     const hung = attached.map((other) =>
       clipElement(other.placed, origin + other.placed.from - from, [], other.lane),
     )
-    if (placed) return [...transitionElement(placed), clipElement(placed, from, hung)]
+    if (placed) {
+      const previous = stretches[index - 1]?.placed ?? null
+      return [...transitionElement(placed, previous), clipElement(placed, from, hung)]
+    }
     const attributes = {
       name: 'Gap',
       offset: times.of(from),

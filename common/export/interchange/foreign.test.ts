@@ -182,9 +182,13 @@ test.each<[string, Partial<TimelineClip>, number]>([
   expect(readFcpxml(exportFCPXML(project))).toEqual([{ from: 50, to: 125, source: begin * 25 }])
 })
 
-test('a dissolve lies around its cut, and the clip behind it stays', () => {
-  const dissolve = { transitionIn: { type: 'crossfade', duration: 0.8 } }
-  const clips = [shot('A', 0, 6), shot('B', 6, 4, { ...dissolve, inPoint: 2 }), shot('C', 10, 5)]
+test('a dissolve takes as much of both shots as in the film, and the clip behind it stays', () => {
+  const transition = { type: 'crossfade', duration: 0.4 }
+  const clips = [
+    shot('A', 0, 6, { transitionOut: transition }),
+    shot('B', 6, 4, { transitionIn: transition, inPoint: 2 }),
+    shot('C', 10, 5),
+  ]
   const project = { media, fps: 25, tracks: [track('film', 'video', clips)] }
   expect(
     readEdl(exportEDL(project), 25).map(({ edit, from, to, source }) => [edit, from, to, source]),
@@ -194,6 +198,21 @@ test('a dissolve lies around its cut, and the clip behind it stays', () => {
     ['D 020', 140, 250, 40],
     ['C', 250, 375, 0],
   ])
+  const [{ at }] = all(readXml(exportFCPXML(project)), 'transition') as [Element]
+  expect([at.offset, at.duration].map((time) => seconds(time))).toEqual([5.6, 0.8])
+  const lost = 'Übergänge fehlen in der Datei, dort stehen Schnitte vor: B.'
+  const gapsWith = (type: string) => {
+    const [first, second, ...others] = clips
+    const changed = [
+      { ...first!, transitionOut: { ...transition, type } },
+      { ...second!, title: 'B', transitionIn: { ...transition, type } },
+      ...others,
+    ]
+    const tracks = [track('film', 'video', changed)]
+    return ['edl', 'fcpxml', 'otio'].map((format) => documentGaps(format, { ...project, tracks }))
+  }
+  expect(gapsWith('crossfade')).toEqual([[], [], [lost]])
+  expect(gapsWith('zoom')).toEqual([[lost], [], [lost]])
 })
 
 test('a list has no sounds over each other, and says which ones it has no room for', () => {

@@ -1,9 +1,13 @@
-import { isRemapped, type TimelineClip } from '@/common/project'
+import { isRemapped, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { timeRemapAt } from '@/common/timeline'
-import { listedSounds } from './edl'
+import { editCode, listedSounds } from './edl'
+import { comingOf, placedClips, withPrevious } from './placed'
 import { clipName, type InterchangeProject, pictureTracks, shownClips } from './source'
 
 const list = (names: readonly string[]) => [...new Set(names)].join(', ')
+
+/** The others are about sounds. */
+const PICTURED = new Set(['edl', 'fcpxml', 'otio'])
 
 const ROUNDING_S = 0.02
 
@@ -14,6 +18,20 @@ function hasDrawnPace(clip: TimelineClip): boolean {
   return Math.abs(first! + 0.37 * (last! - first!) - middle!) > ROUNDING_S
 }
 
+/** Clips to which something leads that the document has no place for. */
+function cutInstead(format: string, { fps }: InterchangeProject, pictures: readonly TimelineTrack[]) {
+  const clips = pictures.flatMap((track, i) => {
+    // Only the main storyline of such a document has transitions.
+    const isWritten = format === 'fcpxml' && i === 0
+    return isWritten ? [] : withPrevious(placedClips(shownClips(track), fps))
+  })
+  return clips.flatMap(({ placed, previous }) => {
+    const coming = comingOf(placed, previous, fps)
+    const isLost = coming && (format !== 'edl' || editCode(coming.transition) === 'C')
+    return isLost ? [clipName(placed.clip)] : []
+  })
+}
+
 /** What other programs will miss of a project, in the user's words. */
 export function documentGaps(format: string, project: InterchangeProject): string[] {
   const { tracks } = project
@@ -22,6 +40,7 @@ export function documentGaps(format: string, project: InterchangeProject): strin
   const left = pictures.filter((track) => !written.includes(track) && shownClips(track).length > 0)
   const nested = written.flatMap(shownClips).filter(({ type }) => type === 'precomp')
   const paced = written.flatMap(shownClips).filter(hasDrawnPace)
+  const cuts = PICTURED.has(format) ? cutInstead(format, project, written) : []
   const unheard = format === 'edl' ? listedSounds(project).left : []
   return [
     left.length > 0 &&
@@ -30,6 +49,7 @@ export function documentGaps(format: string, project: InterchangeProject): strin
       `Eine EDL-Liste hat nur vier Tonspuren. Es fehlen: ${list(unheard.map(({ name }) => name))}.`,
     paced.length > 0 &&
       `Gezeichnete Zeitverläufe fehlen in der Datei, dort laufen gleichmäßig: ${list(paced.map(clipName))}.`,
+    cuts.length > 0 && `Übergänge fehlen in der Datei, dort stehen Schnitte vor: ${list(cuts)}.`,
     nested.length > 0 && `Was in Kompositionen liegt, fehlt in der Datei: ${list(nested.map(clipName))}.`,
   ].filter((gap) => gap !== false)
 }

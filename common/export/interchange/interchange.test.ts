@@ -204,7 +204,9 @@ test('what other programs will miss is told', () => {
     nested,
   ])
   expect(documentGaps('fcpxml', project)).toEqual([nested])
-  expect(documentGaps('otio', projectOf())).toEqual([])
+  expect(documentGaps('otio', projectOf())).toEqual([
+    'Übergänge fehlen in der Datei, dort stehen Schnitte vor: B.',
+  ])
 })
 
 test('media from the web keep their address', () => {

@@ -1,5 +1,6 @@
-import type { TimelineClip } from '@/common/project'
+import type { TimelineClip, Transition } from '@/common/project'
 import { exactFrameRate, frameNumber } from '@/common/time'
+import { DEFAULT_TRANSITION_DURATION, transitionOver } from '@/common/timeline'
 import { byStart, inPointOf, rateOf } from './source'
 
 /** A clip in whole pictures of the film; all documents count in them, and every length is the way between two. */
@@ -30,3 +31,35 @@ export function sourceAt({ clip, from, to, source }: PlacedClip, elapsed: number
   const pace = rateOf(clip)
   return source + (pace < 0 ? (elapsed - (to - from)) * pace : elapsed * pace)
 }
+
+/** How a clip comes into the film, and over how many pictures before and behind its first one. */
+export interface Coming {
+  transition: Transition
+  before: number
+  after: number
+}
+
+/** None for a plain cut; `previous` is the clip that it follows without a hole. */
+export function comingOf(
+  { clip, from, to }: PlacedClip,
+  previous: PlacedClip | null,
+  fps: number,
+): Coming | null {
+  const alone = clip.transitionIn && {
+    transition: clip.transitionIn,
+    before: 0,
+    after: clip.transitionIn.duration || DEFAULT_TRANSITION_DURATION,
+  }
+  const seconds = previous ? transitionOver(previous.clip, clip) : alone
+  if (!seconds) return null
+  const before = from - frameNumber(clip.start - seconds.before, fps)
+  const after = Math.min(to, frameNumber(clip.start + seconds.after, fps)) - from
+  return before + after > 0 ? { transition: seconds.transition, before, after } : null
+}
+
+/** Clips with what they come after without a hole. */
+export const withPrevious = (clips: readonly PlacedClip[]) =>
+  clips.map((placed, i) => {
+    const previous = clips[i - 1]
+    return { placed, previous: previous?.to === placed.from ? previous : null }
+  })
