@@ -131,7 +131,8 @@ export class Draft {
     if (usual === 'Main Track')
       return tracks.find(isMainTrack) ?? tracks.find(({ type }) => type === 'video') ?? null
     const found = allNamed(tracks, (track) => track.name, usual)[0]
-    return found ?? this.partsOf(partOfTrack(usual)).find(({ clip }) => !this.isNew(clip))?.track ?? null
+    const isThere = ({ clip, track }: Placed) => !this.isNew(clip) && !isMainTrack(track)
+    return found ?? this.partsOf(partOfTrack(usual)).find(isThere)?.track ?? null
   }
 
   clip(name: string | undefined): Placed {

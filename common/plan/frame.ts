@@ -34,7 +34,7 @@ export function clearLine({ names: [name = ''] }: PlanLine, draft: Draft): Effec
   const old = [
     ...onTracks.filter(({ clip }) => draft.isOld(clip)),
     ...draft.partsOf(...parts).filter(({ clip }) => clip.runId !== undefined && !draft.isNew(clip)),
-  ].filter((one) => !one.track.locked)
+  ].filter((one) => !one.track.locked && (isMain || !isMainTrack(one.track)))
   if (!track && old.length === 0) throw new Unfit('keine Spur heißt so')
   const stays = draft.mayReplace ? [] : family.filter(({ clips }) => clips.some(draft.isUsers))
   const names = stays.map((one) => one.name)

@@ -40,6 +40,15 @@ const ending = (clip: TimelineClip, end: number): EditorAction =>
         newDuration: thousandths(end - clip.start),
       })
 
+/** What the user has agreed to is held back by no lock of theirs. */
+function despiteLocks(track: TimelineTrack, clip: TimelineClip, action: EditorAction): EditorAction[] {
+  const locks = (locked: boolean) => [
+    ...(track.locked ? [actionWith('UPDATE_TRACK', { trackId: track.id, updates: { locked } })] : []),
+    ...(clip.locked ? [actionWith('UPDATE_CLIP_PROPS', { clipId: clip.id, props: { locked } })] : []),
+  ]
+  return [...locks(false), action, ...locks(true).toReversed()]
+}
+
 /** A found picture goes on; of a talk, which would speak on too, the last picture stands. */
 function longer(last: TimelineClip, track: TimelineTrack, to: number, isTalk: boolean): EditorAction {
   const start = clipEnd(last)
@@ -106,9 +115,8 @@ export function lookAtFilm(
   }
   for (const { clip, track } of others) {
     if (clip.disabled || clipEnd(clip) <= Math.max(end, plannedEnd) + TINY_S) continue
-    const isFree = !track.locked && !clip.locked
-    if (isFree && (isOfRun(clip) || mayShorten)) {
-      look.actions.push(ending(clip, end))
+    if (mayShorten || (isOfRun(clip) && !track.locked && !clip.locked)) {
+      look.actions.push(...despiteLocks(track, clip, ending(clip, end)))
       const name = clip.title || track.name
       look.notes.push(
         clip.start > end - TINY_S

@@ -2,7 +2,9 @@ import { actionWith } from '@/common/editing'
 import {
   type ClipProps,
   clipEnd,
+  clipsOfFilm,
   type EditorState,
+  footageOf,
   isMainTrack,
   type TimelineClip,
   trackEnd,
@@ -15,7 +17,7 @@ import { isOver } from './lay'
 import { lookAtFilm, seconds } from './look'
 import { looseName } from './names'
 import { removing } from './old'
-import { footageOf, usualTrack } from './parts'
+import { usualTrack } from './parts'
 import { boxLine, clipLine, insertLine, placeOf, transitionLine, wholeSources } from './pictures'
 import { type PlanLine, readPlan } from './read'
 import { duckingLine, musicLine, soundLine, soundTypeLine, trackLine, unsaidVoice, voiceLine } from './sounds'
@@ -47,11 +49,10 @@ const LINES: Record<PlanKind, (line: PlanLine, draft: Draft) => Effect> = {
 /** The different sources that a film shows, nested pictures included; what was found outside is none. */
 function sourcesIn(state: EditorState): Set<string> {
   const outside = new Set(state.media.filter(({ outsideClip }) => outsideClip).map(({ id }) => id))
-  const tracks = [...state.tracks, ...state.compositions.flatMap((composition) => composition.tracks)]
-  const shown = tracks.flatMap(({ clips }) => clips.filter(({ type }) => type === 'video'))
+  const shown = clipsOfFilm(state).filter(({ type }) => type === 'video')
   return new Set(
-    shown.flatMap(({ mediaId }) => {
-      const id = footageOf(state, mediaId)
+    shown.flatMap((clip) => {
+      const id = footageOf(clip, state.media)?.medium.id ?? clip.mediaId
       return id && !outside.has(id) ? [id] : []
     }),
   )
@@ -178,15 +179,19 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   const isCleared = known.some(
     ({ kind, names: [name = ''] }) => kind === 'clear track' && draft.track(name) === mainOf(draft.state),
   )
-  if (known.some((line) => bringsPictures(line, draft))) attempt(() => openedMain(draft, known), 'Main Track')
   const main = mainOf(draft.state)
-  if (isCleared && main) draft.clock.begin(trackEnd(main))
+  const hasPictures = known.some((line) => bringsPictures(line, draft))
+  if (hasPictures) attempt(() => openedMain(draft, known), 'Main Track')
+  const opened = mainOf(draft.state)
+  if (isCleared && opened) draft.clock.begin(trackEnd(opened))
   run((kind) => kind === 'Format')
   if (known.length > 0) {
     const shown = sourcesIn(draft.state)
     const isCut = doubtful.length > 0 || known.some(({ kind }) => kind === 'Clip')
     const sources = draft.sources.flatMap((id) => state.media.find((medium) => medium.id === id) ?? [])
-    const isShown = sources.some(({ id }) => shown.has(footageOf(state, id) ?? id))
+    const isShown = sources.some(({ id }) =>
+      shown.has(footageOf({ mediaId: id }, state.media)?.medium.id ?? id),
+    )
     if (!isCut && sources.length > 0 && !isShown)
       attempt(() => wholeSources(draft, sources), sources.map(({ name }) => name).join(', '))
   }
@@ -223,5 +228,6 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
     ...requests,
     ...film,
     ...(isHeld && { doubtfulLines: doubtful }),
+    ...(hasPictures && main?.locked && { lockedMain: main.name }),
   }
 }

@@ -71,6 +71,8 @@ export interface PlanLowering extends PlanRequests {
   doubtfulLines?: string[]
   /** What had to become longer or shorter, so that the film ends with its pictures. */
   filmNotes?: string[]
+  /** The name of the main track, when it is locked and the plan has pictures for it. */
+  lockedMain?: string
   /** Names of tracks where clips of the user's go on behind the film's last picture. */
   longerTracks?: string[]
   musicRequest: PlanMusic | null

@@ -45,6 +45,11 @@ export async function agreedCut(
       throw new PlanFault(unread(doubtfulLines), answer === 'again' ? doubtfulLines : null)
     cut = look({ withoutUnread: true })
   }
+  const { lockedMain } = cut.lowering
+  if (lockedMain)
+    throw new Error(
+      `„${lockedMain}“ ist gesperrt. Entsperr die Spur und schreib „weiter“: der Schnitt ist schon geplant.`,
+    )
   if (cut.lowering.imports === 0 && plan.sources.length > 0) throw new PlanFault(NO_FOOTAGE)
   const { keptTracks } = cut.lowering
   const { narration } = plan

@@ -1,9 +1,9 @@
 import { messageOf } from '@/common/basics'
-import type { PlanLowering } from '@/common/plan'
+import { type PlanLowering, readPlan } from '@/common/plan'
 import type { EditorState } from '@/common/project'
 import { agreedCut } from './agree'
 import type { DrawnGraphics } from './assets'
-import { buildFilm, lowered, type Prepared } from './build'
+import { buildFilm, type Lowered, lowered, type Prepared } from './build'
 import { findInserts, slotsOf, withReasons } from './inserts'
 import type { Material } from './material'
 import { listed, marked, type RunProject, reduced } from './project'
@@ -61,6 +61,18 @@ async function drawn(
   }
 }
 
+const hasPictures = ({ tracks }: EditorState) =>
+  tracks.some(({ type, clips }) => type === 'video' && clips.length > 0)
+
+/** A film of a voice alone is only made where nobody wished for pictures. */
+function checkPictures(plan: string, { state, lowering }: Lowered) {
+  const isDrawn = lowering.grafikRequests.length > 0
+  if (isDrawn || hasPictures(state) || !readPlan(plan).some(({ kind }) => kind === 'Insert')) return
+  throw new Error(
+    'Für diesen Schnitt wurde kein einziges Bild gefunden. Das Projekt bleibt, wie es war; „weiter“ sucht noch einmal.',
+  )
+}
+
 /** Looks for everything that a plan names, and lays its cut with all that was found in one step. */
 export async function layCut(
   input: RunPlanInput,
@@ -99,6 +111,7 @@ export async function layCut(
   const media = [...material.actions, ...inserts.actions]
   const prepared: Prepared = { ...parts, ...agreed, text: inserts.text, media }
   const whole = lowered(started, prepared)
+  checkPictures(inserts.text, whole)
   const place = { projectPath, state: whole.state }
   const sounds = await findSounds(whole.lowering, input, place)
   const { graphics, failed } = await drawn(input, whole.lowering, place)

@@ -177,6 +177,18 @@ test.each<[string, Case]>([
     },
   ],
   [
+    'pictures over a spoken film lie on a track of their own',
+    {
+      before: spoken,
+      wave: {
+        plan: ['clear track [Inserts]', 'Insert [Mühle]: Inserts at 2 for 3 s'],
+        sources: [],
+        voice: 'a1',
+      },
+      film: ['Inserts: Mühle 2–5', 'Voice: Sprecher.wav 0–12'],
+    },
+  ],
+  [
     'a picture that is laid again is there once, in its box',
     {
       before: first,
@@ -256,6 +268,23 @@ test('footage is never laid whole, and no film removed, for a plan that is only 
   ).rejects.toThrow('nicht ganz')
   const { state, asked } = await carriedOut(filmOf(), { plan: [...CUT, plan[1]!], unread: 'without' })
   expect([main(state), asked]).toEqual([['Main Track: Anfang 0–6, Mitte 6–12, Schluss 12–18'], ['unread 1']])
+})
+
+test('on a locked main track nothing changes, and the paid plan waits', async () => {
+  const before = renamed(first, 'Main Track', { locked: true })
+  await expect(carriedOut(before, { plan: NEXT, runId: 'r2' })).rejects.toThrow('Entsperr die Spur')
+  const { state } = await carriedOut(before, { plan: 'Ende: {"holdS": 3}', runId: 'r2' })
+  expect(shown(state)).toEqual(shown(before))
+})
+
+test('clips of the user’s end with the film as they agreed, also on a locked track', async () => {
+  const before = renamed(titled, 'Titel', { locked: true })
+  const { state } = await carriedOut(before, {
+    plan: [NEXT[0]!, CUT[0]!, CUT[1]!, 'Insert [Mond]: Main Track for 5 s'],
+    shorten: true,
+    runId: 'r2',
+  })
+  expect(state.tracks[0]).toMatchObject({ locked: true, clips: [{ start: 15, duration: 2 }] })
 })
 
 test('a new cut on a main track that was switched off for a voice is seen and heard', async () => {

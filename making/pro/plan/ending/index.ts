@@ -1,5 +1,5 @@
 import { withComma } from '@/common/basics'
-import { actionWith, type EditorAction, syncedReducer } from '@/common/editing'
+import { actionWith, type EditorAction, isHeld, syncedReducer } from '@/common/editing'
 import { lookAtFilm, partOf } from '@/common/plan'
 import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
@@ -62,8 +62,17 @@ export function endingActions(before: EditorState, request: Readonly<Record<stri
   const wish = endingWish(request)
   const { holdS, strobePerS, sticker, text, sparks } = wish
   if (!(holdS > 0) || !lastMainClip(before, { talk: true })) return { actions: [], report: [], endsAt: null }
-  if (before.tracks.some(({ clips }) => clips.some(({ isEnding, runId }) => isEnding && runId === undefined)))
-    return { actions: [], report: ['Ende: es wurde von Hand geändert und bleibt, wie es ist'], endsAt: null }
+  const stays = (reason: string): Ending => ({
+    actions: [],
+    report: [`Ende: ${reason} und bleibt, wie es ist`],
+    endsAt: null,
+  })
+  const endings = before.tracks.flatMap((track) =>
+    track.clips.filter(({ isEnding }) => isEnding).map((clip) => ({ clip, isLocked: isHeld(track, clip) })),
+  )
+  if (endings.some(({ clip }) => clip.runId === undefined)) return stays('es wurde von Hand geändert')
+  if (lastMainClip(before)!.track.locked || endings.some(({ isLocked }) => isLocked))
+    return stays('es ist gesperrt')
   const removing = withoutEnding(before)
   const state = removing.reduce(syncedReducer, before)
   const last = lastMainClip(state, { talk: true })!
