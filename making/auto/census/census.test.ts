@@ -126,8 +126,9 @@ test('everybody is counted once and by a name, things by what they are', async (
     { kind: 'sound', name: 'Wind' },
   ]
   const missing = { ...counted, notes: [' ', 'Müller fehlt'], story, askJson: async () => ({ add }) }
-  const { added, storyboard: whole } = await addMissingEntities(missing)
+  const { added, unseen, storyboard: whole } = await addMissingEntities(missing)
   expect(added).toEqual(['Müller'])
+  expect(unseen).toEqual(['Müller'])
   expect(whole.entities.at(-1)).toMatchObject({ id: 'mu_ller', figure: 'p4', fromNote: true })
   expect(entityIdFromName('Müller', whole.entities)).toBe('mu_ller_2')
 })

@@ -8,7 +8,7 @@ import type {
   ReferenceStory,
   Storyboard,
 } from '@/making/script'
-import { parseEntities } from '@/making/script'
+import { allShots, parseEntities } from '@/making/script'
 import type { AskJson } from '../transport'
 import { isPlaceholderName } from './candidates'
 
@@ -110,6 +110,57 @@ export function addCensusEntities(storyboard: Storyboard, census?: ReferenceCens
   return { storyboard: { ...storyboard, entities }, added, renamed }
 }
 
+const picturesOf = (storyboard: Storyboard): string[] =>
+  allShots(storyboard).map(({ id, subjectAction, action }) => `${id}: ${subjectAction || action}`)
+
+/** Puts somebody or something into pictures. */
+function seenIn(storyboard: Storyboard, shotsOf: ReadonlyMap<string, readonly unknown[]>): Storyboard {
+  const newIn = (shotId: string) =>
+    [...shotsOf].flatMap(([id, shots]) => (shots.includes(shotId) ? [id] : []))
+  return {
+    ...storyboard,
+    scenes: storyboard.scenes.map((scene) => ({
+      ...scene,
+      shots: scene.shots.map((shot) => ({
+        ...shot,
+        entityIds: [...new Set([...shot.entityIds, ...newIn(shot.id)])],
+      })),
+    })),
+  }
+}
+
+const WHERE_SYSTEM =
+  'You say in which pictures of a film somebody or something is to be seen. Answer as strict JSON only.'
+
+/** Puts those whom the script left out into the pictures where they belong; who belongs in none gets no sheet. */
+export async function showAdded(
+  storyboard: Storyboard,
+  names: readonly string[],
+  askJson: AskJson,
+): Promise<Storyboard> {
+  const added = storyboard.entities.filter(({ name, fromCensus }) => fromCensus && names.includes(name))
+  if (added.length === 0) return storyboard
+  const user = [
+    'THE PICTURES OF THE FILM:',
+    ...picturesOf(storyboard),
+    'WHO AND WHAT:',
+    ...added.map(({ id, name, descriptor }) => `${id}: ${name}, ${descriptor.slice(0, MISSING_LOOKS)}`),
+    'Answer as JSON: {"seen": {"id of somebody or something": ["the ids of the pictures whose action speaks of it, or can\'t do without it"]}}',
+  ]
+  const answer = await askJson({ system: WHERE_SYSTEM, user: user.join('\n') })
+  const seen = answer && 'seen' in answer && isRecord(answer.seen) ? answer.seen : null
+  if (!seen) return storyboard
+  const known = new Set<unknown>(allShots(storyboard).map(({ id }) => id))
+  const shotsOf = new Map(
+    added.map(({ id }) => {
+      const shots = seen[id]
+      return [id, Array.isArray(shots) ? shots.filter((shot) => known.has(shot)) : []] as const
+    }),
+  )
+  const entities = storyboard.entities.filter(({ id }) => shotsOf.get(id)?.length !== 0)
+  return seenIn({ ...storyboard, entities }, shotsOf)
+}
+
 interface MissingRequest {
   storyboard: Storyboard
   /** What the user misses. */
@@ -122,13 +173,13 @@ interface MissingRequest {
 const MISSING_SYSTEM =
   "You add missing characters, objects or places to a film's cast list. Answer as strict JSON only."
 
-/** Puts into the script whom and what the user misses in it. */
+/** Puts into the script whom and what the user misses in it; `unseen` are in no picture yet. */
 export async function addMissingEntities(
   request: MissingRequest,
-): Promise<{ storyboard: Storyboard; added: string[] }> {
+): Promise<{ storyboard: Storyboard; added: string[]; unseen: string[] }> {
   const { storyboard, story, census, askJson } = request
   const notes = request.notes.map((note) => note.trim()).filter(Boolean)
-  if (notes.length === 0 || !askJson) return { storyboard, added: [] }
+  if (notes.length === 0 || !askJson) return { storyboard, added: [], unseen: [] }
   const people = story?.people ?? []
   const user = [
     'THE CAST AND THINGS SO FAR:',
@@ -137,8 +188,10 @@ export async function addMissingEntities(
     ...people.map(({ label, name, looks }) => `${label}: ${name}, ${looks.slice(0, MISSING_LOOKS)}`),
     "THE REFERENCE'S THINGS:",
     ...(census?.items ?? []).map(({ name, what }) => `${name}: ${what}`),
+    'THE PICTURES OF THE FILM:',
+    ...picturesOf(storyboard),
     `THE USER SAYS THIS IS MISSING: ${notes.join(' / ')}`,
-    'Answer as JSON: {"add": [{"kind": "character, object or environment", "name", "descriptor": "how it looks", "figure": "the label of the reference\'s person, for a character, if one fits"}]}',
+    'Answer as JSON: {"add": [{"kind": "character, object or environment", "name", "descriptor": "how it looks", "figure": "the label of the reference\'s person, for a character, if one fits", "shots": ["the ids of all pictures in which it is to be seen"]}]}',
   ]
   const answer = await askJson({ system: MISSING_SYSTEM, user: user.join('\n') }).catch((error) => {
     if (isCancel(error)) throw error
@@ -146,6 +199,9 @@ export async function addMissingEntities(
   })
   const entities = [...storyboard.entities]
   const added: string[] = []
+  const unseen: string[] = []
+  const shotsOf = new Map<string, readonly unknown[]>()
+  const known = new Set<unknown>(allShots(storyboard).map(({ id }) => id))
   const wanted = isRecord(answer) && Array.isArray(answer.add) ? answer.add.filter(isRecord) : []
   for (const item of wanted) {
     const kind = KINDS.find((known) => known === item.kind)
@@ -155,6 +211,9 @@ export async function addMissingEntities(
     const figure = kind === 'character' && people.find(({ label }) => label === item.figure)?.label
     entities.push(newEntity({ kind, name, descriptor, fromNote: true, ...(figure && { figure }) }, entities))
     added.push(name)
+    const shots = Array.isArray(item.shots) ? item.shots.filter((id) => known.has(id)) : []
+    shotsOf.set(entities.at(-1)!.id, shots)
+    if (shots.length === 0) unseen.push(name)
   }
-  return { storyboard: { ...storyboard, entities }, added }
+  return { storyboard: seenIn({ ...storyboard, entities }, shotsOf), added, unseen }
 }

@@ -1,2 +1,2 @@
 export { censusReferenceCast } from './census'
-export { addCensusEntities, addMissingEntities, referenceCastText } from './entities'
+export { addCensusEntities, addMissingEntities, referenceCastText, showAdded } from './entities'

@@ -1,7 +1,15 @@
 import type { QwenTransport } from '@/making/model'
 import type { StepControl } from '@/making/runs'
-import { type RoomPlan, reviseFlaggedScene, type Scene, type Storyboard } from '@/making/script'
+import {
+  assignShotJoins,
+  type Entity,
+  type RoomPlan,
+  reviseFlaggedScene,
+  type Scene,
+  type Storyboard,
+} from '@/making/script'
 import { superviseContinuity } from '../bodies/supervise'
+import { factsOf } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { askJsonWith } from '../transport'
 import { rewritten } from './rewrite'
@@ -44,26 +52,46 @@ const roomWithout = (plan: RoomPlan, gone: ReadonlySet<string>, names: ReadonlyS
   objects: plan.objects.filter(({ id, name }) => !gone.has(id) && !names.has(name.toLowerCase())),
 })
 
-/** Takes people, things and places out of a film; scenes in which people are missing are written anew. */
-export async function removeEntitiesFromFilm({ ids, transport, ctl }: Removal): Promise<string[]> {
+/** What in a scene has to be written anew without somebody or something. */
+function flagsIn(scene: Scene, removed: readonly Entity[]): { id: string; note: string }[] {
+  const notes = new Map<string, string[]>()
+  const flag = (id: string, note: string) => notes.set(id, [...(notes.get(id) ?? []), note])
+  for (const { id, kind, name } of removed) {
+    const isPerson = kind === 'character'
+    const shots = scene.shots.filter(({ entityIds }) => entityIds.includes(id))
+    const lineIds = new Set(shots.map(({ lineId }) => lineId))
+    const isNamed = (text: string) => text.toLowerCase().includes(name.toLowerCase())
+    const lines = scene.narration.filter(
+      (line) =>
+        (isPerson && line.speaker === id) || isNamed(line.text) || (!isPerson && lineIds.has(line.id)),
+    )
+    const note = isPerson
+      ? `${name} is not in this film any more: give their lines and actions to the others or cut them; nobody mentions them.`
+      : `"${name}" is not in this film any more: nobody uses, sees or mentions it. What doesn't speak of it stays as it is.`
+    for (const one of [...lines, ...shots]) flag(one.id, note)
+  }
+  return [...notes].map(([id, said]) => ({ id, note: said.join(' ') }))
+}
+
+/** Takes people, things and places out of a film; the scenes that they were in are written anew. */
+export async function removeEntitiesFromFilm({ ids, transport, ctl }: Removal): Promise<{
+  names: string[]
+  /** Somewhere they are still spoken of: the model gave no answer. */
+  isNamed: boolean
+}> {
   const run = ctl.state()
   const { storyboard } = run
   const gone = new Set(ids)
   const removed = storyboard!.entities.filter(({ id }) => gone.has(id))
-  const people = removed.filter(({ kind }) => kind === 'character')
-  const peopleIds = new Set(people.map(({ id }) => id))
-  const note = `${people.map(({ name }) => name).join(', ')} is not in this film any more: give their lines and actions to the others or cut them; nobody mentions them.`
-
+  let isNamed = false
   const scenes: Scene[] = []
   for (const scene of storyboard!.scenes) {
     ctl.throwIfStopped()
-    const flags = [
-      ...scene.narration.filter(({ speaker }) => speaker && peopleIds.has(speaker)),
-      ...scene.shots.filter(({ entityIds }) => entityIds.some((id) => peopleIds.has(id))),
-    ].map(({ id }) => ({ id, note }))
+    const flags = flagsIn(scene, removed)
     const context = episodeContext(run)
     const changes = await reviseFlaggedScene({ transport, storyboard: storyboard!, scene, flags, context })
-    scenes.push(emptied(changes ? rewritten(scene, changes) : scene, gone))
+    if (flags.length > 0 && !changes) isNamed = true
+    scenes.push(emptied(changes ? rewritten(scene, changes, storyboard!.entities) : scene, gone))
   }
   const names = new Set(removed.map(({ name }) => name.toLowerCase()))
   const layouts = Object.entries(storyboard!.layouts ?? {}).flatMap(([id, plan]) =>
@@ -76,10 +104,11 @@ export async function removeEntitiesFromFilm({ ids, transport, ctl }: Removal): 
     ...(storyboard!.layouts && { layouts: Object.fromEntries(layouts) }),
   }
   const askJson = askJsonWith(transport)
-  if (people.length > 0 && askJson) {
+  if (askJson && removed.some(({ kind }) => kind === 'character')) {
     const { throwIfStopped } = ctl
     left = (await superviseContinuity(left, { askJson, throwIfStopped })).storyboard
   }
+  left = assignShotJoins(left, { cuts: !factsOf(run).seamless })
 
   const seen = storyboard!.scenes.flatMap(({ shots }) => shots)
   const sketched = new Set(
@@ -96,5 +125,5 @@ export async function removeEntitiesFromFilm({ ids, transport, ctl }: Removal): 
     layoutPlans: {},
     deletedEntities: [...deletedEntities, ...removed.map(({ id }) => id)],
   }))
-  return removed.map(({ name }) => name)
+  return { names: removed.map(({ name }) => name), isNamed }
 }

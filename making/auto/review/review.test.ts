@@ -238,6 +238,36 @@ test('who is deleted neither speaks nor stands anywhere any more', async () => {
   expect(done).toEqual(['speech', 'rooms', 'sheets', 'speech', 'rooms', 'sheets'])
 })
 
+test('who gets a line, or a picture, by a note is seen there instead', async () => {
+  const run = planned()
+  for (const shot of allShots(run.storyboard!)) shot.entityIds = ['anna', 'saal']
+  const line = { id: 'sc1_l1', speaker: 'bote', kind: 'speech', text: 'Wer ist da?' }
+  const shot = { id: 'sc1_s2', action: 'The herald opens the door', seen: ['bote', 'niemand'] }
+  const answers = [released, marked('line:sc1:sc1_l1', 'Das soll der Bote sagen'), released]
+  const { state } = await review(answers, { run, replies: [{ lines: [line], shots: [shot] }] })
+  expect(allShots(state.storyboard!).map(({ entityIds }) => entityIds)).toEqual([
+    ['bote', 'saal'],
+    ['bote', 'saal'],
+  ])
+})
+
+test('a thing that is deleted is taken out of the words, and one that was missing comes into the pictures', async () => {
+  const run = planned()
+  const [anna] = run.storyboard!.entities
+  run.storyboard!.entities.push({ ...anna!, id: 'axt', kind: 'object', name: 'Axt' })
+  run.storyboard!.scenes[0]!.narration[0]!.text = 'Wo ist die Axt?'
+  const line = { id: 'sc1_l1', speaker: 'anna', kind: 'speech', text: 'Wo ist er?' }
+  const dog = { kind: 'character', name: 'Hund', descriptor: 'a grey dog', shots: ['sc1_s2'] }
+  const answers = [{ ...marked('missing', 'Der Hund fehlt'), deleted: ['sheet:axt'] }, released, released]
+  const { state, asked } = await review(answers, { run, replies: [{ lines: [line] }, { add: [dog] }] })
+  expect(asked[0]).toContain('"Axt\\" is not in this film any more')
+  expect(state.storyboard!.scenes[0]!.narration[0]!.text).toBe('Wo ist er?')
+  expect(allShots(state.storyboard!).map(({ entityIds }) => entityIds.includes('hund'))).toEqual([
+    false,
+    true,
+  ])
+})
+
 test('a run that ends while somebody is being taken out asks again', async () => {
   const saved: AutoVideoManifest[] = []
   const answer = { ...released, deleted: ['sheet:bote'] }

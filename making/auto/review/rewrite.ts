@@ -1,12 +1,36 @@
-import { directionIn, type reviseFlaggedScene, type Scene } from '@/making/script'
+import { directionIn, type Entity, type reviseFlaggedScene, type Scene, type Shot } from '@/making/script'
 
 type Changes = NonNullable<Awaited<ReturnType<typeof reviseFlaggedScene>>>
 
+const byId = <Item extends { id: string }>(list: readonly Item[]) => new Map(list.map((one) => [one.id, one]))
+
+/** A picture with other people and things in it, at the same place. */
+function showing(shot: Shot, seen: readonly string[], entities: readonly Entity[]): Shot {
+  const places = shot.entityIds.filter((id) =>
+    entities.some((entity) => entity.id === id && entity.kind === 'environment'),
+  )
+  return {
+    ...shot,
+    entityIds: [...new Set([...seen, ...places])],
+    stage: shot.stage.filter(({ id }) => seen.includes(id)),
+  }
+}
+
+/** Whoever says a line now is seen where the one was who said it before. */
+function inPlaceOf(shot: Shot, before: string, now: string): Shot {
+  if (!shot.entityIds.includes(before) || shot.entityIds.includes(now)) return shot
+  const other = (id: string) => (id === before ? now : id)
+  return {
+    ...shot,
+    entityIds: shot.entityIds.map(other),
+    stage: shot.stage.map((entry) => ({ ...entry, id: other(entry.id) })),
+  }
+}
+
 /** A scene with what was written anew. */
-export function rewritten(scene: Scene, { lines, shots }: Changes): Scene {
-  const byId = <Item extends { id: string }>(list: readonly Item[]) =>
-    new Map(list.map((one) => [one.id, one]))
+export function rewritten(scene: Scene, { lines, shots }: Changes, entities: readonly Entity[]): Scene {
   const [newLines, newShots] = [byId(lines), byId(shots)]
+  const earlier = byId(scene.narration)
   return {
     ...scene,
     narration: scene.narration.map((line) => {
@@ -17,8 +41,11 @@ export function rewritten(scene: Scene, { lines, shots }: Changes): Scene {
       return { ...line, ...change, text: change.text.trim(), sound }
     }),
     shots: scene.shots.map((shot) => {
-      const action = newShots.get(shot.id)?.action
-      return action ? { ...shot, action, subjectAction: action, travel: directionIn(action) } : shot
+      const { action, seen } = newShots.get(shot.id) ?? {}
+      const told = action ? { ...shot, action, subjectAction: action, travel: directionIn(action) } : shot
+      if (seen) return showing(told, seen, entities)
+      const [before, now] = [earlier, newLines].map((list) => list.get(shot.lineId ?? '')?.speaker)
+      return before && now && before !== now ? inPlaceOf(told, before, now) : told
     }),
   }
 }

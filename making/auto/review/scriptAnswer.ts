@@ -65,7 +65,7 @@ async function reviseWords(
     changed.scenes.add(sceneId)
     if (changes!.lines.length > 0) changed.hasNewWords = true
     await ctl.keep(({ assets }) => ({
-      storyboard: replaceScene(storyboard!, rewritten(scene, changes!)),
+      storyboard: replaceScene(storyboard!, rewritten(scene, changes!, storyboard!.entities)),
       assets: {
         ...assets,
         lines: Object.fromEntries(Object.entries(assets.lines).filter(([id]) => !ids.includes(id))),

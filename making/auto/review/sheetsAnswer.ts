@@ -1,6 +1,6 @@
 import type { ReviewAnswer } from '@/making/chat/messages'
 import type { StepControl } from '@/making/runs'
-import { speakerOfShot } from '@/making/script'
+import { assignShotJoins, speakerOfShot } from '@/making/script'
 import { addMissingEntities } from '../census'
 import type { AutoDeps } from '../deps'
 import { factsOf } from '../facts'
@@ -14,16 +14,23 @@ type Ctl = StepControl<AutoVideoManifest>
 
 /** Takes out of the film what the user doesn't want; false when nothing was. */
 export async function applyDeletions(
-  { deleted = [] }: ReviewAnswer,
+  { deleted: marked = [] }: ReviewAnswer,
   deps: AutoDeps,
   ctl: Ctl,
 ): Promise<boolean> {
   const known = new Set(ctl.state().storyboard!.entities.map(({ id }) => id))
-  const ids = deleted.map(entityOfItem).filter((id) => known.has(id))
+  const ids = marked.map(entityOfItem).filter((id) => known.has(id))
   if (ids.length === 0) return false
-  const names = await removeEntitiesFromFilm({ ids, transport: runTransport(deps, ctl), ctl })
-  const message = `Gelöscht: ${names.join(', ')} — die Szenen wurden ohne sie neu geschrieben.`
-  deps.tell({ phase: 'reference', message })
+  const { names, isNamed } = await removeEntitiesFromFilm({ ids, transport: runTransport(deps, ctl), ctl })
+  const deleted = `Gelöscht: ${names.join(', ')}`
+  deps.tell(
+    isNamed
+      ? {
+          phase: 'warning',
+          message: `${deleted} — das Sprachmodell hat aber nicht alle Szenen neu geschrieben. Prüfe bei der Freigabe des Drehbuchs, wo noch davon die Rede ist.`,
+        }
+      : { phase: 'reference', message: `${deleted} — die Szenen wurden ohne sie neu geschrieben.` },
+  )
   return true
 }
 
@@ -33,7 +40,11 @@ async function addMissing(deps: AutoDeps, ctl: Ctl): Promise<void> {
   const missing = notes?.missing ?? []
   if (missing.length <= missingDone) return
   const known = new Set(storyboard!.entities.map(({ id }) => id))
-  const { storyboard: whole, added } = await addMissingEntities({
+  const {
+    storyboard: whole,
+    added,
+    unseen,
+  } = await addMissingEntities({
     storyboard: storyboard!,
     notes: missing.slice(missingDone),
     story: referenceStyle?.story,
@@ -42,7 +53,7 @@ async function addMissing(deps: AutoDeps, ctl: Ctl): Promise<void> {
   })
   const fresh = whole.entities.flatMap(({ id }) => (known.has(id) ? [] : [id]))
   await ctl.keep(({ redrawSheets = [] }) => ({
-    storyboard: whole,
+    storyboard: assignShotJoins(whole, { cuts: !factsOf(ctl.state()).seamless }),
     missingDone: missing.length,
     redrawSheets: [...redrawSheets, ...fresh],
   }))
@@ -54,6 +65,11 @@ async function addMissing(deps: AutoDeps, ctl: Ctl): Promise<void> {
           message: `Nichts nachgetragen zu: ${missing.slice(missingDone).join(' / ')} — beschreib es noch einmal genauer.`,
         },
   )
+  if (unseen.length > 0)
+    deps.tell({
+      phase: 'warning',
+      message: `Noch in keinem Bild: ${unseen.join(', ')}. Schreib bei der Freigabe des Drehbuchs an die Bilder, in denen das zu sehen sein soll.`,
+    })
 }
 
 /** Clips that speak by themselves are told how somebody shall sound. */

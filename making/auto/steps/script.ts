@@ -13,7 +13,7 @@ import {
   writeStoryboard,
 } from '@/making/script'
 import { superviseContinuity } from '../bodies/supervise'
-import { addCensusEntities, referenceCastText } from '../census'
+import { addCensusEntities, referenceCastText, showAdded } from '../census'
 import type { AutoDeps, AutoStep } from '../deps'
 import { RunFault } from '../events'
 import { factsOf } from '../facts'
@@ -127,10 +127,13 @@ export const script: AutoStep = {
     if (!read.storyboard)
       throw new RunFault(`Skript unbrauchbar: ${read.errors.join(' ')}`, { faultCode: 'script' })
     const counted = addCensusEntities(read.storyboard, run.census)
+    const askJson = (question: { system: string; user: string }) => askWorldJson({ ...question, transport })
+    const shown = await showAdded(counted.storyboard, counted.added, askJson)
+    const left = counted.added.filter((name) => shown.entities.some((entity) => entity.name === name))
     const note = (message: string) => deps.tell({ phase: 'reference', message })
-    if (counted.added.length > 0) note(`Eigene Bögen auch für: ${counted.added.join(', ')}.`)
+    if (left.length > 0) note(`Eigene Bögen auch für: ${left.join(', ')}.`)
     if (counted.renamed.length > 0) note(`Namen aus der Vorlage: ${counted.renamed.join(', ')}.`)
-    const looking = withLooks(withoutRealNames(counted.storyboard, run), run)
+    const looking = withLooks(withoutRealNames(shown, run), run)
     const fit = fitPausesToTarget(looking.scenes, brief.targetSeconds, { language: brief.language })
     const joined = assignShotJoins(
       {
@@ -143,7 +146,7 @@ export const script: AutoStep = {
       { cuts: !seamless },
     )
     const { storyboard, fixed } = await superviseContinuity(joined, {
-      askJson: (question) => askWorldJson({ ...question, transport }),
+      askJson,
       throwIfStopped: ctl.throwIfStopped,
     })
     if (fixed.length > 0)

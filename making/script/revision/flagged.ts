@@ -6,7 +6,12 @@ import { cleanText } from '../words/values'
 
 interface SceneChanges {
   lines: Pick<NarrationLine, 'id' | 'speaker' | 'kind' | 'text'>[]
-  shots: { id: string; action: string }[]
+  shots: {
+    id: string
+    action: string
+    /** People and things in the picture, where that has changed. */
+    seen?: string[]
+  }[]
 }
 
 interface FlaggedScene extends Pick<AttemptListeners, 'onRequestId'> {
@@ -37,21 +42,27 @@ function userPrompt({ storyboard, flags = [], context }: FlaggedScene, scene: Sc
       text,
       ...note(id),
     })),
-    shots: scene.shots.map(({ id, lineId, subjectAction, action }) => ({
+    shots: scene.shots.map(({ id, lineId, subjectAction, action, entityIds }) => ({
       id,
       lineId: lineId ?? null,
       action: subjectAction || action || '',
+      seen: entityIds,
       ...note(id),
     })),
   }
-  const cast = entities.filter(({ kind }) => kind === 'character').map(({ id, name }) => `${id} = ${name}`)
+  const namesOf = (isPerson: boolean) =>
+    entities
+      .filter(({ kind }) => kind !== 'environment' && (kind === 'character') === isPerson)
+      .map(({ id, name }) => `${id} = ${name}`)
+      .join('; ')
   return [
     context && `THE EPISODE: ${context}`,
-    `THE CAST: ${cast.join('; ')}`,
+    `THE CAST: ${namesOf(true)}`,
+    namesOf(false) && `THE THINGS: ${namesOf(false)}`,
     'THE SCENE (lines are spoken unless kind is "beat" = an action nobody speaks; shots are the pictures):',
     JSON.stringify(shown, null, 1),
-    'Fix every item that has a userNote, exactly as the note asks. You may adjust a neighbouring line or shot when the fix needs it (keep the story flowing), never anything else. Same ids, same language as the lines.',
-    'Answer as JSON: {"lines":[{"id","speaker","kind","text"}],"shots":[{"id","action"}]} — only the items you changed.',
+    'Fix every item that has a userNote, exactly as the note asks. You may adjust a neighbouring line or shot when the fix needs it (keep the story flowing), never anything else. Same ids. Lines stay in their language; the action of a shot is always English.',
+    'Answer as JSON: {"lines":[{"id","speaker","kind","text"}],"shots":[{"id","action","seen":["the ids of everybody and everything that is in this picture now"]}]} — only the items you changed.',
   ]
     .filter(Boolean)
     .join('\n')
@@ -64,6 +75,13 @@ function changesIn(
   { entities }: Pick<Storyboard, 'entities'>,
 ): SceneChanges {
   const listOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : [])
+  const seenIn = (value: unknown) => {
+    if (!Array.isArray(value)) return {}
+    const ids = value.map(
+      (id) => entities.find((entity) => entity.id === id && entity.kind !== 'environment')?.id,
+    )
+    return { seen: ids.filter((id) => id !== undefined) }
+  }
   return {
     lines: listOf(answer.lines).flatMap((item) => {
       const line = scene.narration.find(({ id }) => id === item.id)
@@ -85,7 +103,7 @@ function changesIn(
     shots: listOf(answer.shots).flatMap((item) => {
       const action = cleanText(item.action)
       const shot = scene.shots.find(({ id }) => id === item.id)
-      return shot && action ? [{ id: shot.id, action }] : []
+      return shot && action ? [{ id: shot.id, action, ...seenIn(item.seen) }] : []
     }),
   }
 }
