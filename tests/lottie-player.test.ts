@@ -50,6 +50,9 @@ test.each([
   ['Bauchbinde', 1.5],
   ['Zeilen', 0],
   ['Absatz', 0],
+  ['Großbuchstaben', 0],
+  ['Wachsende Zeilen', 1],
+  ['Schiefe Spur', 0],
   ['Bogen', 0.7],
 ])('%s is played elsewhere as it is seen here, at %s s', async (name, seconds) => {
   const played = await app.page.evaluate((n, t) => playWritten(n, t), name, seconds)

@@ -55,7 +55,7 @@ export function mat3Decompose([a, b, c, d, e, f]: Mat3) {
   }
 }
 
-interface Placement {
+export interface Placement {
   anchor: Vec2
   position: Vec2
   /** Percent. */

@@ -2,10 +2,11 @@ import { clamp01 } from '@/common/basics'
 import { finiteOr } from '../model/checks'
 import { findGroup } from '../model/tree'
 import type { GraphicGroup } from '../model/types'
-import { type Mat3, mat3Multiply, mat3Translate, placementMatrix } from './matrix'
+import { type Mat3, type Placement, placementMatrix } from './matrix'
 import { groupReader } from './transform'
 
 export interface RepeaterCopy {
+  place: Placement
   matrix: Mat3
   opacity: number
 }
@@ -39,12 +40,12 @@ export function repeaterCopies(item: GraphicGroup, t: number): RepeaterCopy[] {
     const isPartial = k === whole
     const way = whole > 1 ? Math.min(1, k / (whole - 1)) : isPartial && k > 0 ? 1 : 0
     const opacity = ((start + (end - start) * way) / 100) * (isPartial ? copies - whole : 1)
-    const around = placementMatrix({
+    const place: Placement = {
       anchor,
-      position: anchor,
+      position: [anchor[0] + step * x, anchor[1] + step * y],
       rotation: step * rotation,
       scale: [100 * scaleAfter(scaleX, step), 100 * scaleAfter(scaleY, step)],
-    })
-    return { matrix: mat3Multiply(mat3Translate(step * x, step * y), around), opacity: clamp01(opacity) }
+    }
+    return { place, matrix: placementMatrix(place), opacity: clamp01(opacity) }
   })
 }

@@ -21,6 +21,13 @@ export const number: Codec = {
   isNumeric: true,
 }
 
+/** Angles that count the other way round there. */
+export const opposite: Codec = {
+  write: (value) => -rounded(value) || 0,
+  read: (value) => -(number.read(value) as number) || 0,
+  isNumeric: true,
+}
+
 export const list: Codec = {
   write: (value) => (value as readonly number[]).map(rounded),
   read: (value) => numbers(value).slice(0, 2),

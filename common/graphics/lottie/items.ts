@@ -1,5 +1,5 @@
 import type { ShapeItemKind } from '../shapes/kinds'
-import { type Codec, colour, list, number, path } from './codecs'
+import { type Codec, colour, list, number, opposite, path } from './codecs'
 
 interface Choice {
   key: string
@@ -85,7 +85,7 @@ export const TRANSFORM_VALUES = {
   rotation: ['r', number],
   opacity: ['o', number],
   skew: ['sk', number],
-  skewAxis: ['sa', number],
+  skewAxis: ['sa', opposite],
 } as const
 
 export const COPY_VALUES = {

@@ -1,10 +1,11 @@
+import { evaluateShapeContents } from '../evaluate/contents'
 import { shapePrimitivePath } from '../evaluate/primitives'
 import { isAnimated } from '../keys/value'
-import { findLeafProperty, leavesOf } from '../model/tree'
+import { findLeafProperty, leavesOf, makePropertyGroup } from '../model/tree'
 import type { BezierPath, GraphicGroup } from '../model/types'
 import { dashesFromJson } from '../path/lists'
-import { itemName, KIND_LEAF, makeShapeItem } from '../shapes/item'
-import type { ShapeItemKind } from '../shapes/kinds'
+import { itemKind, itemName, KIND_LEAF, makeShapeItem } from '../shapes/item'
+import { SHAPE_KINDS, type ShapeItemKind } from '../shapes/kinds'
 import type { LottieShape } from './types'
 
 /** Whether it is seen where the outlines in a group begin: dashes and trims count from there. */
@@ -24,6 +25,24 @@ const isStill = (item: GraphicGroup) => !leavesOf(item).some(isAnimated)
 /** Rectangles begin at another corner there; as a free path they keep theirs. */
 export const writtenOutline = (item: GraphicGroup, kind: ShapeItemKind): BezierPath | null =>
   kind === 'rect' && isStill(item) ? shapePrimitivePath(item, kind, 0) : null
+
+export const isPaint = (item: GraphicGroup) => SHAPE_KINDS[itemKind(item)!]?.family === 'paint'
+
+const DRAWN_OTHERWISE = new Set<ShapeItemKind | null>(['twist', 'zigzag', 'offset'])
+const NESTED = new Set<ShapeItemKind | null>(['group', 'repeater', 'merge'])
+
+/**
+ * What an operator makes of the still shapes before it, where players know it not at all or turn corners otherwise; null
+ * for all others.
+ */
+export function bentOutlines(before: readonly GraphicGroup[], operator: GraphicGroup): BezierPath[] | null {
+  const shapes = before.filter((item) => !isPaint(item))
+  const isPlain = [...shapes, operator].every((item) => isStill(item) && !NESTED.has(itemKind(item)))
+  const paintsAll = before.slice(0, shapes.length).every((item) => shapes.includes(item))
+  if (!DRAWN_OTHERWISE.has(itemKind(operator)) || !isPlain || !paintsAll) return null
+  const contents = makePropertyGroup('contents', '', [...shapes, operator, makeShapeItem('fill')])
+  return [...(evaluateShapeContents(contents, 0)[0]?.paths ?? [])]
+}
 
 const startingAt = (path: BezierPath, first: number): BezierPath => {
   const turned = <Entry>(list: readonly Entry[]) => [...list.slice(first), ...list.slice(0, first)]

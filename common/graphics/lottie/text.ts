@@ -1,10 +1,12 @@
+import { framesBetween } from '../keys/between'
+import { segmentBezierHandles } from '../keys/easing'
 import { isAnimated } from '../keys/value'
 import { cssFontString } from '../layout/font'
 import type { TextMeasurer } from '../layout/types'
 import { findGroup, leavesOf } from '../model/tree'
-import type { FrameRate, GraphicLayer, TextSource, Vec2 } from '../model/types'
+import type { FrameRate, GraphicLayer, GraphicLeaf, TextSource, Vec2 } from '../model/types'
 import { TEXT_LINE_HEIGHT } from '../text/fields'
-import { type TextStyle, textStyleAt } from '../text/style'
+import { STEPPED_FIELDS, type TextStyle, textStyleAt } from '../text/style'
 import { channelsOf, colourOf } from './codecs'
 import { ALIGN_ORDER } from './modes'
 import type { LottieFont, LottieLayer, LottieTextStyle } from './types'
@@ -44,9 +46,10 @@ const fontName = ({ font, weight, italic }: TextStyle) =>
   `${font.split(',')[0]!.replaceAll(/["']/g, '').trim()}-${weight}${italic ? 'Italic' : ''}`
 
 function writeStyle(style: TextStyle, measurer: TextMeasurer): LottieTextStyle {
-  const { size, box, strokeWidth } = style
+  const { size, box, strokeWidth, content, caps } = style
   return {
-    t: style.content.replaceAll('\n', '\r'),
+    // Few players know capitals by their mark alone.
+    t: (caps === 'allCaps' ? content.toLocaleUpperCase() : content).replaceAll('\n', '\r'),
     s: size,
     f: fontName(style),
     fc: channelsOf(style.color),
@@ -54,7 +57,7 @@ function writeStyle(style: TextStyle, measurer: TextMeasurer): LottieTextStyle {
     tr: style.tracking,
     lh: lineHeightOf(style),
     ls: style.baselineShift,
-    ca: { normal: 0, allCaps: 1, smallCaps: 2 }[style.caps],
+    ca: { normal: 0, allCaps: 1, smallCaps: 2 }[caps],
     ...(strokeWidth > 0 && { sc: channelsOf(style.strokeColor), sw: strokeWidth, of: style.strokeOverFill }),
     ...(box && { sz: [box.w, box.h], ps: [...cornerOf(style, measurer)] }),
   }
@@ -70,6 +73,27 @@ function cornerOf(style: TextStyle, measurer: TextMeasurer): Vec2 {
 const ascentOf = (style: TextStyle, measurer: TextMeasurer) =>
   (lettersOf(style, measurer).ascent / style.size) * 100
 
+/** What goes over from key to key needs a version for each picture on the way. */
+function timesOf({ matchName, keys }: GraphicLeaf, fps: FrameRate): number[] {
+  return keys.flatMap((key, i) => {
+    const next = keys[i + 1]
+    const flows = next && !STEPPED_FIELDS.has(matchName) && segmentBezierHandles(key, next) !== 'hold'
+    return flows ? [key.t, ...framesBetween(key.t, next.t, fps)] : [key.t]
+  })
+}
+
+/** Players draw the outline of letters over them: where it belongs under them, they stand there once more. */
+export function withLettersAbove(layer: LottieLayer, ind: () => number): LottieLayer[] {
+  const versions = layer.t?.d?.k ?? []
+  if (!versions.some(({ s }) => s?.sw && !s.of)) return [layer]
+  const changed = (change: (style: LottieTextStyle) => LottieTextStyle) => ({
+    ...layer,
+    t: { ...layer.t, d: { k: versions.map(({ s = {}, t }) => ({ s: change(s), t })) } },
+  })
+  const letters = changed(({ sc: _, sw: __, of: ___, ...style }) => style)
+  return [{ ...letters, ind: ind() }, changed((style) => ({ ...style, ...(style.sc && { fc: style.sc }) }))]
+}
+
 /** The text of a layer, with a new version of it wherever something in it changes. */
 export function writeText(
   layer: GraphicLayer,
@@ -79,7 +103,8 @@ export function writeText(
 ): LottieLayer['t'] {
   const group = findGroup(layer.root, 'text')
   const keyed = group ? leavesOf(group).filter(isAnimated) : []
-  const times = [...new Set([layer.inPoint, ...keyed.flatMap(({ keys }) => keys.map(({ t }) => t))])]
+  const times = [...new Set([layer.inPoint, ...keyed.flatMap((leaf) => timesOf(leaf, fps))])]
+  const middleAt = (t: number) => middleOf(textStyleAt(layer, t), measurer)[1]
   const k = times
     .toSorted((a, b) => a - b)
     .map((t) => {
@@ -94,7 +119,10 @@ export function writeText(
         fStyle: italic ? 'Italic' : 'Regular',
         ascent: ascentOf(style, measurer),
       })
-      return { s: writeStyle(style, measurer), t: keyed.length > 0 ? framesOf(t, fps) : 0 }
+      const written = writeStyle(style, measurer)
+      // A text that grows does so around its middle, not above its first line.
+      const raised = style.box ? 0 : middleAt(t) - middleAt(layer.inPoint)
+      return { s: { ...written, ls: written.ls! + raised }, t: keyed.length > 0 ? framesOf(t, fps) : 0 }
     })
   // Players stop at a text that says nothing of how its letters are grouped and what path they follow.
   return { d: { k }, a: [], p: {}, m: { g: 1, a: { a: 0, k: [0, 0] } } }

@@ -22,7 +22,7 @@ import { hasIndents, textStyleAt } from '../text/style'
 import { number, path } from './codecs'
 import { TRANSFORM_VALUES } from './items'
 import { BLEND_ORDER, MASK_LETTERS, MATTE_ORDER } from './modes'
-import { middleOf, writeText } from './text'
+import { middleOf, withLettersAbove, writeText } from './text'
 import type { LottieFont, LottieLayer, LottieMask, LottieTransform } from './types'
 import { framesOf, writeValue } from './write'
 import { writeShapes } from './writeShapes'
@@ -187,6 +187,7 @@ export function writeLayers(writing: Writing): LottieLayer[] {
   const cutting = new Set(layers.map(({ trackMatte }) => trackMatte?.layerId))
   const leading = new Set(layers.map(({ parentId }) => parentId))
   let copies = layers.length
+  const nextNumber = () => ++copies
   return layers.flatMap((layer): LottieLayer[] => {
     const written = writeLayer(layer, writing)
     // What hangs on a cutting layer still needs it.
@@ -195,11 +196,12 @@ export function writeLayers(writing: Writing): LottieLayer[] {
     const { trackMatte } = layer
     const source = layers.find(({ id }) => id === trackMatte?.layerId)
     const matte = source && writeLayer(source, writing)
-    if (!matte) return [own]
+    const parts = withLettersAbove(own, nextNumber)
+    if (!matte) return parts
     const { hd: _, ...shown } = matte
-    return [
-      { ...shown, ind: ++copies, td: 1 },
-      { ...own, tt: MATTE_ORDER.indexOf(trackMatte!.mode) + 1 },
-    ]
+    return parts.flatMap((part) => [
+      { ...shown, ind: nextNumber(), td: 1 },
+      { ...part, tt: MATTE_ORDER.indexOf(trackMatte!.mode) + 1 },
+    ])
   })
 }

@@ -1,11 +1,13 @@
-import { findGroup, findLeafProperty } from '../model/tree'
-import type { FrameRate, GraphicGroup } from '../model/types'
+import { type RepeaterCopy, repeaterCopies } from '../evaluate/repeat'
+import { isAnimated } from '../keys/value'
+import { findGroup, findLeafProperty, leavesOf } from '../model/tree'
+import type { BezierPath, FrameRate, GraphicGroup } from '../model/types'
 import { dashesFromJson } from '../path/lists'
 import { isActiveItem, itemChildren, itemKind, itemName } from '../shapes/item'
 import type { ShapeItemKind } from '../shapes/kinds'
-import { path, writeStops } from './codecs'
+import { list, number, path, writeStops } from './codecs'
 import { COPY_VALUES, ITEM_FORMS, TRANSFORM_VALUES } from './items'
-import { showsStarts, writtenOutline } from './outlines'
+import { bentOutlines, isPaint, showsStarts, writtenOutline } from './outlines'
 import type { LottieShape } from './types'
 import { still, writeValue } from './write'
 
@@ -52,6 +54,12 @@ function shownKind(item: GraphicGroup): ShapeItemKind | null {
   return type === 'star' || type === 'polygon' ? type : kind
 }
 
+const writePath = (outline: BezierPath, nm: string): LottieShape => ({
+  ty: 'sh',
+  nm,
+  ks: still(path.write(outline)),
+})
+
 function writeItem(
   item: GraphicGroup,
   fps: FrameRate,
@@ -72,7 +80,7 @@ function writeItem(
     return []
   }
   const outline = showsStart && writtenOutline(item, kind)
-  if (outline) return [{ ty: 'sh', nm, ks: still(path.write(outline)) }]
+  if (outline) return [writePath(outline, nm)]
   const shape: LottieShape = {
     ty: form.ty,
     nm,
@@ -100,14 +108,45 @@ function writeItem(
   return [shape]
 }
 
+const MOST_WRITTEN_COPIES = 100
+
+/** Players don't agree from which copy on a trail fades when each one lies below the one before it. */
+function fadingCopies(item: GraphicGroup): RepeaterCopy[] | null {
+  if (itemKind(item) !== 'repeater' || findLeafProperty(item, 'composite')?.value === 'above') return null
+  if (leavesOf(item).some(isAnimated)) return null
+  const copies = repeaterCopies(item, 0)
+  const fades = copies.some(({ opacity }) => opacity !== copies[0]!.opacity)
+  return fades && copies.length <= MOST_WRITTEN_COPIES ? copies : null
+}
+
+const writeCopy = ({ place, opacity }: RepeaterCopy, nm: string, it: readonly LottieShape[]): LottieShape => {
+  const { anchor, position, scale, rotation } = place
+  const [a, p, s] = [anchor, position, scale].map((value) => still(list.write(value)))
+  const transform = { a, p, s, r: still(number.write(rotation)), o: still(number.write(100 * opacity)) }
+  return { ty: 'gr', nm, it: [...it, { ty: 'tr', ...transform }] }
+}
+
 /** The contents of a layer or of a group, the topmost first, as the format has them too. */
-export const writeShapes = (
+export function writeShapes(
   container: GraphicGroup,
   top: boolean,
   fps: FrameRate,
   lost: Set<string>,
   showsStart = showsStarts(container),
-): LottieShape[] =>
-  itemChildren(container, top)
-    .filter(isActiveItem)
-    .flatMap((item) => writeItem(item, fps, lost, showsStart))
+): LottieShape[] {
+  const items = itemChildren(container, top).filter(isActiveItem)
+  const write = (item: GraphicGroup) => writeItem(item, fps, lost, showsStart)
+  let written: LottieShape[] = []
+  for (const [i, item] of items.entries()) {
+    const before = written
+    const earlier = items.slice(0, i)
+    const copies = fadingCopies(item)
+    const outlines = bentOutlines(earlier, item)
+    if (copies) written = copies.map((copy) => writeCopy(copy, itemName(item), before))
+    else if (outlines) {
+      const bent = outlines.map((outline) => writePath(outline, itemName(item)))
+      written = [...bent, ...earlier.filter(isPaint).flatMap(write)]
+    } else written = [...before, ...write(item)]
+  }
+  return written
+}

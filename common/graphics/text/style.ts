@@ -37,13 +37,14 @@ export interface TextStyle {
   box?: { w: number; h: number }
 }
 
-const STEPPED = new Set<TextField>(['content', 'font', 'weight', 'italic'])
+/** What jumps from key to key; all else goes over. */
+export const STEPPED_FIELDS: ReadonlySet<string> = new Set<TextField>(['content', 'font', 'weight', 'italic'])
 
 const isPositive = (value: unknown): value is number => isNumber(value) && value > 0
 
 function fieldAt(group: GraphicGroup | null, source: TextSource, field: TextField, t: number): unknown {
   const leaf = findLeafProperty(group, field)
-  return leaf ? samplePropertyAt(leaf, t, STEPPED.has(field)) : source[field]
+  return leaf ? samplePropertyAt(leaf, t, STEPPED_FIELDS.has(field)) : source[field]
 }
 
 /** Keys that leave the distance to the size stand for what it is there, so that the way to them is smooth. */

@@ -1,4 +1,4 @@
-import { updatePropertyAt } from '@/common/graphics'
+import { makePropertyGroup, makeShapeItem, updatePropertyAt, withContents } from '@/common/graphics'
 import { updateLayer } from '@/common/graphics/commands'
 import { Desk, SECOND } from '@/common/graphics/testing'
 
@@ -71,6 +71,46 @@ export const playedScenes: Readonly<Record<string, () => Desk>> = {
     const box = { w: 200, h: 140 }
     const text = { content: 'Ein Absatz im Rahmen, der umbricht.', size: 24, color: '#ffffff', box }
     return desk().run('layer.new.text', { text, position: [220, 130] })
+  },
+  Großbuchstaben() {
+    const text = { content: 'Straße', size: 60, weight: 700, caps: 'allCaps', color: '#ffffff' }
+    const outline = { strokeColor: '#dc2626', strokeWidth: 8 }
+    return desk().run('layer.new.text', { text: { ...text, ...outline }, position: [60, 130] })
+  },
+  'Wachsende Zeilen'() {
+    const text = { content: 'Eins\nzwei', size: 20, color: '#facc15' }
+    const at = { layerId: 'T', path: 'text/size' }
+    return desk()
+      .run('layer.new.text', { layerId: 'T', text, position: [120, 130] })
+      .run('prop.toggleAnimated', { ...at, t: 0 })
+      .run('prop.set', { ...at, value: 80, t: 2 * SECOND })
+  },
+  'Schiefe Spur'() {
+    const items = [
+      makeShapeItem('rect', { params: { size: [120, 80] } }),
+      makeShapeItem('fill', { params: { color: '#34d399' } }),
+      makeShapeItem('repeater', {
+        params: {
+          copies: 4,
+          offset: 0.5,
+          'transform/position': [50, 20],
+          'transform/scale': [80, 80],
+          'transform/rotation': 10,
+          'transform/endOpacity': 20,
+        },
+      }),
+    ]
+    const lean = { 'transform/skew': 20, 'transform/skewAxis': 30, 'transform/scale': [80, 120] }
+    const group = makeShapeItem('group', { items, params: lean })
+    const work = desk().run('layer.new.shape', {
+      layerId: 'A',
+      shape: { type: 'rect' },
+      position: [160, 100],
+    })
+    work.doc = updateLayer(work.doc, work.compId, 'A', (layer) =>
+      withContents(layer, makePropertyGroup('contents', 'Inhalt', [group])),
+    )
+    return work
   },
   Bogen() {
     const work = desk().run('layer.new.shape', {
