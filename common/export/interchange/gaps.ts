@@ -2,7 +2,8 @@ import { isRemapped, type TimelineClip, type TimelineTrack } from '@/common/proj
 import { timeRemapAt } from '@/common/timeline'
 import { editCode, listedSounds } from './edl'
 import { comingOf, placedClips, withPrevious } from './placed'
-import { clipName, type InterchangeProject, pictureTracks, shownClips } from './source'
+import { soundsApart } from './prepare'
+import { clipName, type InterchangeProject, pictureTracks, rateOf, shownClips } from './source'
 
 const list = (names: readonly string[]) => [...new Set(names)].join(', ')
 
@@ -17,6 +18,11 @@ function hasDrawnPace(clip: TimelineClip): boolean {
   const [first, middle, last] = [0, 0.37, 1].map((part) => timeRemapAt(clip.timeRemap, part * clip.duration))
   return Math.abs(first! + 0.37 * (last! - first!) - middle!) > ROUNDING_S
 }
+
+const heardClips = (project: InterchangeProject) =>
+  [...project.tracks, ...soundsApart(project)]
+    .filter(({ type, muted }) => type === 'audio' && !muted)
+    .flatMap(shownClips)
 
 /** Clips to which something leads that the document has no place for. */
 function cutInstead(format: string, { fps }: InterchangeProject, pictures: readonly TimelineTrack[]) {
@@ -41,6 +47,7 @@ export function documentGaps(format: string, project: InterchangeProject): strin
   const nested = written.flatMap(shownClips).filter(({ type }) => type === 'precomp')
   const paced = written.flatMap(shownClips).filter(hasDrawnPace)
   const cuts = PICTURED.has(format) ? cutInstead(format, project, written) : []
+  const paceless = format === 'omf' ? heardClips(project).filter((clip) => rateOf(clip) !== 1) : []
   const unheard = format === 'edl' ? listedSounds(project).left : []
   return [
     left.length > 0 &&
@@ -50,6 +57,8 @@ export function documentGaps(format: string, project: InterchangeProject): strin
     paced.length > 0 &&
       `Gezeichnete Zeitverläufe fehlen in der Datei, dort laufen gleichmäßig: ${list(paced.map(clipName))}.`,
     cuts.length > 0 && `Übergänge fehlen in der Datei, dort stehen Schnitte vor: ${list(cuts)}.`,
+    paceless.length > 0 &&
+      `Die Datei kennt kein Tempo, dort laufen im eigenen: ${list(paceless.map(clipName))}.`,
     nested.length > 0 && `Was in Kompositionen liegt, fehlt in der Datei: ${list(nested.map(clipName))}.`,
   ].filter((gap) => gap !== false)
 }

@@ -160,8 +160,8 @@ test('an OpenTimelineIO record keeps order, files, speed and what only this edit
   const { tracks } = exportOTIO(projectOf()) as {
     tracks: { children: { name: string; children: object[] }[] }
   }
-  expect(tracks.children.map(({ name }) => name)).toEqual(['Ton', 't1', 'Titel'])
-  const [, film, titles] = tracks.children
+  expect(tracks.children.map(({ name }) => name)).toEqual(['t1', 'Titel', 'Ton'])
+  const [film, titles] = tracks.children
   const time = (value: number) => ({ OTIO_SCHEMA: 'RationalTime.1', value, rate: 25 })
   expect(film!.children).toMatchObject([
     { OTIO_SCHEMA: 'Gap.1', source_range: { start_time: time(0), duration: time(250) } },
@@ -228,8 +228,8 @@ test('the sound of a film is found where it plays, also in a part of the timelin
   expect(exportOMF(project)).toMatch(/<SourceIn>96000<[\s\S]*/)
   const { children } = exportOTIO(project).tracks as { children: { kind: string; children: unknown[] }[] }
   expect(children.map(({ kind, children }) => [kind, children.length])).toEqual([
-    ['Audio', 1],
     ['Video', 1],
+    ['Audio', 1],
   ])
 })
 

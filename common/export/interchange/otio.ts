@@ -102,7 +102,10 @@ export function exportOTIO(project: InterchangeProject): OtioRecord {
   const rate = project.fps || active?.frameRate || 30
   // The open composition lies in the tracks, where it may be newer than in the list.
   const shown = project.tracks.length > 0 ? project.tracks : (active?.tracks ?? [])
-  const tracks = [...shown, ...soundsApart({ ...project, tracks: shown })]
+  const isSound = ({ type }: TimelineTrack) => type === 'audio'
+  // The last picture lies on top there; sounds are numbered from the first one on.
+  const pictures = shown.filter((track) => !isSound(track)).toReversed()
+  const tracks = [...pictures, ...soundsApart({ ...project, tracks: shown }), ...shown.filter(isSound)]
   return {
     OTIO_SCHEMA: 'Timeline.1',
     name: project.projectName || 'Untitled',
@@ -110,8 +113,7 @@ export function exportOTIO(project: InterchangeProject): OtioRecord {
     tracks: {
       OTIO_SCHEMA: 'Stack.1',
       name: 'Tracks',
-      // There the last one lies on top.
-      children: tracks.toReversed().map((track) => trackRecord(track, project, rate)),
+      children: tracks.map((track) => trackRecord(track, project, rate)),
     },
     metadata: { zq_version: '2.0', exported_at: new Date().toISOString(), fps: rate },
   }

@@ -109,13 +109,14 @@ test('line 21 writes likenesses of what it lacks, in up to four rows, and says w
   const rows = ['Am Abend zieht der Fischer sein', 'Netz aus dem Wasser, und es ist', 'leer.']
   expect(sccRows(said)).toEqual({ rows, left: '' })
   expect(sccRows(`${said} ${said}`).left).toContain('ist leer.')
-  expect(
-    captionFileWarnings('scc', timeline({ start: 0, duration: 2, props: { text: 'Łódź 你好' } })),
-  ).toEqual(['Diese Zeichen gibt es in SCC-Dateien nicht, dort steht „?“: Ł 你 好'])
+  for (const format of ['scc', 'mcc'] as const)
+    expect(
+      captionFileWarnings(format, timeline({ start: 0, duration: 2, props: { text: 'Łódź 你好' } })),
+    ).toEqual([`Diese Zeichen gibt es in ${format.toUpperCase()}-Dateien nicht, dort steht „?“: Ł 你 好`])
 })
 
-test('digital captions travel in packets whose sums are right', () => {
-  const lines = buildMccText([{ id: 'c', startTime: 1, endTime: 3, text: 'Hi' }], 30)
+test('digital captions travel in packets whose sums are right, with a likeness of each letter', () => {
+  const lines = buildMccText([{ id: 'c', startTime: 1, endTime: 3, text: 'Ǧı' }], 30)
     .split('\n')
     .slice(13)
   const packets = lines.map((line) => Buffer.from(line.split('\t')[1]!, 'hex'))
@@ -130,7 +131,7 @@ test('digital captions travel in packets whose sums are right', () => {
     const block = groups.filter(([kind]) => kind! >= 0xfe).flatMap((group) => [...group.subarray(1)])
     return block.length ? block.slice(2, 2 + (block[1]! & 31)) : []
   })
-  expect(Buffer.from(service).toString('hex')).toBe('98004a00602909800c486989018c01')
+  expect(Buffer.from(service).toString('hex')).toBe('98004a00602909800c473f89018c01')
 })
 
 test('a project remembers every choice of captions', () => {

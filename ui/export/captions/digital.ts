@@ -1,5 +1,5 @@
 import type { CaptionCue } from './cues'
-import { likely, wrapped } from './line21Text'
+import { likely, UNKNOWN, withoutMarks, wrapped } from './line21Text'
 
 const CEA708_CODES = {
   /** Form feed: clears the window. */
@@ -35,18 +35,24 @@ const defineWindow = (window: number, rows: number): number[] => [
 
 const NOTE = 0x7f
 
-function textByte(sign: string): number {
-  const code = sign.charCodeAt(0)
+function byteOf(sign: string): number | undefined {
+  const code = sign.codePointAt(0)!
   if (sign === '♪') return NOTE
-  return (code >= 0x20 && code <= 0x7e) || (code >= 0xa0 && code <= 0xff) ? code : 0x20
+  return (code >= 0x20 && code <= 0x7e) || (code >= 0xa0 && code <= 0xff) ? code : undefined
 }
+
+const textByte = (sign: string) => byteOf(sign) ?? byteOf(withoutMarks(sign))
+
+/** The signs of a text that the caption service has no likeness of. */
+export const unknownDigitalSigns = (text: string): string[] =>
+  [...likely(text)].filter((sign) => sign !== '\n' && textByte(sign) === undefined)
 
 /** Everything that a caption needs before its time, in blocks of bounded size. */
 function blocksOf(text: string, window: number, most: number): number[][] {
   const rows = wrapped(likely(text), COLUMNS).slice(0, ROWS)
   const written = rows.flatMap((row, i) => [
     ...(i > 0 ? [CEA708_CODES.CR] : []),
-    ...[...row].map((sign) => textByte(sign.normalize('NFC'))),
+    ...[...row].map((sign) => textByte(sign) ?? UNKNOWN.charCodeAt(0)),
   ])
   const blocks = [
     [...defineWindow(window, Math.max(1, rows.length)), CEA708_CODES.CW0 + window, CEA708_CODES.FF],

@@ -2,6 +2,7 @@ import { type Cue, captionTime, srtText } from '@/common/captions'
 import type { TimelineTrack } from '@/common/project'
 import { escapeMarkup } from '@/common/text'
 import { type CaptionCue, captionCues, type FilmRange } from './cues'
+import { unknownDigitalSigns } from './digital'
 import { sccRows, unknownSigns } from './line21Text'
 import { buildMccText } from './mcc'
 import { buildSccText } from './scc'
@@ -32,23 +33,30 @@ const WRITERS: Record<CaptionFormat, (cues: readonly Cue[], fps: number) => stri
   mcc: (cues, fps) => buildMccText(broadcastCues(cues), fps),
 }
 
+/** Broadcast files have few letters. */
+const UNKNOWN_SIGNS: Partial<Record<CaptionFormat, (text: string) => string[]>> = {
+  scc: unknownSigns,
+  mcc: unknownDigitalSigns,
+}
+
 /** What a caption file could not take, in the user's words. */
 export function captionFileWarnings(
   format: CaptionFormat | null,
   tracks: readonly TimelineTrack[],
   range?: FilmRange,
 ): string[] {
-  if (format !== 'scc') return []
+  const unknown = format && UNKNOWN_SIGNS[format]
+  if (!unknown) return []
   const cues = captionCues(tracks, range)
-  const cut = cues.filter(({ text }) => sccRows(text).left)
+  const cut = cues.filter(({ text }) => format === 'scc' && sccRows(text).left)
   const times = cut.slice(0, 5).map(({ start }) => captionTime(wholeMilliseconds(start), ',').slice(0, 8))
   const more = cut.length > times.length ? ' und weitere' : ''
-  const signs = [...new Set(cues.flatMap(({ text }) => unknownSigns(text)))]
+  const signs = [...new Set(cues.flatMap(({ text }) => unknown(text)))]
   return [
     cut.length > 0 &&
       `Die SCC-Datei fasst vier Zeilen mit je 32 Zeichen. Länger sind die Untertitel bei ${times.join(', ')}${more}: Ihr Ende fehlt dort.`,
     signs.length > 0 &&
-      `Diese Zeichen gibt es in SCC-Dateien nicht, dort steht „?“: ${signs.slice(0, 10).join(' ')}`,
+      `Diese Zeichen gibt es in ${format?.toUpperCase()}-Dateien nicht, dort steht „?“: ${signs.slice(0, 10).join(' ')}`,
   ].filter((warning) => warning !== false)
 }
 

@@ -40,7 +40,8 @@ function extendedPair(sign: string): BytePair | undefined {
 
 const isKnown = (sign: string) => Boolean(basicByte(sign) ?? specialPair(sign) ?? extendedPair(sign))
 
-const withoutMarks = (sign: string) => sign.normalize('NFD').replace(/\p{M}/gu, '')
+/** "ş" is "s" to whoever has no better sign. */
+export const withoutMarks = (sign: string) => sign.normalize('NFD').replace(/\p{M}/gu, '')
 
 /** What says the same in signs that line 21 has. */
 const LIKE: readonly [RegExp, string][] = [
@@ -54,7 +55,7 @@ const LIKE: readonly [RegExp, string][] = [
   [/\p{Cf}|\ufe0f/gu, ''],
 ]
 
-const UNKNOWN = '?'
+export const UNKNOWN = '?'
 
 export const likely = (text: string) =>
   LIKE.reduce((next, [sign, instead]) => next.replace(sign, instead), text.normalize('NFC'))
