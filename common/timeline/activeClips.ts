@@ -173,8 +173,8 @@ function activate(
   const use: ActiveClip = {
     ...clip,
     layerKey: keyPrefix + clip.id,
-    url: clip.url ?? clip.src ?? mediaItem?.url ?? null,
-    path: clip.path ?? mediaItem?.path ?? null,
+    url: mediaItem?.url ?? clip.url ?? clip.src ?? null,
+    path: mediaItem?.path ?? clip.path ?? null,
     trackIndex,
     trackId: track.id,
     trackType: track.type,

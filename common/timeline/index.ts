@@ -1,4 +1,5 @@
 export * from './activeClips'
+export * from './clipFile'
 export * from './clipOrder'
 export * from './compositions'
 export { computeEffectiveScale, follows, parentAmong, parentIdOf } from './effectiveScale'

@@ -1,5 +1,5 @@
-import { filePathOf } from '@/common/media'
 import { isRemapped, type MediaItem, type TimelineClip } from '@/common/project'
+import { clipFile } from './clipFile'
 import { clipWindow, mediumTime } from './sourceTime'
 
 export interface SourceStretch {
@@ -11,12 +11,12 @@ export interface SourceStretch {
 
 /** The part of its own file that a clip plays; none for clips without a film on this machine. */
 export function sourceStretchOf(clip: TimelineClip, media: MediaItem | undefined): SourceStretch | null {
-  const path = media?.path || clip.path || filePathOf(media?.url || clip.url || '')
+  const path = clipFile(clip, media)
   const range = clipWindow(clip, media?.duration)
-  const isHere = path?.startsWith('/') || /^[a-z]:/i.test(path ?? '')
+  const isHere = path.startsWith('/') || /^[a-z]:/i.test(path)
   if (!isHere || !range) return null
   const ends = [mediumTime(clip, range.start), mediumTime(clip, range.end)]
-  return { path: path!, start: Math.min(...ends), end: Math.max(...ends) }
+  return { path, start: Math.min(...ends), end: Math.max(...ends) }
 }
 
 /** Whether another file can take the place of a clip's own: some play a copy, stand still or have times of their own. */

@@ -127,6 +127,15 @@ test('what a killed process left outlives a save that does not know it', async (
   expect(await readJournal(path)).toEqual(left)
 })
 
+test('unsaved work of a project that was moved since finds what plays backwards there', async () => {
+  const { path } = await projectWithOutsideFile()
+  const copy = 'cache/reversed/0123456789ab_reversed.mp4'
+  const clips = [{ id: 'c', reversedMediaPath: `/before/${copy}` }]
+  await writeJournal(path, JSON.stringify({ entries: [], timeline: { tracks: [{ clips }] } }))
+  const found = await readJournal(path)
+  expect(found?.timeline.tracks).toMatchObject([{ clips: [{ reversedMediaPath: join(path, copy) }] }])
+})
+
 test('what is not saved yet outlives a project whose disk takes nothing', async () => {
   const { path } = await projectWithOutsideFile()
   const work = (label: string) => JSON.stringify({ entries: [{ label }], timeline: { tracks: [] } })

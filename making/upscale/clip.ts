@@ -1,9 +1,10 @@
 import { type EditorAction, newSourceOf } from '@/common/editing'
 import { base64Of } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
+import { clipFile } from '@/common/timeline'
 import type { PersistedMedium } from '@/making/world/media'
 import { addressOf, buildUpscaleDeps, type UpscaleDeps } from './deps'
-import { fileOf, spanOf, type UpscaleNeedResult, upscaleNeed } from './need'
+import { spanOf, type UpscaleNeedResult, upscaleNeed } from './need'
 import { framesPerPiece, passSizes, passText, type UpscalePass, type UpscaleWork } from './passes'
 import { type VisibleSliceResult, visibleSlice } from './slice'
 
@@ -177,7 +178,7 @@ export async function upscaleClip(options: UpscaleClipOptions): Promise<UpscaleC
   const need = upscaleNeed(clip, media, canvas)
   if (!need.needs) return null
   const deps = options.deps ?? buildUpscaleDeps()
-  const src = fileOf(clip, media)
+  const src = clipFile(clip, media)
   if (!src) throw new Error('Clip hat keine Quelldatei')
   const { start: startS, end: endS } = spanOf(clip, media)
   if (!(endS > startS)) throw new Error('Clip hat keine Länge')

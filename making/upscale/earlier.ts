@@ -1,8 +1,9 @@
 import { isRecord, thousandths } from '@/common/basics'
 import { withSlashes } from '@/common/media'
 import { type EditorState, footageOf, type MediaItem, type TimelineClip } from '@/common/project'
+import { clipFile } from '@/common/timeline'
 import type { UpscaleDeps } from './deps'
-import { fileOf, spanOf, upscaleNeed } from './need'
+import { spanOf, upscaleNeed } from './need'
 import { visibleSlice } from './slice'
 
 /** How far the ends of a stretch may miss those of an earlier one, in seconds. */
@@ -44,7 +45,7 @@ export function originSpan(
     key: `${origin.name}|${Math.round(origin.duration ?? 0)}`,
     a: thousandths(start + offset),
     b: thousandths(end + offset),
-    file: fileOf(origin.id === clip.mediaId ? clip : ({} as TimelineClip), origin),
+    file: clipFile(origin.id === clip.mediaId ? clip : ({} as TimelineClip), origin),
   }
 }
 

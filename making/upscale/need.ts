@@ -1,7 +1,6 @@
 import { hundredths } from '@/common/basics'
 import { fitInto } from '@/common/geometry'
 import { fitOf } from '@/common/layout'
-import { filePathOf } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
 
@@ -40,9 +39,6 @@ export function sourceSizeOf(clip: TimelineClip, media: Medium): Size | null {
   const { sourceWidth, sourceHeight } = (clip.props ?? {}) as Record<string, unknown>
   return sizeIn(media) ?? sizeIn(clip as object) ?? sizeIn({ width: sourceWidth, height: sourceHeight })
 }
-
-export const fileOf = (clip: TimelineClip, media: Medium): string =>
-  filePathOf(clip.path || media?.path || media?.url || clip.url)
 
 /** The stretch of its source that a clip plays; empty when there is none. */
 export const spanOf = (clip: TimelineClip, media: Medium): { start: number; end: number } =>

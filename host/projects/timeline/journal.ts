@@ -12,6 +12,7 @@ import {
 } from '@/host/ground'
 import { systemFolder } from '@/host/paths'
 import { ownPlace } from '../disk/layout'
+import { withOwnCopies } from './relocate'
 
 const pathOf = (projectPath: string) => ownPlace(projectPath, 'timeline/unsaved.json')
 
@@ -70,7 +71,7 @@ export async function readJournal(projectPath: string): Promise<UnsavedWork | nu
   for (const path of [secondPathOf(projectPath), pathOf(projectPath)]) {
     const journal = await read(path)
     if (Array.isArray(journal?.entries) && Array.isArray(journal.timeline?.tracks))
-      return journal as UnsavedWork
+      return withOwnCopies(journal as UnsavedWork, resolve(projectPath))
   }
   return null
 }

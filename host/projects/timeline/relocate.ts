@@ -13,13 +13,15 @@ function formerFolder({ media }: TimelineFile, { assets }: AssetIndex): string |
 }
 
 /** What plays backwards lies in the project, wherever the media do: there it is made again when it is missing. */
-function ownCopy(file: string, projectPath: string): string {
-  const [inside] = /\/cache\/reversed\/[^/]+$/.exec(withSlashes(filePathOf(file))) ?? []
-  return inside ? join(projectPath, inside) : file
-}
+export const withOwnCopies = <Saved>(saved: Saved, projectPath: string): Saved =>
+  withTexts(saved, (file, name) => {
+    if (name !== 'reversedMediaPath') return file
+    const [inside] = /\/cache\/reversed\/[^/]+$/.exec(withSlashes(filePathOf(file))) ?? []
+    return inside ? join(projectPath, inside) : file
+  })
 
 /** Clips name their files by absolute paths, which end when a project is moved, restored or copied. */
 export function relocate(timeline: TimelineFile, index: AssetIndex, projectPath: string): TimelineFile {
   const moved = inNewPlace(timeline, formerFolder(timeline, index) ?? projectPath, projectPath)
-  return withTexts(moved, (text, name) => (name === 'reversedMediaPath' ? ownCopy(text, projectPath) : text))
+  return withOwnCopies(moved, projectPath)
 }

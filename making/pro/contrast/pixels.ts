@@ -1,5 +1,5 @@
-import { filePathOf } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
+import { clipFile } from '@/common/timeline'
 import { type DesktopApi, desktop } from '@/host/bridge'
 import { lightOf } from './colours'
 
@@ -11,9 +11,6 @@ export type PixelReader = (
   media: MediaItem | undefined,
   sourceTime: number,
 ) => Promise<Uint8ClampedArray | null>
-
-export const sourcePathOf = (clip: TimelineClip, media: MediaItem | undefined): string =>
-  filePathOf(media?.path || media?.url || clip.path || clip.url)
 
 /** How bright a frame is at a place, 0 to 1 across and down. */
 export function pixelLuminance(pixels: ArrayLike<number>, u: number, v: number): number {
@@ -44,7 +41,7 @@ type Api = { ffmpegEncodeAPI: Pick<DesktopApi['ffmpegEncodeAPI'], 'frameStrip'> 
 export function realPixelReader(api: Api = desktop()): PixelReader {
   let last = { path: '', first: 0, count: 0, data: new Uint8Array() as Uint8Array }
   return async (clip, media, sourceTime) => {
-    const path = sourcePathOf(clip, media)
+    const path = clipFile(clip, media)
     if (!path) return null
     const isStill = clip.type === 'image'
     const wanted = isStill ? 0 : Math.floor(sourceTime / STEP_S + 1e-6)

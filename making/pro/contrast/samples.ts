@@ -1,8 +1,8 @@
 import { canvasOf, clipEnd, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
-import { mediaFrameRate, mediumTime, shownFrameTime } from '@/common/timeline'
+import { clipFile, mediaFrameRate, mediumTime, shownFrameTime } from '@/common/timeline'
 import { type Shown, shownBy } from './behind'
 import { luminance } from './colours'
-import { type PixelReader, pixelLuminance, sourcePathOf } from './pixels'
+import { type PixelReader, pixelLuminance } from './pixels'
 import { textBox } from './textBox'
 
 export interface LuminanceSample {
@@ -59,7 +59,7 @@ export async function samplesBehind(
   async function frameOf(clip: TimelineClip, at: number) {
     const medium = mediumOf(clip)
     const time = sourceTime(clip, medium, at)
-    const file = sourcePathOf(clip, medium) || clip.id
+    const file = clipFile(clip, medium) || clip.id
     const key = clip.type === 'image' ? file : `${file} ${time.toFixed(1)}`
     if (!frames.has(key)) frames.set(key, await readPixels(clip, medium, time))
     return frames.get(key)!

@@ -1,8 +1,7 @@
 import { useEffect, useSyncExternalStore } from 'react'
 import { toLocalMediaUrl } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
-import { mediumTime, sourceTimeAt } from '@/common/timeline'
-import { mediaSourcePath } from '../mediaPath'
+import { clipFile, mediumTime, sourceTimeAt } from '@/common/timeline'
 
 interface FilmFrame {
   /** Source seconds. */
@@ -56,7 +55,7 @@ export function useFilmstrip(
   media: MediaItem | undefined,
   projectPath: string | null,
 ): FilmFrame[] | undefined {
-  const path = clip.type === 'video' ? clip.path || mediaSourcePath(clip, media) : null
+  const path = clip.type === 'video' ? clipFile(clip, media) : null
   const duration = media?.duration || clip.originalDuration || clip.duration
   const mediaId = clip.mediaId || media?.id || clip.id
   const waits = media ? isWaitingForProxy(media) : false
