@@ -13,6 +13,7 @@ import type {
   SeriesBible,
   ShotLayout,
   Storyboard,
+  StoryContext,
   StyleBible,
   WorldState,
 } from '@/making/script'
@@ -254,6 +255,8 @@ export interface AutoVideoManifest {
   }
   referenceStyle: ReferenceStyle | null
   storyboard: Storyboard | null
+  /** What the script was written from; a revision must know it. */
+  storyContext?: StoryContext
   assets: AutoAssets
 
   /** Which steps have ended. */

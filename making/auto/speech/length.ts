@@ -36,13 +36,14 @@ export async function fitLength(
   const { engine, seamless } = factsOf(run)
   deps.tell({ phase: 'script', status: 'running', done: 0, total: 1, stage: 'revise' })
   await releaseEngines(deps, ctl)
-  const { scenes, warnings } = await reviseScript({
+  const { scenes, warnings, storyContext } = await reviseScript({
     storyboard,
     brief,
     transport,
     engine,
     measuredLineSeconds,
     deltaSeconds: delta,
+    storyContext: run.storyContext,
     throwIfCancelled: ctl.throwIfStopped,
   })
   for (const message of warnings) deps.tell({ phase: 'warning', message })
@@ -69,6 +70,6 @@ export async function fitLength(
       return asset ? [[line.id, asset]] : []
     }),
   )
-  await ctl.keep({ storyboard: revised, isFitted: true, assets: { ...assets, lines } })
+  await ctl.keep({ storyboard: revised, storyContext, isFitted: true, assets: { ...assets, lines } })
   return true
 }

@@ -163,6 +163,6 @@ export const script: AutoStep = {
       warnings: [...written.warnings, ...read.warnings],
       offTarget: fit.needsRevision ? fit.deltaSeconds : 0,
     })
-    return { storyboard, research }
+    return { storyboard, research, storyContext: written.storyContext }
   },
 }

@@ -15,6 +15,10 @@ const DU = /(?<!\p{L})(?:du|dich|dir|dein(?:e[nmr]?)?|ihr|euch|euer|eure[nmr]?)(
 // At the beginning of a sentence "Sie" may just as well be somebody else.
 const SIE = /(?<!^|[.!?…]["“”»«’'‘)]?\s)(?<!\p{L})Sie(?!\p{L})|(?<!\p{L})(?:Ihnen|Ihr(?:e[nmr]?)?)(?!\p{L})/u
 
+/** In other languages nobody can tell whom a sentence speaks of. */
+export const isAddressKnown = (language?: string | null): boolean =>
+  !language || /^(?:de|en)\b/.test(language)
+
 export const speaksAsI = (sentence: string, language?: string | null): boolean =>
   FIRST[language === 'de' ? 'de' : 'en'].test(sentence)
 

@@ -5,7 +5,7 @@ import { callName, firstVoicedCharacter } from '../words/characters'
 import { contentWords, saysSame } from '../words/sameness'
 import { withoutQuoted, wordsOf } from '../words/sentences'
 import { cleanText, wholeWords } from '../words/values'
-import { speaksAsI, speaksToViewer } from './address'
+import { isAddressKnown, speaksAsI, speaksToViewer } from './address'
 
 export interface FormContext {
   entities: readonly Entity[]
@@ -47,7 +47,10 @@ function productFaults(sentences: Sentences, { entities, form, spine, language }
   const faults: string[] = []
   const isHook =
     wordsOf(first).length <= 12 &&
-    (first.endsWith('?') || namesProduct(first) || speaksToViewer(first, language))
+    (!isAddressKnown(language) ||
+      first.endsWith('?') ||
+      namesProduct(first) ||
+      speaksToViewer(first, language))
   if (form.shots.hookShot && !isHook)
     faults.push(
       `The first sentence ("${first}") is not a hook. Open with at most twelve words that stop the viewer: a question to them, a bold claim, or the product itself in the moment it works.`,
@@ -73,12 +76,17 @@ function productFaults(sentences: Sentences, { entities, form, spine, language }
 export function narratorFaults(sentences: Sentences, context: FormContext): string[] {
   const { form, language } = context
   if (sentences.length === 0) return []
-  const faults = form.speaker === 'protagonist' ? protagonistFaults(sentences, context) : []
-  if (form.address === 'viewer' && !sentences.some((sentence) => speaksToViewer(sentence, language)))
+  const isKnown = isAddressKnown(language)
+  const faults = isKnown && form.speaker === 'protagonist' ? protagonistFaults(sentences, context) : []
+  if (
+    isKnown &&
+    form.address === 'viewer' &&
+    !sentences.some((sentence) => speaksToViewer(sentence, language))
+  )
     faults.push(
       'Nothing here speaks to the viewer. This kind of video is addressed to one person watching: say "you" — at least once, naturally.',
     )
-  if (form.address === 'none' && form.speaker !== 'protagonist') {
+  if (isKnown && form.address === 'none' && form.speaker !== 'protagonist') {
     const own = withoutQuoted(sentences).findIndex((sentence) => speaksAsI(sentence, language))
     if (own >= 0)
       faults.push(

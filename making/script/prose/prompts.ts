@@ -54,6 +54,12 @@ const THREAD_RULE =
 
 const TELLS = new Set(['story', 'vlog', 'advert', 'travel', 'naturedoc'])
 
+/** Whoever writes the words has to know it: prices, dates, names and a tone of voice stand nowhere else. */
+export const orderText = ({ prompt }: Pick<ScriptBrief, 'prompt'>): string =>
+  prompt.trim()
+    ? `THE ORDER, word for word — what it says of names, prices, dates, of how to speak, and of words to be said exactly so, holds; directions for the pictures are no words to be spoken:\n${prompt.trim()}`
+    : ''
+
 export interface Draft {
   previous?: string
   faults?: readonly string[]
@@ -76,6 +82,7 @@ export function proseUserPrompt(request: ProseRequest): string {
   return [
     `TITLE: ${title || brief.prompt}`,
     logline ? `IN ONE LINE: ${logline}` : '',
+    orderText(brief),
     '',
     spineDigest(spineFor(brief.videoTypeId, { episodeNo: brief.episodeNo }), spine),
     '',
@@ -88,7 +95,10 @@ export function proseUserPrompt(request: ProseRequest): string {
     TELLS.has(videoTypeFor(brief.videoTypeId).id) ? THREAD_RULE : FLOW_RULE,
     '',
     ...(series
-      ? [`WHAT IS KNOWN — take facts, names and numbers from here, and none from elsewhere:\n${series}`, '']
+      ? [
+          `WHAT IS KNOWN — take facts, names and numbers from here and from the order, and none from elsewhere:\n${series}`,
+          '',
+        ]
       : []),
     names ? `Things and people that will be shown, so name them by these names: ${names}` : '',
     '',

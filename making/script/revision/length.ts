@@ -4,9 +4,9 @@ import { videoTypeFor } from '../kinds'
 import type { Outline } from '../outline'
 import { type ScriptProgress, writeShotsForScenes } from '../pictures'
 import type { ClipEngine, Scene, ScriptBrief, Storyboard } from '../records'
-import { rememberStory, type StoryContext, storyContextOf } from '../run/storyContext'
+import { NO_CONTEXT, type StoryContext } from '../run/storyContext'
 import { type Words, type WordsRequest, writeDialogue, writeNarration } from '../run/words'
-import { type Screenplay, storyboardToScreenplay } from '../screenplay'
+import { storyboardToScreenplay } from '../screenplay'
 import { allLines, spokenLines } from '../storyboard'
 import { lineSpeechSeconds, type Measured } from '../timing'
 import { type OutlineRow, rowPlace, scenesToScriptText } from '../words/sceneRows'
@@ -26,14 +26,15 @@ interface RevisionRequest extends Pick<AttemptListeners, 'onRequestId'> {
   measuredLineSeconds?: Measured | null
   onProgress?: ScriptProgress
   throwIfCancelled?: () => void
-  storyContext?: Partial<StoryContext> | null
+  storyContext?: StoryContext
 }
 
 interface Revision {
   /** Null when nothing changed. */
   scenes: Scene[] | null
   warnings: string[]
-  screenplay?: Screenplay
+  /** As it is now. */
+  storyContext?: StoryContext
 }
 
 interface Change {
@@ -90,7 +91,7 @@ const dialogueFault = (seconds: number, words: number): string =>
 async function rewrite(request: RevisionRequest, change: Change, warnings: string[]): Promise<Revision> {
   const { storyboard, brief, transport, onRequestId, onProgress, throwIfCancelled, engine } = request
   const { entities } = storyboard
-  const context: StoryContext = { ...storyContextOf(brief), ...request.storyContext }
+  const context = request.storyContext ?? NO_CONTEXT
   const rows = rowsOf(storyboard, context)
   const outline: Outline = {
     title: storyboard.title,
@@ -144,6 +145,14 @@ async function rewrite(request: RevisionRequest, change: Change, warnings: strin
     .reduce((sum, { kind, text }) => sum + (kind === 'beat' ? 0 : wordsOf(text).length), 0)
   const isWhole = words.rawScenes.length >= storyboard.scenes.length
   if (!isWhole || said < (change.current + change.words) / 2) throw new Error('Die neue Fassung brach ab.')
+  const [was, done] = change.words > 0 ? ['kurz', 'ergänzt'] : ['lang', 'gekürzt']
+  const made = said - change.current
+  const title = dialogue ? 'Drehbuch' : 'Skript'
+  if (made * Math.sign(change.words) < FEWEST_WORDS)
+    return {
+      scenes: null,
+      warnings: [`Das ${title} ist ${seconds} s zu ${was}, und das Sprachmodell hat es nicht ${done}.`],
+    }
   warnings.push(...words.warnings)
 
   const scenes = await writeShotsForScenes({
@@ -158,13 +167,9 @@ async function rewrite(request: RevisionRequest, change: Change, warnings: strin
     engine,
   })
   if (scenes.length === 0) return { scenes: null, warnings }
-  const { screenplay } = words
-  if (screenplay) rememberStory(brief, { rows: outline.rows, screenplay })
-  const [was, done] = change.words > 0 ? ['kurz', 'ergänzt'] : ['lang', 'gekürzt']
-  warnings.push(
-    `Das ${dialogue ? 'Drehbuch' : 'Skript'} war ${seconds} s zu ${was} — um etwa ${Math.abs(change.words)} Wörter ${done}.`,
-  )
-  return { scenes, warnings, ...(screenplay && { screenplay }) }
+  warnings.push(`Das ${title} war ${seconds} s zu ${was} — um ${Math.abs(made)} Wörter ${done}.`)
+  const screenplay = words.screenplay ?? context.screenplay
+  return { scenes, warnings, storyContext: { ...context, rows: outline.rows, screenplay } }
 }
 
 /** Rewrites a script whose recorded words are too long or too short for the video. */

@@ -11,9 +11,10 @@ async function writtenFrom(sample: ScriptSample) {
   const model = scriptedTransport((request) => sampleAnswer(sample, request)!)
   const brief: ScriptBrief = { ...DEFAULT_SCRIPT_BRIEF, ...sample.brief }
   const script = await writeStoryboard({ brief, transport: model.transport })
+  const { storyContext } = script
   const { storyboard } = storyboardFromModel({ ...script.outline, ...script }, { brief })
   model.requests.length = 0
-  return { ...model, brief, storyboard: storyboard! }
+  return { ...model, brief, storyContext, storyboard: storyboard! }
 }
 
 const measured = (storyboard: Parameters<typeof allLines>[0], wordsPerSecond: number) =>
@@ -25,33 +26,46 @@ test.each([
     10,
     'It is 10 seconds too SHORT. Extend it by about 20 words',
     20,
-    'war 10 s zu kurz — um etwa 20 Wörter ergänzt.',
+    (text: string) =>
+      text.replace('\n\n', ` Es steht still, ${'wartet lange, '.repeat(8)}und geht dann.\n\n`),
+    /^Das Skript war 10 s zu kurz — um 2\d Wörter ergänzt\.$/,
   ],
   [
     'too long',
     -10,
     'It is 10 seconds too LONG. Shorten it by about 20 words',
     -20,
-    'war 10 s zu lang — um etwa 20 Wörter gekürzt.',
+    (text: string) => text.replace(/\s[^.!?]+[.!?](?=\n\n|\s*$)/g, ''),
+    /^Das Skript war 10 s zu lang — um \d+ Wörter gekürzt\.$/,
   ],
-])('a script that is %s is rewritten to its length', async (_, deltaSeconds, fault, change, warning) => {
-  const { transport, requests, brief, storyboard } = await writtenFrom(ZEBRA)
-  const measuredLineSeconds = measured(storyboard, 2)
-  const revision = await reviseScript({ storyboard, brief, transport, deltaSeconds, measuredLineSeconds })
-  expect(revision.scenes).toHaveLength(3)
-  expect(revision.warnings.at(-1)).toBe(`Das Skript ${warning}`)
-  const asked = String(requests[0]!.messages[1]!.content)
-  expect(asked).toContain(fault)
-  expect(asked).toContain(`LENGTH: ${115 + change} words in total`)
-  expect(asked).toContain('Ein Zebra versteckt sich in der Savanne')
-  expect(asked).toContain('[this paragraph delivers "links"]')
-})
+])(
+  'a script that is %s is rewritten to its length',
+  async (_, deltaSeconds, fault, change, rewrite, warning) => {
+    const { brief, storyboard, storyContext } = await writtenFrom(ZEBRA)
+    const { transport, requests } = scriptedTransport((request) => {
+      const answer = sampleAnswer(ZEBRA, request)!
+      return answer.startsWith('{') ? answer : rewrite(answer)
+    })
+    const measuredLineSeconds = measured(storyboard, 2)
+    const options = { storyboard, brief, storyContext, deltaSeconds, measuredLineSeconds }
+    const revision = await reviseScript({ ...options, transport })
+    expect(revision.scenes).toHaveLength(3)
+    expect(revision.warnings.at(-1)).toMatch(warning)
+    const asked = String(requests[0]!.messages[1]!.content)
+    expect(asked).toContain(fault)
+    expect(asked).toContain(`LENGTH: ${115 + change} words in total`)
+    expect(asked).toContain('Ein Zebra versteckt sich in der Savanne')
+    expect(asked).toContain('[this paragraph delivers "links"]')
+  },
+)
 
-test('an episode keeps its scenes and goals when it is rewritten', async () => {
-  const { transport, requests, brief, storyboard } = await writtenFrom(BAKERY)
-  const revision = await reviseScript({ storyboard, brief, transport, deltaSeconds: -8 })
-  expect(revision.screenplay!.scenes).toHaveLength(3)
-  expect(revision.warnings.at(-1)).toMatch(/^Das Drehbuch war 8 s zu lang/)
+test('an episode is rewritten with its scenes and goals, and one that stays as long is called so', async () => {
+  const { transport, requests, brief, storyboard, storyContext } = await writtenFrom(BAKERY)
+  const revision = await reviseScript({ storyboard, brief, storyContext, transport, deltaSeconds: -8 })
+  expect(revision).toEqual({
+    scenes: null,
+    warnings: ['Das Drehbuch ist 8 s zu lang, und das Sprachmodell hat es nicht gekürzt.'],
+  })
   const asked = String(requests[0]!.messages[1]!.content)
   expect(asked).toContain('"goal":"Der Verkauf liegt auf dem Tisch."')
   expect(asked).toContain('It is 8 seconds too LONG. Cut about')

@@ -1,4 +1,3 @@
-import type { ScriptBrief } from '../records'
 import type { Screenplay } from '../screenplay'
 import type { OutlineRow } from '../words/sceneRows'
 
@@ -6,17 +5,8 @@ import type { OutlineRow } from '../words/sceneRows'
 export interface StoryContext {
   /** The story so far and other facts. */
   series: string
-  rows: OutlineRow[]
+  rows: readonly OutlineRow[]
   screenplay: Screenplay | null
 }
 
-// It goes with its brief.
-const contexts = new WeakMap<object, StoryContext>()
-
-const EMPTY: StoryContext = { series: '', rows: [], screenplay: null }
-
-export const storyContextOf = (brief: ScriptBrief): StoryContext => contexts.get(brief) ?? EMPTY
-
-export function rememberStory(brief: ScriptBrief, known: Partial<StoryContext>): void {
-  contexts.set(brief, { ...storyContextOf(brief), ...known })
-}
+export const NO_CONTEXT: StoryContext = { series: '', rows: [], screenplay: null }

@@ -4,13 +4,12 @@ import { maxStepsFor, type Outline, outlineSystemPrompt, outlineUserPrompt, scen
 import { type ScriptProgress, writeShotsForScenes } from '../pictures'
 import type { ClipEngine, Entity, Scene, ScriptBrief, StyleBible } from '../records'
 import { applyWhoPlaysWhom, askWhoPlaysWhom } from '../reference'
-import type { Screenplay } from '../screenplay'
 import { EMPTY_STYLE } from '../storyboard'
 import { cleanText } from '../words/values'
 import { type KnownStory, knownTexts } from './known'
 import { type OutlineReading, readOutline } from './outline'
 import { type Research, researchedEntities } from './research'
-import { rememberStory } from './storyContext'
+import type { StoryContext } from './storyContext'
 import { writeWords } from './words'
 
 interface WriteRequest extends KnownStory, Pick<AttemptListeners, 'onRequestId'> {
@@ -32,9 +31,9 @@ interface WrittenScript {
   styleBible: StyleBible
   entities: Entity[]
   spine: Record<string, unknown> | null
-  /** Of an episode whose people talk. */
-  screenplay?: Screenplay
   scenes: Scene[]
+  /** For whoever revises it. */
+  storyContext: StoryContext
   /** What is weak; German. */
   warnings: string[]
 }
@@ -87,7 +86,6 @@ export async function writeStoryboard(request: WriteRequest): Promise<WrittenScr
   const { brief, transport, engine, onProgress, throwIfCancelled, onRequestId } = request
   const { styleFallback = EMPTY_STYLE, styleLocked = false } = request
   const { forPlan, forWords } = knownTexts(request, brief, videoTypeFor(brief.videoTypeId).dialogue)
-  rememberStory(brief, { series: forWords, rows: [], screenplay: null })
 
   onProgress?.('outline', 0, 1)
   throwIfCancelled?.()
@@ -119,7 +117,6 @@ export async function writeStoryboard(request: WriteRequest): Promise<WrittenScr
   })
   warnings.push(...words.warnings)
   onProgress?.('prose', 1, 1)
-  rememberStory(brief, { rows: plan.rows, screenplay: words.screenplay ?? null })
 
   const scenes = await writeShotsForScenes({
     rawScenes: words.rawScenes,
@@ -138,7 +135,7 @@ export async function writeStoryboard(request: WriteRequest): Promise<WrittenScr
     styleBible: styleLocked ? { ...styleFallback } : styleOf(plan.outline.style_bible, styleFallback),
     entities,
     spine: plan.spine,
-    ...(words.screenplay && { screenplay: words.screenplay }),
+    storyContext: { series: forWords, rows: plan.rows, screenplay: words.screenplay ?? null },
     scenes,
     warnings,
   }

@@ -79,7 +79,7 @@ export async function askForScreenplay(question: ScreenplayQuestion): Promise<Sc
     const draft = await askModelJson<Draft>({
       transport,
       system,
-      user: screenplayUserPrompt({ outline, entities, targetSeconds, previous, faults, series }),
+      user: screenplayUserPrompt({ brief, outline, entities, targetSeconds, previous, faults, series }),
       temperature: 0.6,
       maxTokens: roomFor(TOKENS_PER_SECOND * targetSeconds),
       attempts: tries,

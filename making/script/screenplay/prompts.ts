@@ -1,6 +1,7 @@
 import { DELIVERY_TAGS, languageName } from '@/common/speech'
 import { type StorySpine, writingVoiceFor } from '../kinds'
 import type { Outline } from '../outline'
+import { orderText } from '../prose'
 import type { Entity, ScriptBrief } from '../records'
 import { namedCharacters } from '../words/characters'
 import { rowPlace } from '../words/sceneRows'
@@ -50,6 +51,7 @@ export function screenplaySystemPrompt(
 }
 
 interface UserPrompt {
+  brief: Pick<ScriptBrief, 'prompt'>
   outline: Outline
   entities: readonly Entity[]
   targetSeconds: number
@@ -59,7 +61,7 @@ interface UserPrompt {
 }
 
 export function screenplayUserPrompt(prompt: UserPrompt): string {
-  const { outline, entities, targetSeconds, faults = [], previous, series } = prompt
+  const { brief, outline, entities, targetSeconds, faults = [], previous, series } = prompt
   const ofKind = (kind: Entity['kind']) => entities.filter((entity) => entity.kind === kind)
   const cast = namedCharacters(entities).map(({ id, name, voice, gear }) => ({
     id,
@@ -88,6 +90,7 @@ export function screenplayUserPrompt(prompt: UserPrompt): string {
   return [
     ...(series ? [series, ''] : []),
     `EPISODE: ${outline.title}${outline.logline && ` — ${outline.logline}`}`,
+    orderText(brief),
     `THE SPINE: ${JSON.stringify(outline.spine ?? {})}`,
     `THE CAST (ids to use in "in_frame"; "speaks": false = present and silent): ${JSON.stringify(cast)}`,
     `THE PLACES: ${JSON.stringify(places)}`,

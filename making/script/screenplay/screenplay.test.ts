@@ -209,7 +209,7 @@ test('a finished script reads as its screenplay again', () => {
 
 test('a long episode gets the room that it needs, from models that have it', async () => {
   const { transport, requests } = scriptedTransport(({ max_tokens = 0 }) =>
-    max_tokens > 4096 ? { ok: false, error: 'Upstream HTTP 400: max_tokens' } : written,
+    max_tokens > 4096 ? { ok: false, status: 400, error: 'max_tokens' } : written,
   )
   const checks = { flowCheck: false, factsCheck: false, attempts: 1 }
   const answer = await askForScreenplay({ ...question, ...checks, transport, targetSeconds: 180 })

@@ -37,24 +37,53 @@ const WORD_VALUES = valuesOf(ORDINALS, NUMBERS)
 const bounded = (pattern: string) => new RegExp(`(?<![\\p{L}\\p{N}])(?:${pattern})(?![\\p{L}\\p{N}])`, 'u')
 const anyOf = (words: ReadonlyMap<string, number>) => [...words.keys()].join('|')
 
-const BY_DIGITS = bounded(`${EPISODE} ?(?:nr\\.?|no\\.?|#)? ?(\\d{1,2})`)
-const BY_ORDINAL = bounded(`(${anyOf(ORDINAL_VALUES)}) ${EPISODE}`)
-const BY_WORD = bounded(`${EPISODE} (${anyOf(WORD_VALUES)})`)
+const ROMAN: Readonly<Record<string, number>> = {
+  ii: 2,
+  iii: 3,
+  iv: 4,
+  v: 5,
+  vi: 6,
+  vii: 7,
+  viii: 8,
+  ix: 9,
+  x: 10,
+}
 
-const GOES_ON = [
-  bounded(`(?:nächste[rsn]?|neue|weitere|next|new|another|following) ${EPISODE}`),
-  bounded('fortsetzung|fortsetzen|fortführen|fortgesetzt|sequel|follow-up'),
-  bounded('weitererzähl\\p{L}*|continu\\p{L}+'),
-  bounded('geht(?: es)? weiter|what happens next|wie es weitergeht'),
+const NAMED = [
+  bounded(`${EPISODE} ?(?:nr\\.?|no\\.?|#)? ?(\\d{1,2})`),
+  bounded(`(\\d{1,2})\\. ?${EPISODE}`),
+  bounded(`(${anyOf(ORDINAL_VALUES)}) ${EPISODE}`),
+  bounded(`${EPISODE} (${anyOf(WORD_VALUES)}|${Object.keys(ROMAN).join('|')})`),
 ]
+/** "Im zweiten Teil" speaks of a part of the film itself. */
+const WITHIN = /(?:^|\s)(?:im|am|beim|vom|des|jede[rnms]?|in the|of the)(?:\s\p{L}+)?\s*$/u
+
+const ASKS =
+  '(?:(?:bitte|ich|wir|möchten?|will|wollen|brauche?n?|mache?|erstelle?|schreibe?|drehe?|erzähle?|produziere?|mir|uns|jetzt|und|nun|noch|die|den|das|der|eine?n?|kannst|du|please|i|we|want|need|make|create|write|me|us|now|and|the|an?) )*'
+const GOES_ON = [
+  new RegExp(
+    `^${ASKS}(?:nächste[rsn]?|neue|weitere|next|new|another|following) ${EPISODE}(?![\\p{L}\\p{N}]| (?:jede|pro|every|each))`,
+    'u',
+  ),
+  new RegExp(
+    `^${ASKS}(?:continue|continuation|weitererzähl\\p{L}*|erzähl\\p{L}* .{0,40}weiter)(?!\\p{L})`,
+    'u',
+  ),
+  bounded('fortsetzung|fortsetzen|fortführen|fortgesetzt|sequel|follow-up'),
+  bounded('geht (?:.{0,40} )?weiter|what happens next|wie (?:es|.{0,40}) weitergeht'),
+]
+
+/** What a request asks for at first; what comes later tells of the film. */
+const firstSentence = (text: string) => text.split(/(?<=[^\d\s.]{2}[.!?])(?<!\b(?:nr|no)\.)\s|\n/u)[0]!
 
 /** Whether a request asks for a further episode, and for which; null when it asks for something new. */
 export function detectEpisodeRequest(prompt?: string | null): { episodeNo: number | null } | null {
-  const text = (prompt ?? '').toLowerCase().replace(/\s+/g, ' ').trim()
+  const text = firstSentence((prompt ?? '').toLowerCase().trim()).replace(/\s+/g, ' ')
   if (!text) return null
-  const found = BY_DIGITS.exec(text)?.[1] ?? BY_ORDINAL.exec(text)?.[1] ?? BY_WORD.exec(text)?.[1]
-  if (found) {
-    const episodeNo = WORD_VALUES.get(found) ?? Number(found)
+  const found = NAMED.map((pattern) => pattern.exec(text)).find((match) => match !== null)
+  if (found && !WITHIN.test(text.slice(0, found.index))) {
+    const named = found[1]!
+    const episodeNo = WORD_VALUES.get(named) ?? ROMAN[named] ?? Number(named)
     return episodeNo >= 2 ? { episodeNo } : null
   }
   return GOES_ON.some((pattern) => pattern.test(text)) ? { episodeNo: null } : null

@@ -44,6 +44,17 @@ test.each([
   ['Fortsetzung bitte', { episodeNo: null }],
   ['the next episode', { episodeNo: null }],
   ['Ein Film über Teilchen', null],
+  ['Die 2. Folge', { episodeNo: 2 }],
+  ['2. Teil bitte', { episodeNo: 2 }],
+  ['Königsmacht, Teil II: Der Verrat', { episodeNo: 2 }],
+  ['In Folge 3 soll Anna heiraten', { episodeNo: 3 }],
+  ['Wie geht die Geschichte weiter?', { episodeNo: null }],
+  ['Kannst du mir bitte die nächste Folge machen?', { episodeNo: null }],
+  ['Zwei Schwestern erben einen Hof. Im ersten Teil streiten sie, im zweiten Teil nicht.', null],
+  ['Zwei Schwestern, die im ersten Teil streiten und sich im zweiten Teil versöhnen', null],
+  ['Zeig im ersten Teil 3 Leute', null],
+  ['Trailer für meinen Kanal: neue Folge jede Woche', null],
+  ['One continuous drone shot', null],
 ])('"%s" asks for %j', (prompt, request) => {
   expect(detectEpisodeRequest(prompt)).toEqual(request)
 })

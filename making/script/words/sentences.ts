@@ -26,6 +26,22 @@ const ABBREVIATIONS = [
   'Nr.',
   'Mio.',
   'Mrd.',
+  'geb.',
+  'gest.',
+  'inkl.',
+  'exkl.',
+  'zzgl.',
+  'abzgl.',
+  'sog.',
+  'evtl.',
+  'ggf.',
+  'vgl.',
+  'bspw.',
+  'Tel.',
+  'Str.',
+  'Hr.',
+  'Fr.',
+  'Frl.',
   // What comes after them may end a sentence.
   'v. Chr',
   'n. Chr',
@@ -34,6 +50,9 @@ const ABBREVIATION = new RegExp(
   `(?<!\\p{L})(?:${ABBREVIATIONS.map((text) => text.replaceAll('.', '\\.')).join('|')})`,
   'gu',
 )
+/** "Bergstr. 5", "J. S. Bach" and "Anna F. Berger", but not "Vitamin C." */
+const IN_NAMES =
+  /\p{L}str\.(?=\s\d)|(?<!\p{L})(?<!(?:Vitamin|Plan|Typ|Type|Klasse|Class|Gruppe|Group|Punkt|Teil|Part|Hepatitis|Option)\s)\p{Lu}\.(?=\s\p{Lu}(?:\.|\p{Ll}))/gu
 const POINT = '\ue000'
 const closed = (text: string) => text.replaceAll('.', POINT)
 
@@ -45,6 +64,7 @@ export function splitSentences(text?: string | null): string[] {
   const plain = (text ?? '').replace(/\s+/g, ' ').trim()
   return plain
     .replace(ABBREVIATION, closed)
+    .replace(IN_NAMES, closed)
     .replace(ORDINALS, closed)
     .split(BETWEEN_SENTENCES)
     .map((sentence) => sentence.replaceAll(POINT, '.').trim())

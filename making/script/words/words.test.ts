@@ -18,6 +18,8 @@ test.each([
   ['Er rief: "Halt!" Niemand kam … Gut so.', 3],
   ['Am 3. Oktober 1990 war es so weit. Im 19. Jahrhundert nicht. Es war 1990. Dann kam er.', 4],
   ['Um 500 v. Chr. lebten hier 2 Mio. Menschen. Seit 12. März kommen sie in die 5. Klasse.', 2],
+  ['J. S. Weber schrieb hier seine Lieder. Anna F. Berger, geb. Müller, kam 1963 in die Bergstr. 5.', 2],
+  ['Am 3. Advent kam sie. Orangen haben viel Vitamin C. Kinder mögen sie.', 3],
 ])('sentences of "%s"', (text, count) => {
   expect(splitSentences(text)).toHaveLength(count)
 })
