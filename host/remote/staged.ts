@@ -1,7 +1,7 @@
-import { createReadStream, readFileSync, statSync } from 'node:fs'
+import { readFileSync, statSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { Transform } from 'node:stream'
-import { createSharedWork, messageOf, writeJsonFile } from '@/host/ground'
+import { createSharedWork, messageOf, openFile, writeJsonFile } from '@/host/ground'
 import { notifyPages } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
 import { askPcJson } from './ask'
@@ -95,7 +95,7 @@ async function upload(pc: PcPlace, path: string, signal?: AbortSignal): Promise<
   const name = basename(path)
   const query = new URLSearchParams({ name })
   const progress = counted(name, size)
-  const file = createReadStream(path)
+  const file = (await openFile(path)).createReadStream()
   file.once('error', (error) => progress.destroy(error))
   try {
     const copy = await askPcJson<StagedFile>(pc, `/files?${query}`, {

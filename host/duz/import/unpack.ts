@@ -1,10 +1,10 @@
-import { createReadStream, createWriteStream, existsSync } from 'node:fs'
+import { createWriteStream, existsSync } from 'node:fs'
 import { readdir, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { createGunzip } from 'node:zlib'
 import { extract } from 'tar-stream'
-import { ensureFolder, freeBytes, messageOf } from '@/host/ground'
+import { ensureFolder, freeBytes, messageOf, openFile } from '@/host/ground'
 import { runProgram } from '@/host/ground/process'
 
 /** Where an entry belongs, without the folder that all lie in; null for what would lie outside. */
@@ -30,7 +30,7 @@ async function requireRoom(folder: string, bytes = 0) {
 /** Links are left out: what comes behind one would be written wherever it leads. */
 async function readArchive(archive: string, folder: string): Promise<void> {
   const entries = extract()
-  const reading = pipeline(createReadStream(archive), createGunzip(), entries)
+  const reading = pipeline((await openFile(archive)).createReadStream(), createGunzip(), entries)
   // Whoever reads the entries hears of it too.
   reading.catch(() => {})
   for await (const entry of entries) {

@@ -1,3 +1,7 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { failureOf, runProgram } from '.'
 
@@ -49,6 +53,16 @@ test('a cancelled program may put its things in order, but not for ever', async 
   expect(await cancelled("process.on('SIGTERM', () => process.exit(7))")).toMatchObject({ code: 7 })
   cancelOnce = new AbortController()
   expect(await cancelled("process.on('SIGTERM', () => {})")).toMatchObject({ killedBy: 'SIGKILL' })
+})
+
+test('a pipe in the place of a film is told, not waited for', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'zq-pipe-'))
+  const pipe = join(folder, 'film.mp4')
+  execFileSync('mkfifo', [pipe])
+  const runs = [runProgram('ffmpeg', ['-i', pipe, '-f', 'null', '-']), runProgram('ffprobe', [pipe])]
+  for (const answer of await Promise.all(runs))
+    expect(failureOf('tool', answer)).toBe(`„${pipe}“ ist keine Datei.`)
+  rmSync(folder, { recursive: true })
 })
 
 test('a program that is not there is an answer, not an exception', async () => {

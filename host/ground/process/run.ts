@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process'
 import { constants, setPriority } from 'node:os'
 import { currentOwners } from './owner'
+import { pipeAmong } from './pipes'
 import { spawnTied, startFailure } from './tied'
 
 export interface RunOptions {
@@ -38,7 +39,9 @@ export interface RunResult {
 }
 
 /** Runs a program to its end, without a shell. Never fails: the result tells how it went. */
-export function runProgram(program: string, args: readonly string[], options: RunOptions = {}) {
+export async function runProgram(program: string, args: readonly string[], options: RunOptions = {}) {
+  // Whoever feeds a program needs it at once.
+  const pipe = !options.onStart && (await pipeAmong(program, args))
   const { maxOutput = 512 * 1024 * 1024, errorTail = 64 * 1024 } = options
   const signals = [...(options.signal ? [options.signal] : []), ...currentOwners()]
   const isCancelled = () => signals.some(({ aborted }) => aborted)
@@ -72,6 +75,7 @@ export function runProgram(program: string, args: readonly string[], options: Ru
     }
 
     if (isCancelled()) return settle({})
+    if (pipe) return settle({ spawnError: `„${pipe}“ ist keine Datei.` })
     try {
       child = spawnTied(program, args, {
         cwd: options.cwd,

@@ -27,8 +27,6 @@ async function measuredLength(path: string): Promise<number | null> {
  */
 export async function probe(path: string): Promise<Probed> {
   const found = await stat(path).catch(() => null)
-  // The program would wait for a pipe that nobody fills.
-  if (found?.isFIFO()) throw new Error(`„${path}“ ist keine Datei.`)
   const key = found && [path, found.ino, found.size, found.mtimeMs].join(':')
   const known = key && answers.get(key)
   if (known) return known

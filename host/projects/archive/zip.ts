@@ -1,6 +1,6 @@
 import { type FileHandle, open } from 'node:fs/promises'
 import { crc32 } from 'node:zlib'
-import { expectFile } from '@/host/ground'
+import { openFile } from '@/host/ground'
 
 const MOST = 0xffff_ffff
 /** Names are UTF-8. */
@@ -88,8 +88,7 @@ export class ZipWriter {
 
   /** A source that can't be opened leaves the archive as it was. */
   async addFile(name: string, source: string, onBytes: (bytes: number) => void = () => {}) {
-    await expectFile(source)
-    const file = await open(source)
+    const file = await openFile(source)
     try {
       await this.addOpen(name, file, onBytes)
     } finally {

@@ -1,9 +1,9 @@
-import { constants, createReadStream, createWriteStream } from 'node:fs'
+import { constants, createWriteStream } from 'node:fs'
 import { copyFile, lstat, mkdir, readdir, readlink, rm, symlink } from 'node:fs/promises'
 import { dirname, join, relative, resolve } from 'node:path'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { codeOf, isEqualOrUnder } from '@/host/ground'
+import { codeOf, isEqualOrUnder, openFile } from '@/host/ground'
 
 interface CopyOptions {
   /** By its name inside of the folder, with slashes. */
@@ -26,7 +26,7 @@ async function copyBytes(from: string, to: string, size: number, { onBytes, sign
       done(null, chunk)
     },
   })
-  const reading = createReadStream(from, { highWaterMark: 1024 * 1024 })
+  const reading = (await openFile(from)).createReadStream({ highWaterMark: 1024 * 1024 })
   await pipeline(reading, meter, createWriteStream(to, { flags: 'wx' }), { signal })
 }
 
