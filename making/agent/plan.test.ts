@@ -1,72 +1,110 @@
 import { expect, test } from 'vitest'
 import type { EditorAction } from '@/common/editing'
-import { layout } from '@/common/editing/testing'
-import { applyPlan, buildPlan } from './plan'
+import { clip, clipOf, layout, track } from '@/common/editing/testing'
+import type { EditorState } from '@/common/project'
+import { textOf } from '@/common/text'
+import { type AgentPlan, applyPlan, buildPlan } from './plan'
 import { readAgentReviewMode, recallPlan, rememberPlan } from './planMemory'
-import { localCheck, openProject } from './testing'
+import { beach, openProject, runScript, type Said } from './testing'
 
-const actions: EditorAction[] = [
-  { type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 2 } },
-  { type: 'DELETE_CLIP', payload: { clipId: 'a_b' } },
+/** What a model has staged for the user's word. */
+async function planned(calls: Said, state?: EditorState) {
+  const { history, project, result } = await runScript([calls, 'Vorbereitet.'], { reviewMode: true }, state)
+  return { history, project, plan: (result as { plan: AgentPlan }).plan }
+}
+const cut: Said = [
+  ['split_clip', { clipId: 'a', splitTime: 2 }],
+  ['delete_clip', { clipId: 'a_b' }],
 ]
-const change = (property: string): EditorAction => ({
-  type: 'UPDATE_CLIP_PROPS',
-  payload: { clipId: 'b', property, value: 50 },
-})
-const nudge: EditorAction = {
-  type: 'TRIM_CLIP_FULL',
-  payload: { clipId: 'b', newStart: 4.001, newDuration: 3, newInPoint: 0, newOutPoint: 3 },
-}
-
-async function planned() {
-  const { history, project } = openProject()
-  const plan = (await buildPlan({ baseState: project.state(), actions, check: localCheck }))!
-  return { history, project, plan }
-}
-
-test('a plan is applied whole, as one step', async () => {
-  const { history, project, plan } = await planned()
-  expect(plan.steps.map(({ status }) => status)).toEqual(['ok', 'ok'])
-  project.apply([change('opacity')])
-  expect(applyPlan(plan, project)).toEqual({ ok: true, applied: 2 })
-  expect(layout(history.getState(), 'v2')).toBe('a_a 0–2, b 4–8')
-  history.undo()
-  expect(layout(history.getState(), 'v2')).toBe('a 0–4, b 4–8')
-})
-
-test('a plan goes on after changes by hand that leave it its clips', async () => {
-  const { history, project, plan } = await planned()
-  project.apply([nudge])
-  expect(applyPlan(plan, project)).toEqual({ ok: true, applied: 2 })
-  expect(layout(history.getState(), 'v2')).toBe('a_a 0–2, b 4.001–7.001')
-})
-
 const trim = (newDuration: number): EditorAction => ({
   type: 'TRIM_CLIP_FULL',
   payload: { clipId: 'a', newStart: 0, newDuration, newInPoint: 0, newOutPoint: newDuration },
 })
-
-test.each<[string, EditorAction[], boolean]>([
-  ['a trim', [trim(3)], false],
-  ['a split', actions, false],
-  ['a cut through all tracks', [{ type: 'EXTRACT_RANGE', payload: { inTime: 0, outTime: 1 } }], false],
-  ['a look', [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'a', property: 'scale', value: 50 } }], true],
-  ['a removal', [{ type: 'DELETE_CLIP', payload: { clipId: 'a' } }], true],
-])('%s does not undo how its clip was cut by hand since', async (_, wanted, isMade) => {
-  const { history, project } = openProject()
-  const plan = (await buildPlan({ baseState: project.state(), actions: wanted, check: localCheck }))!
-  project.apply([trim(1.5)])
-  const byHand = history.getState()
-  expect(applyPlan(plan, project).ok).toBe(isMade)
-  if (!isMade) expect(history.getState()).toBe(byHand)
+const remove = (clipId: string): EditorAction => ({ type: 'DELETE_CLIP', payload: { clipId } })
+const title = (start: number) => ({ clip: { type: 'text', text: 'Ende', start, duration: 1 } })
+const put = (trackId: string, id: string, start: number): EditorAction => ({
+  type: 'ADD_CLIP_TO_TRACK',
+  payload: { trackId, clip: clip(id, start, 1, { type: 'text', title: 'Meins' }) },
 })
 
-test('a plan whose clip is gone changes nothing', async () => {
-  const { history, project, plan } = await planned()
-  project.apply([{ type: 'DELETE_CLIP', payload: { clipId: 'a' } }])
-  const before = history.getState()
-  expect(applyPlan(plan, project)).toMatchObject({ ok: false, stale: true })
-  expect(history.getState()).toBe(before)
+test('a plan is applied whole, as one step, also after changes by hand that leave it its clips', async () => {
+  const { history, project, plan } = await planned(cut)
+  expect(plan.steps.map(({ status }) => status)).toEqual(['ok', 'ok'])
+  project.apply([
+    {
+      type: 'TRIM_CLIP_FULL',
+      payload: { clipId: 'b', newStart: 4.001, newDuration: 3, newInPoint: 0, newOutPoint: 3 },
+    },
+  ])
+  expect(await applyPlan(plan, project)).toEqual({ ok: true, applied: 2 })
+  expect(layout(history.getState(), 'v2')).toBe('a_a 0–2, b 4.001–7.001')
+  history.undo()
+  expect(layout(history.getState(), 'v2')).toBe('a 0–4, b 4.001–7.001')
+})
+
+test.each<[string, Said, EditorAction[], RegExp | null]>([
+  [
+    'a trim of a clip that was cut by hand',
+    [['trim_clip', { clipId: 'a', newStart: 0, newDuration: 3, newInPoint: 0, newOutPoint: 3 }]],
+    [trim(1.5)],
+    /„Strand“ wurde/,
+  ],
+  ['a split of it', [['split_clip', { clipId: 'a', splitTime: 1 }]], [trim(1.5)], /„Strand“ wurde/],
+  ['its removal', [['delete_clip', { clipId: 'a' }]], [trim(1.5)], null],
+  ['a cut in a clip that is gone', cut, [remove('a')], /„Strand“ bei 2 s teilen/],
+  [
+    'a colour where something else lies by now',
+    [['add_clip', { trackId: 'v2', clip: { type: 'solid', start: 8, duration: 1 } }]],
+    [put('v2', 'mine', 8)],
+    /einfügen/,
+  ],
+  ['a title behind a film that got shorter', [['add_clip', title(7)]], [remove('b')], /endet jetzt früher/],
+  [
+    'a cut through a clip that lies there since',
+    [['extract_range', { in_time: 1, out_time: 2 }]],
+    [put('t', 'mine', 1)],
+    /„Meins“ liegt inzwischen dort/,
+  ],
+])('%s is said before anything changes', async (_, calls, byHand, reason) => {
+  const texts = { ...track('t', []), type: 'text' as const }
+  const start = beach()
+  const { history, project, plan } = await planned(calls, beach({ tracks: [texts, ...start.tracks] }))
+  project.apply(byHand)
+  const now = history.getState()
+  const answer = await applyPlan(plan, project)
+  if (!reason) return expect(answer).toMatchObject({ ok: true })
+  expect(answer).toMatchObject({ ok: false, stale: true, error: expect.stringMatching(reason) })
+  expect(history.getState()).toBe(now)
+})
+
+test('two plans for one thing add up, and each keeps what was written by hand since', async () => {
+  const { project, plan } = await planned([['set_project_notes', { text: 'Titel fehlt', append: true }]])
+  project.apply([{ type: 'SET_PROJECT_NOTES', payload: 'Von Hand' }])
+  await applyPlan(plan, project)
+  expect(project.state().projectNotes).toBe('Von Hand\nTitel fehlt')
+
+  const text = clip('t', 0, 4, { type: 'text', props: { text: 'Meer' } })
+  const film = beach({ tracks: [{ ...track('x', [text]), type: 'text' as const }] })
+  const fadeIn = await planned([['animate_text', { clipId: 't', in: 'fade' }]], film)
+  const fadeOut = await planned([['animate_text', { clipId: 't', out: 'fade' }]], film)
+  await applyPlan(fadeIn.plan, fadeIn.project)
+  await applyPlan(fadeOut.plan, fadeIn.project)
+  const { props } = clipOf(fadeIn.project.state(), 't')
+  expect(JSON.stringify(props)).toMatch(/"in":.*fade.*"out":.*fade/)
+})
+
+test('later calls of a plan find what the earlier ones have made, in the composition that they were planned in', async () => {
+  const { history, project, plan } = await planned([['add_clip', title(1)]])
+  const made = plan.calls![0]!.made.find(({ kind }) => kind === 'clips')!.id
+  const input = { clipId: made, property: 'text', value: 'Schluss' }
+  const more = { ...plan.calls![0]!, name: 'update_clip_prop', input, made: [], named: {} }
+  history.dispatch({ type: 'CREATE_COMPOSITION', payload: { id: 'nested', name: 'Szene' } })
+  history.dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: 'nested' } })
+  expect(await applyPlan({ ...plan, calls: [...plan.calls!, more] }, project)).toMatchObject({ ok: true })
+  expect(project.state().tracks.flatMap(({ clips }) => clips)).toEqual([])
+  history.dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: 'comp-main' } })
+  const texts = project.state().tracks.flatMap(({ clips }) => clips.filter(({ type }) => type === 'text'))
+  expect(texts.map(textOf)).toEqual(['Schluss'])
 })
 
 test('a written plan of which nothing could be done still tells its lines', async () => {
@@ -81,7 +119,7 @@ test('a written plan of which nothing could be done still tells its lines', asyn
 })
 
 test('a stored plan finds its changes again, and people review unless they switched it off', async () => {
-  const { plan } = await planned()
+  const { plan } = await planned([['split_clip', { clipId: 'a', splitTime: 2 }]])
   rememberPlan('msg_1', plan)
   expect(recallPlan('msg_1', { ...plan, actions: [] })).toBe(plan)
   const stored = (value: string | null) => ({ getItem: () => value })

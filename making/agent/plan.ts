@@ -1,16 +1,22 @@
-import { isRecord, messageOf } from '@/common/basics'
+import { messageOf } from '@/common/basics'
 import {
+  compositionOf,
+  createShadow,
   type DryRunResult,
   type DryRunStep,
   dryRun,
   type EditorAction,
+  isSameWork,
   type OpenProject,
   timelineFingerprint,
 } from '@/common/editing'
-import type { EditorState } from '@/common/project'
+import { type EditorState, findClip } from '@/common/project'
+import { textOf } from '@/common/text'
 import { changeLabels } from './changeLines'
 import type { TimelineCheck } from './check'
 import { clipsCutBy, placesIn } from './places'
+import { newIds, type PlannedCall, plannedCall, withNewIds } from './plannedCalls'
+import { executeToolCall } from './tools/execute'
 
 /** What became of a written editing plan when it was turned into changes. */
 interface PlanLowering {
@@ -30,8 +36,12 @@ interface PlanStep {
 
 /** Changes that wait for the user's word. */
 export interface AgentPlan {
-  /** Of the timeline that the changes were made for; on another one they are tried out first. */
+  /** Of the timeline that the changes were made for; on another one they may mean something else. */
   baseFingerprint: string
+  /** The composition that they are meant for. */
+  compositionId?: string
+  /** What is done when the user agrees; `actions` is what it came to when it was planned. */
+  calls?: readonly PlannedCall[]
   actions: readonly EditorAction[]
   /** Where the clips lay that it cuts, by their ids. */
   places?: Readonly<Record<string, string>>
@@ -52,6 +62,7 @@ const droppedLines = (lowering: PlanLowering | null | undefined): string[] => [
 interface PlanSource {
   baseState: EditorState
   actions: readonly EditorAction[]
+  calls?: readonly PlannedCall[]
   check?: (state: EditorState, steps: DryRunStep[]) => ReturnType<TimelineCheck>
   lowering?: PlanLowering | null
   /** Which changes the check can judge. */
@@ -61,6 +72,7 @@ interface PlanSource {
 export async function buildPlan({
   baseState,
   actions,
+  calls = [],
   check,
   lowering = null,
   checkFilter,
@@ -80,6 +92,8 @@ export async function buildPlan({
   const places = placesIn(baseState)
   return {
     baseFingerprint: timelineFingerprint(baseState),
+    compositionId: baseState.activeCompositionId,
+    calls,
     actions,
     places: Object.fromEntries(clipsCutBy(actions, baseState).map((id) => [id, places.get(id)!])),
     checked: judged !== null,
@@ -98,35 +112,67 @@ export async function buildPlan({
 }
 
 type Applied = { ok: true; applied: number } | { ok: false; error: string; stale?: true }
+type Redone = { actions: readonly EditorAction[]; misfits: string[] }
 
-/** Whether each change still does something, and takes back no cut made by hand since. */
-function stillFits(plan: AgentPlan, state: EditorState): boolean {
-  const known = new Set(state.tracks.flatMap(({ id, clips }) => [id, ...clips.map((clip) => clip.id)]))
-  const isThere = ({ payload }: EditorAction) =>
-    isRecord(payload) &&
-    [payload.clip, payload.track].some((made) => isRecord(made) && known.has(`${made.id}`))
-  // What it adds stands there already: it was applied before.
-  if (plan.actions.some(isThere)) return false
-  const places = placesIn(state)
-  if (Object.entries(plan.places ?? {}).some(([id, place]) => places.get(id) !== place)) return false
-  const steps = plan.actions.map(({ type, payload }, index) => ({ id: `plan#${index}`, type, payload }))
-  return dryRun(state, steps).results.every(({ status }) => status !== 'rejected' && status !== 'no_effect')
+/** Makes the calls of a plan anew, on a copy of the film as it is now; tells what no longer fits. */
+async function redo(plan: AgentPlan, film: OpenProject): Promise<Redone> {
+  const copy = createShadow(film)
+  const start = copy.state()
+  const isSameCut = timelineFingerprint(start) === plan.baseFingerprint
+  const ids = new Map<string, string>()
+  const misfits: string[] = []
+  for (const planned of plan.calls ?? []) {
+    const call = { id: 'plan', name: planned.name, input: withNewIds(planned.input, ids) }
+    const before = copy.state()
+    const known = copy.actions.length
+    const { result } = await executeToolCall(call, {
+      project: copy,
+      check: async (state, steps) => dryRun(state, steps),
+    })
+    const now = plannedCall(call, {
+      before,
+      after: copy.state(),
+      actions: copy.actions.slice(known),
+      result,
+    })
+    for (const [then, anew] of newIds(planned, now)) ids.set(then, anew)
+    if (!result.ok) misfits.push(planned.label)
+    else if (!isSameCut && planned.isWithin && !now.isWithin)
+      misfits.push(`${planned.label} (der Film endet jetzt früher)`)
+  }
+  if (isSameCut) return { actions: copy.actions, misfits }
+  const places = placesIn(start)
+  for (const id of clipsCutBy(copy.actions, start)) {
+    const clip = findClip(start.tracks, id)!.clip
+    const name = `„${clip.title || clip.name || textOf(clip) || id}“`
+    const place = plan.places?.[id]
+    if (!place) misfits.push(`${name} liegt inzwischen dort, wo geschnitten wird`)
+    else if (place !== places.get(id)) misfits.push(`${name} wurde inzwischen von Hand geschnitten`)
+  }
+  return { actions: copy.actions, misfits }
 }
 
-/** Makes all changes of a plan as one step, unless it no longer fits the timeline. */
-export function applyPlan(plan: AgentPlan, project: Pick<OpenProject, 'state' | 'apply'>): Applied {
-  if (!plan.actions?.length) return { ok: false, error: 'Der Plan enthält keine Änderungen.' }
-  const state = project.state()
-  if (timelineFingerprint(state) !== plan.baseFingerprint && !stillFits(plan, state))
-    return {
-      ok: false,
-      stale: true,
-      error:
-        'Die Timeline hat sich geändert, seit der Plan erstellt wurde, und er passt nicht mehr dazu. Es wurde nichts geändert — bitte den Auftrag erneut senden.',
-    }
+const MOST_TRIES = 5
+
+/** Makes all changes of a plan as one step, in the composition that it was made for, or none of them. */
+export async function applyPlan(plan: AgentPlan, project: OpenProject): Promise<Applied> {
+  if (!plan.calls?.length) return { ok: false, error: 'Der Plan enthält keine Änderungen.' }
+  const film = compositionOf(project, plan.compositionId)
   try {
-    project.apply(plan.actions, { by: 'assistant', label: 'KI-Bearbeitung' })
-    return { ok: true, applied: plan.actions.length }
+    for (let tries = 0; tries < MOST_TRIES; tries++) {
+      const seen = project.state()
+      const { actions, misfits } = await redo(plan, film)
+      if (misfits.length > 0)
+        return {
+          ok: false,
+          stale: true,
+          error: `Der Film hat sich geändert, seit der Plan erstellt wurde. Nicht mehr möglich wie geplant: ${[...new Set(misfits)].join('; ')}. Es wurde nichts geändert — bitte den Auftrag erneut senden.`,
+        }
+      if (!isSameWork(seen, project.state())) continue
+      film.apply(actions, { by: 'assistant', label: 'KI-Bearbeitung' })
+      return { ok: true, applied: actions.length }
+    }
+    return { ok: false, error: 'Das Projekt wird gerade bearbeitet. Bitte versuch es gleich noch einmal.' }
   } catch (error) {
     return { ok: false, error: messageOf(error) }
   }

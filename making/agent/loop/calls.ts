@@ -1,5 +1,6 @@
 import type { EditOptions } from '@/common/editing'
 import type { ModelCallSuccess } from '@/common/models'
+import { plannedCall } from '../plannedCalls'
 import { AGENT_MUTATING_TOOLS, isFilmToolInGraphic } from '../tools'
 import { setPlayhead } from '../tools/core/project'
 import { executeToolCall, runTool } from '../tools/execute'
@@ -38,6 +39,8 @@ async function execute(run: Run, call: ParsedToolCall, step: EditOptions): Promi
   if (run.owed && AGENT_MUTATING_TOOLS.has(call.name))
     return { ok: false, error: run.owed.owedNote ?? newCutFirst(run.owed.name) }
   if (isFilmToolInGraphic(call.name, run.toolsets)) return { ok: false, error: notInGraphics(call.name) }
+  const before = editedProject(run).state()
+  const staged = run.shadow?.actions.length ?? 0
   const { result, hasChanged } = await executeToolCall(call, {
     project: editedProject(run),
     check: run.check,
@@ -53,6 +56,10 @@ async function execute(run: Run, call: ParsedToolCall, step: EditOptions): Promi
   if (hasChanged) {
     run.hasActed = true
     run.done.push({ name: call.name, input: call.input })
+    if (run.shadow) {
+      const actions = run.shadow.actions.slice(staged)
+      run.planned.push(plannedCall(call, { before, after: run.shadow.state(), actions, result }))
+    }
   }
   return result
 }

@@ -23,6 +23,7 @@ export async function runExtraTool(
   if (isLive && run.shadow && result.ok) {
     run.base = run.live.state()
     run.shadow = createShadow(run.live)
+    run.planned = []
   }
   return result
 }

@@ -98,6 +98,7 @@ export async function runQwenAgentLoop(options: AgentLoopOptions): Promise<Agent
     const plan = await buildPlan({
       baseState: run.base,
       actions: run.shadow.actions.filter(({ type }) => !SHOWS_A_PLACE.has(type)),
+      calls: run.planned,
       check: (state, steps) =>
         run.check(state, steps, { editMode: state.editMode, soloEditClipId: state.soloEditClipId }),
     })

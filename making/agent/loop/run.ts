@@ -3,6 +3,7 @@ import type { EditorState } from '@/common/project'
 import type { QwenTransport } from '@/making/model'
 import { runTimelineCheck, type TimelineCheck } from '../check'
 import { createKnownPlaces, type KnownPlaces } from '../places'
+import type { PlannedCall } from '../plannedCalls'
 import type { ChatMessage, RunTool, ToolInput } from '../types'
 import type { AgentEvent, AgentLoopOptions, Toolsets } from './types'
 
@@ -35,6 +36,8 @@ export interface Run {
   readonly seen: Map<string, number>
   /** Turns in a row that brought nothing but calls that came before. */
   circles: number
+  /** The calls whose changes are staged. */
+  planned: PlannedCall[]
   /** Successful calls that changed something. */
   readonly done: { name: string; input: ToolInput }[]
   /** Notes that are sent once. */
@@ -72,6 +75,7 @@ export function createRun(options: AgentLoopOptions, conversation: readonly Chat
     hasActed: false,
     seen: new Map(),
     circles: 0,
+    planned: [],
     done: [],
     notes: new Set(),
     promises: 0,

@@ -1,28 +1,18 @@
 import { messageOf } from '@/common/basics'
-import type { EditorAction } from '@/common/editing'
 import { type AgentPlan, applyPlan } from '@/making/agent'
-import { applyActionsToProjectOnDisk, type ProjectApi } from '@/making/world/projects'
+import { followProject, type ProjectApi } from '@/making/world/projects'
 
 /** Applies a plan that the user accepted to a project that no editor has open. */
 export async function applyPlanOnDisk(
   plan: AgentPlan,
   projectPath: string,
   api?: ProjectApi,
-): Promise<ReturnType<typeof applyPlan>> {
-  let answer: ReturnType<typeof applyPlan> | undefined
+): Promise<Awaited<ReturnType<typeof applyPlan>>> {
   try {
-    await applyActionsToProjectOnDisk({
-      projectPath,
-      api,
-      by: 'assistant',
-      label: 'KI-Bearbeitung',
-      actions(state) {
-        const wanted: EditorAction[] = []
-        answer = applyPlan(plan, { state: () => state, apply: (actions) => void wanted.push(...actions) })
-        return answer.ok ? wanted : null
-      },
-    })
-    return answer!
+    const project = await followProject(projectPath, { api, graceMs: () => 0 })
+    const answer = await applyPlan(plan, project)
+    if (answer.ok) await project.commit()
+    return answer
   } catch (error) {
     return { ok: false, error: messageOf(error) }
   }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { EditorAction } from '@/common/editing'
 import { clip, project, track } from '@/common/editing/testing'
-import { buildPlan, rememberPlan } from '@/making/agent'
+import { type AgentPlan, rememberPlan } from '@/making/agent'
+import { runScript } from '@/making/agent/testing'
 import { getChatRun, startChatRun } from '@/making/chat/records'
 import { applyPlanOnDisk } from '@/making/chat/standard'
 import {
@@ -233,15 +233,18 @@ test('what is said in a chat stays, whichever screens show it or have shown it',
   expect(gone.state.get().messages).toBe(chat.state.get().messages)
 })
 
+/** A change that the assistant has planned for a project. */
+async function planOf({ api }: ReturnType<typeof projectInMemory>, ...call: [string, object]) {
+  const { state } = await loadProjectState(path, api)
+  const { result } = await runScript([[call], 'Vorbereitet.'], { reviewMode: true }, state)
+  return (result as { plan: AgentPlan }).plan
+}
+
 test('an accepted plan goes into the saved project, unless that changed meanwhile', async () => {
   const disk = projectInMemory(path, start())
-  const actions = [{ type: 'ADD_CLIP', payload: { trackId: 'w', clip: clip('b', 0, 1) } }] as const
-  const { state } = await import('@/making/world/projects').then((access) =>
-    access.loadProjectState(path, disk.api),
-  )
-  const plan = (await buildPlan({ baseState: state, actions }))!
+  const plan = await planOf(disk, 'split_clip', { clipId: 'a', splitTime: 1 })
   expect(await applyPlanOnDisk(plan, path, disk.api)).toEqual({ ok: true, applied: 1 })
-  expect(disk.clips()).toEqual(['a', 'b'])
+  expect(disk.clips()).toEqual(['a_a', 'a_b'])
   expect(await applyPlanOnDisk(plan, path, disk.api)).toMatchObject({ ok: false, stale: true })
   expect(disk.saves).toHaveLength(1)
 })
@@ -270,10 +273,7 @@ test('two clicks accept a plan once, and its chat says so though another one sho
   vi.stubGlobal('desktopApi', disk.api)
   const [own, other] = [projectChatId(newProject())!, projectChatId(newProject())!]
   upsertChatListEntry(own, { projectPath: path })
-  const effect = { id: 'e', type: 'blur', name: 'Blur', enabled: true, parameters: {} }
-  const actions = [{ type: 'ADD_EFFECT_TO_CLIP', payload: { clipId: 'a', effect } }] as EditorAction[]
-  const { state } = await loadProjectState(path, disk.api)
-  const plan = (await buildPlan({ baseState: state, actions }))!
+  const plan = await planOf(disk, 'update_clip_prop', { clipId: 'a', property: 'opacity', value: 50 })
   upsertChatMessages(own, [{ id: 'plan', role: 'review_plan', plan, decision: null }])
   rememberPlan('plan', plan)
   const { chat } = open({ pinnedChatId: null })

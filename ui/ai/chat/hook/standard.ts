@@ -79,7 +79,7 @@ async function decideCard(
   // An editor may have opened or closed meanwhile.
   const agent = editorOf(projectPath)
   const answer = agent
-    ? applyPlan(plan, agent)
+    ? await applyPlan(plan, agent)
     : await (await import('@/making/chat/standard')).applyPlanOnDisk(plan, projectPath)
   if (!answer.ok)
     return change({

@@ -117,7 +117,7 @@ function Footer(props: FooterProps) {
         )}
       </div>
     )
-  if (plan.actions?.length)
+  if (plan.calls?.length)
     return (
       <div className="flex flex-wrap items-center gap-2">
         <Button
