@@ -7,8 +7,9 @@ import {
   audioSpanCacheKey,
   clipAudioSourceSpan,
   clipCarriesAudio,
-  clipLoudnessAt,
+  clipLevelAt,
   clipPanAt,
+  clipVolumeAt,
   decodeWavToAudioBuffer,
   isTrackAudible,
   soundSourceOf,
@@ -28,6 +29,9 @@ const clip = (extra: Partial<TimelineClip> = {}): TimelineClip => ({
 })
 const sound = (audio: ClipAudio) => clip({ audio })
 const volume = (...points: [number, number][]) => points.map(([time, value]) => ({ time, value }))
+/** As players and films hear it: its own volume, and what neighbours and its track leave of that. */
+const heardAt = (subject: TimelineClip, time: number, track?: ReturnType<typeof trackLevelOf>) =>
+  clipVolumeAt(subject, time) * clipLevelAt(subject, time, track)
 
 describe('how loud a clip is', () => {
   test.each<[string, TimelineClip, number, number]>([
@@ -64,12 +68,12 @@ describe('how loud a clip is', () => {
       0.25,
     ],
   ])('%s', (_, subject, time, gain) => {
-    expect(clipLoudnessAt(subject, time)).toBeCloseTo(gain, 9)
+    expect(heardAt(subject, time)).toBeCloseTo(gain, 9)
   })
 
   test('follows its track: level, fader and automation on timeline time', () => {
     const track = { id: 't', gauge: 50, automationKeyframes: { volume: volume([10, 100], [12, 0]) } }
-    expect(clipLoudnessAt(clip(), 1, trackLevelOf(track, { t: { volume: 200 } }))).toBeCloseTo(0.5, 9)
+    expect(heardAt(clip(), 1, trackLevelOf(track, { t: { volume: 200 } }))).toBeCloseTo(0.5, 9)
   })
 
   test('pans in percent and never further than to one side', () => {
@@ -103,10 +107,10 @@ test('music gives way shortly before speech and comes back after it, unless its 
     props: { isDuckable: true, duckAmount: 80, duckAttack: 0.5, duckRelease: 1 },
   })
   const level = trackLevelOf({ id: 't' }, null, speech)
-  const gains = [0.4, 0.65, 0.9, 3.2, 3.8, 4.3].map((time) => clipLoudnessAt(music, time, level))
+  const gains = [0.4, 0.65, 0.9, 3.2, 3.8, 4.3].map((time) => heardAt(music, time, level))
   expect(gains).toEqual([1, 0.6, 0.2, 0.2, 0.6, 1].map((gain) => expect.closeTo(gain, 9)))
   const drawn = { ...music, keyframes: { volume: volume([0, 50]) } }
-  expect(clipLoudnessAt(drawn, 2, level)).toBe(0.5)
+  expect(heardAt(drawn, 2, level)).toBe(0.5)
   expect(speechSpansOf([{ ...tracks[0]!, muted: true }])).toEqual([])
 })
 

@@ -105,13 +105,6 @@ export function clipLevelAt(clip: SoundClip, time: number, track: TrackLevel = U
   )
 }
 
-/**
- * How loud a clip is `time` seconds after its start, as a linear gain. The preview, the level meters and every
- * export ask here, so that a film sounds as it was heard.
- */
-export const clipLoudnessAt = (clip: SoundClip, time: number, track: TrackLevel = UNITY) =>
-  clipVolumeAt(clip, time) * clipLevelAt(clip, time, track)
-
 /** From -1 (left) to 1 (right). */
 export function clipPanAt(clip: SoundClip, time: number): number {
   const list = clip.keyframes?.pan?.length ? clip.keyframes.pan : clip.audio?.panKeyframes

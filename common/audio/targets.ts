@@ -1,11 +1,3 @@
-import type { LoudnessTarget } from '@/common/project'
-
-export const DEFAULT_LOUDNESS_TARGET: Readonly<LoudnessTarget> = {
-  presetId: 'youtube',
-  targetLUFS: -14,
-  truePeakLimit: -1,
-}
-
 interface LoudnessPreset {
   id: string
   label: string

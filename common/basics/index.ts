@@ -40,10 +40,10 @@ export const counted = (count: number, one: string, many: string): string =>
 const UNITS = ['B', 'KB', 'MB', 'GB', 'TB']
 
 /** A size for people: 1,5 KB. */
-export function formatBytes(bytes?: number | null): string {
+export function formatBytes(bytes?: number | null, mark = ','): string {
   if (!bytes) return '0 B'
   const index = clamp(Math.floor(Math.log2(bytes) / 10), 0, UNITS.length - 1)
-  return `${String(Number((bytes / 1024 ** index).toFixed(1))).replace('.', ',')} ${UNITS[index]}`
+  return `${String(Number((bytes / 1024 ** index).toFixed(1))).replace('.', mark)} ${UNITS[index]}`
 }
 
 export function generateId(prefix = 'id'): string {

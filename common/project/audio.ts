@@ -39,6 +39,13 @@ export interface LoudnessTarget {
   truePeakLimit: number
 }
 
+/** What most places on the web ask for. */
+export const DEFAULT_LOUDNESS_TARGET: Readonly<LoudnessTarget> = {
+  presetId: 'youtube',
+  targetLUFS: -14,
+  truePeakLimit: -1,
+}
+
 export interface ToneParams {
   waveform?: 'sine' | 'square' | 'sawtooth' | 'triangle'
   frequency?: number

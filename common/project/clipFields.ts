@@ -88,7 +88,7 @@ export const CLIP_FIELDS = {
   compositionId: { of: 'inside', names: 'composition', changes: 'both' },
   preserveFrameRate: { of: 'inside', changes: 'picture' },
   collapseTransformations: { of: 'inside', changes: 'picture' },
-  continuouslyRasterize: { of: 'inside', changes: 'picture' },
+  continuouslyRasterize: { of: 'inside' },
   graphicDocument: { of: 'inside', changes: 'picture' },
   effectId: { of: 'inside', changes: 'picture' },
   effectParams: { of: 'inside', changes: 'picture' },

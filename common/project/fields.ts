@@ -1,3 +1,4 @@
+import { DEFAULT_LOUDNESS_TARGET } from './audio'
 import { MAIN_COMPOSITION_ID } from './composition'
 import {
   defaultCanvasSettings,
@@ -70,7 +71,7 @@ export const STATE_FIELDS = {
   loudnessTarget: {
     kind: 'content',
     saved: 'file',
-    initial: () => ({ presetId: 'youtube', targetLUFS: -14, truePeakLimit: -1 }),
+    initial: () => ({ ...DEFAULT_LOUDNESS_TARGET }),
   },
 
   backgroundLayers: { kind: 'content', saved: 'extension', film: true, initial: emptyList },

@@ -1,8 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { evaluateClipAnimation } from '@/common/animations'
-import { clipLoudnessAt } from '@/common/audio'
 import { clipEnd, type EditorState } from '@/common/project'
-import { clipFrameTime, timeRemapAt } from '@/common/timeline'
+import { clipFrameTime, timeRemapAt, visibleClipsAt } from '@/common/timeline'
 import { timesAsFast } from '../ops/retime'
 import type { EditorAction } from '../reducer/table'
 import { clip, clipOf, project, round, run, track } from '../testing'
@@ -131,8 +130,8 @@ describe('everything in a clip stays at its picture', () => {
     )
     const heard = (state: EditorState, times: number[]) =>
       times.map((time) => {
-        const piece = state.tracks[0]!.clips.find((one) => time < clipEnd(one))!
-        return round(clipLoudnessAt(piece, time - piece.start))
+        const [piece] = visibleClipsAt({ tracks: state.tracks, mediaById: new Map() }, time)
+        return round(piece!.volume * piece!.level)
       })
     const times = [10.5, 11.1, 13, 15, 17.5, 18.1, 19.5]
     expect(heard(whole, times)).toEqual([0.125, 0.275, 0.75, 1, 0.833, 0.633, 0.167])

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
-import { DEFAULT_LOUDNESS_TARGET } from '@/common/audio'
 import { clamp } from '@/common/basics'
+import { DEFAULT_LOUDNESS_TARGET } from '@/common/project'
 import { createStore } from '@/common/store'
 import { useEditor, useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { Button, cx } from '@/ui/shell/kit'

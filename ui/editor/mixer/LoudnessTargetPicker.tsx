@@ -1,5 +1,5 @@
-import { DEFAULT_LOUDNESS_TARGET, LOUDNESS_TARGETS } from '@/common/audio'
-import type { LoudnessTarget } from '@/common/project'
+import { LOUDNESS_TARGETS } from '@/common/audio'
+import { DEFAULT_LOUDNESS_TARGET, type LoudnessTarget } from '@/common/project'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
 import { InlineNumberField, SelectField } from '@/ui/shell/kit'
 

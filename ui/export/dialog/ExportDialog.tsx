@@ -1,5 +1,4 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { DEFAULT_LOUDNESS_TARGET } from '@/common/audio'
 import {
   findExportPreset,
   findFormat,
@@ -9,7 +8,7 @@ import {
   presetAspectNote,
 } from '@/common/export'
 import { exportedState, isGraphicProjectExport } from '@/common/graphics'
-import { canvasOf, type EditorState, MAIN_COMPOSITION_ID } from '@/common/project'
+import { canvasOf, DEFAULT_LOUDNESS_TARGET, type EditorState, MAIN_COMPOSITION_ID } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import { desktop } from '@/host/bridge'
 import { askConfirm } from '@/ui/editor/kit'

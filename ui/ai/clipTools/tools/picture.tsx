@@ -1,3 +1,4 @@
+import { formatBytes } from '@/common/basics'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { createStore } from '@/common/store'
 import { loadCloud, ROTO_BACKGROUNDS, ROTO_SUBJECT_PRESETS } from '@/making/generation'
@@ -139,15 +140,6 @@ export const objectRemoval: MediaTool = {
   },
 }
 
-const UNITS = ['B', 'KB', 'MB', 'GB']
-
-/** 11.9 MB */
-function formatByteSize(bytes?: number): string {
-  if (!bytes) return '0 B'
-  const unit = Math.min(UNITS.length - 1, Math.floor(Math.log(bytes) / Math.log(1024)))
-  return `${Number((bytes / 1024 ** unit).toFixed(1))} ${UNITS[unit]}`
-}
-
 const PHASES = { uploading: 'Hochladen', compressing: 'Komprimieren', downloading: 'Ergebnis laden' } as const
 
 export const compression: MediaTool = {
@@ -177,5 +169,5 @@ export const compression: MediaTool = {
     const marker = { savedBytes: originalSize - compressedSize }
     return { url, name: `${media?.name ?? 'Video'} (komprimiert)`, marker }
   },
-  note: ({ savedBytes = 0 }) => savedBytes > 0 && `${formatByteSize(savedBytes)} gespart`,
+  note: ({ savedBytes = 0 }) => savedBytes > 0 && `${formatBytes(savedBytes, '.')} gespart`,
 }

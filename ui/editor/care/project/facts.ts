@@ -1,3 +1,4 @@
+import { formatBytes } from '@/common/basics'
 import { formatMarkerTime } from '@/common/markers'
 import type { EditorState, MediaItem } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
@@ -12,14 +13,10 @@ const sizeText = (width: unknown, height: unknown) => (width && height ? `${widt
 const rateText = (fps: unknown) =>
   Number(fps) > 0 ? `${String(Number(Number(fps).toFixed(2))).replace('.', ',')} fps` : NONE
 
-const UNITS = ['B', 'KB', 'MB', 'GB', 'TB']
-
-export function bytesText(bytes: unknown): string {
-  const size = Number(bytes)
-  if (bytes === null || bytes === undefined || !Number.isFinite(size)) return NONE
-  const unit = size < 1 ? 0 : Math.min(UNITS.length - 1, Math.floor(Math.log2(size) / 10))
-  return `${Number((size / 1024 ** unit).toFixed(1))} ${UNITS[unit]}`
-}
+export const bytesText = (bytes: unknown): string =>
+  bytes === null || bytes === undefined || !Number.isFinite(Number(bytes))
+    ? NONE
+    : formatBytes(Number(bytes), '.')
 
 export function projectFacts(state: EditorState): Fact[] {
   const { canvasSettings: canvas, canvasWidth, canvasHeight, tracks, media, markers, projectName } = state

@@ -1,14 +1,9 @@
 import { useState } from 'react'
-import {
-  AUDIO_ROLES,
-  clipAudioOf,
-  DEFAULT_LOUDNESS_TARGET,
-  loudnessGainOffset,
-  withAudioEffect,
-} from '@/common/audio'
+import { AUDIO_ROLES, clipAudioOf, loudnessGainOffset, withAudioEffect } from '@/common/audio'
 import type { EditorAction } from '@/common/editing'
 import { clipById } from '@/common/editing/effects'
 import {
+  DEFAULT_LOUDNESS_TARGET,
   type EditorState,
   type EssentialSoundType,
   selectedClipIdsOf,

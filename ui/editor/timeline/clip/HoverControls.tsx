@@ -27,13 +27,6 @@ function clipSwitches({ editor }: Stage, clip: TimelineClip): Switch[] {
     () =>
       editor.dispatch(actionWith(action, { clipId, ...payload }))
   const switches: Switch[] = []
-  if (type === 'shape' || type === 'text' || type === 'precomp')
-    switches.push({
-      glyph: '☆',
-      title: `${clip.continuouslyRasterize ? 'Disable' : 'Enable'} continuous rasterization`,
-      on: clip.continuouslyRasterize === true,
-      toggle: send('TOGGLE_CONTINUOUSLY_RASTERIZE'),
-    })
   if ((type === 'video' || type === 'precomp') && editor.getState().frameBlendingEnabled) {
     const mode = clip.frameBlending ?? 'off'
     switches.push({
