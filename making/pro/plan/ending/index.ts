@@ -1,4 +1,4 @@
-import { withComma } from '@/common/basics'
+import { thousandths, withComma } from '@/common/basics'
 import { actionWith, type EditorAction, isHeld, syncedReducer } from '@/common/editing'
 import { lookAtFilm, partOf } from '@/common/plan'
 import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
@@ -57,11 +57,21 @@ function withoutEnding(state: EditorState): EditorAction[] {
   return [...removing, ...lookAtFilm(shorter, { isOfRun: ({ runId }) => runId !== undefined }).actions]
 }
 
+/** What the user has changed or locked and went out with an earlier ending keeps pictures to its end. */
+function holdWith({ tracks }: EditorState, { start, end }: { start: number; end: number }, holdS: number) {
+  const stays = tracks.flatMap((track) =>
+    track.clips.filter((clip) => clip.runId === undefined || isHeld(track, clip)),
+  )
+  const ends = stays.map(clipEnd).filter((one) => one <= end + LEAST_MUSIC_S)
+  return Math.max(holdS, ...ends.map((one) => thousandths(one - start)))
+}
+
 /** Lets a film go out on its last picture, in place of an ending that a run has built before. */
 export function endingActions(before: EditorState, request: Readonly<Record<string, unknown>>): Ending {
   const wish = endingWish(request)
-  const { holdS, strobePerS, sticker, text, sparks } = wish
-  if (!(holdS > 0) || !lastMainClip(before, { talk: true })) return { actions: [], report: [], endsAt: null }
+  const { strobePerS, sticker, text, sparks } = wish
+  if (!(wish.holdS > 0) || !lastMainClip(before, { talk: true }))
+    return { actions: [], report: [], endsAt: null }
   const stays = (reason: string): Ending => ({
     actions: [],
     report: [`Ende: ${reason} und bleibt, wie es ist`],
@@ -79,6 +89,8 @@ export function endingActions(before: EditorState, request: Readonly<Record<stri
 
   const mark = Array.from({ length: 8 }, () => Math.floor(Math.random() * 36).toString(36)).join('')
   const start = clipEnd(last.clip)
+  const end = Math.max(0, ...endings.map(({ clip }) => clipEnd(clip)))
+  const holdS = holdWith(state, { start, end }, wish.holdS)
   const loop = strobeLoop(strobePerS, wish.strobeLow)
   const place: EndingPlace = { mark, start, holdS, ...(loop && { animation: { loop } }) }
   const length = state.media.find(({ id }) => id === last.clip.mediaId)?.duration
