@@ -24,6 +24,7 @@ import { effectsBesideGrade, gradeOf, withEffects, withGrade } from '../ops/grad
 import { isThroughEdit, joinClips } from '../ops/join'
 import { joinTexts } from '../ops/joinTexts'
 import { soundsOf } from '../ops/links'
+import { outerTransitions, partedFromOthers } from '../ops/looseTransitions'
 import { compositionClip, tiesOf, wouldBury } from '../ops/nesting'
 import { replaceByOne } from '../ops/replace'
 import { overlaps } from '../ops/ripple'
@@ -195,6 +196,8 @@ function nest(state: EditorState, clips: TimelineClip[]): EditorState {
         : next,
     state,
   )
+  const { track } = findClip(voiced.tracks, clips[0]!.id)!
+  const inner = clips.map(({ id }) => findClip(voiced.tracks, id)!.clip)
   const ties = tiesOf([clips])
   const { composition, clip: made } = compositionClip(state, {
     id,
@@ -204,21 +207,18 @@ function nest(state: EditorState, clips: TimelineClip[]): EditorState {
         id: `${id}-v`,
         name: 'Video 1',
         type: 'video',
-        clips: clips.map((clip) => {
-          const inner = findClip(voiced.tracks, clip.id)!.clip
-          return { ...inner, ...ties.inside, start: clip.start - start }
-        }),
+        clips: partedFromOthers([track], inner).map((clip) => ({
+          ...clip,
+          ...ties.inside,
+          start: clip.start - start,
+        })),
       },
     ],
     start,
     duration,
   })
-  const merged = { ...made, ...ties.whole }
-  const replaced = replaceByOne(
-    voiced,
-    clips.map(({ id }) => findClip(voiced.tracks, id)!.clip),
-    merged,
-  )
+  const merged = { ...made, ...ties.whole, ...outerTransitions(track, inner) }
+  const replaced = replaceByOne(voiced, inner, merged)
   return selectIds({ ...replaced, compositions: [...replaced.compositions, composition] }, [merged.id])
 }
 

@@ -1,11 +1,16 @@
 import { generateId } from '@/common/basics'
 import {
   type Composition,
+  clipEnd,
+  clipFieldsWhere,
   defaultTracks,
   type EditorState,
   holdsSounds,
+  inTimeOrder,
   isDrawn,
   MAIN_COMPOSITION_ID,
+  pickFields,
+  SEAM_S,
   type TimelineClip,
   type TimelineTrack,
   type TrackControl,
@@ -22,6 +27,9 @@ import { placeClip } from '../ops/place'
 import { timesAsFast } from '../ops/retime'
 import { silent, step } from '../reducer/definition'
 import { selectIds } from './selection'
+
+const AT_START = clipFieldsWhere('of', 'start')
+const AT_END = clipFieldsWhere('of', 'end')
 
 interface Target {
   compositionId: string
@@ -91,6 +99,24 @@ const isPlain = (track: TimelineTrack, control: TrackControl = {}) =>
   (control.volume ?? 100) === 100 &&
   Object.keys(track.automationKeyframes ?? {}).length === 0
 
+/** Clips that take the place of one: the outermost go over into its neighbours as it did. */
+function withEdgesOf(whole: TimelineClip, clips: TimelineClip[]): TimelineClip[] {
+  const ordered = inTimeOrder(clips)
+  const [first, last] = [ordered[0], ordered.at(-1)]
+  const starts = first && Math.abs(first.start - whole.start) < SEAM_S
+  const ends = last && Math.abs(clipEnd(last) - clipEnd(whole)) < SEAM_S
+  const edges = (names: typeof AT_START | typeof AT_END) =>
+    pickFields(
+      whole,
+      names.filter((name) => whole[name]),
+    )
+  return clips.map((clip) => ({
+    ...clip,
+    ...(clip === first && starts && edges(AT_START)),
+    ...(clip === last && ends && edges(AT_END)),
+  }))
+}
+
 /** Lays the clips of a nested composition into the timeline, where the clip showed them. */
 function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trackId?: string }): EditorState {
   const found = findClip(state.tracks, clipId, trackId)
@@ -130,7 +156,7 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
   const tracks = state.tracks.flatMap((track) => {
     if (track.id !== home.id) return [track]
     const emptied = { ...track, clips: track.clips.filter((other) => other !== clip) }
-    const filled = base ? base.clips.reduce(placeClip, emptied) : emptied
+    const filled = base ? withEdgesOf(clip, base.clips).reduce(placeClip, emptied) : emptied
     return [...pictures.filter((layer) => layer !== base).map(fresh), filled]
   })
   const sounds = layers.filter(holdsSounds).map(fresh)

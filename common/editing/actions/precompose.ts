@@ -10,7 +10,8 @@ import {
 } from '@/common/project'
 import { canCarrySounds, nestedTrack } from '../ops/asLoud'
 import { isHeld } from '../ops/locks'
-import { compositionClip, tiesOf, wouldBury } from '../ops/nesting'
+import { outerTransitions, partedFromOthers } from '../ops/looseTransitions'
+import { compositionClip, tiesOf, wouldBury, wouldPassBehind } from '../ops/nesting'
 import { replaceByOne } from '../ops/replace'
 import { overlaps } from '../ops/ripple'
 import { isSoundTrack } from '../ops/sound'
@@ -22,12 +23,13 @@ interface PrecomposeClips {
   compositionId?: string
 }
 
-/** Sounds that go along: chosen or linked ones that begin and end with the pictures. */
+/** Sounds that go along: chosen or linked ones that begin and end with the pictures, and fade into no other. */
 function soundsAlong(state: EditorState, ids: ReadonlySet<string>, start: number, end: number) {
   const isAlong = (clip: TimelineClip) => {
     const pictures = state.linkedPairs.filter(({ audioClipId }) => audioClipId === clip.id)
     const isMeant = pictures.length ? pictures.every((pair) => ids.has(pair.videoClipId)) : ids.has(clip.id)
-    return isMeant && clip.start > start - SEAM_S && clipEnd(clip) < end + SEAM_S
+    const isApart = !clip.crossfadeIn && !clip.crossfadeOut
+    return isMeant && isApart && clip.start > start - SEAM_S && clipEnd(clip) < end + SEAM_S
   }
   return state.tracks
     .filter((track) => isSoundTrack(track))
@@ -49,7 +51,7 @@ function precompose(
     .map((track) => ({ track, clips: track.clips.filter((clip) => ids.has(clip.id) && !isOverAll(clip)) }))
     .filter(({ clips }) => clips.length > 0)
   const home = pictures.at(-1)
-  if (!home || wouldBury(home.track, ids)) return state
+  if (!home || wouldBury(home.track, ids) || wouldPassBehind(state.tracks, home.track, ids)) return state
 
   const seen = pictures.flatMap((layer) => layer.clips)
   const start = Math.min(...seen.map((clip) => clip.start))
@@ -66,6 +68,7 @@ function precompose(
   const above = emptyTrack({ id: generateId('track_video'), name, type: 'video' })
   const place = isFree ? home.track : above
   const ties = tiesOf(pictures.map((layer) => layer.clips))
+  const transitions = isFree ? outerTransitions(home.track, home.clips) : {}
   const { composition, clip: made } = compositionClip(state, {
     id: compositionId,
     name,
@@ -75,7 +78,7 @@ function precompose(
       // Inside, the clips keep their gaps.
       name: isMainTrack(track) ? 'Video' : track.name,
       isMainTrack: false,
-      clips: own.map((clip) => ({
+      clips: partedFromOthers([track], own).map((clip) => ({
         ...clip,
         ...(!holdsSounds(track) && ties.inside),
         start: Math.max(0, clip.start - start),
@@ -84,7 +87,7 @@ function precompose(
     start,
     duration,
   })
-  const nested = { ...made, ...ties.whole }
+  const nested = { ...made, ...ties.whole, ...transitions }
 
   const [first] = home.clips
   const emptied = replaceByOne(state, [first!, ...clips.filter((clip) => clip !== first)], nested)

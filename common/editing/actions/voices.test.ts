@@ -39,6 +39,14 @@ const speed = (clipId: string, rate: number): EditorAction => ({
   type: 'UPDATE_CLIP_SPEED',
   payload: { clipId, speed: { ...DEFAULT_SPEED, rate } },
 })
+const backwards = (isReversed: boolean): EditorAction => ({
+  type: 'UPDATE_CLIP_REVERSED',
+  payload: {
+    clipId: 'C',
+    isReversed,
+    ...(isReversed && { reversedMediaPath: '/back.mp4', reversedSourceIn: 10, reversedSourceOut: 14 }),
+  },
+})
 const beginAt = (newStart: number): EditorAction => ({
   type: 'TRIM_CLIP_LEFT',
   payload: { clipId: 'B', newStart },
@@ -88,6 +96,12 @@ test.each<[string, EditorAction[][], string, string, string?]>([
     [[speed('B', 0.5)], [speed('B', 1)]],
     'B',
     '4–10 from 10',
+  ],
+  [
+    'is heard before its picture, too, while that runs backwards',
+    [[backwards(true)], [backwards(false)]],
+    'C',
+    '9–10 from 9, 10–14 from 10',
   ],
 ])('a voice %s', (_, steps, take, expected, music = '10–14 from 0') => {
   const history = createEditorHistory(film())

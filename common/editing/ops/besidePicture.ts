@@ -1,6 +1,6 @@
-import { clipEnd, isRemapped, sourceRange, type TimelineClip } from '@/common/project'
+import { clipEnd, isRemapped, SEAM_S, sourceRange, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
-import { keepAnimations, playing } from './cut'
+import { keepAnimations, pieceOf, playing } from './cut'
 import { sourceWaysOf } from './limits'
 import { shiftTimes } from './timed'
 
@@ -38,15 +38,29 @@ export function besidePicture(sound: TimelineClip, picture: TimelineClip, ahead:
   return { ...sound, speed, ...part, ...sourceRange(Math.max(0, source.in), source.out), timeRemap }
 }
 
+/** A sound without what is heard before and behind its picture; itself where they share no time. */
+export function withinPicture(sound: TimelineClip, picture: TimelineClip): TimelineClip {
+  const start = Math.max(sound.start, picture.start)
+  const duration = Math.min(clipEnd(sound), clipEnd(picture)) - start
+  return duration > 0 ? { ...keepAnimations(sound, start - sound.start), start, duration } : sound
+}
+
+/** What of a sound is heard before and behind its picture, as pieces. */
+export function beyondPicture(sound: TimelineClip, picture: TimelineClip): TimelineClip[] {
+  const { start, duration } = withinPicture(sound, picture)
+  const [from, to] = [start - sound.start, start + duration - sound.start]
+  return [
+    ...(from > SEAM_S ? [pieceOf(sound, 0, from, `${sound.id}_before`)] : []),
+    ...(to < sound.duration - SEAM_S ? [pieceOf(sound, to, sound.duration, `${sound.id}_behind`)] : []),
+  ]
+}
+
 /** A sound that runs backwards with its picture, or forwards again: it plays the same copy, which holds no more. */
 export function turnedWith(sound: TimelineClip, picture: TimelineClip): TimelineClip {
   const { isReversed, reversedMediaPath, reversedSourceIn, reversedSourceOut } = picture
-  const start = Math.max(sound.start, picture.start)
-  const duration = Math.min(clipEnd(sound), clipEnd(picture)) - start
-  if (!(duration > 0)) return sound
-  const edged = { ...keepAnimations(sound, start - sound.start), start, duration }
+  if (Math.min(clipEnd(sound), clipEnd(picture)) <= Math.max(sound.start, picture.start)) return sound
   return {
-    ...besidePicture(edged, picture, 0),
+    ...besidePicture(withinPicture(sound, picture), picture, 0),
     isReversed,
     reversedMediaPath,
     reversedSourceIn,

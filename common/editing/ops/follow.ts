@@ -13,11 +13,12 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { isSameSpeed, sourceRangeOf } from '@/common/speed'
-import { aheadOf, besidePicture, turnedWith } from './besidePicture'
+import { aheadOf, besidePicture, beyondPicture, turnedWith, withinPicture } from './besidePicture'
 import { withEdges } from './cut'
 import { withEnd } from './edges'
-import { findClip, mapKeeping, withClips } from './find'
+import { findClip, freeClipId, mapKeeping, withClips } from './find'
 import { meanRate, sourceWaysOf } from './limits'
+import { linkPair } from './links'
 import { isHeld } from './locks'
 import { replaceClips } from './replace'
 import { atSpeed, retime } from './retime'
@@ -48,6 +49,10 @@ const isTurned = (old: TimelineClip, now: TimelineClip) =>
 const isRemappedAnew = (old: TimelineClip, now: TimelineClip) =>
   isRemapped(old) !== isRemapped(now) ||
   (old.timeRemap !== now.timeRemap && isRemapped(now) && !isTrimmed(old, now))
+
+/** Whether a picture plays a copy or a curve now that ends with it: what a sound has beyond can't go along. */
+const leavesRest = (old: TimelineClip, now: TimelineClip) =>
+  isTurned(old, now) || (isRemapped(now) && !isRemapped(old))
 
 const leadsElsewhere = (old: TimelineClip, now: TimelineClip) =>
   isTrimmed(old, now) || isTurned(old, now) || isRemappedAnew(old, now)
@@ -117,7 +122,8 @@ function followed(sound: TimelineClip, old: TimelineClip, now: TimelineClip): Ti
       : sound
   }
   if (isTurned(old, now)) return sourceOf(sound) === sourceOf(now) ? turnedWith(sound, now) : sound
-  if (isRemappedAnew(old, now)) return besidePicture(sound, now, aheadOf(old, sound))
+  if (isRemappedAnew(old, now))
+    return besidePicture(leavesRest(old, now) ? withinPicture(sound, now) : sound, now, aheadOf(old, sound))
   if (isAnotherSpeed(old, now)) {
     if (isRemapped(sound) && now.speed) return remappedAtSpeed(sound, old, now, now.speed)
     if (!startsTogether || !endsTogether) return inStep(sound, old, now)
@@ -161,6 +167,31 @@ function beforeTheNext(sound: TimelineClip, { tracks, linkedPairs }: EditorState
   return clipEnd(sound) > next + ROUNDING ? withEnd(sound, next - sound.start) : sound
 }
 
+/** Lays pieces of sounds beside these; their pictures lead them too. */
+function withRests(
+  state: EditorState,
+  rests: ReadonlyMap<string, TimelineClip[]>,
+  pictureOf: (id: string) => string,
+) {
+  if (!rests.size) return state
+  const named = new Map(
+    [...rests].map(([id, pieces]) => [
+      id,
+      pieces.map((piece) => ({ ...piece, id: freeClipId(state, piece.id) })),
+    ]),
+  )
+  const tracks = mapKeeping(state.tracks, (track) =>
+    track.clips.some(({ id }) => named.has(id))
+      ? withClips(
+          track,
+          track.clips.flatMap((clip) => [clip, ...(named.get(clip.id) ?? [])]),
+        )
+      : track,
+  )
+  const pairs = [...named].flatMap(([id, pieces]) => pieces.map((piece) => linkPair(pictureOf(id), piece.id)))
+  return { ...state, tracks, linkedPairs: [...state.linkedPairs, ...pairs] }
+}
+
 /** The other clips that a clip names, which the same edit may have cut or joined. */
 const NAMES = clipFieldsWhere('names', 'clips')
 
@@ -199,16 +230,19 @@ export function soundsFollow(before: EditorState, after: EditorState): EditorSta
     return tracks === state.tracks ? state : { ...state, tracks }
   }
   const gone = new Set<TimelineClip>()
+  const rests = new Map<string, TimelineClip[]>()
   const followers = change(after, (clip) => {
     const picture = led.get(clip.id)!
     const was = old.get(clip.id)
     const next = was && followed(was, picture.old, picture.now)
     if (next === null) gone.add(clip)
+    const rest =
+      next && next !== was && leavesRest(picture.old, picture.now) && beyondPicture(was, picture.now)
+    if (rest && rest.length > 0) rests.set(clip.id, rest)
     return next && next !== was ? { ...dropFields(next, NAMES), ...pickFields(clip, NAMES) } : clip
   })
-  const trimmedToo = gone.size
-    ? replaceClips(followers, (clip) => (gone.has(clip) ? [] : undefined))
-    : followers
+  const whole = withRests(followers, rests, (id) => led.get(id)!.now.id)
+  const trimmedToo = gone.size ? replaceClips(whole, (clip) => (gone.has(clip) ? [] : undefined)) : whole
   // Where one comes to lie on a sound of others, it finds a track of its own at the end of the edit.
   return change(trimmedToo, (clip) => beforeTheNext(clip, trimmedToo))
 }

@@ -9,6 +9,7 @@ import {
 import { isSameSpeed, joinedSpeed, sourceRangeOf, speedCurveOf } from '@/common/speed'
 import { timeRemapAt } from '@/common/timeline'
 import { byTime, isSameTime } from './keyframes'
+import { arePiecesOf } from './sameLook'
 import { changeTimed, type ListChange, shiftTimes, type Timed } from './timed'
 
 const goesOnAsFast = ({ speed: a }: TimelineClip, { speed: b }: TimelineClip) =>
@@ -28,14 +29,15 @@ const goesOn = (left: TimelineClip, right: TimelineClip) =>
       Math.abs(sourceRangeOf(left).out - sourceRangeOf(right).in) <= SEAM_S &&
       goesOnAsFast(left, right)
 
-/** Whether a cut changes nothing: the second clip goes on exactly where the first one ends. */
+/** Whether a cut changes nothing: the second clip goes on exactly where the first one ends, and looks and sounds alike. */
 export function isThroughEdit(left: TimelineClip, right: TimelineClip): boolean {
   return (
     left.type === right.type &&
     (left.mediaId ?? left.url) != null &&
     (left.mediaId ?? left.url) === (right.mediaId ?? right.url) &&
     Math.abs(clipEnd(left) - right.start) <= SEAM_S &&
-    goesOn(left, right)
+    goesOn(left, right) &&
+    arePiecesOf(joinClips(left, right), left, right)
   )
 }
 

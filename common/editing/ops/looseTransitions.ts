@@ -67,12 +67,30 @@ export function withoutLooseTransitions(before: EditorState, after: EditorState)
   return { ...after, tracks }
 }
 
-/** Clips that go elsewhere without some of their neighbours, and so without the transitions to these. */
-export function partedFromOthers(tracks: readonly TimelineTrack[], clips: readonly TimelineClip[]) {
+/** Cuts with a transition between some clips and others. */
+function transitionsToOthers(tracks: readonly TimelineTrack[], clips: readonly TimelineClip[]): Pair[] {
   const ids = new Set(clips.map(({ id }) => id))
-  const parted = pairsOf(tracks)
+  return pairsOf(tracks)
     .filter(goesOver)
     .filter(([from, to]) => ids.has(from.id) !== ids.has(to.id))
+}
+
+/** What the one clip that takes the place of some of a track has of their transitions to others. */
+export function outerTransitions(
+  track: TimelineTrack,
+  clips: readonly TimelineClip[],
+): Partial<TimelineClip> {
+  const halves = transitionsToOthers([track], clips).map(([from, to]) =>
+    clips.includes(to)
+      ? { transitionIn: to.transitionIn, transition: to.transition }
+      : { transitionOut: from.transitionOut },
+  )
+  return Object.assign({}, ...halves)
+}
+
+/** Clips that go elsewhere without some of their neighbours, and so without the transitions to these. */
+export function partedFromOthers(tracks: readonly TimelineTrack[], clips: readonly TimelineClip[]) {
+  const parted = transitionsToOthers(tracks, clips)
   const halves: Parted = {
     outs: new Set(parted.map(([from]) => from.id)),
     ins: new Set(parted.map(([, to]) => to.id)),

@@ -5,6 +5,7 @@ import {
   clipEnd,
   clipFieldsWhere,
   type EditorState,
+  holdsSounds,
   sourceRange,
   type TimelineClip,
   type TimelineTrack,
@@ -17,6 +18,20 @@ export function wouldBury(track: TimelineTrack, moved: ReadonlySet<string>): boo
   const start = Math.min(...own.map((clip) => clip.start))
   const end = Math.max(...own.map(clipEnd))
   return track.clips.some((clip) => !moved.has(clip.id) && overlaps(clip, start, end - start))
+}
+
+/** Whether a picture that stays lies between layers that become one: those above it would go behind it. */
+export function wouldPassBehind(
+  tracks: readonly TimelineTrack[],
+  home: TimelineTrack,
+  moved: ReadonlySet<string>,
+): boolean {
+  const pictures = tracks.slice(0, tracks.indexOf(home)).filter((track) => !holdsSounds(track))
+  return pictures.some((track, index) => {
+    const below = pictures.slice(index + 1).flatMap(({ clips }) => clips.filter(({ id }) => !moved.has(id)))
+    const above = track.clips.filter(({ id }) => moved.has(id))
+    return above.some(({ start, duration }) => below.some((clip) => overlaps(clip, start, duration)))
+  })
 }
 
 /** What ties pictures to clips elsewhere and to those below; what is in a composition can't reach these. */

@@ -44,17 +44,8 @@ export const ALLOWED: Exception[] = [
   })),
 ]
 
-/** Faults of today. Whoever mends one takes its line away. */
-export const KNOWN: Exception[] = [
-  { edit: 'menu: Pre-compose', rule: '*', why: 'halves of transitions go inside' },
-  { edit: 'clip.merge', rule: '*', why: 'the same; the look of the second piece is lost' },
-  { edit: 'Pre-compose, then', rule: 'opposite', why: 'the same' },
-  { edit: 'merge, then', rule: 'opposite', why: 'the same' },
-  { edit: 'cut, then join', rule: 'opposite', why: 'the look of the second piece is lost' },
-  { edit: 'Time-Remap on, cut', rule: 'opposite', why: 'the piece forgets which part it plays' },
-  { edit: 'speed: Time-Remap', rule: '*', timeline: 'time remap', why: 'the same' },
-  { edit: 'Rückwärts on', rule: 'opposite', why: 'what the sound had beyond its picture is lost' },
-]
+/** Faults that are not mended yet. */
+export const KNOWN: Exception[] = []
 
 export const isExcepted = (list: readonly Exception[], edit: string, rule: string, timeline: string) =>
   list.some(

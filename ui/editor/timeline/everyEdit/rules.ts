@@ -14,7 +14,8 @@ export interface Step {
 }
 
 /** The clip that a piece was cut from. */
-export const originOf = (id: string) => id.replace(/(_(a|b|insL|insR|ovL|ovR|freeze|l|r))+$/, '')
+export const originOf = (id: string) =>
+  id.replace(/(_(a|b|insL|insR|ovL|ovR|freeze|l|r|before|behind))+$/, '')
 
 /** Meant itself, or inside of what is meant. */
 const isMeant = (chosen: ReadonlySet<string>, key: string) => key.split('/').some((id) => chosen.has(id))
