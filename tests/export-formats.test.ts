@@ -2,10 +2,11 @@ import { execFileSync, spawnSync } from 'node:child_process'
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { WysiwygExportRequest, WysiwygExportResult } from '@/common/export'
+import type { WysiwygExportRequest } from '@/common/export'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
 import { type RunningApp, startApp } from './app'
+import { makeFilm, payloadOf, requestOf } from './exports'
 import { ffmpeg, ffprobe } from './helpers'
 import './preview-page'
 
@@ -28,38 +29,22 @@ beforeAll(async () => {
 afterAll(() => app?.stop())
 
 /** A second of a film whose frames show their numbers, as a small picture in the middle, with its sound. */
-function payloadOf(fps = FPS): ExportTimelinePayload {
-  const props = { scale: 50, text: '' }
-  const clip = { id: 'c', type: 'video', mediaId: 'm', start: 0, duration: 1, inPoint: 1, props }
-  return {
-    version: 2,
-    tracks: [{ id: 't', name: 't', type: 'video', clips: [clip] }] as unknown as TimelineTrack[],
-    media: [{ id: 'm', name: 'm', type: 'video', fps: 30, duration: 6, url: toLocalMediaUrl(numbered) }],
-    unresolvedMedia: [],
-    canvasSettings: { ...SIZE, fps, aspectRatio: '16:9', backgroundColor: '#0000ff' },
-    editorState: { canvasWidth: 320, canvasHeight: 180, fps, proxyMode: 'full', duration: 1 },
-    startSec: 0,
-    endSec: 1,
-    durationSec: 1,
+function timelineOf(fps = FPS): ExportTimelinePayload {
+  const clip = {
+    id: 'c',
+    type: 'video',
+    mediaId: 'm',
+    duration: 1,
+    inPoint: 1,
+    props: { scale: 50, text: '' },
   }
+  const media = [{ id: 'm', name: 'm', type: 'video', fps: 30, duration: 6, url: toLocalMediaUrl(numbered) }]
+  return payloadOf({ tracks: [[clip]], media, ...SIZE, fps, seconds: 1, background: '#0000ff' })
 }
 
-let jobs = 0
 async function render(name: string, changes: Partial<WysiwygExportRequest> = {}, fps = FPS) {
   const outputPath = join(folder, name)
-  const payload = payloadOf(fps)
-  const request: WysiwygExportRequest = {
-    jobId: `job${++jobs}`,
-    payload,
-    outputPath,
-    ...SIZE,
-    fps,
-    ...changes,
-  }
-  const result: WysiwygExportResult = await app.page.evaluate(
-    (request) => desktopApi!.exportAPI.wysiwyg(request),
-    request,
-  )
+  const result = await makeFilm(app, requestOf(timelineOf(fps), outputPath, changes))
   expect(result).toMatchObject({ success: true })
   return outputPath
 }
@@ -131,7 +116,7 @@ test.each([
 ])(
   'a film whose width was rounded is as bright at its edges, also where a clip dissolves into one%s',
   async (_, width) => {
-    const payload = payloadOf()
+    const payload = timelineOf()
     const path = join(folder, `${width}.mp4`)
     ffmpeg('-i', numbered, '-vf', `crop=${width}:180`, '-crf', '1', path)
     payload.media.push({ ...payload.media[0]!, id: 'n', url: toLocalMediaUrl(path) })
@@ -163,7 +148,7 @@ test('players are told the chapters of a film', async () => {
   ]
   const film = await render('chapters.mp4', { chapters, subtitles: SRT })
   const found = ffprobe(film, 'chapter=start_time:chapter_tags=title')
-  expect(found.split('\n')).toEqual(['0.000000,Am Meer', '0.400000,Im Wald danach'])
+  expect(found.split('\n')).toEqual(['0.000000,Am Meer', '0.400000,Im Wald; danach'])
 })
 
 test('an animation shows the frames of its own times, and lasts as long as the film', async () => {
@@ -194,7 +179,7 @@ test.each<[string, Partial<WysiwygExportRequest>, number[]]>([
 })
 
 test('a pass for other programs shows where surfaces look, also in a film', async () => {
-  const payload = { ...payloadOf(), renderPass: 'normal' as const }
+  const payload = { ...timelineOf(), renderPass: 'normal' as const }
   const video = await render('normal.mp4', { payload })
   for (const [x, y, blue] of [
     [5, 5, 255],
@@ -253,7 +238,7 @@ function likeness(one: string, other: string): number {
 }
 
 test('every kind of clip looks in the film as in the preview', async () => {
-  const payload = payloadOf()
+  const payload = timelineOf()
   const length = 0.2
   const clips = KINDS.map((clip, i) => ({ id: `k${i}`, start: i * length, duration: length, ...clip }))
   const ground = { id: 'g', type: 'solid', start: 0, duration: 9, props: { solidColor: '#335577' } }

@@ -3,8 +3,9 @@ import { expect, test } from 'vitest'
 import { buildGraphicClip } from '@/common/graphics'
 import { Desk, SECOND } from '@/common/graphics/testing'
 import { toLocalMediaUrl } from '@/common/media/address'
-import type { ExportTimelinePayload, TimelineClip } from '@/common/project'
+import type { TimelineClip } from '@/common/project'
 import { type RunningApp, startApp } from './app'
+import { makeFilm, payloadOf, requestOf } from './exports'
 import { ffmpeg, prepareTests, testFolder } from './helpers'
 
 const folder = testFolder('film-pictures')
@@ -33,20 +34,9 @@ async function film(
   media: object[],
   { width, height, seconds }: { width: number; height: number; seconds: number },
 ): Promise<string> {
-  const payload = {
-    version: 2,
-    media,
-    unresolvedMedia: [],
-    startSec: 0,
-    endSec: seconds,
-    durationSec: seconds,
-    tracks: tracks.map((clips, i) => ({ id: `t${i}`, name: `t${i}`, type: 'video', clips })),
-    canvasSettings: { width, height, fps, aspectRatio: '16:9', backgroundColor: '#000000' },
-    editorState: { canvasWidth: width, canvasHeight: height, fps, proxyMode: 'full', duration: seconds },
-  } as unknown as ExportTimelinePayload
   const outputPath = join(folder, `${name}.mp4`)
-  const request = { jobId: name, payload, outputPath, width, height, fps }
-  const result = await app.page.evaluate((request) => desktopApi!.exportAPI.wysiwyg(request), request)
+  const payload = payloadOf({ tracks, media, width, height, seconds, fps })
+  const result = await makeFilm(app, requestOf(payload, outputPath, { jobId: name }))
   expect(result).toMatchObject({ success: true })
   return outputPath
 }

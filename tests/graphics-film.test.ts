@@ -1,12 +1,12 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { WysiwygExportRequest } from '@/common/export'
 import { buildGraphicClip, graphicAsClips } from '@/common/graphics'
 import { Desk, SECOND } from '@/common/graphics/testing'
 import { toLocalMediaUrl } from '@/common/media/address'
-import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
+import type { TimelineClip } from '@/common/project'
 import { type RunningApp, startApp } from './app'
+import { makeFilm, payloadOf, requestOf } from './exports'
 import { ffmpeg } from './helpers'
 import { psnr } from './measure'
 import './preview-page'
@@ -37,52 +37,16 @@ function movingSquare() {
   return work.doc
 }
 
-function payloadOf(clips: TimelineClip[], canvas = size): ExportTimelinePayload {
-  const video = { id: 'v', type: 'video', mediaId: 'm', start: 0, duration: 2 } as TimelineClip
-  const tracks = [clips, [video]].map((own, i) => ({
-    id: `t${i}`,
-    type: 'video',
-    clips: own,
-  })) as TimelineTrack[]
-  return {
-    version: 2,
-    tracks,
-    media: [
-      {
-        id: 'm',
-        name: 'm',
-        type: 'video',
-        fps: 30,
-        duration: 3,
-        url: toLocalMediaUrl(join(folder, 'grey.mp4')),
-      },
-    ],
-    unresolvedMedia: [],
-    canvasSettings: { ...canvas, fps: 30, aspectRatio: '16:9', backgroundColor: '#000000' },
-    editorState: {
-      canvasWidth: canvas.width,
-      canvasHeight: canvas.height,
-      fps: 30,
-      proxyMode: 'full',
-      duration: 2,
-    },
-    startSec: 0,
-    endSec: 2,
-    durationSec: 2,
-  }
-}
-
 async function film(name: string, clips: TimelineClip[], canvas = size) {
   const outputPath = join(folder, `${name}.mp4`)
-  const request: WysiwygExportRequest = {
-    jobId: name,
-    payload: payloadOf(clips, canvas),
-    outputPath,
+  const url = toLocalMediaUrl(join(folder, 'grey.mp4'))
+  const payload = payloadOf({
+    tracks: [clips, [{ id: 'v', type: 'video', mediaId: 'm', duration: 2 }]],
+    media: [{ id: 'm', name: 'm', type: 'video', fps: 30, duration: 3, url }],
     ...canvas,
-    fps: 30,
-  }
-  const result = await app.page.evaluate((request) => desktopApi!.exportAPI.wysiwyg(request), request)
-  return { result, outputPath }
+    seconds: 2,
+  })
+  return { result: await makeFilm(app, requestOf(payload, outputPath)), outputPath }
 }
 
 /** The frames of a film, three bytes a pixel. */

@@ -2,9 +2,10 @@ import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { toLocalMediaUrl } from '@/common/media/address'
-import type { ClipAudio, ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
+import type { ClipAudio, TimelineClip, TimelineTrack } from '@/common/project'
 import type { MixOptions } from '@/ui/export/mix'
 import { type RunningApp, startApp } from './app'
+import { makeFilm, payloadOf, requestOf } from './exports'
 import { ffmpeg } from './helpers'
 import '@/ui/export/mix/mix.dev'
 
@@ -280,28 +281,15 @@ test('a film is as loud as its mono and surround sources', async () => {
   const surround = join(folder, 'surround.wav')
   const left = `0.5*sin(880*PI*t)|${Array(5).fill(0).join('|')}:c=5.1`
   ffmpeg('-f', 'lavfi', '-i', `aevalsrc=${left}:d=5:s=48000`, surround)
-  const size = { width: 640, height: 360 }
-  const payload: ExportTimelinePayload = {
-    version: 2,
-    tracks: [track([clip({ duration: 1 }), clip({ id: 'd', mediaId: 'surround', start: 1, duration: 1 })])],
-    media: [
-      ...media(),
-      { ...media()[0]!, id: 'surround', url: toLocalMediaUrl(surround) },
-    ] as ExportTimelinePayload['media'],
-    unresolvedMedia: [],
-    canvasSettings: { ...size, fps: 30, aspectRatio: '16:9', backgroundColor: '#000000' },
-    editorState: { canvasWidth: 640, canvasHeight: 360, fps: 30, proxyMode: 'full', duration: 2 },
-    startSec: 0,
-    endSec: 2,
-    durationSec: 2,
-  }
+  const payload = payloadOf({
+    tracks: [[clip({ duration: 1 }), clip({ id: 'd', mediaId: 'surround', start: 1, duration: 1 })]],
+    media: [...media(), { ...media()[0]!, id: 'surround', url: toLocalMediaUrl(surround) }],
+    width: 640,
+    height: 360,
+    seconds: 2,
+  })
   const outputPath = join(folder, 'film.mp4')
-  const result = await app.page.evaluate(
-    (payload, outputPath) =>
-      desktopApi!.exportAPI.wysiwyg({ jobId: 'loud', payload, outputPath, width: 640, height: 360, fps: 30 }),
-    payload,
-    outputPath,
-  )
+  const result = await makeFilm(app, requestOf(payload, outputPath))
   expect(result).toMatchObject({ success: true, audioMissing: false })
   const bytes = ffmpeg(
     '-i',

@@ -2,10 +2,10 @@ import { spawnSync } from 'node:child_process'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { WysiwygExportRequest } from '@/common/export'
 import type { EditorState, TimelineClip, Transition } from '@/common/project'
 import { TRANSITION_CATALOGUE } from '@/ui/render/transitions'
 import { type RunningApp, startApp } from './app'
+import { makeFilm, payloadOf, requestOf } from './exports'
 import { ffmpeg, testFolder } from './helpers'
 import './preview-page'
 
@@ -159,36 +159,11 @@ test('a film that dips to black is black in the middle of it', async () => {
     const url = `local-media://${encodeURIComponent(path)}`
     return { id, name: id, type: 'video' as const, path, url, fps: 30, duration: 2, ...SIZE }
   })
-  const tracks = state.tracks!.map((track) => ({
-    ...track,
-    clips: track.clips.map((clip) => ({ ...clip, type: 'video' as const })),
-  }))
+  const tracks = state.tracks!.map(({ clips }) => clips.map((clip) => ({ ...clip, type: 'video' })))
   const outputPath = join(films, 'dip.mp4')
-  const request = {
-    jobId: 'dip',
-    outputPath,
-    ...SIZE,
-    fps: 30,
-    encoder: { codecWord: 'h264', preset: 'veryfast', crf: 20 },
-    payload: {
-      version: 2,
-      tracks,
-      media,
-      unresolvedMedia: [],
-      startSec: 0,
-      endSec: 4,
-      durationSec: 4,
-      canvasSettings: { ...SIZE, fps: 30, aspectRatio: '16:9', backgroundColor: '#00ff00' },
-      editorState: {
-        canvasWidth: SIZE.width,
-        canvasHeight: SIZE.height,
-        fps: 30,
-        proxyMode: 'full',
-        duration: 4,
-      },
-    },
-  } as unknown as WysiwygExportRequest
-  const result = await app.page.evaluate((request) => desktopApi!.exportAPI.wysiwyg(request), request)
+  const payload = payloadOf({ tracks, media: media!, ...SIZE, seconds: 4, background: '#00ff00' })
+  const encoder = { codecWord: 'h264', preset: 'veryfast', crf: 20 }
+  const result = await makeFilm(app, requestOf(payload, outputPath, { encoder }))
   expect(result).toMatchObject({ success: true })
   const { stderr } = spawnSync(
     'ffmpeg',
