@@ -116,16 +116,34 @@ describe('the text of project details', () => {
   })
 })
 
+it('keeps both of two films that were made at once, and all that happens to somebody', () => {
+  const told = (text: string) => ({ what: 'beziehung', subject: 'Anna', text })
+  const film = (runId: string, title: string) => ({ episodes: [{ n: 2, runId, title }] })
+  const chronicle = [told('verlobt sich mit Bert'), told('bricht mit ihrer Schwester')]
+  let details = patched({ ...film('a', 'Der Brief'), chronicle }, 2)
+  for (const [runId, title] of [
+    ['b', 'Die Insel'],
+    ['a', 'Der lange Brief'],
+  ] as const)
+    details = applyDetailsPatch(details, film(runId, title), { episode: 2 })
+  expect(details.episodes.map(({ n, title }) => [n, title])).toEqual([
+    [2, 'Der lange Brief'],
+    [3, 'Die Insel'],
+  ])
+  expect(details.chronicle.filter(({ subject }) => subject === 'Anna')).toHaveLength(2)
+})
+
 it('carries edits over to what others have written meanwhile', () => {
   const edited = structuredClone(series)
   edited.overview.genre = 'Abenteuer'
   edited.characters[0]!.role = 'Kapitänin'
   edited.places = []
+  edited.characters[0]!.images = ['foto.jpg']
   const latest = patched(
     {
       episodes: [{ n: 1, title: 'Anker los' }],
       places: [{ name: 'Insel' }],
-      characters: [{ name: 'Änne Bär', age: '40' }],
+      characters: [{ name: 'Änne Bär', age: '40', images: ['film__sheet.png'] }],
     },
     1,
   )
@@ -133,7 +151,7 @@ it('carries edits over to what others have written meanwhile', () => {
   expect(merged).toMatchObject({
     overview: { genre: 'Abenteuer' },
     episodes: [{ n: 1, title: 'Anker los' }],
-    characters: [{ role: 'Kapitänin', age: '40' }],
+    characters: [{ role: 'Kapitänin', age: '40', images: ['foto.jpg', 'film__sheet.png'] }],
     places: [{ name: 'Insel' }],
   })
 })

@@ -22,12 +22,23 @@ function mergeEntries(base: Identified[], edited: Identified[], latest: Identifi
   return [...kept, ...added]
 }
 
+/** Lists of words: each edit adds and removes some. */
+function mergeWords(base: readonly unknown[], edited: readonly unknown[], latest: readonly unknown[]) {
+  const has = (list: readonly unknown[], entry: unknown) => list.some((other) => same(other, entry))
+  return [
+    ...edited.filter((entry) => has(latest, entry) || !has(base, entry)),
+    ...latest.filter((entry) => !has(base, entry) && !has(edited, entry)),
+  ]
+}
+
 /** Carries over only what the edits changed since `base`: what others wrote meanwhile stays. */
 export function mergeEdits<Value>(base: Value, edited: Value, latest: Value): Value {
   if (same(base, edited)) return latest
   if (same(base, latest)) return edited
   if (hasIds(base) && hasIds(edited) && hasIds(latest))
     return mergeEntries(base, edited, latest) as unknown as Value
+  if (Array.isArray(base) && Array.isArray(edited) && Array.isArray(latest))
+    return mergeWords(base, edited, latest) as unknown as Value
   if (!isRecord(edited) || !isRecord(latest)) return edited
   const merged: Loose = { ...latest }
   for (const [name, value] of Object.entries(edited))

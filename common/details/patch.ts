@@ -119,9 +119,14 @@ function mergeDetailsList<Item extends Entity>(
   return { items: merged, events }
 }
 
-/** Entries without a subject are told apart by their texts. */
-const eventKey = ({ episode, what, subject, text: told }: ChronicleEntry) =>
-  [episode ?? '', what, matchKey(subject) || `: ${matchKey(told)}`].join('|')
+/** Of these somebody has many in one episode. */
+const REPEATED = new Set<ChronicleEntry['what']>(['beziehung', 'ortwechsel', 'sonstiges'])
+
+/** Entries that may repeat, or have no subject, are told apart by their texts. */
+const eventKey = ({ episode, what, subject, text: told }: ChronicleEntry) => {
+  const who = matchKey(subject)
+  return [episode ?? '', what, who, !who || REPEATED.has(what) ? matchKey(told) : ''].join('|')
+}
 
 function addEvents(chronicle: readonly ChronicleEntry[], fresh: readonly ChronicleEntry[]): ChronicleEntry[] {
   const known = new Set(chronicle.map(eventKey))
@@ -137,12 +142,18 @@ function addEvents(chronicle: readonly ChronicleEntry[], fresh: readonly Chronic
 }
 
 function mergeEpisodes(old: ProjectDetails['episodes'], fresh: ProjectDetails['episodes']) {
-  const byNumber = new Map(old.map((entry) => [entry.n, entry]))
+  const merged = [...old]
   for (const entry of fresh) {
-    const stored = byNumber.get(entry.n)
-    byNumber.set(entry.n, stored ? mergeDetailsRecord(stored, entry) : entry)
+    const isSame = (other: typeof entry) =>
+      entry.runId && other.runId ? entry.runId === other.runId : entry.n === other.n
+    const at = merged.findIndex(isSame)
+    if (at >= 0) merged[at] = { ...mergeDetailsRecord(merged[at]!, entry), n: merged[at]!.n }
+    else {
+      const isTaken = merged.some(({ n }) => n === entry.n)
+      merged.push(isTaken ? { ...entry, n: Math.max(...merged.map(({ n }) => n)) + 1 } : entry)
+    }
   }
-  return [...byNumber.values()]
+  return merged
 }
 
 function mergeThreads(

@@ -107,6 +107,8 @@ function normalizeEpisode(entry: Loose) {
     summary: text(entry.summary),
     projectPath: text(entry.projectPath, 1000),
     createdAt: text(entry.createdAt, 40),
+    /** Of the run that made it: two that are made at once may have one number. */
+    runId: text(entry.runId, 80),
   }
 }
 

@@ -17,15 +17,20 @@ const SUMMARY_LETTERS = 1500
 
 export type Packs = AutoVideoManifest['references']['packs']
 
-/** Sheets of the run with their places in the folder, where later films find them. */
+/** Sheets of the run with their places in the folder, where later films find them; each film has its own names. */
 async function copySheets(
-  { references }: AutoVideoManifest,
+  { references, runId }: AutoVideoManifest,
   folder: { path: string },
 ): Promise<{ packs: Packs; imagesOf: (id: string) => string[]; count: number }> {
   const sheets = Object.entries(references.packs).flatMap(([id, pack]) =>
-    Object.entries(pack).flatMap(([view, sheet]) => (sheet.path ? [{ id, view, sheet }] : [])),
+    Object.entries(pack).flatMap(([view, sheet]) =>
+      sheet.path && sheet.inherited !== 'folder' ? [{ id, view, sheet }] : [],
+    ),
   )
-  const files = sheets.map(({ id, view, sheet }) => ({ sourcePath: sheet.path, name: `${id}__${view}` }))
+  const files = sheets.map(({ id, view, sheet }) => ({
+    sourcePath: sheet.path,
+    name: `${id}-${runId.slice(-8)}__${view}`,
+  }))
   const paths = files.length > 0 ? await addProjectDetailsImages(folder, files) : []
   const separator = folder.path.includes('\\') ? '\\' : '/'
   const packs: Packs = {}
@@ -88,7 +93,7 @@ export async function updateDetails(
   { tell, projectPath }: AutoDeps,
   { throwIfStopped }: StepControl,
 ): Promise<{ packs: Packs | null; warnings: string[] }> {
-  const { brief, details, referenceStyle } = run
+  const { brief, details, referenceStyle, runId } = run
   const storyboard = run.storyboard!
   const folder = brief.projectFolder
   if (!folder?.path || !details) return { packs: null, warnings: [] }
@@ -125,7 +130,7 @@ export async function updateDetails(
       characters: [...shown.characters, ...listIn(patch.characters)],
       places: [...shown.places, ...listIn(patch.places)],
       objects: [...shown.objects, ...listIn(patch.objects)],
-      episodes: [...before, ...listIn(patch.episodes)],
+      episodes: [...before, ...listIn(patch.episodes).map((entry) => ({ ...(entry as object), runId }))],
       cameraAndEditing: cameraOf(run, patch.cameraAndEditing),
     } as ProjectDetailsPatch
     const { characters, chronicle } = await updateProjectDetails(folder, whole, { episode })

@@ -71,6 +71,13 @@ test('people look as the project knows them', () => {
   expect(bo).toMatchObject({ name: 'Bo', descriptor: 'groß' })
 })
 
+test('who only shares a first name, or a word, is somebody else', () => {
+  const [berg] = canonicalEntities(entity({ id: 'ida', name: 'Ida Berger', descriptor: 'blond' }), known)
+  const place = { id: 'burg', kind: 'environment', name: 'Burg am Meer', descriptor: 'neu' }
+  const [hotel] = canonicalEntities(entity(place), known)
+  expect([berg!.descriptor, hotel!.descriptor]).toEqual(['blond', 'neu'])
+})
+
 test('a look takes on the world and its gravity once', () => {
   const style = groundStyleInWorld({ ...EMPTY_STYLE, look: 'soft' }, known)
   expect(style.look).toMatch(

@@ -1,15 +1,18 @@
 import type { ProjectDetails } from '@/common/details'
 import type { Entity } from '../records'
+import { canMean, type Named } from '../words/sameName'
 
 const keyOf = (text: string) => text.trim().toLowerCase()
 
-type Named = { id: string; name: string }
-
-/** The entry that means an entity: by its id, else by its name. */
+/** The entry that means an entity: the one of its name, else of its id, unless that is somebody else's. */
 export function entryFor<T extends Named>(entity: Named, entries: readonly T[]): T | undefined {
   const [id, name] = [keyOf(entity.id), keyOf(entity.name)]
-  const byKey = (key: string) => entries.find((entry) => keyOf(entry.id) === key || keyOf(entry.name) === key)
-  return byKey(id) ?? byKey(name)
+  return (
+    entries.find((entry) => keyOf(entry.name) === name) ??
+    entries.find(
+      (entry) => (keyOf(entry.id) === id || keyOf(entry.name) === id) && canMean(entity.name, entry.name),
+    )
+  )
 }
 
 /** An outline's entities as the project knows them. */

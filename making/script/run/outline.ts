@@ -17,7 +17,7 @@ import { inheritSeriesEntities, seriesCastFaults } from '../series'
 import { parseEntities } from '../storyboard'
 import { namedCharacters } from '../words/characters'
 import { contentWords } from '../words/sameness'
-import { type OutlineRow, readOutlineRows } from '../words/sceneRows'
+import { type OutlineRow, readOutlineRows, rowPlace } from '../words/sceneRows'
 import type { KnownStory } from './known'
 
 /** What is decided about a video before its plan is asked for. */
@@ -93,12 +93,15 @@ export function readOutline(
   const outline = isRecord(answer) ? answer : {}
   const warnings: string[] = []
   const written = parseEntities(outline.entities, warnings)
-  const returning = inheritSeriesEntities(written, context.series).entities
+  const { entities: returning, ids } = inheritSeriesEntities(written, context.series)
   const entities = withReferenceNames(
     canonicalEntities(returning, context.projectDetails),
     context.referenceStory,
   )
-  const rows = readOutlineRows(outline.scene_outline)
+  const rows = readOutlineRows(outline.scene_outline).map((row) => {
+    const place = ids.get(rowPlace(row))
+    return place ? { ...row, environment_id: place } : row
+  })
   warnings.push(...lookAlikeFaults(entities))
   if (context.type.cast)
     warnings.push(

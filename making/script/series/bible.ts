@@ -103,8 +103,11 @@ function mergedPacks(stored: SeriesBible['packs'], added: SeriesBible['packs'] =
 export function addEpisodeToSeries(bible: SeriesBible, episode: FinishedEpisode): SeriesBible {
   const { runId, storyboard, record, world, packs, voices, referenceFaces = [] } = episode
   const ofKind = (kind: Entity['kind']) => storyboard.entities.filter((entity) => entity.kind === kind)
-  const objects = ofKind('object')
-  const isRedefined = ({ id }: Entity) => objects.some((object) => object.id === id)
+  /** Who pauses for an episode is not forgotten. */
+  const withNew = (known: readonly Entity[], kind: Entity['kind']) => {
+    const shown = ofKind(kind)
+    return [...known.filter(({ id }) => !shown.some((entity) => entity.id === id)), ...shown]
+  }
   const entry: EpisodeEntry = {
     n: episodeNumberOf(bible, storyboard.brief?.episodeNo),
     runId,
@@ -119,9 +122,9 @@ export function addEpisodeToSeries(bible: SeriesBible, episode: FinishedEpisode)
     title: bible.title || entry.title,
     updatedAt: entry.createdAt,
     styleBible: storyboard.styleBible ?? bible.styleBible ?? null,
-    cast: ofKind('character'),
-    places: ofKind('environment'),
-    objects: [...(bible.objects ?? []).filter((object) => !isRedefined(object)), ...objects],
+    cast: withNew(bible.cast, 'character'),
+    places: withNew(bible.places, 'environment'),
+    objects: withNew(bible.objects ?? [], 'object'),
     packs: mergedPacks(bible.packs, packs),
     world: world ?? bible.world ?? emptyWorldState(),
     voices: { ...bible.voices, ...voices },

@@ -1,6 +1,7 @@
 import { isRecord } from '@/common/basics'
 import { castNames } from '../outline'
 import type { Entity } from '../records'
+import { canMean } from '../words/sameName'
 import { cleanText } from '../words/values'
 import type { SeriesBible } from './bible'
 
@@ -9,7 +10,7 @@ const keyOf = (text: string) => text.trim().toLowerCase()
 const orOwn = <T extends string | readonly unknown[]>(known: T | undefined, own: T): T =>
   known && known.length > 0 ? known : own
 
-function ofKind(entity: Entity, known: Entity): Partial<Entity> {
+function lasting(entity: Entity, known: Entity): Partial<Entity> {
   if (entity.kind === 'character')
     return {
       wardrobe: orOwn(known.wardrobe, entity.wardrobe),
@@ -32,13 +33,32 @@ function ofKind(entity: Entity, known: Entity): Partial<Entity> {
 export function inheritSeriesEntities(
   entities: readonly Entity[],
   bible?: SeriesBible | null,
-): { entities: Entity[]; inherited: string[] } {
+): {
+  entities: Entity[]
+  inherited: string[]
+  /** Of those who have another id now, by the one that the outline gave them. */
+  ids: ReadonlyMap<string, string>
+} {
   const pool = bible ? [...bible.cast, ...bible.places, ...(bible.objects ?? [])] : []
   const inherited: string[] = []
+  const ids = new Map<string, string>()
+  const taken = new Set([...pool, ...entities].map(({ id }) => id))
   const settled = entities.map((entity) => {
+    const ofKind = pool.filter(({ kind }) => kind === entity.kind)
     const known =
-      pool.find(({ id }) => id === entity.id) ?? pool.find(({ name }) => keyOf(name) === keyOf(entity.name))
-    if (!known || known.kind !== entity.kind) return entity
+      ofKind.find(({ name }) => keyOf(name) === keyOf(entity.name)) ??
+      ofKind.find(({ id, name }) => id === entity.id && canMean(entity.name, name))
+    if (!known) {
+      if (!pool.some(({ id }) => id === entity.id)) return entity
+      // Somebody else of the series is called so.
+      let number = 2
+      while (taken.has(`${entity.id}_${number}`)) number++
+      const id = `${entity.id}_${number}`
+      taken.add(id)
+      ids.set(entity.id, id)
+      return { ...entity, id }
+    }
+    if (known.id !== entity.id) ids.set(entity.id, known.id)
     inherited.push(known.id)
     return {
       ...entity,
@@ -46,10 +66,10 @@ export function inheritSeriesEntities(
       name: known.name,
       descriptor: orOwn(known.descriptor, entity.descriptor),
       must: orOwn(known.must, entity.must),
-      ...ofKind(entity, known),
+      ...lasting(entity, known),
     }
   })
-  return { entities: settled, inherited }
+  return { entities: settled, inherited, ids }
 }
 
 const hookOf = (spine: unknown) => cleanText(isRecord(spine) ? spine.hook : '', 400).toLowerCase()

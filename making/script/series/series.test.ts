@@ -128,6 +128,17 @@ test('people who return look as they did, and the series follows them', () => {
   expect(seriesCastFaults({ cast: [{ name: 'Ida' }] }, settled, bible)).toEqual([])
 })
 
+test("who pauses is not forgotten, and a new place has no old one's id", () => {
+  const kitchen = { id: 'kitchen', kind: 'environment', name: 'Annas Küche', descriptor: 'blau' }
+  const withPlace = { ...createSeriesBible(), places: parseEntities([kitchen], []) }
+  const bible = episode(episode(withPlace, 'Eins'), 'Zwei')
+  expect(bible.places.map(({ name }) => name)).toEqual(['Annas Küche'])
+  const other = parseEntities([{ ...kitchen, name: 'Küche der Burg' }], [])
+  const { entities, ids } = inheritSeriesEntities(other, bible)
+  expect(entities[0]).toMatchObject({ id: 'kitchen_2', name: 'Küche der Burg' })
+  expect(ids.get('kitchen')).toBe('kitchen_2')
+})
+
 test('a series is found again, once in the list and the newest first', async () => {
   const files = memoryFiles()
   const [a, b] = [

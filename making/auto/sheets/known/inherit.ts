@@ -1,5 +1,4 @@
-import type { ProjectDetails } from '@/common/details'
-import type { Entity } from '@/making/script'
+import { type Entity, entryFor } from '@/making/script'
 import type { AutoDeps } from '../../deps'
 import { loadReferenceImage } from '../../manifest'
 import type { AutoVideoManifest } from '../../records'
@@ -19,18 +18,28 @@ const fromSeries = ({ series }: AutoVideoManifest, { id }: Entity): Found[] =>
   )
 
 const MEMBERS = { character: 'characters', environment: 'places', object: 'objects' } as const
-const plain = (name: string) => name.trim().toLowerCase()
 
-/** Pictures that a folder of the user names for somebody: "anna__faceFront.png" shows a face, any other the whole. */
-function fromFolder(details: ProjectDetails, folder: string, { kind, id, name }: Entity): Found[] {
-  const entries: readonly { id: string; name: string; images: readonly string[] }[] = details[MEMBERS[kind]]
-  const entry = entries.find((one) => one.id === id || plain(one.name) === plain(name))
+/** What the user's folder says of somebody; null where it says nothing. */
+function inFolder({ details, brief }: AutoVideoManifest, entity: Entity) {
+  const entries: readonly { id: string; name: string; images: readonly string[] }[] =
+    (brief.projectFolder && details?.[MEMBERS[entity.kind]]) || []
+  return entryFor(entity, entries) ?? null
+}
+
+/** "anna__faceFront.png": of one film or person, and the view that it shows. */
+function readName(image: string) {
+  const [, of, view] = /([^\\/]+)__([^_\\/]+)\.[^.]+$/.exec(image) ?? []
+  return { of, key: view ? keyOf(view) : ('master' as const) }
+}
+
+/** The newest pictures that a folder has of somebody: those of one film, or one that the user has added since. */
+function fromFolder(run: AutoVideoManifest, entity: Entity): Found[] {
+  const images = inFolder(run, entity)?.images ?? []
+  const folder = run.brief.projectFolder?.path ?? ''
   const separator = folder.includes('\\') ? '\\' : '/'
-  return (entry?.images ?? []).map((image) => {
-    const file = image.split(/[\\/]/).at(-1)!
-    const view = /__([^_]+)\.[^.]+$/.exec(file)?.[1]
-    return { key: view ? keyOf(view) : 'master', path: folder + separator + image }
-  })
+  const newest = readName(images.at(-1) ?? '').of
+  const together = newest ? images.filter((image) => readName(image).of === newest) : images.slice(-1)
+  return together.map((image) => ({ key: readName(image).key, path: folder + separator + image }))
 }
 
 /** Takes over how everybody looked in earlier films. */
@@ -39,14 +48,11 @@ export async function inheritPictures(
   { fs, tell }: Pick<AutoDeps, 'fs' | 'tell'>,
   shelf: Shelf,
 ): Promise<void> {
-  const { storyboard, details, brief, changedSheets = [] } = run
+  const { storyboard, changedSheets = [] } = run
   const sources = [
-    { from: 'series', found: (entity: Entity) => fromSeries(run, entity) },
-    {
-      from: 'folder',
-      found: (entity: Entity) =>
-        details && brief.projectFolder ? fromFolder(details, brief.projectFolder.path, entity) : [],
-    },
+    { from: 'folder', found: (entity: Entity) => fromFolder(run, entity) },
+    // What the user has taken out of the folder doesn't come back.
+    { from: 'series', found: (entity: Entity) => (inFolder(run, entity) ? [] : fromSeries(run, entity)) },
   ]
   for (const { from, found } of sources) {
     let entities = 0
