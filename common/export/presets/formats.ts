@@ -10,108 +10,216 @@ const FORMAT_GROUPS = [
   { id: 'interchange', label: 'Austausch' },
 ] as const
 
+/** A control that has an effect on a format; `captions`: spoken words, in the picture or beside it. */
+type FormatControl = 'size' | 'rate' | 'sound' | 'alpha' | 'captions'
+
 interface ExportFormat {
-  id: string
   label: string
-  extension: string
+  extension: `.${string}`
   description: string
   group: (typeof FORMAT_GROUPS)[number]['id']
-  /** Only what works is offered. */
-  status: 'working' | 'stub' | 'broken'
-  /** Where it works; everywhere when absent. */
-  modes?: readonly ExportMode[]
+  takes: readonly FormatControl[]
+  /** What the host calls its contents, where nobody chooses a codec. */
+  contents?: string
+  /** Animations of more pictures a second play slower than they should in many programs. */
+  mostFps?: number
+  /** It holds cuts and places of clips, or drawings, instead of pictures. */
+  document?: 'timeline' | 'drawing'
 }
 
-const row = (
-  id: string,
-  label: string,
-  extension: string,
-  description: string,
-  group: ExportFormat['group'],
-  status: ExportFormat['status'] = 'stub',
-  modes?: readonly ExportMode[],
-): ExportFormat => ({ id, label, extension, description, group, status, modes })
+const PICTURES = ['size', 'rate', 'captions'] as const
+const FILM = [...PICTURES, 'sound'] as const
 
-const DESKTOP = ['desktop'] as const
-const onDesktop = (...[id, label, extension, description, group]: Parameters<typeof row>) =>
-  row(id, label, extension, description, group, 'working', DESKTOP)
+/** In the order in which people choose. */
+const EXPORT_FORMATS = {
+  mp4: {
+    label: 'MP4',
+    extension: '.mp4',
+    description: 'Beste Kompatibilität',
+    group: 'video',
+    takes: FILM,
+  },
+  mov: {
+    label: 'MOV',
+    extension: '.mov',
+    description: 'Apple QuickTime',
+    group: 'video',
+    takes: FILM,
+  },
+  webm: {
+    label: 'WebM',
+    extension: '.webm',
+    description: 'Web-optimiert',
+    group: 'video',
+    takes: FILM,
+  },
+  gif: {
+    label: 'GIF',
+    extension: '.gif',
+    description: 'Animiertes Bild',
+    group: 'video',
+    takes: PICTURES,
+    contents: 'gif',
+    mostFps: 15,
+  },
+  'png-seq': {
+    label: 'PNG Sequenz',
+    extension: '.zip',
+    description: 'Bildsequenz mit Alpha-Kanal',
+    group: 'sequence',
+    takes: [...PICTURES, 'alpha'],
+    contents: 'png',
+  },
+  'tiff-seq': {
+    label: 'TIFF Sequenz',
+    extension: '.zip',
+    description: 'Verlustfreie Bildsequenz (16-bit)',
+    group: 'sequence',
+    takes: [...PICTURES, 'alpha'],
+    contents: 'tiff',
+  },
+  'dpx-seq': {
+    label: 'DPX Sequenz',
+    extension: '.zip',
+    description: 'Film-Standard Sequenz (10-bit)',
+    group: 'sequence',
+    takes: PICTURES,
+    contents: 'dpx',
+  },
+  'exr-seq': {
+    label: 'EXR Sequenz',
+    extension: '.zip',
+    description: 'OpenEXR HDR Sequenz (32-bit)',
+    group: 'sequence',
+    takes: PICTURES,
+    contents: 'exr',
+  },
+  mp3: {
+    label: 'MP3',
+    extension: '.mp3',
+    description: 'Nur der Ton, klein',
+    group: 'audio',
+    takes: ['sound'],
+  },
+  wav: {
+    label: 'WAV',
+    extension: '.wav',
+    description: 'Nur der Ton, verlustfrei (24-bit)',
+    group: 'audio',
+    takes: ['sound'],
+  },
+  lottie: {
+    label: 'Lottie JSON',
+    extension: '.json',
+    description: 'Web-Animation (Bodymovin)',
+    group: 'interchange',
+    takes: ['rate'],
+    document: 'drawing',
+  },
+  mogrt: {
+    label: 'MOGRT',
+    extension: '.mogrt',
+    description: 'Lottie-based Motion Graphics Template',
+    group: 'interchange',
+    takes: ['rate'],
+    document: 'drawing',
+  },
+  otio: {
+    label: 'OTIO',
+    extension: '.otio',
+    description: 'OpenTimelineIO Interchange',
+    group: 'interchange',
+    takes: ['rate'],
+    document: 'timeline',
+  },
+  edl: {
+    label: 'EDL',
+    extension: '.edl',
+    description: 'Edit Decision List (CMX 3600)',
+    group: 'interchange',
+    takes: ['rate'],
+    document: 'timeline',
+  },
+  fcpxml: {
+    label: 'FCP XML',
+    extension: '.fcpxml',
+    description: 'Final Cut Pro XML Interchange',
+    group: 'interchange',
+    takes: ['size', 'rate'],
+    document: 'timeline',
+  },
+  mxf: {
+    label: 'MXF',
+    extension: '.mxf',
+    description: 'Material eXchange Format (Broadcast)',
+    group: 'interchange',
+    takes: FILM,
+    contents: 'xdcam',
+  },
+  omf: {
+    label: 'OMF',
+    extension: '.omf.xml',
+    description: 'Open Media Framework Audio (Pro Tools)',
+    group: 'interchange',
+    takes: [],
+    document: 'timeline',
+  },
+  adm: {
+    label: 'ADM',
+    extension: '.adm.xml',
+    description: 'Audio Definition Model (Raumklang)',
+    group: 'interchange',
+    takes: [],
+    document: 'timeline',
+  },
+} as const satisfies Record<string, ExportFormat>
 
-const EXPORT_FORMATS: readonly ExportFormat[] = [
-  onDesktop('mp4', 'MP4', '.mp4', 'Beste Kompatibilität', 'video'),
-  onDesktop('mov', 'MOV', '.mov', 'Apple QuickTime', 'video'),
-  onDesktop('webm', 'WebM', '.webm', 'Web-optimiert', 'video'),
-  onDesktop('gif', 'GIF', '.gif', 'Animiertes Bild', 'video'),
-  onDesktop('png-seq', 'PNG Sequenz', '.zip', 'Bildsequenz mit Alpha-Kanal', 'sequence'),
-  onDesktop('tiff-seq', 'TIFF Sequenz', '.zip', 'Verlustfreie Bildsequenz (16-bit)', 'sequence'),
-  onDesktop('dpx-seq', 'DPX Sequenz', '.zip', 'Film-Standard Sequenz (10-bit)', 'sequence'),
-  onDesktop('exr-seq', 'EXR Sequenz', '.zip', 'OpenEXR HDR Sequenz (32-bit)', 'sequence'),
-  onDesktop('mp3', 'MP3', '.mp3', 'Nur der Ton, klein', 'audio'),
-  onDesktop('wav', 'WAV', '.wav', 'Nur der Ton, verlustfrei (24-bit)', 'audio'),
-  onDesktop('lottie', 'Lottie JSON', '.json', 'Web-Animation (Bodymovin)', 'interchange'),
-  onDesktop('mogrt', 'MOGRT', '.mogrt', 'Lottie-based Motion Graphics Template', 'interchange'),
-  onDesktop('otio', 'OTIO', '.otio', 'OpenTimelineIO Interchange', 'interchange'),
-  onDesktop('edl', 'EDL', '.edl', 'Edit Decision List (CMX 3600)', 'interchange'),
-  onDesktop('fcpxml', 'FCP XML', '.fcpxml', 'Final Cut Pro XML Interchange', 'interchange'),
-  onDesktop('mxf', 'MXF', '.mxf', 'Material eXchange Format (Broadcast)', 'interchange'),
-  row('aaf', 'AAF', '.aaf', 'Advanced Authoring Format (Avid)', 'interchange', 'broken'),
-  row('resolve-xml', 'Resolve XML', '.xml', 'DaVinci Resolve XML Interchange', 'interchange', 'broken'),
-  onDesktop('omf', 'OMF', '.omf.xml', 'Open Media Framework Audio (Pro Tools)', 'interchange'),
-  onDesktop('adm', 'ADM', '.adm.xml', 'Audio Definition Model (Raumklang)', 'interchange'),
-]
+type Formats = typeof EXPORT_FORMATS
+export type DocumentFormat = {
+  [Id in keyof Formats]: Formats[Id] extends { document: string } ? Id : never
+}[keyof Formats]
 
-/** What the host calls the contents of the others. */
-const CONTENTS: Readonly<Record<string, string>> = {
-  gif: 'gif',
-  'png-seq': 'png',
-  'tiff-seq': 'tiff',
-  'dpx-seq': 'dpx',
-  'exr-seq': 'exr',
-  mxf: 'xdcam',
-}
+const LIST = Object.entries<ExportFormat>(EXPORT_FORMATS).map(([id, format]) => ({ id, ...format }))
+
+export const findFormat = (formatId: string) => LIST.find(({ id }) => id === formatId)
+
+export const isDocumentFormat = (formatId: string): formatId is DocumentFormat =>
+  findFormat(formatId)?.document !== undefined
 
 export const codecsOf = (formatId: string) =>
   PICTURE_CODECS.filter(({ files }) => files.includes(`.${formatId}`))
 
 /** The codec that goes into a file when nobody chose one. */
-export const usualCodec = (formatId: string) => CONTENTS[formatId] ?? codecsOf(formatId)[0]?.value ?? 'h264'
-
-/** Animations of more pictures a second play slower than they should in many programs. */
-const MOST_GIF_FPS = 15
+export const usualCodec = (formatId: string) =>
+  findFormat(formatId)?.contents ?? codecsOf(formatId)[0]?.value ?? 'h264'
 
 export const fpsOf = (formatId: string, fps: number) =>
-  formatId === 'gif' ? Math.min(fps, MOST_GIF_FPS) : fps
+  Math.min(fps, findFormat(formatId)?.mostFps ?? Number.POSITIVE_INFINITY)
 
-/** For further work: they are as good as they can be. */
-const LOSSLESS = new Set(['prores', 'dnxhd'])
-
-export const findFormat = (formatId: string) => EXPORT_FORMATS.find(({ id }) => id === formatId)
-
-export function isFormatOffered(formatId: string, mode: ExportMode): boolean {
-  const format = findFormat(formatId)
-  return format?.status === 'working' && (format.modes?.includes(mode) ?? true)
-}
+/** Only the host writes files. */
+export const isFormatOffered = (formatId: string, mode: ExportMode): boolean =>
+  mode === 'desktop' && findFormat(formatId) !== undefined
 
 export const groupFormats = (mode: ExportMode) =>
   FORMAT_GROUPS.map(({ id, label }) => ({
     id,
     label,
-    formats: EXPORT_FORMATS.filter((format) => format.group === id && isFormatOffered(format.id, mode)),
+    formats: LIST.filter((format) => format.group === id && isFormatOffered(format.id, mode)),
   })).filter(({ formats }) => formats.length > 0)
 
-/** They hold drawings, cuts or sounds, which have no size of their own. */
-const WITHOUT_SIZE = new Set(['mp3', 'wav', 'lottie', 'mogrt', 'otio', 'edl', 'omf', 'adm'])
-const WITHOUT_RATE = new Set(['mp3', 'wav', 'omf', 'adm'])
-const WITH_MIX = new Set(['mp3', 'wav', 'mxf'])
-
 /** The controls that have an effect on a format. */
-export const formatControls = (formatId: string, mode: ExportMode, codec?: string) => ({
-  size: !WITHOUT_SIZE.has(formatId),
-  rate: !WITHOUT_RATE.has(formatId),
-  sound: codecsOf(formatId).length > 0 || WITH_MIX.has(formatId),
-  quality: mode === 'desktop' && codecsOf(formatId).length > 0 && !LOSSLESS.has(codec ?? ''),
-  alpha: formatId === 'png-seq' || formatId === 'tiff-seq',
-  /** Spoken words, in the picture or beside it. */
-  captions: !WITHOUT_SIZE.has(formatId) && formatId !== 'fcpxml',
-  /** Texts that viewers switch on. */
-  subtitles: codecsOf(formatId).length > 0,
-})
+export function formatControls(formatId: string, mode: ExportMode, codec?: string) {
+  const takes = (control: FormatControl) => findFormat(formatId)?.takes.includes(control) ?? false
+  const isPacked = codecsOf(formatId).length > 0
+  const isLossless = PICTURE_CODECS.some(({ value, isLossless }) => value === codec && isLossless)
+  return {
+    size: takes('size'),
+    rate: takes('rate'),
+    sound: takes('sound'),
+    quality: mode === 'desktop' && isPacked && !isLossless,
+    alpha: takes('alpha'),
+    captions: takes('captions'),
+    /** Texts that viewers switch on. */
+    subtitles: isPacked,
+  }
+}

@@ -4,6 +4,7 @@ import {
   findFormat,
   formatControls,
   fpsOf,
+  isDocumentFormat,
   offeredPresets,
   presetAspectNote,
 } from '@/common/export'
@@ -27,7 +28,6 @@ import { isPartOf, renderRangeOf } from '../exportPayload'
 import { cleanExportBaseName } from '../fileName'
 import { CaptionChoices } from './CaptionChoices'
 import { Choices } from './choices'
-import { isDocumentFormat } from './documents'
 import { FormatDetails, FormatPicker } from './FormatPicker'
 import { filmRequest } from './film'
 import { proposedHdr } from './hdrFootage'

@@ -1,4 +1,4 @@
-import { findFormat } from '@/common/export'
+import { type DocumentFormat, findFormat } from '@/common/export'
 import { documentGaps, stretchOf, tracksInFilm } from '@/common/export/interchange'
 import { isGraphicProjectExport } from '@/common/graphics'
 import { desktop } from '@/host/bridge'
@@ -55,7 +55,7 @@ const timelineAs =
   }
 
 /** Formats that hold shapes, texts or the places of clips instead of pictures. */
-const DOCUMENTS: Readonly<Record<string, Write>> = {
+const DOCUMENTS: Readonly<Record<DocumentFormat, Write>> = {
   otio: timelineAs('exportOTIO'),
   edl: timelineAs('exportEDL'),
   fcpxml: timelineAs('exportFCPXML'),
@@ -81,24 +81,19 @@ const DOCUMENTS: Readonly<Record<string, Write>> = {
   },
 }
 
-/** They hold what a graphic project holds, too. */
-const DRAWINGS = new Set(['lottie', 'mogrt'])
-
-export const isDocumentFormat = (format: string): boolean => Object.hasOwn(DOCUMENTS, format)
-
 /** Asks for a place and writes the document there; null when the user gives no place. */
-export async function exportDocument(order: FilmOrder): Promise<ExportedFilm | null> {
-  const { settings, state, baseName, onProgress } = order
-  if (isGraphicProjectExport(state) && !DRAWINGS.has(settings.format))
+export async function exportDocument(format: DocumentFormat, order: FilmOrder): Promise<ExportedFilm | null> {
+  const { state, baseName, onProgress } = order
+  const { label, extension, document } = findFormat(format)!
+  if (isGraphicProjectExport(state) && document !== 'drawing')
     throw new Error(
       'Ein Grafik-Projekt hat keine Schnitte: Exportiere es als Video, Bildsequenz, Lottie oder MOGRT.',
     )
-  const { label, extension } = findFormat(settings.format)!
   onProgress({ percent: 0, status: 'Wähle Speicherort...' })
   const path = await askSavePath(`${label} exportieren nach...`, baseName, extension, label)
   if (!path) return null
   onProgress({ percent: 30, status: `${label} wird generiert...` })
-  const { content, warnings } = await DOCUMENTS[settings.format]!(order)
+  const { content, warnings } = await DOCUMENTS[format](order)
   const answer = await desktop().fs.writeFile(path, content)
   if (!answer.success) throw new Error(answer.error)
   return { path, captionsPath: null, warnings: [...new Set(warnings)] }

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
+import { isDocumentFormat } from '@/common/export'
 import { leaveToQueue } from '../queue/store'
-import { exportDocument, isDocumentFormat } from './documents'
+import { exportDocument } from './documents'
 import { type ExportedFilm, exportFailure, exportFilm, type FilmOrder } from './film'
 
 type ExportPhase =
@@ -20,8 +21,7 @@ export function useExport() {
     abort.current = controller
     let shown = { percent: 0, status: '' }
     try {
-      const write = isDocumentFormat(order.settings.format) ? exportDocument : exportFilm
-      const film = await write({
+      const whole: FilmOrder = {
         ...order,
         signal: controller.signal,
         onProgress({ percent, status }) {
@@ -31,7 +31,9 @@ export function useExport() {
           }
           setPhase({ kind: 'busy', ...shown })
         },
-      })
+      }
+      const { format } = order.settings
+      const film = await (isDocumentFormat(format) ? exportDocument(format, whole) : exportFilm(whole))
       setPhase(film ? { kind: 'done', film } : { kind: 'form', error: null })
     } catch (error) {
       const failure = exportFailure(error)
