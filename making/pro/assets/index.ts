@@ -1,4 +1,5 @@
 import { untilAborted } from '@/common/async'
+import { noteLaid } from '@/making/research'
 import type { PlanAssets } from '../plan/assets'
 import { fillWithTalk, standIns } from './inserts/cover'
 import { resolveOutsideClips } from './inserts/resolve'
@@ -17,7 +18,7 @@ export function outsideAssets(
   search: RunSearch = {},
 ): Pick<
   PlanAssets,
-  'resolveOutsideClips' | 'standIns' | 'fillWithTalk' | 'resolveStickers' | 'unboxMissedStickers'
+  'resolveOutsideClips' | 'noteLaid' | 'standIns' | 'fillWithTalk' | 'resolveStickers' | 'unboxMissedStickers'
 > {
   const removals = createRemovals()
   const depsFor = (signal = search.signal) => realOutsideDeps({ ...search, signal })
@@ -27,6 +28,7 @@ export function outsideAssets(
       const clips = wish.clips as Slot[]
       return untilAborted(resolveOutsideClips({ ...wish, clips, deps, removals }), deps.signal)
     },
+    noteLaid,
     standIns: ({ clips, missed, media }) =>
       standIns({ clips: clips as Slot[], missed: missed as Slot[], media }),
     fillWithTalk: (gaps) =>

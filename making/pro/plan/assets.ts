@@ -41,6 +41,8 @@ export interface PlanAssets {
   resolveOutsideClips?(
     search: AssetSearch & { clips: readonly OutsideSlot[]; portrait: boolean },
   ): Promise<FoundMedia<OutsideSlot>>
+  /** What was found is in the film now. */
+  noteLaid?(projectPath: string): void
   /** Covers gaps with the pictures beside them. */
   standIns?(gaps: {
     clips: readonly OutsideSlot[]

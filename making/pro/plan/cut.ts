@@ -138,6 +138,7 @@ export async function layCut(
     built = buildFilm(state, prepared, { sounds, graphics })
     return built.actions
   })
+  assets.noteLaid?.(projectPath)
   const { lowering, count } = built!
   report.push(...(lowering.filmNotes ?? []).map((note) => `Film: ${note}`))
   return cutOf(lowering, count)

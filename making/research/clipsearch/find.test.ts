@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { FoundPicture, FoundVideo } from '@/host/bridge'
 import type { WebSearchDeps } from './deps/types'
 import { findForSlots } from './find'
-import { refusedSources, sourcesLine } from './session'
+import { noteLaid, refusedSources, sourcesLine } from './session'
 
 beforeEach(() => {
   for (const method of ['log', 'warn'] as const) vi.spyOn(console, method).mockImplementation(() => {})
@@ -60,6 +60,14 @@ test('no two inserts get the same picture, also not the same file from two place
   expect([one!.picked!.title, two!.picked!.title].sort()).toEqual(['boat 8', 'boat same-1-9'])
   const [three] = await findForSlots([slot], '/p', { ddgImages, askVision, downloadPicture })
   expect(three!.decision.twice).toBe(false)
+})
+
+test('a run takes no picture that the film has, but what one found that ended before its cut', async () => {
+  const deps = { ddgImages: async () => ['9', '8'].map(picture), askVision, downloadPicture }
+  const found = async (run: string) => (await findForSlots([slot], '/laid', deps, { run }))[0]!.picked!.title
+  expect([await found('stopped'), await found('again')]).toEqual(['boat 9', 'boat 9'])
+  noteLaid('/laid')
+  expect(await found('next')).toBe('boat 8')
 })
 
 test('copies that were loaded in vain leave the project again', async () => {

@@ -1,5 +1,5 @@
 export { askSource, withPictureRetry } from './ask'
 export { inLane } from './lanes'
 export { noteRefusal, refusalFor } from './refusals'
-export { refusedSources, type SearchSession, sessionFor, sourcesLine } from './session'
+export { noteLaid, refusedSources, type SearchSession, sessionFor, sourcesLine } from './session'
 export * from './taken'

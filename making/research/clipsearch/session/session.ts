@@ -1,6 +1,6 @@
 import type { ClipCandidate, Look, SlotResearch } from '../types'
 import type { Lanes } from './lanes'
-import { newTaken, type TakenState } from './taken'
+import { copyOfTaken, newTaken, type TakenState } from './taken'
 
 interface Refusal {
   source: string
@@ -29,6 +29,8 @@ export interface SearchSession {
   sourceMs: Map<string, number>
   refused: Map<string, Refusal>
   taken: TakenState
+  /** What of it lay in the film when a cut was laid last. */
+  laid: TakenState
   /** Channels that carry the user's own videos, and the titles that were searched for them. */
   ownChannels: Set<string>
   ownAsked: Set<string>
@@ -49,6 +51,7 @@ const searchSession = (more: Partial<SearchSession> = {}): SearchSession => ({
   sourceMs: new Map(),
   refused: new Map(),
   taken: newTaken(),
+  laid: newTaken(),
   ownChannels: new Set(),
   ownAsked: new Set(),
   ...more,
@@ -69,11 +72,22 @@ export function sessionFor(projectPath: string, deps: object, run?: string): Sea
   for (const [path, session] of known) if (!isFresh(session)) known.delete(path)
   const before = known.get(projectPath)
   if (before && (!run || before.run === run)) return before
-  const kept = before && { taken: before.taken, closeLooks: before.closeLooks, started: before.started }
+  const kept = before && {
+    taken: copyOfTaken(before.laid),
+    laid: before.laid,
+    closeLooks: before.closeLooks,
+    started: before.started,
+  }
   const session = searchSession({ ...kept, projectPath, run })
   known.set(projectPath, session)
   current.set(projectPath, session)
   return session
+}
+
+/** The cut with the pictures that were found is in the project: another run takes none of them again. */
+export function noteLaid(projectPath: string): void {
+  const session = current.get(projectPath)
+  if (session) session.laid = copyOfTaken(session.taken)
 }
 
 /** The sources that refused downloads for a project, in the run that searched last. */

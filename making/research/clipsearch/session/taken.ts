@@ -18,6 +18,12 @@ export interface TakenState {
 
 export const newTaken = (): TakenState => ({ keys: new Set(), hashes: new Set(), shows: new Map() })
 
+export const copyOfTaken = ({ keys, hashes, shows }: TakenState): TakenState => ({
+  keys: new Set(keys),
+  hashes: new Set(hashes),
+  shows: new Map(shows),
+})
+
 export const candidateAddress = ({ mediaUrl, url }: Pick<ClipCandidate, 'mediaUrl' | 'url'>): string =>
   mediaUrl || url || ''
 
