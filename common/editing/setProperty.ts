@@ -10,7 +10,7 @@ import {
   settingOfClip,
   type TimelineClip,
 } from '@/common/project'
-import { textShadowOffset } from '@/common/text'
+import { textShadowOffset, textStyleCss } from '@/common/text'
 import { keyframeNear } from './effects/times'
 import { soundBeside } from './ops/sound'
 import type { EditorAction } from './reducer/table'
@@ -32,10 +32,19 @@ export function keyframeAction(
   return { type: 'ADD_KEYFRAME', payload: { clipId, property, keyframe, fps: fps || 30 } }
 }
 
+/** Gradients and most effects of a title paint over its own colour. */
+function paintedOver({ type, props }: TimelineClip): ClipProps {
+  const effect = type === 'text' ? textStyleCss(props?.textEffect as string | undefined) : {}
+  return {
+    ...(type === 'text' && Boolean(props?.fillGradientEnabled) && { fillGradientEnabled: false }),
+    ...(('color' in effect || 'WebkitTextFillColor' in effect) && { textEffect: null }),
+  }
+}
+
 /** What has to be set along with a property so that it shows. */
 function alongWith(clip: TimelineClip, name: string, { needs = {} }: Partial<PropertyRow>): ClipProps {
   const missing = Object.entries(needs).filter(([other]) => !settingOfClip(clip, other))
-  const along: ClipProps = Object.fromEntries(missing)
+  const along: ClipProps = { ...Object.fromEntries(missing), ...(name === 'color' && paintedOver(clip)) }
   // A shadow told by its distance hides one told by its offset.
   if ((name !== 'shadowX' && name !== 'shadowY') || clip.props?.shadowDistance == null) return along
   const [shadowX, shadowY] = textShadowOffset(clip.props)

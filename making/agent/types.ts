@@ -7,11 +7,25 @@ export interface FieldSchema {
   description?: string
   enum?: readonly string[]
   items?: FieldSchema
-  properties?: Record<string, FieldSchema>
+  properties?: Readonly<Record<string, FieldSchema>>
   required?: readonly string[]
+
+  // What follows helps to read calls; models aren't told of it.
+  /** Other names that models give the field. */
+  also?: readonly string[]
+  /** Words for its choices or numbers. */
+  words?: Readonly<Record<string, string | number>>
+  /** The field of a record that a plain value stands for. */
+  bare?: string
+  /** 1 is the whole: "50%" means 0.5. */
+  isShare?: true
+  /** The largest of a field in percent, which models also write as a share of 1. */
+  percentUpTo?: number
+  /** Its reader knows more fields than the schema names. */
+  isOpen?: true
 }
 
-/** What a model sends; every tool checks what it reads. */
+/** What a model sends, in the forms that the tool's schema names. */
 // biome-ignore lint/suspicious/noExplicitAny: its fields may hold anything
 export type ToolInput = Record<string, any>
 

@@ -204,6 +204,15 @@ export const keyframeActions = {
         sourceTextKeyframes: setKeyframeAt(clip.sourceTextKeyframes, { time, value }),
       })),
   ),
+  /** All words that follow each other in a title, in place of those before. */
+  SET_SOURCE_TEXTS: step(
+    (state, { clipId, texts }: { clipId: string; texts: { time: number; value: string }[] }) =>
+      updateClipById(state, clipId, ({ keyframes: { content: _, ...keyframes } = {}, ...clip }) => ({
+        ...clip,
+        keyframes,
+        sourceTextKeyframes: texts.toSorted(byTime),
+      })),
+  ),
   SET_TIME_REMAP: step(
     (
       state,

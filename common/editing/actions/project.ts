@@ -122,6 +122,10 @@ export const projectActions = {
     ...state,
     projectNotes: typeof notes === 'string' ? notes : '',
   })),
+  APPEND_PROJECT_NOTES: step((state, { text }: { text: string }) => {
+    const before = state.projectNotes?.trimEnd()
+    return { ...state, projectNotes: before ? `${before}\n${text}` : text }
+  }),
 
   SET_COLLABORATORS: silent((state, collaborators: unknown[]) => ({ ...state, collaborators })),
   SET_COLLABORATION_STATE: silent((state, { connected }: { connected: boolean }) => ({

@@ -56,13 +56,19 @@ export const setControl = (state: EditorState, trackId: string, control: TrackCo
       }
     : state
 
+interface Switch {
+  trackId: string
+  /** Left out, it is turned the other way. */
+  on?: boolean
+}
+
 /** Flips what the mixer shows. It is kept with the track, whose header shows it too; the mixer's own flag is an older one. */
 const toggleInMixer =
   (flag: 'muted' | 'solo') =>
-  (state: EditorState, { trackId }: { trackId: string }): EditorState => {
+  (state: EditorState, { trackId, on }: Switch): EditorState => {
     const track = findTrack(state, trackId)
-    if (!track) return state
-    const isOn = Boolean(track[flag] || state.trackControls[trackId]?.[flag])
+    const isOn = Boolean(track?.[flag] || state.trackControls[trackId]?.[flag])
+    if (!track || on === isOn) return state
     const next = state.trackControls[trackId]?.[flag] ? setControl(state, trackId, { [flag]: false }) : state
     return updateTrack(next, trackId, (old) => ({ ...old, [flag]: !isOn }))
   }

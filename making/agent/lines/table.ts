@@ -62,6 +62,9 @@ function propertyLine({ clipId, property, value }: Payload, { clip }: Names): st
 const upright = (width: number, height: number) =>
   width === height ? 'Quadrat' : width < height ? 'Hochformat' : 'Querformat'
 
+const switched = (on: unknown, ifOn: string, ifOff: string) =>
+  `${typeof on === 'boolean' ? (on ? ifOn : ifOff) : 'an- oder aus'}schalten`
+
 /** What an action says to people; an empty line belongs to the one before it. */
 export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => string | undefined>> = {
   UPDATE_CLIP_PROPS: propertyLine,
@@ -107,7 +110,16 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
   SET_LOUDNESS_TARGET: ({ targetLUFS }) => `Lautheit des Films: ${number(targetLUFS)} LUFS`,
   SET_TRACK_VOLUME: ({ trackId, volume }, { track }) =>
     `Lautstärke von ${track(trackId)}: ${number(volume)} %`,
-  TOGGLE_MUTE: ({ trackId }, { track }) => `Ton von ${track(trackId)} an- oder ausschalten`,
+  TOGGLE_MUTE: ({ trackId, on }, { track }) => `Ton von ${track(trackId)} ${switched(on, 'aus', 'an')}`,
+  TOGGLE_SOLO: ({ trackId, on }, { track }) => `Solo von ${track(trackId)} ${switched(on, 'an', 'aus')}`,
+  UPDATE_CLIP_AUDIO: ({ clipId, audio = {} }, { clip }) => {
+    const { muted, volume = 100, fadeIn, fadeOut } = audio
+    if (muted) return `Ton von ${clip(clipId)}: stumm`
+    const fades = [fadeIn && `${seconds(fadeIn)} einblenden`, fadeOut && `${seconds(fadeOut)} ausblenden`]
+    return `Lautstärke von ${clip(clipId)}: ${[`${number(volume)} %`, ...fades.filter(Boolean)].join(', ')}`
+  },
+  SET_SOURCE_TEXTS: ({ clipId, texts }, { clip }) =>
+    `${texts?.length ? 'Wechselnder' : 'Fester'} Text von ${clip(clipId)}`,
   SET_SOURCE_MEDIA: () => '',
   SET_SOURCE_IN: () => '',
   SET_SOURCE_OUT: () => '',

@@ -71,7 +71,10 @@ async function fromClips(run: Run, state: EditorState): Promise<string> {
   const texts = clips.filter(({ type }) => type === 'text').map(describeText)
   const shapeKeyframes = Object.fromEntries(shapes.map(({ id, keyframes }) => [id, keyframesOf(keyframes)]))
   const known = keysIn([result, clips])
-  const isSet = (word: string) => known.has(word) || (word.startsWith('hide_') && known.has('clipRect'))
+  const isSet = (word: string) =>
+    known.has(word) ||
+    (word.startsWith('hide_') && known.has('clipRect')) ||
+    (word.startsWith('stroke') && known.has('stroke'))
   const missing = [...wordsOf(run.instruction, FIELD_WORD), ...wordsOf(run.instruction, HIDE_WORD)].filter(
     (word) => !isSet(word),
   )

@@ -242,16 +242,16 @@ test('a drawing is compared with its request once, word by word', async () => {
   const script = [circle, 'Gezeichnet.', 'Alles passt.']
   const options = {
     toolsets: { drawing: true },
-    instruction: 'Ein Kreis mit strokeWidth 4 und lineCap round',
+    instruction: 'Ein Kreis mit strokeWidth 4 und dashArray 5',
   }
   const film = await runScript(script, options)
   const [check] = notesOf(film)
   expect(film.result).toMatchObject({ text: 'Alles passt.' })
   expect(check).toContain('"shapes":[{"id":"shape_clip')
-  expect(check).toContain('set on NO layer: strokeWidth, lineCap — set each')
+  expect(check).toContain('set on NO layer: dashArray — set each')
   const graphic = await runScript(script, options, beach({ graphicDocument: new Desk().doc }))
   expect(notesOf(graphic)[0]).toContain('1. add_shapes {"shapes":[{"shapeType":"circle","strokeWidth":4}]}')
-  expect(notesOf(graphic)[0]).toContain('sent in NO call: lineCap — add them')
+  expect(notesOf(graphic)[0]).toContain('sent in NO call: dashArray — add them')
 })
 
 test('a clip for the tracks of a film is refused in a graphic', async () => {

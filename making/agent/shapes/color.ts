@@ -25,6 +25,38 @@ const COLOR_NAMES: Readonly<Record<string, string | null>> = {
   beige: '#f5f5dc',
   cream: '#fffdd0',
   transparent: null,
+  schwarz: '#000000',
+  weiß: '#ffffff',
+  weiss: '#ffffff',
+  rot: '#ff0000',
+  dunkelrot: '#8b0000',
+  grün: '#00a000',
+  gruen: '#00a000',
+  hellgrün: '#90ee90',
+  dunkelgrün: '#006400',
+  blau: '#0000ff',
+  hellblau: '#add8e6',
+  dunkelblau: '#000080',
+  gelb: '#ffff00',
+  lila: '#800080',
+  violett: '#800080',
+  violet: '#800080',
+  rosa: '#ffc0cb',
+  grau: '#808080',
+  hellgrau: '#d3d3d3',
+  dunkelgrau: '#404040',
+  türkis: '#40e0d0',
+  turquoise: '#40e0d0',
+  braun: '#8b4513',
+  silber: '#c0c0c0',
+  creme: '#fffdd0',
+}
+
+/** What a clip's colour can be: as a shape's, and also one that lets something through. */
+export function clipColor(value: unknown): string | null {
+  const text = typeof value === 'string' ? value.trim() : ''
+  if (/^#[\da-f]{8}$|^(?:rgb|hsl)a?\([\d\s.,%/]+\)$/i.test(text)) return text
+  return /^(?:transparent|none|keine?)$/i.test(text) ? 'transparent' : normalizeShapeColor(text)
 }
 
 /** A colour as models write it, as #rrggbb; null for none and for what is none. */

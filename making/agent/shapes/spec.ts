@@ -92,7 +92,9 @@ function kindOf(input: Input): ShapeKind {
 
 const NO_COLOR = new Set(['none', 'transparent'])
 
-function strokeOf(kind: ShapeKind, given: unknown): ShapeStroke | null {
+function strokeOf(kind: ShapeKind, { stroke: whole, strokeColor, strokeWidth }: Input): ShapeStroke | null {
+  const isSplit = strokeColor !== undefined || strokeWidth !== undefined
+  const given = whole ?? (isSplit ? { color: strokeColor, width: strokeWidth } : whole)
   const usual = kind === 'line' ? LINE_STROKE : null
   const stroke: Input | null = isRecord(given) ? given : typeof given === 'string' ? { color: given } : null
   if (!stroke || NO_COLOR.has(plain(stroke.color)) || stroke.width === 0) return usual
@@ -138,7 +140,7 @@ function readSpec(
 ): ShapeSpec {
   const kind = kindOf(input)
   const box = boxOf(kind, input, canvas)
-  const stroke = strokeOf(kind, input.stroke)
+  const stroke = strokeOf(kind, input)
   const opacity = clamp(numberOr(input.opacity, 100), 0, 100)
   const rotation = clamp(numberOr(input.rotation, 0), -36_000, 36_000)
   const own: Record<MoveProperty, number> = {

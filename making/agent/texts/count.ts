@@ -4,15 +4,16 @@ import { isText } from '../tools/input'
 
 const MOST_STEPS = 20_000
 
-const EASINGS = ['linear', 'ease-in', 'ease-out', 'ease-in-out']
+export const COUNT_EASINGS = ['linear', 'ease-in', 'ease-out', 'ease-in-out']
 
-function writer({ decimals, thousands, prefix, suffix }: Record<string, unknown>) {
+function writer({ decimals, thousands, decimal, prefix, suffix }: Record<string, unknown>) {
   const digits = isNumber(decimals) ? Math.min(20, Math.max(0, Math.round(decimals))) : 0
   const separator = thousands ? (isText(thousands) ? thousands : ',') : ''
+  const point = isText(decimal) ? decimal : separator === '.' ? ',' : '.'
   return (value: number) => {
     const [whole = '', part] = value.toFixed(digits).split('.')
     const grouped = whole.replace(/\B(?=(\d{3})+$)/g, () => separator)
-    return `${prefix ?? ''}${part ? `${grouped}.${part}` : grouped}${suffix ?? ''}`
+    return `${prefix ?? ''}${part ? `${grouped}${point}${part}` : grouped}${suffix ?? ''}`
   }
 }
 
@@ -24,7 +25,7 @@ export function countSteps(count: unknown): { steps: { time: number; value: stri
   const start = isNumber(count.start) ? Math.max(0, count.start) : 0
   const length = Math.max(1 / 30, isNumber(count.duration) ? count.duration : 1)
   const rate = isNumber(count.fps) && count.fps > 0 ? Math.min(120, count.fps) : 30
-  const easing = EASINGS.find((name) => name === count.easing) ?? 'linear'
+  const easing = COUNT_EASINGS.find((name) => name === count.easing) ?? 'linear'
   const write = writer(count)
   const frames = Math.max(1, Math.round(length * rate))
   if (frames > MOST_STEPS)

@@ -3,12 +3,12 @@ import type { EditorAction } from '@/common/editing'
 import type { ClipAnimation, TimelineClip } from '@/common/project'
 import { wordSteps } from '../graphics/addText'
 import { isText } from '../tools/input'
-import { countSteps } from './count'
+import { COUNT_EASINGS, countSteps } from './count'
 import { clipRectOf, HIDE_NAMES } from './hide'
 import { countKeyframes, textKeyframes } from './keyframes'
 import { PRESET_IDS, type PresetKind, resolveTextPreset } from './presets'
 
-export { resolveTextPreset }
+export { COUNT_EASINGS, resolveTextPreset }
 
 type Fields = Readonly<Record<string, unknown>>
 

@@ -13,21 +13,9 @@ import type { TimelineCheck } from '../check'
 import type { KnownPlaces } from '../places'
 import type { AgentTool, AgentToolResult, ParsedToolCall, ToolInput } from '../types'
 import { agentTool } from '.'
+import { readFields } from './fields'
+import { withWarnings } from './input'
 import { faultOfChanges } from './intact'
-
-const camel = (name: string) => name.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase())
-const snake = (name: string) => name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
-
-/** Models mix both spellings of a field; the one that the tool names wins. */
-function spelled({ input: fields }: AgentTool, input: ToolInput): ToolInput {
-  const whole = { ...input }
-  for (const name of Object.keys(fields)) {
-    const other = [camel(name), snake(name)].find((spelling) => spelling !== name)
-    if (other) whole[name] ??= input[other]
-    if (whole[name] === undefined && !(name in input)) delete whole[name]
-  }
-  return whole
-}
 
 /** Runs a tool; whatever it raises is its refusal. */
 export async function runTool(
@@ -36,8 +24,10 @@ export async function runTool(
   input: ToolInput,
 ): Promise<AgentToolResult> {
   try {
-    const fields = await tool.run(project, spelled(tool, isRecord(input) ? input : {}))
-    return { ok: true, ...fields }
+    const notes: string[] = []
+    const fields = await tool.run(project, readFields(tool.input, isRecord(input) ? input : {}, { notes }))
+    const warnings = [...notes, ...(Array.isArray(fields.warnings) ? fields.warnings : [])]
+    return { ok: true, ...fields, ...withWarnings(warnings) }
   } catch (error) {
     return { ok: false, error: messageOf(error) }
   }

@@ -1,7 +1,7 @@
-import { EXPORT_PRESETS, findExportPreset, presetExportSettings } from '@/common/export'
-import type { ExportQueueEntry } from '@/common/project'
+import { EXPORT_PRESETS, findExportPreset, presetAspectNote, presetExportSettings } from '@/common/export'
+import { canvasOf, type ExportQueueEntry } from '@/common/project'
 import type { AgentTool } from '../types'
-import { freshId, listed, refuse } from './input'
+import { freshId, listed, refuse, withWarnings } from './input'
 
 const PRESETS = EXPORT_PRESETS.filter(({ settings }) => settings)
 const IDS = PRESETS.map(({ id }) => id)
@@ -31,11 +31,14 @@ export const exportWithPreset: AgentTool = {
       source: 'agent',
     }
     project.apply([{ type: 'ADD_TO_EXPORT_QUEUE', payload: queued }])
+    const { width, height } = canvasOf(state)
+    const warning = presetAspectNote(preset, width, height)
     const ahead = state.backgroundExportQueue?.length ?? 0
     const queue =
       ahead > 0 ? `; ${ahead} earlier entr${ahead === 1 ? 'y is' : 'ies are'} ahead of it in the queue` : ''
     return {
       queued,
+      ...withWarnings(warning ? [warning] : []),
       note: `queued, not rendered yet — the user starts it in the render queue${queue}`,
     }
   },

@@ -1,5 +1,27 @@
 import type { ModelCallSuccess } from '@/common/models'
-import type { AgentTool, AgentToolResult, ChatMessage, ParsedToolCall } from '../types'
+import type { AgentTool, AgentToolResult, ChatMessage, FieldSchema, ParsedToolCall } from '../types'
+
+type Fields = Readonly<Record<string, FieldSchema>>
+
+/** The part of a field that models read. */
+const toldField = ({
+  also,
+  words,
+  bare,
+  isShare,
+  percentUpTo,
+  isOpen,
+  items,
+  properties,
+  ...told
+}: FieldSchema): FieldSchema => ({
+  ...told,
+  ...(items && { items: toldField(items) }),
+  ...(properties && { properties: toldFields(properties) }),
+})
+
+const toldFields = (fields: Fields): Fields =>
+  Object.fromEntries(Object.entries(fields).map(([name, field]) => [name, toldField(field)]))
 
 /** Tools in the form in which chat servers take them. */
 export const toFunctionTools = (tools: readonly AgentTool[]) =>
@@ -8,7 +30,7 @@ export const toFunctionTools = (tools: readonly AgentTool[]) =>
     function: {
       name,
       description,
-      parameters: { type: 'object', properties: input, ...(required?.length && { required }) },
+      parameters: { type: 'object', properties: toldFields(input), ...(required?.length && { required }) },
     },
   }))
 

@@ -1,16 +1,28 @@
 import { isNumber } from '@/common/basics'
-import { type EditorState, findClip } from '@/common/project'
+import { type EditorState, findClip, type TimelineTrack } from '@/common/project'
 
 /** Ends a tool's work with a sentence that tells the model what is wrong. */
 export function refuse(message: string): never {
   throw new Error(message)
 }
 
+export const isGiven = <Value>(value: Value): value is NonNullable<Value> =>
+  value !== undefined && value !== null
+
 export const isText = (value: unknown): value is string => typeof value === 'string'
 
 /** The clip with its track, the first in track order. */
 export const clipNamed = (state: EditorState, clipId: string) =>
   findClip(state.tracks, clipId) ?? refuse(`clip ${clipId} not found`)
+
+/** A track by its id, or by its name where no other has that. */
+export function trackNamed({ tracks }: Pick<EditorState, 'tracks'>, wanted: string): TimelineTrack {
+  const plain = (text: string) => text.trim().toLowerCase()
+  const named = tracks.filter(({ name }) => plain(name) === plain(String(wanted)))
+  const found = tracks.find(({ id }) => id === wanted) ?? (named.length === 1 ? named[0] : undefined)
+  const known = listed(tracks.map(({ id, name }) => `${id} "${name}"`)) || 'none'
+  return found ?? refuse(`track ${wanted} not found — tracks: ${known}`)
+}
 
 interface Range {
   min?: number
@@ -31,7 +43,7 @@ export function clampToRange(
   return clamped
 }
 
-export const withWarnings = (notes: readonly string[]) => (notes.length > 0 ? { warnings: notes } : {})
+export const withWarnings = (notes: string[]) => (notes.length > 0 ? { warnings: notes } : {})
 
 export const listed = (words: Iterable<string>) => [...words].join(', ')
 

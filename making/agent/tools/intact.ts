@@ -1,7 +1,8 @@
 import { isNumber, isRecord } from '@/common/basics'
 import { type EditorAction, syncedReducer } from '@/common/editing'
 import { isFiniteThroughout } from '@/common/graphics'
-import { clipPropertiesOf, type EditorState, type TimelineClip } from '@/common/project'
+import { clipIs, clipPropertiesOf, type EditorState, type TimelineClip } from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
 import { isText } from './input'
 
 /** No film lasts longer than a day; beyond it a model has mistaken its unit. */
@@ -31,19 +32,37 @@ function faultOfClip(clip: TimelineClip): string | null {
   return null
 }
 
+/** Seconds that the length of a file may be off. */
+const ROUGHLY_S = 0.05
+
+/** A clip that goes on behind the end of its file, where there is nothing to see or hear. */
+function faultOfRange(
+  clip: TimelineClip,
+  before: TimelineClip | undefined,
+  { media }: EditorState,
+): string | null {
+  const length =
+    clipIs(clip, 'medium') && clip.type !== 'image' && media.find(({ id }) => id === clip.mediaId)?.duration
+  const end = length ? sourceRangeOf(clip).out : 0
+  if (!length || end <= length + ROUGHLY_S || (before && sourceRangeOf(before).out >= end)) return null
+  return `clip ${clip.id} would play up to ${end}s of a medium that is ${length}s long — make it shorter, or begin earlier in the medium`
+}
+
 /** Why changes would break the timeline; null when they don't. What was wrong before is nobody's fault now. */
 export function faultOfChanges(before: EditorState, actions: readonly EditorAction[]): string | null {
   const after = actions.reduce(syncedReducer, before)
   if (after.graphicDocument !== before.graphicDocument && !isFiniteThroughout(after.graphicDocument))
     return 'a number is too large for the graphic — places and sizes are pixels of the picture'
   if (after.tracks === before.tracks) return null
-  const known = new Set(before.tracks.flatMap(({ clips }) => clips))
+  const old = before.tracks.flatMap(({ clips }) => clips)
+  const known = new Set(old)
+  const byId = new Map(old.map((clip) => [clip.id, clip]))
   const counts = new Map<string, number>()
   const clips = after.tracks.flatMap((track) => track.clips)
   for (const clip of clips) counts.set(clip?.id, (counts.get(clip?.id) ?? 0) + 1)
   for (const clip of clips) {
     if (known.has(clip)) continue
-    const fault = faultOfClip(clip)
+    const fault = faultOfClip(clip) ?? faultOfRange(clip, byId.get(clip.id), after)
     if (fault) return fault
     if (counts.get(clip.id)! > 1)
       return `clip id ${clip.id} already exists — leave the id out to get a new one`

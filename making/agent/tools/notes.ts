@@ -10,10 +10,11 @@ export const setProjectNotes: AgentTool = {
   changes: true,
   run(project, { text, append }) {
     if (!isText(text)) refuse('text must be a string')
-    const present = project.state().projectNotes || ''
-    const appended = Boolean(append && present)
-    const notes = appended ? `${present.trimEnd()}\n${text}` : text
-    project.apply([{ type: 'SET_PROJECT_NOTES', payload: notes }])
-    return { length: notes.length, appended }
+    project.apply([
+      append
+        ? { type: 'APPEND_PROJECT_NOTES', payload: { text } }
+        : { type: 'SET_PROJECT_NOTES', payload: text },
+    ])
+    return { appended: Boolean(append) }
   },
 }

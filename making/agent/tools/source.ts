@@ -32,8 +32,16 @@ export const insertFromSource: AgentTool = {
     'Three-point edit from the media library (like the source monitor): load media_id, mark source_in..source_out (seconds in the MEDIA; default the whole item) and place that range on the patched target tracks at timeline_time (default the playhead). "insert" pushes later clips right, "overwrite" replaces what is there. If the timeline has In/Out points set, they decide where and how long the edit is.',
   input: {
     media_id: { type: 'string', description: 'Media id from list_state.media.' },
-    source_in: { type: 'number', description: 'Seconds into the media. Default 0.' },
-    source_out: { type: 'number', description: 'Seconds into the media. Default its end.' },
+    source_in: {
+      type: 'number',
+      also: ['in_time', 'in_point'],
+      description: 'Seconds into the media. Default 0.',
+    },
+    source_out: {
+      type: 'number',
+      also: ['out_time', 'out_point'],
+      description: 'Seconds into the media. Default its end.',
+    },
     timeline_time: {
       type: 'number',
       description: 'Timeline seconds where the range lands. Default the playhead.',

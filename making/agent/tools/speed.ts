@@ -7,7 +7,7 @@ export const setSpeed: AgentTool = {
   description: `Constant playback speed of a video or audio clip (Eigenschaften › Geschwindigkeit). rate 1 = normal, 2 = twice as fast (half as long), 0.5 = slow motion; ${MIN_SPEED_RATE} or more, no upper limit. The clip's length changes; on the main track later clips move to stay gapless, on other tracks they make room for a longer one.`,
   input: {
     clip_id: { type: 'string' },
-    rate: { type: 'number' },
+    rate: { type: 'number', isShare: true },
     keep_pitch: { type: 'boolean', description: 'Keep the audio pitch when the speed changes.' },
   },
   required: ['clip_id', 'rate'],
@@ -17,6 +17,10 @@ export const setSpeed: AgentTool = {
     const { clip, track } = clipNamed(project.state(), clipId)
     if (clip.type !== 'video' && clip.type !== 'audio')
       refuse(`clip ${clipId} is a ${clip.type} clip — speed applies to video and audio clips`)
+    if (wanted <= 0)
+      refuse(
+        'rate must be more than 0. For a picture that stands still use run_command clip.freezeFrame; backwards only the user can play it (Eigenschaften › Geschwindigkeit › Rückwärts)',
+      )
     const notes: string[] = []
     const rate = clampToRange(wanted, 'rate', { min: MIN_SPEED_RATE }, notes)
     const present = clip.speed ?? DEFAULT_SPEED

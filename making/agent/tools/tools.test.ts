@@ -48,13 +48,13 @@ test.each<[string, ToolInput, string]>([
     { clip_id: 'title', contrast: 5 },
     'clip title is a text clip — colour applies to video, image',
   ],
-  ['set_color', { clip_id: 'a', contrast: 'viel' }, 'contrast must be a number — ignored'],
-  ['apply_look', { clip_id: 'a', look: 'noir' }, 'unknown look "noir" — one of teal-orange, warm'],
+  ['set_color', { clip_id: 'a', contrast: 'viel' }, 'contrast must be a number, got "viel"'],
+  ['apply_look', { clip_id: 'a', look: 'noir' }, 'look must be one of teal-orange, warm'],
   ['apply_lut', { clip_id: 'a' }, 'lut is required'],
   ['set_audio_role', { clip_id: 'title', role: 'music' }, 'carries no audio'],
   ['apply_ducking', { dialog_track_id: 'a1', music_track_id: 'a1' }, 'must be different tracks'],
   ['set_loudness_target', {}, 'give preset, or lufs and/or true_peak'],
-  ['set_track_audio', { track_id: 'a1', volume: 50, muted: 'ja' }, 'muted must be true or false'],
+  ['set_track_audio', { track_id: 'a1', volume: 50, muted: 'halb' }, 'muted must be true or false'],
   ['set_speed', { clip_id: 'title', rate: 2 }, 'speed applies to video and audio clips'],
   ['add_marker', { time: 1, color: 'violet' }, 'color must be a hex value'],
   ['update_marker', { marker_id: 'cm', comment: 'x' }, 'a clip marker only takes name and color'],
@@ -72,7 +72,7 @@ test.each<[string, ToolInput, string]>([
   ['open_panel', { tab: 'mixer', inspector_category: 'audio' }, 'only applies to tab "inspector"'],
   ['open_panel', { tab: 'mixer' }, 'tell the user the path instead'],
   ['set_project_notes', {}, 'text must be a string'],
-  ['export_with_preset', { preset_id: 'custom' }, 'unknown preset "custom" — one of youtube-1080p'],
+  ['export_with_preset', { preset_id: 'custom' }, 'preset_id must be one of youtube-1080p'],
   ['add_clip', { clip: { text: 'Hi', start: -5, duration: 2 } }, 'start is 0 or later'],
   ['add_clip', { clip: { text: 'Hi', duration: 5000000 } }, 'both in seconds'],
   ['add_clip', { clip: { text: 'Hi', id: 'a' } }, 'clip id a already exists'],
@@ -156,16 +156,9 @@ describe('colours', () => {
   test('a slider is clamped, and everything else of the grade stays', async () => {
     const graded = film()
     clipOf(graded, 'a').props!.simpleColor = { lut: { name: 'warm' }, adjust: { light: { exposure: 7 } } }
-    const { result, after } = await callTool(
-      'set_color',
-      { clip_id: 'a', temperature: 150, contrast: 'x' },
-      graded,
-    )
+    const { result, after } = await callTool('set_color', { clip_id: 'a', temperature: '150' }, graded)
     expect(result).toMatchObject({ temperature: 100, checked: true })
-    expect(result.warnings).toEqual([
-      'temperature clamped to 100 (range -100..100)',
-      'contrast must be a number — ignored',
-    ])
+    expect(result.warnings).toEqual(['temperature clamped to 100 (range -100..100)'])
     expect(clipOf(after, 'a').props!.simpleColor).toEqual({
       lut: { name: 'warm' },
       adjust: { color: { temperature: 100 }, light: { exposure: 7 } },
@@ -198,10 +191,10 @@ describe('sound', () => {
   })
 
   test('music goes down under speech', async () => {
-    const input = { dialog_track_id: 'a1', music_track_id: 'a2', amount_db: 12, attack: 'kurz' }
+    const input = { dialog_track_id: 'a1', music_track_id: 'a2', amount_db: 12 }
     const { result, after } = await callTool('apply_ducking', input, film())
     expect(result).toMatchObject({ amount_db: -12, attack: 0.1, release: 0.3 })
-    expect(result.warnings).toHaveLength(2)
+    expect(result.warnings).toHaveLength(1)
     expect(
       Math.min(...clipOf(after, 'music').keyframes!.volume!.map(({ value }) => Number(value))),
     ).toBeCloseTo(25.1, 1)

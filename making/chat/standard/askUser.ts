@@ -30,6 +30,7 @@ export const askUserTool = (
       description: 'The choices, best first.',
       items: {
         type: 'object',
+        bare: 'label',
         properties: {
           label: { type: 'string', description: 'The choice, a few words.' },
           detail: { type: 'string', description: 'One short sentence on what it means for the video.' },

@@ -144,6 +144,7 @@ export const LOOKS: Payloads = {
   AUDIO_TO_KEYFRAMES: ({ clipId, property, keyframes }) => ({ clipId, property, keyframes }),
   UPDATE_CLIP_KEYFRAMES: ({ clipId, keyframes }) => ({ clipId, keyframes: { posX: keyframes } }),
   ADD_SOURCE_TEXT_KEYFRAME: ({ clipId, time }) => ({ clipId, time: time(3), value: 'Anders' }),
+  SET_SOURCE_TEXTS: ({ clipId, time }) => ({ clipId, texts: [{ time: time(3), value: 'Anders' }] }),
   SET_TIME_REMAP: ({ clipId }) => ({ clipId, enabled: true, keyframes: [{ time: 0, value: 1 }] }),
   SET_EXPRESSION: ({ clipId, one }) => ({
     clipId,

@@ -49,6 +49,7 @@ export const PROJECT: Payloads = {
     one([{ backgroundColor: '#112233' }, { width: 1080, height: 1920 }, { fps: 25 }]),
   REMOVE_BACKGROUND_LAYER: ({ layerId }) => ({ id: layerId }),
   SET_PROJECT_NOTES: ({ id }) => id('Notiz'),
+  APPEND_PROJECT_NOTES: ({ id }) => ({ text: id('Notiz') }),
   ADD_TO_EXPORT_QUEUE: ({ id }) => ({ id: id('job') }),
   TAKE_FROM_EXPORT_QUEUE: ({ id }) => ({ ids: [id('job')] }),
   SET_WORK_AREA: ({ time }) => ({ workAreaIn: time(5), workAreaOut: 5 + time(9) }),

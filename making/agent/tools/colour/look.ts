@@ -4,27 +4,18 @@ import { listed, refuse } from '../input'
 import { findColorClip } from './clip'
 
 const IDS = COLOR_LOOKS.map(({ id }) => id)
-
-function findLook(name: unknown) {
-  const wanted = String(name ?? '')
-    .trim()
-    .toLowerCase()
-  if (wanted === 'none') return null
-  return (
-    COLOR_LOOKS.find(({ id, label }) => id === wanted || label.toLowerCase() === wanted) ??
-    refuse(`unknown look "${name}" — one of ${listed(IDS)}, none`)
-  )
-}
+const LABELS = Object.fromEntries(COLOR_LOOKS.map(({ id, label }) => [label, id]))
 
 export const applyLook: AgentTool = {
   name: 'apply_look',
   description: `One-click colour look on a video/image clip (Eigenschaften › Video › Styles › Looks): ${listed(COLOR_LOOKS.map(({ id, label }) => `${id} (${label})`))}, or "none" to remove the current look. Replaces the previous look's values; other colour settings stay.`,
-  input: { clip_id: { type: 'string' }, look: { type: 'string', enum: [...IDS, 'none'] } },
+  input: { clip_id: { type: 'string' }, look: { type: 'string', enum: [...IDS, 'none'], words: LABELS } },
   required: ['clip_id', 'look'],
   changes: true,
   run(project, { clip_id: clipId, look: name }) {
     const clip = findColorClip(project, clipId)
-    const look = findLook(name)
+    if (!name) refuse('look is required')
+    const look = COLOR_LOOKS.find(({ id }) => id === name)
     const actions = planLook(clip, look?.id ?? null)
     project.apply(actions)
     const value = (actions[0] as { payload: { value: ReturnType<typeof simpleColorOf> } }).payload.value

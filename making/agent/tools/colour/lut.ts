@@ -13,7 +13,7 @@ export const applyLut: AgentTool = {
   input: {
     clip_id: { type: 'string' },
     lut: { type: 'string' },
-    intensity: { type: 'number', description: 'Percent 0..100.' },
+    intensity: { type: 'number', percentUpTo: 100, description: 'Percent 0..100.' },
   },
   required: ['clip_id', 'lut'],
   changes: true,

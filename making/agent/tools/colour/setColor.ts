@@ -1,4 +1,3 @@
-import { messageOf } from '@/common/basics'
 import { planSimpleColor, simpleColorOf } from '@/common/editing/effects'
 import type { AgentTool } from '../../types'
 import { clampToRange, listed, refuse, withWarnings } from '../input'
@@ -38,15 +37,11 @@ export const setColor: AgentTool = {
     const groups: Record<'color' | 'light', Record<string, number>> = { color: {}, light: {} }
     for (const [name, group] of SLIDERS) {
       if (input[name] === undefined || input[name] === null) continue
-      try {
-        groups[group][name] = clampToRange(input[name], name, RANGE, notes)
-      } catch (error) {
-        notes.push(`${messageOf(error)} — ignored`)
-      }
+      groups[group][name] = clampToRange(input[name], name, RANGE, notes)
     }
     const set = { ...groups.color, ...groups.light }
     if (Object.keys(set).length === 0)
-      refuse(notes.join('; ') || `nothing to change — give any of ${listed(SLIDERS.map(([name]) => name))}`)
+      refuse(`nothing to change — give any of ${listed(SLIDERS.map(([name]) => name))}`)
     const { adjust } = simpleColorOf(clip)
     const changed = {
       ...adjust,

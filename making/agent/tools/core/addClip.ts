@@ -10,12 +10,14 @@ import {
   holdsSounds,
   initialClipProps,
   isOpenTrack,
+  type MediaItem,
   type TimelineClip,
   type TimelineTrack,
   trackEnd,
 } from '@/common/project'
-import type { AgentTool, ToolInput } from '../../types'
-import { freshId, isText, listed, refuse } from '../input'
+import type { AgentTool, FieldSchema, ToolInput } from '../../types'
+import { freshId, isText, listed, refuse, withWarnings } from '../input'
+import { withSettings } from './property'
 import { lineBreaks } from './text'
 import { clipFitsTrack, newTrack, overlappingClip, topTrackCount, trackTypeForClip } from './trackTypes'
 
@@ -23,7 +25,11 @@ const TITLE_LETTERS = 40
 /** How long pictures and words stand when nobody says it. */
 const UNKNOWN_SECONDS = 5
 
-type Draft = Partial<TimelineClip> & ToolInput
+type Draft = Partial<TimelineClip> & { text?: string } & ToolInput
+
+const text: FieldSchema = { type: 'string' }
+const seconds = (...names: string[]): Record<string, FieldSchema> =>
+  Object.fromEntries(names.map((name) => [name, { type: 'number' }]))
 
 interface Place {
   track: TimelineTrack
@@ -36,15 +42,24 @@ const takers = (state: EditorState, clipType: ClipType) =>
 const spanOf = (clip: { start: number; duration: number }) =>
   `[${clip.start}s..${clip.start + clip.duration}s]`
 
+/** Files say themselves what kind of clip plays them; of a film the sound alone can be wanted. */
+function typeFor(given: ClipType | undefined, medium: MediaItem | undefined, notes: string[]) {
+  const kind = medium && Object.hasOwn(CLIP_KINDS, medium.type) ? (medium.type as ClipType) : undefined
+  if (!kind || given === kind || (given === 'audio' && kind === 'video')) return given
+  if (given)
+    notes.push(`${medium!.id} is ${kind === 'video' ? 'a film' : `of type ${kind}`}, so the clip is too`)
+  return kind
+}
+
 /** The clip as far as it can be filled in. */
-function draftOf(state: EditorState, given: ToolInput): Draft {
-  const clip: Draft = { ...given }
-  if (isText(clip.text)) clip.text = lineBreaks(clip.text)
-  if (isText(clip.props?.text)) clip.props = { ...clip.props, text: lineBreaks(clip.props!.text!) }
+function draftOf(state: EditorState, given: ToolInput, notes: string[]): Draft {
+  const { end, ...clip }: Draft = { ...given }
+  const medium = state.media.find(({ id }) => id === clip.mediaId)
+  clip.type = typeFor(clip.type, medium, notes)
   if (!clip.type && isText(clip.text ?? clip.props?.text)) clip.type = 'text'
   clip.start ??= 0
+  if (clip.duration === undefined && isNumber(end)) clip.duration = end - clip.start
   if (clip.duration === undefined || clip.duration === null) {
-    const medium = state.media.find(({ id }) => id === clip.mediaId)
     const rest = (medium?.duration ?? 0) - (isNumber(clip.inPoint) ? clip.inPoint : 0)
     clip.duration = medium?.type !== 'image' && rest > 0 ? rest : UNKNOWN_SECONDS
   }
@@ -54,7 +69,7 @@ function draftOf(state: EditorState, given: ToolInput): Draft {
 
 /** The track for a clip that names none, or one that does not exist yet. */
 function choosePlace(state: EditorState, clip: Draft, trackId: string | undefined): Place {
-  const named = state.tracks.find(({ id }) => id === trackId)
+  const named = state.tracks.find(({ id, name }) => id === trackId || name === trackId)
   if (named) return { track: named, isNew: false }
   const type = trackTypeForClip(clip.type!)
   if (trackId) return { track: newTrack(trackId, trackId, type), isNew: true }
@@ -124,36 +139,62 @@ function fromMedium({ media }: EditorState, clip: Draft): Partial<TimelineClip> 
   return { title: name, url: item.url, path, thumbnail, ...(duration && { originalDuration: duration }) }
 }
 
-function wholeClip(state: EditorState, given: Draft): TimelineClip {
-  const clip: Draft = { ...fromMedium(state, given), ...given }
-  const { duration } = clip as TimelineClip
-  const { text: own, ...fields } = clip as TimelineClip & { text?: string }
-  const text = clip.type === 'text' ? (own ?? clip.props?.text ?? clip.title ?? clip.id) : undefined
-  const inPoint = isNumber(clip.inPoint) ? clip.inPoint : 0
+/** What a clip keeps beside its properties. */
+const FIELDS = {
+  id: text,
+  type: { type: 'string', enum: Object.keys(CLIP_KINDS) },
+  title: text,
+  text,
+  mediaId: { ...text, also: ['media_id', 'media'] },
+  url: text,
+  ...seconds('start', 'duration', 'end', 'inPoint', 'outPoint', 'originalDuration'),
+  props: { type: 'object', description: 'Properties, such as {color, fontSize, posX, posY, volume}.' },
+  keyframes: {},
+  effects: {},
+  effectInstances: {},
+  effectId: text,
+  compositionId: text,
+  graphicDocument: {},
+  modelData: {},
+} as const satisfies Record<string, FieldSchema>
+
+function wholeClip(state: EditorState, draft: Draft, notes: string[]): TimelineClip {
+  const { text: said, props: { text: written, ...props } = {}, ...given } = draft
+  const entries = Object.entries(given)
+  const isField = ([name]: [string, unknown]) => Object.hasOwn(FIELDS, name)
+  const loose = Object.fromEntries(entries.filter((entry) => !isField(entry)))
+  const fields = { ...fromMedium(state, draft), ...Object.fromEntries(entries.filter(isField)) }
+  const clip = fields as TimelineClip
+  const words =
+    clip.type === 'text' ? lineBreaks(String(said ?? written ?? clip.title ?? clip.id)) : undefined
+  const { duration, inPoint = 0, title = words?.split('\n')[0]?.slice(0, TITLE_LETTERS) || clip.id } = clip
   const standard = initialClipProps([...clipPropertiesOf('place', 'opacity'), 'volume'])
-  return {
-    ...fields,
-    title: clip.title ?? (text?.split('\n')[0]?.slice(0, TITLE_LETTERS) || clip.id),
-    originalDuration: isNumber(clip.originalDuration) ? clip.originalDuration : duration,
+  const whole: TimelineClip = {
+    ...clip,
+    title,
+    originalDuration: clip.originalDuration ?? duration,
     inPoint,
-    outPoint: isNumber(clip.outPoint) ? clip.outPoint : inPoint + duration,
-    props: { ...standard, ...clip.props, ...(text !== undefined && { text }) },
+    outPoint: clip.outPoint ?? inPoint + duration,
+    props: { ...standard, ...(words !== undefined && { text: words }) },
     keyframes: clip.keyframes ?? {},
     effects: clip.effects ?? [],
   }
+  return withSettings(state, whole, { ...loose, ...props }, notes)
 }
 
 export const addClip: AgentTool = {
   name: 'add_clip',
   description:
     'Put a clip on the timeline. Times are seconds. Clips on one track never overlap. Without trackId a free track of the right kind is used or made. For footage give clip {type, mediaId, start, duration, inPoint, outPoint} with a media id from list_state; for words clip {text, start, duration, props {color, fontSize, fontFamily, posX, posY}} (posX and posY are pixels from the centre).',
-  input: { trackId: { type: 'string' }, clip: { type: 'object' } },
+  // Models also write properties beside `props`.
+  input: { trackId: { type: 'string' }, clip: { type: 'object', properties: FIELDS, isOpen: true } },
   required: ['clip'],
   changes: true,
   run(project, { trackId, clip: given }) {
     if (!given || typeof given !== 'object') refuse('clip is required')
     const state = project.state()
-    const clip = draftOf(state, given)
+    const notes: string[] = []
+    const clip = draftOf(state, given, notes)
     checkFields(clip)
     const chosen = choosePlace(state, clip, trackId)
     if (chosen.track.clips.some(({ id }) => id === clip.id))
@@ -161,7 +202,7 @@ export const addClip: AgentTool = {
     checkKind(state, clip, chosen.track)
     const { track, isNew } = settlePlace(state, clip, chosen)
     const actions: EditorAction[] = [
-      { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip: wholeClip(state, clip) } },
+      { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip: wholeClip(state, clip, notes) } },
     ]
     if (isNew)
       actions.unshift({
@@ -175,6 +216,7 @@ export const addClip: AgentTool = {
       start: clip.start,
       relocated: false,
       ...(isNew && { madeTrack: track.id }),
+      ...withWarnings(notes),
     }
   },
 }

@@ -1,53 +1,34 @@
 import { isNumber } from '@/common/basics'
-import type { EditorAction } from '@/common/editing'
-import { CUT_TOLERANCE_S, clipEnd, inTimeOrder, isMainTrack, type TimelineClip } from '@/common/project'
+import { type EditorAction, editorReducer } from '@/common/editing'
+import {
+  CUT_TOLERANCE_S,
+  clipEnd,
+  findClip,
+  inTimeOrder,
+  isMainTrack,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import type { AgentTool } from '../../types'
-import { clipNamed, isText, refuse } from '../input'
-import { lineBreaks } from './text'
-
-/** Small models write numbers as texts, and line breaks as two characters. */
-function plain(clip: TimelineClip, property: string, value: unknown): unknown {
-  if (!isText(value)) return value
-  if (property === 'text' && clip.type === 'text') return lineBreaks(value)
-  const isNumeric = isNumber(clip.props?.[property]) && value.trim() !== '' && isNumber(Number(value))
-  return isNumeric ? Number(value) : value
-}
-
-/** Facts of a clip that other tools change: written among its properties nothing would read them. */
-const OTHER_TOOLS: Readonly<Record<string, string>> = {
-  start: 'move_clip',
-  trackId: 'move_clip',
-  duration: 'trim_clip',
-  inPoint: 'trim_clip',
-  outPoint: 'trim_clip',
-  speed: 'set_speed',
-  rate: 'set_speed',
-  x: '"posX"',
-  y: '"posY"',
-  position: '"posX" and "posY"',
-  effects: 'apply_effect',
-  transition: 'set_transition',
-  transitionIn: 'set_transition',
-  transitionOut: 'set_transition',
-}
+import { clipNamed, refuse, trackNamed, withWarnings } from '../input'
+import { settingActions } from './property'
+import { clipFitsTrack, trackTypeForClip } from './trackTypes'
 
 const updateClipProp: AgentTool = {
   name: 'update_clip_prop',
   description:
-    'Set one property of a clip to a fixed value: opacity, scale, volume (percent), posX, posY (pixels from the centre), rotation (degrees), text, title, color, fontSize and the like. See props in list_state.',
+    'Set one property of a clip: opacity, scale, volume (percent), posX, posY (pixels from the centre), rotation (degrees), muted, blendMode, for titles and captions text, color, fontSize, fontFamily and the like, for colour areas color. What moves over time gets the value at the playhead. An unknown property is answered with those that the clip has.',
   input: { clipId: { type: 'string' }, property: { type: 'string' }, value: {} },
   required: ['clipId', 'property', 'value'],
   changes: true,
   run(project, { clipId, property, value }) {
-    if (!clipId || !property) refuse('clipId and property are required')
-    const { clip } = clipNamed(project.state(), clipId)
-    const other = OTHER_TOOLS[property as string]
-    if (other) refuse(`${property} is no property to be set here: use ${other}`)
-    project.apply([
-      { type: 'UPDATE_CLIP_PROPS', payload: { clipId, property, value: plain(clip, property, value) } },
-    ])
-    return { clipId, property }
+    if (!clipId || !property || value === undefined) refuse('clipId, property and value are required')
+    const state = project.state()
+    const { clip } = clipNamed(state, clipId)
+    const { actions, notes, ...set } = settingActions(state, clip, property, value)
+    project.apply(actions)
+    return { clipId, property: set.name, value: set.value, ...withWarnings(notes) }
   },
 }
 
@@ -128,9 +109,34 @@ const deleteClip: AgentTool = {
     if (!clipId) refuse('clipId is required')
     const { clip } = clipNamed(project.state(), clipId)
     if (clip.locked) refuse(`clip ${clipId} is locked`)
-    project.apply([{ type: 'DELETE_CLIP', payload: { clipId, forceRipple: Boolean(forceRipple) } }])
+    project.apply([{ type: 'DELETE_CLIP', payload: { clipId, forceRipple: forceRipple === true } }])
     return { clipId }
   },
+}
+
+interface Move {
+  clip: TimelineClip
+  track: TimelineTrack
+  target: TimelineTrack
+  newStart: number
+}
+
+function moveTo({ clip, track, target, newStart }: Move): EditorAction {
+  const clipId = clip.id
+  if (target !== track) {
+    if (!clipFitsTrack(target.type, clip.type))
+      refuse(
+        `a ${clip.type} clip is neither seen nor heard on track ${target.id} (type '${target.type}') — move it to a track of type '${trackTypeForClip(clip.type)}'`,
+      )
+    const payload = { clipId, sourceTrackId: track.id, targetTrackId: target.id, newStart }
+    return { type: 'MOVE_CLIP_BETWEEN_TRACKS', payload }
+  }
+  // The main track has no free places: the clip goes before the first one that the time doesn't pass.
+  const next = inTimeOrder(track.clips).find(
+    (other) => other.id !== clipId && newStart < other.start + other.duration / 2,
+  )
+  const order = isMainTrack(track) && { beforeClipId: next?.id ?? null }
+  return { type: 'MOVE_CLIP', payload: { clipId, newStart, ...order } }
 }
 
 const moveClip: AgentTool = {
@@ -142,64 +148,19 @@ const moveClip: AgentTool = {
   changes: true,
   run(project, { clipId, start, trackId }) {
     if (!clipId || !isNumber(start)) refuse('clipId and start (number) are required')
-    const { track } = clipNamed(project.state(), clipId)
-    const newStart = Math.max(0, start)
-    if (trackId && trackId !== track.id) {
-      if (!project.state().tracks.some(({ id }) => id === trackId)) refuse(`track ${trackId} not found`)
-      project.apply([
-        {
-          type: 'MOVE_CLIP_BETWEEN_TRACKS',
-          payload: { clipId, sourceTrackId: track.id, targetTrackId: trackId, newStart },
-        },
-      ])
-    } else {
-      // The main track has no free places: the clip goes before the first one that the time doesn't pass.
-      const next = inTimeOrder(track.clips).find(
-        (other) => other.id !== clipId && newStart < other.start + other.duration / 2,
-      )
-      const order = isMainTrack(track) && { beforeClipId: next?.id ?? null }
-      project.apply([{ type: 'MOVE_CLIP', payload: { clipId, newStart, ...order } }])
+    const state = project.state()
+    const { clip, track } = clipNamed(state, clipId)
+    const target = trackId ? trackNamed(state, trackId) : track
+    const action = moveTo({ clip, track, target, newStart: Math.max(0, start) })
+    project.apply([action])
+    const moved = findClip(editorReducer(state, action).tracks, clipId)?.clip.start
+    return {
+      clipId,
+      trackId: target.id,
+      start: moved,
+      ...(moved !== start && { note: `it lies at ${moved}s: ${start}s was taken, or the track has no gaps` }),
     }
-    return { clipId, trackId: trackId || track.id }
   },
 }
 
-const setTransition: AgentTool = {
-  name: 'set_transition',
-  description:
-    'Set the transition at an edge of a clip. direction "in" is its beginning (with the clip before it), "out" its end (with the clip after it). kind is a transition such as fade, crossfade, dip-black, wipe-left, push-left, zoom-in, iris or flash; duration in seconds. kind "none" takes the transition away. The two clips must touch.',
-  input: {
-    clipId: { type: 'string' },
-    direction: { type: 'string', enum: ['in', 'out'] },
-    kind: { type: 'string' },
-    duration: { type: 'number' },
-  },
-  required: ['clipId', 'direction', 'kind', 'duration'],
-  changes: true,
-  run(project, { clipId, direction, kind, duration }) {
-    if (!clipId || !direction || !kind || !isNumber(duration))
-      refuse('clipId, direction, kind, duration are required')
-    if (direction !== 'in' && direction !== 'out') refuse(`direction must be in|out, got ${direction}`)
-    const { clip, track } = clipNamed(project.state(), clipId)
-    const isIn = direction === 'in'
-    const clips = inTimeOrder(track.clips)
-    const neighbour = clips[clips.indexOf(clip) + (isIn ? -1 : 1)]
-    // A record without a length would be drawn as the usual one.
-    const isGone = kind === 'none' || kind === 'cut' || duration <= 0
-    const transition = isGone ? null : { type: kind, duration }
-    const [first, second] = isIn ? [neighbour, clip] : [clip, neighbour]
-    const overlap = first && second ? clipEnd(first) - second.start : 0
-    const other = neighbour && overlap >= -CUT_TOLERANCE_S ? neighbour.id : null
-    const [clipAId, clipBId] = isIn ? [other, clipId] : [clipId, other]
-    project.apply([{ type: 'ADD_TRANSITION', payload: { clipAId, clipBId, transition } }])
-    const side = isIn ? 'preceding' : 'following'
-    const gap = Math.abs(overlap).toFixed(3)
-    let note: string | undefined
-    if (!neighbour) note = `no ${side} clip on this track — the transition is stored but nothing will render`
-    else if (overlap < -CUT_TOLERANCE_S)
-      note = `the clips do not touch (gap ${gap}s) — the transition is stored but renders as a hard cut; move them together to see it`
-    return { clipId, direction, kind, duration, overlap, ...(note && { note }) }
-  },
-}
-
-export const clipTools = [updateClipProp, splitClip, trimClip, deleteClip, moveClip, setTransition]
+export const clipTools = [updateClipProp, splitClip, trimClip, deleteClip, moveClip]

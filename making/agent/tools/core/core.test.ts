@@ -6,14 +6,18 @@ import { STATE_CHARACTERS } from '../state/fit'
 
 test.each<[string, ToolInput, string]>([
   ['split_clip', { clipId: 'a', splitTime: 4 }, 'splitTime 4 is outside clip range [0, 4]'],
-  ['split_clip', { clip_id: 'a', splitTime: '2' }, 'clipId and splitTime (number) are required'],
+  ['split_clip', { clip_id: 'a', splitTime: 'bald' }, 'splitTime must be a number, got "bald"'],
   ['delete_clip', { clipId: 'z' }, 'clip z not found'],
   [
     'trim_clip',
     { clipId: 'a', newStart: 0, newDuration: 5, newInPoint: 0, newOutPoint: 5 },
     'may not overlap',
   ],
-  ['import_media', { id: 'n', name: 'N', url: 'u', type: 'pdf' }, 'type must be video|audio|image, got pdf'],
+  [
+    'import_media',
+    { id: 'n', name: 'N', url: 'u', type: 'pdf' },
+    'type must be one of video, audio, image, got "pdf"',
+  ],
   ['set_canvas', { width: 15, height: 600 }, 'width must be a number >= 16'],
   ['set_playhead', { time: -1 }, 'time must be a non-negative number'],
   ['set_project_name', { name: ' ' }, 'name must be a non-empty string'],
@@ -21,13 +25,9 @@ test.each<[string, ToolInput, string]>([
   [
     'set_transition',
     { clipId: 'a', direction: 'up', kind: 'fade', duration: 1 },
-    'direction must be in|out, got up',
+    'direction must be one of in, out, got "up"',
   ],
-  [
-    'add_clip',
-    { clip: { type: 'video', start: 1, duration: '5' } },
-    'missing or wrong: clip.duration (a number of seconds)',
-  ],
+  ['add_clip', { clip: { type: 'video', start: 1, duration: 'kurz' } }, 'clip.duration must be a number'],
   [
     'add_clip',
     { trackId: 'a1', clip: { type: 'video', start: 9, duration: 1 } },
@@ -40,7 +40,11 @@ test.each<[string, ToolInput, string]>([
   ],
   ['add_clip', { clip: { type: 'video', start: 9, duration: 2 } }, 'a video clip needs mediaId'],
   ['add_clip', { clip: { type: 'graphic', start: 9, duration: 2 } }, 'call insert_graphic or create_graphic'],
-  ['add_clip', { clip: { type: 'film', start: 9, duration: 2 } }, 'clip.type (video, audio, image'],
+  [
+    'add_clip',
+    { clip: { type: 'film', start: 9, duration: 2 } },
+    'clip.type must be one of video, audio, image',
+  ],
   ['add_clip', { clip: { type: 'video', mediaId: 'x', start: 9, duration: 2 } }, 'media x not found'],
   ['update_clip_prop', { clipId: 'a', property: 'duration', value: 2 }, 'use trim_clip'],
   ['fly', {}, 'unknown tool: fly'],

@@ -3,5 +3,12 @@ import { listState } from '../state'
 import { addClip } from './addClip'
 import { clipTools } from './clips'
 import { projectTools } from './project'
+import { setTransition } from './transition'
 
-export const coreTools: readonly AgentTool[] = [listState, addClip, ...clipTools, ...projectTools]
+export const coreTools: readonly AgentTool[] = [
+  listState,
+  addClip,
+  ...clipTools,
+  setTransition,
+  ...projectTools,
+]

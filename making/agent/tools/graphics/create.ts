@@ -7,6 +7,22 @@ const GRAPHIC_FORMATS = {
   '1:1': { width: 1080, height: 1080 },
 } as const
 
+/** What people call the forms of a picture. */
+export const RATIO_WORDS = {
+  hochformat: '9:16',
+  hochkant: '9:16',
+  vertical: '9:16',
+  vertikal: '9:16',
+  portrait: '9:16',
+  querformat: '16:9',
+  horizontal: '16:9',
+  landscape: '16:9',
+  widescreen: '16:9',
+  quadrat: '1:1',
+  quadratisch: '1:1',
+  square: '1:1',
+}
+
 interface NewProjectRun {
   prompt: string
   name: string
@@ -33,6 +49,7 @@ export const createGraphicTool = (startInNewProject?: StartInNewProject): RunToo
     format: {
       type: 'string',
       enum: Object.keys(GRAPHIC_FORMATS),
+      words: RATIO_WORDS,
       description: 'Canvas format. Default 16:9.',
     },
   },

@@ -135,12 +135,12 @@ describe('in a graphic', () => {
 
   test.each<[string, ToolInput, string]>([
     ['draw', { script: 'star A 0 0 1 1' }, 'line 1: unknown "star"'],
-    ['add_shapes', { shapes: [{ shapeType: 'heart' }] }, 'is not a shape kind'],
+    ['add_shapes', { shapes: [{ shapeType: 'heart' }] }, 'shapes[0].shapeType must be one of rectangle'],
     ['add_text', {}, 'the words are missing'],
     ['add_image', { image: 'katze.jpg' }, 'the project has no picture "katze.jpg" — it has Logo.png'],
     ['update_shape', { id: 'x', w: 5 }, 'layer x not found — call list_graphic'],
     ['gfx_run_command', { id: 'fly' }, 'unknown command "fly". Known: comp.new'],
-    ['gfx_run_command', { id: 'layer.delete', params: [] }, 'layer.delete: '],
+    ['gfx_run_command', { id: 'layer.delete', params: {} }, 'layer.delete: '],
   ])('%s %j changes nothing and says why', async (name, input, error) => {
     const { result, history } = await callTool(name, input, graphic())
     expect(result).toMatchObject({ ok: false, error: expect.stringContaining(error) })

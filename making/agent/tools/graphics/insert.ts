@@ -33,6 +33,16 @@ export function matchGraphicProject(projects: readonly GraphicProject[], name: u
   return refuse(`no unique graphic named "${name}". Available: ${names}`)
 }
 
+/** Models also write percent. */
+function shareBox(box: readonly number[]): number[] {
+  const shares = box.some((side) => side > 1) ? box.map((side) => side / 100) : [...box]
+  const [left = 0, top = 0, right = 0, bottom = 0] = shares
+  const isBox = shares.length === 4 && shares.every((side) => side >= 0 && side <= 1)
+  return isBox && right > left && bottom > top
+    ? shares
+    : refuse('box must be [left, top, right, bottom] in fractions of the frame, such as [0, 0, 0.5, 0.5]')
+}
+
 export const insertGraphic: AgentTool = {
   name: 'insert_graphic',
   description:
@@ -49,7 +59,7 @@ export const insertGraphic: AgentTool = {
     },
     box: {
       type: 'array',
-      items: { type: 'number' },
+      items: { type: 'number', isShare: true },
       description:
         '[left, top, right, bottom], fractions 0-1 of the frame: the graphic is fitted into this box. Default: the whole frame.',
     },
@@ -63,6 +73,7 @@ export const insertGraphic: AgentTool = {
     },
     scale: {
       type: 'number',
+      percentUpTo: 500,
       description: "Percent; 100 = the graphic's own pixel size. Overrides the box.",
     },
   },
@@ -85,7 +96,7 @@ export const insertGraphic: AgentTool = {
       projectId: graphic.id,
       projectPath: graphic.path,
       duration: isNumber(duration) && duration > 0 ? duration : undefined,
-      box: Array.isArray(box) && box.length === 4 && box.every(isNumber) ? box : null,
+      box: box ? shareBox(box) : null,
       props: Object.fromEntries(placed.map((key) => [key, place[key]])),
     })
     if (!clip) return refuse(`the graphic "${graphic.name}" has no composition to insert`)

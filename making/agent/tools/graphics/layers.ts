@@ -6,7 +6,20 @@ import type { GraphicEditRunner } from '../../graphics/runner'
 import type { AgentTool, ToolInput } from '../../types'
 import { refuse } from '../input'
 import { editGraphic, graphicContext } from './context'
-import { motionBlur, moves, number, numbers, shadow, string, textSteps } from './schema'
+import {
+  box,
+  motionBlur,
+  moves,
+  numbers,
+  opacity,
+  rotation,
+  roundness,
+  shadow,
+  string,
+  textSteps,
+} from './schema'
+
+const WEIGHTS = { bold: 700, true: 700, normal: 400, regular: 400, light: 300 }
 
 /** Builds one layer of a graphic and gives its id. */
 type BuildLayer = (
@@ -46,15 +59,19 @@ export const layerTools: readonly AgentTool[] = [
     description:
       "Add a TEXT layer to the graphic (graphic projects). x, y: the CENTRE of the text in canvas px from the top-left (with textAlign left, x is its LEFT edge; with right, its right edge). start/duration in seconds (default: the whole graphic). animations: [{property: x|y|scale|opacity|rotation, from, to, start, duration, easing}] — start in seconds from the text's own start. Returns the layer id.",
     input: {
-      text: string,
-      fontFamily: string,
-      ...numbers('fontWeight', 'fontSize'),
-      color: string,
+      text: { type: 'string', also: ['content'] },
+      fontFamily: { type: 'string', also: ['font'] },
+      fontWeight: { type: 'number', also: ['weight', 'bold'], words: WEIGHTS },
+      fontSize: { type: 'number', also: ['size'] },
+      color: { type: 'string', also: ['fill', 'fontColor', 'textColor'] },
       ...numbers('x', 'y'),
-      textAlign: { type: 'string', enum: ['left', 'center', 'right'] },
+      textAlign: { type: 'string', enum: ['left', 'center', 'right'], also: ['align'] },
       letterSpacing: { type: 'number', description: 'px between letters' },
       fontStyle: { type: 'string', enum: ['normal', 'italic'] },
-      ...numbers('opacity', 'rotation', 'start', 'duration'),
+      opacity,
+      rotation,
+      ...numbers('start', 'duration'),
+      name: string,
       motionBlur,
       text_over_time: textSteps(
         'The words shown from each second on (typing, a counter, changing words), seconds from the text\'s start: [{"at": 0, "text": "L"}, {"at": 0.05, "text": "Lo"}]',
@@ -69,9 +86,14 @@ export const layerTools: readonly AgentTool[] = [
     description:
       'Add a PICTURE (photo, screenshot, avatar) to the graphic (graphic projects): image = the file name given in the request, x, y, w, h = its box (top-left, canvas px), roundness = corner radius px. start/duration, opacity, blur, shadow and animations [{property: x|y|scale|opacity|rotation|blur, from, to, start, duration, easing}] like a shape.',
     input: {
-      image: string,
-      ...numbers('x', 'y', 'w', 'h', 'roundness', 'opacity', 'rotation', 'start', 'duration', 'blur'),
-      shadow: { type: 'object' },
+      image: { type: 'string', also: ['src', 'url'] },
+      ...box,
+      roundness,
+      opacity,
+      rotation,
+      ...numbers('start', 'duration', 'blur'),
+      name: string,
+      shadow,
       motionBlur: {},
       animations: moves,
     },
@@ -81,8 +103,8 @@ export const layerTools: readonly AgentTool[] = [
     description:
       'A camera over the graphic (graphic projects): every layer drawn so far (or the ones named in `layers`, minus `except`) is attached to it, and its moves move them all together — x/y pan, scale zooms in or out around (x, y). Add it AFTER the layers it carries. x, y: the point the zoom happens around, in canvas px from the top-left (default: the centre). The camera lasts the whole graphic: its move times count from the start of the graphic.',
     input: {
-      x: number,
-      y: number,
+      ...numbers('x', 'y'),
+      name: string,
       layers: { description: '"all" (default) or a list of layer names or ids' },
       except: {
         type: 'array',

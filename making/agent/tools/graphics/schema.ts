@@ -1,4 +1,11 @@
-import { SHAPE_ANIMATION_PROPS, SHAPE_EASINGS, SHAPE_KINDS } from '../../shapes'
+import {
+  ROUNDNESS_NAMES,
+  SHAPE_ANIMATION_PROPS,
+  SHAPE_EASINGS,
+  SHAPE_KIND_ALIASES,
+  SHAPE_KINDS,
+  SHAPE_PROPERTY_ALIASES,
+} from '../../shapes'
 import type { FieldSchema } from '../../types'
 
 export const CANVAS_COORDS_NOTE =
@@ -10,25 +17,29 @@ export const string: FieldSchema = { type: 'string' }
 export const numbers = (...names: string[]): Record<string, FieldSchema> =>
   Object.fromEntries(names.map((name) => [name, number]))
 
+const percent = (most = 100): FieldSchema => ({ type: 'number', percentUpTo: most })
+
 const MOVE_SCHEMA: FieldSchema = {
   type: 'object',
   properties: {
     property: {
       type: 'string',
       enum: [...Object.keys(SHAPE_ANIMATION_PROPS), 'blur'],
+      words: SHAPE_PROPERTY_ALIASES,
       description:
         'x/y move the bounding box top-left (canvas px); scale is percent (100 = normal); rotation in degrees; opacity 0-100; width/height only for rectangles; trimEnd 0-100 draws a stroke on; blur is the blur radius in px (graphic projects: text that blurs in or out).',
     },
     from: number,
-    to: number,
+    to: { type: 'number', also: ['value'] },
     start: { type: 'number', description: 'Seconds from the start of the shape. Default 0.' },
     duration: { type: 'number', description: 'Seconds. Default 1.' },
+    end: { type: 'number', description: 'Seconds from the start of the shape, in place of duration.' },
     easing: { type: 'string', enum: SHAPE_EASINGS },
   },
   required: ['property', 'from', 'to'],
 }
 
-export const moves: FieldSchema = { type: 'array', items: MOVE_SCHEMA }
+export const moves: FieldSchema = { type: 'array', items: MOVE_SCHEMA, also: ['keyframes'] }
 
 export const motionBlur: FieldSchema = {
   description: 'true: real motion blur while it moves fast (graphic projects)',
@@ -36,49 +47,94 @@ export const motionBlur: FieldSchema = {
 
 export const shadow: FieldSchema = {
   type: 'object',
-  description: 'a drop shadow {"color", "opacity", "offsetX", "offsetY", "blur"}',
+  properties: { color: string, opacity: percent(), ...numbers('offsetX', 'offsetY', 'blur') },
+  also: ['dropShadow'],
+  bare: 'color',
+  description: 'a drop shadow {"color", "opacity", "offsetX", "offsetY", "blur"} (graphic projects)',
 }
 
 export const textSteps = (description: string): FieldSchema => ({
   type: 'array',
-  items: { type: 'object', properties: { at: number, text: string } },
+  items: {
+    type: 'object',
+    properties: {
+      at: { type: 'number', also: ['time', 'start'] },
+      text: { type: 'string', also: ['value', 'content'] },
+    },
+  },
+  also: ['typing'],
   description,
 })
 
-const stroke: FieldSchema = {
+export const stroke: FieldSchema = {
   type: 'object',
   properties: {
     color: string,
     width: number,
-    lineCap: { type: 'string', enum: ['butt', 'round', 'square'] },
+    lineCap: { type: 'string', enum: ['butt', 'round', 'square'], words: { flat: 'butt' }, also: ['cap'] },
   },
+  also: ['outline', 'border'],
+  bare: 'color',
+}
+
+/** How layers of all kinds are placed; the names behind them are other ones for the same. */
+export const box = {
+  ...numbers('x', 'y'),
+  w: { type: 'number', also: ['width'] },
+  h: { type: 'number', also: ['height'] },
+} as const satisfies Record<string, FieldSchema>
+
+export const opacity: FieldSchema = { ...percent(), also: ['alpha'], description: '0-100.' }
+export const rotation: FieldSchema = { type: 'number', also: ['rotate'], description: 'Degrees.' }
+export const fill: FieldSchema = {
+  type: 'string',
+  also: ['color', 'fillColor'],
+  description: '#rrggbb or none.',
+}
+export const roundness: FieldSchema = {
+  type: 'number',
+  also: ROUNDNESS_NAMES,
+  description: 'Rectangles: corner radius in px.',
+}
+export const gradient: FieldSchema = {
+  type: 'object',
+  description: '{"type": "linear" | "radial", "angle": 90, "stops": [{"offset": 0, "color": "#…"}, …]}',
 }
 
 /** A shape as the model describes it. */
 export const shape: FieldSchema = {
   type: 'object',
   properties: {
-    shapeType: { type: 'string', enum: SHAPE_KINDS },
-    ...numbers('x', 'y', 'w', 'h'),
-    fill: { type: 'string', description: '#rrggbb or none.' },
-    gradient: {
-      type: 'object',
-      description: '{"type": "linear" | "radial", "angle": 90, "stops": [{"offset": 0, "color": "#…"}, …]}',
+    shapeType: {
+      type: 'string',
+      enum: [...SHAPE_KINDS, 'triangle'],
+      words: SHAPE_KIND_ALIASES,
+      also: ['type', 'shape', 'kind'],
     },
+    ...box,
+    fill,
+    gradient,
     stroke,
+    strokeColor: string,
+    strokeWidth: number,
     points: { type: 'number', description: 'Corners of a star or polygon.' },
-    innerRatio: { type: 'number', description: 'Stars: inner radius by outer, 0.05-1.' },
-    roundness: { type: 'number', description: 'Rectangles: corner radius in px.' },
-    pathData: { type: 'string', description: 'Paths: SVG path data centred on 0,0.' },
-    opacity: { type: 'number', description: '0-100.' },
-    rotation: { type: 'number', description: 'Degrees.' },
+    innerRatio: { type: 'number', isShare: true, description: 'Stars: inner radius by outer, 0.05-1.' },
+    roundness,
+    pathData: { type: 'string', also: ['path', 'd'], description: 'Paths: SVG path data centred on 0,0.' },
+    opacity,
+    rotation,
     start: { type: 'number', description: 'Seconds. Default 0.' },
     duration: { type: 'number', description: 'Seconds. Default: to the end.' },
     name: string,
-    blendMode: string,
-    blur: number,
+    blendMode: { type: 'string', also: ['blend', 'mode'] },
+    blur: { type: 'number', description: 'Radius in px (graphic projects).' },
     shadow,
     motionBlur,
+    onTop: {
+      type: 'boolean',
+      also: ['inFront', 'front'],
+      description: 'In a film: also above the texts.',
+    },
     animations: moves,
   },
   required: ['shapeType'],

@@ -12,7 +12,19 @@ import {
 import type { AgentTool } from '../../types'
 import { refuse, withWarnings } from '../input'
 import { editGraphic, graphicContext, requireLayer, shapeClip } from './context'
-import { CANVAS_COORDS_NOTE, moves, numbers, shape, string } from './schema'
+import {
+  box,
+  CANVAS_COORDS_NOTE,
+  fill,
+  gradient,
+  moves,
+  opacity,
+  rotation,
+  roundness,
+  shape,
+  string,
+  stroke,
+} from './schema'
 
 /** In a film shapes are clips; what was refused is told beside what was done. */
 function editClips(project: OpenProject, { actions, errors }: ShapeActions, fields: Record<string, unknown>) {
@@ -51,11 +63,16 @@ const updateShape: AgentTool = {
   description: `Change an existing shape: position/size (x, y, w, h), fill, stroke, opacity, rotation. Only the fields given change; a new size keeps the centre unless x/y are given. Colours cannot be animated — set them here. A property that is already animated gets a keyframe at the playhead instead of a new static value. ${CANVAS_COORDS_NOTE}`,
   input: {
     id: { type: 'string', description: 'Shape (layer) id from list_graphic.' },
-    ...numbers('x', 'y', 'w', 'h'),
-    fill: string,
-    stroke: { type: 'object', properties: { color: string, ...numbers('width') } },
-    ...numbers('opacity', 'rotation'),
-    roundness: { type: 'number', description: 'Rectangles: corner radius in px.' },
+    ...box,
+    fill,
+    gradient,
+    stroke,
+    opacity,
+    rotation,
+    roundness,
+    points: { type: 'number', description: 'Corners of a star or polygon (films).' },
+    innerRatio: { type: 'number', isShare: true, description: 'Stars (films).' },
+    name: string,
   },
   required: ['id'],
   changes: true,

@@ -1,9 +1,9 @@
 import type { OpenProject } from '@/common/editing'
 import { canvasOf, findClip } from '@/common/project'
-import { buildTextClipAnimation } from '../../texts'
+import { buildTextClipAnimation, COUNT_EASINGS } from '../../texts'
 import type { AgentTool, ToolInput } from '../../types'
 import { refuse, withWarnings } from '../input'
-import { numbers, string, textSteps } from './schema'
+import { number, numbers, string, textSteps } from './schema'
 
 function animate(project: OpenProject, id: string, request: ToolInput) {
   const state = project.state()
@@ -19,7 +19,16 @@ function animate(project: OpenProject, id: string, request: ToolInput) {
 }
 
 const preset = (description: string, ...more: string[]) =>
-  ({ type: 'object', properties: { preset: string, ...numbers('seconds', ...more) }, description }) as const
+  ({
+    type: 'object',
+    properties: {
+      preset: string,
+      seconds: { type: 'number', also: ['duration'] },
+      ...numbers(...more),
+    },
+    bare: 'preset',
+    description,
+  }) as const
 
 export const textTools: readonly AgentTool[] = [
   {
@@ -27,7 +36,11 @@ export const textTools: readonly AgentTool[] = [
     description:
       "Animate a TEXT clip (made with add_clip type text). Every field except clipId is optional: send the ones that match the moves the task describes. keyframes: opacity, posX, posY, scale or rotation over time. text_over_time: the words changing over time (typing on letter by letter, a counter, changing words — each step holds until the next). Entrance/exit/loop presets are a separate tool, text_preset. All times are seconds from the clip's start. posX/posY are canvas px from the canvas centre, like add_clip. A static opacity 0 makes text invisible.",
     input: {
-      clipId: { type: 'string', description: 'The text clip id (from add_clip or list_state).' },
+      clipId: {
+        type: 'string',
+        also: ['id'],
+        description: 'The text clip id (from add_clip or list_state).',
+      },
       keyframes: {
         type: 'array',
         items: { type: 'object' },
@@ -40,7 +53,10 @@ export const textTools: readonly AgentTool[] = [
           ...numbers('from', 'to', 'start', 'duration', 'decimals'),
           prefix: string,
           suffix: string,
-          easing: string,
+          easing: { type: 'string', enum: COUNT_EASINGS },
+          thousands: {},
+          decimal: { type: 'string', description: 'The sign before decimals; "," in German.' },
+          fps: number,
         },
         description:
           'A number that counts from one value to another, one step per frame: {from, to, start, duration} in seconds, optional prefix ("$"), suffix ("%"), decimals, thousands (true or ","), easing (linear, ease-out, …).',
@@ -51,14 +67,14 @@ export const textTools: readonly AgentTool[] = [
     },
     required: ['clipId'],
     changes: true,
-    run: (project, { clipId, id, ...request }) => animate(project, clipId ?? id, request),
+    run: (project, { clipId, ...request }) => animate(project, clipId, request),
   },
   {
     name: 'text_preset',
     description:
       "Give a TEXT clip one of the editor's ready-made moves: an entrance (in), an exit (out) or a move that repeats for the whole clip (loop — a pulse keeps the text growing and shrinking the whole time). For a text whose moves the task describes with times and values, animate_text keyframes match them more exactly.",
     input: {
-      clipId: { type: 'string', description: 'The text clip id.' },
+      clipId: { type: 'string', also: ['id'], description: 'The text clip id.' },
       in: preset(
         'Entrance preset, for a text the task says comes in with a move, e.g. {"preset": "fade-in", "seconds": 0.5}. Presets: fade-in, slide-in-up, slide-in-down, slide-in-left, slide-in-right, pop-in, zoom-in, bounce-in, rise-in, drop-in, typewriter-in (word by word), …',
         'delay',
@@ -73,7 +89,6 @@ export const textTools: readonly AgentTool[] = [
     },
     required: ['clipId'],
     changes: true,
-    run: (project, { clipId, id, in: entrance, out, loop }) =>
-      animate(project, clipId ?? id, { in: entrance, out, loop }),
+    run: (project, { clipId, ...request }) => animate(project, clipId, request),
   },
 ]

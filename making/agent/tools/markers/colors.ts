@@ -17,7 +17,7 @@ const MARKER_COLOR_NAMES: Readonly<Record<string, string>> = {
 export const COLOR_NAMES = listed(Object.keys(MARKER_COLOR_NAMES))
 
 /** A colour as people write it; null for anything else. */
-export function hexColor(value: unknown): string | null {
+function hexColor(value: unknown): string | null {
   const text = isText(value) ? value.trim() : ''
   return /^#(?:[\da-f]{3}|[\da-f]{6})$/i.test(text) ? text.toUpperCase() : null
 }

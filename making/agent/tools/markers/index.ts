@@ -2,13 +2,15 @@ import { isNumber } from '@/common/basics'
 import { collectMarkerRows, MARKER_CATEGORY_LABELS } from '@/common/markers'
 import type { EditorState, Marker } from '@/common/project'
 import type { AgentTool } from '../../types'
-import { listed, refuse, withWarnings } from '../input'
-import { COLOR_NAMES, hexColor, resolveMarkerColor } from './colors'
+import { isGiven, listed, refuse, withWarnings } from '../input'
+import { COLOR_NAMES, resolveMarkerColor } from './colors'
 
 const CATEGORIES = Object.keys(MARKER_CATEGORY_LABELS).filter((id) => id !== 'clip')
+/** Other names that models give these fields. */
+const LABELS = ['label', 'title', 'text'] as const
+const COMMENTS = ['notes', 'note', 'description'] as const
 const NO_TIME = 'time must be a number >= 0 (timeline seconds)'
 const isTime = (value: unknown): value is number => isNumber(value) && value >= 0
-const isGiven = (value: unknown) => value !== undefined && value !== null
 
 function markerNamed(state: EditorState, markerId: string) {
   if (!markerId) refuse('marker_id is required')
@@ -24,8 +26,8 @@ const addMarker: AgentTool = {
     'Add a sequence marker at a timeline time (seconds). Its id is not known until it exists — call list_markers to see it.',
   input: {
     time: { type: 'number' },
-    name: { type: 'string' },
-    comment: { type: 'string' },
+    name: { type: 'string', also: LABELS },
+    comment: { type: 'string', also: COMMENTS },
     color: { type: 'string', description: `Hex like #FF4D4D, or one of ${COLOR_NAMES}. Default gold.` },
   },
   required: ['time'],
@@ -66,8 +68,8 @@ const updateMarker: AgentTool = {
   input: {
     marker_id: { type: 'string' },
     time: { type: 'number' },
-    name: { type: 'string' },
-    comment: { type: 'string' },
+    name: { type: 'string', also: LABELS },
+    comment: { type: 'string', also: COMMENTS },
     color: { type: 'string' },
     category: { type: 'string', enum: CATEGORIES },
   },
@@ -75,9 +77,7 @@ const updateMarker: AgentTool = {
   changes: true,
   run(project, { marker_id: markerId, time, name, comment, color: wanted, category }) {
     const row = markerNamed(project.state(), markerId)
-    const color = isGiven(wanted)
-      ? (hexColor(wanted) ?? refuse('color must be a hex value like #FF4D4D'))
-      : undefined
+    const color = isGiven(wanted) ? resolveMarkerColor(wanted) : undefined
     const label = isGiven(name) ? String(name) : undefined
     if (row.kind === 'clip') {
       const left = Object.entries({ time, comment, category }).filter(([, value]) => isGiven(value))

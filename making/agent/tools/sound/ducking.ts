@@ -1,6 +1,7 @@
 import { isNumber } from '@/common/basics'
+import { clipIs, type TimelineClip } from '@/common/project'
 import type { AgentTool } from '../../types'
-import { clampToRange, refuse, withWarnings } from '../input'
+import { clampToRange, refuse, trackNamed, withWarnings } from '../input'
 
 /** Loudness and seconds of a common duck; the amount takes 70 percent away. */
 const SETTINGS = {
@@ -31,15 +32,17 @@ export const applyDucking: AgentTool = {
   required: ['dialog_track_id', 'music_track_id'],
   changes: true,
   run(project, input) {
-    const { dialog_track_id: dialogTrackId, music_track_id: musicTrackId } = input
-    if (!dialogTrackId || !musicTrackId) refuse('dialog_track_id and music_track_id are required')
+    const { dialog_track_id: speaking, music_track_id: playing } = input
+    if (!speaking || !playing) refuse('dialog_track_id and music_track_id are required')
+    const [dialogue, music] = [trackNamed(project.state(), speaking), trackNamed(project.state(), playing)]
+    const [dialogTrackId, musicTrackId] = [dialogue.id, music.id]
     if (dialogTrackId === musicTrackId) refuse('dialog_track_id and music_track_id must be different tracks')
-    const { tracks } = project.state()
-    const trackOf = (id: string) => tracks.find((track) => track.id === id) ?? refuse(`track ${id} not found`)
-    const [dialogue, music] = [trackOf(dialogTrackId), trackOf(musicTrackId)]
-    if (!dialogue.clips.some((clip) => !clip.audio?.muted && !clip.disabled && clip.duration > 0))
+    const isHeard = (clip: TimelineClip) =>
+      clipIs(clip, 'heard') && !clip.audio?.muted && !clip.disabled && clip.duration > 0
+    if (!dialogue.clips.some(isHeard))
       refuse(`dialogue track ${dialogTrackId} has no (unmuted) clips to duck under`)
-    if (music.clips.length === 0) refuse(`music track ${musicTrackId} has no clips`)
+    if (!music.clips.some((clip) => clipIs(clip, 'heard')))
+      refuse(`music track ${musicTrackId} has no clips that are heard`)
 
     const notes: string[] = []
     const read = (name: keyof typeof SETTINGS) => {
@@ -50,12 +53,7 @@ export const applyDucking: AgentTool = {
         notes.push(`amount_db is an attenuation — using -${value}`)
         value = -value
       }
-      try {
-        return clampToRange(value, name, range, notes)
-      } catch (error) {
-        notes.push(`${(error as Error).message} — using ${usual}`)
-        return usual
-      }
+      return clampToRange(value, name, range, notes)
     }
     const [duckAmount, attack, release] = [read('amount_db'), read('attack'), read('release')]
     const params = { duckAmount, attack, release, holdTime: HOLD }

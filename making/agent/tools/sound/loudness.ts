@@ -1,10 +1,9 @@
 import { LOUDNESS_TARGETS } from '@/common/audio'
 import type { LoudnessTarget } from '@/common/project'
 import type { AgentTool } from '../../types'
-import { clampToRange, listed, refuse, withWarnings } from '../input'
+import { clampToRange, isGiven, listed, refuse, withWarnings } from '../input'
 
 const IDS = LOUDNESS_TARGETS.map(({ id }) => id)
-const isGiven = (value: unknown) => value !== undefined && value !== null
 
 export const setLoudnessTarget: AgentTool = {
   name: 'set_loudness_target',
@@ -28,11 +27,12 @@ export const setLoudnessTarget: AgentTool = {
         Object.assign(target, { targetLUFS: found.targetLUFS, truePeakLimit: found.truePeakLimit })
     }
     if (isGiven(lufs)) {
-      target.targetLUFS = clampToRange(lufs, 'lufs', { min: -40, max: 0 }, notes)
+      if (lufs > 0) notes.push(`loudness lies below 0 — using -${lufs}`)
+      target.targetLUFS = clampToRange(-Math.abs(lufs), 'lufs', { min: -40, max: 0 }, notes)
       target.presetId = 'custom'
     }
     if (isGiven(peak)) {
-      target.truePeakLimit = clampToRange(peak, 'true_peak', { min: -10, max: 0 }, notes)
+      target.truePeakLimit = clampToRange(-Math.abs(peak), 'true_peak', { min: -10, max: 0 }, notes)
       target.presetId = 'custom'
     }
     project.apply([{ type: 'SET_LOUDNESS_TARGET', payload: target }])

@@ -2,7 +2,7 @@ import { isNumber } from '@/common/basics'
 import { clipEnd, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
 import { textsOf } from '@/common/text'
 import type { AgentTool, ToolInput } from '../../types'
-import { isText } from '../input'
+import { isText, trackNamed } from '../input'
 import { type Chosen, fitState } from './fit'
 
 const wordsOf = (query: unknown) => (isText(query) ? query.toLowerCase().split(/\s+/).filter(Boolean) : [])
@@ -10,7 +10,8 @@ const wordsOf = (query: unknown) => (isText(query) ? query.toLowerCase().split(/
 const wordsIn = (clip: TimelineClip) => (clip.type === 'text' ? textsOf(clip).map(({ text }) => text) : [])
 
 /** The clips and media that a call asks for; all without filters. */
-function choose(state: EditorState, { query, track_id, from, to }: ToolInput): Chosen {
+function choose(state: EditorState, { query, track_id: wanted, from, to }: ToolInput): Chosen {
+  const trackId = wanted && trackNamed(state, wanted).id
   const words = wordsOf(query)
   const holds = (...texts: (string | null | undefined)[]) => {
     const text = texts.join(' ').toLowerCase()
@@ -22,10 +23,10 @@ function choose(state: EditorState, { query, track_id, from, to }: ToolInput): C
     (!isNumber(to) || clip.start < to) &&
     holds(clip.id, clip.title, clip.name, ...wordsIn(clip), names.get(clip.mediaId ?? ''))
   const clips = state.tracks
-    .filter(({ id }) => !track_id || id === track_id)
+    .filter(({ id }) => !trackId || id === trackId)
     .flatMap((track) => track.clips.filter(isMeant))
   const used = new Set(clips.map(({ mediaId }) => mediaId))
-  const isFiltered = words.length > 0 || track_id || isNumber(from) || isNumber(to)
+  const isFiltered = words.length > 0 || trackId || isNumber(from) || isNumber(to)
   const isMedium = ({ id, name }: MediaItem) =>
     !isFiltered || used.has(id) || (words.length > 0 && holds(id, name))
   return { clips, media: state.media.filter(isMedium) }

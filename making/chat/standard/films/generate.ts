@@ -1,7 +1,7 @@
 import { textIn } from '@/common/basics'
 import { VIDEO_STYLES, VIDEO_TYPES } from '@/common/generation'
 import { ASPECT_RATIOS } from '@/common/geometry'
-import { type RunTool, refuse } from '@/making/agent'
+import { RATIO_WORDS, type RunTool, refuse } from '@/making/agent'
 import type { RunOutcome } from '@/making/runs'
 import { asksForGeneratedFootage, meaning } from '../../meaning'
 
@@ -64,6 +64,7 @@ export function generateVideoTool({ request, hasFootage, isEmpty, runAuto }: Sur
       ratioId: {
         type: 'string',
         enum: idsOf(ASPECT_RATIOS),
+        words: RATIO_WORDS,
         description: "Aspect ratio. Omit to keep the user's current setting (usually the project's).",
       },
       videoTypeId: {

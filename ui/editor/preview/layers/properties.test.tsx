@@ -16,6 +16,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { planSounds, visibleClipsAt } from '@/common/timeline'
+import { callTool } from '@/making/agent/testing'
 import { blendModeOf } from '@/ui/render/blend-modes'
 import { newScopeState, type PreviewScope, PreviewScopeContext } from '../panel/previewScope'
 import { spaceView } from '../space/layers'
@@ -125,13 +126,17 @@ const settable = clipTypesWhere(() => true).flatMap((type) =>
     .map(([name, row]) => [type, name, row] as const),
 )
 
-test.each(settable)('%s: %s changes what is seen or heard', (type, name, row) => {
+test.each(settable)('%s: %s changes what is seen or heard', async (type, name, row) => {
   const state = stateOf(type)
   const clip = clipOf(state, 'A')
   const value = changed(row, settingOfClip(clip, name))
   const after = propertyActions(state, clip, name, value, 1).reduce(editorReducer, state)
   expect(shown(after)).not.toBe(shown(state))
   expect(settingOfClip(clipOf(after, 'A'), name)).toBe(value)
+
+  const told = await callTool('update_clip_prop', { clipId: 'A', property: name, value }, state)
+  expect(told.result).toMatchObject({ ok: true, property: name })
+  expect(shown(told.after)).not.toBe(shown(state))
 })
 
 /** Of all sorts that a property may have. */

@@ -1,0 +1,180 @@
+import { clamp } from '@/common/basics'
+import { type EditorAction, editorReducer, propertyActions, soundBeside } from '@/common/editing'
+import {
+  clipProperty,
+  type EditorState,
+  type PropertyRow,
+  propertiesOfClip,
+  propertyOfClip,
+  type TimelineClip,
+} from '@/common/project'
+import { clipColor } from '../../shapes'
+import { choiceFrom, numberFrom, percentFrom, switchFrom } from '../fields'
+import { isText, listed, refuse } from '../input'
+import { lineBreaks } from './text'
+import { newTrack, trackTypeForClip } from './trackTypes'
+
+/** Other names that models give properties; the first that a clip has is meant. */
+const NAMES: Readonly<Record<string, readonly string[]>> = {
+  x: ['posX'],
+  y: ['posY'],
+  size: ['fontSize', 'scale'],
+  font: ['fontFamily'],
+  fontColor: ['color'],
+  textColor: ['color'],
+  solidColor: ['color'],
+  fillColor: ['color'],
+  fill: ['color'],
+  bold: ['fontWeight'],
+  alpha: ['opacity'],
+  rotate: ['rotation'],
+  content: ['text'],
+  name: ['title'],
+  mute: ['muted'],
+  strokeWidth: ['stroke.width'],
+  width: ['shape.width'],
+  height: ['shape.height'],
+  roundness: ['shape.roundness'],
+}
+
+/** What other tools change. */
+const OTHER_TOOLS: Readonly<Record<string, string>> = {
+  start: 'move_clip',
+  trackId: 'move_clip',
+  position: '"posX" and "posY"',
+  duration: 'trim_clip',
+  inPoint: 'trim_clip',
+  outPoint: 'trim_clip',
+  speed: 'set_speed',
+  rate: 'set_speed',
+  effects: 'apply_effect',
+  effectInstances: 'apply_effect',
+  blur: 'apply_effect with gaussianBlur',
+  brightness: 'set_color with exposure',
+  exposure: 'set_color',
+  contrast: 'set_color',
+  saturation: 'set_color',
+  temperature: 'set_color',
+  simpleColor: 'set_color',
+  transition: 'set_transition',
+  transitionIn: 'set_transition',
+  transitionOut: 'set_transition',
+  animation: 'text_preset',
+  keyframes: 'animate_text or animate_shape',
+  hidden: '"opacity" with 0',
+  disabled: '"opacity" with 0, or "muted" for sounds',
+}
+
+const kindOf = ({ type, captionData }: TimelineClip) => (captionData ? 'caption' : `${type} clip`)
+
+const settableNames = (clip: TimelineClip) =>
+  Object.entries(propertiesOfClip(clip)).flatMap(([name, row]) => (row.kind === 'record' ? [] : [name]))
+
+const WEIGHTS: Readonly<Record<string, number>> = { bold: 700, true: 700, normal: 400, false: 400 }
+
+interface Property {
+  name: string
+  row: PropertyRow
+}
+
+/** A property of a clip by any of its names; raises what it is called or who else changes it. */
+function propertyNamed(clip: TimelineClip, given: string): Property {
+  // The words of a title are what people see of it.
+  const own = given === 'title' && clip.type === 'text' ? 'text' : given
+  for (const name of [own, ...(Object.hasOwn(NAMES, given) ? NAMES[given]! : [])]) {
+    const row = propertyOfClip(clip, name)
+    if (row && row.kind !== 'record') return { name, row }
+  }
+  const tool = Object.hasOwn(OTHER_TOOLS, given) ? OTHER_TOOLS[given] : undefined
+  return refuse(
+    tool
+      ? `${given} is no property to be set here: use ${tool}`
+      : `a ${kindOf(clip)} has no property ${given} that can be set — it has ${listed(settableNames(clip))}`,
+  )
+}
+
+function valueFor({ name, row }: Property, clip: TimelineClip, value: unknown, notes: string[]): unknown {
+  const wrong = (what: string) =>
+    refuse(`${name} of clip ${clip.id} must be ${what}, got ${JSON.stringify(value)}`)
+  switch (row.kind) {
+    case 'words':
+      return isText(value) || typeof value === 'number' ? lineBreaks(String(value)) : wrong('a text')
+    case 'color':
+      return clipColor(value) ?? wrong('a colour such as #ff8800')
+    case 'switch':
+      return switchFrom(value) ?? wrong('true or false')
+    case 'choice': {
+      const words = Object.fromEntries(Object.entries(row.choices).map(([choice, label]) => [label, choice]))
+      return (
+        choiceFrom(value, Object.keys(row.choices), words) ??
+        wrong(`one of ${listed(Object.keys(row.choices))}`)
+      )
+    }
+    case 'number': {
+      const number =
+        numberFrom(name === 'fontWeight' ? (WEIGHTS[String(value)] ?? value) : value) ?? wrong('a number')
+      const [least, most] = row.range
+      if (least === 0 && number < 0) wrong(`a number from 0 to ${most}`)
+      const percent = row.unit === '%' && !String(value).includes('%') ? percentFrom(number, most) : number
+      if (percent !== number) notes.push(`${name} ${number} was read as ${percent} percent`)
+      return percent
+    }
+    case 'record':
+      return value
+  }
+}
+
+/** Fades and ducking keep their course when a whole clip becomes louder or quieter. */
+function withCourse(state: EditorState, clip: TimelineClip, volume: number): EditorAction | null {
+  const sound = soundBeside(state, clip) ?? clip
+  const keys = sound.keyframes?.volume ?? []
+  const loudest = Math.max(...keys.map(({ value }) => Number(value)))
+  if (keys.length === 0 || loudest <= 0) return null
+  const volumes = keys.map((key) => ({ ...key, value: (Number(key.value) / loudest) * volume }))
+  return {
+    type: 'UPDATE_CLIP_KEYFRAMES',
+    payload: { clipId: sound.id, keyframes: { ...sound.keyframes, volume: volumes } },
+  }
+}
+
+/** The edits that set a property as a model names it, and what it should know of them. */
+export function settingActions(state: EditorState, clip: TimelineClip, given: string, value: unknown) {
+  const notes: string[] = []
+  const property = propertyNamed(clip, given)
+  const { name } = property
+  const set = valueFor(property, clip, value, notes)
+  const time = clamp(state.playheadPosition - clip.start, 0, clip.duration)
+  const own = { ...state, autoKeyframe: false }
+  const course = name === 'volume' ? withCourse(state, clip, set as number) : null
+  const actions = [...(course ? [course] : propertyActions(own, clip, name, set, time))]
+  if (course) notes.push('its volume changes over time: the whole course was made louder or quieter')
+  else if (actions.some(({ type }) => type === 'ADD_KEYFRAME'))
+    notes.push(`${name} moves over time: it has this value at the playhead, ${time}s after the clip's start`)
+  if (name === 'text' && clip.sourceTextKeyframes?.length) {
+    actions.unshift({ type: 'SET_SOURCE_TEXTS', payload: { clipId: clip.id, texts: [] } })
+    notes.push('its words changed over time and now stand still — animate_text lets them type or count again')
+  }
+  return { actions, name, value: set, notes }
+}
+
+/** Whether nobody chose it: models copy whole records, and other kinds of clips have more in them. */
+const isInitial = (name: string, value: unknown) => clipProperty(name)?.initial === value
+
+/** A clip that lies nowhere yet, with properties as a model names them. */
+export function withSettings(
+  state: EditorState,
+  clip: TimelineClip,
+  values: Readonly<Record<string, unknown>>,
+  notes: string[],
+): TimelineClip {
+  const track = { ...newTrack('new', '', trackTypeForClip(clip.type)), clips: [clip] }
+  let scratch: EditorState = { ...state, tracks: [track], linkedPairs: [], playheadPosition: clip.start }
+  const made = () => scratch.tracks[0]!.clips[0]!
+  for (const [name, value] of Object.entries(values)) {
+    if (isInitial(name, value)) continue
+    const setting = settingActions(scratch, made(), name, value)
+    scratch = setting.actions.reduce(editorReducer, scratch)
+    notes.push(...setting.notes)
+  }
+  return made()
+}

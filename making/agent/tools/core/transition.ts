@@ -1,0 +1,78 @@
+import { CUT_TOLERANCE_S, clipEnd, clipKind, inTimeOrder, type TimelineClip } from '@/common/project'
+import { TRANSITION_CATALOGUE } from '@/common/transitions'
+import type { AgentTool } from '../../types'
+import { clipNamed, isGiven, refuse } from '../input'
+
+const NONE = ['none', 'cut']
+const KINDS = [...TRANSITION_CATALOGUE.map(({ id }) => id), ...NONE]
+
+/** As people and models call them. */
+const WORDS = {
+  ...Object.fromEntries(TRANSITION_CATALOGUE.map(({ id, nameDe }) => [nameDe, id])),
+  keine: 'none',
+  kein: 'none',
+  ohne: 'none',
+  schnitt: 'cut',
+  dissolve: 'crossfade',
+  'cross-dissolve': 'crossfade',
+  black: 'dip-black',
+  'fade-to-black': 'dip-black',
+  white: 'dip-white',
+  'fade-to-white': 'dip-white',
+  slide: 'slide-left',
+  push: 'push-left',
+  wipe: 'wipe-left',
+  wischen: 'wipe-left',
+  zoom: 'zoom-in',
+  blur: 'blur-in',
+  glitch: 'glitch-1',
+}
+
+const neighbourOf = (clips: TimelineClip[], clip: TimelineClip, isIn: boolean) => {
+  const ordered = inTimeOrder(clips)
+  return ordered[ordered.indexOf(clip) + (isIn ? -1 : 1)]
+}
+
+export const setTransition: AgentTool = {
+  name: 'set_transition',
+  description:
+    'Set the transition at an edge of a clip. direction "in" is its beginning (with the clip before it), "out" its end (with the clip after it). duration in seconds; kind "none" takes the transition away. Where no other clip touches, the clip fades in or out by itself. Between two sounds it is a crossfade.',
+  input: {
+    clipId: { type: 'string' },
+    direction: { type: 'string', enum: ['in', 'out'] },
+    kind: { type: 'string', enum: KINDS, words: WORDS },
+    duration: { type: 'number' },
+  },
+  required: ['clipId', 'direction', 'kind', 'duration'],
+  changes: true,
+  run(project, { clipId, direction, kind, duration = 0 }) {
+    // A record without a length would be drawn as the usual one.
+    const isGone = NONE.includes(kind) || duration <= 0
+    if (!clipId || !direction || !kind || (!isGone && !isGiven(duration)))
+      refuse('clipId, direction, kind, duration are required')
+    const { clip, track } = clipNamed(project.state(), clipId)
+    const isIn = direction === 'in'
+    const neighbour = neighbourOf(track.clips, clip, isIn)
+    const [first, second] = isIn ? [neighbour, clip] : [clip, neighbour]
+    const overlap = first && second ? clipEnd(first) - second.start : 0
+    const other = neighbour && overlap >= -CUT_TOLERANCE_S ? neighbour.id : null
+    const told = { clipId, direction, kind, duration, overlap }
+    if (clipKind(clip)?.picture === null) {
+      if (!other)
+        refuse(`no sound touches clip ${clipId} there — fade it with update_clip_prop fadeIn or fadeOut`)
+      const [clipId1, clipId2] = isIn ? [other!, clipId] : [clipId, other!]
+      project.apply([
+        isGone
+          ? { type: 'REMOVE_AUDIO_CROSSFADE', payload: { clipId, linkedClipId: other! } }
+          : { type: 'ADD_AUDIO_CROSSFADE', payload: { clipId1, clipId2, type: 'constantPower', duration } },
+      ])
+      return told
+    }
+    const transition = isGone ? null : { type: kind, duration }
+    const [clipAId, clipBId] = isIn ? [other, clipId] : [clipId, other]
+    project.apply([{ type: 'ADD_TRANSITION', payload: { clipAId, clipBId, transition } }])
+    const side = isIn ? 'preceding' : 'following'
+    const note = `no ${side} clip touches it, so the clip ${isIn ? 'fades in' : 'fades out'} by itself`
+    return { ...told, ...(!other && !isGone && { note }) }
+  },
+}

@@ -1,0 +1,129 @@
+import { isNumber, isRecord, thousandths } from '@/common/basics'
+import type { FieldSchema, ToolInput } from '../types'
+import { isText, listed, refuse } from './input'
+
+type Fields = Readonly<Record<string, FieldSchema>>
+
+const camel = (name: string) => name.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase())
+const snake = (name: string) => name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
+
+const CLOCK = /^(?:(\d+):)?(\d{1,2}):(\d{1,2}(?:[.,]\d+)?)$/
+const WITH_UNIT = /^([+-]?(?:\d+(?:[.,]\d+)?|[.,]\d+))\s*(?:%|px|°|deg|s|sec|sek|db|lufs|x|×)?$/i
+
+/** A number as models write it: 5, "5", "50%", "1,5 s" or "0:05"; null for anything else. */
+export function numberFrom(value: unknown): number | null {
+  if (isNumber(value)) return value
+  const text = isText(value) ? value.trim() : ''
+  const clock = CLOCK.exec(text)
+  if (clock) {
+    const [hours, minutes, seconds] = clock.slice(1).map((part) => Number((part ?? '0').replace(',', '.')))
+    return hours! * 3600 + minutes! * 60 + seconds!
+  }
+  const amount = WITH_UNIT.exec(text)?.[1]
+  return amount ? Number(amount.replace(',', '.')) : null
+}
+
+/** Percent between 0 and a largest value; models also write it as a share, 0.5 for half. */
+export const percentFrom = (value: number, most: number): number =>
+  value > 0 && value <= most / 100 ? thousandths(value * 100) : value
+
+const SWITCHES: Readonly<Record<string, boolean>> = {
+  ...Object.fromEntries(['true', 'yes', 'ja', 'on', 'an', '1'].map((word) => [word, true])),
+  ...Object.fromEntries(['false', 'no', 'nein', 'off', 'aus', '0'].map((word) => [word, false])),
+}
+
+export const switchFrom = (value: unknown): boolean | null =>
+  SWITCHES[String(value).trim().toLowerCase()] ?? null
+
+const squeezed = (text: unknown) =>
+  String(text)
+    .toLowerCase()
+    .replace(/[/x×]/g, ':')
+    .replace(/[\s_-]/g, '')
+
+const meantBy = <Meant>(value: unknown, words: Readonly<Record<string, Meant>> = {}): Meant | undefined =>
+  Object.entries(words).find(([word]) => squeezed(word) === squeezed(value))?.[1]
+
+/** One of some choices, however it is spelled. */
+export const choiceFrom = (
+  value: unknown,
+  choices: readonly string[],
+  words?: FieldSchema['words'],
+): string | null =>
+  choices.find((choice) => choice === value) ??
+  choices.find((choice) => squeezed(choice) === squeezed(value)) ??
+  (meantBy(value, words) as string | undefined) ??
+  null
+
+function parsed(value: unknown, opening: string): unknown {
+  if (!isText(value) || !value.trim().startsWith(opening)) return value
+  try {
+    return JSON.parse(value)
+  } catch {
+    return value
+  }
+}
+
+/** What a field takes of a value; raises why it can't be that. */
+function readValue(schema: FieldSchema, value: unknown, path: string, notes: string[]): unknown {
+  // Nothing is a value of its own: it takes away.
+  if (value === null || value === undefined) return value
+  const { type, percentUpTo, isShare, bare, items, properties } = schema
+  if (schema.enum)
+    return (
+      choiceFrom(value, schema.enum, schema.words) ??
+      refuse(`${path} must be one of ${listed(schema.enum)}, got ${JSON.stringify(value)}`)
+    )
+  if (type === 'number') {
+    const number =
+      numberFrom(meantBy(value, schema.words) ?? value) ??
+      refuse(`${path} must be a number, got ${JSON.stringify(value)}`)
+    const isPercent = String(value).includes('%')
+    if (isShare) return isPercent ? number / 100 : number
+    const percent = percentUpTo && !isPercent ? percentFrom(number, percentUpTo) : number
+    if (percent !== number) notes.push(`${path} ${number} was read as ${percent} percent`)
+    return percent
+  }
+  if (type === 'boolean') return switchFrom(value) ?? refuse(`${path} must be true or false`)
+  if (type === 'string') return isNumber(value) ? String(value) : value
+  if (type === 'array') {
+    const list = parsed(value, '[')
+    const entries: unknown[] = Array.isArray(list) ? list : [list]
+    return items
+      ? entries.map((entry, index) => readValue(items, entry, `${path}[${index}]`, notes))
+      : entries
+  }
+  if (type !== 'object') return value
+  const given = parsed(value, '{')
+  const record = bare && !isRecord(given) ? { [bare]: given } : given
+  if (!isRecord(record)) return refuse(`${path} must be a record, got ${JSON.stringify(value)}`)
+  return properties ? readFields(properties, record, { path, notes, isOpen: schema.isOpen }) : record
+}
+
+interface Place {
+  path?: string
+  notes: string[]
+  /** Whoever reads the fields knows more of them. */
+  isOpen?: boolean
+}
+
+/** A call as a tool's schema describes it. What can't be read like that is refused, also deep inside. */
+export function readFields(fields: Fields, input: ToolInput, { path = '', notes, isOpen }: Place): ToolInput {
+  const read: ToolInput = {}
+  const known = Object.keys(fields)
+  const spellings = known.flatMap((name) =>
+    [name, camel(name), snake(name), ...(fields[name]!.also ?? [])].map((word) => [word, name] as const),
+  )
+  const names = new Map(spellings.toReversed())
+  for (const name of known) names.set(name, name)
+  for (const [word, value] of Object.entries(input)) {
+    const name = names.get(word)
+    const place = path ? `${path}.${word}` : word
+    if (name === undefined) {
+      if (!isOpen) refuse(`${place} is unknown here — known are ${listed(known) || 'no fields'}`)
+      read[word] = value
+    } else if (name === word || input[name] === undefined)
+      read[name] = readValue(fields[name]!, value, path ? `${path}.${name}` : name, notes)
+  }
+  return read
+}
