@@ -22,6 +22,7 @@ export { seamSnap } from './ops/seam'
 export { soundBeside } from './ops/sound'
 export { resolveSourceEdit } from './ops/sourceEdit'
 export { textAbovePlates } from './ops/textAbovePlates'
+export { compositionWith, heldClips, piecesOf } from './pieces'
 export type { ActionDefinition } from './reducer/definition'
 export { editorInitialState, editorReducer, innermost, isHeldByLock, syncedReducer } from './reducer/reducer'
 export {

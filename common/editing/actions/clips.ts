@@ -67,13 +67,16 @@ interface AddMedia {
   name?: string
   duration?: number
   thumbnail?: string | null
+  /** Where a sound begins; at the playhead otherwise. */
+  time?: number
 }
 
 function addMediaToTimeline(state: EditorState, payload: AddMedia): EditorState {
   const medium = state.media.find((item) => item.id === payload.mediaId)
   const type = payload.type ?? medium?.type ?? 'video'
   const duration = payload.duration || medium?.duration || (type === 'image' ? 3 : 5)
-  const sound = type === 'audio' ? withFreeSoundTrack(state, state.playheadPosition, duration) : undefined
+  const time = payload.time ?? state.playheadPosition
+  const sound = type === 'audio' ? withFreeSoundTrack(state, time, duration) : undefined
   const track = sound ? undefined : filmTrack(state)
   return addToolClip(sound?.state ?? state, {
     trackId: sound?.trackId ?? track?.id,
@@ -85,7 +88,7 @@ function addMediaToTimeline(state: EditorState, payload: AddMedia): EditorState 
       thumbnail: payload.thumbnail ?? medium?.thumbnail,
       url: medium?.url,
       path: medium?.path,
-      start: track ? trackEnd(track) : state.playheadPosition,
+      start: track ? trackEnd(track) : time,
       duration,
       originalDuration: medium?.duration || duration,
       ...sourceRange(0, duration),

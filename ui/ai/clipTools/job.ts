@@ -1,11 +1,10 @@
-import { compositionOf, type OpenProject } from '@/common/editing'
+import { compositionOf, compositionWith, type OpenProject } from '@/common/editing'
 import { createStore } from '@/common/store'
 import { currentProject, followProject } from '@/making/world/projects'
 import { explainFailure } from '@/making/world/services'
 import { whileAtWork } from '@/ui/projects'
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
-import { compositionWith } from './pieces'
 
 /** The user wants nothing of the job any more. */
 export class JobCancelled extends Error {

@@ -1,8 +1,7 @@
-import type { EditorAction } from '@/common/editing'
+import { compositionWith, type EditorAction, heldClips, piecesOf } from '@/common/editing'
 import { type EditorState, findClip, type TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
 import type { TaskContext } from './job'
-import { compositionWith, heldClips, piecesOf } from './pieces'
 
 const LEFT = {
   changed: 'Der Clip wurde inzwischen geändert und bleibt, wie er ist. Das neue Video liegt bei den Medien.',

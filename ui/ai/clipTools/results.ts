@@ -1,5 +1,5 @@
 import { generateId } from '@/common/basics'
-import type { EditorAction, OpenProject } from '@/common/editing'
+import { type EditorAction, type OpenProject, piecesOf } from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
 import {
   clipEnd,
@@ -12,7 +12,6 @@ import {
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { clipOfMedium, placeMedium } from '@/common/timeline'
-import { piecesOf } from './pieces'
 
 /** What a tool remembers of its last result, with the clip. */
 export interface AiResultMarker {

@@ -1,7 +1,9 @@
 import { type AutoExposure, DEFAULT_AUTO_EXPOSURE } from '@/common/colour'
+import { actionWith, compositionWith, piecesOf } from '@/common/editing'
 import { clipById } from '@/common/editing/effects'
 import { sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
+import { currentProject } from '@/making/world/projects'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { stopLastingWork, useEditor, useLastingWork, workOn } from '@/ui/editor/state'
 import { Button, ProgressBar } from '@/ui/shell/kit'
@@ -32,9 +34,16 @@ export function AutoExposureSection({ grading: { clip } }: GradingProps) {
       getState().media.find(({ id }) => id === clip.mediaId),
     )
     if (!stretch) return globalToast.error('Die Datei dieses Clips liegt nicht auf diesem Computer.')
+    const project = compositionWith(currentProject.get()!, clip.id)
     try {
       const faces = await workOn(work, (options) => desktop().motion.faceLight(stretch, options))
-      if (faces) change({ enabled: true, faces })
+      if (!faces) return
+      const pieces = piecesOf(project.state().tracks, clip.id)
+      const actions = pieces.map(({ id, props }) => {
+        const value = { ...(props?.autoExposure as AutoExposure | undefined), enabled: true, faces }
+        return actionWith('UPDATE_CLIP_PROPS', { clipId: id, property: 'autoExposure', value })
+      })
+      project.apply(actions, { label: 'Automatische Belichtung' })
     } catch (error) {
       console.warn('[AutoExposure] No light of faces:', error)
       // The clip may not be the one that is looked at any more.

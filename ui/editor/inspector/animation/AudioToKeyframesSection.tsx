@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { type AudioBand, analyzeAudioBands, audioKeyframes } from '@/common/audio'
+import { compositionWith } from '@/common/editing'
 import { filePathOf } from '@/common/media/address'
 import {
   clipPropertiesOf,
@@ -8,6 +9,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { currentProject } from '@/making/world/projects'
 import { FixedSection, MediaPickerDialog } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { ExtractedSounds } from '@/ui/render/audio'
@@ -77,7 +79,7 @@ async function levelsDuring(
 /** Lets a property of the clip move with a sound. */
 export function AudioToKeyframesSection() {
   const { clip } = useClip()
-  const { dispatch, getState } = useEditor()
+  const { getState } = useEditor()
   const media = useEditorSelector((state) => state.media)
   const fps = useEditorSelector((state) => state.fps || 30)
   const used = useEditorSelector(
@@ -96,10 +98,11 @@ export function AudioToKeyframesSection() {
   const run = async () => {
     if (!item) return
     setIsBusy(true)
+    const project = compositionWith(currentProject.get()!, clip.id)
     try {
       const levels = await levelsDuring(clip, item, { tracks: getState().tracks, fps, band })
       const keyframes = audioKeyframes(levels, fps, range.minimum, range.maximum)
-      dispatch({ type: 'AUDIO_TO_KEYFRAMES', payload: { clipId: clip.id, property, keyframes } })
+      project.apply([{ type: 'AUDIO_TO_KEYFRAMES', payload: { clipId: clip.id, property, keyframes } }])
     } catch (error) {
       console.error('Audio to Keyframes conversion failed:', error)
       globalToast.error(`„${item.name}“ konnte nicht gelesen werden: ${(error as Error).message}`)

@@ -58,7 +58,7 @@ function ToneButton() {
 
 /** Licensed music of a free collection. */
 export function MusicTab({ search, onSearch }: MediaPanelTabProps) {
-  const { getState, playhead } = useEditor()
+  const { playhead } = useEditor()
   const keysKnown = useKeysKnown()
   const category = useStoreSelector(chosen, (id) => id)
   const [, redraw] = useState(0)
@@ -150,12 +150,13 @@ export function MusicTab({ search, onSearch }: MediaPanelTabProps) {
             isFavorite={FavoritesManager.isFavorite(item.id, KIND)}
             onStar={() => star(item)}
             onDownload={() => void importing.run(orderOf(item))}
-            onTimeline={() =>
+            onTimeline={() => {
+              const time = playhead.getEditTime()
               void importing.run({
                 ...orderOf(item),
-                place: (medium) => musicActions(getState(), medium, playhead.getEditTime()),
+                place: (medium, film) => musicActions(film, medium, time),
               })
-            }
+            }}
           />
         ))}
       </ul>

@@ -11,7 +11,7 @@ const idOf = ({ id }: Gif) => id
 
 /** What both tabs with pictures of the service need: its hits, the user's lists, and a way onto the timeline. */
 export function useGiphy(tag: string, lists: 'gif' | 'stickerLib') {
-  const { getState, playhead } = useEditor()
+  const { playhead } = useEditor()
   const keysKnown = useKeysKnown()
   const [hasKey, setHasKey] = useState<boolean | null>(null)
   const [isRefused, setRefused] = useState(false)
@@ -41,9 +41,10 @@ export function useGiphy(tag: string, lists: 'gif' | 'stickerLib') {
     importing,
     add(gif: Gif) {
       lastUsed.use(gif)
+      const time = playhead.getEditTime()
       void importing.run({
         item: gifFile(gif),
-        place: (medium) => stickerClipActions(getState(), gifClip(gif, medium), playhead.getEditTime()),
+        place: (medium, film) => stickerClipActions(film, gifClip(gif, medium), time),
       })
     },
   }

@@ -105,7 +105,9 @@ export function StockAudioPanel() {
               isFavorite={FavoritesManager.isFavorite(item.id, KIND)}
               onStar={() => star(item)}
               onDownload={() => void importing.run({ item: asFile(item) })}
-              onTimeline={() => void importing.run({ item: asFile(item), place: onTimeline(playhead) })}
+              onTimeline={() =>
+                void importing.run({ item: asFile(item), place: onTimeline(playhead.getEditTime()) })
+              }
             />
           ))}
         </ul>

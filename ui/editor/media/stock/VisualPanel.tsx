@@ -157,7 +157,7 @@ export function VisualPanel({ source }: { source: VisualSource }) {
               void importing.run({
                 item,
                 more: source.duration ? { duration: source.duration } : {},
-                place: onTimeline(playhead),
+                place: onTimeline(playhead.getEditTime()),
               })
             }
           />

@@ -1,8 +1,9 @@
 import { useState } from 'react'
 import { messageOf } from '@/common/basics'
-import type { EditorAction } from '@/common/editing'
-import type { MediaItem } from '@/common/project'
+import { compositionOf, type EditorAction } from '@/common/editing'
+import type { EditorState, MediaItem } from '@/common/project'
 import { importStockAsset, mediaItemOfStock, type StockItem } from '@/making/stock'
+import { currentProject } from '@/making/world/projects'
 import { useEditor } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { addInSight } from '../inSight'
@@ -11,26 +12,34 @@ interface Order {
   item: StockItem
   /** What the medium gets beside the facts of the hit. */
   more?: Partial<MediaItem>
-  /** Edits beside the import, such as a clip: one step of undo. */
-  place?: (item: MediaItem) => EditorAction[]
+  /** Edits beside the import, such as a clip: one step of undo. Gets the film where it was ordered. */
+  place?: (item: MediaItem, film: EditorState) => EditorAction[]
 }
 
 /** Brings hits into the project; says which ones are on their way. */
 export function useStockImport(tag: string) {
   const editor = useEditor()
-  const { view } = editor
   const [busyIds, setBusyIds] = useState<ReadonlySet<string>>(new Set())
   const [error, setError] = useState<string | null>(null)
   const run = async ({ item, more, place }: Order) => {
-    if (busyIds.has(item.id)) return
+    const project = currentProject.get()
+    if (busyIds.has(item.id) || !project) return
+    const film = compositionOf(project)
     setBusyIds((ids) => new Set(ids).add(item.id))
     setError(null)
     try {
-      const projectPath = view.get().currentProjectPath
-      const medium = mediaItemOfStock(await importStockAsset(item, projectPath), more)
+      const medium = mediaItemOfStock(await importStockAsset(item, project.path), more)
       // The user may have opened another project meanwhile.
-      if (view.get().currentProjectPath !== projectPath) return
-      addInSight(editor, [{ type: 'ADD_MEDIA', payload: medium }, ...(place?.(medium) ?? [])])
+      if (project.signal.aborted) return
+      const { activeCompositionId, compositions } = film.state()
+      const actions = [
+        { type: 'ADD_MEDIA', payload: medium } as const,
+        ...(place?.(medium, film.state()) ?? []),
+      ]
+      if (editor.getState().activeCompositionId === activeCompositionId) return addInSight(editor, actions)
+      film.apply(actions)
+      const home = compositions.find(({ id }) => id === activeCompositionId)?.name
+      if (place && home) globalToast.success(`„${medium.name}“ liegt in „${home}“, wo du es eingefügt hast.`)
     } catch (failure) {
       console.error(`[${tag}] Download error:`, failure)
       const text = `Download fehlgeschlagen: ${messageOf(failure)}`
@@ -43,10 +52,9 @@ export function useStockImport(tag: string) {
   return { run, isBusy: (id: string) => busyIds.has(id), error, clearError: () => setError(null) }
 }
 
-/** A clip of the medium where the timeline wants it; sounds start at the playhead. */
+/** A clip of the medium where the timeline wants it; sounds start at the given time. */
 export const onTimeline =
-  (playhead: { getEditTime(): number }) =>
+  (time: number) =>
   ({ id: mediaId, type, name, duration, thumbnail }: MediaItem): EditorAction[] => [
-    { type: 'SET_PLAYHEAD_POSITION', payload: playhead.getEditTime() },
-    { type: 'ADD_MEDIA_TO_TIMELINE', payload: { mediaId, type, name, duration, thumbnail } },
+    { type: 'ADD_MEDIA_TO_TIMELINE', payload: { mediaId, type, name, duration, thumbnail, time } },
   ]

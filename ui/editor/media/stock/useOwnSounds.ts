@@ -1,12 +1,14 @@
 import { useRef } from 'react'
+import { compositionOf } from '@/common/editing'
 import type { MediaItem } from '@/common/project'
 import { buildSfxClipActions, findSfxMedia, type SfxEntry, sfxMediaId, sfxMediaItem } from '@/common/sfx'
 import { resolveSfxMedia, sfxPublicUrl } from '@/making/sfx'
+import { currentProject } from '@/making/world/projects'
 import { useEditor } from '@/ui/editor/state'
 
 /** The editor's own sounds as media of the open project. */
 export function useOwnSounds() {
-  const { apply, dispatch, getState, playhead, view } = useEditor()
+  const { dispatch, getState, playhead, view } = useEditor()
   const underway = useRef(new Map<string, Promise<MediaItem>>())
 
   /** Copied into the project once at a time. */
@@ -45,8 +47,9 @@ export function useOwnSounds() {
     /** Begins at the playhead. */
     async add(entry: SfxEntry) {
       const time = playhead.getEditTime()
+      const film = compositionOf(currentProject.get()!)
       const item = await resolve(entry)
-      const state = getState()
+      const state = film.state()
       const known = findSfxMedia(state, entry.id)
       if (known && !known.path) {
         const { url, path, assetUUID } = item
@@ -55,7 +58,7 @@ export function useOwnSounds() {
           payload: { mediaId: known.id, updates: { url, path, assetUUID } },
         })
       }
-      apply(
+      film.apply(
         buildSfxClipActions({
           state,
           requests: [{ sfx: entry.id, gainDb: 0, atS: time + entry.peakS }],

@@ -1,3 +1,5 @@
+import { compositionOf } from '@/common/editing'
+import { currentProject } from '@/making/world/projects'
 import { importMediaFiles } from '@/ui/editor/media'
 import type { Stage } from '../stage'
 import { differingFormat } from './formatCheck'
@@ -9,12 +11,14 @@ import { appendMediaActions } from './placeMedia'
  */
 export async function dropFiles(stage: Stage, files: readonly File[]): Promise<void> {
   const { editor } = stage
+  // Large files take their time, and other compositions are looked at meanwhile.
+  const film = compositionOf(currentProject.get()!)
   const items = await importMediaFiles(files, editor)
   // One drop, one undo.
   editor.inOneStep(() => {
     for (const item of items) {
-      const state = editor.getState()
-      for (const action of appendMediaActions(state, item)) editor.dispatch(action)
+      const state = film.state()
+      film.apply(appendMediaActions(state, item))
       stage.formatPrompt.set(stage.formatPrompt.get() ?? differingFormat(state, item))
     }
   })

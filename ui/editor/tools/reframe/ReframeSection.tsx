@@ -1,10 +1,11 @@
-import { clipById } from '@/common/editing/effects'
+import { actionWith, compositionWith, piecesOf } from '@/common/editing'
 import type { AutoReframe, QualitySettings } from '@/common/project'
 import { sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
+import { currentProject } from '@/making/world/projects'
 import { useClip } from '@/ui/editor/inspector'
 import { FixedSection, ResettableSlider } from '@/ui/editor/kit'
-import { stopLastingWork, useEditor, useEditorSelector, useLastingWork, workOn } from '@/ui/editor/state'
+import { stopLastingWork, useEditorSelector, useLastingWork, workOn } from '@/ui/editor/state'
 import { Button, LabeledRow, SelectField } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
@@ -17,6 +18,14 @@ const FOCUS = [
   { value: 'motion', label: 'Bewegung' },
 ]
 
+const withReframe = (
+  quality: QualitySettings | undefined,
+  values: Partial<AutoReframe>,
+): QualitySettings => ({
+  ...quality,
+  autoReframe: { ...quality?.autoReframe, enabled: true, ...values },
+})
+
 /** Cuts another format out of a clip, around what matters in it. */
 export function ReframeSection() {
   const { clip, changeProps } = useClip()
@@ -24,12 +33,7 @@ export function ReframeSection() {
   const quality = (clip.props?.quality ?? {}) as QualitySettings
   const { autoReframe: stored, ...others } = quality
   const isOn = Boolean(stored?.enabled)
-  const { getState } = useEditor()
-  const change = (values: Partial<AutoReframe>) => {
-    // What was looked for comes when the clip has changed already.
-    const newest = (clipById(getState(), clip.id)?.props?.quality ?? {}) as QualitySettings
-    changeProps({ quality: { ...newest, autoReframe: { ...newest.autoReframe, enabled: true, ...values } } })
-  }
+  const change = (values: Partial<AutoReframe>) => changeProps({ quality: withReframe(quality, values) })
   const searchFor = (focusPoint: FocusPoint) => `${focusPoint}|${clip.id}`
   const facePercent = useLastingWork(searchFor('face'))
   const motionPercent = useLastingWork(searchFor('motion'))
@@ -43,11 +47,19 @@ export function ReframeSection() {
     // A still picture has one moment.
     const stretch = found && clip.type === 'image' ? { ...found, start: 0, end: 0 } : found
     if (!stretch) return globalToast.error('Die Datei dieses Clips liegt nicht auf diesem Computer.')
+    const project = compositionWith(currentProject.get()!, clip.id)
     try {
       const focusPath = await workOn(searchFor(focusPoint), (options) =>
         desktop().motion.focus({ ...stretch, on: focusPoint }, options),
       )
-      if (focusPath) change({ focusPoint, focusPath })
+      if (!focusPath) return
+      // The clip may have changed meanwhile.
+      const pieces = piecesOf(project.state().tracks, clip.id)
+      const actions = pieces.map(({ id, props }) => {
+        const value = withReframe(props?.quality as QualitySettings, { focusPoint, focusPath })
+        return actionWith('UPDATE_CLIP_PROPS', { clipId: id, property: 'quality', value })
+      })
+      project.apply(actions, { label: 'Auto-Reframe' })
     } catch (error) {
       console.warn('[AutoReframe] Nothing to look at found:', error)
       globalToast.error(

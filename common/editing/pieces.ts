@@ -1,5 +1,7 @@
-import { compositionOf, isHeld, type OpenProject } from '@/common/editing'
 import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
+import { compositionOf } from './compositionOf'
+import type { OpenProject } from './openProject'
+import { isHeld } from './ops/locks'
 
 /** What cuts, inserts and lifts add to a clip's id; its sound on a track of its own is no piece of it. */
 const CUT = /^(_(?!audio(_|$))[a-z]+)+$/i
