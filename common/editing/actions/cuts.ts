@@ -12,7 +12,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { sourceTimeAt } from '@/common/timeline'
+import { shownFrameTime } from '@/common/timeline'
 import { clipTitle, composeHistoryLabel, formatMinSec, labelled } from '../history/names'
 import { cutClip, keepRunning } from '../ops/cut'
 import { coverClips, findClip, findTrack, freeClipId, updateTrack, withClips } from '../ops/find'
@@ -101,6 +101,7 @@ function freezeFrame(
   )
     return state
   const { clip, track } = found
+  const medium = state.media.find(({ id }) => id === clip.mediaId)
   const duration = payload.duration || 2
   const at = freezeTime - clip.start
   // Masks and effects stay as they are at that moment: their time all but stands.
@@ -115,7 +116,7 @@ function freezeFrame(
     start: freezeTime,
     duration,
     isFreezeFrame: true,
-    freezeSourceTime: sourceTimeAt(clip, at),
+    freezeSourceTime: shownFrameTime(clip, at, medium),
     props: { ...held.props, ...stillProps(clip, at), stabilizationKeyframes: undefined, volume: 0 },
     keyframes: {},
   }

@@ -38,11 +38,14 @@ export function besidePicture(sound: TimelineClip, picture: TimelineClip, ahead:
   return { ...sound, speed, ...part, ...sourceRange(Math.max(0, source.in), source.out), timeRemap }
 }
 
-/** A sound without what is heard before and behind its picture; itself where they share no time. */
+/** A sound without what is heard before and behind its picture; itself where there is no such part, or no other. */
 export function withinPicture(sound: TimelineClip, picture: TimelineClip): TimelineClip {
+  const isWithin = picture.start <= sound.start && clipEnd(sound) <= clipEnd(picture) + ROUNDING
   const start = Math.max(sound.start, picture.start)
   const duration = Math.min(clipEnd(sound), clipEnd(picture)) - start
-  return duration > 0 ? { ...keepAnimations(sound, start - sound.start), start, duration } : sound
+  return duration > 0 && !isWithin
+    ? { ...keepAnimations(sound, start - sound.start), start, duration }
+    : sound
 }
 
 /** What of a sound is heard before and behind its picture, as pieces. */

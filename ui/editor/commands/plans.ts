@@ -1,7 +1,7 @@
 import type { EditorAction } from '@/common/editing'
-import { type EditorState, multicamAngles, selectedClipIdsOf, sourceRange } from '@/common/project'
-import { sourceRangeOf } from '@/common/speed'
-import { sourceTimeAt } from '@/common/timeline'
+import { type EditorState, multicamAngles, selectedClipIdsOf } from '@/common/project'
+import { withSourceRange } from '@/common/speed'
+import { mediaFrameRate, mediumTime, sourceTimeAt } from '@/common/timeline'
 import type { CommandArgs, CommandContext, CommandDefinition } from './context'
 import {
   commandTime,
@@ -53,11 +53,12 @@ export function planNudgeClips(state: EditorState, frames: number): EditorAction
 export function planMatchFrame(state: EditorState, args: CommandArgs) {
   const time = commandTime(state, args)
   const clip = findTargetClipAt(state, time, true)?.clip
-  if (!clip?.mediaId || !state.media.some((item) => item.id === clip.mediaId)) return null
-  const range = sourceRangeOf(clip)
+  const medium = state.media.find((item) => item.id === clip?.mediaId)
+  if (!clip || !medium) return null
   const inClip = Math.min(clip.duration, Math.max(0, time - clip.start))
-  const playhead = sourceTimeAt({ ...clip, ...sourceRange(range.in, range.out) }, inClip)
-  return { type: 'SET_SOURCE_MEDIA' as const, payload: { mediaId: clip.mediaId, playhead } }
+  const shown = clip.freezeSourceTime ?? sourceTimeAt(withSourceRange(clip), inClip)
+  const playhead = Math.max(0, mediumTime(clip, shown, mediaFrameRate(medium)))
+  return { type: 'SET_SOURCE_MEDIA' as const, payload: { mediaId: medium.id, playhead } }
 }
 
 /** The clip of the second timeline that an insert or overwrite would take, and where to. */

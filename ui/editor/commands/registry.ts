@@ -1,4 +1,4 @@
-import type { EditorAction } from '@/common/editing'
+import { type EditorAction, isHeldByLock } from '@/common/editing'
 import type { EditorState } from '@/common/project'
 import { defineShortcuts } from '@/ui/settings'
 import type { CommandArgs, CommandContext, CommandDefinition } from './context'
@@ -58,7 +58,9 @@ export function runCommand(id: string, context: CommandContext, args: CommandArg
   if (actions.length === 1) context.dispatch(actions[0]!)
   else if (actions.length > 1) context.apply(actions, { label: command.step })
   command.run?.(context, args)
-  if (context.getState() === state) tellWhatItTakes()
+  // Of what is locked people have been told.
+  const isHeld = actions.some((action) => isHeldByLock(state, action))
+  if (context.getState() === state && !isHeld) tellWhatItTakes()
   return true
 }
 

@@ -1,12 +1,12 @@
 import { isNumber } from '@/common/basics'
-import type { EditorAction } from '@/common/editing'
+import { type EditorAction, isHeld, soundBeside, withoutFollowers } from '@/common/editing'
 import {
-  CUT_TOLERANCE_S,
   clipEnd,
   computeTracksDuration,
   type EditorState,
   holdsSounds,
   inTimeOrder,
+  isCutBetween,
   isInClip,
   isMainTrack,
   selectedClipIdsOf,
@@ -108,6 +108,11 @@ export function findTargetClipAt(
 ): ClipAndTrack | undefined {
   const selected = findClipAndTrack(state, state.selectedClipId)
   if (selected && !selected.track.locked && isInside(selected.clip, time, inclusive)) return selected
+  return targetsAt(state, time, inclusive)[0]
+}
+
+/** What lies there on each track, from above; sounds come last. */
+function targetsAt(state: EditorState, time: number, inclusive = false): ClipAndTrack[] {
   const tracks = targetTracks(state)
   const isSound = holdsSounds
   const ordered = [
@@ -115,11 +120,10 @@ export function findTargetClipAt(
     ...tracks.filter(isMainTrack),
     ...tracks.filter((track) => !isMainTrack(track) && isSound(track)),
   ]
-  for (const track of ordered) {
+  return ordered.flatMap((track) => {
     const clip = track.clips.find((candidate) => isInside(candidate, time, inclusive))
-    if (clip) return { clip, track }
-  }
-  return undefined
+    return clip ? [{ clip, track }] : []
+  })
 }
 
 /**
@@ -153,7 +157,7 @@ export function rippleTrimTarget(
   return track && { clip: track.clips.find(isAt)!, track }
 }
 
-/** What a cut at a time cuts: the selection, else the patched tracks, else the main track. */
+/** What a cut at a time cuts: the selection, else the patched tracks, else the main track or the lowest pictures. */
 export function splitTargetClips(state: EditorState, time: number): ClipAndTrack[] {
   const open = state.tracks.filter((track) => !track.locked)
   const at = (track: TimelineTrack) => track.clips.filter((clip) => isInside(clip, time))
@@ -171,28 +175,59 @@ export function splitTargetClips(state: EditorState, time: number): ClipAndTrack
     })
   const patched = patchedTracks(state)
   const onPatched = firstOf(open.filter((track) => patched.includes(track.id)))
-  return onPatched.length ? onPatched : firstOf(open.filter(isMainTrack)).slice(0, 1)
+  if (onPatched.length) return onPatched
+  const pictures = open.filter((track) => !holdsSounds(track))
+  return firstOf(state.tracks.some(isMainTrack) ? pictures.filter(isMainTrack) : pictures).slice(-1)
 }
 
-/** The cut nearest to a time at the meant clip: the clip before it, the one after it, and where. */
+/** The chosen clips that a time lies in, without the sounds that follow their pictures; those that are locked last. */
+export function chosenAt(state: EditorState, isAt: (clip: TimelineClip) => boolean): ClipAndTrack[] {
+  const chosen = selectedClipIdsOf(state).flatMap((id) => findClipAndTrack(state, id) ?? [])
+  const leading = new Set(
+    withoutFollowers(
+      chosen.map(({ clip }) => clip),
+      state.linkedPairs,
+    ),
+  )
+  const meant = chosen.filter(({ clip }) => leading.has(clip) && isAt(clip))
+  const free = meant.filter(({ clip, track }) => !isHeld(track, clip))
+  // Nothing but locked ones: trying it tells people why nothing happens.
+  return free.length ? free : meant
+}
+
+/** Where two clips of a track meet: the one before, the one behind, and when. */
+export interface Cut {
+  a: TimelineClip
+  b: TimelineClip
+  at: number
+}
+
+function cutsOf({ clip, track }: ClipAndTrack): Cut[] {
+  const ordered = inTimeOrder(track.clips)
+  const index = ordered.indexOf(clip)
+  const pairs = [
+    [ordered[index - 1], clip],
+    [clip, ordered[index + 1]],
+  ] as const
+  return pairs.flatMap(([a, b]) => (a && b && isCutBetween(a, b) ? [{ a, b, at: b.start }] : []))
+}
+
+/** The cut nearest to a time at the chosen clip, or at what lies there, a title or logo over it or not. */
 export function editPointAtClip(
   state: EditorState,
   time: number,
   accepts: (target: ClipAndTrack) => boolean = () => true,
-): { a: TimelineClip; b: TimelineClip; at: number } | undefined {
-  const base = findClipAndTrack(state, state.selectedClipId) ?? findTargetClipAt(state, time, true)
-  if (!base || !accepts(base)) return undefined
-  const { clip } = base
-  const ordered = inTimeOrder(base.track.clips)
-  const index = ordered.indexOf(clip)
-  const [before, after] = [ordered[index - 1], ordered[index + 1]]
-  const end = clipEnd(clip)
-  const candidates = [
-    before &&
-      Math.abs(clipEnd(before) - clip.start) <= CUT_TOLERANCE_S && { a: before, b: clip, at: clip.start },
-    after && Math.abs(after.start - end) <= CUT_TOLERANCE_S && { a: clip, b: after, at: end },
-  ].filter((candidate) => candidate !== undefined && candidate !== false)
-  return candidates.toSorted((x, y) => Math.abs(x.at - time) - Math.abs(y.at - time))[0]
+): Cut | undefined {
+  const selected = findClipAndTrack(state, state.selectedClipId)
+  const meant = selected ? [selected] : targetsAt(state, time, true)
+  const cuts = meant.filter(accepts).flatMap(cutsOf)
+  return cuts.toSorted((x, y) => Math.abs(x.at - time) - Math.abs(y.at - time))[0]
+}
+
+/** Where the clips at a cut have their sounds beside them, those: the pictures are silent. */
+export function heardAtCut(state: EditorState, { a, b, at }: Cut): Cut {
+  const [before, after] = [a, b].map((picture) => soundBeside(state, picture))
+  return { a: before ?? a, b: after ?? b, at }
 }
 
 export const sourceTimeOf = (state: EditorState, args: CommandArgs = {}): number =>

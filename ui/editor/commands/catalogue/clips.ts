@@ -1,7 +1,15 @@
-import { type EditorState, holdsSounds, isMainTrack } from '@/common/project'
+import { clipEnd, type EditorState, holdsSounds, isMainTrack } from '@/common/project'
 import type { CommandDefinition } from '../context'
 import { planNudgeClips } from '../plans'
-import { commandTime, editPointAtClip, findClipAndTrack, frameTime, hasSelection } from '../targeting'
+import {
+  chosenAt,
+  commandTime,
+  editPointAtClip,
+  findClipAndTrack,
+  frameTime,
+  hasSelection,
+  heardAtCut,
+} from '../targeting'
 
 const DEFAULT_TRANSITION = { type: 'crossfade', name: 'Kreuzblende', duration: 1 }
 
@@ -55,12 +63,12 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     takes: takesCut,
     plan(state, args) {
       const cut = editPointAtClip(state, commandTime(state, args))
-      return cut
-        ? {
-            type: 'ADD_AUDIO_CROSSFADE',
-            payload: { clipId1: cut.a.id, clipId2: cut.b.id, type: 'constantPower', duration: 1 },
-          }
-        : null
+      if (!cut) return null
+      const { a, b } = heardAtCut(state, cut)
+      // With one at each end, a short sound is still heard in full in its middle.
+      const duration = Math.min(1, a.duration / 2, b.duration / 2)
+      const payload = { clipId1: a.id, clipId2: b.id, type: 'constantPower' as const, duration }
+      return { type: 'ADD_AUDIO_CROSSFADE', payload }
     },
   },
   {
@@ -83,17 +91,17 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     emits: ['FREEZE_FRAME'],
     takes: () => 'Wähle ein Video aus und setze die Abspielposition auf das Bild, das stehen bleiben soll.',
     plan(state, args) {
-      const found = findClipAndTrack(state, state.selectedClipId)
-      if (found?.clip.type !== 'video') return null
-      return {
+      const freezeTime = frameTime(state, args)
+      const films = chosenAt(
+        state,
+        (clip) => clip.type === 'video' && clip.start <= freezeTime && freezeTime <= clipEnd(clip),
+      )
+      // On a cut between two of them it is the picture that one sees.
+      const seen = films.filter(({ clip }) => freezeTime < clipEnd(clip))
+      return (seen.length ? seen : films).map(({ clip, track }) => ({
         type: 'FREEZE_FRAME',
-        payload: {
-          clipId: found.clip.id,
-          trackId: found.track.id,
-          freezeTime: frameTime(state, args),
-          duration: 2,
-        },
-      }
+        payload: { clipId: clip.id, trackId: track.id, freezeTime, duration: 2 },
+      }))
     },
   },
   nudge('nudgeLeft', 'Alt+ArrowLeft', 'Clip 1 Frame nach links', -1),

@@ -5,6 +5,7 @@ import { withKey } from '@/ui/settings'
 import type { CommandArgs, CommandDefinition, Plan } from '../context'
 import { pancakeInsertSource, planDeleteClips, planDeleteSelection } from '../plans'
 import {
+  chosenAt,
   commandTime,
   findClipAndTrack,
   frameTime,
@@ -79,21 +80,20 @@ function takesMaterial(state: EditorState): string | null {
     : 'Der ausgewählte Clip reicht nicht bis zur Abspielposition: Ihm fehlt dort Material oder Platz.'
 }
 
-/** Keeps the part of the selected clip on one side of the playhead. */
+/** Keeps the part of the selected clips on one side of the playhead. */
 const planTrimTo =
   (kept: 'start' | 'end') =>
   (state: EditorState, args: CommandArgs): Plan => {
     const time = frameTime(state, args)
-    const found = findClipAndTrack(state, state.selectedClipId)
-    if (!found || found.track.locked || !canCutAt(found.clip, time)) return null
-    const { clip, track } = found
-    const ids = { clipId: clip.id, trackId: track.id }
-    if (kept === 'start') return { type: 'TRIM_CLIP', payload: { ...ids, newDuration: time - clip.start } }
-    const newInPoint = clipTimeToSourceTime(clip, time - clip.start)
-    return {
-      type: 'TRIM_CLIP_LEFT',
-      payload: { ...ids, newStart: time, newDuration: clipEnd(clip) - time, newInPoint },
-    }
+    return chosenAt(state, (clip) => canCutAt(clip, time)).map(({ clip, track }) => {
+      const ids = { clipId: clip.id, trackId: track.id }
+      if (kept === 'start') return { type: 'TRIM_CLIP', payload: { ...ids, newDuration: time - clip.start } }
+      const newInPoint = clipTimeToSourceTime(clip, time - clip.start)
+      return {
+        type: 'TRIM_CLIP_LEFT',
+        payload: { ...ids, newStart: time, newDuration: clipEnd(clip) - time, newInPoint },
+      }
+    })
   }
 
 function planSelectAt(state: EditorState, args: CommandArgs): Plan {

@@ -1,0 +1,91 @@
+import { beforeEach, expect, test } from 'vitest'
+import { linkPair } from '@/common/editing/ops/links'
+import { createEditorState, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { clip } from '@/common/project/testing'
+import { planCommand, registerBuiltInCommands } from '.'
+
+beforeEach(registerBuiltInCommands)
+
+const lane = (id: string, type: TimelineTrack['type'], ...clips: TimelineClip[]): TimelineTrack => ({
+  id,
+  name: id,
+  type,
+  clips,
+})
+const of = (id: string, start: number, duration: number, more: Partial<TimelineClip> = {}) =>
+  clip(id, start, duration, { mediaId: 'm', inPoint: 10, outPoint: 10 + duration, ...more })
+
+/** B and C of 4 s on the main track, the sound of both beside them, and a logo over their cut. */
+function film(more: Partial<EditorState> = {}, ofB: Partial<TimelineClip> = {}): EditorState {
+  const state = createEditorState()
+  return {
+    ...state,
+    fps: 25,
+    media: [{ id: 'm', name: 'Film', type: 'video', duration: 60, fps: 25 }],
+    tracks: [
+      lane('v2', 'video', of('Logo', 2, 4, { type: 'image' })),
+      { ...state.tracks[0]!, clips: [of('B', 0, 4, ofB), of('C', 4, 4)] },
+      lane('a2', 'audio', of('b', 0, 4, { type: 'audio' }), of('c', 4, 0.6, { type: 'audio' })),
+    ],
+    linkedPairs: [linkPair('B', 'b'), linkPair('C', 'c')],
+    ...more,
+  }
+}
+const chosen = (...ids: string[]) => ({ selectedClipId: ids[0]!, selectedClipIds: ids })
+const backwards = { isReversed: true, reversedMediaPath: '/r', reversedSourceIn: 10, reversedSourceOut: 14 }
+const inside = { ...film(), tracks: [lane('x-1', 'video', of('inner', 0, 4))] }
+
+test.each<[string, string, EditorState, number, object[]]>([
+  [
+    'clip.addTransition',
+    'means the cut below a logo',
+    film(),
+    4,
+    [{ payload: { clipAId: 'B', clipBId: 'C' } }],
+  ],
+  [
+    'clip.addCrossfade',
+    'fades the sounds of chosen pictures, short ones up to their middle',
+    film(chosen('B', 'b')),
+    4,
+    [{ payload: { clipId1: 'b', clipId2: 'c', duration: 0.3 } }],
+  ],
+  [
+    'timeline.trimEnd',
+    'takes the chosen clip that the playhead is in',
+    film(chosen('B', 'b', 'C', 'c')),
+    5,
+    [{ payload: { clipId: 'C', newDuration: 1 } }],
+  ],
+  [
+    'timeline.trimStart',
+    'takes all chosen clips that the playhead is in',
+    film(chosen('Logo', 'B', 'b')),
+    3,
+    [{ payload: { clipId: 'Logo', newStart: 3 } }, { payload: { clipId: 'B', newStart: 3 } }],
+  ],
+  [
+    'clip.freezeFrame',
+    'takes the chosen film that is seen there',
+    film(chosen('B', 'b', 'C', 'c')),
+    4,
+    [{ payload: { clipId: 'C' } }],
+  ],
+  ['timeline.split', 'cuts inside of a composition too', inside, 2, [{ payload: { clipId: 'inner' } }]],
+  [
+    'timeline.matchFrame',
+    'finds the picture of a clip that runs backwards',
+    film(chosen('B'), backwards),
+    1,
+    [{ payload: { playhead: expect.closeTo(12.96) } }],
+  ],
+  [
+    'timeline.matchFrame',
+    'finds the picture that stands still',
+    film(chosen('B'), { isFreezeFrame: true, freezeSourceTime: 6 }),
+    1,
+    [{ payload: { playhead: 6 } }],
+  ],
+])('%s %s', (id, _, state, time, actions) => {
+  expect(planCommand(id, state, { time })).toMatchObject(actions)
+})
