@@ -53,6 +53,7 @@ test.each([
   ['Großbuchstaben', 0],
   ['Wachsende Zeilen', 1],
   ['Schiefe Spur', 0],
+  ['Umgekehrte Maske', 0],
   ['Bogen', 0.7],
 ])('%s is played elsewhere as it is seen here, at %s s', async (name, seconds) => {
   const played = await app.page.evaluate((n, t) => playWritten(n, t), name, seconds)
@@ -122,6 +123,10 @@ const corners = [
 ]
 const none = corners.map(() => [0, 0])
 
+/** Another text from the 20th picture on. */
+const changing = text('Eins', 60, 80)
+changing.t.d.k.push({ ...text('Zwei groß', 60, 80, { s: 60, fc: [1, 0.8, 0] }).t.d.k[0]!, t: 20 })
+
 /** As other programs write them. */
 const FOREIGN: Record<string, object> = {
   'a name in its bar': {
@@ -132,6 +137,24 @@ const FOREIGN: Record<string, object> = {
   'a text in a frame': {
     fonts: FONTS,
     layers: [text('Ein Absatz im Rahmen, der umbricht', 60, 40, { sz: [200, 180], ps: [0, 10] })],
+  },
+  'a text that changes its size': { fonts: FONTS, layers: [changing] },
+  'a trail of frames': {
+    layers: [
+      shape(1, MIDDLE, [
+        box(90, 60),
+        { ty: 'st', nm: 'Linie', c: still([1, 1, 1, 1]), o: still(100), w: still(4), lc: 1, lj: 1 },
+        fill(1, 0.5, 0),
+        {
+          ty: 'rp',
+          nm: 'Spur',
+          c: still(4),
+          o: still(0),
+          m: 1,
+          tr: { ...END, p: still([40, 15]), so: still(100), eo: still(20) },
+        },
+      ]),
+    ],
   },
   'a straight way': moving([66.667, 0, 0], [-66.667, 0, 0]),
   'a straight way with uneven handles': moving([20, 0, 0], [-200, 0, 0]),

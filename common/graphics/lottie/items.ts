@@ -73,7 +73,7 @@ export const ITEM_FORMS: Readonly<Partial<Record<ShapeItemKind, ItemForm>>> = {
   repeater: {
     ty: 'rp',
     values: { copies: ['c', number], offset: ['o', number] },
-    choices: { composite: { key: 'm', options: ['above', 'below'] } },
+    choices: { composite: { key: 'm', options: ['below', 'above'] } },
   },
 }
 

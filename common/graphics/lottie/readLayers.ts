@@ -11,7 +11,15 @@ import {
   updatePropertyAt,
   withRoot,
 } from '../model/tree'
-import type { BezierPath, FrameRate, GraphicCompBody, GraphicLayer, GraphicLeaf, Vec2 } from '../model/types'
+import type {
+  BezierPath,
+  FrameRate,
+  GraphicCompBody,
+  GraphicLayer,
+  GraphicLeaf,
+  TextSource,
+  Vec2,
+} from '../model/types'
 import { withContents } from '../shapes/legacy'
 import { textStyleAt } from '../text/style'
 import { number, path } from './codecs'
@@ -65,23 +73,45 @@ function solidOf({ nm, sw, sh, sc }: LottieLayer, { comp }: Reading): Content {
 function textOf({ nm, t }: LottieLayer, { comp, fonts, measurer, lost }: Reading): Content {
   const versions = t?.d?.k ?? []
   const stored = versions[0]?.s ?? {}
-  const text = readText(stored, fonts)
   if (t?.a?.length) lost.add('Textanimatoren')
-  const layer = makeGraphicLayer('text', { comp, name: nm, source: { text } })
+  const layerOf = (text: TextSource) => makeGraphicLayer('text', { comp, name: nm, source: { text } })
+  const text = readText(stored, fonts)
+  const style = textStyleAt(layerOf(text), 0)
   const { ascent } = fonts.find(({ fName }) => fName === stored.f) ?? {}
-  const origin = middleOf(textStyleAt(layer, 0), measurer, stored.ps, ascent)
-  if (versions.length < 2) return { layer, origin }
-  const keys = versions.map(({ s = {}, t: frame = 0 }, index) => ({
-    id: `${layer.id}_${index}`,
-    t: ticksOf(frame, comp.fps),
-    v: readText(s, fonts).content!,
-  }))
-  const content = updatePropertyAt(layer, 'text/content', (leaf) => ({ ...leaf, keys: keys.map(steppedKey) }))
-  return { layer: content, origin }
+  const origin = middleOf(style, measurer, stored.ps, ascent)
+
+  const styles = versions.map(({ s = {} }) => {
+    const version = textStyleAt(layerOf(readText(s, fonts)), 0)
+    // Its first line stays where it is there, its middle here.
+    const raised = version.box ? 0 : middleOf(version, measurer)[1] - origin[1]
+    return { ...version, baselineShift: version.baselineShift - raised }
+  })
+  const changed = VERSIONED.filter((field) => new Set(styles.map((one) => one[field])).size > 1)
+  const first = Object.fromEntries(changed.map((field) => [field, style[field]]))
+  const layer = changed.reduce(
+    (next, field) => {
+      const keys = versions.map(({ t: frame = 0 }, index) =>
+        steppedKey({
+          id: `${next.id}_${field}_${index}`,
+          t: ticksOf(frame, comp.fps),
+          v: styles[index]![field],
+        }),
+      )
+      return updatePropertyAt(next, `text/${field}`, (leaf) => ({ ...leaf, keys }))
+    },
+    layerOf({ ...text, ...first }),
+  )
+  return { layer, origin }
 }
 
+/** What a later version of a text may have of its own. */
+const VERSIONED = [
+  ...(['content', 'size', 'color', 'font', 'weight', 'tracking', 'leading', 'baselineShift'] as const),
+  ...(['strokeColor', 'strokeWidth'] as const),
+]
+
 const EASE = { speed: 0, influence: 16.67 }
-const steppedKey = (key: { id: string; t: number; v: string }): GraphicLeaf['keys'][number] => ({
+const steppedKey = (key: { id: string; t: number; v: string | number }): GraphicLeaf['keys'][number] => ({
   ...key,
   inInterp: 'hold',
   outInterp: 'hold',
@@ -169,6 +199,8 @@ function readLayer(stored: LottieLayer, reading: Reading): Content | null {
   if (stored.ef?.length) lost.add('Effekte')
   if (stored.sy?.length) lost.add('Ebenenstile')
   if (stored.ddd) lost.add('räumliche Ebenen')
+  if (stored.ao) lost.add('Drehungen entlang des Weges')
+  if (stored.ks?.sk && stored.ks.sk.k !== 0) lost.add('geneigte Ebenen')
   const start = { ks: { ...stored.ks, r: stored.ks?.r ?? stored.ks?.rz } }
   const group = findGroup(content.layer.root, 'transform')!
   let placed = withStored(

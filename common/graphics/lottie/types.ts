@@ -101,6 +101,8 @@ export interface LottieLayer {
   ef?: unknown[]
   sy?: unknown[]
   ddd?: number
+  /** Turns along its way. */
+  ao?: number
 }
 
 export interface LottieAsset {

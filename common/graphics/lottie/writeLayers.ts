@@ -1,5 +1,5 @@
 import { activeLayerEffects } from '../effects/instances'
-import { MASK_MODES } from '../evaluate/masks'
+import { MASK_MODES, type MaskMode } from '../evaluate/masks'
 import { groupReader } from '../evaluate/transform'
 import { isPathValue } from '../keys/morph'
 import { isChanging } from '../keys/value'
@@ -92,15 +92,20 @@ function transformOf(layer: GraphicLayer, writing: Writing): LottieTransform {
   )
 }
 
+/** Players turn a mask round only within the size of the picture; one alone says the same by its mode. */
+const TURNED: Partial<Record<MaskMode, MaskMode>> = { add: 'subtract', subtract: 'add' }
+
 const masksOf = (layer: GraphicLayer, writing: Writing): LottieMask[] =>
-  childGroups(findGroup(layer.root, 'masks')).map((mask) => {
+  childGroups(findGroup(layer.root, 'masks')).map((mask, _, all) => {
     const { fps } = writing
     const mode = MASK_MODES.find((known) => known === findLeafProperty(mask, 'mode')?.value) ?? 'add'
     const valueIn = (name: string) => writeValue(findLeafProperty(mask, name), number, fps)
+    const isInverted = Boolean(findLeafProperty(mask, 'inverted')?.value)
+    const turned = isInverted && all.length === 1 ? TURNED[mode] : undefined
     return {
       nm: mask.name,
-      mode: MASK_LETTERS[mode],
-      inv: Boolean(findLeafProperty(mask, 'inverted')?.value),
+      mode: MASK_LETTERS[turned ?? mode],
+      inv: isInverted && !turned,
       pt: writeValue(findLeafProperty(mask, 'path'), path, fps, shiftedPath(originOf(layer, writing))),
       o: valueIn('opacity'),
       x: valueIn('expansion'),

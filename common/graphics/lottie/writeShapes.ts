@@ -110,13 +110,13 @@ function writeItem(
 
 const MOST_WRITTEN_COPIES = 100
 
-/** Players don't agree from which copy on a trail fades when each one lies below the one before it. */
+/** A trail whose copies lie over each other fades from its other end in players; the topmost first. */
 function fadingCopies(item: GraphicGroup): RepeaterCopy[] | null {
-  if (itemKind(item) !== 'repeater' || findLeafProperty(item, 'composite')?.value === 'above') return null
+  if (itemKind(item) !== 'repeater' || findLeafProperty(item, 'composite')?.value !== 'above') return null
   if (leavesOf(item).some(isAnimated)) return null
   const copies = repeaterCopies(item, 0)
   const fades = copies.some(({ opacity }) => opacity !== copies[0]!.opacity)
-  return fades && copies.length <= MOST_WRITTEN_COPIES ? copies : null
+  return fades && copies.length <= MOST_WRITTEN_COPIES ? copies.toReversed() : null
 }
 
 const writeCopy = ({ place, opacity }: RepeaterCopy, nm: string, it: readonly LottieShape[]): LottieShape => {

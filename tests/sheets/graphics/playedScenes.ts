@@ -1,4 +1,11 @@
-import { makePropertyGroup, makeShapeItem, updatePropertyAt, withContents } from '@/common/graphics'
+import {
+  childGroups,
+  findGroup,
+  makePropertyGroup,
+  makeShapeItem,
+  updatePropertyAt,
+  withContents,
+} from '@/common/graphics'
 import { updateLayer } from '@/common/graphics/commands'
 import { Desk, SECOND } from '@/common/graphics/testing'
 
@@ -88,6 +95,7 @@ export const playedScenes: Readonly<Record<string, () => Desk>> = {
   'Schiefe Spur'() {
     const items = [
       makeShapeItem('rect', { params: { size: [120, 80] } }),
+      makeShapeItem('stroke', { params: { color: '#ffffff', width: 4 } }),
       makeShapeItem('fill', { params: { color: '#34d399' } }),
       makeShapeItem('repeater', {
         params: {
@@ -111,6 +119,25 @@ export const playedScenes: Readonly<Record<string, () => Desk>> = {
       withContents(layer, makePropertyGroup('contents', 'Inhalt', [group])),
     )
     return work
+  },
+  'Umgekehrte Maske'() {
+    const corners = [-40, 40].flatMap((x) => [
+      [x, x],
+      [x, -x],
+    ])
+    const none = corners.map(() => [0, 0])
+    const path = { vertices: corners, inTangents: none, outTangents: none, closed: true }
+    const work = desk()
+      .run('layer.new.shape', {
+        layerId: 'A',
+        shape: { type: 'ellipse' },
+        size: [180, 180],
+        position: [150, 130],
+        fill: { color: '#f59e0b' },
+      })
+      .run('mask.add', { layerId: 'A', path })
+    const [mask] = childGroups(findGroup(work.layer('A').root, 'masks'))
+    return work.run('mask.update', { layerId: 'A', maskId: mask!.matchName, patch: { inverted: true } })
   },
   Bogen() {
     const work = desk().run('layer.new.shape', {
