@@ -8,6 +8,7 @@ import {
 import { askWorldJson, stoppable } from '@/making/model'
 import type { AutoBrief } from './brief'
 import type { AutoDeps } from './deps'
+import { factsOf } from './facts'
 import type { AutoVideoManifest } from './records'
 import { likelyVideoEngine } from './setup/engines'
 
@@ -33,7 +34,7 @@ function neverAsked(run: AutoVideoManifest, deps: Pick<AutoDeps, 'hasKey'>): Cra
   const { brief } = run
   const engine = likelyVideoEngine(run, deps)
   const kinds: (CraftDecision | false)[] = [
-    brief.voiceId !== null && 'voice',
+    (brief.voiceId !== null || factsOf({ ...run, engineId: engine?.id ?? null }).hasOwnVoice) && 'voice',
     !brief.subtitles && 'text_style',
     // Clips that come with their own sound get no music.
     (isFilm(brief) || engine?.nativeAudio || engine?.ownSound || false) && 'music',

@@ -217,4 +217,7 @@ export interface AutoDeps extends CardServices, Partial<FootageServices>, Partia
   resolveMix?(brief: AutoBrief, on: Listening): Promise<MixReading | null>
 }
 
-export type AutoStep = Step<AutoVideoManifest, Partial<AutoVideoManifest>, AutoDeps>
+export interface AutoStep extends Step<AutoVideoManifest, Partial<AutoVideoManifest>, AutoDeps> {
+  /** The files of the run that it makes: it runs again where one of them is lost. */
+  makes?: 'lines' | 'sfx' | 'shots'
+}

@@ -1,8 +1,30 @@
 import type { Alternative, AutoEstimate } from './records'
 
+/** What people see of a run's work; the chat has a way to tell each of them. */
+export type AutoPhase =
+  | 'warning'
+  | 'reference'
+  | 'queue'
+  | 'review'
+  | 'analyse'
+  | 'series'
+  | 'projectDetails'
+  | 'script'
+  | 'voices'
+  | 'tts'
+  | 'sounds'
+  | 'sketches'
+  | 'packs'
+  | 'keyframes'
+  | 'video'
+  | 'lips'
+  | 'enlarge'
+  | 'subtitles'
+  | 'commit'
+
 /** What a run tells while it works; the chat makes its cards from it. Each phase has fields of its own. */
 export interface AutoPhaseEvent {
-  phase: string
+  phase: AutoPhase
   status?: string
   message?: string
   /** "info" is no fault. */

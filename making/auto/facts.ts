@@ -21,16 +21,18 @@ type Known = Pick<AutoVideoManifest, 'brief' | 'engineId' | 'imageEngineId' | 'r
 
 /** What follows from the order and from the engines that were chosen for it. */
 export function factsOf({ brief, engineId, imageEngineId, referenceStyle }: Known) {
-  const { videoTypeId, referenceRhythm, speechSource } = brief
+  const { videoTypeId, referenceRhythm, speechSource, voiceId } = brief
   const ratio = aspectRatioById(brief.ratioId) ?? aspectRatioById('16:9')!
   const type = videoTypeFor(videoTypeId)
   const form = videoFormFor(type.id, { ratioId: ratio.id, rhythm: referenceRhythm })
   const engine = videoEngineById(engineId) ?? videoEngineById(DEFAULT_VIDEO_ENGINE_ID)!
   const imageEngine = imageEngineById(imageEngineId)
   const startImages = imageEngine !== null && acceptsStartFrame(engine)
-  const speaksThemselves = type.dialogue || form?.speaker === 'protagonist'
-  const speechInClip =
-    speaksThemselves && Boolean(engine.nativeAudio || (engine.speaksPrompt && speechSource !== 'recorded'))
+  const isProtagonist = form?.speaker === 'protagonist'
+  const speaksThemselves = type.dialogue || isProtagonist
+  // A voice that the user has chosen is heard only where it is recorded.
+  const isRecorded = speechSource === 'recorded' || (isProtagonist && voiceId !== null)
+  const speechInClip = speaksThemselves && Boolean(engine.nativeAudio || (engine.speaksPrompt && !isRecorded))
   return {
     ratio,
     type,
@@ -43,6 +45,8 @@ export function factsOf({ brief, engineId, imageEngineId, referenceStyle }: Know
     startImages,
     startFramesPerShot: startImages && (imageEngine!.refImages || !engine.referenceImages),
     speechInClip,
+    /** Whoever tells the film does so in its clips, with a voice that nobody can choose. */
+    hasOwnVoice: isProtagonist && Boolean(engine.nativeAudio),
     audioDriven: !speechInClip && Boolean(engine.audioDriven),
     style: withReferenceCamera(
       (referenceStyle?.styleBible ?? styleById(brief.styleId)?.bible ?? EMPTY_STYLE) as StyleBible,

@@ -4,6 +4,10 @@ import type { TtsService } from './types'
 const NO_KEY =
   '„Stimmen: ElevenLabs“ ist gewählt, aber es ist kein ElevenLabs-API-Key eingetragen. Bitte den Key in den Einstellungen eintragen oder „Kostenlos (lokal)“ wählen.'
 
+/** Why the voices that the user wants can't speak at all; null when they can. */
+export const voiceSourceFault = (source: string, hasKey: (service: string) => boolean): string | null =>
+  source === 'elevenlabs' && !hasKey('elevenlabs') ? NO_KEY : null
+
 /** The service with only those voices that the user wants. */
 export function restrictTts(
   service: TtsService,
@@ -11,10 +15,9 @@ export function restrictTts(
   { hasKey = () => true }: { hasKey?: (service: string) => boolean } = {},
 ): TtsService {
   if (!service || !source || source === 'auto') return service
-  if (source === 'elevenlabs') {
-    if (!hasKey('elevenlabs')) throw new Error(NO_KEY)
-    return { ...service, provider: 'elevenlabs' }
-  }
+  const fault = voiceSourceFault(source, hasKey)
+  if (fault) throw new Error(fault)
+  if (source === 'elevenlabs') return { ...service, provider: 'elevenlabs' }
   return {
     ...service,
     provider: isLocalProvider(service.provider) ? service.provider : 'kokoro',

@@ -1,10 +1,10 @@
 import { inWords } from '@/common/reasons'
 import { clock } from '@/common/time'
-import type { AutoPhaseEvent } from '../events'
+import type { AutoPhase, AutoPhaseEvent } from '../events'
 import { seriesNote } from './series'
 import type { StepCards } from './steps'
 
-const LABELS: Readonly<Record<string, string>> = {
+const LABELS = {
   queue: 'Warteschlange',
   analyse: 'Referenz wird gelesen',
   script: 'Skript wird geschrieben',
@@ -20,7 +20,7 @@ const LABELS: Readonly<Record<string, string>> = {
   subtitles: 'Untertitel',
   commit: 'Wird in die Timeline übernommen',
   review: 'Wartet auf deine Freigabe',
-}
+} as const satisfies Partial<Record<AutoPhase, string>>
 
 const REVIEWS: Readonly<Record<string, string>> = {
   sheets: 'Bögen prüfen',
@@ -50,7 +50,7 @@ function scriptLabel({
 }
 
 function analysisLabel({ status, engine, summary, progress }: AutoPhaseEvent): string {
-  const label = LABELS.analyse!
+  const label = LABELS.analyse
   if (status === 'done') return engine ? `${label}: ${engine.toUpperCase()}` : label
   if (!summary) return label
   return `${label} — ${summary}${progress === undefined ? '' : ` (${Math.round(progress * 100)}%)`}`
@@ -68,11 +68,11 @@ const statusOf = ({ status }: AutoPhaseEvent) => (status === 'done' ? 'done' : '
 const note: Teller = ({ message }, cards) => cards.note(message)
 
 const counted =
-  (phase: string): Teller =>
+  (phase: keyof typeof LABELS): Teller =>
   (event, cards) => {
     const { done, total, status } = event
     if (status !== 'progress')
-      cards.update(phase, { status: statusOf(event), label: LABELS[phase]!, done, total })
+      cards.update(phase, { status: statusOf(event), label: LABELS[phase], done, total })
   }
 
 /** Phases that collect what went wrong in them. */
@@ -87,7 +87,7 @@ const collecting = () => {
 }
 
 /** How each phase of a run is told. */
-export function createTellers(): Readonly<Record<string, Teller>> {
+export function createTellers(): Readonly<Record<AutoPhase, Teller>> {
   const clips = collecting()
   const pictures = collecting()
   let clipsDone = { done: 0, total: 0 }
@@ -142,7 +142,7 @@ export function createTellers(): Readonly<Record<string, Teller>> {
         reused > 0 ? ` — ${reused} Sprech-Clip${reused === 1 ? '' : 's'} mit dem Raumklang der Szene` : ''
       const label = foley
         ? `Geräusche werden zu jedem Clip erzeugt (aus dem Bild, synchron)${room}`
-        : LABELS.sounds!
+        : LABELS.sounds
       cards.update('sounds', { status: statusOf(event), label, done, total })
     },
     keyframes(event, cards) {
@@ -150,7 +150,7 @@ export function createTellers(): Readonly<Record<string, Teller>> {
       const { done, total } = event
       cards.update('keyframes', {
         status: statusOf(event),
-        label: LABELS.keyframes!,
+        label: LABELS.keyframes,
         done,
         total,
         detail: [...pictures.lines],
@@ -182,7 +182,7 @@ export function createTellers(): Readonly<Record<string, Teller>> {
     video(event, cards) {
       const { status, message, done, total, failed = 0 } = event
       if (status === 'progress' && !isHeldUp) return
-      const label = LABELS.video!
+      const label = LABELS.video
       isHeldUp = status === 'waiting'
       if (isHeldUp)
         return cards.update('video', { status: 'running', label: `${label} — ${message}`, ...clipsDone })
@@ -199,7 +199,7 @@ export function createTellers(): Readonly<Record<string, Teller>> {
     },
     tts: counted('tts'),
     sketches(event, cards) {
-      const { label = LABELS.sketches!, done, total } = event
+      const { label = LABELS.sketches, done, total } = event
       cards.update('sketches', { status: statusOf(event), label, done, total })
     },
     lips: counted('lips'),
@@ -208,7 +208,7 @@ export function createTellers(): Readonly<Record<string, Teller>> {
       const { count = 0 } = event
       cards.update('subtitles', {
         status: statusOf(event),
-        label: LABELS.subtitles!,
+        label: LABELS.subtitles,
         done: count,
         total: count,
       })
@@ -217,7 +217,7 @@ export function createTellers(): Readonly<Record<string, Teller>> {
       if (status === 'waiting')
         return cards.update('commit', { status: 'waiting', label: 'Wartet auf den Editor' })
       const isOver = status === 'done'
-      const label = isOver && title ? `In der Timeline: „${title}“ — ${summary}` : LABELS.commit!
+      const label = isOver && title ? `In der Timeline: „${title}“ — ${summary}` : LABELS.commit
       cards.update('commit', { status: isOver ? 'done' : 'running', label })
     },
   }

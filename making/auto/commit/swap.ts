@@ -1,5 +1,5 @@
 import { type EditorAction, newSourceOf } from '@/common/editing'
-import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import type { EditorState, MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
 import type { ShotAsset } from '../records'
 
@@ -11,15 +11,16 @@ function windowIn(clip: TimelineClip, seconds: number) {
   return { newInPoint, newOutPoint: Math.min(seconds, newInPoint + end - start) }
 }
 
-/** Every piece of the old clip shows the new one, each at its place and as long as before. */
+type Film = Pick<EditorState, 'tracks' | 'media' | 'compositions' | 'activeCompositionId'>
+
+/** Every piece of the old clip shows the new one, each at its place and as long as before, in nested compositions too. */
 export function swapClips(
-  { tracks, media }: Pick<EditorState, 'tracks' | 'media'>,
+  { tracks, media, compositions, activeCompositionId }: Film,
   mediaId: string,
   { mediaId: id, url, path, thumbnail, durationS, width, height }: ShotAsset,
   name: string,
 ): EditorAction[] {
   const { masterClipEffects } = media.find((old) => old.id === mediaId) ?? {}
-  const pieces = tracks.flatMap(({ clips }) => clips).filter((clip) => clip.mediaId === mediaId)
   const item: MediaItem = {
     id,
     name,
@@ -32,12 +33,20 @@ export function swapClips(
     source: 'ai-generated',
     ...(masterClipEffects && { masterClipEffects }),
   }
+  const swapsIn = (place: readonly TimelineTrack[]) =>
+    place
+      .flatMap(({ clips }) => clips.filter((clip) => clip.mediaId === mediaId))
+      .map((clip): EditorAction => {
+        const payload = { clipId: clip.id, ...newSourceOf(item), ...windowIn(clip, durationS) }
+        return { type: 'REPLACE_CLIP_SOURCE', payload }
+      })
+  const others = compositions.filter(({ id }) => id !== activeCompositionId)
   return [
     { type: 'ADD_MEDIA', payload: item },
-    ...pieces.map(
-      (clip): EditorAction => ({
-        type: 'REPLACE_CLIP_SOURCE',
-        payload: { clipId: clip.id, ...newSourceOf(item), ...windowIn(clip, durationS) },
+    ...swapsIn(tracks),
+    ...others.flatMap(({ id: compositionId, ...inner }) =>
+      swapsIn(inner.tracks).map((action): EditorAction => {
+        return { type: 'IN_COMPOSITION', payload: { compositionId, action } }
       }),
     ),
   ]

@@ -21,14 +21,13 @@ const charactersOf = ({ storyboard }: Pick<AutoVideoManifest, 'storyboard'>): En
 const firstLineOf = ({ storyboard }: Sampled, id: string): NarrationLine | undefined =>
   allLines(storyboard!).find((line) => line.speaker === id && line.kind !== 'beat' && line.text.trim())
 
-function textFor(run: Sampled, { id, name }: Entity): string {
-  const isGerman = run.brief.language.toLowerCase().startsWith('de')
-  return firstLineOf(run, id)?.text ?? (isGerman ? `Ich bin ${name}.` : `I am ${name}.`)
-}
+const textFor = (run: Sampled, { id }: Entity): string => firstLineOf(run, id)?.text ?? ''
 
-/** Characters whom nobody has heard yet, or who shall sound otherwise. */
+/** Characters who say something, and whom nobody has heard yet, or who shall sound otherwise. */
 const unheard = ({ voicePreviews = {}, redrawVoices = [], ...run }: AutoVideoManifest): Entity[] =>
-  charactersOf(run).filter(({ id }) => !voicePreviews[id]?.url || redrawVoices.includes(id))
+  charactersOf(run).filter(
+    ({ id }) => firstLineOf(run, id) && (!voicePreviews[id]?.url || redrawVoices.includes(id)),
+  )
 
 /** The film's own recording of somebody's first line. */
 function recordingOf(run: AutoVideoManifest, { id }: Entity) {

@@ -92,7 +92,7 @@ export async function runBackgroundAuto(
 
   function tell(event: AutoPhaseEvent) {
     stages.note(event)
-    tellers[event.phase]?.(event, cards)
+    tellers[event.phase](event, cards)
     if (event.phase === 'script' && event.title) void rename(event.title)
   }
   const notice = (content: string) =>

@@ -2,9 +2,7 @@ import type { Progress } from '@/making/runs'
 import { missingShots } from '../facts'
 import { type RunStateFs, reusableAssets } from '../manifest'
 import type { AutoVideoManifest, StoredFile } from '../records'
-
-/** The step that makes each kind of file. */
-const MAKERS = { lines: 'speech', sfx: 'sounds', shots: 'clips' } as const
+import { AUTO_STEPS } from '../steps'
 
 /** A film that lacks clips: only these are made, and take the place of what stands for them. */
 function withGaps(run: AutoVideoManifest, steps: Progress): AutoVideoManifest {
@@ -32,9 +30,10 @@ export async function withoutLostFiles(
   if (steps?.done.includes('commit')) return withGaps(run, steps)
   const assets = await reusableAssets(fs, run)
   const countOf = (files: object) => Object.keys(files).length
-  const lost = (['lines', 'sfx', 'shots'] as const).filter(
-    (kind) => countOf(assets[kind]) < countOf(run.assets[kind]),
+  const makers = AUTO_STEPS.filter(
+    ({ makes }) => makes && countOf(assets[makes]) < countOf(run.assets[makes]),
   )
+  const lost = makers.map(({ makes }) => makes!)
   // Their step has ended all the same, and the film failed for want of them.
   const isShort = run.storyboard !== null && steps?.done.includes('clips') && missingShots(run).length > 0
   if (lost.length === 0 && !isShort) return run
@@ -45,7 +44,7 @@ export async function withoutLostFiles(
     ),
   )
   const again = new Set<string>([
-    ...lost.map((kind) => MAKERS[kind]),
+    ...makers.map(({ id }) => id),
     'finish',
     ...(isShort ? ['clips', 'music'] : []),
   ])

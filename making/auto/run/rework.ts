@@ -76,7 +76,7 @@ export async function runRework(rework: Rework): Promise<ShotAsset> {
     ...receiver,
     runId: manifest.runId,
     signal: ctl.signal,
-    tell: (event) => tellers[event.phase]?.(event, cards),
+    tell: (event) => tellers[event.phase](event, cards),
   })
   const { state, declined } = await runSteps<AutoVideoManifest, AutoDeps>({
     steps: AUTO_STEPS.filter(({ id }) => STEPS.has(id)),

@@ -74,11 +74,14 @@ export const undesigned = ({
 export function speechCosts(run: AutoVideoManifest): Cost[] {
   if (!run.estimate) return []
   const letters = new Map<string, number>()
+  // They get voices of that service before they speak.
+  const waiting = new Set(undesigned(run).map(({ id }) => id))
   for (const line of missingLines(run)) {
-    const provider = providerFor(run, speakerOf(line))
+    const speaker = speakerOf(line)
+    const provider = waiting.has(speaker) ? 'elevenlabs' : providerFor(run, speaker)
     if (provider) letters.set(provider, (letters.get(provider) ?? 0) + line.text.length)
   }
-  const designs = undesigned(run).length * LETTERS_PER_DESIGN
+  const designs = waiting.size * LETTERS_PER_DESIGN
   return [
     ...[...letters].map(([provider, count]) => ({
       what: 'Stimmen',

@@ -45,6 +45,7 @@ function withOwnEnd(ctl: StepControl<AutoVideoManifest>) {
 /** Makes the clips of the film and checks each of them. */
 export const clips: AutoStep = {
   id: 'clips',
+  makes: 'shots',
   label: () => 'Clips werden erzeugt',
   cost(run) {
     if (!run.estimate) return []

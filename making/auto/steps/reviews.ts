@@ -1,4 +1,5 @@
 import type { AutoStep } from '../deps'
+import { factsOf } from '../facts'
 import {
   applyDeletions,
   applyScriptNotes,
@@ -14,8 +15,8 @@ import {
   speakSamples,
 } from '../review'
 
-const SHEETS_INTRO =
-  'Jeder Bogen zeigt eine Figur, einen Gegenstand oder einen Ort aus mehreren Blickwinkeln, Figuren mit einer Hörprobe ihrer Stimme. Markiere, was nicht stimmt, und schreib dazu, was falsch ist — nur diese Bögen werden neu gemacht.'
+const sheetsIntro = (hasSamples: boolean) =>
+  `Jeder Bogen zeigt eine Figur, einen Gegenstand oder einen Ort aus mehreren Blickwinkeln${hasSamples ? ', sprechende Figuren mit einer Hörprobe ihrer Stimme' : ''}. Markiere, was nicht stimmt, und schreib dazu, was falsch ist — nur diese Bögen werden neu gemacht.`
 const SCRIPT_INTRO =
   'Jeder Satz und jedes Bild der Folge, dazu die grobe 3D-Skizze jeder Szene. Markiere Sätze, Bilder oder Szenen, die nicht stimmen, und schreib dazu, was anders sein soll.'
 
@@ -30,7 +31,7 @@ export const reviewSheets: AutoStep = {
     const shown = {
       stage: 'sheets' as const,
       title: 'Schritt 1 von 2: Figuren-, Objekt- und Ortsbögen',
-      intro: SHEETS_INTRO,
+      intro: sheetsIntro(!factsOf(run).speechInClip),
       items: sheetItems(ctl.state()),
     }
     const { answer, isReleased } = await askForReview(shown, deps, ctl)

@@ -1,7 +1,9 @@
 import { isSameReference } from '@/making/generation'
 import { wantsOwnLook } from '@/making/script'
+import { voiceSourceFault } from '@/making/voices'
 import type { AutoStep } from '../deps'
-import { missingShots } from '../facts'
+import { RunFault } from '../events'
+import { factsOf, missingShots } from '../facts'
 import { readDetails, rhythmOf } from '../setup/details'
 import { chooseImageEngine, chooseVideoEngine } from '../setup/engines'
 import { fitBrief } from '../setup/form'
@@ -28,6 +30,14 @@ export const setup: AutoStep = {
     // A run that is taken up again stays with its engine; who has all clips needs none.
     if (run.storyboard && (run.engineId || missingShots(run).length === 0)) return ready
     const engine = chooseVideoEngine(ready, deps)
+    const { hasOwnVoice, speechInClip } = factsOf({ ...ready, engineId: engine.id })
+    const fault = speechInClip ? null : voiceSourceFault(brief.voiceSource, deps.hasKey)
+    if (fault) throw new RunFault(fault, { faultCode: 'no-voice' })
+    if (hasOwnVoice && brief.voiceId !== null)
+      deps.tell({
+        phase: 'warning',
+        message: `${engine.name} spricht die Clips selbst: Die gewählte Stimme ist in diesem Film nicht zu hören.`,
+      })
     const imageEngineId = brief.pipeline === 'simple' ? null : chooseImageEngine(brief, engine, deps)
     return { ...ready, engineId: engine.id, imageEngineId }
   },

@@ -20,6 +20,7 @@ function silentShots(run: AutoVideoManifest, { generateFoley }: Pick<AutoDeps, '
 /** Makes the noises that the script names; then the card belongs to the clips. */
 export const sounds: AutoStep = {
   id: 'sounds',
+  makes: 'sfx',
   label: () => 'Geräusche werden erzeugt',
   cost: (run, deps) => {
     const seconds = silentShots(run, deps).reduce((sum, shot) => sum + secondsOf(shot), 0)

@@ -41,6 +41,7 @@ function settled(run: AutoVideoManifest): Pick<AutoVideoManifest, 'storyboard' |
 /** Speaks what the script says; what was spoken before stays. */
 export const speech: AutoStep = {
   id: 'speech',
+  makes: 'lines',
   label: () => 'Sprachaufnahme',
   cost: speechCosts,
   async run(run, all, ctl) {

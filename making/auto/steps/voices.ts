@@ -9,8 +9,8 @@ export const voices: AutoStep = {
   id: 'voices',
   label: () => 'Stimmen werden besetzt',
   async run(run, all) {
+    if (missingLines(run).length === 0 || !all.tts) return {}
     const deps = withVoiceSource(all, run.brief.voiceSource)
-    if (missingLines(run).length === 0 || !deps.tts) return {}
     const voiceProviders = await askProviders(run, deps)
     return { voiceProviders, voices: castFilm({ ...run, voiceProviders }, deps, new Set()) }
   },
