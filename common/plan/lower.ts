@@ -20,7 +20,16 @@ import { removing } from './old'
 import { usualTrack } from './parts'
 import { boxLine, clipLine, insertLine, placeOf, transitionLine, wholeSources } from './pictures'
 import { type PlanLine, readPlan } from './read'
-import { duckingLine, musicLine, soundLine, soundTypeLine, trackLine, unsaidVoice, voiceLine } from './sounds'
+import {
+  duckingLine,
+  musicLine,
+  soundLine,
+  soundTypeLine,
+  trackLine,
+  unsaidVoice,
+  usualMusicVolume,
+  voiceLine,
+} from './sounds'
 import type { PlanLowering, PlanRequests } from './types'
 import { Unfit } from './unfit'
 import { captionLine, endingLine, fileLine, graphicLine, thumbnailLine } from './wishes'
@@ -175,6 +184,7 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
     }
   }
 
+  if (known.some(({ kind }) => kind === 'Musik')) attempt(() => usualMusicVolume(draft), 'Musik')
   run((kind) => kind === 'clear track')
   const isCleared = known.some(
     ({ kind, names: [name = ''] }) => kind === 'clear track' && draft.track(name) === mainOf(draft.state),

@@ -135,6 +135,19 @@ export function musicLine({ names: [clipName = ''], rest }: PlanLine, draft: Dra
   }
 }
 
+/** A track was turned up or down for the music of before; what comes next has its own volume. */
+export function usualMusicVolume(draft: Draft): Effect {
+  const tracks = new Set(draft.partsOf('music').map(({ track }) => track))
+  const isOfRuns = ({ clips, locked }: TimelineTrack) =>
+    !locked && clips.every(({ runId }) => runId !== undefined)
+  const isTurned = ({ id }: TimelineTrack) => (draft.state.trackControls[id]?.volume ?? 100) !== 100
+  return {
+    actions: [...tracks]
+      .filter((track) => isOfRuns(track) && isTurned(track))
+      .map(({ id: trackId }) => actionWith('SET_TRACK_VOLUME', { trackId, volume: 100 })),
+  }
+}
+
 /** The same noise at the same moment is one noise. */
 const SAME_MOMENT_S = 0.25
 

@@ -318,6 +318,17 @@ test('a clip that stays and is the first now has no transition and no whoosh', a
   expect(shown(state).join()).not.toContain('Whoosh')
 })
 
+test('new music is as loud as its plan says, however often the one before was turned down', async () => {
+  const quieter = { plan: 'Spur [Music]: -6 dB', runId: 'r2' }
+  const { state: quiet } = await carriedOut((await carriedOut(first, quieter)).state, quieter)
+  const volumeOf = ({ tracks, trackControls }: EditorState) =>
+    trackControls[tracks.find(({ name }) => name === 'Music')!.id]?.volume
+  expect(volumeOf(quiet)).toBe(25)
+  expect(volumeOf((await carriedOut(quiet, { plan: soul, runId: 'r3' })).state)).toBe(100)
+  const both = { plan: ['Spur [Music]: -6 dB', soul], runId: 'r3' }
+  expect(volumeOf((await carriedOut(quiet, both)).state)).toBe(50)
+})
+
 test('a curve that the user has drawn stays', async () => {
   const keyframes = {
     volume: [
