@@ -91,6 +91,14 @@ test('a real thing is looked up with its photo, people and things in general are
   expect(web.asked).toHaveLength(asked)
 })
 
+test('only foods and drinks are looked for among products', async () => {
+  const before = web.asked.length
+  await lookupSubject({ name: 'Bicycle', real: true, kind: 'object' }, lookup)
+  const asked = web.asked.slice(before).join()
+  expect(asked).toContain('commons')
+  expect(asked).not.toContain('openfoodfacts')
+})
+
 test('search terms become general', () => {
   expect(searchTermsOf('A red vintage bicycle with a basket')).toEqual([
     'red vintage bicycle with a basket',

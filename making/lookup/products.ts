@@ -11,6 +11,13 @@ interface Product {
   image_front_url?: string
 }
 
+const FOOD =
+  /(?<!\p{L})(foods?|drinks?|beverages?|snacks?|beers?|wines?|sodas?|juices?|coffees?|teas?|milk|cheeses?|breads?|sauces?|cereals?|noodles|pasta|ice cream|biscuits?|cookies?|cand(y|ies)|sweets|Bier|Wein|Tee|Saft|Käse|Brot|Milch|Eis|Kekse?|Soßen?|Nudeln)(?!\p{L})|chocolate|confection|lebensmittel|nahrungsmittel|getränk|limonade|schokolade|schokoriegel|süßware|süßigkeit|kaffee/iu
+
+/** Many a planet, river or person shares its name with a brand: only foods and drinks are looked for among products. */
+export const isFood = (...texts: (string | undefined)[]): boolean =>
+  texts.some((text) => FOOD.test(text ?? ''))
+
 /** The front of a food or drink, by its brand or name. */
 export async function lookupOpenFoodFacts(
   name: string,

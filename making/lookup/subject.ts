@@ -2,13 +2,14 @@ import type { FoundPhoto } from './archive'
 import { lookupCommons } from './commons'
 import type { FetchBytes } from './fetch'
 import { type LoadedPhoto, loadPhoto } from './photo'
-import { lookupOpenFoodFacts } from './products'
+import { isFood, lookupOpenFoodFacts } from './products'
 import { lookupWikipedia } from './wikipedia'
 
 interface Subject {
   name?: string
   real?: boolean
   kind?: string
+  descriptor?: string
 }
 
 type SubjectLookup = { description: string } & (
@@ -29,7 +30,7 @@ export async function lookupSubject(
   const page = await lookupWikipedia(name, { fetchBytes, language }).catch(() => null)
   const description = page?.description ?? ''
   const sources: (() => Promise<FoundPhoto | null>)[] = [
-    () => lookupOpenFoodFacts(name, { fetchBytes }),
+    async () => (isFood(description, entity.descriptor) ? lookupOpenFoodFacts(name, { fetchBytes }) : null),
     () => lookupCommons(name, { fetchBytes }),
     async () => page?.picture ?? null,
   ]

@@ -13,6 +13,10 @@ export const speechSegments = ({ stages }: Vdm2Record): Spoken[] =>
     return isNumber(from) && isNumber(to) ? [{ start: from, end: to, text: text?.trim() ?? '' }] : []
   })
 
+/** Whether somebody listened for speech, or there is nothing to hear. */
+export const isHeard = ({ stages, media }: Vdm2Record): boolean =>
+  Boolean(stages?.asr) || media?.has_audio === false
+
 /** Pauses between words; where nobody speaks there are none. */
 export const wordGaps = ({ stages }: Vdm2Record): { start: number; end: number }[] =>
   stages?.asr?.word_count
@@ -42,6 +46,7 @@ export function speechWhileOnScreen(
   record: Vdm2Record,
   { start_s = 0, end_s = 0 }: { start_s?: number; end_s?: number },
 ): string {
+  if (!isHeard(record)) return 'not measured'
   const segments = speechSegments(record)
   if (segments.length === 0) return 'no speech was transcribed anywhere in this video'
   const heard = segments.filter(during(start_s, end_s))

@@ -138,6 +138,19 @@ test('a film is told shot by shot, with what differs', () => {
   )
 })
 
+test('what nobody listened for or read is not told as missing', () => {
+  const { asr: _, ...stages } = film.stages
+  const report = (record: Vdm2Record) => buildProseReport(record)
+  const absent = /[Nn]othing is said|[Nn]o writing|[Nn]o on-screen|[Nn]o speech/
+  expect(report({ ...film, stages })).not.toMatch(absent)
+  expect(section({ ...film, stages }, 'Hook')).toContain('Whether anything is said over it was not measured.')
+  const measured = { ...film, stages: { ...stages, asr: { segments: [] }, ocr: { events: [] } } }
+  expect(section(measured, 'Concept')).toContain('Nothing is said anywhere in this video.')
+  expect(section(measured, 'Hook')).toContain('No writing appears in the first two seconds.')
+  const silent = { ...film, media: { ...film.media, has_audio: false }, stages }
+  expect(section(silent, 'Concept')).toContain('Nothing is said anywhere in this video.')
+})
+
 test('one take has no rhythm to describe', () => {
   const record = { media: { duration_s: 7.2 }, stages: { shots: { shots: [{ start_s: 0, end_s: 7.2 }] } } }
   expect(section(record, 'Motion, Transitions and Pacing')).toContain(

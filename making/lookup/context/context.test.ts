@@ -117,4 +117,8 @@ test('no character looks like a name', () => {
     'a bust of Ada Lens',
   ])
   expect(entities[0]!.wardrobe).toBe('like wears')
+
+  const teacher = { kind: 'character', descriptor: 'Cher: a teacher with an interesting hat' }
+  stripRealNames([teacher], { who: [{ realPerson: 'Cher' }, { realPerson: 'Sting' }] as typeof who })
+  expect(teacher.descriptor).toBe('a teacher with an interesting hat')
 })

@@ -2,13 +2,16 @@ import type { Misheard, WorldContext } from './records'
 
 const escaped = (text: string) => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
 
+/** Where one of some texts stands by itself, and not within another word. */
+const wordsLike = (texts: readonly string[], behind = '') =>
+  new RegExp(`(?<![\\p{L}\\p{N}])(?:${texts.map(escaped).join('|')})(?![\\p{L}\\p{N}])${behind}`, 'giu')
+
 /** Puts in what was really said, where a word stands by itself. */
 export function applyMisheard(text: string, misheard: readonly Misheard[]): string {
   return misheard.reduce((now, entry) => {
     const [heard, meant] = [entry.heard?.trim(), entry.meant?.trim()]
     if (!heard || !meant || heard.toLowerCase() === meant.toLowerCase()) return now
-    const word = new RegExp(`(?<![\\p{L}\\p{N}])${escaped(heard)}(?![\\p{L}\\p{N}])`, 'giu')
-    return now.replace(word, () => meant)
+    return now.replace(wordsLike([heard]), () => meant)
   }, text)
 }
 
@@ -35,7 +38,7 @@ export function stripRealNames(
     .map(({ realPerson = '' }) => realPerson.trim())
     .filter((name) => name.length >= LEAST_NAME)
   if (names.length === 0) return 0
-  const any = new RegExp(`(?:${names.map(escaped).join('|')})\\s*(?:[:—–-]\\s*)?`, 'giu')
+  const any = wordsLike(names, '\\s*(?:[:—–-]\\s*)?')
   let changed = 0
   for (const entity of entities.filter(({ kind }) => kind === 'character'))
     for (const field of ['descriptor', 'wardrobe'] as const) {

@@ -2,7 +2,7 @@ import type { FoundPhoto } from '../archive'
 import { lookupCommons } from '../commons'
 import type { FetchBytes } from '../fetch'
 import { type LoadedPhoto, loadPhoto } from '../photo'
-import { lookupOpenFoodFacts } from '../products'
+import { isFood, lookupOpenFoodFacts } from '../products'
 import { usesWebLookup } from '../subject'
 import { type Article, searchWikipedia, WIKIPEDIA } from '../wikipedia'
 import type { AskVision } from './ask'
@@ -56,15 +56,18 @@ async function findPage(
 async function findPhoto(
   entity: LookedUpEntity,
   term: string,
-  picture: FoundPhoto | null,
+  page: Article | undefined,
   { fetchBytes, ask = null, onNotice, signal }: Lookup,
 ): Promise<EntityPhoto | undefined> {
   const name = entity.name ?? ''
   const sources: (() => Promise<FoundPhoto | null>)[] = [
-    async () => (entity.real ? lookupOpenFoodFacts(name, { fetchBytes }) : null),
+    async () =>
+      entity.real && isFood(page?.description, entity.descriptor)
+        ? lookupOpenFoodFacts(name, { fetchBytes })
+        : null,
     // Whoever can look at the photo may choose from more of them.
     () => lookupCommons(term, { fetchBytes, whole: !ask }),
-    async () => picture,
+    async () => page?.picture ?? null,
   ]
   for (const source of sources) {
     signal?.throwIfAborted()
@@ -92,8 +95,9 @@ export async function researchEntities(
     const found = await findPage(entity, terms, { ...options, fetchBytes })
     const wantsPhoto = usesWebLookup(entity) && !skipPhotoFor?.has(entity.id)
     const query = found?.term ?? first
-    const picture = found?.page.picture ?? null
-    const photo = wantsPhoto ? await findPhoto(entity, query, picture, { ...options, fetchBytes }) : undefined
+    const photo = wantsPhoto
+      ? await findPhoto(entity, query, found?.page, { ...options, fetchBytes })
+      : undefined
     if (!found && !photo) continue
     research[entity.id] = {
       query,

@@ -1,6 +1,7 @@
 import type { AnalysisStages } from '@/common/analysis'
 import {
   firstSentence,
+  isHeard,
   lowerInitial,
   objectPresenceRows,
   sceneCaptions,
@@ -53,7 +54,9 @@ export function concept({ record, ocr, asr, action, media, scene }: ProseInputs[
     things.length > 0 && `${opening ? 'Boxes in the frame are' : 'The frame holds'} ${things.join(', ')}.`,
     texts.length > 0
       ? `The writing on screen reads ${quoted(texts.slice(0, 4))}.`
-      : 'No writing was read on screen.',
+      : ocr
+        ? 'No writing was read on screen.'
+        : 'Writing on screen was not measured.',
     standing.length > 0 &&
       `${count(standing.length, 'piece')} of it holds for the whole ${measured(length, 1)} seconds: ${quoted(standing.slice(0, 3).map(({ text }) => shown(text)))}.`,
     passing.length > 0 &&
@@ -63,12 +66,16 @@ export function concept({ record, ocr, asr, action, media, scene }: ProseInputs[
         .join(', ')}.`,
     spoken.length > 0
       ? `There are ${count(spoken.length, 'spoken segment')}${asr?.language ? ` in ${asr.language}` : ''}, the first at ${clock(spoken[0]!.start)}.`
-      : 'Nothing is said anywhere in this video.',
+      : isHeard(record)
+        ? 'Nothing is said anywhere in this video.'
+        : 'Whether anything is said was not measured.',
     actions.length > 0
       ? `The activity on screen reads as ${actions.slice(0, 3).join(', ')}, at low confidence.`
       : 'What the subject is doing is not established.',
     texts.length + spoken.length + actions.length + captions.length === 0 &&
-      'There is no writing, no speech, no confident action label and no picture description, so the subject of the clip is not established.',
+      (ocr && isHeard(record)
+        ? 'There is no writing, no speech, no confident action label and no picture description, so the subject of the clip is not established.'
+        : 'Nothing more was measured, so the subject of the clip is not established.'),
   ])
 }
 
@@ -78,6 +85,7 @@ const OPENING_S = 2
 function firstWords({ record }: ProseInputs['hook']): string {
   const spoken = speechSegments(record)
   const [first] = spoken
+  if (!isHeard(record)) return 'Whether anything is said over it was not measured.'
   if (!first) return 'Nothing is said over it.'
   const early = spoken.find(({ start }) => start < OPENING_S)
   if (!early) return `Nothing is said until ${clock(first.start)}.`
@@ -103,7 +111,9 @@ export function hook(input: ProseInputs['hook']): string {
     caption && `The opening frame shows ${sentenceOf(caption)}`,
     texts.length > 0
       ? `Writing is on screen from the first frames: ${texts.join(', ')}.`
-      : 'No writing appears in the first two seconds.',
+      : ocr
+        ? 'No writing appears in the first two seconds.'
+        : 'Writing in the first two seconds was not measured.',
     firstWords(input),
     beat > OPENING_S && `The first beat is not until ${measured(beat)}s, so the open is not cut to music.`,
     'What the opening is for was not measured. Which shot comes first, what is on it and what is said over it are; why that works is not.',

@@ -48,7 +48,8 @@ function layout(texts: readonly Text[]): (string | false)[] {
 export function writing({ record, ocr, media, scene }: ProseInputs['type']): string {
   if (!ocr && !scene) return ''
   const { groups: found, dropped } = onScreenTextGroups(record)
-  if (found.length === 0) return 'No on-screen text was detected in this video.'
+  if (found.length === 0)
+    return ocr ? 'No on-screen text was detected in this video.' : 'Writing on screen was not measured.'
   const frame = ocrSampleFrame(record)
   const texts = found.map(
     (group, at): Text => ({ ...group, number: at + 1, place: boxToFrameRect(group.bbox, frame) }),
