@@ -24,6 +24,7 @@ import { effectsBesideGrade, gradeOf, withEffects, withGrade } from '../ops/grad
 import { isThroughEdit, joinClips } from '../ops/join'
 import { joinTexts } from '../ops/joinTexts'
 import { soundsOf } from '../ops/links'
+import { isHeld, mapFreeClips } from '../ops/locks'
 import { outerTransitions, partedFromOthers } from '../ops/looseTransitions'
 import { compositionClip, tiesOf, wouldBury } from '../ops/nesting'
 import { replaceByOne } from '../ops/replace'
@@ -77,7 +78,11 @@ type AttributeFlags = Partial<Record<keyof typeof ATTRIBUTES | 'speed', boolean>
 function pasteAttributes(state: EditorState, { attributes }: { attributes: AttributeFlags }): EditorState {
   const source = state.clipboard?.[0]
   if (!source) return state
-  const targets = new Set(selectedClipIdsOf(state).filter((id) => id && id !== source.id))
+  const isMeant = (id: string) => {
+    const found = findClip(state.tracks, id)
+    return id !== source.id && found !== undefined && !isHeld(found.track, found.clip)
+  }
+  const targets = new Set(selectedClipIdsOf(state).filter(isMeant))
   if (!targets.size) return state
   const wanted = Object.entries(ATTRIBUTES).filter(([name]) => attributes[name as keyof AttributeFlags])
   const pasted = mapAllClips(state, (clip) =>
@@ -259,7 +264,7 @@ function replaceText(state: EditorState, payload: ReplaceText): EditorState {
   }
   const change = (text: string) =>
     useRegex ? text.replace(pattern, replace) : text.replace(pattern, () => replace)
-  return mapAllClips(state, (clip) => {
+  return mapFreeClips(state, (clip) => {
     const next = clip.type === 'text' ? withTexts(clip, change) : clip
     const title = clip.title && change(clip.title)
     return title === clip.title ? next : { ...next, title }

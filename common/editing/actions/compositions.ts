@@ -82,8 +82,9 @@ function remove(state: EditorState, { compositionId }: Target): EditorState {
   }
 }
 
-/** Closing the tab in front shows its neighbour. */
+/** Closing the tab in front shows its neighbour. That of the film stays: it is the way back. */
 function closeTab(state: EditorState, { compositionId }: Target): EditorState {
+  if (compositionId === MAIN_COMPOSITION_ID) return state
   const index = state.openCompositionIds.indexOf(compositionId)
   const openCompositionIds = state.openCompositionIds.filter((id) => id !== compositionId)
   if (index < 0 || !openCompositionIds.length) return state

@@ -15,7 +15,7 @@ import {
 import { shownFrameTime } from '@/common/timeline'
 import { clipTitle, composeHistoryLabel, formatMinSec, labelled } from '../history/names'
 import { cutClip, keepRunning } from '../ops/cut'
-import { coverClips, findClip, findTrack, freeClipId, updateTrack, withClips } from '../ops/find'
+import { coverClips, findClip, findTrack, freeClipId, mapKeeping, updateTrack, withClips } from '../ops/find'
 import { isThroughEdit, joinClips } from '../ops/join'
 import { partnersOf, soundsOf, standIn } from '../ops/links'
 import { isHeld } from '../ops/locks'
@@ -24,6 +24,7 @@ import { insertClip } from '../ops/place'
 import { isInScope, liftRange, RANGE_EPSILON, type RangePayload, resolveRange } from '../ops/range'
 import { replaceByOne, replaceClips } from '../ops/replace'
 import { rippleTrack } from '../ops/ripple'
+import { inStep } from '../ops/syncLock'
 import { changeTimed } from '../ops/timed'
 import { step } from '../reducer/definition'
 
@@ -66,24 +67,17 @@ function extractRange(state: EditorState, payload?: RangePayload): EditorState {
   if (!range) return state
   const lifted = liftRange(state, payload)
   const length = range.outTime - range.inTime
-  const scope = new Set(
-    lifted.tracks.filter((track) => isInScope(track, payload?.trackIds)).map(({ id }) => id),
-  )
-  let next = lifted
-  for (const id of scope)
-    next = updateTrack(next, id, (track) =>
-      withClips(
-        track,
-        track.clips.some((clip) => clip.start >= range.outTime - RANGE_EPSILON)
-          ? track.clips.map((clip) =>
-              clip.start >= range.outTime - RANGE_EPSILON
-                ? { ...clip, start: Math.max(0, clip.start - length) }
-                : clip,
-            )
-          : track.clips,
-      ),
-    )
-  return next
+  const tracks = mapKeeping(lifted.tracks, (track) => {
+    const isBehind = (clip: TimelineClip) =>
+      clip.start >= range.outTime - RANGE_EPSILON && !isHeld(track, clip)
+    return isInScope(track, payload?.trackIds) && track.clips.some(isBehind)
+      ? withClips(
+          track,
+          inStep(track.clips, (clip) => (isBehind(clip) ? -length : 0)),
+        )
+      : track
+  })
+  return tracks === lifted.tracks ? lifted : { ...lifted, tracks }
 }
 
 /** Shows one frame for a while: the clip is cut there and the rest moves on. */

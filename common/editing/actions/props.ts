@@ -15,8 +15,9 @@ import { withText } from '@/common/text'
 import { follows } from '@/common/timeline'
 import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
-import { findClip, mapAllClips, mapKeeping, updateClipById } from '../ops/find'
+import { findClip, mapKeeping, updateClipById } from '../ops/find'
 import { setKeyframeAt } from '../ops/keyframes'
+import { mapFreeClips } from '../ops/locks'
 import { merging, step } from '../reducer/definition'
 
 /** The clip with other values; `time` is that after its start at which it says them. */
@@ -172,7 +173,7 @@ function align(state: EditorState, payload: Align): EditorState {
   const spans = new Map(clips.map((clip) => [clip!.id, spanOf(state, clip!, axis, canvas, drawn)]))
   const moves = alignedBy(alignType, spans)
   const property = POSITIONS[axis]
-  return mapAllClips(state, (clip) => {
+  return mapFreeClips(state, (clip) => {
     const by = moves.get(clip.id)
     if (!by || Math.abs(by) < 1e-6) return clip
     const list = clip.keyframes?.[property]

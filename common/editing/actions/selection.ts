@@ -1,7 +1,8 @@
 import { generateId } from '@/common/basics'
 import { type EditorState, holdsSounds, type SelectedKeyframe } from '@/common/project'
-import { allClips, findClip, mapAllClips } from '../ops/find'
+import { allClips, findClip } from '../ops/find'
 import { linkPair, partnersOf, withLinkedSounds, withoutLinksOf } from '../ops/links'
+import { mapFreeClips } from '../ops/locks'
 import { silent, step } from '../reducer/definition'
 
 export const selectIds = (state: EditorState, ids: string[], primary = ids[0] ?? null): EditorState => ({
@@ -23,7 +24,7 @@ const groupOf = (state: EditorState, clipId: string) => {
 
 const setGroup = (state: EditorState, clipIds: string[], groupId: string | undefined) => {
   const ids = new Set(clipIds)
-  return mapAllClips(state, (clip) => {
+  return mapFreeClips(state, (clip) => {
     if (!ids.has(clip.id) || clip.groupId === groupId) return clip
     const { groupId: _, ...rest } = clip
     return groupId ? { ...rest, groupId } : rest

@@ -1,5 +1,6 @@
 import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { pieceOf } from './cut'
+import { isHeld } from './locks'
 import { replaceClips } from './replace'
 
 export const RANGE_EPSILON = 0.000001
@@ -41,12 +42,14 @@ export function resolveRange(state: EditorState, payload?: RangePayload | null):
 export const isInScope = (track: TimelineTrack, trackIds?: string[] | null) =>
   !track.locked && (!trackIds || trackIds.includes(track.id))
 
-/** Takes a range out of the unlocked tracks and leaves the gap. */
+/** Takes a range out of all that is not locked and leaves the gap. */
 export function liftRange(state: EditorState, payload?: RangePayload | null): EditorState {
   const range = resolveRange(state, payload)
   if (!range) return state
   const lifted = replaceClips(state, (clip, track) =>
-    isInScope(track, payload?.trackIds) ? outsideRange(clip, range, ['_liftL', '_liftR']) : undefined,
+    isInScope(track, payload?.trackIds) && !isHeld(track, clip)
+      ? outsideRange(clip, range, ['_liftL', '_liftR'])
+      : undefined,
   )
   return lifted === state ? state : { ...lifted, selectedClipId: null, selectedClipIds: [] }
 }

@@ -9,8 +9,8 @@ export type Ripple = (time: number) => number
 export const isSyncLocked = ({ trackControls }: EditorState, track: TimelineTrack) =>
   !track.locked && (track.syncLock === true || trackControls[track.id]?.syncLock === true)
 
-/** Clips of one track after a ripple of another one. Those that stay are in the way, but covered by none. */
-function inStep(clips: TimelineClip[], by: (clip: TimelineClip) => number): TimelineClip[] {
+/** Clips of a track after a ripple. Those that stay are in the way, but covered by none. */
+export function inStep(clips: TimelineClip[], by: (clip: TimelineClip) => number): TimelineClip[] {
   const ordered = inTimeOrder(clips)
   const moveUp = ordered.some((clip) => by(clip) < 0)
   let edge = moveUp ? 0 : Number.POSITIVE_INFINITY

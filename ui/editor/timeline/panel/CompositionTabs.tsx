@@ -1,3 +1,4 @@
+import { MAIN_COMPOSITION_ID } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { cx, Icon } from '@/ui/shell/kit'
@@ -41,15 +42,17 @@ export function CompositionTabs() {
             >
               {name}
             </button>
-            <button
-              type="button"
-              title="Tab schließen"
-              aria-label={`${name} schließen`}
-              onClick={() => dispatch({ type: 'CLOSE_COMPOSITION_TAB', payload })}
-              className="flex rounded opacity-0 group-hover/tab:opacity-100 hover:bg-text/10 focus-visible:opacity-100"
-            >
-              <Icon name="close" size={13} />
-            </button>
+            {id !== MAIN_COMPOSITION_ID && (
+              <button
+                type="button"
+                title="Tab schließen"
+                aria-label={`${name} schließen`}
+                onClick={() => dispatch({ type: 'CLOSE_COMPOSITION_TAB', payload })}
+                className="flex rounded opacity-0 group-hover/tab:opacity-100 hover:bg-text/10 focus-visible:opacity-100"
+              >
+                <Icon name="close" size={13} />
+              </button>
+            )}
           </div>
         )
       })}

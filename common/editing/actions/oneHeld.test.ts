@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import type { TimelineClip } from '@/common/project'
+import type { EditorAction } from '../reducer/table'
+import { clip, clipOf, layout, project, run, track } from '../testing'
+
+const title = (id: string, start: number, more: Partial<TimelineClip> = {}) =>
+  clip(id, start, 2, { type: 'text', props: { text: 'Hallo', opacity: 100 }, ...more })
+
+const film = () =>
+  project(
+    [
+      track('v1', [title('A', 0), title('held', 2, { locked: true }), title('B', 4), title('C', 6)]),
+      track('v2', [title('D', 3)]),
+    ],
+    { selectedClipIds: ['A', 'held', 'B'], clipboard: [title('source', 0, { props: { opacity: 40 } })] },
+  )
+
+test.each<[string, EditorAction, (state: ReturnType<typeof film>) => unknown, unknown]>([
+  [
+    'pasting attributes',
+    { type: 'PASTE_ATTRIBUTES', payload: { attributes: { opacity: true } } },
+    (state) => ['A', 'held', 'B'].map((id) => clipOf(state, id).props!.opacity),
+    [40, 100, 40],
+  ],
+  [
+    'replacing words',
+    { type: 'BATCH_REPLACE_TEXT', payload: { search: 'Hallo', replace: 'Tschüss' } },
+    (state) => ['A', 'held', 'B'].map((id) => clipOf(state, id).props!.text),
+    ['Tschüss', 'Hallo', 'Tschüss'],
+  ],
+  [
+    'lifting a range',
+    { type: 'LIFT_RANGE', payload: { inTime: 1, outTime: 5 } },
+    (state) => layout(state, 'v1'),
+    'A_liftL 0–1, held 2–4, B_liftR 5–6, C 6–8',
+  ],
+  [
+    'extracting a range',
+    { type: 'EXTRACT_RANGE', payload: { inTime: 1, outTime: 5 } },
+    (state) => [layout(state, 'v1'), layout(state, 'v2')],
+    ['A_liftL 0–1, held 2–4, B_liftR 4–5, C 5–7', ''],
+  ],
+])('%s leaves a locked clip as it is and changes all others', (_, action, seen, expected) => {
+  expect(seen(run(film(), action))).toEqual(expected)
+})
