@@ -1,4 +1,5 @@
 import { textIn } from '@/common/basics'
+import { filmState } from '@/common/editing'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { type RunTool, refuse } from '@/making/agent'
 import type { MadeShot, ShotAsset, swapClips } from '@/making/auto'
@@ -70,7 +71,10 @@ export const reworkTool = ({ shots, runRework, swap }: Surroundings): RunTool =>
     const request = textIn(input.prompt)
     const note = textIn(input.note) || request || refuse('Was soll anders sein? (note fehlt)')
     const clipNumber = input.clipNumber ?? /(?:clip|szene|bild|shot)\s*(\d+)/i.exec(request)?.[1]
-    const clips = madeClips(project.state(), (mediaId) => shots.has(mediaId))
+    const isMade = (mediaId: string) => shots.has(mediaId)
+    const here = madeClips(project.state(), isMade)
+    // Somebody who looks into a nested composition may mean the film around it.
+    const clips = here.length > 0 ? here : madeClips(filmState(project.state()), isMade)
     const clip = findMadeClip(clips, { ...input, clipNumber })
     if (!clip)
       return refuse(
