@@ -20,6 +20,8 @@ const disk = vi.hoisted(() => ({
   /** Seconds that the video had when it was analysed. */
   analysed: 60,
   asked: [] as string[],
+  /** How many cuts the director wants. */
+  cuts: 1,
   spoken: 0,
   writes: 0,
   endsAfter: Number.POSITIVE_INFINITY,
@@ -44,7 +46,18 @@ const PLAN = [
   'Musik: Music at 0 — "jazz"',
   'Ende: {"holdS": 1}',
 ]
+const NEXT = [
+  'clear track [Main Track]',
+  'Clip [Mitte]: Main Track from 12 for 5 s — a.mp4',
+  'Clip [Schluss]: Main Track from 30 for 6 s — a.mp4',
+]
 const SPOKEN = ['Insert [Mond]: Main Track for 12 s', 'Sprecher [Sprecher.wav]: Voice at 0', 'Musik: "jazz"']
+
+interface Sent {
+  prompt: string
+  narration: unknown
+  targetVideos: unknown[]
+}
 
 vi.mock('@/making/pro/gateway', async (original) => ({
   ...(await original<object>()),
@@ -53,15 +66,15 @@ vi.mock('@/making/pro/gateway', async (original) => ({
   proRunExists: async () => true,
   async fetchDirectorStep({ state }: { state: { waves?: { applied?: boolean }[] } }) {
     const { waves = [] } = state
-    return waves.some(({ applied }) => applied)
+    return waves.filter(({ applied }) => applied).length >= disk.cuts
       ? { state, move: 'done' }
-      : { state: { ...state, waves: [{}] }, move: 'plan' }
+      : { state: { ...state, waves: [...waves, {}] }, move: 'plan', prompt: `Welle ${waves.length + 1}` }
   },
-  async *runProPipeline({ narration, targetVideos }: { narration: unknown; targetVideos: unknown[] }) {
+  async *runProPipeline({ prompt, narration, targetVideos }: Sent) {
     if (disk.isOff()) throw new Error('the computer is off')
     const isText = !narration && targetVideos.length === 0
     disk.asked.push(isText ? 'text' : 'plan')
-    const lines = narration ? SPOKEN : PLAN
+    const lines = narration ? SPOKEN : prompt === 'Welle 2' ? NEXT : PLAN
     yield isText
       ? { event: 'narration_script', data: { request_id: 't', lines: [{ text: 'Der Mond' }] } }
       : { event: 'plan_ready', data: { request_id: 'r', instruction: lines.join('\n') } }
@@ -186,6 +199,7 @@ beforeEach(() => {
     analysed: 60,
     asked: [],
     spoken: 0,
+    cuts: 1,
     writes: 0,
     endsAfter: Number.POSITIVE_INFINITY,
   })
@@ -221,10 +235,12 @@ beforeEach(() => {
 
 test.each<[string, Partial<ProRunTurn>, string[]]>([
   ['with a director', {}, ['plan']],
+  ['with a director who wants another cut', {}, ['plan', 'plan']],
   ['without a director', { director: false }, ['plan']],
   ['that speaks', { proTargetFiles: [], uploadNames: [] }, ['text', 'plan']],
 ])('a run %s that ends anywhere and goes on leaves one cut, paid once', async (_, more, paid) => {
   const fresh = structuredClone({ film: disk.film, files: disk.files })
+  if (paid[0] === 'plan') disk.cuts = paid.length
   expect(await runOnce('whole', more)).toMatchObject({ outcome: 'done', error: null })
   const film = shown(disk.film)
   const { writes } = disk
