@@ -6,7 +6,7 @@ import { clock } from '@/common/time'
 import { timelineEnd } from '@/common/timeline'
 import { allLines, allShots, type LineTiming, type Storyboard } from '@/making/script'
 import type { AutoAssets, ShotAsset } from '../records'
-import { clipTitle, inRow, mediumName, onTrack, placedClip } from './clips'
+import { clipTitle, inRow, mediumName, onTrack, placedClip, scaledText } from './clips'
 
 /** A clip may carry its line when both begin and end together, in seconds. */
 const TOGETHER_S = 0.02
@@ -228,9 +228,18 @@ export function buildAutoCommit(request: CommitRequest): {
     position: end + (audio?.added ? 1 : 0),
     isNew: true,
   })
-  const captions = (brief.subtitles && captionClips) || []
-  const subtitles = lay(captions, 'Untertitelspur', { type: 'text', name: 'Untertitel', position: 0 })
-  const title = lay(titleClip ? [titleClip] : [], 'Titelspur', {
+  const inFrame = (clip: TimelineClip) =>
+    scaledText(clip, Math.min(width / ratio.width, height / ratio.height))
+  const captions = ((brief.subtitles && captionClips) || []).map(inFrame)
+  // The picture would hide them on a track behind its own.
+  const before = video?.added ? 0 : baseState.tracks.findIndex(({ id }) => id === video?.trackId)
+  const subtitles = lay(captions, 'Untertitelspur', {
+    type: 'text',
+    name: 'Untertitel',
+    position: 0,
+    before: Math.max(0, before),
+  })
+  const title = lay(titleClip ? [inFrame(titleClip)] : [], 'Titelspur', {
     type: 'text',
     name: 'Titel',
     position: 0,

@@ -92,20 +92,40 @@ interface Target {
   position: number
   /** Never takes a track that is there. */
   isNew?: boolean
+  /** Tracks from this place on lie behind what it is to cover. */
+  before?: number
 }
+
+const GROWING = ['fontSize', 'outlineWidth', 'shadowBlur', 'shadowX', 'shadowY']
+
+/** Texts are as large in the frame of a project as in the one that they were made for. */
+export const scaledText = (clip: TimelineClip, factor: number): TimelineClip => ({
+  ...clip,
+  props: {
+    ...clip.props,
+    ...Object.fromEntries(
+      GROWING.flatMap((name) => {
+        const value = clip.props?.[name]
+        return typeof value === 'number' ? [[name, Math.round(value * factor)]] : []
+      }),
+    ),
+  },
+})
 
 /** Lays clips on an empty track of the project, or on one of their own. */
 export function onTrack(
   { tracks }: Pick<EditorState, 'tracks'>,
   clips: readonly TimelineClip[],
-  { type, name, position, isNew }: Target,
+  { type, name, position, isNew, before }: Target,
 ): { trackId: string; actions: EditorAction[]; added: boolean } {
   const free =
     !isNew &&
-    tracks.find(
-      (track) =>
-        track.type === type && isOpenTrack(track) && !track.isMainAudioTrack && track.clips.length === 0,
-    )
+    tracks
+      .slice(0, before)
+      .find(
+        (track) =>
+          track.type === type && isOpenTrack(track) && !track.isMainAudioTrack && track.clips.length === 0,
+      )
   const track: TimelineTrack = free || {
     id: generateId(`track_${type}`),
     name,

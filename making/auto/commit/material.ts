@@ -1,5 +1,6 @@
 import { buildCaptionClips, buildTitleClip } from '@/common/captions'
-import { allLines, sumPlannedSeconds, timeLinesToShots } from '@/making/script'
+import { baseLanguage } from '@/common/voices'
+import { allLines, type NarrationLine, sumPlannedSeconds, timeLinesToShots } from '@/making/script'
 import type { AutoDeps } from '../deps'
 import { RunFault } from '../events'
 import { factsOf, plannedShots } from '../facts'
@@ -8,6 +9,8 @@ import { alternativeTo, faultOf } from '../setup/engines'
 import { isSaidInClips } from '../speech/lines'
 
 const seconds = Math.round
+/** So much longer than ordered is worth a word. */
+const LONGER = 1.2
 
 /** Length of the clips that were made. */
 export const madeSeconds = (run: AutoVideoManifest): number =>
@@ -35,12 +38,35 @@ export function checkWhole(run: AutoVideoManifest, deps: Pick<AutoDeps, 'hasKey'
   )
 }
 
+const EPISODES: Readonly<Record<string, string>> = {
+  de: 'Folge',
+  en: 'Episode',
+  fr: 'Épisode',
+  es: 'Episodio',
+  it: 'Episodio',
+  pt: 'Episódio',
+  nl: 'Aflevering',
+  pl: 'Odcinek',
+  tr: 'Bölüm',
+}
+
 /** The card at the beginning of an episode: the series, and which part of it this is. */
 function titleOf({ brief, series, storyboard }: AutoVideoManifest) {
   const own = storyboard!.title
   const title = series?.title || own
-  const episode = `Folge ${brief.episodeNo ?? 1}`
+  const episode = `${EPISODES[baseLanguage(brief.language)] ?? EPISODES.en} ${brief.episodeNo ?? 1}`
   return { title, subtitle: own && own !== title ? `${episode}: ${own}` : episode }
+}
+
+/** Lines that nobody says as long as their clips are missing. */
+function unsaidLines(run: AutoVideoManifest): NarrationLine[] {
+  const planned = plannedShots(run)
+  const isMade = ({ id }: { id: string }) => run.assets.shots[id]?.kind === 'video'
+  return allLines(run.storyboard!).filter((line) => {
+    const clips = planned.filter(({ lineId }) => lineId === line.id)
+    const isSpoken = line.kind !== 'beat' && line.text.trim() !== ''
+    return isSpoken && !run.assets.lines[line.id] && clips.length > 0 && !clips.some(isMade)
+  })
 }
 
 /** Where every clip and every line stands, and the texts over them. */
@@ -61,12 +87,13 @@ export function materialOf(run: AutoVideoManifest) {
   const layout = timeLinesToShots(storyboard, { shotSeconds, lineSeconds, language })
   const timings = Object.fromEntries(layout.lines.map((line) => [line.id, line]))
 
+  const unsaid = new Set(unsaidLines(run).map(({ id }) => id))
   const heard = allLines(storyboard).flatMap((line) => {
     const { id, text, speaker, kind } = line
     const spoken = assets.lines[id]
     const isInClips = speechInClip || isSaidInClips(run, line)
     const isHeard = spoken || (isInClips && kind !== 'beat' && text.trim())
-    if (!isHeard || !timings[id]) return []
+    if (!isHeard || unsaid.has(id) || !timings[id]) return []
     const durationS = spoken?.durationS || timings[id].durationS
     return [
       {
@@ -110,6 +137,10 @@ export function closingWarnings(run: AutoVideoManifest, more: readonly string[])
           ? [`Sprachzeile ${lineId}: ${error}`]
           : [],
     ),
+    ...unsaidLines(run).map(({ text }) => `Nicht zu hören, weil der Clip dazu fehlt: „${text}“`),
+    ...(made > targetSeconds * LONGER
+      ? [`Das Video ist ${seconds(made)} s statt ${seconds(targetSeconds)} s lang.`]
+      : []),
     ...(made > 0 && made < targetSeconds * 0.9
       ? [
           `Das Video ist ${seconds(made)} s statt ${seconds(targetSeconds)} s lang — mehr hatte das Skript nicht herzugeben. Lieber kürzer als mit Pausen gestreckt.`,
