@@ -1,25 +1,13 @@
 import { textIn } from '@/common/basics'
-import { VIDEO_STYLES, VIDEO_TYPES } from '@/common/generation'
-import { ASPECT_RATIOS } from '@/common/geometry'
-import { RATIO_WORDS, type RunTool, refuse } from '@/making/agent'
+import { type RunTool, refuse } from '@/making/agent'
+import type { AutoBrief } from '@/making/auto'
 import type { RunOutcome } from '@/making/runs'
 import { asksForGeneratedFootage, meaning } from '../../meaning'
-
-const OVERRIDES = ['targetSeconds', 'styleId', 'ratioId', 'videoTypeId', 'subtitles', 'cuts'] as const
-const [SHORTEST_S, LONGEST_S] = [10, 600]
+import { ORDER_INPUT, orderChanges } from './orderFields'
 
 const HAS_FOOTAGE =
   'the user already has footage in this chat; to edit or re-cut it use recut_in_new_project (a new project) or the editor tools — generate_video makes NEW AI footage and is not what was asked'
 const ONCE = 'generate_video was already called for this request; answer the user now'
-
-/** What the model changes of the user's last order. */
-function briefOverridesFrom(input: Record<string, unknown>): Record<string, unknown> {
-  const given = OVERRIDES.filter((key) => input[key] !== undefined && input[key] !== null)
-  const changes = Object.fromEntries(given.map((key) => [key, input[key]]))
-  const { targetSeconds } = changes
-  if (typeof targetSeconds !== 'number') return changes
-  return { ...changes, targetSeconds: Math.min(LONGEST_S, Math.max(SHORTEST_S, Math.round(targetSeconds))) }
-}
 
 interface Surroundings {
   /** As the user wrote it. */
@@ -28,10 +16,8 @@ interface Surroundings {
   hasFootage: boolean
   /** Nothing is there that a film could be cut from. */
   isEmpty: boolean
-  runAuto(order: { prompt: string; overrides: Record<string, unknown> }): Promise<RunOutcome>
+  runAuto(order: { prompt: string; overrides: Partial<AutoBrief> }): Promise<RunOutcome>
 }
-
-const idsOf = (rows: readonly { id: string }[]) => rows.map(({ id }) => id)
 
 /** Has a whole film made from words. */
 export function generateVideoTool({ request, hasFootage, isEmpty, runAuto }: Surroundings): RunTool {
@@ -52,28 +38,7 @@ export function generateVideoTool({ request, hasFootage, isEmpty, runAuto }: Sur
         description:
           "What the video is about, in the user's own words and language. Include tone and audience if they said so.",
       },
-      targetSeconds: {
-        type: 'number',
-        description: "Desired length in seconds (10–600). Omit to keep the user's current setting.",
-      },
-      styleId: {
-        type: 'string',
-        enum: idsOf(VIDEO_STYLES),
-        description: "Visual style. Omit to keep the user's current setting.",
-      },
-      ratioId: {
-        type: 'string',
-        enum: idsOf(ASPECT_RATIOS),
-        words: RATIO_WORDS,
-        description: "Aspect ratio. Omit to keep the user's current setting (usually the project's).",
-      },
-      videoTypeId: {
-        type: 'string',
-        enum: idsOf(VIDEO_TYPES),
-        description: "How the video is told. Omit to keep the user's current setting.",
-      },
-      subtitles: { type: 'boolean', description: 'Burn in subtitles.' },
-      cuts: { type: 'boolean', description: 'false = one seamless, frame-chained shot sequence.' },
+      ...ORDER_INPUT,
     },
     required: ['prompt'],
     wanted: isEmpty ? meaning(['film']) : undefined,
@@ -84,7 +49,7 @@ export function generateVideoTool({ request, hasFootage, isEmpty, runAuto }: Sur
       if (hasFootage && !asksForGeneratedFootage(request)) refuse(HAS_FOOTAGE)
       if (isCalled) refuse(ONCE)
       isCalled = true
-      const result = await runAuto({ prompt, overrides: briefOverridesFrom(input) })
+      const result = await runAuto({ prompt, overrides: orderChanges(input) })
       if (result.declined) refuse('the user declined the cost estimate')
       if (result.outcome === 'cancelled') refuse('the run was cancelled')
       if (result.outcome !== 'done') refuse(result.error || 'video generation failed')

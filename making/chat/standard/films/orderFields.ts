@@ -1,0 +1,108 @@
+import { clamp } from '@/common/basics'
+import { VIDEO_STYLES, VIDEO_TYPES } from '@/common/generation'
+import { ASPECT_RATIOS } from '@/common/geometry'
+import { SCRIPT_LANGUAGES } from '@/common/speech'
+import { type AgentTool, RATIO_WORDS } from '@/making/agent'
+import type { AutoBrief } from '@/making/auto'
+
+type Field = AgentTool['input'][string]
+
+interface OrderField<Value> {
+  /** What the assistant is told of the field. */
+  asked: Field
+  /** What follows from another value, as in the form. */
+  change?(value: NonNullable<Value>): Partial<AutoBrief>
+}
+
+const idsOf = (rows: readonly { id: string }[]) => rows.map(({ id }) => id)
+const [SHORTEST_S, LONGEST_S] = [10, 600]
+
+/** The fields of a film's order: those that words in the chat change for one film, and null for those that only the form sets. */
+const ORDER_FIELDS: { [Name in keyof Required<AutoBrief>]: OrderField<AutoBrief[Name]> | null } = {
+  targetSeconds: {
+    asked: { type: 'number', description: 'Desired length in seconds (10–600).' },
+    change: (seconds) => ({
+      targetSeconds: clamp(Math.round(seconds), SHORTEST_S, LONGEST_S),
+      isLengthChosen: true,
+    }),
+  },
+  styleId: {
+    asked: { type: 'string', enum: idsOf(VIDEO_STYLES), description: 'Visual style.' },
+    change: (styleId) => ({ styleId, reference: null }),
+  },
+  ratioId: {
+    asked: {
+      type: 'string',
+      enum: idsOf(ASPECT_RATIOS),
+      words: RATIO_WORDS,
+      description: "Aspect ratio (usually the project's).",
+    },
+  },
+  videoTypeId: {
+    asked: { type: 'string', enum: idsOf(VIDEO_TYPES), description: 'How the video is told.' },
+  },
+  language: {
+    asked: { type: 'string', enum: idsOf(SCRIPT_LANGUAGES), description: 'Language that is spoken.' },
+    change: (language) => ({ language, voiceId: null, voiceProvider: null }),
+  },
+  voiceSource: {
+    asked: {
+      type: 'string',
+      enum: ['auto', 'elevenlabs', 'free'],
+      description: 'Who may speak; "free" = only voices that cost nothing.',
+    },
+  },
+  subtitles: { asked: { type: 'boolean', description: 'Burn in subtitles.' } },
+  cuts: { asked: { type: 'boolean', description: 'false = one seamless, frame-chained shot sequence.' } },
+  musicWord: {
+    asked: {
+      type: 'string',
+      description: 'Music under the film in one or two words, such as "ruhiges Klavier"; "none" = no music.',
+    },
+    // Models leave a field empty that nobody spoke of.
+    change: (musicWord) => (musicWord ? { musicWord: musicWord === 'none' ? '' : musicWord } : {}),
+  },
+  styleLora: { asked: { type: 'boolean', description: 'Film look: grain and colours of a cinema film.' } },
+
+  prompt: null,
+  engineId: null,
+  imageModelId: null,
+  voiceId: null,
+  voiceProvider: null,
+  speechSource: null,
+  subtitleStyle: null,
+  reference: null,
+  referenceRhythm: null,
+  styleHint: null,
+  motionQuality: null,
+  isLengthChosen: null,
+  projectFolder: null,
+  seriesId: null,
+  episodeNo: null,
+  pipeline: null,
+  crafting: null,
+  mix: null,
+}
+
+const ASKED = Object.entries<OrderField<never> | null>(ORDER_FIELDS).flatMap(([name, field]) =>
+  field ? [{ name, ...field }] : [],
+)
+
+/** What the assistant may change of an order. */
+export const ORDER_INPUT: AgentTool['input'] = Object.fromEntries(
+  ASKED.map(({ name, asked }) => [
+    name,
+    { ...asked, description: `${asked.description} Omit to keep the user's current setting.` },
+  ]),
+)
+
+/** What the assistant's call changes of the user's last order. */
+export const orderChanges = (input: Record<string, unknown>): Partial<AutoBrief> =>
+  Object.assign(
+    {},
+    ...ASKED.map(({ name, change }) => {
+      const value = input[name]
+      if (value === undefined || value === null) return {}
+      return change ? change(value as never) : { [name]: value }
+    }),
+  )
