@@ -49,6 +49,9 @@ function activate(state: EditorState, id: string): EditorState {
     openCompositionIds,
     soloClipId: null,
     soloEditClipId: null,
+    ...(state.multicamRecording?.active && {
+      multicamRecording: { ...state.multicamRecording, active: false },
+    }),
   }
 }
 

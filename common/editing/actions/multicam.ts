@@ -11,12 +11,14 @@ import {
   type TimelineTrack,
   trackEnd,
 } from '@/common/project'
+import { firstCutOf, isOfCamera } from '../ops/cameras'
 import { cutClip, pieceOf, withEdges } from '../ops/cut'
 import { allClips, findClip, findTrack, mapKeeping, updateTrack } from '../ops/find'
 import { sourceWaysOf } from '../ops/limits'
 import { carryOver } from '../ops/links'
 import { withoutMeasured } from '../ops/measured'
 import { replaceClips } from '../ops/replace'
+import { soundBeside } from '../ops/sound'
 import { silent, step } from '../reducer/definition'
 
 const CROSSFADE_FRAMES = 5
@@ -47,11 +49,17 @@ function onFrame(clip: TimelineClip, time: number, fps: number): TimelineClip {
   return { ...clip, start, duration, inPoint, sourceIn: inPoint, outPoint, sourceOut: outPoint }
 }
 
+/** A camera whose sound lies beside it is silent itself; a sequence has it with its sound again. */
+function withOwnSound(state: EditorState, clip: TimelineClip): TimelineClip {
+  const sound = clip.audio?.muted ? soundBeside(state, clip) : undefined
+  return sound ? { ...clip, audio: { ...clip.audio, ...sound.audio } } : clip
+}
+
 /** One track for each camera; the earliest one starts the sequence. */
 function createSequence(state: EditorState, payload: CreateSequence): EditorState {
   const clips = payload.clipIds
-    .map((id) => findClip(state.tracks, id)?.clip)
-    .filter((clip) => clip !== undefined)
+    .flatMap((id) => findClip(state.tracks, id)?.clip ?? [])
+    .map((clip) => withOwnSound(state, clip))
   if (clips.length < 2) return state
   const offsets = new Map(payload.offsets?.map(({ clipId, offset }) => [clipId, offset]))
   const beginnings = clips.map((clip) => beginningOf(clip, offsets.get(clip.id) ?? 0, payload.syncMethod))
@@ -93,14 +101,14 @@ function createSequence(state: EditorState, payload: CreateSequence): EditorStat
 
 const outputOf = (tracks: TimelineTrack[]) => tracks.find((track) => track.isMulticamOutput)
 
-/** Records into a track above the cameras; it starts with the first camera from end to end. */
+/** Records into a track above the cameras; it starts with the first one, and with others where that doesn't run. */
 function startRecording(
   state: EditorState,
   payload: { compositionId: string | null; outputTrackId: string | null } | undefined,
 ): EditorState {
   const sequence = state.compositions.find(({ id }) => id === state.activeCompositionId)
-  const camera = multicamAngles(state.tracks).find((track) => track.clips.length > 0)
-  if (!sequence?.isMulticam || !camera) return state
+  const cameras = multicamAngles(state.tracks).flatMap(({ clips }) => clips.slice(0, 1))
+  if (!sequence?.isMulticam || !cameras.length) return state
   const output = findTrack(state, payload?.outputTrackId) ?? outputOf(state.tracks)
   const recording = (outputTrackId: string) => ({ active: true, compositionId: sequence.id, outputTrackId })
   if (output) return { ...state, multicamRecording: recording(output.id) }
@@ -109,7 +117,7 @@ function startRecording(
     name: 'Schnitt',
     type: 'video',
     isMulticamOutput: true,
-    clips: [{ ...camera.clips[0]!, id: generateId('multicam') }],
+    clips: firstCutOf(cameras),
     muted: state.tracks.some(({ type }) => type === 'audio'),
     locked: false,
     hidden: false,
@@ -138,20 +146,23 @@ function shownAt(angle: TimelineClip, { id, start, duration, ...clip }: Timeline
 interface RecordCut {
   splitTime: number
   newMediaId: string
+  /** The camera's track, where several play parts of one recording. */
+  angleId?: string
   trackId: string | null
 }
 
-function recordCut(state: EditorState, { splitTime, newMediaId, trackId }: RecordCut): EditorState {
+function recordCut(state: EditorState, { splitTime, newMediaId, angleId, trackId }: RecordCut): EditorState {
   const output = findTrack(state, trackId ?? state.multicamRecording?.outputTrackId)
-  const camera = multicamAngles(state.tracks).find((track) => {
-    const clip = track.clips[0]
-    return clip && (clip.mediaId ?? clip.id) === newMediaId
-  })
+  const cameras = multicamAngles(state.tracks)
+  const camera =
+    cameras.find(({ id }) => id === angleId) ??
+    cameras.find(({ clips: [clip] }) => clip && (clip.mediaId ?? clip.id) === newMediaId)
+  const angle = camera?.clips[0]
   const shown = output?.clips.find((clip) => clip.start <= splitTime && splitTime < clipEnd(clip))
   const medium = state.media.find((item) => item.id === newMediaId)
-  if (!output || !shown || (shown.mediaId === newMediaId && shown.start < splitTime)) return state
-
-  const angle = camera?.clips[0]
+  if (!output || !shown) return state
+  const isSeen = angle ? isOfCamera(shown, angle) : shown.mediaId === newMediaId
+  if (isSeen && shown.start < splitTime) return state
   // A camera that doesn't run yet has nothing to show; its later pictures would be out of step.
   if (angle && (splitTime < angle.start - 1e-6 || splitTime >= clipEnd(angle))) return state
   const switched = (clip: TimelineClip): TimelineClip => {

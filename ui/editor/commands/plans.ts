@@ -93,13 +93,15 @@ export const multicamAngleCommand = (angle: number): CommandDefinition => ({
     const find = (id: string | null | undefined) =>
       state.compositions.find((composition) => composition.id === id)
     const tracks = (find(compositionId) ?? find(state.activeCompositionId))?.tracks ?? state.tracks
-    const clip = multicamAngles(tracks)[angle - 1]?.clips[0]
+    const camera = multicamAngles(tracks).filter(({ clips }) => clips.length > 0)[angle - 1]
+    const clip = camera?.clips[0]
     if (!clip) return null
     return {
       type: 'RECORD_MULTICAM_CUT',
       payload: {
         splitTime: frameTime(state, args),
         newMediaId: clip.mediaId ?? clip.id,
+        angleId: camera.id,
         trackId: outputTrackId,
       },
     }

@@ -4,7 +4,7 @@ import { formatTimecode } from '@/common/time'
 import { useDispatch, useEditorSelector, usePlayheadContext, usePlayheadTime } from '@/ui/editor/state'
 import { Button, InlineNumberField, PopoverSurface, Slider, usePopoverPosition } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { anglesOf, angleTime, cutMediumAt, gridSize, type MulticamAngle } from './angles'
+import { anglesOf, angleTime, cutAngleAt, gridSize, type MulticamAngle } from './angles'
 import { MulticamAngleTile } from './MulticamAngleTile'
 
 const MOST_FRAMES = 15
@@ -70,12 +70,11 @@ export function MulticamPanel() {
   const isRecording = Boolean(recording?.active)
   const time = usePlayheadTime({ maxHz: 10 })
   /** What the sequence is cut to at the playhead. */
-  const seenMedium = useEditorSelector((state) => cutMediumAt(state, time))
+  const cutTo = useEditorSelector((state) => cutAngleAt(state, time))
   if (angles.length === 0) return null
 
   const size = gridSize(angles.length)
   const shown = angles.slice(0, size * size)
-  const cutTo = shown.find(({ mediaId }) => mediaId === seenMedium)?.id
   const activeId = cutTo ?? (shown.some(({ id }) => id === chosen) ? chosen : shown[0]!.id)
   const choose = (angle: MulticamAngle) => {
     const { id, mediaId } = angle
@@ -87,7 +86,12 @@ export function MulticamPanel() {
     if (!isRecording) return
     dispatch({
       type: 'RECORD_MULTICAM_CUT',
-      payload: { splitTime: clock.getTime(), newMediaId: mediaId, trackId: recording!.outputTrackId },
+      payload: {
+        splitTime: clock.getTime(),
+        newMediaId: mediaId,
+        angleId: id,
+        trackId: recording!.outputTrackId,
+      },
     })
   }
   const toggle = () =>

@@ -1,4 +1,4 @@
-import { toLocalMediaUrl } from '@/common/media/address'
+import { isOfCamera } from '@/common/editing'
 import {
   type Composition,
   clipEnd,
@@ -7,6 +7,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
+import { mediaAddress } from '@/ui/editor/preview'
 
 /** One camera of a multicam sequence. */
 export interface MulticamAngle {
@@ -37,17 +38,19 @@ export function anglesOf(state: EditorState): MulticamAngle[] {
   return multicamAngles(tracks).flatMap(({ id, name, clips: [clip] }) => {
     if (!clip) return []
     const medium = state.media.find((item) => item.id === clip.mediaId)
-    const url = toLocalMediaUrl(medium?.displayUrl || medium?.url || medium?.path || clip.url || clip.path)
+    const url = mediaAddress(medium, clip, { proxyMode: 'proxy' })
     return [{ id, name, url, clip, mediaId: clip.mediaId ?? clip.id }]
   })
 }
 
-/** The medium that the cut of a sequence shows at a time. */
-export function cutMediumAt(state: EditorState, time: number): string | null {
+/** The camera that the cut of a sequence shows at a time. */
+export function cutAngleAt(state: EditorState, time: number): string | null {
   const composition = activeMulticamComposition(state)
   const tracks = composition?.id === state.activeCompositionId ? state.tracks : (composition?.tracks ?? [])
   const cut = tracks.find((track) => track.isMulticamOutput)
-  return cut?.clips.find((clip) => clip.start <= time && time < clipEnd(clip))?.mediaId ?? null
+  const shown = cut?.clips.find((clip) => clip.start <= time && time < clipEnd(clip))
+  const angle = shown && multicamAngles(tracks).find(({ clips: [clip] }) => clip && isOfCamera(shown, clip))
+  return angle?.id ?? null
 }
 
 /** The moment of the recording that belongs to a time of the sequence; null before its start and after its end. */
