@@ -28,6 +28,11 @@ test.each([
   ['10:30', '10:30'],
   ['ja…nein', 'ja nein'],
   ['–', ''],
+  ['-5', '-5'],
+  ['(–5,', '-5'],
+  ['3–5', '3 5'],
+  ['Vor-', 'Vor-'],
+  ['„Ein-“', 'Ein-'],
 ])('the spoken "%s" is shown as "%s"', (raw, shown) => {
   expect(cleanCaptionWord(raw)).toBe(shown)
 })

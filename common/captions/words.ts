@@ -57,7 +57,12 @@ function cleanPiece(piece: string): string {
   )
   const isPossessive = /s['’]$/i.test(text)
   const isDecade = /^['’]\d/.test(text)
-  let clean = text.replace(LEADING_EDGE, '').replace(TRAILING_EDGE, '')
+  const headless = text.replace(LEADING_EDGE, '')
+  let clean = headless.replace(TRAILING_EDGE, '')
+  // "-5 Grad", "Vor- und Nachteile"
+  const isMinus = /^\d/.test(clean) && text.at(-headless.length - 1) === '-'
+  if (/\p{L}$/u.test(clean) && headless[clean.length] === '-') clean += '-'
+  if (isMinus) clean = `-${clean}`
   if (isPossessive && /s$/i.test(clean)) clean += text.at(-1)
   if (isDecade && clean) clean = text[0] + clean
   return clean
@@ -76,6 +81,7 @@ export function cleanCaptionWord(value: unknown): string {
     return rest ? `${labelled[1]} ${rest}` : labelled[1]!
   }
   return text
+    .replace(/(?<![\p{L}\d])[–−](?=\d)/gu, '-')
     .replace(/[–—…]+/g, ' ')
     .split(/\s+/)
     .map(cleanPiece)

@@ -109,4 +109,14 @@ describe('timecode', () => {
   ])('"%s" in a field leads to %s s', (text, seconds) => {
     expect(parseTypedTime(text, 30)).toBe(seconds)
   })
+
+  test.each([23.976, 24000 / 1001, 25, 30000 / 1001, 60000 / 1001])(
+    'at %s fps, a typed timecode leads to the frame that shows it',
+    (fps) => {
+      for (let frame = 0; frame < 5000; frame += 7) {
+        const typed = parseTypedTime(formatTimecode(frame / fps, fps), fps)!
+        expect(Math.round(typed * fps)).toBe(frame)
+      }
+    },
+  )
 })

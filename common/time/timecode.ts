@@ -91,14 +91,15 @@ export function parseTimeInput(text: unknown, fps = 30): number | null {
 
 /**
  * The same for a field in which a person looks for a place: hours need all four groups there, so "1:30" are minutes and
- * seconds, "1:30,5" half more, and "0:16:15" ends with frames.
+ * seconds, "1:30,5" half more, and "0:16:15" ends with frames. Frames lead to the one that shows this text.
  */
-export const parseTypedTime = (text: string, fps?: number): number | null =>
-  parseTimeInput(
-    text
-      .trim()
-      .replace(',', '.')
-      .replace(/(:\d+\.)(\d+)$/, (_, start, part) => start + part.slice(0, 3).padEnd(3, '0'))
-      .replace(/^(-?)(\d+:\d+(?:\.\d+)?|\d+:\d+:\d+)$/, (_, sign, time) => `${sign}0:${time}`),
-    fps,
-  )
+export function parseTypedTime(text: string, fps?: number): number | null {
+  const clock = text
+    .trim()
+    .replace(',', '.')
+    .replace(/(:\d+\.)(\d+)$/, (_, start, part) => start + part.slice(0, 3).padEnd(3, '0'))
+    .replace(/^(-?)(\d+:\d+(?:\.\d+)?|\d+:\d+:\d+)$/, (_, sign, time) => `${sign}0:${time}`)
+  const seconds = parseTimeInput(clock, fps)
+  if (!seconds || !fps || !/^-?(\d+:){3}\d+$/.test(clock)) return seconds
+  return (Math.sign(seconds) * Math.ceil(Math.abs(seconds) * fps - FRAME_TOLERANCE)) / fps
+}
