@@ -1,7 +1,11 @@
 import type { VideoFacts } from '@/host/bridge'
-import { type RunSteps, runDownloader } from './run'
+import { createSharedWork } from '@/host/ground'
+import { type RunSteps, runDownloader, type SetupPhase } from './run'
 
 const FACTS_WITHIN_MS = 60_000
+/** The addresses of a page's films stay good for longer. */
+const KEPT_MS = 10 * 60_000
+const MOST_KEPT = 30
 
 interface Picture {
   url: string
@@ -64,8 +68,36 @@ export const factsOf = (page: Page, link = ''): VideoFacts => ({
   language: page.language ?? '',
 })
 
-/** All that the downloader knows of one video; a list of many would be read for minutes. */
-export async function readPage(link: string, steps: RunSteps = {}): Promise<{ page: Page; json: string }> {
+interface ReadPage {
+  page: Page
+  json: string
+}
+
+const kept = new Map<string, ReadPage & { readAt: number }>()
+const share = createSharedWork<ReadPage, SetupPhase>()
+
+/**
+ * All that the downloader knows of one video. Its facts, its pictures and its film are asked for one after another,
+ * and a site takes whoever reads a page three times for a robot.
+ */
+export async function readPage(
+  link: string,
+  { signal, onPhase }: Pick<RunSteps, 'signal' | 'onPhase'> = {},
+): Promise<ReadPage> {
+  const known = kept.get(link)
+  if (known && Date.now() - known.readAt < KEPT_MS) return known
+  const work = async (steps: { signal: AbortSignal; onProgress: (phase: SetupPhase) => void }) => {
+    const read = await readAnew(link, { signal: steps.signal, onPhase: steps.onProgress })
+    kept.delete(link)
+    if (!read.page.is_live) kept.set(link, { ...read, readAt: Date.now() })
+    if (kept.size > MOST_KEPT) kept.delete(kept.keys().next().value!)
+    return read
+  }
+  return share(link, work, { signal, onProgress: onPhase })
+}
+
+/** A list of many would be read for minutes. */
+async function readAnew(link: string, steps: RunSteps): Promise<ReadPage> {
   const args = ['--dump-single-json', '--no-playlist', '--flat-playlist', '--playlist-items', '1', '--', link]
   const json = await runDownloader(args, { timeoutMs: FACTS_WITHIN_MS, ...steps })
   const page = JSON.parse(json) as Page

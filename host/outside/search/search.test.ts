@@ -66,6 +66,7 @@ test('a video tells its facts, its preview sheets and, elsewhere, what is said',
     thumbnail: expect.stringContaining('-480.jpg'),
     heatmap: expect.arrayContaining([{ start_time: 20, end_time: 30, value: 1 }]),
   })
+  expect((await readPage(link())).page, 'the page is read once').toBe(page)
   expect(await readStoryboard(link())).toMatchObject({
     intervalS: 1,
     count: 40,

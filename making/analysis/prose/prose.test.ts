@@ -139,7 +139,7 @@ test('a film is told shot by shot, with what differs', () => {
 })
 
 test('what nobody listened for or read is not told as missing', () => {
-  const { asr: _, ...stages } = film.stages
+  const { asr: _, ...stages } = film.stages!
   const report = (record: Vdm2Record) => buildProseReport(record)
   const absent = /[Nn]othing is said|[Nn]o writing|[Nn]o on-screen|[Nn]o speech/
   expect(report({ ...film, stages })).not.toMatch(absent)

@@ -72,7 +72,7 @@ function build(): WebSearchDeps {
     signatures: stripSignatures,
     unloadModels: (models) => webSearch.unload([...models]),
     downloadSection: (link, section, signal) => loadLink(link, { section }, signal),
-    downloadWhole: (link, signal) => loadLink(link, {}, signal),
+    downloadWhole: (link, limit, signal) => loadLink(link, limit, signal),
     cutSection,
     importFile,
     downloadPicture: (projectPath, address) => downloadPicture(projectPath, address, fetchBytes),

@@ -70,7 +70,8 @@ export interface WebSearchDeps extends Pick<SteadyDeps, 'signatureOf' | 'signatu
   frameAt?(file: string, seconds: number): Promise<{ url: string; width: number; height: number } | null>
   unloadModels?(models: readonly string[]): Promise<unknown>
   downloadSection?(link: string, section: Section, signal?: AbortSignal): Promise<Loaded>
-  downloadWhole?(link: string, signal?: AbortSignal): Promise<Loaded>
+  /** Fails for what is longer. */
+  downloadWhole?(link: string, limit: { longestS: number }, signal?: AbortSignal): Promise<Loaded>
   cutSection?(projectPath: string, file: string, section: Section): Promise<SavedFile>
   importFile?(projectPath: string, file: string, kind: MediaKind): Promise<SavedFile>
   downloadPicture?(projectPath: string, address: string): Promise<SavedFile & { hash: string | null }>

@@ -19,6 +19,9 @@ const SITE_LANES: Readonly<Record<string, number>> = {
   'picture upload.wikimedia.org': 2,
   'picture pixabay.com': 1,
   'picture cdn.pixabay.com': 1,
+  // Each is a program of its own that also encodes.
+  pieces: 2,
+  wholeVideos: 1,
 }
 const USUAL_SIZE = 4
 

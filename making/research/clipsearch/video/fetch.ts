@@ -1,7 +1,7 @@
 import { isCancel } from '@/making/model'
 import { steadySection } from '../../framing'
 import type { SearchDeps } from '../deps/types'
-import { noteRefusal, refusalFor } from '../session'
+import { inLane, noteRefusal, refusalFor } from '../session'
 import { keywords, slotQueries, unique } from '../slot'
 import type { ClipCandidate, FetchedSection, InsertSlot, VideoSection } from '../types'
 import { chooseSection } from './choose'
@@ -11,6 +11,8 @@ import { parseVtt } from './subtitles'
 /** Loaded on each side, so that the stretch can move to a place without a cut. */
 const ROOM_S = 3
 const TRIM_FROM_S = 0.05
+/** No insert is worth more than a short video. */
+const LONGEST_WHOLE_S = 600
 
 const twoDecimals = (seconds: number) => Number(seconds.toFixed(2))
 
@@ -34,13 +36,15 @@ const fromStart = (duration: number, seconds = 3): VideoSection => ({
 
 async function sectionFor(slot: InsertSlot, candidate: ClipCandidate, deps: SearchDeps) {
   const { url, stock } = candidate
+  const { session, videoInfo } = deps
   const seconds = Number(slot.seconds) || undefined
   // What a library sells shows its thing from the beginning.
   if (stock) {
     const duration = candidate.duration ?? 0
     return { duration, section: fromStart(duration, seconds) }
   }
-  const facts = candidate.info ?? (await optional(deps.videoInfo?.(url)))
+  const facts =
+    candidate.info ?? (await optional(videoInfo && inLane(session.lanes, 'pages', () => videoInfo(url))))
   const duration = facts?.duration || candidate.duration || 0
   const cues = parseVtt(await optional(deps.subtitles?.(url)))
   const words = {
@@ -88,18 +92,28 @@ async function laySteadyShot(loaded: Loaded, deps: SearchDeps): Promise<FetchedS
   return { ...loaded, section: laid, span: { startS, endS }, at: steady.startS, trim: true, clean, cuts }
 }
 
-async function load(slot: InsertSlot, candidate: ClipCandidate, deps: SearchDeps): Promise<FetchedSection> {
-  const { session, signal, downloadSection, downloadWhole, cutSection } = deps
+function throwIfRefused({ session, signal }: SearchDeps, candidate: ClipCandidate) {
+  signal?.throwIfAborted()
   const refusal = refusalFor(session, candidate)
   if (refusal) throw new Error(`${refusal.source} verweigert Downloads: ${refusal.reason}`)
+}
+
+async function load(slot: InsertSlot, candidate: ClipCandidate, deps: SearchDeps): Promise<FetchedSection> {
+  const { session, signal, downloadSection, downloadWhole, cutSection } = deps
+  /** Waits for a place; the site may have refused somebody else meanwhile. */
+  const inTurn = <T>(lane: string, download: () => Promise<T>) =>
+    inLane(session.lanes, lane, async () => {
+      throwIfRefused(deps, candidate)
+      return download()
+    })
+  throwIfRefused(deps, candidate)
   const { duration, section } = await sectionFor(slot, candidate, deps)
-  signal?.throwIfAborted()
   // A library's light version is enough to look at.
   const link = candidate.stock?.preview || candidate.url
   const span = cutSection ? withRoom(section, duration) : { startS: section.startS, endS: section.endS }
   let failure: unknown = new Error('section download failed')
   try {
-    const loaded = await downloadSection?.(link, span, signal)
+    const loaded = downloadSection && (await inTurn('pieces', () => downloadSection(link, span, signal)))
     if (loaded?.path) {
       const { path, title = '' } = loaded
       return await laySteadyShot({ section, span, path, at: 0, whole: false, title }, deps)
@@ -108,9 +122,10 @@ async function load(slot: InsertSlot, candidate: ClipCandidate, deps: SearchDeps
     if (isCancel(error) || noteRefusal(session, candidate, error)) throw error
     failure = error
   }
-  if (!downloadWhole || !cutSection) throw failure
+  if (!downloadWhole || !cutSection || duration > LONGEST_WHOLE_S) throw failure
   try {
-    const { path, title = '' } = await downloadWhole(link, signal)
+    const whole = () => downloadWhole(link, { longestS: LONGEST_WHOLE_S }, signal)
+    const { path, title = '' } = await inTurn('wholeVideos', whole)
     return await laySteadyShot({ section, span, path, at: span.startS, whole: true, title }, deps)
   } catch (error) {
     noteRefusal(session, candidate, error)

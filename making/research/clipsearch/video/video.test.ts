@@ -1,6 +1,17 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import type { SearchDeps } from '../deps/types'
+import { sessionFor } from '../session'
 import type { ClipCandidate } from '../types'
-import { chooseSection, fromOwnShow, momentFrames, parseVtt, sameVideoTitle, withRoom, youtubeId } from '.'
+import {
+  chooseSection,
+  fetchSection,
+  fromOwnShow,
+  momentFrames,
+  parseVtt,
+  sameVideoTitle,
+  withRoom,
+  youtubeId,
+} from '.'
 
 const cue = (start: number, text: string) => ({ start, end: start + 2, text })
 const words = { queryWords: ['tower'], topicWords: ['paris', 'night'] }
@@ -69,4 +80,31 @@ test.each([
   ['https://elsewhere.example/watch?v=abcdefghi_1', null],
 ])('%s names %s', (link, id) => {
   expect(youtubeId(link)).toBe(id)
+})
+
+test('many inserts load a few pieces at a time, and no long film in place of one', async () => {
+  const running = { now: 0, most: 0 }
+  const takingTime = async () => {
+    running.most = Math.max(running.most, ++running.now)
+    await new Promise((done) => setTimeout(done, 5))
+    running.now--
+    throw new Error('ffmpeg exited with code 8')
+  }
+  const downloadWhole = vi.fn(takingTime)
+  const deps = {
+    session: sessionFor('/project', {}),
+    videoInfo: async (link: string) => ({ duration: link.endsWith('long') ? 10_800 : 60 }),
+    downloadSection: takingTime,
+    downloadWhole,
+    cutSection: async () => ({ id: 'a', url: null }),
+  } as unknown as SearchDeps
+  const candidates = Array.from({ length: 12 }, (_, i) => ({
+    url: `https://site/${i}${i % 2 ? 'long' : ''}`,
+    source: 'YouTube',
+  }))
+  const all = candidates.map((one) => fetchSection({ seconds: 3 } as never, one as ClipCandidate, deps))
+  for (const { status } of await Promise.allSettled(all)) expect(status).toBe('rejected')
+  expect(running.most).toBeLessThanOrEqual(3)
+  expect(downloadWhole).toHaveBeenCalledTimes(6)
+  expect(downloadWhole).toHaveBeenCalledWith('https://site/0', { longestS: 600 }, undefined)
 })
