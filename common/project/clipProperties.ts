@@ -12,7 +12,11 @@ export type ClipPropertyGroup =
   | 'opacity'
   | 'sound'
 
-export type ClipProperty = Extract<PropertyRow, { kind: 'number' }> & { group: ClipPropertyGroup }
+export type ClipProperty = Extract<PropertyRow, { kind: 'number' }> & {
+  group: ClipPropertyGroup
+  /** A place on this side of the frame, which it keeps in a film of another format. */
+  along?: 'width' | 'height'
+}
 
 const property = (
   group: ClipPropertyGroup,
@@ -28,8 +32,8 @@ const property = (
  * lists, names, resets or copies them reads this table.
  */
 export const CLIP_PROPERTIES = {
-  posX: property('place', 'Position X', 'px', 0, [-6000, 6000]),
-  posY: property('place', 'Position Y', 'px', 0, [-6000, 6000]),
+  posX: { ...property('place', 'Position X', 'px', 0, [-6000, 6000]), along: 'width' },
+  posY: { ...property('place', 'Position Y', 'px', 0, [-6000, 6000]), along: 'height' },
   scale: property('place', 'Skalierung', '%', 100, [0, 500]),
   rotation: property('place', 'Rotation', '°', 0, [-180, 180]),
   opacity: property('opacity', 'Deckkraft', '%', 100, [0, 100]),
@@ -71,6 +75,11 @@ export const clipPropertyLabel = (name: string): string => clipProperty(name)?.l
 
 export const clipPropertiesOf = (...groups: ClipPropertyGroup[]): ClipPropertyName[] =>
   (Object.keys(CLIP_PROPERTIES) as ClipPropertyName[]).filter((name) => groups.includes(TABLE[name]!.group))
+
+/** The properties that are places on the frame, with the side along which they lie. */
+export const FRAME_PLACES = Object.entries<ClipProperty>(CLIP_PROPERTIES).flatMap(([name, { along }]) =>
+  along ? [{ name: name as ClipPropertyName, along }] : [],
+)
 
 /** The values of an untouched clip. */
 export const initialClipProps = <Name extends ClipPropertyName>(names: readonly Name[]) =>

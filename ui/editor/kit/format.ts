@@ -1,6 +1,7 @@
+import { numberOr } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { Size } from '@/common/geometry'
-import type { EditorState } from '@/common/project'
+import { type ClipProps, type EditorState, FRAME_PLACES } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { defaultTextMeasure, type TextMeasure } from '@/ui/render/text'
 import { isFree, titleInside } from './titles'
@@ -13,21 +14,25 @@ export function placesInFormat(
   measure: TextMeasure,
 ): EditorAction[] {
   const { tracks, canvasWidth, canvasHeight, compositions = [], activeCompositionId } = state
+  const grown = { width: width / canvasWidth, height: height / canvasHeight }
   if (width === canvasWidth && height === canvasHeight) return []
   const others = compositions.filter(({ id }) => id !== activeCompositionId)
   return [{ id: undefined, tracks }, ...others]
     .flatMap(({ id, tracks }) => tracks.flatMap(({ clips }) => clips.map((clip) => [clip, id] as const)))
     .filter(([clip]) => isFree(clip))
     .flatMap(([clip, compositionId]) => {
-      const { posX = 0, posY = 0, fitMode } = clip.props ?? {}
+      const { props: old = {} } = clip
       const isTitle = clip.type === 'text'
+      const isMoved = FRAME_PLACES.some(({ name }) => old[name])
       // What fills the frame was moved to show another part of it.
-      if (!isTitle && (fitMode === 'cover' || (!posX && !posY))) return []
-      const x = (posX * width) / canvasWidth
-      const props = {
-        posX: Math.round(x),
-        posY: Math.round((posY * height) / canvasHeight),
-        ...(isTitle && titleInside(clip, width, x, measure)),
+      if (!isTitle && (old.fitMode === 'cover' || !isMoved)) return []
+      const places = FRAME_PLACES.map(({ name, along }) => [
+        name,
+        Math.round(numberOr(old[name]) * grown[along]),
+      ])
+      const props: ClipProps = {
+        ...Object.fromEntries(places),
+        ...(isTitle && titleInside(clip, width, numberOr(old.posX) * grown.width, measure)),
       }
       return { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, compositionId, props } }
     })

@@ -1,13 +1,15 @@
-import type { ClipProps, PropsPatch, TimelineClip } from '@/common/project'
+import { type ClipProps, FRAME_PLACES, type PropsPatch, type TimelineClip } from '@/common/project'
 import { pathBox } from '@/ui/render/shapes'
 import { defaultTextMeasure, lettersOf, type TextMeasure } from '@/ui/render/text'
 
 /** Percent of the frame's width that a title may take, which leaves a margin on both sides. */
 const WIDEST = 0.9
 
+const PLACE = [...FRAME_PLACES.map(({ name }) => name), 'scale']
+
 /** Those with a place of their own follow the frame by themselves, or are meant to stay. */
 export const isFree = ({ captionData, keyframes = {}, props = {} }: TimelineClip) =>
-  !captionData && !props.responsive && !['posX', 'posY', 'scale'].some((key) => keyframes[key]?.length)
+  !captionData && !props.responsive && !PLACE.some((key) => keyframes[key]?.length)
 
 interface Fit {
   fixed?: boolean
