@@ -156,6 +156,13 @@ describe('a timeline as a graphic', () => {
     ['Effekte', shape('star', {}, { effects: [{ id: 'e', type: 'blur' }] as never })],
     ['Pfad-Modifikatoren', shape('star', { modifiers: [{ type: 'zigZag' }] })],
     ['Textformatierungen (Texteffekte)', clip('text', { title: 'Neon', props: { textEffect: 'neon' } })],
+    [
+      'Textformatierungen (Hintergrundformen, Schatten und Leuchten, Tiefe)',
+      clip('text', {
+        title: 'K',
+        props: { backgroundColor: '#f00', shadowEnabled: true, extrusionDepth: 9 },
+      }),
+    ],
     ['Weitere Animationen (fontSize)', clip('text', { title: 'W', keyframes: { fontSize: line('linear') } })],
   ])('says when it loses: %s', (what, subject) => {
     expect(convert([subject]).warnings).toEqual([

@@ -92,9 +92,17 @@ const TEXT: Rows = [
       props.outline ||
       props.textStroke ||
       Number(props.strokeWidth) > 0 ||
-      (Number(props.outlineWidth) > 0 && !hasPlainOutline(props)),
+      (Number(props.outlineWidth) > 0 && (!hasPlainOutline(props) || props.innerLineEnabled)),
   ],
-  ['Hintergrundformen', (_, props) => isOther(props.backgroundShape, 'none') || props.bgBoxEnabled],
+  [
+    'Hintergrundformen',
+    (_, props) =>
+      isOther(props.backgroundShape, 'none') ||
+      isOther(props.backgroundColor || 'transparent', 'transparent') ||
+      props.bgBoxEnabled,
+  ],
+  ['Schatten und Leuchten', (_, props) => props.shadowEnabled || props.glowEnabled],
+  ['Tiefe', (_, props) => Number(props.extrusionDepth) > 0 || Number(props.bevelDepth) > 0],
   [
     'Ausrichtungen',
     (_, props) =>
