@@ -1,4 +1,4 @@
-import { clipIs } from '@/common/project'
+import { clipIs, selectedClipIdsOf } from '@/common/project'
 import { type EditorFeature, panel } from '@/ui/editor/features'
 import { followRecordings } from '@/ui/editor/media'
 import { followProxies } from './media/autoProxies'
@@ -32,18 +32,26 @@ export const careFeature: EditorFeature = {
       (await import('./options/AutomateToSequenceDialog')).AutomateToSequenceDialog,
     CrashRecovery: async () => (await import('./unsaved/CrashRecoveryDialog')).CrashRecoveryDialog,
   },
-  clipMenu: ({ getState, setShowPasteAttributes, setShowAudioGain }, clip) => [
-    getState().clipboard?.[0] && {
-      label: 'Attribute einfügen…',
-      icon: 'content_paste',
-      onSelect: () => setShowPasteAttributes(true),
-    },
-    clipIs(clip, 'heard') && {
-      label: 'Audio Gain…',
-      icon: 'audio',
-      onSelect: () => setShowAudioGain(true),
-    },
-  ],
+  clipMenu(editor, clip) {
+    /** The menu's clip is meant, with the other chosen ones where it is among these. */
+    const forClip = (open: (isOpen: boolean) => void) => () => {
+      if (!selectedClipIdsOf(editor.getState()).includes(clip.id))
+        editor.dispatch({ type: 'SELECT_CLIP', payload: clip.id })
+      open(true)
+    }
+    return [
+      editor.getState().clipboard?.[0] && {
+        label: 'Attribute einfügen…',
+        icon: 'content_paste',
+        onSelect: forClip(editor.setShowPasteAttributes),
+      },
+      clipIs(clip, 'heard') && {
+        label: 'Audio Gain…',
+        icon: 'audio',
+        onSelect: forClip(editor.setShowAudioGain),
+      },
+    ]
+  },
   mediaMenu: ({ setShowRelinkMedia }, item) => [
     item.status === 'offline' && {
       label: 'Medien neu verknüpfen',

@@ -1,12 +1,14 @@
 import { useState } from 'react'
 import { clipAudioSourceSpan, soundSourceOf } from '@/common/audio'
 import { clamp, withComma } from '@/common/basics'
-import { findClip, type MediaItem, type TimelineClip } from '@/common/project'
+import type { EditorAction } from '@/common/editing'
+import type { MediaItem, TimelineClip } from '@/common/project'
+import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { DialogActions, inputClass, Modal, NumberInput } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { setVolumeOf, volumeAction } from './gain'
+import { heardClips, setVolumeOf, volumeAction } from './gain'
 import { dbToVolumePercent, volumePercentToDb } from './rules'
 
 export const GAIN_MODES = [
@@ -31,27 +33,40 @@ async function measure(clip: TimelineClip, media?: MediaItem): Promise<{ peak: n
 }
 
 export function AudioGainDialog({ onClose }: DialogProps) {
-  const { apply } = useEditor()
-  const clip = useEditorSelector((state) => findClip(state.tracks, state.selectedClipId)?.clip)
-  const media = useEditorSelector((state) => state.media.find(({ id }) => id === clip?.mediaId))
+  const { apply, getState } = useEditor()
+  const clips = useEditorSelector(heardClips, shallowEqual)
+  const [clip] = clips
   const level = volumePercentToDb(clip ? setVolumeOf(clip) : 100)
   const rounded = Math.round(level * 10) / 10
   const [mode, setMode] = useState<GainMode>('set')
   const [value, setValue] = useState(String(Number.isFinite(rounded) ? rounded : 0))
   const [busy, setBusy] = useState(false)
-  if (!clip) return null
+  if (!clip)
+    return (
+      <Modal title="Audio Gain" onClose={onClose}>
+        Dazu braucht es einen ausgewählten Clip mit Ton.
+      </Modal>
+    )
 
-  const gainFor = async (wanted: number) => {
+  const gainFor = async (one: TimelineClip, wanted: number) => {
     if (mode === 'set') return wanted
-    if (mode === 'adjust') return level + wanted
-    const found = await measure(clip, media)
+    if (mode === 'adjust') return volumePercentToDb(setVolumeOf(one)) + wanted
+    const found = await measure(
+      one,
+      getState().media.find(({ id }) => id === one.mediaId),
+    )
     return wanted - (mode === 'normalizePeak' ? found.peak : found.average)
   }
   const confirm = async () => {
     setBusy(true)
     try {
-      const volume = clamp(dbToVolumePercent(await gainFor(Number(value.replace(',', '.')) || 0)), 0, 400)
-      apply([volumeAction(clip, volume)])
+      const wanted = Number(value.replace(',', '.')) || 0
+      const actions: EditorAction[] = []
+      for (const one of clips) {
+        const volume = clamp(dbToVolumePercent(await gainFor(one, wanted)), 0, 400)
+        actions.push(volumeAction(one, volume))
+      }
+      apply(actions)
       onClose()
     } catch (error) {
       globalToast.error(`Die Lautstärke konnte nicht gemessen werden: ${(error as Error).message}`)

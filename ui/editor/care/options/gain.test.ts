@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { clipVolumeAt } from '@/common/audio'
 import { editorReducer } from '@/common/editing'
 import { createEditorState, emptyTrack, type TimelineClip } from '@/common/project'
-import { setVolumeOf, volumeAction } from './gain'
+import { heardClips, setVolumeOf, volumeAction } from './gain'
 
 const drawn = [100, 30, 100].map((value, time) => ({ time, value }))
 
@@ -20,4 +20,17 @@ test.each<[string, Partial<TimelineClip>, before: number, after: number[]]>([
   }
   const next = editorReducer(state, volumeAction(clip, 50)).tracks[0]!.clips[0]!
   expect([0, 1].map((time) => Math.round(clipVolumeAt(next, time) * 100))).toEqual(after)
+})
+
+test('of chosen films those that are heard are meant: the sound beside a silent picture, once', () => {
+  const clips = ['A', 'B'].map(
+    (id, i): TimelineClip => ({ id, type: 'video', mediaId: id, start: i * 4, duration: 4 }),
+  )
+  const state = {
+    ...createEditorState(),
+    tracks: [{ ...emptyTrack({ id: 'v2', name: 'v2', type: 'video' }), clips }],
+  }
+  const apart = editorReducer(state, { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'A' } })
+  const chosen = editorReducer(apart, { type: 'SELECT_CLIPS', payload: ['A', 'A_audio', 'B'] })
+  expect(heardClips(chosen).map(({ id }) => id)).toEqual(['A_audio', 'B'])
 })

@@ -1,7 +1,21 @@
 import { clipAudioOf, volumeKeyframesOf } from '@/common/audio'
 import { numberOr } from '@/common/basics'
-import type { EditorAction } from '@/common/editing'
-import type { Keyframe, TimelineClip } from '@/common/project'
+import { type EditorAction, soundBeside } from '@/common/editing'
+import {
+  clipIs,
+  type EditorState,
+  findClip,
+  type Keyframe,
+  selectedClipIdsOf,
+  type TimelineClip,
+} from '@/common/project'
+
+/** What is heard of the chosen clips: for a picture whose sound lies beside it, that one. */
+export function heardClips(state: EditorState): TimelineClip[] {
+  const chosen = selectedClipIdsOf(state).flatMap((id) => findClip(state.tracks, id)?.clip ?? [])
+  const heard = chosen.filter((clip) => clipIs(clip, 'heard'))
+  return [...new Set(heard.map((clip) => soundBeside(state, clip) ?? clip))]
+}
 
 /** How loud a clip is set to be, in percent; where its volume is drawn, at its loudest. */
 export function setVolumeOf(clip: TimelineClip): number {

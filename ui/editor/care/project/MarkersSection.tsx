@@ -81,8 +81,8 @@ export function MarkersSection() {
   const tracks = useEditorSelector((state) => state.tracks)
   const fps = useEditorSelector((state) => state.fps) || 30
   const rows = useMemo(() => collectMarkerRows({ markers, tracks }), [markers, tracks])
-  const [category, setCategory] = useState('all')
-  const [color, setColor] = useState('all')
+  const [chosenCategory, setCategory] = useState('all')
+  const [chosenColor, setColor] = useState('all')
   const [query, setQuery] = useState('')
   if (rows.length === 0)
     return (
@@ -91,9 +91,12 @@ export function MarkersSection() {
         Mausposition.
       </EmptyState>
     )
-  const shown = filterMarkerRows(rows, { category, color, query })
   const colors = markerColors(rows)
   const countOf = (id: string) => rows.filter((row) => row.category === id).length
+  // With its last marker, a choice is gone from the screen, too.
+  const category = countOf(chosenCategory) > 0 ? chosenCategory : 'all'
+  const color = colors.includes(chosenColor) ? chosenColor : 'all'
+  const shown = filterMarkerRows(rows, { category, color, query })
   const categories = [
     { id: 'all', label: `Alle ${rows.length}` },
     ...Object.entries(MARKER_CATEGORY_LABELS)

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { counted } from '@/common/basics'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { FIELD_LABEL_CLASS, inputClass } from '@/ui/shell/kit'
 import { countWords } from './facts'
@@ -38,9 +39,7 @@ export function NotesSection() {
         }}
         className={`${inputClass()} h-40 w-full resize-none py-2`}
       />
-      <span className="block text-right text-[11px] text-muted">
-        {words} {words === 1 ? 'Wort' : 'Wörter'}
-      </span>
+      <span className="block text-right text-[11px] text-muted">{counted(words, 'Wort', 'Wörter')}</span>
     </label>
   )
 }
