@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { counted } from '@/common/basics'
 import type { SocialPlatform } from '@/host/bridge'
 import type { DialogProps } from '@/ui/editor/features'
 import { Button, DialogFooter, ErrorBanner, Modal } from '@/ui/shell/kit'
@@ -72,7 +73,7 @@ export function BatchPublishDialog({ onClose }: DialogProps) {
           </Button>
           {isReady && (
             <Button size="md" disabled={isBusy || due.length === 0} onClick={submit}>
-              {due.length === 1 ? '1 Video' : `${due.length} Videos`} auf {state.label} posten
+              {counted(due.length, 'Video', 'Videos')} auf {state.label} posten
             </Button>
           )}
         </DialogFooter>

@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import { imageEngineById } from '@/common/generation'
 import type { StepControl } from '@/making/runs'
 import type { AutoDeps } from '../deps'
@@ -26,7 +27,7 @@ export async function drawFaces(
   const { drawn } = await drawSheets(film, deps, ctl, tools, { engine, only: people })
   if (drawn === 0)
     return warn(`${engine.name} hat keine Figur gezeichnet — sie werden nach Worten gezeichnet.`)
-  const count = people.size === 1 ? '1 Figur' : `${people.size} Figuren`
+  const count = counted(people.size, 'Figur', 'Figuren')
   deps.tell({
     phase: 'packs',
     status: 'reference',

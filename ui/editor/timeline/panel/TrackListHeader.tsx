@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { counted } from '@/common/basics'
 import { clipIdsFrom, type TimelineTrack, type TrackType, trackKind } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
@@ -63,8 +64,6 @@ export function flagUpdates(tracks: readonly TimelineTrack[], flag: Flag) {
   const changed = flagged.length ? flagged : tracks
   return Object.fromEntries(changed.map((track) => [track.id, { [flag]: !flagged.length }]))
 }
-
-const counted = (count: number, word: string) => `${count} ${word}${count === 1 ? '' : 's'}`
 
 interface Props {
   tracks: readonly TimelineTrack[]
@@ -189,7 +188,7 @@ export function TrackListHeaderBar({ tracks, filter, onFilter }: Props) {
         />
       )}
       <span className="ml-auto truncate pl-2 text-muted tabular-nums">
-        {counted(tracks.length, 'track')} · {counted(clips, 'clip')}
+        {counted(tracks.length, 'track', 'tracks')} · {counted(clips, 'clip', 'clips')}
         {selected > 0 && <span className="ml-1.5 text-accent">{selected} sel</span>}
       </span>
       <MenuButton

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { counted } from '@/common/basics'
 import { buildLayerTree } from '@/common/graphics'
 import { EmptyState, IconButton, LabeledRow, SegmentedControl } from '@/ui/shell/kit'
 import { useGraphicEditor } from '../editing'
@@ -36,10 +37,8 @@ const DISTRIBUTIONS: readonly Choice[] = [
 const FEWEST_TO_DISTRIBUTE = 3
 const FEWEST_TO_ALIGN = 2
 
-const selectionLabel = (count: number) => {
-  if (count === 0) return 'Keine Ebene ausgewählt'
-  return count === 1 ? '1 Ebene ausgewählt' : `${count} Ebenen ausgewählt`
-}
+const selectionLabel = (count: number) =>
+  `${count === 0 ? 'Keine Ebene' : counted(count, 'Ebene', 'Ebenen')} ausgewählt`
 
 export function AlignPanel() {
   const { doc, comp, compId, readOnly, run } = useGraphicEditor()

@@ -1,4 +1,5 @@
 import { useCallback, useMemo, useRef, useState } from 'react'
+import { counted } from '@/common/basics'
 import { layerToPreset, takesEffects, type UserGraphicPreset } from '@/common/graphics'
 import { snapTicksToFrame } from '@/common/time'
 import { CollapsibleSection } from '@/ui/editor/kit'
@@ -22,8 +23,6 @@ import { SavePresetForm } from './SavePresetForm'
 import { UserPresetRow } from './UserPresetRow'
 
 const NOTHING_SELECTED = 'Zuerst eine Ebene auswählen'
-
-const counted = (count: number) => (count === 1 ? '1 Ebene' : `${count} Ebenen`)
 
 /** Effects for layers, and what the user has kept of others. */
 export function EffectsPresetsPanel() {
@@ -182,7 +181,7 @@ export function EffectsPresetsPanel() {
       >
         {status ??
           (able.length > 0
-            ? `Doppelklick wendet auf ${counted(able.length)} an`
+            ? `Doppelklick wendet auf ${counted(able.length, 'Ebene', 'Ebenen')} an`
             : 'Ebene auswählen oder Effekt auf eine Ebene ziehen')}
       </p>
     </div>

@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import type { ReviewAnswer, ReviewFlag, ReviewItem } from '@/making/chat/messages'
 
 /** What the user wants to be different; it lives with the card until it is sent. */
@@ -58,6 +59,6 @@ export function reviewAnswerSummary(
   const told = flags.map(
     ({ itemId, note, atS }) => `${nameOf(itemId)}${atS === undefined ? '' : ` (${atS} s)`}: ${note}`,
   )
-  const count = flags.length === 1 ? '1 Markierung' : `${flags.length} Markierungen`
+  const count = counted(flags.length, 'Markierung', 'Markierungen')
   return `${count} gesendet: ${told.join(' · ')}${without}`
 }

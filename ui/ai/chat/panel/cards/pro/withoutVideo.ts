@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import type { MessageOf } from '@/making/chat/messages'
 
 /** Whether another card brings the film. A run that was interrupted brings none. */
@@ -13,7 +14,7 @@ export function withoutVideo(message: MessageOf<'pro_video'>, canRender: boolean
   if (videoError)
     return `Der Schnitt liegt im Projekt, aber das Video dazu konnte nicht gerendert werden: ${videoError.replace(SAID_ALREADY, '')}`
   if (appliedCount > 0) {
-    const steps = appliedCount === 1 ? '1 Schnitt-Schritt wurde' : `${appliedCount} Schnitt-Schritte wurden`
+    const steps = counted(appliedCount, 'Schnitt-Schritt wurde', 'Schnitt-Schritte wurden')
     const applied = `${steps} in ein Projekt übernommen.`
     return comesLater(message) ? applied : `${applied} Erzeuge das Video, um es hier anzusehen.`
   }
