@@ -15,21 +15,27 @@ import { withoutLostFiles } from './lost'
 const path = '/projects/film'
 
 const brief = { ...DEFAULT_AUTO_BRIEF, prompt: 'Ein Fuchs', targetSeconds: 12 }
-const { storyboard } = storyboardFromModel(
-  {
-    title: 'Der Fuchs',
-    entities: [{ id: 'fox', kind: 'character', name: 'Fuchs' }],
-    scenes: [
-      {
-        id: 'sc1',
-        title: 'Wald',
-        narration: [],
-        shots: ['wacht auf', 'läuft los', 'schläft ein'].map((action) => ({ action, entity_ids: ['fox'] })),
-      },
-    ],
-  },
-  { brief },
-)
+const filmOf = (lines: string[], order = brief) =>
+  storyboardFromModel(
+    {
+      title: 'Der Fuchs',
+      entities: [{ id: 'fox', kind: 'character', name: 'Fuchs' }],
+      scenes: [
+        {
+          id: 'sc1',
+          title: 'Wald',
+          narration: lines.map((text) => ({ speaker: 'fox', text })),
+          shots: ['wacht auf', 'läuft los', 'schläft ein'].map((action, index) => ({
+            action,
+            entity_ids: ['fox'],
+            ...(lines.length > 0 && { sentence: index + 1 }),
+          })),
+        },
+      ],
+    },
+    { brief: order },
+  ).storyboard
+const storyboard = filmOf([])
 
 /** A run as an earlier version left it: script and clips, nothing about steps. */
 function interrupted(): AutoVideoManifest {
@@ -199,8 +205,12 @@ test('a film that lacks a clip says so, and “weiter” puts the clip in its pl
     0,
     AUTO_STEPS.findIndex(({ id }) => id === 'clips'),
   ).map(({ id }) => id)
+  const vlog = { ...run.brief, videoTypeId: 'vlog', subtitles: true }
+  const lines = ['Ich bin wach.', 'Jetzt laufe ich los.', 'Gute Nacht.']
   const begun = {
     ...run,
+    brief: vlog,
+    storyboard: filmOf(lines, vlog),
     assets: { shots, lines: {}, sfx: {} },
     failures: [],
     steps: { done, approvedUsd: 9 },
@@ -212,13 +222,22 @@ test('a film that lacks a clip says so, and “weiter” puts the clip in its pl
     'error',
     expect.stringMatching(/ein Clip fehlt noch: Szene 1, Bild 2.*weiter/),
   ])
-  expect(places(disk.file().tracks)).toEqual(ROW)
-  const kinds = () => disk.file().tracks.flatMap(({ clips }) => clips.map(({ type }) => type))
+  const film = () => disk.file().tracks.filter(({ type }) => type === 'video')
+  const kinds = () => film().flatMap(({ clips }) => clips.map(({ type }) => type))
+  const captions = () =>
+    disk
+      .file()
+      .tracks.filter(({ type }) => type === 'text')
+      .flatMap(({ clips }) => clips.map(({ props }) => props?.text))
   expect(kinds()).toEqual(['video', 'image', 'video'])
+  const row = places(film())
+  // Nobody says yet what belongs to the missing clip.
+  expect(captions()).toEqual(['Ich bin wach', 'Gute Nacht'])
 
   generate = async () => ({ url: '/clip' })
   const left = await findUnfinishedManifest(filesInMemory(files).fs, path)
   expect(await goOn(left!, services)).toMatchObject({ outcome: 'done', error: null })
-  expect([kinds(), places(disk.file().tracks)]).toEqual([['video', 'video', 'video'], ROW])
+  expect([kinds(), places(film())]).toEqual([['video', 'video', 'video'], row])
+  expect(captions()).toHaveLength(3)
   expect(await findUnfinishedManifest(filesInMemory(files).fs, path)).toBeNull()
 })

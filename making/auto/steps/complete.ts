@@ -1,11 +1,13 @@
-import { actionWith } from '@/common/editing'
-import type { EditorState } from '@/common/project'
-import { mediumName } from '../commit/clips'
+import { generateId } from '@/common/basics'
+import { actionWith, type EditorAction } from '@/common/editing'
+import { clipEnd, type EditorState } from '@/common/project'
+import { mediumName, scaledText } from '../commit/clips'
+import { materialOf } from '../commit/material'
 import { registerAssets } from '../commit/register'
 import { swapClips } from '../commit/swap'
 import type { AutoStep } from '../deps'
 import { plannedShots, unmadeShots } from '../facts'
-import type { AutoAssets } from '../records'
+import type { AutoAssets, AutoVideoManifest } from '../records'
 
 const clipsOf = ({ tracks }: Pick<EditorState, 'tracks'>) => tracks.flatMap(({ clips }) => clips)
 
@@ -15,6 +17,31 @@ function volumeBeside(state: Pick<EditorState, 'tracks'>, { shots }: AutoAssets)
     Object.values(shots).flatMap(({ kind, mediaId }) => (kind === 'video' ? [mediaId] : [])),
   )
   return Number(clipsOf(state).find(({ mediaId }) => made.has(mediaId ?? ''))?.props?.volume ?? 0)
+}
+
+/** What is said in clips that came later, under them: until then nobody said it. */
+function captionsFor(
+  due: readonly (readonly [shotId: string, standIn: string])[],
+  run: AutoVideoManifest,
+  { tracks }: Pick<EditorState, 'tracks'>,
+): EditorAction[] {
+  const { captionClips, layout } = materialOf(run)
+  const track = tracks.find(({ id }) => id === run.summary?.subtitleTrackId)
+  const size = Number(track?.clips[0]?.props?.fontSize)
+  return due.flatMap(([shotId, mediaId]) => {
+    const span = layout.shots.find(({ id }) => id === shotId)
+    const place = clipsOf({ tracks }).find((clip) => clip.mediaId === mediaId)
+    if (!track || !span || !place) return []
+    const moved = place.start - span.startS
+    return (captionClips ?? []).flatMap((caption) => {
+      const clip = { ...caption, id: generateId('caption'), start: caption.start + moved }
+      const isHere = caption.start >= span.startS && caption.start < span.endS
+      const isTaken = track.clips.some((other) => other.start < clipEnd(clip) && clipEnd(other) > clip.start)
+      if (!isHere || isTaken) return []
+      const scale = size / Number(clip.props?.fontSize) || 1
+      return [actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip: scaledText(clip, scale) })]
+    })
+  })
 }
 
 /** Clips that failed when the film was made, and came later: they take the place of the pictures that stand for them. */
@@ -28,8 +55,9 @@ export const complete: AutoStep = {
     const { assets } = ctl.state()
     await ctl.keep({ assets: await registerAssets(deps.projectPath, assets, await deps.projectState()) })
     const shots = new Map(plannedShots(ctl.state()).map((shot) => [shot.id, shot]))
-    await deps.applyToProject((state) =>
-      due.flatMap(([shotId, mediaId]) => {
+    await deps.applyToProject((state) => [
+      ...captionsFor(due, ctl.state(), state),
+      ...due.flatMap(([shotId, mediaId]) => {
         const clip = ctl.state().assets.shots[shotId]!
         const isThere = state.media.some(({ id }) => id === clip.mediaId)
         const volume = volumeBeside(state, assets)
@@ -39,7 +67,7 @@ export const complete: AutoStep = {
           ...silent.map(({ id }) => actionWith('UPDATE_CLIP_PROPS', { clipId: id, props: { volume } })),
         ]
       }),
-    )
+    ])
     const left = Object.entries(standIns).filter(([shotId]) => !isMade(shotId))
     return {
       standIns: Object.fromEntries(left),
