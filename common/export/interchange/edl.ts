@@ -1,5 +1,5 @@
 import { padded } from '@/common/basics'
-import type { TimelineTrack, Transition } from '@/common/project'
+import type { TimelineClip, TimelineTrack, Transition } from '@/common/project'
 import { dropsFrameNumbers, frameTimecode } from '@/common/time'
 import { comingOf, type PlacedClip, placedClips, sourceAt, withPrevious } from './placed'
 import { soundsApart } from './prepare'
@@ -10,20 +10,39 @@ import {
   rateOf,
   shownClips,
   sourceNameOf,
+  sourceOf,
   wholeRate,
 } from './source'
 
 const MOST_EVENTS = 999
 
-const reelOf = (file: string | null) =>
-  (
-    (file ?? '')
-      .replace(/\.[^.]*$/, '')
-      .replace(/[^a-z\d]/gi, '')
-      .toUpperCase()
-      .slice(0, 8) || 'AX'
-  ).padEnd(8)
-const BLACK = 'BL'.padEnd(8)
+const REEL_LENGTH = 8
+const BLACK = 'BL'
+
+const reelName = (file: string | null) =>
+  (file ?? '')
+    .replace(/\.[^.]*$/, '')
+    .replace(/[^a-z\d]/gi, '')
+    .toUpperCase()
+    .slice(0, REEL_LENGTH) || 'AX'
+
+/** By their reel and time others look for pictures: films that begin alike, as those of telephones, need names apart. */
+function createReels(media: InterchangeProject['media']) {
+  const reels = new Map<string | null, string>()
+  const taken = new Set([BLACK])
+  return (clip: TimelineClip): string => {
+    const source = sourceOf(clip, media)
+    let reel = reels.get(source)
+    if (!reel) {
+      const name = reelName(sourceNameOf(clip, media))
+      reel = name
+      for (let n = 2; taken.has(reel); n++) reel = name.slice(0, REEL_LENGTH - `${n}`.length) + n
+      taken.add(reel)
+      reels.set(source, reel)
+    }
+    return reel.padEnd(REEL_LENGTH)
+  }
+}
 
 const CUT = 'C'
 
@@ -38,13 +57,16 @@ interface Event extends PlacedClip {
   before: PlacedClip | null
 }
 
+/** All others look the same at any time of their source. */
+const PLAYED = new Set<TimelineClip['type']>(['video', 'audio'])
+
 /** Both clips are seen around a cut with a transition, so a list has the coming one from where that begins. */
 function eventsOf(clips: readonly PlacedClip[], fps: number): Event[] {
   const events = withPrevious(clips).map(({ placed, previous: before }): Event => {
     const coming = comingOf(placed, before, fps)
     const code = coming ? editCode(coming.transition) : CUT
     if (!coming || code === CUT) return { ...placed, code: CUT, length: 0, before }
-    const pace = rateOf(placed.clip)
+    const pace = PLAYED.has(placed.clip.type) ? rateOf(placed.clip) : 0
     const inSource = pace > 0 ? Math.floor(placed.source / pace) : Number.POSITIVE_INFINITY
     const early = before ? Math.min(coming.before, inSource, before.to - before.from - 1) : 0
     const source = Math.max(0, Math.round(placed.source - early * Math.max(0, pace)))
@@ -76,6 +98,7 @@ export function listedSounds(project: InterchangeProject): {
 export function exportEDL(project: InterchangeProject): string {
   const { tracks, media, fps, projectName } = project
   const drops = (project.dropFrame ?? true) && dropsFrameNumbers(fps)
+  const reelOf = createReels(media)
   const label = (frame: number) => frameTimecode(frame, fps, drops)
   const speedLine = (reel: string, speed: number, source: number) =>
     `M2   ${reel}       ${(wholeRate(fps) * speed).toFixed(2)}${' '.repeat(22)}${label(source)}`
@@ -85,7 +108,7 @@ export function exportEDL(project: InterchangeProject): string {
     const isCut = code === CUT
     const file = sourceNameOf(clip, media)
     const left = before && sourceNameOf(before.clip, media)
-    const reel = reelOf(file)
+    const reel = reelOf(clip)
     const line = (name: string, edit: string, start: number, count: number) => {
       const times = [start, start + count, from, from + count].map(label)
       return [padded(Math.min(MOST_EVENTS, index + 1), 3), name, field, edit, ...times].join(' ')
@@ -96,7 +119,7 @@ export function exportEDL(project: InterchangeProject): string {
       // Readers take the line before a transition for what it begins with.
       !isCut &&
         line(
-          before ? reelOf(left) : BLACK,
+          before ? reelOf(before.clip) : BLACK.padEnd(REEL_LENGTH),
           CUT.padEnd(9),
           before ? Math.max(0, Math.round(sourceAt(before, from - before.from))) : 0,
           0,

@@ -215,6 +215,41 @@ test('a dissolve takes as much of both shots as in the film, and the clip behind
   expect(gapsWith('zoom')).toEqual([[lost], [], [lost]])
 })
 
+test('photographs go over into each other as long as in the film', () => {
+  const transition = { type: 'crossfade', duration: 0.4 }
+  const photo = (id: string, start: number, more: Partial<TimelineClip>) =>
+    shot(id, start, 4, { type: 'image', ...more })
+  const clips = [photo('A', 0, { transitionOut: transition }), photo('B', 4, { transitionIn: transition })]
+  const events = readEdl(exportEDL({ media, fps: 25, tracks: [track('film', 'video', clips)] }), 25)
+  expect(events.map(({ edit, from, to }) => [edit, from, to])).toEqual([
+    ['C', 0, 90],
+    ['C', 90, 90],
+    ['D 020', 90, 200],
+  ])
+})
+
+test('films with like names, and those of two cameras that count alike, have reels apart', () => {
+  const names = [
+    'PXL_20260715_1.mp4',
+    'PXL_20260715_2.mp4',
+    'BL.mp4',
+    'A/C0001.mp4',
+    'B/C0001.mp4',
+    '映像.mp4',
+  ]
+  const films = names.map((name, i) => ({
+    ...media[0]!,
+    id: `${i}`,
+    name: name.split('/').at(-1)!,
+    url: `/${name}`,
+  }))
+  const clips = [...films, films[0]!].map(({ id }, i) => shot(`${i}`, i, 1, { mediaId: id }))
+  const events = readEdl(exportEDL({ media: films, fps: 25, tracks: [track('film', 'video', clips)] }), 25)
+  expect(events.map(({ reel }) => reel)).toEqual([
+    ...['PXL20260', 'PXL20262', 'BL2', 'C0001', 'C00012', 'AX', 'PXL20260'],
+  ])
+})
+
 test('a list has no sounds over each other, and says which ones it has no room for', () => {
   const sounds = ['Wort', 'Wind', 'Meer', 'Musik', 'Möwe'].map((name) =>
     track(name, 'audio', [shot(name, 0, 6, { type: 'audio' })]),
