@@ -3,6 +3,8 @@
 import copy
 
 from . import decode
+from .laying import lay, numbered
+from .looks import coverage_of, without
 from .sightings import Sightings
 from .stages import STAGES
 from .wire import Cancelled
@@ -19,6 +21,8 @@ class Context:
         self.source, self.duration = params["source"], facts["duration_s"] or 0
         self.due, self.stages, self.shots = list(stages), {}, []
         self.sound_start = 0.0
+        # What earlier looks found and left open, as (result, looks), and the stretches that are still to be looked at.
+        self.earlier, self.open = {}, {}
         self.sightings = Sightings(self)
         video = facts.get("video")
         if video:
@@ -34,15 +38,25 @@ class Context:
         return name in self.due
 
     def windows(self, name):
-        """The stretches that a stage looks at; the whole file where none are named."""
+        """The stretches that a stage looks at: without those that an earlier analysis has seen."""
+        return self.open.get(name) or self.asked_windows(name)
+
+    def asked_windows(self, name):
+        """The whole file where none are named."""
         ranges = self.params.get("ranges")
         if isinstance(ranges, dict):
             ranges = ranges.get(name, ranges.get("*"))
         found = [(max(0.0, float(a)), min(self.duration, float(b))) for a, b in ranges or []]
         return sorted(window for window in found if window[1] > window[0]) or [(0.0, self.duration)]
 
-    def is_whole(self, name):
-        return self.windows(name) == [(0.0, self.duration)]
+    def asked(self, name):
+        """All that decides on what a stage finds in a stretch."""
+        look = {"every_s": self.interval(name)}
+        if name == "scene":
+            look["sceneEvery"] = max(1, int(self.params.get("sceneEvery") or 1))
+        if name == "asr":
+            look["language"] = self.params.get("language") or None
+        return look
 
     def every(self, stage):
         """Seconds between the pictures that a stage looks at; 0 for all of them."""
@@ -88,14 +102,42 @@ class Context:
         """What a stage found counts as done, also when it found nothing."""
         self.due.remove(name)
         self.run["timings_s"][name] = seconds
+        windows = self.windows(name)
+        before, looks = self.earlier.pop(name, (None, []))
+        left = [{**look, "ranges": without(look["ranges"], windows)} for look in looks]
+        looks = [{"ranges": windows, **self.asked(name)}, *(look for look in left if look["ranges"])]
+        if name == "shots" and result and result["shots"]:
+            self.number(result["shots"])
+        self.note(name, lay(self, name, before, result, windows), looks)
+        self.tell(name, "done", 1.0)
+
+    def number(self, shots):
+        """The film has other shots than what is known of it tells."""
+        before, self.shots = self.shots, shots
+        self.stages = {name: numbered(one, self, before) for name, one in self.stages.items()}
+        self.earlier = {name: (numbered(one, self, before), looks) for name, (one, looks) in self.earlier.items()}
+
+    def note(self, name, result, looks):
         self.run["stagesCompleted"].append(name)
-        ranges = None if self.is_whole(name) else self.windows(name)
-        self.run["stageCoverage"][name] = {"ranges": ranges, "every_s": self.interval(name)}
+        self.run["stageCoverage"][name] = coverage_of(looks, self.duration)
         if result is not None:
             self.stages[name] = result
         if name == "shots" and result and result["shots"]:
             self.shots = result["shots"]
+
+    def reuse(self, name, result, looks):
+        if self.is_due(name):
+            self.due.remove(name)
+            self.run["timings_s"][name] = 0.0
+        self.run["reusedStages"].append(name)
+        self.note(name, result, looks)
         self.tell(name, "done", 1.0)
+
+    def restore(self):
+        """What earlier looks found stays, also when this one came to no end."""
+        for name, (result, looks) in self.earlier.items():
+            self.note(name, result, looks)
+        self.earlier = {}
 
     def fail(self, name, error, seconds):
         self.due.remove(name)

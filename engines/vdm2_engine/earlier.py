@@ -3,7 +3,13 @@
 import json
 
 from . import VERSION
+from .looks import joined, looks_of, serves, without
+from .stages import STAGES
 from .wire import log
+
+# Tempo, shots and the like can't be put together from stretches: these are looked at once more.
+MEASURED_WHOLE = ("sound", "pictures")
+BY_SHOT = ("flow", "color")
 
 
 def reusable(context, path, digest):
@@ -20,29 +26,28 @@ def reusable(context, path, digest):
     # Times that were moved fit no other stretch.
     if context.params.get("timeOffset_s") or base.get("options", {}).get("timeOffset_s"):
         return
-    asked = context.params.get("sampleEvery_s") or {}
     run, stages = base.get("run", {}), base.get("stages", {})
-    was_thorough = base.get("options", {}).get("preset") == "exhaustive"
-    is_thorough = context.params.get("preset") == "exhaustive"
-    for name in list(context.due):
-        coverage = run.get("stageCoverage", {}).get(name, {})
-        if name in asked and "every_s" not in coverage:
+    if (stages.get("shots") or {}).get("shots"):
+        context.shots = stages["shots"]["shots"]
+    for stage in STAGES:
+        looks = looks_of(run, stage.id, context.duration)
+        if not looks:
             continue
-        is_covered = "ranges" in coverage and coverage["ranges"] in (None, [list(one) for one in context.windows(name)])
-        # Records without it are of analyses that looked more seldom, unless they were the most thorough.
-        least = context.interval(name)
-        every_s = coverage.get("every_s", least * (1 if was_thorough or not is_thorough else 2))
-        if name in run.get("stagesCompleted", []) and is_covered and every_s <= least:
-            context.keep(name, stages.get(name), 0.0)
-            context.run["stageCoverage"][name] = {**coverage, "every_s": every_s}
-            context.run["reusedStages"].append(name)
-    # Nobody asks for the others now; whoever does later finds them.
-    for name, result in stages.items():
-        if name != "probe" and name not in context.stages and name not in context.due:
-            context.stages[name] = result
-            if name == "shots" and result.get("shots"):
-                context.shots = result["shots"]
-            if name in run.get("stageCoverage", {}):
-                context.run["stageCoverage"][name] = run["stageCoverage"][name]
-                context.run["stagesCompleted"].append(name)
-                context.run["reusedStages"].append(name)
+        if not context.is_due(stage.id) or is_known(context, stage, looks):
+            context.reuse(stage.id, stages.get(stage.id), looks)
+        else:
+            context.earlier[stage.id] = stages.get(stage.id), looks
+
+
+def is_known(context, stage, looks):
+    """Whether earlier looks found all that is asked for; else notes what is left to look at."""
+    wanted = context.asked(stage.id)
+    seen = [window for look in looks if serves(look, wanted) for window in look["ranges"]]
+    left = without(context.asked_windows(stage.id), seen)
+    has_new_shots = stage.id in BY_SHOT and context.is_due("shots")
+    if not left and not has_new_shots:
+        return True
+    if stage.reads in MEASURED_WHOLE:
+        left = joined([*context.asked_windows(stage.id), *(window for look in looks for window in look["ranges"])])
+    context.open[stage.id] = left
+    return False

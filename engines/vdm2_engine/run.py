@@ -66,6 +66,7 @@ def analyze(params, cancel, tell):
             sweep(context, [stage for stage in STAGES if stage.reads == reads and context.is_due(stage.id)])
     except Cancelled:
         run["cancelled"] = True
+    context.restore()
     run["elapsed_s"] = time.monotonic() - began
     record = {
         "recordVersion": RECORD_VERSION,

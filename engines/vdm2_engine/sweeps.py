@@ -193,9 +193,7 @@ def scenes(context, stages):
     if not stages:
         return
     shots = [shot for shot in context.shots if context.covers("scene", shot["start_s"])]
-    every = context.params.get("sceneEvery")
-    if isinstance(every, int) and every > 1:
-        shots = shots[::every]
+    shots = shots[:: context.asked("scene")["sceneEvery"]]
     alone(context, "scene", "has_video", lambda: scene.describe(context, shots))
 
 

@@ -242,6 +242,57 @@ test('a second analysis adds to the first, and measures nothing again', async ()
   expect(third.stages!.shots!.shots!.map(({ start_s }) => start_s)).toEqual([0, 4])
 }, 300_000)
 
+test('closer looks at some stretches add to what is known of the whole film', async () => {
+  const source = join(folder, 'looks.mp4')
+  const sign = (text: string, from: number, to: number) =>
+    `drawtext=font=Liberation Sans:text='${text}':fontsize=50:fontcolor=white:box=1:boxcolor=black:boxborderw=20:x=40:y=40:enable='between(t,${from},${to - 0.01})'`
+  const walls = `${picture('a', 30, 6)};${picture('b', 110, 6)};[a][b]concat,${small}[w]`
+  const person = `movie=${face},scale=250:250,loop=-1:1,setpts=N/25/TB,trim=duration=12[f]`
+  const signs = [sign('Rathaus', 1, 3), sign('Markt', 4, 5), sign('Bahnhof', 7, 10)].join()
+  const film = `${walls};${person};[w][f]overlay=300:100:enable='lt(t,8)',${signs}`
+  execFileSync('ffmpeg', ['-v', 'error', '-y', '-filter_complex', film, '-preset', 'ultrafast', source])
+
+  const closer = ['ocr', 'faces', 'detect', 'track', 'pose', 'segment', 'quality']
+  let baseRecord: string | undefined
+  const look = async (params: object) => {
+    const only = ['shots', 'scene', ...closer]
+    const request = { source, outDir: join(folder, 'looks'), only, baseRecord, ...params }
+    const { jsonPath, warnings } = await getSidecar().request<AnalysisAnswer>('looks', 'analyze', request)
+    expect(warnings).toEqual([])
+    baseRecord = jsonPath
+    return JSON.parse(readFileSync(jsonPath, 'utf8')) as Vdm2Record
+  }
+  const found = ({ stages }: Vdm2Record) => {
+    const { ocr, faces, detect, track, pose, segment } = stages as typeof stages & {
+      faces: { faces: { first_s: number; last_s: number }[] }
+    }
+    return {
+      texts: ocr!.events!.map(({ text, start_s, end_s }) => [text, start_s, end_s]),
+      faces: faces.faces.map(({ first_s, last_s }) => [first_s, last_s]),
+      kinds: detect!.class_census!.map((kind) => (kind as { label: string }).label),
+      tracks: track!.tracks!.map(({ label, first_s, last_s }) => [label, first_s, last_s]),
+      people: pose!.people!.length,
+      masks: segment!.masks!.map(({ shot, path }) => [shot, existsSync(path!)]),
+    }
+  }
+  const described = ({ stages }: Vdm2Record) => stages!.scene!.per_shot!.map(({ shot }) => shot)
+
+  const first = await look({ sceneEvery: 2 })
+  expect(found(first).texts).toEqual([
+    ['Rathaus', frame(1), frame(3)],
+    ['Markt', frame(4), frame(5)],
+    ['Bahnhof', frame(7), frame(10)],
+  ])
+  expect(described(first)).toEqual([1])
+  const sampleEvery_s = Object.fromEntries(closer.map((stage) => [stage, 0.2]))
+  await look({ ranges: [[0, 2]], sceneEvery: 2, sampleEvery_s })
+  const third = await look({ ranges: [[7, 9]], sceneEvery: 2, sampleEvery_s })
+  expect(found(third)).toEqual(found(first))
+  const fourth = await look({})
+  expect(fourth.run!.reusedStages).toEqual(expect.arrayContaining(closer))
+  expect(described(fourth)).toEqual([1, 2])
+}, 300_000)
+
 test('a metronome has its tempo and every beat, and silence is heard', async () => {
   const clicks = "aevalsrc='sin(6283*t)*lt(mod(t,0.6),0.02)*between(t,1.7,10.7)':s=44100:d=13"
   const { music } = await analyse('metronome', ['-f', 'lavfi', '-i', clicks], ['music'])

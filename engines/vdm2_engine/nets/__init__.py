@@ -1,7 +1,7 @@
 """The trained networks that come with the engine, run by OpenCV. One instance for each analysis: they are not shared."""
 
 from .faces import Faces
-from .objects import Objects
+from .objects import Objects, Thing
 from .outline import Outline
 from .pose import Pose
 
@@ -13,4 +13,4 @@ MODELS = [
     {"id": "blazeface-full", "label": "BlazeFace full range", "version": "1", "task": "faces", "license": LICENSE},
 ]
 
-__all__ = ["LICENSE", "MODELS", "Faces", "Objects", "Outline", "Pose"]
+__all__ = ["LICENSE", "MODELS", "Faces", "Objects", "Outline", "Pose", "Thing"]

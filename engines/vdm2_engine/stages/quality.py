@@ -42,26 +42,26 @@ class Quality:
         )
 
     def finish(self, context):
-        if not self.frames:
-            return None
-        mean = lambda name, frames: float(np.mean([one[name] for one in frames]))
-        per_shot = []
-        for shot in context.shots:
-            inside = [one for one in self.frames if shot["start_s"] <= one["time_s"] < shot["end_s"]]
-            if inside:
-                shot["quality"] = mean("score", inside)
-                per_shot.append(
-                    {"shot": shot["index"], "sharpness": mean("sharpness", inside), "frames": len(inside)}
-                )
-        overall = mean("score", self.frames)
-        worst = sorted((one for one in self.frames if one["flags"]), key=lambda one: one["score"])[:WORST]
-        return {
-            "metrics": [],
-            "per_frame": self.frames,
-            "sharpness_mean": mean("sharpness", self.frames),
-            "brightness_mean": mean("brightness", self.frames),
-            "overall": overall,
-            "verdict": "good" if overall > 0.7 else "fair" if overall > 0.4 else "poor",
-            "per_shot": per_shot,
-            "worst_frames": [{name: one[name] for name in ("time_s", "score", "flags")} for one in worst],
-        }
+        return summary(context, self.frames) if self.frames else None
+
+
+def summary(context, every):
+    mean = lambda name, frames: float(np.mean([one[name] for one in frames]))
+    per_shot = []
+    for shot in context.shots:
+        inside = [one for one in every if shot["start_s"] <= one["time_s"] < shot["end_s"]]
+        if inside:
+            shot["quality"] = mean("score", inside)
+            per_shot.append({"shot": shot["index"], "sharpness": mean("sharpness", inside), "frames": len(inside)})
+    overall = mean("score", every)
+    worst = sorted((one for one in every if one["flags"]), key=lambda one: one["score"])[:WORST]
+    return {
+        "metrics": [],
+        "per_frame": every,
+        "sharpness_mean": mean("sharpness", every),
+        "brightness_mean": mean("brightness", every),
+        "overall": overall,
+        "verdict": "good" if overall > 0.7 else "fair" if overall > 0.4 else "poor",
+        "per_shot": per_shot,
+        "worst_frames": [{name: one[name] for name in ("time_s", "score", "flags")} for one in worst],
+    }

@@ -30,17 +30,20 @@ class CutOut:
             return
         before = self.best.get(shots[0], {"coverage": 0, "frames": 0})
         if coverage > before["coverage"]:
-            before = {**before, "coverage": coverage, "mask": (mask * 255).astype(np.uint8)}
+            before = {**before, "coverage": coverage, "time_s": time, "mask": (mask * 255).astype(np.uint8)}
         self.best[shots[0]] = {**before, "frames": before["frames"] + 1}
 
     def finish(self, context):
         folder = os.path.join(context.params["outDir"], "masks")
         os.makedirs(folder, exist_ok=True)
-        for old in glob.glob(os.path.join(glob.escape(folder), "shot-*-person.png")):
-            os.remove(old)
+        known, _ = context.earlier.get("segment", (None, []))
+        kept = {mask["path"] for mask in (known or {}).get("masks", [])}
+        for old in glob.glob(os.path.join(glob.escape(folder), "*-person.png")):
+            if old not in kept:
+                os.remove(old)
         masks = []
         for shot, one in sorted(self.best.items()):
-            path = os.path.join(folder, f"shot-{shot:03}-person.png")
+            path = os.path.join(folder, f"{round(one['time_s'] * 1000):08}-person.png")
             # OpenCV's own writing fails on some systems where a folder's name has letters like ä.
             with open(path, "wb") as file:
                 file.write(cv2.imencode(".png", one.pop("mask"))[1].tobytes())

@@ -41,10 +41,11 @@ def hear(context):
                 {"word": one.word.strip(), "start": begin + one.start, "end": begin + one.end, "score": one.probability}
                 for one in segment.words or []
             ]
-    return describe(segments, words, told)
+    language = (told.language, told.language_probability) if told else (None, None)
+    return describe(segments, words, *language)
 
 
-def describe(segments, words, told):
+def describe(segments, words, language, confidence):
     speaking = sum(one["end"] - one["start"] for one in segments)
     fillers = {}
     for one in words:
@@ -55,8 +56,8 @@ def describe(segments, words, told):
         "segments": segments,
         "text": " ".join(one["text"] for one in segments),
         "words": words,
-        "language": told.language if told else None,
-        "language_confidence": told.language_probability if told else None,
+        "language": language,
+        "language_confidence": confidence,
         "word_count": len(words),
         "wpm": len(words) / speaking * 60 if speaking else None,
         "speaking_s": speaking,

@@ -1,0 +1,177 @@
+"""Lays what a closer look found at some stretches into what is known of the whole film."""
+
+import numpy as np
+
+from .boxes import overlap
+from .looks import without
+from .nets import Thing
+from .sightings import Sightings
+from .stages import speech
+from .stages.detect import Detect
+from .stages.ocr import alike
+from .stages.quality import summary
+
+COUNTS = ("frames", "hits", "screen_time_fraction")
+
+
+def is_in(time, windows):
+    return any(begin <= time < end for begin, end in windows)
+
+
+def points(before, after, windows, time="time_s"):
+    """Entries of single moments."""
+    return sorted([one for one in before if not is_in(one[time], windows)] + after, key=lambda one: one[time])
+
+
+def outside(one, names, windows):
+    """The pieces of an entry that lie outside of the stretches."""
+    first, last = (one[name] for name in names)
+    if last <= first:
+        return [] if is_in(first, windows) else [one]
+    pieces = []
+    for begin, end in without([(first, last)], windows):
+        share = (end - begin) / (last - first)
+        counts = {name: one[name] * share for name in COUNTS if name in one}
+        pieces.append({**one, **dict(zip(names, (begin, end))), **counts})
+    return pieces
+
+
+def spans(before, after, windows, names, reach, is_same):
+    """Entries that last a while. What goes on over the edge of a stretch, up to `reach` seconds from it, is one."""
+    first, last = names
+    kept = [piece for one in before for piece in outside(one, names, windows)]
+    found = []
+    for one in after:
+        for begin, end in windows:
+            sides = []
+            if begin <= one[first] <= begin + reach:
+                sides.append((last, begin))
+            if one[first] < end and one[last] >= end - reach:
+                sides.append((first, end))
+            for side, edge in sides:
+                twin = next((piece for piece in kept if piece[side] == edge and is_same(piece, one)), None)
+                if twin:
+                    kept = [piece for piece in kept if piece is not twin]
+                    counts = {name: one[name] + twin[name] for name in COUNTS if name in one}
+                    one = {**one, first: min(one[first], twin[first]), last: max(one[last], twin[last]), **counts}
+        found.append(one)
+    whole = lambda one: {name: max(1, round(one[name])) for name in ("frames", "hits") if name in one}
+    every = sorted(({**one, **whole(one)} for one in kept + found), key=lambda one: one[first])
+    return [{**one, "id": number} if "id" in one else one for number, one in enumerate(every, 1)]
+
+
+def ocr(context, before, after, windows):
+    is_same = lambda one, other: alike(one["text"], other["text"]) > 0.75
+    reach = context.interval("ocr")
+    events = spans(before["events"], after["events"], windows, ("start_s", "end_s"), reach, is_same)
+    return {
+        **after,
+        "events": events,
+        "unique_text": list(dict.fromkeys(event["text"] for event in events)),
+        "per_frame": points(before["per_frame"], after["per_frame"], windows),
+    }
+
+
+def in_place(one, other):
+    return one.get("label") == other.get("label") and overlap(one["bbox_norm"], other["bbox_norm"]) > 0.3
+
+
+def faces(context, before, after, windows):
+    reach = context.interval("faces")
+    return {
+        **after,
+        "faces": spans(before["faces"], after["faces"], windows, ("first_s", "last_s"), reach, in_place),
+        "per_frame": points(before["per_frame"], after["per_frame"], windows),
+    }
+
+
+def track(context, before, after, windows):
+    reach = context.interval("track")
+    return {"tracks": spans(before["tracks"], after["tracks"], windows, ("first_s", "last_s"), reach, in_place)}
+
+
+def pose(context, before, after, windows):
+    reach = context.interval("pose")
+    anybody = lambda _one, _other: True
+    return {"people": spans(before["people"], after["people"], windows, ("first_s", "last_s"), reach, anybody)}
+
+
+def detect(context, before, after, windows):
+    frames = points(before["per_frame"], after["per_frame"], windows)
+    thing = lambda one: Thing(one["label"], one["confidence"], np.array(one["bbox"]))
+    seen = [(frame["time_s"], [thing(one) for one in frame["objects"]]) for frame in frames]
+    census = sorted(Detect.census(Sightings(context).link(seen)), key=lambda kind: -kind["detections"])
+    return {**after, "per_frame": frames, "class_census": census}
+
+
+def segment(_context, before, after, _windows):
+    best = {}
+    for mask in before["masks"] + after["masks"]:
+        best[mask["shot"]] = max(best.get(mask["shot"], mask), mask, key=lambda one: one["coverage"])
+    return {"masks": [best[shot] for shot in sorted(best)]}
+
+
+def quality(context, before, after, windows):
+    return summary(context, points(before["per_frame"], after["per_frame"], windows))
+
+
+def scene(_context, before, after, _windows):
+    shots = {one["shot"]: one for one in before["per_shot"] + after["per_shot"]}
+    return {**after, "per_shot": [shots[number] for number in sorted(shots)]}
+
+
+def asr(_context, before, after, windows):
+    is_old = lambda one: not is_in((one["start"] + one["end"]) / 2, windows)
+    words = [word for word in before["words"] if is_old(word)]
+    segments = []
+    for one in before["segments"]:
+        left = [word for word in words if one["start"] - 0.01 <= word["start"] < one["end"]]
+        if without([(one["start"], one["end"])], windows) == [(one["start"], one["end"])]:
+            segments.append(one)
+        elif left:
+            text = " ".join(word["word"] for word in left)
+            segments.append({"start": left[0]["start"], "end": left[-1]["end"], "text": text})
+    in_order = lambda entries: sorted(entries, key=lambda one: one["start"])
+    told = after if after["words"] else before
+    return speech.describe(
+        in_order(segments + after["segments"]),
+        in_order(words + after["words"]),
+        told["language"],
+        told["language_confidence"],
+    )
+
+
+# The others are measured as a whole.
+BY_STAGE = {
+    "ocr": ocr,
+    "faces": faces,
+    "track": track,
+    "pose": pose,
+    "detect": detect,
+    "segment": segment,
+    "quality": quality,
+    "scene": scene,
+    "asr": asr,
+}
+
+
+def lay(context, name, before, after, windows):
+    if before is None or after is None:
+        return before if after is None else after
+    return BY_STAGE[name](context, before, after, windows) if name in BY_STAGE else after
+
+
+def numbered(value, context, shots):
+    """Findings by shot, once the film has other shots than before."""
+    if isinstance(value, list):
+        return [numbered(one, context, shots) for one in value]
+    if not isinstance(value, dict):
+        return value
+    found = {name: numbered(one, context, shots) for name, one in value.items()}
+    if isinstance(value.get("shot"), int):
+        of = value if "start_s" in value else next((one for one in shots if one["index"] == value["shot"]), shots[0])
+        time = value.get("time_s", (of["start_s"] + of["end_s"]) / 2)
+        found["shot"] = next(iter(context.shots_between(time, time + 1e-3)), value["shot"])
+    if "shots" in value and "first_s" in value:
+        found["shots"] = context.shots_between(value["first_s"], value["last_s"] + 1e-3)
+    return found
