@@ -43,6 +43,17 @@ export function frameTimecode(frame: number, fps: number, drops = false): string
   return `${clock.map((part) => padded(part)).join(':')}${drops ? ';' : ':'}${padded(number % nominal)}`
 }
 
+/** Which picture a label names; null for what is none. Behind a semicolon, numbers were dropped. */
+export function labelledFrame(label: string, fps: number): number | null {
+  const [, hours, minutes, seconds, mark, frames] =
+    /^(\d{1,2}):(\d\d):(\d\d)([:;.])(\d{1,3})$/.exec(label.trim()) ?? []
+  if (!frames) return null
+  const nominal = Math.round(fps) || 30
+  const all = Number(hours) * 60 + Number(minutes)
+  const dropped = mark === ':' ? 0 : Math.round(nominal / 15) * (all - Math.floor(all / 10))
+  return (all * 60 + Number(seconds)) * nominal + Number(frames) - dropped
+}
+
 export function formatTimeDisplay(seconds: number, fps = 30, format: TimeFormat = 'nonDropFrame'): string {
   const hasDropFrames = Math.abs(fps - 29.97) < 0.1 || Math.abs(fps - 59.94) < 0.1
   if (format === 'dropFrame' && hasDropFrames)

@@ -5,6 +5,7 @@ import { comingOf, type PlacedClip, placedClips, sourceAt, withPrevious } from '
 import { soundsApart } from './prepare'
 import {
   clipName,
+  firstPictureOf,
   type InterchangeProject,
   pictureTracks,
   rateOf,
@@ -103,8 +104,12 @@ export function exportEDL(project: InterchangeProject): string {
   const speedLine = (reel: string, speed: number, source: number) =>
     `M2   ${reel}       ${(wholeRate(fps) * speed).toFixed(2)}${' '.repeat(22)}${label(source)}`
 
+  const lastOf = (placed: PlacedClip, at: number) =>
+    firstPictureOf(placed.clip, media, fps) + Math.max(0, Math.round(sourceAt(placed, at - placed.from)))
+
   function linesOf(event: Event, field: string, index: number): string[] {
-    const { clip, source, from, to, code, length, before } = event
+    const { clip, from, to, code, length, before } = event
+    const source = event.source + firstPictureOf(clip, media, fps)
     const isCut = code === CUT
     const file = sourceNameOf(clip, media)
     const left = before && sourceNameOf(before.clip, media)
@@ -121,7 +126,7 @@ export function exportEDL(project: InterchangeProject): string {
         line(
           before ? reelOf(before.clip) : BLACK.padEnd(REEL_LENGTH),
           CUT.padEnd(9),
-          before ? Math.max(0, Math.round(sourceAt(before, from - before.from))) : 0,
+          before ? lastOf(before, from) : 0,
           0,
         ),
       line(reel, isCut ? CUT.padEnd(9) : `${code.padEnd(4)} ${padded(length, 3)}`, source, to - from),

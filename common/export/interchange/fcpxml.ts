@@ -11,6 +11,7 @@ import { comingOf, type PlacedClip, placedClips, sourceAt } from './placed'
 import {
   addressOf,
   clipName,
+  firstPictureOf,
   type InterchangeProject,
   inPointOf,
   mediumOf,
@@ -74,7 +75,7 @@ function createResources(project: InterchangeProject, times: Times) {
         attributes: {
           id,
           name: sourceNameOf(clip, project.media),
-          start: '0/1s',
+          start: times.of(firstPictureOf(clip, project.media, project.fps)),
           duration: times.of(frameNumber(length || clip.duration + inPointOf(clip), project.fps)),
           format: kind === 'audio' ? null : 'r0',
           hasVideo: kind === 'audio' ? '0' : '1',
@@ -136,7 +137,8 @@ export function exportFCPXML(project: InterchangeProject): string {
     const { clip, from, to, source } = placed
     if (!sourceOf(clip, project.media)) return { start: 0, map: [] }
     const pace = rateOf(clip)
-    if (pace === 1) return { start: source, map: [] }
+    const origin = firstPictureOf(clip, project.media, fps)
+    if (pace === 1) return { start: origin + source, map: [] }
     const count = to - from
     const length = frameNumber(mediumOf(clip, project.media)?.duration ?? 0, fps)
     const [first, last] = [sourceAt(placed, 0), sourceAt(placed, count)]
@@ -145,7 +147,7 @@ export function exportFCPXML(project: InterchangeProject): string {
     const rest = reach(pace > 0 ? length - last : last)
     const point = (time: number, value: number): XmlElement => ({
       name: 'timept',
-      attributes: { time: times.of(time), value: times.of(value), interp: 'smooth2' },
+      attributes: { time: times.of(time), value: times.of(origin + value), interp: 'smooth2' },
     })
     const points = [point(0, first - start * pace), point(start + count + rest, last + rest * pace)]
     return { start, map: [{ name: 'timeMap', content: points }] }

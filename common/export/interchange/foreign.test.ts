@@ -215,6 +215,20 @@ test('a dissolve takes as much of both shots as in the film, and the clip behind
   expect(gapsWith('zoom')).toEqual([[lost], [], [lost]])
 })
 
+test('films of cameras are found by the clock that runs in them', () => {
+  const film = { ...media[0]!, fps: 29.97, timecode: '14:22:10;05' }
+  const begin = frameOf(film.timecode, 29.97)
+  const clips = [shot('A', 0, 2, { inPoint: 3 }), shot('B', 2, 2, { inPoint: 3, speed: { rate: 2 } })]
+  const project = { media: [film], fps: 29.97, tracks: [track('film', 'video', clips)] }
+  const first = begin + 90
+  expect(readEdl(exportEDL(project), 29.97).map(({ source }) => source)).toEqual([first, first])
+  expect(readOtio(project)[0]!.map(({ source }) => source)).toEqual([first, first])
+  expect(readFcpxml(exportFCPXML(project)).map(({ source }) => source)).toEqual([first, first])
+  expect(seconds(all(readXml(exportFCPXML(project)), 'asset')[0]!.at.start)).toBeCloseTo(
+    (begin * 1001) / 30000,
+  )
+})
+
 test('photographs go over into each other as long as in the film', () => {
   const transition = { type: 'crossfade', duration: 0.4 }
   const photo = (id: string, start: number, more: Partial<TimelineClip>) =>

@@ -6,6 +6,7 @@ import { soundsApart } from './prepare'
 import {
   addressOf,
   clipName,
+  firstPictureOf,
   type InterchangeProject,
   isInFilm,
   rateOf,
@@ -28,7 +29,9 @@ function referenceOf(clip: TimelineClip, media: InterchangeProject['media'], rat
       OTIO_SCHEMA: 'ExternalReference.1',
       name: sourceNameOf(clip, media),
       target_url: addressOf(source),
-      available_range: duration ? range(0, frameNumber(duration, rate), rate) : null,
+      available_range: duration
+        ? range(firstPictureOf(clip, media, rate), frameNumber(duration, rate), rate)
+        : null,
     }
   }
   if (!clipIs(clip, 'layer')) return { OTIO_SCHEMA: 'MissingReference.1' }
@@ -76,7 +79,7 @@ function trackRecord(track: TimelineTrack, { media }: InterchangeProject, rate: 
     children.push({
       OTIO_SCHEMA: 'Clip.1',
       name: clipName(clip) || 'Clip',
-      source_range: range(source, to - from, rate),
+      source_range: range(firstPictureOf(clip, media, rate) + source, to - from, rate),
       media_reference: referenceOf(clip, media, rate),
       ...(effects.length > 0 && { effects }),
       ...(!isInFilm(clip) && { enabled: false }),

@@ -10,10 +10,16 @@ import {
 } from '@/common/project'
 import { playedPiece } from '@/common/speed'
 import { textOf } from '@/common/text'
+import { exactFrameRate, frameNumber, labelledFrame } from '@/common/time'
 import { mediumTime } from '@/common/timeline'
 
-type SourceMedia = Pick<MediaItem, 'id' | 'name' | 'type' | 'url' | 'path' | 'duration' | 'hasAudio'> & {
+type SourceMedia = Pick<
+  MediaItem,
+  'id' | 'name' | 'type' | 'url' | 'path' | 'duration' | 'hasAudio' | 'fps' | 'frameRate'
+> & {
   src?: string
+  /** When its camera began, by the camera's own clock. */
+  timecode?: string | null
 }
 
 /** What other editing programs get to know of a project. */
@@ -60,6 +66,14 @@ export function addressOf(source: string): string {
     .split('/')
     .map((part, i) => (i === 0 && /^[a-z]:$/i.test(part) ? part : encodeURIComponent(part)))
   return `file://${path.startsWith('/') ? '' : '/'}${parts.join('/')}`
+}
+
+/** The number of a source's first picture: cameras count on from their own clock, and others look for pictures by that. */
+export function firstPictureOf(clip: TimelineClip, media: readonly SourceMedia[], fps: number): number {
+  const { timecode, frameRate, fps: own } = mediumOf(clip, media) ?? {}
+  const rate = own || frameRate || fps
+  const frame = timecode ? labelledFrame(timecode, rate) : null
+  return frame === null ? 0 : frameNumber(frame / exactFrameRate(rate), fps)
 }
 
 const runsBackwards = ({ isReversed, reversedMediaPath }: TimelineClip) =>

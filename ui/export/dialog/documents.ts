@@ -1,6 +1,7 @@
 import { type DocumentFormat, findFormat } from '@/common/export'
-import { documentGaps, stretchOf, tracksInFilm } from '@/common/export/interchange'
+import { documentGaps, type InterchangeProject, stretchOf, tracksInFilm } from '@/common/export/interchange'
 import { isGraphicProjectExport } from '@/common/graphics'
+import { filePathOf } from '@/common/media/address'
 import { desktop } from '@/host/bridge'
 import { renderRangeOf } from '../exportPayload'
 import { askSavePath } from '../savePath'
@@ -43,10 +44,29 @@ const projectOf = ({ state, settings, size }: FilmOrder) => ({
   ...size,
 })
 
+const AT_ONCE = 8
+
+/** The media with what their cameras' clocks said. */
+async function withTimecodes(project: InterchangeProject): Promise<InterchangeProject> {
+  const used = new Set(project.tracks.flatMap(({ clips }) => clips.map(({ mediaId }) => mediaId)))
+  const films = project.media.filter(({ id, type }) => type === 'video' && used.has(id))
+  const timecodes = new Map<string, string | null>()
+  for (let at = 0; at < films.length; at += AT_ONCE) {
+    const some = films.slice(at, at + AT_ONCE)
+    const paths = some.map(({ path, url }) => filePathOf(path || url))
+    const found = await desktop()
+      .multicam.timecodes(paths)
+      .catch(() => [])
+    for (const [i, { id }] of some.entries()) timecodes.set(id, found[i] ?? null)
+  }
+  const media = project.media.map((medium) => ({ ...medium, timecode: timecodes.get(medium.id) }))
+  return { ...project, media }
+}
+
 const timelineAs =
   (name: 'exportEDL' | 'exportFCPXML' | 'exportOMF' | 'exportOTIO'): Write =>
   async (order) => {
-    const project = projectOf(order)
+    const project = await withTimecodes(projectOf(order))
     const written = (await import('@/common/export/interchange'))[name](project)
     return {
       content: typeof written === 'string' ? written : JSON.stringify(written, null, 2),
