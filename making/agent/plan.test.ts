@@ -85,12 +85,12 @@ test('two plans for one thing add up, and each keeps what was written by hand si
 
   const text = clip('t', 0, 4, { type: 'text', props: { text: 'Meer' } })
   const film = beach({ tracks: [{ ...track('x', [text]), type: 'text' as const }] })
-  const fadeIn = await planned([['animate_text', { clipId: 't', in: 'fade' }]], film)
-  const fadeOut = await planned([['animate_text', { clipId: 't', out: 'fade' }]], film)
+  const fadeIn = await planned([['text_preset', { clipId: 't', in: 'fade' }]], film)
+  const fadeOut = await planned([['text_preset', { clipId: 't', out: 'fade' }]], film)
   await applyPlan(fadeIn.plan, fadeIn.project)
   await applyPlan(fadeOut.plan, fadeIn.project)
-  const { props } = clipOf(fadeIn.project.state(), 't')
-  expect(JSON.stringify(props)).toMatch(/"in":.*fade.*"out":.*fade/)
+  const both = clipOf(fadeIn.project.state(), 't')
+  expect(JSON.stringify(both)).toMatch(/"in":.*fade.*"out":.*fade/)
 })
 
 test('later calls of a plan find what the earlier ones have made, in the composition that they were planned in', async () => {

@@ -1,7 +1,8 @@
+import { frameToTicks } from '@/common/time'
 import { getGraphicExportMeta } from '../clip/timing'
 import { valuesEqual } from '../model/checks'
-import { type CompSettings, createGraphicDocument, makeComp } from '../model/document'
-import type { GraphicComp, GraphicCompBody, GraphicDocument } from '../model/types'
+import { type CompSettings, createGraphicDocument, findComp, makeComp } from '../model/document'
+import type { GraphicComp, GraphicCompBody, GraphicDocument, GraphicLayer } from '../model/types'
 import { checkComp, firstRefusal } from './guards'
 import { command } from './registry'
 import { areCompSettingsValid, COMP_FIELDS, INVALID_SETTINGS, isNewComp } from './settings'
@@ -61,6 +62,11 @@ type Settings = { compId: string; name?: string } & Partial<
   Pick<GraphicCompBody, (typeof COMP_FIELDS)[number]>
 >
 
+const TOO_SHORT = 'Kürzer als ein Bild: Die Dauer steht in Ticks, 254016000000 je Sekunde'
+
+const hasFrames = ({ fps }: GraphicCompBody, settings: Settings) =>
+  settings.duration === undefined || settings.duration >= frameToTicks(1, settings.fps ?? fps)
+
 const changeSettings = command<Settings>({
   id: 'comp.settings',
   label: 'Kompositionseinstellungen',
@@ -69,6 +75,7 @@ const changeSettings = command<Settings>({
     firstRefusal(
       () => checkComp(doc, params.compId),
       () => areCompSettingsValid(params) || INVALID_SETTINGS,
+      () => hasFrames(findComp(doc, params.compId as string)!, params as Settings) || TOO_SHORT,
     ),
   run: (doc, params) =>
     updateItem(doc, params.compId, (item) => {
@@ -78,7 +85,14 @@ const changeSettings = command<Settings>({
       const name = params.name ?? item.name
       if (changed.length === 0 && name === item.name) return item
       const settings = Object.fromEntries(changed.map((field) => [field, params[field]]))
-      return { ...item, name, comp: { ...item.comp, ...settings } }
+      const { duration: end, layers } = item.comp
+      const longer = { ...item.comp, ...settings }
+      // What lasts to the end, such as a ground, goes on to the new one.
+      const lasting = (layer: GraphicLayer) =>
+        layer.outPoint === end && layer.kind !== 'precomp' && longer.duration > end
+          ? { ...layer, outPoint: longer.duration }
+          : layer
+      return { ...item, name, comp: { ...longer, layers: layers.map(lasting) } }
     }),
 })
 

@@ -13,7 +13,8 @@ function carriedLayers(
   const solid = layers.filter(({ kind }) => kind !== 'null')
   const named = (entry: unknown) => solid.filter(({ id, name }) => id === entry || name === entry)
   const except = new Set(Array.isArray(request.except) ? request.except.flatMap(named) : [])
-  if (!Array.isArray(request.layers)) return solid.filter((layer) => !layer.parentId && !except.has(layer))
+  // An earlier camera is carried with all that hangs on it.
+  if (!Array.isArray(request.layers)) return layers.filter((layer) => !layer.parentId && !except.has(layer))
   const wanted = request.layers.flatMap((entry) => {
     const found = named(entry)
     if (found.length === 0) warnings.push(`camera.layers: no layer named or numbered "${entry}"`)

@@ -2,16 +2,25 @@ import { isRecord } from '@/common/basics'
 import {
   type BezierPath,
   BLEND_MODES,
+  type GraphicCompBody,
+  type GraphicLayer,
   makeGraphicId,
   newShapeItemId,
   shapeHandleTargets,
 } from '@/common/graphics'
 import { SHAPE_TYPES } from '@/common/project'
 import { ticksToSeconds } from '@/common/time'
-import { type ShapeGradient, type ShapeSpec, validateShapeSpec } from '../shapes'
+import {
+  coversCanvas,
+  type ShapeAnimation,
+  type ShapeGradient,
+  type ShapeSpec,
+  validateShapeSpec,
+} from '../shapes'
 import { applyMoves, layerMovesIn } from './applyMoves'
 import { shapeGeometryFromSpec } from './geometry'
 import { addExtras, type Request, setTiming, textOf } from './layerParts'
+import { layerBoxAt } from './place'
 import type { GraphicEditRunner } from './runner'
 
 /** The group of a shape that holds its outline and its paints. */
@@ -112,6 +121,30 @@ function drawShape(
   return t
 }
 
+/** Moves name the box that was asked for; what is drawn in it can be smaller, or begin elsewhere. */
+function asDrawn(runner: GraphicEditRunner, layerId: string, spec: ShapeSpec, t: number): ShapeAnimation[] {
+  const box = layerBoxAt(runner.comp, runner.layer(layerId), t)
+  const off = { x: box.x - spec.x, y: box.y - spec.y }
+  return spec.animations.map((move) => {
+    const { property, from, to } = move
+    return property === 'x' || property === 'y'
+      ? { ...move, from: from + off[property], to: to + off[property] }
+      : move
+  })
+}
+
+function isGround(layer: GraphicLayer, comp: GraphicCompBody) {
+  const box = layerBoxAt(comp, layer, layer.inPoint)
+  return layer.source?.shape?.type === 'rect' && coversCanvas({ shapeType: 'rectangle', ...box }, comp)
+}
+
+/** A ground that comes later lies below all that was there, but for earlier grounds. */
+function putBelow(runner: GraphicEditRunner, layerId: string) {
+  const { layers } = runner.comp
+  const lowest = layers.findLastIndex((layer) => layer.id !== layerId && !isGround(layer, runner.comp))
+  if (lowest > 0) runner.run('layer.reorder', { layerId, toIndex: lowest })
+}
+
 /** Draws shapes, each on a layer above the ones before; one that is refused leaves nothing behind. */
 export function addShapeLayers(runner: GraphicEditRunner, shapes: unknown, warnings: string[]): string[] {
   const list: unknown[] = Array.isArray(shapes) ? shapes : [shapes]
@@ -127,6 +160,7 @@ export function addShapeLayers(runner: GraphicEditRunner, shapes: unknown, warni
     )
     if (!spec) return []
     const layerId = makeGraphicId('layer')
+    const isFirst = runner.actions.length === 0
     let t = 0
     const reason = runner.attempt(() => {
       t = drawShape(runner, layerId, spec, request, label, warnings)
@@ -135,10 +169,11 @@ export function addShapeLayers(runner: GraphicEditRunner, shapes: unknown, warni
       warnings.push(`${label}: ${reason}`)
       return []
     }
+    if (isFirst && coversCanvas(spec, runner.comp)) putBelow(runner, layerId)
     const failed =
       spec.gradient && runner.attempt(() => applyGradient(runner, layerId, spec.gradient!, spec, t))
     if (failed) warnings.push(`${label}.gradient: ${failed}`)
-    applyMoves(runner, layerId, spec.animations, label, warnings)
+    applyMoves(runner, layerId, asDrawn(runner, layerId, spec, t), label, warnings)
     addExtras(runner, layerId, request, label, warnings)
     return [layerId]
   })

@@ -65,7 +65,9 @@ export function addTextLayer(runner: GraphicEditRunner, request: Request, warnin
   )
   addExtras(runner, layerId, request, 'text', warnings)
 
-  const steps = wordSteps(request.text_over_time ?? request.typing)
+  const given = wordSteps(request.text_over_time ?? request.typing)
+  // Words that come later aren't there before.
+  const steps = given[0] && given[0].at > 0 ? [{ at: 0, text: '' }, ...given] : given
   const tickOf = ({ at }: Step) => runner.snap(t + secondsToTicks(at))
   const reason =
     steps.length > 0 &&

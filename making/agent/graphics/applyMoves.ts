@@ -1,7 +1,9 @@
 import { isNumber } from '@/common/basics'
+import { layerPropertyAt } from '@/common/graphics'
 import { type CurrentValue, normalizeShapeAnimations, type ShapeAnimation } from '../shapes'
 import { bakePositionMoves } from './bake'
-import { applyMove } from './moves'
+import { applyMove, POSITION } from './moves'
+import { layerBoxAt } from './place'
 import type { GraphicEditRunner } from './runner'
 
 const isSize = ({ property }: ShapeAnimation) => property === 'width' || property === 'height'
@@ -19,18 +21,37 @@ function areInStep(moves: readonly ShapeAnimation[]): boolean {
   return x === '' || y === '' || x === y
 }
 
+const SIDES = { width: 'x', height: 'y' } as const
+
+/** A box that grows keeps its corner: its middle moves along. */
+function cornersKept(
+  runner: GraphicEditRunner,
+  layerId: string,
+  moves: readonly ShapeAnimation[],
+): ShapeAnimation[] {
+  const layer = runner.layer(layerId)
+  const box = layerBoxAt(runner.comp, layer, layer.inPoint)
+  return moves.flatMap((move) => {
+    const side = move.property === 'width' || move.property === 'height' ? SIDES[move.property] : null
+    if (!side || moves.some(({ property }) => property === side)) return []
+    return [{ ...move, property: side, from: box[side], to: box[side] }]
+  })
+}
+
 /** Gives a layer its moves, each by itself: one that fails leaves nothing behind and stops no other. */
 export function applyMoves(
   runner: GraphicEditRunner,
   layerId: string,
-  moves: readonly ShapeAnimation[],
+  given: readonly ShapeAnimation[],
   label: string,
   warnings: string[],
 ): number {
+  const moves = [...given, ...cornersKept(runner, layerId, given)]
   // A box that grows moves its edges: sizes come first.
   const ordered = [...moves.filter(isSize), ...moves.filter((move) => !isSize(move))]
   const places = ordered.filter(isPlace)
-  const isTogether = !areInStep(places)
+  const isPlaced = (layerPropertyAt(runner.layer(layerId), POSITION)?.keys.length ?? 0) > 0
+  const isTogether = places.length > 0 && (isPlaced || !areInStep(places))
   let applied = 0
   const attempt = (work: () => void, name: string, count: number) => {
     const reason = runner.attempt(work)

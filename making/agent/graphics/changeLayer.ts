@@ -1,13 +1,15 @@
 import { isNumber, isRecord } from '@/common/basics'
 import {
+  findShapeItem,
   type GraphicLayer,
   layerPropertyAt,
   layerValueAt,
+  shapeBoxSizeAt,
   shapeBoxValueFor,
+  shapeContentsOutline,
   shapeHandleTargets,
 } from '@/common/graphics'
-import { isHexColor } from '@/common/graphics/model/checks'
-import { secondsToTicks } from '@/common/time'
+import { secondsToTicks, ticksToSeconds } from '@/common/time'
 import {
   type CurrentValue,
   normalizeShapeAnimations,
@@ -17,7 +19,7 @@ import {
 } from '../shapes'
 import { applyMoves, blurMovesIn, layerMovesIn } from './applyMoves'
 import { addExtras, type Request } from './layerParts'
-import { layerBoxAt, positionForCentre } from './place'
+import { layerBoxAt, layerSizeAt, outlinesOf, positionForCentre } from './place'
 import type { GraphicEditRunner } from './runner'
 
 const KINDS: Readonly<Record<string, ShapeKind>> = {
@@ -43,6 +45,18 @@ function resize(
   t: number,
 ) {
   const { box } = shapeHandleTargets(layer)
+  const outlines = outlinesOf(layer)
+  if (outlines.length > 0) {
+    // All parts of a path grow alike.
+    const [oldW, oldH] = layerSizeAt(layer, t)!
+    for (const path of outlines) {
+      const part = { mode: 'path', paths: [path] } as const
+      const [partW, partH] = shapeBoxSizeAt(layer, part, t)!
+      const size = [(partW * w) / (oldW || 1), (partH * h) / (oldH || 1)] as const
+      runner.set(layer.id, path, shapeBoxValueFor(layer, part, ...size, t), t)
+    }
+    return
+  }
   if (box?.mode === 'radius' && Math.abs(w - h) > 1e-9)
     throw new Error(
       'Ein Stern oder Polygon ohne eigene Skalierungsgruppe lässt sich nur gleichmäßig skalieren (w = h).',
@@ -58,6 +72,9 @@ const COLOR_PATHS: Readonly<Record<string, string>> = { solid: 'contents/color',
 
 function refill(runner: GraphicEditRunner, layer: GraphicLayer, fill: string, t: number): string | null {
   const item = shapeHandleTargets(layer).fill
+  const gradient = findShapeItem(shapeContentsOutline(layer).items, (kind) => kind === 'gfill')?.item.path
+  // It would lie over the colour.
+  if (gradient) runner.set(layer.id, `${gradient}/opacity`, 0, t)
   const path = item ? `${item}/color` : COLOR_PATHS[layer.kind]
   if (!path || (!item && fill === 'none')) return 'fill: diese Ebene hat keine Füllung.'
   if (fill === 'none') runner.set(layer.id, `${item}/opacity`, 0, t)
@@ -78,8 +95,6 @@ function restroke(
 ) {
   const { stroke } = shapeHandleTargets(layer)
   if (!stroke) return
-  // A plain colour keeps its width; everything else that is no record takes the line away.
-  if (isHexColor(patch)) return runner.set(layer.id, `${stroke}/color`, patch, t)
   if (!isRecord(patch) || patch.color === 'none') return runner.set(layer.id, `${stroke}/width`, 0, t)
   if (patch.color !== undefined && spec.stroke) runner.set(layer.id, `${stroke}/color`, spec.stroke.color, t)
   if (isNumber(patch.width)) runner.set(layer.id, `${stroke}/width`, Math.max(0, patch.width), t)
@@ -135,9 +150,11 @@ export function updateGraphicLayer(
     if (given[name] !== undefined) runner.set(layerId, `transform/${name}`, spec[name], t)
   if (typeof patch.name === 'string' && patch.name.trim())
     runner.run('layer.rename', { layerId, name: patch.name.trim().slice(0, 80) })
-  for (const name of ['points', 'innerRatio', 'roundness'])
+  for (const name of ['points', 'innerRatio', 'roundness', 'gradient'])
     if (patch[name] !== undefined)
-      warnings.push(`${name} lässt sich an einer bestehenden Ebene nicht ändern.`)
+      warnings.push(
+        `${name} can't be changed here — gfx_run_command prop.set changes it, with the paths of list_graphic`,
+      )
   if (runner.actions.length === 0) throw new Error([...warnings.splice(0), 'Nichts zu ändern.'].join(' '))
 }
 
@@ -178,6 +195,7 @@ export function animateGraphicLayer(
     'shape.animations',
     warnings,
     own,
+    ticksToSeconds(layer.outPoint - layer.inPoint),
   )
   applyMoves(runner, layerId, known, 'shape', warnings)
   if (blurMovesIn(request).length > 0) addExtras(runner, layerId, request, 'shape', warnings)

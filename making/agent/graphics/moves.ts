@@ -6,6 +6,7 @@ import {
   newShapeItemId,
   shapeContentsOutline,
   shapeHandleTargets,
+  valuesEqual,
 } from '@/common/graphics'
 import { secondsToTicks } from '@/common/time'
 import type { ShapeAnimation } from '../shapes'
@@ -37,6 +38,22 @@ function valueAt(
   return positionForCentre(runner.comp, layer, part === 0 ? [value + w / 2, cy] : [cx, value + h / 2], t)
 }
 
+/** Takes away the keyframes under a move, and the end of the same move as it was before. */
+function makeRoom(
+  runner: GraphicEditRunner,
+  layerId: string,
+  path: string,
+  [first, last]: readonly [number, number],
+) {
+  const keys = layerPropertyAt(runner.layer(layerId), path)?.keys ?? []
+  const begun = keys.findIndex(({ t }) => t === first)
+  const next = begun < 0 ? undefined : keys[begun + 1]
+  const isReplaced = next && !valuesEqual(next.v, keys[begun]!.v)
+  const gone = keys.filter((key) => (key.t > first && key.t <= last) || (isReplaced && key === next))
+  if (gone.length > 0)
+    runner.run('keys.delete', { keyRefs: gone.map(({ id: keyId }) => ({ layerId, path, keyId })) })
+}
+
 /** Two keyframes with the way between them. */
 export function keyMove(
   runner: GraphicEditRunner,
@@ -52,13 +69,25 @@ export function keyMove(
     runner.snap(inPoint + secondsToTicks(start + duration)),
   )
   const keys = () => layerPropertyAt(runner.layer(layerId), path)?.keys ?? []
+  const shape = (keyId: string, command: string, more: object) =>
+    runner.run(command, { keyRefs: [{ layerId, path, keyId }], ...more })
   if (keys().length === 0) runner.run('prop.toggleAnimated', { layerId, path, t: first })
+  else makeRoom(runner, layerId, path, [first, last])
+  const jump = runner.snap(first - runner.frame)
+  const [before, arrived] = [jump, first].map((t) => layerValueAt(runner.layer(layerId), path, t))
+  const isJump =
+    keys().some(({ t }) => t < first) &&
+    !valuesEqual(arrived, valueAt(runner, layerId, path, part, from, first))
+  if (isJump) {
+    // What stands elsewhere by then jumps, in the last picture before.
+    runner.set(layerId, path, before, jump)
+    const held = keys().find(({ t }) => t === jump)
+    if (held) shape(held.id, 'keys.setInterp', { out: 'hold' })
+  }
   runner.set(layerId, path, valueAt(runner, layerId, path, part, from, first), first)
   runner.set(layerId, path, valueAt(runner, layerId, path, part, to, last), last)
   const [a, b] = [first, last].map((t) => keys().find((key) => key.t === t))
   if (!a || !b) throw new Error('Keyframes nicht gesetzt')
-  const shape = (keyId: string, command: string, more: object) =>
-    runner.run(command, { keyRefs: [{ layerId, path, keyId }], ...more })
   if (easing === 'hold') return shape(a.id, 'keys.setInterp', { out: 'hold' })
   if (easing === 'linear') {
     shape(a.id, 'keys.setInterp', { out: 'linear' })

@@ -5,7 +5,9 @@ import {
   layerWorldMatrix,
   mat3InvertAffine,
   mat3TransformPoint,
+  type ShapeOutlineItem,
   shapeBoxSizeAt,
+  shapeContentsOutline,
   shapeHandleTargets,
   type Vec2,
 } from '@/common/graphics'
@@ -17,9 +19,24 @@ const pairAt = (layer: GraphicLayer, path: string, t: number): Vec2 => {
   return Array.isArray(value) ? [value[0] ?? 0, value[1] ?? 0] : [0, 0]
 }
 
+const pathsIn = (items: readonly ShapeOutlineItem[]): string[] =>
+  items.flatMap(({ kind, path, items: inner = [] }) => (kind === 'path' ? [path] : pathsIn(inner)))
+
+/** The outlines of a shape that is drawn by its own points; a path can have several, such as a hole. */
+export const outlinesOf = (layer: GraphicLayer): string[] =>
+  shapeHandleTargets(layer).box?.mode === 'path'
+    ? pathsIn(shapeContentsOutline(layer).items).map((path) => `${path}/path`)
+    : []
+
 /** What a layer measures; words and helpers have no size of their own. */
 export function layerSizeAt(layer: GraphicLayer, t: number): Vec2 | null {
-  if (layer.kind === 'shape') return shapeBoxSizeAt(layer, shapeHandleTargets(layer).box, t)
+  if (layer.kind === 'shape') {
+    const sizes = outlinesOf(layer).flatMap(
+      (path) => shapeBoxSizeAt(layer, { mode: 'path', paths: [path] }, t) ?? [],
+    )
+    const along = (axis: 0 | 1) => Math.max(...sizes.filter((_, index) => index % 2 === axis))
+    return sizes.length > 0 ? [along(0), along(1)] : shapeBoxSizeAt(layer, shapeHandleTargets(layer).box, t)
+  }
   return layerValueAt(layer, 'contents/size', t) === null ? null : pairAt(layer, 'contents/size', t)
 }
 

@@ -1,4 +1,5 @@
 import { isNumber, isRecord } from '@/common/basics'
+import { faultOfStart, type Move, percentsFrom } from '../moves/course'
 import {
   type MoveProperty,
   SHAPE_ANIMATION_PROPS,
@@ -7,15 +8,14 @@ import {
   type ShapeKind,
 } from './tables'
 
-/** One value going from here to there; times count from the start of what moves. */
-export interface ShapeAnimation {
+/** What of a shape or layer moves, and how. */
+export interface ShapeAnimation extends Move {
   property: MoveProperty
-  from: number
-  to: number
-  start: number
-  duration: number
   easing: (typeof SHAPE_EASINGS)[number]
 }
+
+/** What is told in percent, with its largest value. */
+const PERCENT: Partial<Record<MoveProperty, number>> = { opacity: 100, scale: 500, trimEnd: 100 }
 
 const isMoveProperty = (value: unknown): value is MoveProperty =>
   typeof value === 'string' && Object.hasOwn(SHAPE_ANIMATION_PROPS, value)
@@ -36,6 +36,7 @@ function normalizeShapeAnimation(
   label: string,
   messages: string[],
   current: CurrentValue,
+  length: number,
 ): ShapeAnimation | null {
   const refuse = (message: string) => {
     messages.push(`${label}: ${message}`)
@@ -51,32 +52,35 @@ function normalizeShapeAnimation(
   if ((property === 'width' || property === 'height') && kind !== 'rectangle')
     return refuse(`"${property}" lässt sich nur bei Rechtecken animieren — nutze "scale".`)
   const start = isNumber(input.start) ? Math.max(0, input.start) : 0
-  const to = [input.to, input.value].find(isNumber)
-  const from = isNumber(input.from)
-    ? input.from
-    : isNumber(input.value) && !isNumber(input.to)
-      ? input.value
-      : current(property, start)
+  const late = faultOfStart(start, length)
+  if (late) return refuse(late)
+  const most = PERCENT[property]
+  const ends = {
+    from: isNumber(input.from) ? input.from : undefined,
+    to: [input.to, input.value].find(isNumber),
+  }
+  const { from = current(property, start), to } = most ? percentsFrom(ends, most) : ends
   if (to === undefined || !isNumber(from))
     return refuse('"to" (and "from", unless it starts from the current value) must be numbers.')
   const easing = SHAPE_EASINGS.find((name) => name === input.easing) ?? 'ease-in-out'
   return { property, from, to, start, duration: lengthOf(input, start), easing }
 }
 
-/** A list of moves; one without a start value goes on from where the last of its property ended. */
+/** A list of moves of what lasts so many seconds; one without a start value goes on from where the last of its property ended. */
 export function normalizeShapeAnimations(
   inputs: unknown,
   kind: ShapeKind,
   label: string,
   messages: string[],
   own: CurrentValue,
+  length = Number.POSITIVE_INFINITY,
 ): ShapeAnimation[] {
   const moves: ShapeAnimation[] = []
   const before: CurrentValue = (property, start) =>
     moves.findLast((move) => move.property === property)?.to ?? own(property, start)
   const list: unknown[] = Array.isArray(inputs) ? inputs : []
   list.forEach((input, index) => {
-    const move = normalizeShapeAnimation(input, kind, `${label}[${index}]`, messages, before)
+    const move = normalizeShapeAnimation(input, kind, `${label}[${index}]`, messages, before, length)
     if (move) moves.push(move)
   })
   return moves

@@ -4,7 +4,7 @@ import { graphicTrackInsertIndex } from '@/common/graphics'
 import { SHAPE_TYPES, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { topTrackCount } from '../tools/core/trackTypes'
 import { clipShapeOf } from './geometry'
-import { withMoves } from './keyframes'
+import { movedKeyframes } from './keyframes'
 import { type ShapeSpec, validateShapeSpec } from './spec'
 
 export interface WholeCanvas {
@@ -31,7 +31,7 @@ export const centreOf = ({ x, y, w, h }: ShapeSpec, canvas: WholeCanvas) => ({
 
 function shapeClip(spec: ShapeSpec, canvas: WholeCanvas, fps: number): TimelineClip {
   const { duration, stroke, opacity, rotation, blendMode } = spec
-  const keyframes = withMoves({}, spec.animations, spec, canvas, fps)
+  const keyframes = movedKeyframes({}, spec.animations, spec, canvas, fps)
   return {
     id: generateId('shape_clip'),
     type: 'shape',
@@ -67,7 +67,9 @@ const wantsTop = (input: Record<string, unknown>) =>
   ['onTop', 'inFront', 'front', 'on_top'].some((key) => input[key] === true) ||
   ['layer', 'zIndex', 'z'].some((key) => TOP.has(String(input[key]).toLowerCase()))
 
-const coversCanvas = ({ shapeType, x, y, w, h }: ShapeSpec, canvas: WholeCanvas) =>
+type Box = Pick<ShapeSpec, 'shapeType' | 'x' | 'y' | 'w' | 'h'>
+
+export const coversCanvas = ({ shapeType, x, y, w, h }: Box, canvas: WholeCanvas) =>
   shapeType === 'rectangle' && x <= 1 && y <= 1 && x + w >= canvas.width - 1 && y + h >= canvas.height - 1
 
 interface AddOptions {

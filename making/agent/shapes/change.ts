@@ -6,7 +6,7 @@ import type { ClipProps, TimelineClip } from '@/common/project'
 import { normalizeShapeAnimations } from './animation'
 import { centreOf, fillProps, NO_TRIM, type ShapeActions, type WholeCanvas } from './build'
 import { clipShapeOf, clipShapeSize, resizedPath } from './geometry'
-import { withMoves } from './keyframes'
+import { movedKeyframes } from './keyframes'
 import { ROUNDNESS_NAMES, validateShapeSpec } from './spec'
 import { type MoveProperty, SHAPE_KINDS, type ShapeKind } from './tables'
 
@@ -150,10 +150,17 @@ export function buildAnimateShapeActions(
     strokeWidth: props.stroke?.width ?? 4,
   }
   const errors: string[] = []
-  const moves = normalizeShapeAnimations(animations, kindOf(clip), 'animations', errors, (name) => own[name])
+  const moves = normalizeShapeAnimations(
+    animations,
+    kindOf(clip),
+    'animations',
+    errors,
+    (name) => own[name],
+    clip.duration,
+  )
   if (moves.length === 0)
     return { actions: [], errors: errors.length > 0 ? errors : ['Keine Animation angegeben.'] }
-  const keyframes = withMoves(clip.keyframes ?? {}, moves, place, canvas, fps)
+  const keyframes = movedKeyframes(clip.keyframes ?? {}, moves, place, canvas, fps)
   const needsTrim = keyframes['trimPaths.end'] && !props.trimPaths
   return {
     actions: [

@@ -1,5 +1,5 @@
 export { type CurrentValue, normalizeShapeAnimations, type ShapeAnimation } from './animation'
-export { buildAddShapeActions, type ShapeActions, type WholeCanvas } from './build'
+export { buildAddShapeActions, coversCanvas, type ShapeActions, type WholeCanvas } from './build'
 export { buildAnimateShapeActions, buildUpdateShapeActions, describeShapeClip } from './change'
 export { clipColor, normalizeShapeColor } from './color'
 export type { ShapeGradient } from './gradient'

@@ -1,5 +1,6 @@
 import { generateId } from '@/common/basics'
 import type { Keyframe, KeyframeMap } from '@/common/project'
+import { withMoves } from '../moves/course'
 import type { ShapeAnimation } from './animation'
 import { lerpAt } from './lerp'
 import { SHAPE_ANIMATION_PROPS } from './tables'
@@ -26,19 +27,11 @@ function merged(old: readonly Key[], added: readonly Key[], fps: number): Key[] 
   return [...kept, ...added].sort((a, b) => a.time - b.time)
 }
 
-function keysOf({ from, to, start, duration, easing }: ShapeAnimation, fps: number): Key[] {
-  const onGrid = (time: number) => Math.round(time * fps) / fps
-  const first = onGrid(start)
-  const last = Math.max(first + 1 / fps, onGrid(start + duration))
-  const key = (time: number, value: number): Key => ({ id: generateId('kf'), time, value, easing })
-  return [key(first, from), key(last, to)]
-}
-
 /**
  * The keyframes of a shape clip with new moves in them. Moves say where the top left corner goes, clips keep where
  * the centre is: so the position also has a key wherever the size has one.
  */
-export function withMoves(
+export function movedKeyframes(
   old: KeyframeMap,
   moves: readonly ShapeAnimation[],
   still: StillBox,
@@ -54,10 +47,10 @@ export function withMoves(
   })
   for (const move of moves) {
     const axis = AXES.findIndex(({ corner }) => corner === move.property)
-    if (axis >= 0) corners[axis] = merged(corners[axis]!, keysOf(move, fps), fps)
+    if (axis >= 0) corners[axis] = withMoves(corners[axis]!, [move], fps)
     else
       for (const name of SHAPE_ANIMATION_PROPS[move.property])
-        map[name] = merged(map[name] ?? [], keysOf(move, fps), fps)
+        map[name] = withMoves(map[name] ?? [], [move], fps)
   }
   AXES.forEach(({ corner, size, position, sizeKey, side }, axis) => {
     const places = corners[axis]!

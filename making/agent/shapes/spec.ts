@@ -155,6 +155,7 @@ function readSpec(
     strokeWidth: stroke?.width ?? 4,
   }
   const corners = kind === 'star' ? 5 : plain(givenKind(input)) === 'triangle' ? 3 : 6
+  const duration = Math.max(SHORTEST, numberOr(input.duration, length))
   const mode = squeezed(input.blendMode ?? input.blend ?? '')
   return {
     shapeType: kind,
@@ -168,7 +169,7 @@ function readSpec(
     opacity,
     rotation,
     start: Math.max(0, numberOr(input.start, 0)),
-    duration: Math.max(SHORTEST, numberOr(input.duration, length)),
+    duration,
     name: typeof input.name === 'string' ? input.name.trim().slice(0, 80) : '',
     blendMode: SHAPE_BLEND_MODES.find((id) => id.replace(/-/g, '') === mode) ?? 'normal',
     gradient: readGradient(input.gradient, input.fill),
@@ -178,6 +179,7 @@ function readSpec(
       `${label}.animations`,
       messages,
       (property) => own[property],
+      duration,
     ),
   }
 }

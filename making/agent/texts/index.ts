@@ -95,9 +95,9 @@ export function buildTextClipAnimation(
     actions.push({ type: 'UPDATE_CLIP_KEYFRAMES', payload: { clipId, keyframes } })
     summary.keyframes = countKeyframes(keyframes)
   }
-  const say = (steps: readonly { time: number; value: string }[]) => {
-    for (const { time, value } of steps)
-      actions.push({ type: 'ADD_SOURCE_TEXT_KEYFRAME', payload: { clipId, time, value } })
+  // What typed or counted before is replaced as a whole.
+  const say = (texts: { time: number; value: string }[]) => {
+    if (texts.length > 0) actions.push({ type: 'SET_SOURCE_TEXTS', payload: { clipId, texts } })
   }
   const texts = [...(Array.isArray(request.text_over_time) ? request.text_over_time : []), ...words]
   if (texts.length > 0) {

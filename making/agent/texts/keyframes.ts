@@ -7,6 +7,8 @@ import {
   type KeyframeMap,
   type TimelineClip,
 } from '@/common/project'
+import { faultOfStart, percentsFrom, withMoves } from '../moves/course'
+import { numberFrom } from '../tools/fields'
 
 const TEXT_KEYFRAME_PROPS: readonly string[] = clipPropertiesOf('place', 'opacity')
 
@@ -20,10 +22,24 @@ const TEXT_KEYFRAME_ALIASES: Readonly<Record<string, string>> = {
 
 const EASINGS: readonly EasingName[] = ['linear', 'ease-in', 'ease-out', 'ease-in-out']
 const SAME_TIME = 0.001
+const NUMBERS = ['time', 'value', 'from', 'to', 'start', 'duration', 'end'] as const
 
-type Entry = Record<string, unknown>
+type Entry = Partial<Record<(typeof NUMBERS)[number], number>>
 
-const numeric = (list: readonly Keyframe[] | undefined) => (list ?? []) as readonly Keyframe<number>[]
+/** The numbers of an entry, percent also where it was written as a share. */
+function entryOf(given: Record<string, unknown>, property: string): Entry {
+  const numbers: Entry = Object.fromEntries(
+    NUMBERS.flatMap((name) => {
+      const number = numberFrom(given[name])
+      return number === null ? [] : [[name, number]]
+    }),
+  )
+  const { unit, range } = clipProperty(property)!
+  const { value, from, to } = numbers
+  const isPercent =
+    unit === '%' && ![given.value, given.from, given.to].some((one) => String(one).includes('%'))
+  return { ...numbers, ...(isPercent && percentsFrom({ value, from, to }, range[1])) }
+}
 
 /** The value that a move without one starts from. */
 function valueBefore(clip: TimelineClip, keys: readonly Keyframe<number>[], property: string, time: number) {
@@ -33,9 +49,8 @@ function valueBefore(clip: TimelineClip, keys: readonly Keyframe<number>[], prop
 }
 
 function lengthOf({ duration, end }: Entry, start: number): number {
-  if (isNumber(duration) && duration > 0) return duration
-  if (isNumber(end) && end > start) return end - start
-  return isNumber(duration) ? duration : 0.5
+  if (duration !== undefined && duration > 0) return duration
+  return end !== undefined && end > start ? end - start : 0.5
 }
 
 /** The clip's keyframes with those of a request; null when none could be set. */
@@ -43,42 +58,36 @@ export function textKeyframes(
   clip: TimelineClip,
   entries: readonly unknown[],
   errors: string[],
+  fps = 30,
 ): KeyframeMap | null {
   const map: KeyframeMap = { ...clip.keyframes }
-  let isChanged = false
-  entries.forEach((entry, index) => {
-    const given: Entry = isRecord(entry) ? entry : {}
+  /** Why an entry was left out. */
+  const take = (entry: unknown): string | null => {
+    const given = isRecord(entry) ? entry : {}
     const name = String(given.property)
     const property = Object.hasOwn(TEXT_KEYFRAME_ALIASES, name) ? TEXT_KEYFRAME_ALIASES[name]! : name
-    if (!TEXT_KEYFRAME_PROPS.includes(property)) {
-      errors.push(
-        `keyframes[${index}]: property "${given.property}" — keyframes take one of ${TEXT_KEYFRAME_PROPS.join(', ')}; words over time go in the separate field text_over_time: [{at, text}, …].`,
-      )
-      return
-    }
+    if (!TEXT_KEYFRAME_PROPS.includes(property))
+      return `property "${given.property}" — keyframes take one of ${TEXT_KEYFRAME_PROPS.join(', ')}; words over time go in the separate field text_over_time: [{at, text}, …].`
+    const { time, value, to = value, ...numbers } = entryOf(given, property)
+    const start = Math.max(0, time ?? numbers.start ?? 0)
+    const isPoint = time !== undefined && value !== undefined
+    if (to === undefined) return 'give {time, value} or {to, start, duration} (from is optional).'
+    const late = isPoint && start <= clip.duration ? null : faultOfStart(start, clip.duration)
+    if (late) return late
     const easing = EASINGS.find((candidate) => candidate === given.easing) ?? 'ease-out'
-    const set = (time: number, value: number) => {
-      const kept = (map[property] ?? []).filter((key) => Math.abs(key.time - time) > SAME_TIME)
-      const key = { id: generateId('kf_txt'), time, value, easing }
-      map[property] = [...kept, key].sort((a, b) => a.time - b.time)
-      isChanged = true
-    }
-    if (isNumber(given.time) && isNumber(given.value)) {
-      set(Math.max(0, given.time), given.value)
-      return
-    }
-    if (!isNumber(given.to)) {
-      errors.push(`keyframes[${index}]: give {time, value} or {to, start, duration} (from is optional).`)
-      return
-    }
-    const start = isNumber(given.start) ? Math.max(0, given.start) : 0
-    const from = isNumber(given.from)
-      ? given.from
-      : valueBefore(clip, numeric(map[property]), property, start)
-    set(start, from)
-    set(start + Math.max(0.01, lengthOf(given, start)), given.to)
-  })
-  return isChanged ? map : null
+    const keys = (map[property] ?? []) as Keyframe<number>[]
+    const { from = valueBefore(clip, keys, property, start) } = numbers
+    const point = { id: generateId('kf'), time: start, value: to, easing }
+    map[property] = isPoint
+      ? [...keys.filter((key) => Math.abs(key.time - start) > SAME_TIME), point].sort(
+          (a, b) => a.time - b.time,
+        )
+      : withMoves(keys, [{ from, to, start, duration: lengthOf(numbers, start), easing }], fps)
+    return null
+  }
+  const faults = entries.map(take)
+  for (const [index, fault] of faults.entries()) if (fault) errors.push(`keyframes[${index}]: ${fault}`)
+  return faults.includes(null) ? map : null
 }
 
 export const countKeyframes = (map: KeyframeMap) =>

@@ -1,9 +1,9 @@
-import { isRecord, messageOf } from '@/common/basics'
-import type { EditorAction } from '@/common/editing'
+import { messageOf } from '@/common/basics'
+import { type EditorAction, editorReducer } from '@/common/editing'
 import type { EditorState } from '@/common/project'
 import { world } from '@/making/world'
 import type { AgentTool } from '../types'
-import { listed, refuse } from './input'
+import { clipNamed, listed, refuse } from './input'
 
 const MOST_SUGGESTIONS = 12
 
@@ -16,9 +16,9 @@ function refuseCommand(reason: string): never {
   )
 }
 
-function planned(id: string, state: EditorState, args: unknown): EditorAction[] {
+function planned(id: string, state: EditorState, args: { time?: number }): EditorAction[] {
   try {
-    return world.editor.plan(id, state, isRecord(args) ? args : {})
+    return world.editor.plan(id, state, args)
   } catch (error) {
     return refuse(`command ${id} failed: ${messageOf(error)}`)
   }
@@ -28,7 +28,21 @@ export const runCommand: AgentTool = {
   name: 'run_command',
   description:
     'Run a command of the editor, such as clip.duplicate or timeline.splitAll, on the selection or at the playhead (args.time for another time in seconds). Without command_id it lists all commands that can be run.',
-  input: { command_id: { type: 'string' }, args: { type: 'object' } },
+  input: {
+    command_id: { type: 'string' },
+    args: {
+      type: 'object',
+      properties: {
+        time: { type: 'number', description: 'Timeline seconds. Default: the playhead.' },
+        clipIds: {
+          type: 'array',
+          items: { type: 'string' },
+          also: ['clipId', 'clip_id', 'id'],
+          description: 'The clips that are meant, in place of the selection. They are selected then.',
+        },
+      },
+    },
+  },
   changes: true,
   run(project, { command_id: id, args }) {
     if (!id) {
@@ -37,12 +51,16 @@ export const runCommand: AgentTool = {
     if (!world.editor.isKnown(id)) refuseCommand(`unknown command ${id}`)
     if (!world.editor.commands().some((command) => command.id === id))
       refuseCommand(`command ${id} cannot be run by the agent`)
-    const state = project.state()
+    const { clipIds, ...others }: { clipIds?: string[]; time?: number } = args ?? {}
+    const before = project.state()
+    for (const clipId of clipIds ?? []) clipNamed(before, clipId)
+    const choice: EditorAction[] = clipIds ? [{ type: 'SELECT_CLIPS', payload: clipIds }] : []
+    const state = choice.reduce(editorReducer, before)
     if (!world.editor.isEnabled(id, state))
       refuse(`command ${id} is not available in the current state (e.g. nothing selected)`)
-    const actions = planned(id, state, args)
+    const actions = planned(id, state, others)
     if (actions.length === 0) refuse(`command ${id} had nothing to do in the current state`)
-    project.apply(actions)
+    project.apply([...choice, ...actions])
     return { command_id: id, actions: actions.map(({ type }) => type) }
   },
 }

@@ -7,14 +7,16 @@ import {
   isOffScreen,
   markOffScreen,
   type OpenProject,
+  syncedReducer,
 } from '@/common/editing'
+import { valuesEqual } from '@/common/graphics'
 import { untilStopped } from '@/making/model'
 import type { TimelineCheck } from '../check'
 import type { KnownPlaces } from '../places'
 import type { AgentTool, AgentToolResult, ParsedToolCall, ToolInput } from '../types'
 import { agentTool } from '.'
 import { readFields } from './fields'
-import { withWarnings } from './input'
+import { UNCHANGED, withWarnings } from './input'
 import { faultOfChanges } from './intact'
 
 /** Runs a tool; whatever it raises is its refusal. */
@@ -76,8 +78,10 @@ export async function executeToolCall(
     if (project.signal.aborted) return only({ ok: false, error: 'stopped before the change was made' })
     try {
       const before = project.state()
-      const fault = places?.newsFor(actions, before) ?? faultOfChanges(before, actions)
+      const after = actions.reduce(syncedReducer, before)
+      const fault = places?.newsFor(actions, before) ?? faultOfChanges(before, after)
       if (fault) return only({ ok: false, error: fault })
+      if (valuesEqual(before, after)) return only({ ...made, note: UNCHANGED })
       project.apply(actions, step)
       places?.follow(before, project.state())
       return { result: made, hasChanged: true }

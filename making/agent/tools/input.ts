@@ -47,6 +47,9 @@ export const withWarnings = (notes: string[]) => (notes.length > 0 ? { warnings:
 
 export const listed = (words: Iterable<string>) => [...words].join(', ')
 
+/** Told of a change that asks for what is there. */
+export const UNCHANGED = 'war schon so'
+
 const stamp = () => Date.now().toString(36)
 
 /** An id that no other thing of the project has. */

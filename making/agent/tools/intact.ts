@@ -1,5 +1,4 @@
 import { isNumber, isRecord } from '@/common/basics'
-import { type EditorAction, syncedReducer } from '@/common/editing'
 import { isFiniteThroughout } from '@/common/graphics'
 import { clipIs, clipPropertiesOf, type EditorState, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
@@ -49,8 +48,7 @@ function faultOfRange(
 }
 
 /** Why changes would break the timeline; null when they don't. What was wrong before is nobody's fault now. */
-export function faultOfChanges(before: EditorState, actions: readonly EditorAction[]): string | null {
-  const after = actions.reduce(syncedReducer, before)
+export function faultOfChanges(before: EditorState, after: EditorState): string | null {
   if (after.graphicDocument !== before.graphicDocument && !isFiniteThroughout(after.graphicDocument))
     return 'a number is too large for the graphic — places and sizes are pixels of the picture'
   if (after.tracks === before.tracks) return null

@@ -1,7 +1,8 @@
 import { isNumber } from '@/common/basics'
-import { LARGEST_SIDE } from '@/common/graphics'
+import { findComp, LARGEST_SIDE } from '@/common/graphics'
 import { aspectRatioOf, holdsSounds, type MediaItem, type TimelineTrack } from '@/common/project'
 import type { AgentTool } from '../../types'
+import { graphicContext } from '../graphics/context'
 import { isText, refuse } from '../input'
 import { topTrackCount } from './trackTypes'
 
@@ -103,9 +104,15 @@ const setCanvas: AgentTool = {
     if (!isNumber(askedWidth) || askedWidth < 16) refuse('width must be a number >= 16')
     if (!isNumber(askedHeight) || askedHeight < 16) refuse('height must be a number >= 16')
     if (Math.max(askedWidth, askedHeight) > LARGEST_SIDE) refuse(`width and height end at ${LARGEST_SIDE}`)
-    const before = project.state().canvasSettings
+    const graphic = graphicContext(project)
+    const before = graphic ? findComp(graphic.doc, graphic.compId) : project.state().canvasSettings
     const [width, height] = [even(askedWidth), even(askedHeight)]
-    project.apply([{ type: 'SET_CANVAS_SETTINGS', payload: { width, height } }])
+    const params = { compId: graphic?.compId, width, height }
+    project.apply([
+      graphic
+        ? { type: 'GFX_COMMAND', payload: { id: 'comp.settings', params } }
+        : { type: 'SET_CANVAS_SETTINGS', payload: { width, height } },
+    ])
     const isRounded = width !== askedWidth || height !== askedHeight
     const note = `Dimensions rounded to even (${askedWidth}x${askedHeight} → ${width}x${height}); odd frame sizes cannot be encoded.`
     return {

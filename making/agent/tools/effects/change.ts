@@ -1,5 +1,5 @@
-import { isRecord } from '@/common/basics'
-import { createEffectInstance, takesEffect } from '@/common/editing/effects'
+import { clamp, isRecord } from '@/common/basics'
+import { createEffectInstance, planSetEffectParam, takesEffect } from '@/common/editing/effects'
 import { EFFECT_CATALOG, getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
 import type { AgentTool } from '../../types'
@@ -59,17 +59,27 @@ const updateEffect: AgentTool = {
   changes: true,
   run(project, { clip_id: clipId, instance_id: instanceId, params: given, enabled }) {
     if (!clipId || !instanceId) refuse('clip_id and instance_id are required')
-    const { instance } = instanceNamed(project, clipId, instanceId)
+    const { clip, instance } = instanceNamed(project, clipId, instanceId)
     const notes: string[] = []
     const definition = getEffectDefinition(instance.effectId)
-    const params = definition ? coerceEffectParams(definition, given, notes) : isRecord(given) ? given : {}
+    const all = definition ? coerceEffectParams(definition, given, notes) : isRecord(given) ? given : {}
+    const keyed = Object.keys(all).filter((name) => instance.keyframes?.[name]?.length)
+    const params = Object.fromEntries(Object.entries(all).filter(([name]) => !keyed.includes(name)))
+    const { fps, playheadPosition } = project.state()
+    const time = clamp(playheadPosition - clip.start, 0, clip.duration)
+    const moving = keyed.flatMap((name) => planSetEffectParam(clip, instance, name, all[name], time, { fps }))
+    if (keyed.length > 0)
+      notes.push(
+        `${listed(keyed)} moves over time: it has this value at the playhead, ${time}s after the clip's start`,
+      )
     const updates = {
       ...(Object.keys(params).length > 0 && { params }),
       ...(typeof enabled === 'boolean' && { enabled }),
     }
-    if (Object.keys(updates).length === 0)
+    if (Object.keys(updates).length === 0 && keyed.length === 0)
       refuse(notes.join('; ') || 'nothing to change — give params or enabled')
-    project.apply([{ type: 'UPDATE_EFFECT_INSTANCE', payload: { clipId, instanceId, updates } }])
+    const fixed = { type: 'UPDATE_EFFECT_INSTANCE', payload: { clipId, instanceId, updates } } as const
+    project.apply([...moving, ...(Object.keys(updates).length > 0 ? [fixed] : [])])
     return { clipId, instance_id: instanceId, ...updates, ...withWarnings(notes) }
   },
 }

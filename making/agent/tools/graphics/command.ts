@@ -7,7 +7,7 @@ import {
   listGraphicCommands,
 } from '@/common/graphics'
 import type { AgentTool } from '../../types'
-import { isText, listed, refuse } from '../input'
+import { isText, listed, refuse, UNCHANGED } from '../input'
 import { graphicContext } from './context'
 
 const COMMANDS = listGraphicCommands()
@@ -34,13 +34,14 @@ export const runGraphicCommand: AgentTool = {
   onlyInGraphics: true,
   run(project, { id, params: given }) {
     const doc = asGraphicDocument(project.state().graphicDocument)
-    const compId = graphicContext(project)?.compId
+    const { compId, t } = graphicContext(project) ?? {}
     if (!isText(id) || !getGraphicCommand(id))
       refuse(`unknown command "${id}". Known: ${listed(COMMANDS.map((command) => command.id))}`)
-    const params = { ...(compId && { compId }), ...(isRecord(given) && given) }
+    // What is told no time means what the user sees.
+    const params = { ...(compId && { compId, t }), ...(isRecord(given) && given) }
     const verdict = canRunGraphicCommand(doc, { id, params })
     if (verdict !== true) refuse(`${id}: ${verdict}`)
-    if (applyGraphicCommand(doc, { id, params }) === doc) return { id, note: 'the command changed nothing' }
+    if (applyGraphicCommand(doc, { id, params }) === doc) return { id, note: UNCHANGED }
     project.apply([{ type: 'GFX_COMMAND', payload: { id, params } }])
     return { id }
   },

@@ -155,6 +155,95 @@ describe('in a graphic', () => {
     expect(result).toMatchObject({ ok: false, error: expect.stringContaining('a number is too large') })
   })
 
+  const move = (property: string, from: number, to: number, start = 0, duration = 1) => ({
+    property,
+    from,
+    to,
+    start,
+    duration,
+    easing: 'linear',
+  })
+  /** Where a layer stands at some times, in the words of the assistant. */
+  const seenAt = async (state: EditorState, field: string, times: number[]) => {
+    const seen = []
+    for (const playheadPosition of times)
+      seen.push((await list({ ...state, playheadPosition })).at(-1)![field])
+    return seen
+  }
+  const ring = 'M-50 -50L50 -50L50 50L-50 50Z M-10 -10L-10 10L10 10L10 -10Z'
+
+  test.each<[string, object, object[], string, number[], number[]]>([
+    [
+      'a wheel turns twice',
+      {},
+      [move('rotation', 0, 360), move('rotation', 0, 360, 1)],
+      'rotation',
+      [0.5, 1.5],
+      [180, 180],
+    ],
+    ['a bar keeps its corner', { x: 100 }, [move('width', 100, 600)], 'x', [0, 0.5, 1], [100, 100, 100]],
+    [
+      'a ring begins where it stands',
+      { shapeType: 'path', pathData: ring, x: 100, w: 100, h: 100 },
+      [move('x', 100, 300)],
+      'x',
+      [0, 1],
+      [100, 300],
+    ],
+    ['a line goes up', { shapeType: 'line', y: 300, h: -50 }, [move('y', 300, 400)], 'y', [0, 1], [250, 350]],
+    [
+      'a jump comes',
+      {},
+      [{ ...move('x', 0, 500, 1.8, 2), easing: 'hold' }, move('y', 0, 100)],
+      'x',
+      [3, 4],
+      [0, 500],
+    ],
+  ])('%s', async (_, shape, animations, field, times, expected) => {
+    const { state } = await calls([['add_shapes', { shapes: [{ ...box, ...shape, animations }] }]])
+    expect(await seenAt(state, field, times)).toEqual(expected)
+  })
+
+  test('a move that comes later leaves the earlier one as it is', async () => {
+    const { state } = await calls([
+      ['add_shapes', { shapes: [{ ...box, animations: [move('x', 860, 0, 3)] }] }],
+      ['animate_shape', (now) => ({ id: layerNamed(now, 'Box').id, animations: [move('y', 0, 490)] })],
+    ])
+    expect(await seenAt(state, 'y', [0, 1, 2, 4])).toEqual([0, 490, 490, 490])
+    expect(await seenAt(state, 'x', [0, 3, 4])).toEqual([860, 860, 0])
+  })
+
+  test('a path with a hole is listed and resized as a whole, and a gradient gives way to a colour', async () => {
+    const gradient = { type: 'linear', stops: ['red', 'blue'] }
+    const { state } = await calls([
+      ['add_shapes', { shapes: [{ ...box, shapeType: 'path', pathData: ring, gradient }] }],
+      ['update_shape', (now) => ({ id: layerNamed(now, 'Box').id, w: 200, h: 200, fill: 'grün' })],
+    ])
+    const [told] = await list(state)
+    expect(told).toMatchObject({ w: 200, h: 200, fill: '#00a000' })
+    expect(JSON.stringify(told!.contents)).toMatch(/"kind":"gfill".*?"opacity":0/)
+  })
+
+  test('a ground that comes later lies below, and lasts as long as the graphic', async () => {
+    const ground = { shapeType: 'rect', name: 'Grund', x: 0, y: 0, w: 1920, h: 1080 }
+    const { state } = await calls([
+      ['add_text', { text: 'Hallo' }],
+      ['add_shapes', { shapes: [ground] }],
+      ['add_text', { text: 'Später', start: 12, duration: 6 }],
+    ])
+    expect(compOf(state).layers.map(({ name }) => name)).toEqual(['Später', 'Hallo', 'Grund'])
+    expect(layerNamed(state, 'Grund').outPoint).toBe(18 * SECOND)
+  })
+
+  test('a second camera carries the first with all that hangs on it', async () => {
+    const { state } = await calls([
+      ['add_shapes', { shapes: [box] }],
+      ['add_camera', { name: 'Eins' }],
+      ['add_camera', { name: 'Zwei', animations: [move('x', 960, 1060)] }],
+    ])
+    expect(await seenAt(state, 'x', [0, 1])).toEqual([860, 960])
+  })
+
   test('any command of the graphic editor can be run', async () => {
     const { state } = await calls([['gfx_run_command', { id: 'layer.new.null', params: { name: 'Punkt' } }]])
     expect(layerNamed(state, 'Punkt').kind).toBe('null')

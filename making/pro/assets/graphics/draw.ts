@@ -35,20 +35,26 @@ async function drawnBy(
   return { state: desk.state(), error: result.kind === 'error' ? result.error : '' }
 }
 
-interface Film {
+interface Film extends Pick<EditorState, 'media'> {
   canvas: { width: number; height: number }
   fps: number
 }
 
 export const filmOf = (state: EditorState): Film => ({
+  media: state.media,
   canvas: canvasOf(state),
   fps: state.fps || state.canvasSettings?.fps || 30,
 })
 
-const emptyProject = ({ width, height }: Film['canvas'], fps: number, seconds: number): EditorState => {
+/** Pictures of the film can be drawn in it. */
+const emptyProject = (
+  { width, height }: Film['canvas'],
+  { fps, media }: Film,
+  seconds: number,
+): EditorState => {
   const state = createEditorState()
   const canvasSettings = { ...state.canvasSettings, width, height, fps }
-  return { ...state, canvasSettings, fps, projectDuration: seconds }
+  return { ...state, media, canvasSettings, fps, projectDuration: seconds }
 }
 
 export interface DrawnDocument {
@@ -67,7 +73,7 @@ export async function drawDocument(line: GrafikLine, film: Film, drawer: Drawer)
     duration: secondsToTicks(line.seconds),
     background: drawing.background ?? 'transparent',
   })
-  const empty = { ...emptyProject(drawing, film.fps, line.seconds), graphicDocument }
+  const empty = { ...emptyProject(drawing, film, line.seconds), graphicDocument }
   const { state, error } = drawing.script
     ? await drawnBy(drawer, empty, grafikScriptTask(line, drawing), { graphics: true, script: true })
     : await drawnBy(drawer, empty, grafikDocTask(line, drawing), { graphics: true, drawing: true })
@@ -78,12 +84,9 @@ export async function drawDocument(line: GrafikLine, film: Film, drawer: Drawer)
 }
 
 /** Draws it as ordinary clips, where layers did not work out. */
-export async function drawClips(
-  line: GrafikLine,
-  { canvas, fps }: Film,
-  drawer: Drawer,
-): Promise<EditorState> {
-  const empty = emptyProject(canvas, fps, line.seconds)
+export async function drawClips(line: GrafikLine, film: Film, drawer: Drawer): Promise<EditorState> {
+  const { canvas } = film
+  const empty = emptyProject(canvas, film, line.seconds)
   const { state, error } = await drawnBy(drawer, empty, grafikTask(line, canvas), {
     graphics: true,
     drawing: true,

@@ -1,0 +1,77 @@
+import { generateId } from '@/common/basics'
+import { keyframeValueAt } from '@/common/keyframes'
+import type { EasingName, Keyframe } from '@/common/project'
+
+/** A value that goes from here to there; times are seconds from the start of what moves. */
+export interface Move {
+  from: number
+  to: number
+  start: number
+  duration: number
+  easing: EasingName
+}
+
+type Key = Keyframe<number>
+
+const keyed = (time: number, value: number, easing: EasingName): Key => ({
+  id: generateId('kf'),
+  time,
+  value,
+  easing,
+})
+
+/** Where a move begins and ends, on frames. */
+export function spanOf({ start, duration }: Pick<Move, 'start' | 'duration'>, fps: number) {
+  const onGrid = (time: number) => Math.round(time * fps) / fps
+  const first = onGrid(start)
+  return { first, last: Math.max(first + 1 / fps, onGrid(start + duration)) }
+}
+
+function withMove(keys: readonly Key[], { from, to, easing, ...times }: Move, fps: number): Key[] {
+  const { first, last } = spanOf(times, fps)
+  const isAt = (key: Key, time: number) => Math.abs(key.time - time) <= 0.5 / fps
+  const begun = keys.findIndex((key) => isAt(key, first))
+  const next = keys[begun + 1]
+  // The same move once more, slower or faster, takes the place of the old one.
+  const isReplaced = begun >= 0 && next !== undefined && next.value !== keys[begun]!.value
+  const before = keys.filter((key) => key.time < first && !isAt(key, first))
+  const after = keys.filter((key) => key.time > last && !isAt(key, last) && !(isReplaced && key === next))
+  const valueAt = (time: number) => keyframeValueAt({ value: [...keys] }, 'value', time, from)
+  // What stands elsewhere by then jumps, in the last picture before.
+  const jump = first - 1 / fps
+  const isMet = before.length === 0 || valueAt(first) === from || before.some((key) => isAt(key, jump))
+  return [
+    ...before,
+    ...(isMet ? [] : [keyed(jump, valueAt(jump), 'hold')]),
+    keyed(first, from, easing),
+    keyed(last, to, easing),
+    ...after,
+  ]
+}
+
+/** The course of a value with moves in it, one after the other. */
+export const withMoves = (keys: readonly Key[], moves: readonly Move[], fps: number): Key[] =>
+  moves
+    .toSorted((a, b) => a.start - b.start)
+    .reduce(
+      (course, move) => withMove(course, move, fps),
+      keys.toSorted((a, b) => a.time - b.time),
+    )
+
+/** Models take times of the film for those of a clip; nobody would see such a move. */
+export const faultOfStart = (start: number, length: number): string | null =>
+  start < length
+    ? null
+    : `start ${start}s lies behind its end — times count from its own start, and it lasts ${length}s`
+
+/** Percent that a model may have written as shares of 1: a fade from 0 to 1. */
+export function percentsFrom<Values extends Record<string, number | undefined>>(
+  values: Values,
+  most: number,
+): Values {
+  const given = Object.values(values).filter((value) => value !== undefined)
+  const largest = Math.max(...given)
+  if (given.length === 0 || largest <= 0 || largest > most / 100) return values
+  const scaled = Object.entries(values).map(([name, value]) => [name, value && value * 100])
+  return Object.fromEntries(scaled) as Values
+}
