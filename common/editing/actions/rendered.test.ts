@@ -47,6 +47,16 @@ test('of a film that was cut, the same part of the original comes back', () => {
   expect(clipOf(back, second.id)).toMatchObject({ start: 5, duration: 2, inPoint: 3, props: { scale: 60 } })
 })
 
+test('of a film that plays twice as fast, the whole original comes back as fast', () => {
+  const back = run(
+    rendered,
+    { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'A', speed: { mode: 'standard', rate: 2 } } },
+    { type: 'RESTORE_RENDERED_CLIP', payload: { clipId: 'A' } },
+  )
+  const { inPoint, outPoint } = clipOf(state, 'A')
+  expect(clipOf(back, 'A')).toMatchObject({ start: 3, duration: 2, inPoint, outPoint, speed: { rate: 2 } })
+})
+
 test('the original comes back with the links of today, and without a parent that is gone', () => {
   const led = { ...original, parentClipId: 'P', groupId: 'old' }
   const withParent = { ...state, tracks: [track('v2', [led]), track('v3', [clip('P', 0, 9)])] }

@@ -10,7 +10,9 @@ import {
 import { playedPiece } from '@/common/speed'
 import { pieceOf } from '../ops/cut'
 import { findClip } from '../ops/find'
+import { meanRate } from '../ops/limits'
 import { replaceClips } from '../ops/replace'
+import { timesAsFast } from '../ops/retime'
 import { step } from '../reducer/definition'
 
 interface Render {
@@ -62,15 +64,17 @@ function replaceWithRender(state: EditorState, render: Render): EditorState {
 
 /** The original where its film lies now; of a film that was cut, the same part. */
 function originalOf(clip: TimelineClip): TimelineClip | null {
-  const { renderedFrom: original, id, start, duration } = clip
+  const { renderedFrom: original, id, start } = clip
   if (!original) return null
   // Its film may have been drawn out; there is no more than the original.
-  const length = Math.min(duration, original.duration)
-  const from = Math.min(playedPiece(clip).in, original.duration - length)
+  const played = playedPiece(clip)
+  const length = Math.min(played.out - played.in, original.duration)
+  const from = Math.min(played.in, original.duration - length)
   const isWhole = from < 1e-6 && original.duration - length < 1e-6
   const shown = isWhole ? original : pieceOf(original, from, from + length, id)
+  const asFast = timesAsFast(shown, meanRate(clip))
   // Its links are those of today, also where there is none any more.
-  return { ...dropFields(shown, TIED_FIELDS), ...pickFields(clip, OUTER), id, start }
+  return { ...dropFields(asFast, TIED_FIELDS), ...pickFields(clip, OUTER), id, start }
 }
 
 function restoreOriginal(state: EditorState, { clipId }: { clipId: string }): EditorState {

@@ -34,6 +34,9 @@ test.each<[string, Partial<TimelineTrack>, EditorState['trackControls']]>([
   ['is turned down', { gauge: 50 }, { v: { volume: 50 }, main: { volume: 60 } }],
   ['fades', { automationKeyframes: { volume: [1, 5].map((time) => ({ time, value: 20 * time })) } }, {}],
   ['is heard alone', { solo: true }, {}],
+  ['is muted', { muted: true }, {}],
+  ['is hidden', { hidden: true }, {}],
+  ['is muted in the mixer', {}, { v: { muted: true } }],
 ])('the sound of a clip is as loud beside it, whose track %s', (_, more, trackControls) => {
   const tracks = [
     { ...track('v', [clip('V', 0, 5, { mediaId: 'm' })]), ...more },

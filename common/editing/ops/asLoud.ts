@@ -41,9 +41,11 @@ export function likeVideoTrack(mix: Mix, track: TimelineTrack): TimelineTrack | 
   const gauge = Math.round(gainOf(mix, track) * 1e8) / 1e6
   const automationKeyframes = track.automationKeyframes ?? soundTrackOf(track, tracks)?.automationKeyframes
   const solo = anyTrackSolo(tracks, trackControls) && isTrackAudible(track, tracks, trackControls)
-  return gauge === 100 && !automationKeyframes && !solo
+  const muted =
+    track.hidden || [track, soundTrackOf(track, tracks)].some((one) => isTrackMuted(one, trackControls))
+  return gauge === 100 && !automationKeyframes && !solo && !muted
     ? null
-    : { id: '', name: '', type: 'audio', clips: [], gauge, automationKeyframes, solo }
+    : { id: '', name: '', type: 'audio', clips: [], gauge, automationKeyframes, solo, muted }
 }
 
 /** A track inside of a composition that begins at `start` and is heard through `home`: as loud as before. */

@@ -49,6 +49,8 @@ function linkedAudioClipFor(video: TimelineClip): TimelineClip {
     props: { volume: 100, ...pick(video.props, HEARD) },
     keyframes: structuredClone(pick(video.keyframes, ['volume', 'pan'])),
     linkedVideoClipId: video.id,
+    ...(video.disabled && { disabled: true }),
+    ...(video.guideLayer && { guideLayer: true }),
   }
 }
 

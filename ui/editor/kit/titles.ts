@@ -7,9 +7,12 @@ const WIDEST = 0.9
 
 const PLACE = [...FRAME_PLACES.map(({ name }) => name), 'scale']
 
-/** Those with a place of their own follow the frame by themselves, or are meant to stay. */
-export const isFree = ({ captionData, keyframes = {}, props = {} }: TimelineClip) =>
-  !captionData && !props.responsive && !PLACE.some((key) => keyframes[key]?.length)
+/** Captions, and what is tied to a place of the frame, follow it by themselves. */
+export const isInFrame = ({ captionData, props = {} }: TimelineClip) => !captionData && !props.responsive
+
+/** Whether it may be moved and made smaller; what does so by keyframes was meant that way. */
+export const isFree = (clip: TimelineClip) =>
+  isInFrame(clip) && !PLACE.some((key) => clip.keyframes?.[key]?.length)
 
 interface Fit {
   fixed?: boolean

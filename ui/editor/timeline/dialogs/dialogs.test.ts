@@ -83,6 +83,20 @@ test.each([
   expect(clipOf(replaced, 's')).toMatchObject({ start: 5, mediaId, inPoint, duration })
 })
 
+test('on the main track a shorter film leaves no hole', () => {
+  const item = { id: 'new', name: 'Neu', type: 'video' as const, duration: 2 }
+  const state = project([track('t1', [clip('A', 0, 4), clip('B', 4, 4), clip('C', 8, 4)])], { media: [item] })
+  const replaced = run(state, ...replaceSourceActions(state, clipOf(state, 'B'), item))
+  expect(clipOf(replaced, 'C').start).toBe(6)
+})
+
+test('the first medium of a new composition offers no format for a film that has clips', () => {
+  const [main, ...others] = createEditorState().compositions
+  const compositions = [{ ...main!, tracks: [track('t1', [clip('A', 0, 4)])] }, ...others]
+  const media = { id: 'm', name: 'm', type: 'video' as const, width: 1080, height: 1920 }
+  expect(differingFormat({ ...createEditorState(), compositions }, media)).toBeNull()
+})
+
 test('a piece of an animated clip marks only the keyframes that lie in it', () => {
   const keyframes = { scale: [-2, 1, 4].map((time) => ({ time, value: time })) }
   expect(keyframeMarks(clip('a', 5, 3, { keyframes })).map(({ time }) => time)).toEqual([1])

@@ -1,5 +1,14 @@
 import { type EditorAction, newSourceOf } from '@/common/editing'
-import { type EditorState, findClip, type MediaItem, type TimelineClip } from '@/common/project'
+import {
+  CUT_TOLERANCE_S,
+  clipEnd,
+  type EditorState,
+  findClip,
+  isCutBetween,
+  isMainTrack,
+  type MediaItem,
+  type TimelineClip,
+} from '@/common/project'
 import { sourceStretch } from '../gestures/source'
 
 /** Lets a clip play another medium, and the sound that was taken out of the old one with it. */
@@ -27,7 +36,15 @@ export function replaceSourceActions(
       },
     },
   ]
-  if (item.type !== 'video' || item.hasAudio === false) return actions
+  const track = findClip(tracks, clip.id)?.track
+  const left = clip.duration - stretch / source.rate
+  const isFollowed = track?.clips.some((next) => next !== clip && isCutBetween(clip, next))
+  // On the main track what lies behind closes up, as when it is trimmed.
+  const closing: EditorAction[] =
+    track && isMainTrack(track) && isFollowed && left > CUT_TOLERANCE_S
+      ? [{ type: 'CLOSE_GAP', payload: { trackId: track.id, time: clipEnd(clip) - left / 2 } }]
+      : []
+  if (item.type !== 'video' || item.hasAudio === false) return [...actions, ...closing]
   const sounds = linkedPairs
     .filter(({ videoClipId }) => videoClipId === clip.id)
     .map(({ audioClipId }) => findClip(tracks, audioClipId)?.clip)
@@ -50,5 +67,5 @@ export function replaceSourceActions(
       { type: 'REPLACE_CLIP_SOURCE', payload },
     )
   }
-  return actions
+  return [...actions, ...closing]
 }

@@ -6,9 +6,10 @@ export interface ProjectFormat {
   frameRate: number
 }
 
-/** The format of the first medium on an empty timeline when the project has another one. */
+/** The format of a film's first medium when the project has another one. */
 export function differingFormat(before: EditorState, media: MediaItem): ProjectFormat | null {
-  const isFirst = before.tracks.every((track) => track.clips.length === 0)
+  const all = [before, ...before.compositions].flatMap(({ tracks }) => tracks)
+  const isFirst = all.every((track) => track.clips.length === 0)
   if (!isFirst || media.type === 'audio' || !media.width || !media.height) return null
   const { width, height } = canvasOf(before)
   const fps = before.fps || 30
