@@ -59,6 +59,7 @@ function sourceOf(draft: Draft, name: string): MediaItem {
   } catch (error) {
     // With one video, words behind the dash that name no file say what it shows.
     if (isAlone && !/\.\w{2,4}\b/.test(name)) return medium
+    if (error instanceof Unfit) error.isUnreadable = true
     throw error
   }
 }
@@ -66,7 +67,7 @@ function sourceOf(draft: Draft, name: string): MediaItem {
 /** A piece of a source. */
 export function clipLine({ names: [title], rest }: PlanLine, draft: Draft): Effect {
   const place = placeOf(draft, rest, { isFile: true })
-  if (place.unread) throw unreadable()
+  if (place.unread || place.isLengthLost) throw unreadable()
   const isTrack = !place.track || place.text !== '' || draft.track(place.track) !== null
   const trackName = pictureTrack(draft, isTrack ? place.track : '', 'Main Track')
   const medium = sourceOf(draft, isTrack ? place.text : place.track)
@@ -103,7 +104,12 @@ export function insertLine({ kind, names, rest }: PlanLine, draft: Draft): Effec
   const usual = kind === 'Sticker' ? 'Stickers' : 'Inserts'
   const trackName = pictureTrack(draft, place.track, usual)
   const isMain = isOnMain(draft, trackName)
-  if (place.unread || (!isMain && (place.at ?? place.atClip ?? place.from) === undefined)) throw unreadable()
+  if (
+    place.unread ||
+    place.isLengthLost ||
+    (!isMain && (place.at ?? place.atClip ?? place.from) === undefined)
+  )
+    throw unreadable()
   const name = names[0] || place.text
   const medium = draft.medium(name, isPicture)
   const length = place.length ?? (medium.duration || STILL_S)
@@ -133,7 +139,7 @@ export function boxLine({ names: [name], rest }: PlanLine, draft: Draft): Effect
       ],
     }
   } catch (error) {
-    if (error instanceof Unfit && draft.lost.has(looseName(name ?? ''))) draft.emptyBoxes.push(box)
+    if (error instanceof Unfit) draft.emptyBoxes.push(box)
     throw error
   }
 }

@@ -17,6 +17,9 @@ const CLIP = new RegExp(
 const RANGES = new RegExp(String.raw`${TIME}\s*[-—]\s*${TIME}`, 'giu')
 /** A field whose value nobody can read. */
 const UNREAD = /(?:^|\s)(?:at|from|for|bei|von|ab|für|fuer)\s+(?<value>.*)$/iu
+/** "from 2 or 6 s", "from 2 for s" */
+const LOST_LENGTH =
+  /^(?:\p{L}{0,3}\W+)?\d(?!.*\.\p{L})|\d\s?s(?:ec|ek)?(?!\p{L})|(?<!\p{L})(?:for|für|fuer|to|bis)(?!\p{L})/iu
 const LONGEST = 2000
 const TAKEN = '\0'
 
@@ -33,6 +36,8 @@ export interface Place {
   text: string
   /** The value of a field that can't be read. */
   unread?: string
+  /** Somebody says how long it is, and nobody knows what is meant. */
+  isLengthLost?: true
 }
 
 interface Options {
@@ -110,5 +115,6 @@ export function placeIn(rest: string, { fps, isFile, isTrack = () => false }: Op
     track,
     text: [said, text].filter(Boolean).join(' '),
     ...(unread && { unread: bare(unread.groups!.value!) }),
+    ...(found.length === undefined && LOST_LENGTH.test(said) && { isLengthLost: true }),
   }
 }

@@ -98,6 +98,19 @@ test.each([
   }),
 )
 
+test.each([
+  'Clip [A]: Main Track from 2 or 6 s — talk.mp4',
+  'Clip [A]: Main Track from 2 for s — talk.mp4',
+  'Clip [A]: Main Track from 2 for 6 s — tlk.mp4',
+  'Insert [Mond]: Inserts at 2 fr 6 s',
+  '[A]: Main Track from 2 for 6 s — talk.mp4',
+  'Clip [A',
+  'clear track [Main',
+])('somebody is asked about "%s" before anything changes', (line) => {
+  const { doubtfulLines, actions } = lower(`clear track [Main Track]\n${line}`, { sources: ['v1', 'v2'] })
+  expect({ doubtfulLines, actions }).toEqual({ doubtfulLines: [line], actions: [] })
+})
+
 test('of two clips with one title, none is meant; an id names one', () => {
   const twins = project([track('t1', [own, clip('b', 4, 4, { mediaId: 'v1', title: 'Eigener' })])], { media })
   expect(lower('- Auf Box begrenzen [Eigener]: 0,0,50,100', {}, twins).recognizedUnapplied[0]).toMatch(

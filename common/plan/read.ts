@@ -18,12 +18,12 @@ const WORDS = (Object.keys(PLAN_KINDS) as PlanKind[])
   .toSorted((a, b) => b.word.length - a.word.length)
 
 const CLEAR =
-  /(?<!(?:not|n't|never|nicht)\s+)(?:clear (?:the )?tracks?|spur(?:en)? leeren)\s*:?\s*((?:(?:,|and|und)?\s*(?:\[[^\]]+\]|"[^"]+"|\([^)]+\)))+|[\p{L}\d ]+$)/giu
+  /(?<!(?:not|n't|never|nicht)\s+)(?:clear (?:the )?tracks?|clear(?: \p{L}{1,6})?(?=\s*[["(])|spur(?:en)? leeren)\s*:?\s*((?:(?:,|and|und)?\s*(?:\[[^\]]+\]|"[^"]+"|\([^)]+\)))+|[\p{L}\d ]+$)/giu
 /** In brackets, or in quotes or round brackets where a colon follows. */
 const NAME =
   /^[\s,→&+]*(?:(?:\d+|unter|und|and)\s+(?=\[))?(?:\[((?:[^[\]]|\[[^\]]*\])*)\]|(?:"([^"]*)"|\(([^)]*)\))(?=\s*[:="[(]))/iu
 const UNKNOWN_CLIP =
-  /^[\p{L}\d -]{1,30}\[[^\]]+\]\s*:?.*(?:\s|^)(?:from|von|ab)\s+\d.*(?:for|für|to|bis|-)\s*\d/iu
+  /^[\p{L}\d -]{0,30}\[[^\]]+\]\s*:?.*(?:\s|^)(?:from|von|ab)\s+\d.*(?:for|für|to|bis|-)\s*\d/iu
 
 const unquoted = (name: string) =>
   name
@@ -72,6 +72,18 @@ function kindIn(text: string): Pick<PlanLine, 'kind' | 'names' | 'rest'> | null 
   return opens?.test(rest) ? { kind, names, rest } : null
 }
 
+/** "clear track [Main": what is there would stay in front of the new cut. */
+const TORN_CLEAR = /^clear\b.*(?:\[|\btrack)/i
+
+/** Nobody can read it, but it is no text for people either: "Clip [Anf". */
+const isDoubtful = (text: string) =>
+  UNKNOWN_CLIP.test(text) ||
+  TORN_CLEAR.test(text) ||
+  WORDS.some(
+    ({ kind, word }) =>
+      planKind(kind).carries && text.toLowerCase().startsWith(word) && /^\s*\[/.test(text.slice(word.length)),
+  )
+
 function readLine(raw: string): PlanLine[] {
   const text = cleanedLine(raw)
   const cleared = clearedIn(text)
@@ -79,7 +91,7 @@ function readLine(raw: string): PlanLine[] {
     return cleared.map((name) => ({ raw, kind: 'clear track', names: [name], rest: '' }))
   const line = kindIn(text)
   if (line && line.kind !== 'clear track') return [{ raw, ...line }]
-  return [{ raw, kind: null, names: [], rest: text, ...(UNKNOWN_CLIP.test(text) && { isDoubtful: true }) }]
+  return [{ raw, kind: null, names: [], rest: text, ...(isDoubtful(text) && { isDoubtful: true }) }]
 }
 
 const count = (text: string, sign: string) => text.split(sign).length - 1
