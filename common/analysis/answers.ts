@@ -22,4 +22,6 @@ export interface AnalysisRuntime {
   installable: boolean
   /** What has to be loaded first. */
   downloadBytes: number
+  /** What hearing speech would take besides; 0 where it is heard already, or can't be. */
+  speechBytes: number
 }

@@ -55,7 +55,8 @@ interface AnalysisRun {
   warnings?: AnalysisWarning[]
   timings_s?: Record<string, number>
   stageLabels?: Record<string, string>
-  stageCoverage?: Record<string, { ranges: [number, number][] | null; every_s?: number }>
+  /** What each stage has seen; `looks` tells how closely. */
+  stageCoverage?: Record<string, { ranges: [number, number][] | null; looks?: { sceneEvery?: number }[] }>
   /** Stretches that were seen in a better picture, closely at both ends, and those that a cut is made from. */
   sharpWindows?: [number, number][]
   edgeWindows?: [number, number][]

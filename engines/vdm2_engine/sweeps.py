@@ -6,6 +6,7 @@ import traceback
 from . import decode
 from .stages import scene, speech
 from .stages.music import RATE
+from .waiting import patiently
 from .wire import Cancelled, EngineError, log
 
 SMALL_WIDTH = 320
@@ -186,7 +187,7 @@ def alone(context, name, stream, work):
 
 def words(context, stages):
     if stages:
-        alone(context, "asr", "has_audio", lambda: speech.hear(context))
+        alone(context, "asr", "has_audio", lambda: patiently(context, lambda: speech.hear(context)))
 
 
 def scenes(context, stages):

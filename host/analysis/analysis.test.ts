@@ -43,6 +43,7 @@ beforeAll(async () => {
     pipTiers: {
       core: tier(['numpy'], { platformPackages: { default: ['onnxruntime'], win32: ['directml'] } }),
       detect: tier(['detector'], { requiresTiers: ['core'], extraPackages: ['more'] }),
+      audio: tier(['listener']),
       heavy: tier(['gigabytes'], { isUnused: true }),
       bad: tier(['broken']),
       huge: tier(['huge'], { approxBytes: 1e18 }),
@@ -77,6 +78,21 @@ test('a runtime is loaded once, with the packages that are used and what they ne
   const calls = installed()
   await ensureRuntime({ tiers: ['core', 'detect'] })
   expect(installed()).toBe(calls)
+})
+
+test('speech is offered with its size, and loaded beside an interpreter of the system', async () => {
+  vi.stubEnv('ZQ_ANALYSIS_PYTHON', '/usr/bin/python3')
+  const { ensureRuntime, status } = await import('./runtime')
+  expect(await ensureRuntime()).toMatchObject({ interpreter: '/usr/bin/python3', installed: [] })
+  const { downloadBytes, speechBytes } = await status()
+  expect(downloadBytes).toBe(0)
+  expect(speechBytes).toBeGreaterThanOrEqual(2000)
+  expect(await ensureRuntime({ tiers: ['core', 'audio'] })).toMatchObject({ installed: ['core', 'audio'] })
+  expect(installed()).toMatch(/numpy onnxruntime\n.*listener\n$/)
+  const { interpreter } = await status()
+  expect(interpreter).toContain(home)
+  // Whoever asks for less goes on with it.
+  expect(await ensureRuntime()).toMatchObject({ interpreter, installed: [] })
 })
 
 test('engines that are set up at the same time load their interpreter once', async () => {

@@ -20,14 +20,26 @@ export async function lackOf(interpreter: string): Promise<string | null> {
   return spawnError ?? /No module named '(\w+)'/.exec(stderr)?.[1] ?? stderr.trim().slice(-200)
 }
 
+const HEARS = 'import sys, importlib.util as found; sys.exit(found.find_spec("faster_whisper") is None)'
+
+/** Whether the package that writes down speech is there. */
+export const canHearSpeech = async (interpreter: string): Promise<boolean> =>
+  (await runProgram(interpreter, ['-c', HEARS], { timeoutMs: CHECK_WITHIN_MS })).code === 0
+
+/** On a Mac without developer tools the system's Python is a dialog that offers them. */
+const isOnlyOffered = async (): Promise<boolean> =>
+  process.platform === 'darwin' && (await runProgram('/usr/bin/xcode-select', ['-p'])).code !== 0
+
 /** What the user set, and then what systems bring along. */
-function interpreterCandidates(): string[] {
+async function interpreterCandidates(): Promise<string[]> {
   const chosen = process.env.ZQ_ANALYSIS_PYTHON || loadConfig().analysisPython
   if (typeof chosen === 'string' && chosen) return [chosen]
+  if (await isOnlyOffered()) return ['/opt/homebrew/bin/python3', '/usr/local/bin/python3']
   return process.platform === 'win32' ? ['python'] : ['/usr/bin/python3', 'python3']
 }
 
 export async function findInterpreter(): Promise<string | null> {
-  for (const candidate of interpreterCandidates()) if ((await lackOf(candidate)) === null) return candidate
+  for (const candidate of await interpreterCandidates())
+    if ((await lackOf(candidate)) === null) return candidate
   return null
 }

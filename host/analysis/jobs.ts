@@ -101,6 +101,8 @@ export async function ensureRuntime(sender: Sender, jobId: string, { tiers }: { 
       onProgress: (progress) => emit('progress', progress),
       onLog: (text) => emit('log', { text }),
     })
+    // The one that runs may have another interpreter.
+    if (result.installed.length > 0 && !getSidecar().busy()) await getSidecar().stop()
     emit('done', result)
     return result
   })

@@ -11,10 +11,12 @@ import {
   tool,
   UNPACKED_BYTES,
 } from './environment'
-import { findInterpreter, lackOf, managedVenvPython } from './interpreter'
+import { canHearSpeech, findInterpreter, lackOf, managedVenvPython } from './interpreter'
 import { readManifest, runtimeArchive, tiersToInstall } from './manifest'
 import { cacheDir, ensureDirs, homeDir, managedPython, runtimeDir, venvDir } from './paths'
 import { readStamp, writeStamp } from './stamp'
+
+const SPEECH_TIER = 'audio'
 
 export interface InstallOptions extends InstallSteps {
   tiers?: readonly string[]
@@ -25,10 +27,16 @@ export const venvPython = async () => (await readStamp())?.interpreter ?? manage
 
 export const installedTiers = async (): Promise<string[]> => (await readStamp())?.tiers ?? []
 
+/** Tiers of the engine's own environment: into that of an interpreter which was here before nothing is installed. */
+async function ownTiers(): Promise<string[]> {
+  const stamp = await readStamp()
+  return stamp && !stamp.interpreter && (await pathExists(managedVenvPython())) ? stamp.tiers : []
+}
+
 /** Bytes that an install of these tiers would bring. */
 export async function installBytes(tiers: readonly string[] = ['core']): Promise<number> {
   const { pipTiers } = readManifest()
-  const missing = tiersToInstall(tiers, await installedTiers())
+  const missing = tiersToInstall(tiers, await ownTiers())
   const packages = missing.reduce((sum, name) => sum + pipTiers[name]!.approxBytes, 0)
   const hasPython = missing.length === 0 || (await pathExists(managedPython()))
   return packages + (hasPython ? 0 : (runtimeArchive()?.bytes ?? ARCHIVE_BYTES))
@@ -38,29 +46,38 @@ export async function status(): Promise<AnalysisRuntime> {
   const stamp = await readStamp()
   const isInstalled = Boolean(stamp?.tiers.length)
   const interpreter = isInstalled ? await venvPython() : await findInterpreter()
+  const installable = runtimeArchive() !== undefined
+  const downloadBytes = interpreter ? 0 : await installBytes()
+  const lacksSpeech = installable && !(interpreter && (await canHearSpeech(interpreter)))
   return {
     installed: isInstalled,
     isReady: interpreter !== null,
     tiers: stamp?.tiers ?? [],
     interpreter,
-    installable: runtimeArchive() !== undefined,
-    downloadBytes: interpreter ? 0 : await installBytes(),
+    installable,
+    downloadBytes,
+    speechBytes: lacksSpeech ? (await installBytes(['core', SPEECH_TIER])) - downloadBytes : 0,
   }
 }
 
-/** Makes the engine ready to run: on an interpreter that is here already, else on one of its own. */
+/**
+ * Makes the engine ready to run: on an interpreter that is here already, else on one of its own, which whatever it
+ * needs besides is installed for.
+ */
 export async function ensureRuntime({ tiers = ['core'], ...options }: InstallOptions = {}) {
   await ensureDirs()
-  const stamp = await readStamp()
-  // Packages of a system come and go without us.
-  if (stamp?.interpreter && (await lackOf(stamp.interpreter)) === null) return { ...stamp, installed: [] }
-  const interpreter = await findInterpreter()
-  if (interpreter) {
-    await writeStamp({ tiers: ['core'], interpreter })
-    return { tiers: ['core'], interpreter, installed: [] }
+  const have = await ownTiers()
+  if (tiersToInstall([...tiers, ...have], ['core']).length === 0) {
+    const stamp = await readStamp()
+    // Packages of a system come and go without us.
+    if (stamp?.interpreter && (await lackOf(stamp.interpreter)) === null) return { ...stamp, installed: [] }
+    const interpreter = await findInterpreter()
+    if (interpreter) {
+      await writeStamp({ tiers: ['core'], interpreter })
+      return { tiers: ['core'], interpreter, installed: [] }
+    }
   }
-  const have = stamp && !stamp.interpreter && (await pathExists(managedVenvPython())) ? stamp.tiers : []
-  const missing = tiersToInstall(tiers, have)
+  const missing = tiersToInstall(['core', ...tiers], have)
   if (missing.length > 0) await install(missing, have, options)
   return { tiers: [...have, ...missing], interpreter: managedVenvPython(), installed: missing }
 }

@@ -1,7 +1,7 @@
 import type { AnalysisAnswer, AnalysisWarning, Vdm2Record } from '@/common/analysis'
 import { messageOf } from '@/common/basics'
 import { analysisBridge, readAnalysisRecord } from '@/making/analysis/bridge'
-import { type AnalysisPreset, PRESET_TIERS, RESTRICTED_TIERS } from '@/making/analysis/presets'
+import { type AnalysisPreset, PRESET_TIERS, RESTRICTED_TIERS, SPEECH_TIER } from '@/making/analysis/presets'
 
 export interface AnalysisEvent {
   stage: 'runtime' | 'analyze' | 'report' | 'pipeline'
@@ -10,6 +10,8 @@ export interface AnalysisEvent {
   summary?: string
   bytesPerSec?: number
   etaSec?: number | null
+  /** What has to be loaded before the first analysis. */
+  downloadBytes?: number
   engineStage?: string
   engineStatus?: string
   engineProgress?: number
@@ -25,6 +27,8 @@ interface AnalyseOptions {
   projectPath?: string
   preset?: AnalysisPreset
   allowRestrictedModels?: boolean
+  /** Loads what writes down speech, where that is missing. */
+  loadsSpeech?: boolean
   only?: string[]
   skip?: string[]
   ranges?: Windows | Record<string, Windows>
@@ -99,6 +103,7 @@ export async function analyzeClipLocal(options: AnalyseOptions): Promise<LocalAn
     sourcePath,
     preset = 'balanced',
     allowRestrictedModels = false,
+    loadsSpeech = false,
     writeReport = true,
     signal,
   } = options
@@ -116,8 +121,18 @@ export async function analyzeClipLocal(options: AnalyseOptions): Promise<LocalAn
     }
   }
 
-  tell({ stage: 'runtime', status: 'running', progress: 0, summary: 'Preparing local runtime…' })
-  const tiers = [...PRESET_TIERS[preset], ...(allowRestrictedModels ? RESTRICTED_TIERS : [])]
+  const { runtime } = await bridge.status()
+  const downloadBytes = runtime.downloadBytes + (loadsSpeech ? runtime.speechBytes : 0)
+  tell({
+    stage: 'runtime',
+    status: 'running',
+    progress: 0,
+    summary: 'Preparing local runtime…',
+    downloadBytes,
+  })
+  const tiers = [...PRESET_TIERS[preset], ...(allowRestrictedModels ? RESTRICTED_TIERS : [])].filter(
+    (tier) => loadsSpeech || tier !== SPEECH_TIER,
+  )
   await runJob(
     'vdm2_install',
     options,
@@ -129,6 +144,7 @@ export async function analyzeClipLocal(options: AnalyseOptions): Promise<LocalAn
         summary: label ?? phase,
         bytesPerSec,
         etaSec,
+        downloadBytes,
       }),
     (jobId) => bridge.ensureRuntime({ jobId, tiers }),
   )

@@ -17,5 +17,20 @@ const STAGES: Readonly<Record<string, string>> = {
 /** What the engine does right now, for people. */
 const stageWords = (stage?: string): string => STAGES[stage ?? ''] ?? 'Das Video wird analysiert…'
 
-export const eventWords = ({ stage, engineStage }: { stage: string; engineStage?: string }): string =>
-  stage === 'runtime' ? 'Die Analyse wird vorbereitet…' : stageWords(engineStage)
+export const gigabytes = (bytes: number) =>
+  `${(bytes / 1e9).toLocaleString('de-DE', { maximumFractionDigits: 1 })} GB`
+
+export function eventWords({
+  stage,
+  engineStage,
+  downloadBytes,
+}: {
+  stage: string
+  engineStage?: string
+  downloadBytes?: number
+}): string {
+  if (stage !== 'runtime') return stageWords(engineStage)
+  return downloadBytes
+    ? `Für die Videoanalyse werden einmalig ${gigabytes(downloadBytes)} geladen…`
+    : 'Die Analyse wird vorbereitet…'
+}

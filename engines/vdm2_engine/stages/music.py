@@ -6,6 +6,7 @@ import subprocess
 import numpy as np
 
 from .. import programs, rhythm
+from ..waiting import patiently
 
 RATE = 22050
 HOP, WINDOW = 256, 1024
@@ -34,13 +35,16 @@ def key_of(tones):
     return best[1] if best[0] > 0.7 and best[0] - second[0] > 0.03 else None
 
 
-def loudness(source):
+def loudness(context):
     """Integrated loudness in LUFS, as broadcasters measure it."""
-    command = [programs.FFMPEG, "-nostdin", "-hide_banner", "-i", source, "-map", "0:a:0"]
-    run = subprocess.run(
-        [*command, "-af", "ebur128=framelog=verbose", "-f", "null", "-"], capture_output=True, text=True
-    )
-    found = re.findall(r"I:\s+(-?[\d.]+) LUFS", run.stderr) if run.returncode == 0 else []
+    command = [programs.FFMPEG, "-nostdin", "-hide_banner", "-i", context.source, "-map", "0:a:0"]
+    measure = ["-af", "ebur128=framelog=verbose", "-f", "null", "-"]
+    with subprocess.Popen([*command, *measure], stderr=subprocess.PIPE, text=True) as run:
+        try:
+            _, told = patiently(context, run.communicate)
+        finally:
+            run.kill()
+    found = re.findall(r"I:\s+(-?[\d.]+) LUFS", told) if run.returncode == 0 else []
     value = float(found[-1]) if found else None
     # This is what the measure says of silence.
     return value if value is not None and value > -70 else None
@@ -89,7 +93,7 @@ class Music:
         start = context.sound_start
         heard = levels[levels > 1e-4]
         result = {
-            "lufs": loudness(context.source),
+            "lufs": loudness(context),
             "rms_mean_db": float(decibel(np.sqrt((levels**2).mean()))),
             "rms_peak_db": float(decibel(levels.max())),
             "sections": self.sections(levels, start, context.duration),

@@ -34,7 +34,9 @@ const NEEDED = ['shots', 'flow', 'color', 'music', 'ocr', 'scene']
 const isWhole = ({ record: { run } }: UploadAnalysis) =>
   !run?.cancelled &&
   NEEDED.every((stage) => {
-    const isDone = run?.stagesCompleted?.includes(stage) && !run.stageCoverage?.[stage]?.ranges
+    const { ranges, looks = [] } = run?.stageCoverage?.[stage] ?? {}
+    const isEveryShot = looks.every(({ sceneEvery = 1 }) => sceneEvery === 1)
+    const isDone = run?.stagesCompleted?.includes(stage) && !ranges && isEveryShot
     // What can't be found out here would not be found the next time either.
     return isDone || run?.warnings?.some((warning) => warning.stage === stage)
   })

@@ -124,7 +124,7 @@ test('a film gives its look, its rhythm and who is in it; the second run starts 
 })
 
 test('without the analysis a film lends only its look, and that is told', async () => {
-  host.api.vdm2.status = async () => ({ runtime: { isReady: false } })
+  host.api.vdm2.status = async () => ({ runtime: { isReady: false, downloadBytes: 0, speechBytes: 0 } })
   const style = await readers().resolveReferenceStyle(film, on)
   expect(style.styleMoments!.map(({ t }) => t)).toEqual([3, 8, 13, 17])
   expect(notes()).toContain('nur dem Look')

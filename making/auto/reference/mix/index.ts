@@ -26,7 +26,7 @@ import {
 type Film = Pick<BriefMixSource, 'name' | 'sourcePath'>
 
 const NO_EARS =
-  'Was in deinen Videos gesagt wird, kann die Videoanalyse hier nicht hören: Dafür fehlt ihr ein Sprachmodell (faster-whisper).'
+  'Was in deinen Videos gesagt wird, kann die Videoanalyse hier nicht hören: Dafür fehlt ihr ein Sprachmodell. Du lädst es im Menü eines Videos unter „Video analysieren…“ mit „Auch Gesprochenes mitschreiben“.'
 
 /** Analyses each file once, however often it is asked for; null where that is not possible. */
 function filmReader(readers: Readers, on: Listening) {

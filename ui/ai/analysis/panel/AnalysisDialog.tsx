@@ -2,7 +2,7 @@ import { Fragment, useCallback, useEffect, useMemo, useState } from 'react'
 import type { AnalysisRuntime, Vdm2Record } from '@/common/analysis'
 import { messageOf } from '@/common/basics'
 import type { MediaItem } from '@/common/project'
-import { type AnalysisPreset, analysisBridge, buildMarkdownReport } from '@/making/analysis'
+import { type AnalysisPreset, analysisBridge, buildMarkdownReport, gigabytes } from '@/making/analysis'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor } from '@/ui/editor/state'
 import {
@@ -13,6 +13,7 @@ import {
   ProgressBar,
   SegmentedControl,
   Spinner,
+  Toggle,
 } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import { chosenMedium } from '../chosen'
@@ -68,6 +69,7 @@ function MediumAnalysis({ item, onClose }: DialogProps & { item: MediaItem }) {
   const projectPath = view.get().currentProjectPath
   const run = useAnalysisRun(item.id)
   const [preset, setPreset] = useState<AnalysisPreset>('balanced')
+  const [loadsSpeech, setLoadsSpeech] = useState(false)
   const [runtime, setRuntime] = useState<AnalysisRuntime | null>(null)
   const [problem, setProblem] = useState<string | null>(null)
   const look = useCallback(async () => {
@@ -77,15 +79,17 @@ function MediumAnalysis({ item, onClose }: DialogProps & { item: MediaItem }) {
       setProblem(messageOf(error))
     }
   }, [])
+  useEffect(() => void loadEarlierAnalysis(item, projectPath), [item, projectPath])
+  // After an analysis, too: it may have loaded something.
   useEffect(() => {
-    void look()
-    void loadEarlierAnalysis(item, projectPath)
-  }, [look, item, projectPath])
+    if (run.status !== 'running') void look()
+  }, [look, run.status])
 
   useEffect(() => watchAnalysis(item.id), [item.id])
 
-  const start = () => void startAnalysis(item, projectPath, preset)
+  const start = () => void startAnalysis(item, projectPath, { preset, loadsSpeech })
   const isBusy = run.status === 'running' || run.status === 'stopping'
+  const { downloadBytes = 0, speechBytes = 0 } = runtime ?? {}
   const { reportPath } = run
   return (
     <Modal
@@ -122,7 +126,12 @@ function MediumAnalysis({ item, onClose }: DialogProps & { item: MediaItem }) {
         <ErrorBanner error={run.error ?? problem} />
         {!runtime && !problem && <Spinner />}
         {runtime && !runtime.isReady && !isBusy && (
-          <Setup runtime={runtime} onInstall={start} onChanged={() => void look()} />
+          <Setup
+            runtime={runtime}
+            downloadBytes={downloadBytes + (loadsSpeech ? speechBytes : 0)}
+            onInstall={start}
+            onChanged={() => void look()}
+          />
         )}
         {runtime?.isReady && !isBusy && (
           <div>
@@ -134,6 +143,13 @@ function MediumAnalysis({ item, onClose }: DialogProps & { item: MediaItem }) {
               className="[&>button]:flex-auto"
             />
           </div>
+        )}
+        {speechBytes > 0 && !isBusy && (
+          <Toggle
+            label={`Auch Gesprochenes mitschreiben (lädt einmalig ${gigabytes(speechBytes)})`}
+            checked={loadsSpeech}
+            onChange={setLoadsSpeech}
+          />
         )}
         {isBusy && (
           <div className="flex flex-col gap-2 text-[13px]" aria-live="polite">

@@ -1,20 +1,21 @@
 import { useState } from 'react'
 import type { AnalysisRuntime } from '@/common/analysis'
 import { messageOf } from '@/common/basics'
-import { analysisBridge } from '@/making/analysis'
+import { analysisBridge, gigabytes } from '@/making/analysis'
 import { Button, copyToClipboard, ErrorBanner } from '@/ui/shell/kit'
-import { gigabytes } from './words'
 
 const PACKAGES = 'sudo apt install python3-opencv'
 
 interface SetupProps {
   runtime: AnalysisRuntime
+  /** With all that was chosen. */
+  downloadBytes: number
   onInstall: () => void
   onChanged: () => void
 }
 
 /** What is missing for the analysis, and the ways to get it. */
-export function Setup({ runtime, onInstall, onChanged }: SetupProps) {
+export function Setup({ runtime, downloadBytes, onInstall, onChanged }: SetupProps) {
   const [error, setError] = useState<string | null>(null)
   const choose = async () => {
     try {
@@ -47,9 +48,7 @@ export function Setup({ runtime, onInstall, onChanged }: SetupProps) {
         <Button variant="ghost" onClick={() => void choose()}>
           Anderes Python wählen…
         </Button>
-        {runtime.installable && (
-          <Button onClick={onInstall}>Jetzt laden ({gigabytes(runtime.downloadBytes)})</Button>
-        )}
+        {runtime.installable && <Button onClick={onInstall}>Jetzt laden ({gigabytes(downloadBytes)})</Button>}
       </div>
     </div>
   )

@@ -7,6 +7,8 @@ vi.mock('react', () => ({ useSyncExternalStore: (_subscribe: unknown, read: () =
 vi.mock('./knowledge', () => ({ noteFindings: noted }))
 vi.mock('@/making/analysis/client', () => ({ analyzeClipLocal: analyse }))
 
+const ORDER = { preset: 'balanced', loadsSpeech: false } as const
+
 test('a new analysis that fails leaves what an earlier one found', async () => {
   const item = { id: 'lake', path: '/media/lake.mp4' } as MediaItem
   const found = { record: { media: {} }, reportPath: '/p/report.md', keptPath: '/p/vdm2.json' }
@@ -14,11 +16,11 @@ test('a new analysis that fails leaves what an earlier one found', async () => {
     .mockResolvedValueOnce(found)
     .mockRejectedValueOnce(new Error('Kein Platz'))
     .mockResolvedValueOnce(found)
-  await startAnalysis(item, '/p', 'balanced')
-  await startAnalysis(item, '/p', 'balanced')
+  await startAnalysis(item, '/p', ORDER)
+  await startAnalysis(item, '/p', ORDER)
   expect(noted.mock.calls).toEqual([['/p', 'lake', found.record]])
   expect(useAnalysisRun('lake')).toEqual({ ...found, status: 'done', error: 'Kein Platz' })
-  await startAnalysis(item, '/p', 'balanced')
+  await startAnalysis(item, '/p', ORDER)
   expect(analyse.mock.lastCall?.[0]).toMatchObject({ baseRecord: '/p/vdm2.json' })
   expect(useAnalysisRun('lake')).toEqual({ ...found, status: 'done' })
 })

@@ -25,6 +25,12 @@ interface AnalysisRunState {
   keptPath?: string | null
 }
 
+interface AnalysisOrder {
+  preset: AnalysisPreset
+  /** Speech is written down, too, though that has to be loaded first. */
+  loadsSpeech: boolean
+}
+
 const IDLE: AnalysisRunState = { status: 'idle' }
 const runs = new Map<string, AnalysisRunState>()
 const controllers = new Map<string, AbortController>()
@@ -64,12 +70,10 @@ function tellEnd({ id, name }: MediaItem, error?: string) {
 }
 
 /** Goes on when the dialog closes; what an earlier analysis found is not measured again. */
-export const startAnalysis = (item: MediaItem, projectPath: string | null, preset: AnalysisPreset) =>
-  projectPath
-    ? whileAtWork(projectPath, () => analyse(item, projectPath, preset))
-    : analyse(item, null, preset)
+export const startAnalysis = (item: MediaItem, projectPath: string | null, order: AnalysisOrder) =>
+  projectPath ? whileAtWork(projectPath, () => analyse(item, projectPath, order)) : analyse(item, null, order)
 
-async function analyse(item: MediaItem, projectPath: string | null, preset: AnalysisPreset) {
+async function analyse(item: MediaItem, projectPath: string | null, order: AnalysisOrder) {
   const sourcePath = filePathOf(item.path || item.url)
   const { id } = item
   const before = runs.get(id) ?? IDLE
@@ -82,7 +86,7 @@ async function analyse(item: MediaItem, projectPath: string | null, preset: Anal
       sourcePath,
       mediaId: id,
       projectPath: projectPath ?? undefined,
-      preset,
+      ...order,
       baseRecord: before.keptPath ?? undefined,
       signal: controller.signal,
       onEvent: follow(id),
