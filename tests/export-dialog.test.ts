@@ -3,7 +3,7 @@ import { delimiter, join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { ffmpeg, ffprobe, makeFilm, prepareTests, pressKeys, testFolder } from './helpers'
+import { button, ffmpeg, ffprobe, makeFilm, prepareTests, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('export')
 const source = join(folder, 'Strand.mp4')
@@ -36,7 +36,10 @@ async function makeProject(film: string) {
 }
 
 prepareTests(async () => {
-  makeFilm(source, 10, { size: '1280x720', hasSound: true })
+  const recorded = join(folder, 'recorded.mp4')
+  makeFilm(recorded, 10, { size: '1280x720', hasSound: true })
+  // Cameras write down what their clock says.
+  ffmpeg('-i', recorded, '-c', 'copy', '-timecode', '14:22:10:00', source)
   // The desktop's way to open a file writes down what it was asked for.
   mkdirSync(join(folder, 'bin'))
   writeFileSync(join(folder, 'bin/xdg-open'), `#!/bin/sh\necho "$1" >> '${opened}'\n`, { mode: 0o755 })
@@ -72,6 +75,16 @@ test('a film leaves the editor with the chosen size and rate, its captions besid
     return ['[role=dialog]', '[data-clip-id]'].map((inner) => (part as Element).querySelector(inner) !== null)
   }
   expect(await page.evaluate(markedAround)).toEqual([true, false])
+  await inDialog('Schließen').click()
+})
+
+test('a list for other editing programs names the pictures by the clock of their camera', async () => {
+  await pressKeys(page, 'Control+KeyE')
+  await page.locator(`[role=dialog] ${button('EDL')}`).click()
+  const list = await startExport('Schnitt.edl')
+  await expect
+    .poll(() => existsSync(list) && readFileSync(list, 'utf8'))
+    .toMatch(/14:22:10:00 14:22:20:00 00:/)
   await inDialog('Schließen').click()
 })
 
