@@ -43,7 +43,7 @@ export interface MediaTool {
 const NO_CHOICE = createStore<unknown>(null)
 
 /** Runs a tool and takes its result into the project; a stopped one leaves nothing. */
-async function runTool(tool: MediaTool, task: ToolTask) {
+export async function runTool(tool: MediaTool, task: ToolTask) {
   const { clip, media, signal, setPhase, throwIfCancelled } = task
   const project = inOneStep(task.project, tool.title)
   const { url, name, marker } = await tool.work({ ...task, project })

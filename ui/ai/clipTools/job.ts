@@ -50,7 +50,7 @@ interface JobStart {
 }
 
 /** Carries out a tool's work, whatever the window shows meanwhile. Null when it was stopped or failed. */
-async function run<Result>(
+export async function run<Result>(
   tool: string,
   task: (context: TaskContext) => Promise<Result>,
   { clipId, title }: JobStart,

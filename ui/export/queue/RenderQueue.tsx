@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { withComma } from '@/common/basics'
 import { isUnfinished } from '@/common/export'
-import { canvasOf, computeTracksDuration } from '@/common/project'
+import { canvasOf, computeTracksDuration, MAIN_COMPOSITION_ID } from '@/common/project'
 import { askText } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import {
@@ -93,12 +93,16 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
   const add = () => {
     const isCustom = presetId === CUSTOM_MODULE_ID
     const label = `Custom (${custom.codec} ${custom.width}x${custom.height})`
-    const composition = compositions.find(({ id }) => id === compositionId)
+    const isOpen = compositionId === ''
+    const { activeCompositionId } = getState()
+    const target = compositions.find(({ id }) => id === (isOpen ? activeCompositionId : compositionId))
+    const name = target?.name || 'Composition'
     addJob({
       preset: isCustom ? { ...custom, label } : [...own, ...builtIn].find(({ id }) => id === presetId)!,
       renderPasses: RENDER_PASS_OPTIONS.map(({ id }) => id).filter((id) => passes.includes(id)),
-      compositionId: composition?.id ?? null,
-      compositionName: composition ? composition.name || 'Composition' : 'Current Timeline',
+      // Another one may be open when it is rendered.
+      compositionId: target?.id ?? null,
+      compositionName: isOpen && activeCompositionId === MAIN_COMPOSITION_ID ? 'Current Timeline' : name,
       timeRange: hasRange ? range : null,
     })
   }

@@ -1,5 +1,5 @@
 import type { EditorAction } from '@/common/editing'
-import { canvasOf, type EditorState, type ExportQueueEntry } from '@/common/project'
+import { canvasOf, type EditorState, type ExportQueueEntry, MAIN_COMPOSITION_ID } from '@/common/project'
 import { EXPORT_RESOLUTIONS, resolutionSize, type Size } from '../dialog/sizes'
 import { addJob } from './jobs'
 import { DEFAULT_PRESET_ID, OUTPUT_FORMATS, type OutputPreset } from './modules'
@@ -29,7 +29,7 @@ export function takeOrders(state: EditorState, dispatch: (action: EditorAction) 
     addJob({
       preset: presetOf(entry, { width, height }),
       renderPasses: ['beauty'],
-      compositionId: null,
+      compositionId: MAIN_COMPOSITION_ID,
       compositionName: 'Current Timeline',
       timeRange: null,
     })

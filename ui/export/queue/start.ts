@@ -1,7 +1,8 @@
 import { messageOf } from '@/common/basics'
+import { filmState } from '@/common/editing'
 import { findFormat } from '@/common/export'
 import { exportedState } from '@/common/graphics'
-import { canvasOf, computeTracksDuration, type EditorState } from '@/common/project'
+import { canvasOf, computeTracksDuration, type EditorState, MAIN_COMPOSITION_ID } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { type CaptionWish, captionWishOf } from '../captions/modes'
 import { filmRequest } from '../dialog/film'
@@ -10,6 +11,7 @@ import { enqueueExport } from './run'
 
 /** The project as if the composition was open. */
 function stateOf(state: EditorState, compositionId: string | null): EditorState {
+  if (compositionId === MAIN_COMPOSITION_ID) return exportedState(filmState(state))
   const composition = state.compositions.find(({ id }) => id === compositionId)
   if (!composition || composition.id === state.activeCompositionId) return exportedState(state)
   const { tracks, markers = [], resolution, frameRate, backgroundColor } = composition
@@ -75,7 +77,8 @@ async function startJob(state: EditorState, projectPath: string | null, job: Ren
   for (const [i, unit] of units.entries()) {
     const { extension } = findFormat(FORMATS[unit.module.format] ?? unit.module.format)!
     const part = units.length > 1 ? ` ${i + 1} ${unit.pass}` : ''
-    const name = `${job.compositionId ? job.compositionName : state.projectName} ${job.preset.label}${part}`
+    const isNested = job.compositionId && job.compositionId !== MAIN_COMPOSITION_ID
+    const name = `${isNested ? job.compositionName : state.projectName} ${job.preset.label}${part}`
     const place = await desktop().exportAPI.renderPath(name, projectPath)
     if (!place.success) throw new Error(place.error)
     const path = place.path.replace(/\.mp4$/, `-${job.id.split('-').at(-1)}${extension}`)

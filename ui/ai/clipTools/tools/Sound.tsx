@@ -80,7 +80,7 @@ function speakWith({ url, span }: Voice, { project, clip }: ToolTask) {
 }
 
 /** Keeps the voice of a recording and drops what is around it. */
-async function isolateVoice(task: ToolTask) {
+export async function isolateVoice(task: ToolTask) {
   const { project, clip, media, signal, throwIfCancelled, setPhase, setProgress } = task
   const waiting = markerOf(clip, WAITING)
   if (waiting) return speakWith(waiting, task)

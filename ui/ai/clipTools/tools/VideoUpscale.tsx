@@ -36,7 +36,7 @@ const statusOf =
     setPhase(text.replace(/…$/, ''))
   }
 
-async function upscaleOne(context: TaskContext, clip: TimelineClip) {
+export async function upscaleOne(context: TaskContext, clip: TimelineClip) {
   const { project, signal, setProgress } = context
   const before = project.state()
   const { upscaleTimeline } = await import('@/making/upscale')
@@ -58,7 +58,7 @@ async function upscaleOne(context: TaskContext, clip: TimelineClip) {
   return done.length > 0 ? null : 'Schon scharf genug — nichts zu tun.'
 }
 
-async function upscaleAll(context: TaskContext) {
+export async function upscaleAll(context: TaskContext) {
   const { project, signal } = context
   const { upscaleTimeline } = await import('@/making/upscale')
   const before = project.state()

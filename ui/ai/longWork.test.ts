@@ -1,0 +1,340 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { EditorAction } from '@/common/editing'
+import { project } from '@/common/editing/testing'
+import { scriptedTransport } from '@/common/models/testing'
+import {
+  clipsOfFilm,
+  type EditorState,
+  MAIN_COMPOSITION_ID,
+  type TimelineClip,
+  withOpen,
+} from '@/common/project'
+import { clip, track } from '@/common/project/testing'
+import { textOf } from '@/common/text'
+import { type AgentPlan, applyPlan, recallPlan } from '@/making/agent'
+import { createReceiver } from '@/making/auto/run/receiver'
+import { applyPlanOnDisk } from '@/making/chat/standard'
+import { runBackgroundStandard } from '@/making/chat/standard/run'
+import { loadChatMessages } from '@/making/chat/storage'
+import { stubPageStorage } from '@/making/chat/storage/testing'
+import { runProject } from '@/making/pro/plan/project'
+import { renderProject } from '@/making/pro/render'
+import { createRunRegistry } from '@/making/runs'
+import { provideWorld } from '@/making/world'
+import { currentProject, loadProjectState } from '@/making/world/projects'
+import { openEditor, projectInMemory } from '@/making/world/projects/testing'
+import { run, type TaskContext } from './clipTools/job'
+import { type MediaTool, runTool } from './clipTools/MediaTool'
+import { isolateVoice } from './clipTools/tools/Sound'
+import { upscaleAll, upscaleOne } from './clipTools/tools/VideoUpscale'
+import { generateSubtitles } from './subtitles/generateSubtitles'
+
+/** What takes long: it is ready when the test says so. */
+const outside = vi.hoisted(() => ({ ready: Promise.resolve(), told: [] as string[], made: 0, paid: 0 }))
+const word = { text: 'Meer', start: 500, end: 1000 }
+
+vi.mock('@/ui/shell/toast', () => {
+  const tell = (text: string) => void outside.told.push(text)
+  return { globalToast: { error: tell, info: tell, success: tell, warning: tell } }
+})
+vi.mock('@/making/generation', async (original) => ({
+  ...(await original<object>()),
+  clearCardForQwenIfIdle: async () => false,
+  loadCloud: async () => ({
+    assemblyai: {
+      isAvailable: () => true,
+      transcribeWithAssemblyAI: () => outside.ready.then(() => ({ words: [word], status: 'completed' })),
+    },
+  }),
+}))
+vi.mock('@/making/world/media', async (original) => ({
+  ...(await original<object>()),
+  persistBlobToProjectPath: async () => ({ id: 'made', url: 'local-media:///made.wav', path: '/made.wav' }),
+}))
+vi.mock('@/making/voices', async (original) => ({
+  ...(await original<object>()),
+  ElevenLabsClient: {
+    isolateAudio: () => outside.ready.then(() => new Blob([String(++outside.paid)])),
+  },
+}))
+vi.mock('./clipTools/source', async (original) => ({
+  ...(await original<object>()),
+  loadHeardPart: async () => ({ recording: new Blob(['sound']), from: 0, to: 9 }),
+}))
+vi.mock('@/making/upscale/deps', async (original) => ({
+  ...(await original<object>()),
+  buildUpscaleDeps: () => ({
+    readIndex: async () => [],
+    writeIndex: async () => {},
+    identify: async () => null,
+    releaseGpu: async () => {},
+    upscaleAvailable: async () => true,
+    upscaleStream: () => outside.ready.then(() => ({ path: '/tmp/large.mp4' })),
+    joinChunks: async () => ({ success: true, path: '/tmp/joined.mp4' }),
+    deleteTemp: async () => {},
+    persist: async () => ({ id: 'large', url: 'local-media:///large.mp4', path: '/large.mp4' }),
+  }),
+}))
+
+const path = '/projects/film'
+const SCENE = 'scene'
+const medium = {
+  id: 'm',
+  name: 'Strand',
+  type: 'video',
+  path: '/m.mp4',
+  duration: 9,
+  width: 640,
+  height: 360,
+} as const
+const filmOf = (id: string) => clip(id, 0, 4, { mediaId: 'm', path: '/m.mp4', inPoint: 0, outPoint: 4 })
+const CLIPS: Record<string, string> = { [MAIN_COMPOSITION_ID]: 'outer', [SCENE]: 'inner' }
+
+function open() {
+  const state = project([track('outer-v', [filmOf('outer')])], { media: [medium] })
+  const scene = {
+    ...state.compositions[0]!,
+    id: SCENE,
+    name: 'Szene',
+    tracks: [track('inner-v', [filmOf('inner')])],
+  }
+  const film = { ...state, compositions: [...state.compositions, scene] }
+  const disk = projectInMemory(path, film)
+  vi.stubGlobal('desktopApi', {
+    ...disk.api,
+    fs: {
+      ...disk.api.fs,
+      readFile: async () => ({ success: true, data: new TextEncoder().encode('{}') }),
+      deleteTemp: async () => {},
+      exists: async () => ({ exists: true }),
+    },
+    ffmpegEncodeAPI: { extractTimelineAudio: async () => ({ success: true, path: '/tmp/sound.wav' }) },
+    exportAPI: { renderPath: async () => ({ success: true, path: '/film.mp4' }) },
+  })
+  const { history, close } = openEditor(path, film)
+  return {
+    history,
+    look: (compositionId: string) =>
+      history.dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId } }),
+    /** As an editor does it: what it has is on the disk then. */
+    close() {
+      disk.write(history.getState())
+      close()
+    },
+    now: async () =>
+      currentProject.get() ? history.getState() : (await loadProjectState(path, disk.api)).state,
+  }
+}
+
+beforeEach(() => {
+  stubPageStorage()
+  for (const kind of ['log', 'warn', 'error'] as const) vi.spyOn(console, kind).mockImplementation(() => {})
+  const tell = (text: string) => void outside.told.push(text)
+  provideWorld({ messages: { error: tell, info: tell, success: tell, warning: tell } })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+})
+afterEach(() => {
+  currentProject.set(null)
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+/** Whoever finds the project closed looks for its editor for some seconds. */
+async function ended(work: Promise<unknown>) {
+  let isOver = false
+  const end = work.finally(() => {
+    isOver = true
+  })
+  while (!isOver && vi.isFakeTimers()) await vi.advanceTimersByTimeAsync(200)
+  await end
+}
+
+const title = (id: string, start: number): EditorAction[] => [
+  {
+    type: 'ADD_TRACK',
+    payload: { track: track(`${id}-t`, [clip(id, start, 1, { type: 'text' })], { type: 'text' }) },
+  },
+]
+const isTitled = (words: string) => (clips: readonly TimelineClip[]) =>
+  clips.some((one) => one.id === words || textOf(one) === words)
+const isLarge = (clips: readonly TimelineClip[]) => clips.some(({ mediaId }) => mediaId === 'large')
+
+const ownTool: Partial<MediaTool> = {
+  id: 'foley',
+  title: 'Ton zum Bild',
+  marker: 'aiFoley',
+  kind: 'audio',
+  work: () => outside.ready.then(() => ({ url: 'local-media:///result.wav', name: 'Wellen' })),
+}
+const byTool =
+  (work: (context: TaskContext, clip: TimelineClip) => Promise<unknown>) => (chosen: TimelineClip) =>
+    run(`tool${++outside.made}`, (context) => work(context, chosen), {
+      clipId: chosen.id,
+      title: 'Werkzeug',
+    }).then((answer) => void outside.told.push(String(answer)))
+
+async function ask(isReviewed: boolean) {
+  localStorage.setItem('videoeditor_agent_review', String(isReviewed))
+  const chatId = `project_chat_${String(++outside.made).padStart(8, '0')}-2222-3333-4444-555555555555`
+  const call = { clip: { text: 'Hallo', start: 1, duration: 1 } }
+  const toolCalls = [
+    { id: 'c', type: 'function', function: { name: 'add_clip', arguments: JSON.stringify(call) } },
+  ]
+  const { transport } = scriptedTransport((_, at) =>
+    at === 0 ? outside.ready.then(() => ({ ok: true, fullText: '', toolCalls })) : 'Fertig.',
+  )
+  const registry = createRunRegistry({ flushDelayMs: 0 })
+  registry.setRunner('standard', (given) => runBackgroundStandard(given, { transport, graceMs: 0 }))
+  await registry.startRun({
+    kind: 'standard',
+    chatId,
+    projectPath: path,
+    prompt: 'Ein Titel',
+    userMessage: true,
+  })!.finished
+  const card = loadChatMessages(chatId).find(({ role }) => role === 'review_plan')
+  if (card?.role !== 'review_plan') return
+  const plan = recallPlan(card.id, card.plan as AgentPlan)
+  const editor = currentProject.get()
+  expect(await (editor ? applyPlan(plan, editor) : applyPlanOnDisk(plan, path))).toMatchObject({ ok: true })
+}
+
+interface Work {
+  begin(chosen: TimelineClip): Promise<unknown>
+  isDone(clips: readonly TimelineClip[]): boolean
+  /** It makes the film itself, wherever somebody looked when it was ordered. */
+  isFilm?: boolean
+  /** What is said of a clip whose track is locked by then. */
+  locked?: RegExp
+}
+
+const WORKS: Record<string, Work> = {
+  'a tool that makes a new medium': {
+    begin: byTool((context, chosen) =>
+      runTool(ownTool as MediaTool, { ...context, clip: chosen, media: medium }),
+    ),
+    isDone: (clips) => clips.some(({ props }) => JSON.stringify(props?.quality ?? '').includes('made')),
+  },
+  'an enlarged clip': { begin: byTool(upscaleOne), isDone: isLarge, locked: /gesperrt/ },
+  'all clips enlarged': { begin: byTool(upscaleAll), isDone: isLarge, locked: /gesperrt/ },
+  'a cleaned voice': {
+    begin: byTool((context, chosen) => isolateVoice({ ...context, clip: chosen, media: medium })),
+    isDone: (clips) => clips.some(({ props }) => props?.enhancedAudioSrc),
+    locked: /gesperrt/,
+  },
+  subtitles: {
+    begin: () =>
+      run('subtitles', ({ project }) => generateSubtitles({ project }), {
+        clipId: null,
+        title: 'Untertitel',
+      }),
+    isDone: isTitled('Meer'),
+  },
+  'an automatic film': {
+    async begin() {
+      const ctl = { signal: new AbortController().signal, isOpenRequested: () => false, setStatus() {} }
+      const { receiver } = createReceiver(path, ctl)
+      await outside.ready
+      await receiver.beforeCommit(() => {})
+      await receiver.applyToProject(() => title('auto', 4))
+    },
+    isDone: isTitled('auto'),
+    isFilm: true,
+  },
+  'a professional run': {
+    async begin() {
+      const film = runProject({ projectPath: path, projectId: null, projectName: null }, 'r1')
+      await film.change(() => title('cut', 4))
+      await outside.ready
+      await film.change(({ tracks }) =>
+        isTitled('cut')(tracks.flatMap(({ clips }) => clips)) ? title('music', 5) : [],
+      )
+    },
+    isDone: isTitled('music'),
+    isFilm: true,
+  },
+  'the assistant': { begin: () => ask(false), isDone: isTitled('Hallo') },
+  'the assistant with a plan that is accepted': { begin: () => ask(true), isDone: isTitled('Hallo') },
+}
+
+const clipsIn = (state: EditorState, id: string) => withOpen(state, id).tracks.flatMap(({ clips }) => clips)
+const [film, scene] = [MAIN_COMPOSITION_ID, SCENE]
+
+const PLACES = [
+  [film, scene],
+  [scene, film],
+] as const
+const MEANWHILE = [
+  'another composition was opened',
+  'its track was locked',
+  'its project was closed',
+] as const
+const cases = Object.keys(WORKS).flatMap((name) => MEANWHILE.map((meanwhile) => [name, meanwhile] as const))
+
+test.each(cases)(
+  '%s: although %s meanwhile, what was ordered is where it was ordered',
+  async (name, meanwhile) => {
+    const { begin, isDone, isFilm, locked } = WORKS[name]!
+    for (const [home, other] of PLACES) {
+      const { history, look, close, now } = open()
+      outside.told = []
+      let end = () => {}
+      outside.ready = new Promise((resolve) => (end = resolve))
+      look(home)
+      const working = begin(clipsIn(history.getState(), home)[0]!)
+      await vi.advanceTimersByTimeAsync(50)
+      const isLocked = meanwhile === 'its track was locked'
+      if (isLocked) {
+        const trackId = history
+          .getState()
+          .tracks.find(({ clips }) => clips.some(({ id }) => id === CLIPS[home]))!.id
+        history.dispatch({ type: 'UPDATE_TRACK', payload: { trackId, updates: { locked: true } } })
+      } else if (meanwhile === 'its project was closed') close()
+      else look(other)
+      end()
+      await ended(working)
+
+      const state = await now()
+      if (isLocked && locked) expect(outside.told.join()).toMatch(locked)
+      const wanted = isLocked && locked ? null : isFilm ? film : home
+      expect([film, scene].filter((id) => isDone(clipsIn(state, id)))).toEqual(wanted ? [wanted] : [])
+      expect(clipsOfFilm(state).map(({ id }) => id)).toEqual(expect.arrayContaining(Object.values(CLIPS)))
+    }
+  },
+)
+
+test('a voice that was paid for waits with its locked clip, and is not ordered again', async () => {
+  const { history } = open()
+  const [chosen] = history.getState().tracks[0]!.clips
+  const now = () => history.getState().tracks[0]!.clips[0]!
+  const lock = (locked: boolean) =>
+    history.dispatch({ type: 'UPDATE_TRACK', payload: { trackId: 'outer-v', updates: { locked } } })
+  outside.ready = Promise.resolve()
+  const clean = byTool((context, clip) => isolateVoice({ ...context, clip, media: medium }))
+  lock(true)
+  await ended(clean(chosen!))
+  const { paid } = outside
+  expect(now().props?.enhancedAudioSrc).toBeUndefined()
+  lock(false)
+  await ended(clean(now()))
+  expect(now().props).toMatchObject({ enhancedAudioSrc: 'local-media:///made.wav' })
+  expect(outside.paid).toBe(paid)
+})
+
+test('a film that is rendered is the film, whatever is looked at', async () => {
+  const { look } = open()
+  const orders: string[] = []
+  provideWorld({
+    films: {
+      make: async ({ payload }) => {
+        orders.push(...payload.tracks.flatMap(({ clips }) => clips.map(({ id }) => id)))
+        const fine = { success: true, outputPath: '/film.mp4', bytes: 1, movingFrames: 9, warnings: [] }
+        return { ...fine, audioSkipped: [], undrawnEffects: [] } as never
+      },
+    },
+  })
+  look(scene)
+  await renderProject(path)
+  expect(orders).toEqual(['outer'])
+})
