@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
-import { takeLayout } from './keyboard'
+import { meetOnKeyboard, takeLayout } from './keyboard'
 import { shortcutLabel } from './shortcutLabel'
 
 const GERMAN = new Map([
@@ -29,4 +29,16 @@ test.each([
   expect(shortcutLabel(keys)).toBe(us)
   takeLayout(GERMAN)
   expect(shortcutLabel(keys)).toBe(german)
+})
+
+test.each([
+  ['ö', ';', true],
+  ['Strg+Ü', 'Ctrl+[', true],
+  ['+', ']', true],
+  ['z', 'y', false],
+  ['-', '/', true],
+  ['ö', 'Shift+;', false],
+])('on a German keyboard, %s and %s are one key: %s', (a, b, isOne) => {
+  takeLayout(GERMAN)
+  expect(meetOnKeyboard(a, b)).toBe(isOne)
 })

@@ -1,4 +1,4 @@
-import { PUNCTUATION_CODES } from './shortcutGrammar'
+import { PUNCTUATION_CODES, parseShortcut, type ShortcutValue } from './shortcutGrammar'
 
 /** What the keys of this keyboard say, by what they say on a US one. */
 let printed: ReadonlyMap<string, string> = new Map()
@@ -19,6 +19,22 @@ export const onKeyCap = (key: string): string => {
 /** What to press for a binding: "[" has no key of its own on a German keyboard, "Ü" lies in its place. */
 export function keyToPress(key: string): string {
   return [...printed.values()].includes(key) ? key : printedOn(key)
+}
+
+const isPlace = (key: string) => /^\d$/.test(key) || Object.values(PUNCTUATION_CODES).includes(key)
+
+/** The keys that a binding answers to, by what they say on a US keyboard: what stands on them, or their place. */
+function placesOf(key: string): string[] {
+  const places = [...printed].flatMap(([place, said]) => (said === key ? [place] : []))
+  return places.length === 0 || isPlace(key) ? [...places, key] : places
+}
+
+/** Whether one press would mean both bindings: on a German keyboard "Ö" and ";" are one key. */
+export function meetOnKeyboard(a: ShortcutValue, b: ShortcutValue): boolean {
+  const [one, other] = [parseShortcut(a), parseShortcut(b)]
+  if (!one || !other || one.modifiers.join() !== other.modifiers.join()) return false
+  const places = placesOf(other.key)
+  return placesOf(one.key).some((place) => places.includes(place))
 }
 
 export function takeLayout(layout: ReadonlyMap<string, string>) {

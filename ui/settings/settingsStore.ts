@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/basics'
 import { DEFAULT_EDITOR_SETTINGS, type EditorSettings, type SettingsGroup } from './defaults'
+import { meetOnKeyboard } from './keyboard'
 import { defaultShortcut, keyedCommands, type ShortcutMap, shareKeys } from './shortcutDefaults'
 import { type ShortcutValue, sameShortcut, shortcutToString } from './shortcutGrammar'
 import { LEGACY_DEFAULT_SHORTCUTS } from './shortcutTables'
@@ -142,11 +143,8 @@ export class EditorSettingsStore {
 
   /** Who has these keys already, other than this command. */
   findConflict(shortcut: ShortcutValue, skipId: string | null = null) {
-    const text = shortcutToString(shortcut)
-    if (!text) return null
     const found = Object.entries(this.getAllShortcuts()).find(
-      ([id, other]) =>
-        id !== skipId && (!skipId || shareKeys(id, skipId)) && shortcutToString(other) === text,
+      ([id, other]) => id !== skipId && (!skipId || shareKeys(id, skipId)) && meetOnKeyboard(other, shortcut),
     )
     return found ? { action: found[0], shortcut: found[1] } : null
   }

@@ -116,6 +116,14 @@ export function shortcutToString(value: ShortcutValue): string {
 export const sameShortcut = (a: ShortcutValue, b: ShortcutValue) =>
   a && b ? shortcutToString(a) === shortcutToString(b) : !a && !b
 
+/** The pressed key as bindings name it: with Shift, a digit types another sign on each keyboard. */
+export const pressedKey = ({
+  key,
+  code = '',
+  shiftKey,
+}: Pick<KeyPress, 'key' | 'shiftKey'> & { code?: string }) =>
+  (shiftKey && /^Digit(\d)$/.exec(code)?.[1]) || key
+
 function eventKeyCandidates(event: KeyPress): string[] {
   const physical = PUNCTUATION_CODES[event.code] ?? /^Digit(\d)$/.exec(event.code)?.[1]
   const typed = normalizeKeyName(event.key)

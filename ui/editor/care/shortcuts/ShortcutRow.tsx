@@ -1,11 +1,11 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
-import { type ShortcutValue, sameShortcut, shortcutLabel } from '@/ui/settings'
+import { pressedKey, type ShortcutValue, sameShortcut, shortcutLabel } from '@/ui/settings'
 import { Button, cx, IconButton } from '@/ui/shell/kit'
 
 const MODIFIER_KEYS = new Set(['Control', 'Shift', 'Alt', 'AltGraph', 'Meta'])
 
 const recorded = (event: KeyboardEvent) => ({
-  key: event.key,
+  key: pressedKey(event),
   modifiers: [
     event.ctrlKey && 'ctrl',
     event.shiftKey && 'shift',

@@ -1,4 +1,4 @@
-import { type ActionType, actionWith, soundBeside } from '@/common/editing'
+import { type ActionType, actionWith, isHeld, soundBeside } from '@/common/editing'
 import { clipIs, selectedClipIdsOf, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { follows, parentIdOf } from '@/common/timeline'
 import { featuresWith } from '@/ui/editor/features'
@@ -122,10 +122,11 @@ const ENTRIES: Build[] = [
       icon: 'transitions',
       onSelect: () => stage.overlay.set({ kind: 'replaceSource', clipId: clip.id }),
     },
-  ({ stage, clip }) =>
+  ({ stage, clip, track }) =>
     stage.editor.openRenderReplace && {
       label: 'Rendern und ersetzen…',
       icon: 'movie_edit',
+      disabled: isHeld(track, clip),
       onSelect: () => stage.editor.openRenderReplace?.(clip),
     },
   ofPictures(edit('COPY_COLOR_GRADE', { label: 'Farbkorrektur kopieren', icon: 'content_copy' })),

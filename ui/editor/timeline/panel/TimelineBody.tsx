@@ -139,7 +139,7 @@ export function TimelineBody({ rows, tracks }: Props) {
             className="pointer-events-none sticky left-0 z-[21] flex-1 bg-surface"
           />
           <ParentLinkArrows rows={rows} tops={tops} pxPerSec={pxPerSec} shyMode={shyMode} />
-          <MarkerLines pxPerSec={pxPerSec} view={view} />
+          {!stage.secondary && <MarkerLines pxPerSec={pxPerSec} view={view} />}
           <SnapLine />
           <PlayheadLine />
           {/* Drawn in the clips; from elsewhere the pointer would leave the lanes when it comes upon them. */}

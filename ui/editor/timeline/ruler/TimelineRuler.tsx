@@ -20,6 +20,7 @@ export function TimelineRuler({ view }: { view: ViewWindow }) {
       className="relative flex-1 cursor-pointer border-b border-line bg-surface-1 select-none"
       onPointerDown={(event) => event.button === 0 && seekToPointer(stage, event)}
       onDoubleClick={(event) =>
+        !stage.secondary &&
         stage.editor.dispatch({
           type: 'ADD_MARKER',
           payload: {
@@ -31,9 +32,14 @@ export function TimelineRuler({ view }: { view: ViewWindow }) {
       }
     >
       <TickLayer pxPerSec={pxPerSec} view={view} mode={mode} />
-      <WorkAreaBar pxPerSec={pxPerSec} />
-      <PreviewBars pxPerSec={pxPerSec} />
-      <MarkerPins pxPerSec={pxPerSec} view={view} />
+      {/* Markers, work area and preview are those of the open timeline, not of the source above it. */}
+      {!stage.secondary && (
+        <>
+          <WorkAreaBar pxPerSec={pxPerSec} />
+          <PreviewBars pxPerSec={pxPerSec} />
+          <MarkerPins pxPerSec={pxPerSec} view={view} />
+        </>
+      )}
       <RulerPlayhead />
     </div>
   )
