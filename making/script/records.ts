@@ -273,4 +273,5 @@ export interface ClipEngine {
   durations: ClipDurations
   /** The engine draws the mouth of one speaking face from a recording. */
   audioDriven?: boolean
+  promptHints?: { style?: string }
 }

@@ -171,8 +171,12 @@ export function alignmentToWords(alignment?: Alignment | null): TranscriptWord[]
   if (!Array.isArray(characters) || !Array.isArray(starts) || !Array.isArray(ends)) return []
   const words: TranscriptWord[] = []
   let word: TranscriptWord | undefined
+  let isDirection = false
   for (const [index, character] of characters.entries()) {
-    if (/^\s*$/.test(character)) {
+    // What stands in brackets is how to speak: "[clears throat]".
+    if (character === '[') isDirection = true
+    if (isDirection || /^\s*$/.test(character)) {
+      if (character === ']') isDirection = false
       word = undefined
     } else if (word) {
       word.text += character
@@ -182,7 +186,7 @@ export function alignmentToWords(alignment?: Alignment | null): TranscriptWord[]
       words.push(word)
     }
   }
-  return words.filter(({ text }) => !/^\[[a-z]+\]$/i.test(text))
+  return words
 }
 
 export async function generateSpeechWithTimestamps(text: string, options: Speech = {}): Promise<TimedSpeech> {

@@ -1,7 +1,8 @@
 import { clamp } from '@/common/basics'
 import { durationRange, nearestDuration, snapDurationUp } from '@/common/generation'
 import type { ClipEngine, Scene, Shot, Storyboard } from '../records'
-import { cameraMinSeconds } from '../words/camera'
+import { speakerOfShot } from '../stage/speaker'
+import { cameraClassOf, cameraMinSeconds } from '../words/camera'
 import { balanced } from './balance'
 import { isMeasured, lineSpeechSeconds, pauseSeconds, rounded, type StoryboardTiming } from './speech'
 
@@ -39,6 +40,15 @@ function quantised(wishes: readonly number[], engine: ClipEngine): number[] {
   })
 }
 
+/** What the camera move of a shot takes; engines that are told in plain words hold still before a face. */
+function moveSeconds(shot: Shot, scene: Scene, { entities }: Storyboard, engine: ClipEngine): number {
+  const isPerson = (id: string) => entities.some((entity) => entity.id === id && entity.kind === 'character')
+  const isClose = shot.framing === 'close' || shot.framing === 'detail'
+  const isFace = speakerOfShot(shot, scene) !== null || (isClose && shot.entityIds.some(isPerson))
+  const holds = engine.promptHints?.style === 'plain' && isFace && cameraClassOf(shot.camera) !== 'push'
+  return holds ? 0 : cameraMinSeconds(shot.camera)
+}
+
 /** How long each clip is asked to be, from the words that it illustrates. */
 export function planShotDurations(
   storyboard: Storyboard,
@@ -63,7 +73,10 @@ export function planShotDurations(
         const line = lines[at]
         if (!line) return null
         return clamp(
-          Math.max(lineTime(line) / shotsOfLine(scene, line.id), cameraMinSeconds(shot.camera)),
+          Math.max(
+            lineTime(line) / shotsOfLine(scene, line.id),
+            moveSeconds(shot, scene, storyboard, engine),
+          ),
           min,
           max,
         )
@@ -78,7 +91,7 @@ export function planShotDurations(
       lengths = quantised(wishes, engine)
     }
     return shots.map((shot, at) => {
-      const move = cameraMinSeconds(shot.camera)
+      const move = moveSeconds(shot, scene, storyboard, engine)
       return {
         ...shot,
         sceneId: scene.id,
@@ -126,7 +139,8 @@ export function timeBudgetOf(
     if (line?.kind === 'beat') beats += share
     else speech += share
     const move = cameraMinSeconds(shot.camera)
-    if (move > share) camera += Math.min(move, shot.quantisedSeconds) - share
+    const length = Math.min(move, shot.quantisedSeconds)
+    if (length > share) camera += length - share
   }
   const total = sumPlannedSeconds(planned)
   return {

@@ -1,5 +1,5 @@
 import type { Scene, Shot, Storyboard } from '../records'
-import { cameraClassOf } from '../words/camera'
+import { cameraMinSeconds } from '../words/camera'
 import { TINY } from './balance'
 import { shotsOfLine } from './durations'
 import { SHORTEST_PAUSE } from './pauses'
@@ -59,8 +59,9 @@ export function timeLinesToShots(
   /** A clip runs no longer than its line, unless it has a camera move to finish. */
   const lengthOf = (shot: Shot, scene: Scene, clip: number) => {
     const line = scene.narration.find(({ id }) => id === shot.lineId)
-    if (!line || cameraClassOf(shot.camera)) return clip
-    return Math.min(clip, (lineTime(line) + pauseOf(line)) / shotsOfLine(scene, line.id))
+    if (!line) return clip
+    const words = (lineTime(line) + pauseOf(line)) / shotsOfLine(scene, line.id)
+    return Math.min(clip, Math.max(words, cameraMinSeconds(shot.camera)))
   }
 
   let video = 0

@@ -55,6 +55,7 @@ test('two texts say the same when numbers and most of the words agree', () => {
   expect(saysSame('Der Wal taucht 300 Meter tief', 'Tief taucht der Wal, 300 Meter')).toBe(true)
   expect(saysSame('Der Wal taucht 300 Meter tief', 'Der Wal taucht 200 Meter tief')).toBe(false)
   expect(saysSame('', '')).toBe(false)
+  expect(saysSame('Die Sonne geht auf.', 'Die Sonne geht unter.')).toBe(false)
 })
 
 test.each([

@@ -83,6 +83,13 @@ test.each([
   ['in einem anderen Stil', true],
   ['as cartoon, please', true],
   ['genau wie die Vorlage', false],
+  ['Mach das als Knetanimation', true],
+  ['als 3D-Animation', true],
+  ['im Stil von Aquarell', true],
+  ['in schwarz-weiß', true],
+  ['Same story but as a cartoon', true],
+  ['Nicht als Zeichentrick, genau wie das Original', false],
+  ['Zeig ihn als Kind am Meer', false],
 ])('"%s" wants a look of its own: %s', (prompt, own) => {
   expect(wantsOwnLook(prompt)).toBe(own)
 })

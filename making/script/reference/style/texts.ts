@@ -110,21 +110,31 @@ export function withReferenceCamera(style: StyleBible, measure?: Measure | null)
   return sentence ? { ...style, camera: listed(style.camera, `${sentence}.`).join(' ') } : style
 }
 
-const OWN_LOOK = new RegExp(
-  `(?<!\\p{L})(?:${[
-    'ander(?:er|en|em|e) (?:look|stil)',
-    'anders aussehen',
-    'nicht wie (?:die|das) (?:vorlage|referenz)',
-    'eigene[mnr]? (?:look|stil)',
-    '(?:different|own) (?:look|style)',
-    'not like the reference',
-    '(?:als|as) (?:zeichentrick|anime|cartoon|comic|animation)',
-    'im (?:zeichentrick|anime|comic)-?stil',
-    'in (?:an? )?(?:anime|cartoon|comic) style',
-  ].join('|')})(?!\\p{L})`,
-  'iu',
+const bounded = (...alternatives: string[]) =>
+  new RegExp(`(?<!\\p{L})(?:${alternatives.join('|')})(?!\\p{L})`, 'iu')
+
+const DRAWN =
+  '(?:\\p{L}*(?:zeichentrick|animation|trickfilm|aquarell|ölgemälde|gemälde|malerei|bleistift|skizze)|anime|manga|cartoons?|comics?|lego|stop-?motion|claymation|pixel-?art|watercolou?r|oil painting|sketch|3d)(?:-?(?:film|stil|style))?'
+const OWN_LOOK = bounded(
+  'ander(?:er|en|em|e) (?:look|stil)',
+  'anders aussehen',
+  'nicht wie (?:die|das) (?:vorlage|referenz)',
+  'eigene[mnr]? (?:look|stil)',
+  '(?:different|own) (?:look|style)',
+  'not like the reference',
+  `(?:als|as)(?: eine?n?| an?)? (?:[\\p{L}\\d]+[- ])?${DRAWN}`,
+  `im (?:stil (?:von|eines|einer|der|des) )?(?:\\p{L}+ )?${DRAWN}`,
+  `in (?:an? |the )?${DRAWN}(?: style)?`,
+  '(?:in|als) schwarz[- ]?wei(?:ß|ss)',
+  'in black and white',
 )
+/** "Nicht als Zeichentrick" keeps the look. */
+const NOT_SO = bounded('nicht', 'kein(?:e[nmr]?)?', 'not', 'no')
 
 /** Whether a request wants another look than the reference film has. */
 export const wantsOwnLook = (prompt?: string | null): boolean =>
-  OWN_LOOK.test((prompt ?? '').replace(/\s+/g, ' '))
+  (prompt ?? '').split(/[,;.!?\n]/).some((clause) => {
+    const text = clause.replace(/\s+/g, ' ')
+    const found = OWN_LOOK.exec(text)
+    return found !== null && !NOT_SO.test(text.slice(0, found.index))
+  })
