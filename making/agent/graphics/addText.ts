@@ -1,6 +1,7 @@
 import { isNumber, isRecord } from '@/common/basics'
 import { makeGraphicId } from '@/common/graphics'
 import { secondsToTicks } from '@/common/time'
+import { normalizeShapeColor } from '../shapes'
 import { lineBreaks } from '../tools/core/text'
 import { isText } from '../tools/input'
 import { applyMoves, validateMoves } from './applyMoves'
@@ -25,6 +26,12 @@ export function wordSteps(given: unknown): Step[] {
     .sort((a, b) => a.at - b.at)
 }
 
+function colorOf(given = '#ffffff'): string {
+  const color = normalizeShapeColor(given)
+  if (!color) throw new Error(`color "${given}" is no colour such as #ff8800`)
+  return color
+}
+
 function textSource(request: Request, content: string) {
   const size = numberOf(request, 'fontSize', 'size') ?? 72
   const spacing = numberOf(request, 'letterSpacing') ?? 0
@@ -33,7 +40,7 @@ function textSource(request: Request, content: string) {
     content,
     font: textOf(request, 'fontFamily', 'font') ?? 'Inter',
     size,
-    color: textOf(request, 'color') ?? '#ffffff',
+    color: colorOf(textOf(request, 'color')),
     weight: Number(request.fontWeight ?? request.weight) || 400,
     italic: request.fontStyle === 'italic' || request.italic === true,
     tracking: Math.round((spacing / size) * 1000),

@@ -155,7 +155,13 @@ export function updateGraphicLayer(
       warnings.push(
         `${name} can't be changed here — gfx_run_command prop.set changes it, with the paths of list_graphic`,
       )
-  if (runner.actions.length === 0) throw new Error([...warnings.splice(0), 'Nichts zu ändern.'].join(' '))
+  if (runner.actions.length === 0)
+    throw new Error(
+      [
+        ...warnings.splice(0),
+        'nothing to change — give x, y, w, h, fill, stroke, opacity, rotation or name',
+      ].join(' '),
+    )
 }
 
 /** Adds moves to a layer; keyframes of other properties and times stay. */
@@ -199,6 +205,5 @@ export function animateGraphicLayer(
   )
   applyMoves(runner, layerId, known, 'shape', warnings)
   if (blurMovesIn(request).length > 0) addExtras(runner, layerId, request, 'shape', warnings)
-  if (runner.actions.length === 0)
-    throw new Error(warnings.splice(0).join(' ') || 'Keine Animation angegeben.')
+  if (runner.actions.length === 0) throw new Error(warnings.splice(0).join(' ') || 'no animations given')
 }

@@ -1,7 +1,7 @@
 import { clamp, isNumber, isRecord } from '@/common/basics'
 import { makeGraphicId } from '@/common/graphics'
 import { secondsToTicks, ticksToSeconds } from '@/common/time'
-import { SHAPE_EASINGS } from '../shapes'
+import { normalizeShapeColor, SHAPE_EASINGS } from '../shapes'
 import { blurMovesIn } from './applyMoves'
 import { keyMove } from './moves'
 import type { GraphicEditRunner } from './runner'
@@ -80,7 +80,7 @@ export function addExtras(
     attempt('shadow', () => {
       const numbers = ['offsetX', 'offsetY', 'blur', 'opacity'].filter((name) => isNumber(shadow[name]))
       const params = Object.fromEntries(numbers.map((name) => [name, shadow[name]]))
-      effect('dropShadow', { ...params, ...(typeof shadow.color === 'string' && { color: shadow.color }) })
+      effect('dropShadow', { ...params, color: normalizeShapeColor(shadow.color) ?? '#000000' })
     })
   addMotionBlur(runner, [layerId], request.motionBlur, label, warnings)
 }

@@ -72,6 +72,13 @@ type Box = Pick<ShapeSpec, 'shapeType' | 'x' | 'y' | 'w' | 'h'>
 export const coversCanvas = ({ shapeType, x, y, w, h }: Box, canvas: WholeCanvas) =>
   shapeType === 'rectangle' && x <= 1 && y <= 1 && x + w >= canvas.width - 1 && y + h >= canvas.height - 1
 
+/** What a shape of a film has from effects. */
+const GRAPHICS_ONLY = [
+  ['shadow', 'here use apply_effect with dropShadow'],
+  ['blur', 'here use apply_effect with gaussianBlur'],
+  ['motionBlur', 'leave it out'],
+] as const
+
 interface AddOptions {
   canvas: WholeCanvas
   fps?: number
@@ -92,6 +99,9 @@ export function buildAddShapeActions(
   list.forEach((input, index) => {
     const spec = validateShapeSpec(input, { canvas, docDuration }, `shapes[${index}]`, errors)
     if (!spec) return
+    const left = isRecord(input) ? GRAPHICS_ONLY.filter(([name]) => input[name]) : []
+    for (const [name, help] of left)
+      errors.push(`shapes[${index}].${name} works in graphic projects — ${help}`)
     const clip = shapeClip(spec, canvas, fps)
     const onTop = isRecord(input) && wantsTop(input)
     const track: TimelineTrack = {

@@ -50,7 +50,12 @@ export function describeShapeClip(clip: TimelineClip, canvas: WholeCanvas) {
   }
 }
 
-const NO_SHAPE: ShapeActions = { actions: [], errors: ['Kein Form-Clip.'] }
+const noShape = ({ id, type }: TimelineClip): ShapeActions => ({
+  actions: [],
+  errors: [
+    `clip ${id} is a ${type} clip, no shape — use update_clip_prop${type === 'text' ? ' or animate_text' : ''}`,
+  ],
+})
 
 /**
  * Changes what is given and leaves the rest; a new size alone keeps the centre. What is animated gets a keyframe at
@@ -61,7 +66,7 @@ export function buildUpdateShapeActions(
   patch: Record<string, unknown>,
   { canvas, time = clip.start }: { canvas: WholeCanvas; time?: number },
 ): ShapeActions {
-  if (clip.type !== 'shape') return NO_SHAPE
+  if (clip.type !== 'shape') return noShape(clip)
   const props = shapePropsOf(clip)
   const now = { ...describeShapeClip(clip, canvas), ...placeOf(clip, canvas, time) }
   const has = (...names: string[]) => names.some((name) => patch[name] !== undefined)
@@ -126,7 +131,13 @@ export function buildUpdateShapeActions(
       type: 'UPDATE_CLIP_PROPS_BATCH',
       payload: { clipId: clip.id, props: moving, currentTime: time },
     })
-  return { actions, errors: actions.length > 0 ? errors : [...errors, 'Nichts zu ändern.'] }
+  return {
+    actions,
+    errors:
+      actions.length > 0
+        ? errors
+        : [...errors, 'nothing to change — give x, y, w, h, fill, stroke, opacity, rotation or roundness'],
+  }
 }
 
 /** Adds moves to a shape; keyframes of other properties and times stay. */
@@ -135,7 +146,7 @@ export function buildAnimateShapeActions(
   animations: unknown,
   { canvas, fps = 30 }: { canvas: WholeCanvas; fps?: number },
 ): ShapeActions {
-  if (clip.type !== 'shape') return NO_SHAPE
+  if (clip.type !== 'shape') return noShape(clip)
   const props = shapePropsOf(clip)
   const place = placeOf(clip, canvas)
   const own: Record<MoveProperty, number> = {
@@ -158,8 +169,7 @@ export function buildAnimateShapeActions(
     (name) => own[name],
     clip.duration,
   )
-  if (moves.length === 0)
-    return { actions: [], errors: errors.length > 0 ? errors : ['Keine Animation angegeben.'] }
+  if (moves.length === 0) return { actions: [], errors: errors.length > 0 ? errors : ['no animations given'] }
   const keyframes = movedKeyframes(clip.keyframes ?? {}, moves, place, canvas, fps)
   const needsTrim = keyframes['trimPaths.end'] && !props.trimPaths
   return {

@@ -124,7 +124,9 @@ describe('a drawn rectangle', () => {
       x: 760,
       w: 400,
     })
-    expect(buildUpdateShapeActions(clip, {}, { canvas }).errors).toEqual(['Nichts zu ändern.'])
+    expect(buildUpdateShapeActions(clip, {}, { canvas }).errors).toEqual([
+      expect.stringContaining('nothing to change'),
+    ])
   })
 
   test('grows from its left edge while only its width moves', () => {

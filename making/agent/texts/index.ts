@@ -51,7 +51,10 @@ function presetsOf(clip: TimelineClip, request: Fields, { errors, summary }: Tex
       errors.push(`${kind}: unknown preset "${field.preset}". Use one of: ${PRESET_IDS[kind].join(', ')}.`)
       continue
     }
-    const seconds = isNumber(field.seconds) && field.seconds > 0 ? field.seconds : kind === 'loop' ? 1 : 0.5
+    const wanted = isNumber(field.seconds) && field.seconds > 0 ? field.seconds : kind === 'loop' ? 1 : 0.5
+    // Longer ones would leave no time in which the text is there.
+    const seconds = kind === 'loop' ? wanted : Math.min(wanted, clip.duration / 2)
+    if (seconds < wanted) errors.push(`${kind}: shortened to ${seconds}s, half of what the text lasts`)
     animation[kind] = {
       presetId,
       durationMs: Math.round(seconds * 1000),

@@ -1,0 +1,216 @@
+import { expect, test } from 'vitest'
+import { clip, clipOf, project, track } from '@/common/editing/testing'
+import type { EditorState, MediaItem } from '@/common/project'
+import { textOf } from '@/common/text'
+import { callTool } from '../testing'
+import type { ToolInput } from '../types'
+
+const media: MediaItem[] = [
+  { id: 'm', name: 'Film', type: 'video', duration: 20, url: 'local-media://film.mp4' },
+  { id: 'p', name: 'Foto', type: 'image', url: 'local-media://foto.jpg' },
+  { id: 's', name: 'Lied', type: 'audio', duration: 60, url: 'local-media://lied.mp3' },
+]
+
+const keys = (...values: [time: number, value: number][]) =>
+  values.map(([time, value]) => ({ time, value, easing: 'linear' as const }))
+
+/** A film with a bit of everything, where the playhead stands in its first clip. */
+const film = (): EditorState =>
+  project(
+    [
+      track(
+        'titles',
+        [
+          clip('title', 4, 2, {
+            type: 'text',
+            title: 'Hallo',
+            props: { text: 'Hallo', textEffect: 'gradient-gold' },
+          }),
+          clip('typed', 8, 2, {
+            type: 'text',
+            props: { text: 'Ja' },
+            sourceTextKeyframes: [
+              { time: 0, value: 'J' },
+              { time: 1, value: 'Ja' },
+            ],
+          }),
+        ],
+        { type: 'text' },
+      ),
+      track('t1', [
+        clip('a', 0, 6, { mediaId: 'm', keyframes: { scale: keys([0, 100], [4, 150]) } }),
+        clip('b', 6, 4, { mediaId: 'm' }),
+      ]),
+      track('top', [clip('ground', 0, 5, { type: 'solid' })]),
+      track('voice', [clip('sound', 0, 6, { type: 'audio', mediaId: 'm' })], { type: 'audio' }),
+      track(
+        'music',
+        [
+          clip('song', 0, 5, {
+            type: 'audio',
+            mediaId: 's',
+            audio: { volume: 80 },
+            keyframes: { volume: keys([0, 80], [1, 20], [3, 80]) },
+          }),
+          clip('next', 5, 5, { type: 'audio', mediaId: 's', audio: { volume: 80 } }),
+        ],
+        { type: 'audio', name: 'Musik' },
+      ),
+    ],
+    { media, linkedPairs: [{ videoClipId: 'a', audioClipId: 'sound' }], playheadPosition: 1 },
+  )
+
+test.each<[string, ToolInput, string, object]>([
+  [
+    'update_clip_prop',
+    { clipId: 'next', property: 'volume', value: '20%' },
+    'next',
+    { audio: { volume: 20 } },
+  ],
+  ['update_clip_prop', { clipId: 'next', property: 'volume', value: 0.5 }, 'next', { audio: { volume: 50 } }],
+  ['update_clip_prop', { clipId: 'a', property: 'muted', value: 'ja' }, 'sound', { audio: { muted: true } }],
+  [
+    'update_clip_prop',
+    { clipId: 'ground', property: 'color', value: 'blau' },
+    'ground',
+    { props: { solidColor: '#0000ff' } },
+  ],
+  [
+    'update_clip_prop',
+    { clipId: 'title', property: 'color', value: 'rot' },
+    'title',
+    { props: { color: '#ff0000', textEffect: null } },
+  ],
+  [
+    'update_clip_prop',
+    { clipId: 'title', property: 'title', value: 'Neu' },
+    'title',
+    { props: { text: 'Neu' } },
+  ],
+  ['update_clip_prop', { clipId: 'b', property: 'flipH', value: 'false' }, 'b', { props: { flipH: false } }],
+  [
+    'update_clip_prop',
+    { clipId: 'a', property: 'scale', value: 50 },
+    'a',
+    { keyframes: { scale: [{ time: 0 }, { time: 1, value: 50 }, { time: 4 }] } },
+  ],
+  [
+    'update_clip_prop',
+    { clipId: 'song', property: 'volume', value: 40 },
+    'song',
+    { keyframes: { volume: [{ value: 40 }, { value: 10 }, { value: 40 }] } },
+  ],
+  [
+    'set_transition',
+    { clipId: 'song', direction: 'out', kind: 'Kreuzblende', duration: 2 },
+    'next',
+    { crossfadeIn: { duration: 2, linkedClipId: 'song' } },
+  ],
+  [
+    'set_transition',
+    { clipId: 'a', direction: 'out', kind: 'wipe', duration: 1 },
+    'a',
+    { transitionOut: { type: 'wipe-left' } },
+  ],
+  ['delete_clip', { clipId: 'ground', forceRipple: 'nein' }, 'b', { start: 6 }],
+])('%s %j is done where the film reads it', async (name, input, id, wanted) => {
+  const { result, after } = await callTool(name, input, film())
+  expect(result).toMatchObject({ ok: true })
+  expect(clipOf(after, id)).toMatchObject(wanted)
+})
+
+test.each<[ToolInput, object]>([
+  [
+    { type: 'Solid', color: 'blue', start: 20 },
+    { type: 'solid', props: { solidColor: '#0000ff' } },
+  ],
+  [
+    { text: 'Hi', color: '#ff0000', fontSize: '90', start: '0:20' },
+    { start: 20, props: { color: '#ff0000', fontSize: 90 } },
+  ],
+  [
+    { mediaId: 'p', type: 'video', start: 20, end: 24 },
+    { type: 'image', duration: 4 },
+  ],
+  [
+    { mediaId: 's', start: 20, duration: 3, volume: 30 },
+    { type: 'audio', audio: { volume: 30 } },
+  ],
+])('add_clip understands %j', async (given, wanted) => {
+  const { result, after } = await callTool('add_clip', { clip: given }, film())
+  expect(result).toMatchObject({ ok: true })
+  expect(clipOf(after, result.clipId as string)).toMatchObject(wanted)
+})
+
+test.each<[string, ToolInput, string]>([
+  ['update_clip_prop', { clipId: 'a', property: 'brightness', value: 20 }, 'use set_color with exposure'],
+  [
+    'update_clip_prop',
+    { clipId: 'a', property: 'fontSize', value: 20 },
+    'a video clip has no property fontSize',
+  ],
+  [
+    'update_clip_prop',
+    { clipId: 'title', property: 'color', value: 'bunt' },
+    'must be a colour such as #ff8800',
+  ],
+  ['add_clip', { clip: { type: 'caption', start: 1, duration: 2 } }, 'clip.type must be one of video'],
+  ['add_clip', { clip: { mediaId: 's', start: 20, duration: 90 } }, 'a medium that is 60s long'],
+  ['add_clip', { clip: { mediaId: 'm', start: 20, speed: 2 } }, 'use set_speed'],
+  ['move_clip', { clipId: 'title', start: 1, trackId: 'Musik' }, 'neither seen nor heard on track music'],
+  [
+    'animate_text',
+    { clipId: 'title', keyframes: [{ property: 'opacity', from: 0, to: 100, start: 4 }] },
+    'times count from its own start',
+  ],
+  ['set_speed', { clip_id: 'b', rate: -1 }, 'rate must be more than 0'],
+  ['apply_ducking', { dialog_track_id: 'titles', music_track_id: 'Musik' }, 'no (unmuted) clips'],
+  [
+    'set_color',
+    { clip_id: 'b', brightness: 20 },
+    'brightness is unknown here — known are clip_id, temperature',
+  ],
+  ['update_shape', { id: 'title', w: 20 }, 'no shape — use update_clip_prop or animate_text'],
+  [
+    'set_transition',
+    { clipId: 'a', direction: 'out', kind: 'Sternenregen', duration: 1 },
+    'kind must be one of fade',
+  ],
+])('%s %j is refused with the way', async (name, input, error) => {
+  const { result, history } = await callTool(name, input, film())
+  expect(result).toMatchObject({ ok: false, error: expect.stringContaining(error) })
+  expect(history.historyStack).toHaveLength(1)
+})
+
+test('what is so already makes no step', async () => {
+  const { result, history } = await callTool('set_track_audio', { track_id: 'Musik', muted: false }, film())
+  expect(result).toMatchObject({ ok: true, note: 'war schon so' })
+  expect(history.historyStack).toHaveLength(1)
+})
+
+test('a title that is told to count, fade or stand still again forgets how it did before', async () => {
+  const count = (from: number, to: number) => ({
+    clipId: 'typed',
+    count: { from, to, duration: 0.1, fps: 30 },
+  })
+  const first = await callTool('animate_text', count(0, 3), film())
+  const { after } = await callTool('animate_text', count(100, 102), first.after)
+  expect(clipOf(after, 'typed').sourceTextKeyframes!.map(({ value }) => value)).toEqual(['100', '101', '102'])
+  const still = await callTool(
+    'update_clip_prop',
+    { clipId: 'typed', property: 'text', value: 'Nein' },
+    after,
+  )
+  expect([0, 1].map((time) => textOf(clipOf(still.after, 'typed'), time))).toEqual(['Nein', 'Nein'])
+
+  const fade = (duration: number) => ({
+    clipId: 'title',
+    keyframes: [{ property: 'opacity', from: 0, to: 1, duration }],
+  })
+  const quick = await callTool('animate_text', fade(0.5), film())
+  const slow = await callTool('animate_text', fade(1), quick.after)
+  expect(clipOf(slow.after, 'title').keyframes!.opacity).toMatchObject([
+    { time: 0, value: 0 },
+    { time: 1, value: 100 },
+  ])
+})
