@@ -48,6 +48,16 @@ test('words of a trimmed, faster clip stand where they are heard', () => {
   ])
 })
 
+test('what is said in a nested composition is written at its time in the film', () => {
+  const state = film([clip('scene', 10, 3, { type: 'precomp', compositionId: 'n', inPoint: 1, outPoint: 4 })])
+  const nested = { ...state.compositions[0]!, id: 'n', tracks: [track('n1', [clip('V', 0, 8)])] }
+  const words = wordsOnTimeline(
+    { ...state, compositions: [...state.compositions, nested] },
+    new Map([['m', say('eins zwei drei')]]),
+  )
+  expect(words.map(({ text, start }) => [text, start])).toEqual([['drei', 10]])
+})
+
 test.each<[string, Partial<TimelineClip>]>([
   ['stands still', { freezeSourceTime: 1 }],
   ['runs backwards', { isReversed: true }],
