@@ -25,7 +25,8 @@ export interface FindOptions {
   session?: SearchSession
 }
 
-const say = (text: string) => console.log(`[webClipSearch] ${text}`)
+const tagOf = (slots: { length: number }) => `${slots.length} Einblendung(en)`
+const say = (slots: { length: number }, text: string) => console.log(`[webClipSearch] ${tagOf(slots)}${text}`)
 
 async function searchDeps(
   deps: WebSearchDeps,
@@ -49,7 +50,7 @@ async function withoutOwnShows(entries: readonly RankEntry[], deps: SearchDeps) 
   const dropped = candidates.length - entries.reduce((sum, { cands }) => sum + cands.length, 0)
   const channels = own.channels.size > 0 ? ` (Kanal: ${[...own.channels].join(', ')})` : ''
   if (dropped > 0)
-    say(`${dropped} Kandidaten aus dem eigenen Video oder derselben Sendung ausgelassen${channels}`)
+    say(slots, ` — ${dropped} Kandidaten aus dem eigenen Video oder derselben Sendung ausgelassen${channels}`)
 }
 
 const sourceTimes = ({ sourceMs }: SearchSession) =>
@@ -88,15 +89,17 @@ async function search(
     signal?.throwIfAborted()
     options.checkAborted?.()
   }
-  const inserts = `${slots.length} Einblendung(en)`
+  const inserts = tagOf(slots)
   const started = Date.now()
   const deps = await searchDeps(outside, projectPath, options)
   const { session } = deps
 
   onStatus?.(`${inserts}: Kandidaten werden gesucht…`)
+  let researched = started
   const entries = await Promise.all(
     withListNeighbours(slots).map(async (given, at): Promise<RankEntry> => {
       const slot = withResearch(given, await researchSlot(given, deps, session))
+      researched = Date.now()
       const cands = await collectCandidates(slot, deps, session)
       return { id: `S${at + 1}`, slot, cands, base: [], ordered: [], why: '' }
     }),
@@ -104,8 +107,11 @@ async function search(
   await withoutOwnShows(entries, deps)
   const found = entries.reduce((sum, { cands }) => sum + cands.length, 0)
   const collected = Date.now()
+  const times = sourceTimes(session)
+  say(slots, ` — Phase Recherche (Wikipedia): ${inSeconds(researched - started)}`)
   say(
-    `${inserts} — Phase Kandidaten: ${inSeconds(collected - started)}, ${found} Kandidaten (${sourceTimes(session)})`,
+    slots,
+    ` — Phase Kandidaten: ${inSeconds(collected - researched)}, ${found} Kandidaten${times && ` (Quellen zusammen: ${times})`}`,
   )
   checkAborted()
 
@@ -114,18 +120,22 @@ async function search(
   onStatus?.(`${inserts}: ${kept} Kandidaten werden bewertet…`)
   await textRankAll(entries, deps)
   const ranked = Date.now()
-  say(`${inserts} — Phase Gemma-Rangfolge: ${inSeconds(ranked - collected)}`)
+  say(slots, ` — Phase Gemma-Rangfolge: ${inSeconds(ranked - collected)}`)
   checkAborted()
 
   const clock = lookClock()
   let looked = 0
   let takenMs = 0
+  let lastLook = ranked
+  let firstTake = 0
   const picks = await Promise.all(
     entries.map(async ({ slot, cands, ordered, why }) => {
       const looks = await lookAtFirst(slot, ordered, deps, { taken: session.taken, clock })
+      lastLook = Date.now()
       onStatus?.(`Einblendungen: ${++looked}/${slots.length} angesehen, werden geladen…`)
       checkAborted()
       const from = Date.now()
+      firstTake ||= from
       const pick = await takeForSlot({ slot, count: cands.length, why, looks, projectPath }, deps)
       takenMs += Date.now() - from
       return pick
@@ -133,8 +143,15 @@ async function search(
   )
   const count = picks.filter(({ media }) => media).length
   const blocked = session.blocked.size > 0 ? ` — nicht mehr gefragt: ${[...session.blocked].join(', ')}` : ''
+  const ended = Date.now()
+  say(slots, ` — Phase Bildprüfung: ${inSeconds(lastLook - ranked)}`)
   say(
-    `${inserts} in ${inSeconds(Date.now() - started)}, ${count} genommen — Kandidaten ${inSeconds(collected - started)}, Gemma ${inSeconds(ranked - collected)}, Bildprüfung + Downloads ${inSeconds(Date.now() - ranked)} (${lookStats(clock, takenMs)})${blocked}`,
+    slots,
+    ` — Phase Downloads: ${inSeconds(ended - firstTake)} (zusammen ${inSeconds(takenMs)}, ${count}/${slots.length} genommen)`,
+  )
+  say(
+    slots,
+    ` in ${inSeconds(ended - started)} — Kandidaten ${inSeconds(collected - started)}, Gemma ${inSeconds(ranked - collected)}, Bildprüfung + Downloads ${inSeconds(ended - ranked)} (${lookStats(clock, takenMs)})${blocked}`,
   )
   await deps.unloadModels?.([VISION_MODEL]).catch(() => {})
   return picks

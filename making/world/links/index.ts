@@ -4,7 +4,8 @@ import { desktop, type LinkOptions, type Section } from '@/host/bridge'
 /** Loads a video or a part of it; stopped, the download ends too. */
 export async function loadLink(url: string, options: LinkOptions, signal?: AbortSignal) {
   signal?.throwIfAborted()
-  const { link } = desktop()
+  const link = globalThis.desktopApi?.link
+  if (!link) throw new Error('kein Link-Download in dieser App')
   const jobId = generateId('link')
   const stop = () => void link.cancel(jobId).catch(() => {})
   signal?.addEventListener('abort', stop, { once: true })
