@@ -83,6 +83,8 @@ export interface Wave {
   runId?: string
   sources?: readonly string[]
   voice?: string
+  /** What an earlier plan of the run wished of the captions. */
+  captions?: Record<string, unknown>
   /** What the user answers. */
   replace?: boolean
   shorten?: boolean
@@ -132,7 +134,7 @@ export async function carriedOut(before: EditorState, wave: Wave) {
   const heard = narration && { words: words(narration.duration ?? 0, 'v') }
   const work = {
     project: { runId, projectPath: '/p', state: async () => state, change },
-    input: { loadSourceWords: async () => [], narration: heard },
+    input: { loadSourceWords: async () => [], narration: heard, captionRequestFallback: wave.captions },
     spoken,
     lowering,
     sources: used,

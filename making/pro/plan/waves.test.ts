@@ -318,6 +318,14 @@ test('a clip that stays and is the first now has no transition and no whoosh', a
   expect(shown(state).join()).not.toContain('Whoosh')
 })
 
+test('captions that the user has put elsewhere are not written a second time', async () => {
+  const before = renamed(first, 'Untertitel', { name: 'Texte' })
+  const { state } = await carriedOut(before, { plan: soul, captions: { words_per_line: 3 } })
+  const textsOf = ({ tracks }: EditorState) =>
+    tracks.filter(({ type }) => type === 'text').map(({ name }) => name)
+  expect(textsOf(state)).toEqual(textsOf(before))
+})
+
 test('new music is as loud as its plan says, however often the one before was turned down', async () => {
   const quieter = { plan: 'Spur [Music]: -6 dB', runId: 'r2' }
   const { state: quiet } = await carriedOut((await carriedOut(first, quieter)).state, quieter)

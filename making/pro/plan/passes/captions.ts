@@ -1,3 +1,4 @@
+import { partOf } from '@/common/plan'
 import { canvasOf, type EditorState } from '@/common/project'
 import { textStyleFromAnswer } from '@/making/craft'
 import { type CaptionRequest, captionActions, type SpokenWord } from '@/making/pro/captions'
@@ -43,7 +44,7 @@ export const captions: Pass = {
   async run(work) {
     const { project, input, lowering, sources, narration, report, unapplied } = work
     const isEmpty = ({ tracks }: EditorState) =>
-      tracks.every(({ type, name, clips }) => type !== 'text' || !/untertitel/i.test(name) || !clips.length)
+      !tracks.some((track) => track.clips.some((clip) => partOf(clip, track, undefined) === 'caption'))
     const again = lowering.captionRequest ? null : input.captionRequestFallback
     const isAgain = again && isEmpty(await project.state())
     const request = lowering.captionRequest ?? (isAgain ? again : null)
