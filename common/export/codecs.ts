@@ -1,5 +1,7 @@
+export type PictureCodecWord = 'h264' | 'h265' | 'vp9' | 'av1' | 'prores' | 'dnxhd'
+
 interface PictureCodec {
-  value: string
+  value: PictureCodecWord
   label: string
   /** The kinds of file it is offered for, first the one that usually has it. */
   files: readonly string[]

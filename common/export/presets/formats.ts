@@ -1,4 +1,4 @@
-import { PICTURE_CODECS } from '../codecs'
+import { PICTURE_CODECS, type PictureCodecWord } from '../codecs'
 
 /** `desktop` where the host can render, `client` where a page stands alone. */
 export type ExportMode = 'desktop' | 'client'
@@ -178,6 +178,10 @@ type Formats = typeof EXPORT_FORMATS
 export type DocumentFormat = {
   [Id in keyof Formats]: Formats[Id] extends { document: string } ? Id : never
 }[keyof Formats]
+
+/** All that the host has to be able to write. */
+export type FilmContents =
+  PictureCodecWord | Extract<Formats[keyof Formats], { contents: string }>['contents']
 
 const LIST = Object.entries<ExportFormat>(EXPORT_FORMATS).map(([id, format]) => ({ id, ...format }))
 

@@ -1,5 +1,5 @@
 import { cpus } from 'node:os'
-import { pictureContainers, SOUND_CONTAINERS } from '@/common/export'
+import { type FilmContents, pictureContainers, SOUND_CONTAINERS } from '@/common/export'
 
 interface EncoderWish {
   /** Lower is better. */
@@ -51,7 +51,17 @@ const usualOptions = ({ crf, bitrate, preset, threads }: EncoderWish) => [
 
 const H265: Codec = { encoder: 'libx265', containers: pictureContainers('h265'), options: usualOptions }
 
-export const CODECS: Readonly<Record<string, Codec>> = {
+/** Pictures that become single files afterwards. */
+const STILLS: Codec = {
+  encoder: 'png',
+  containers: ['.zip'],
+  options: ({ hasAlpha }) => [
+    ...['-pix_fmt', hasAlpha ? 'rgba' : 'rgb24', '-compression_level', '2', '-threads', '2'],
+  ],
+}
+
+/** One for all that a format can hold, and what older orders ask for. */
+const WRITTEN: Readonly<Record<FilmContents | 'hevc' | 'vp8', Codec>> = {
   h264: { encoder: 'libx264', containers: pictureContainers('h264'), options: usualOptions },
   h265: H265,
   hevc: H265,
@@ -122,19 +132,13 @@ export const CODECS: Readonly<Record<string, Codec>> = {
   },
   /** Pictures that are not lost: what is made of them is made afterwards. */
   gif: { encoder: 'ffv1', containers: ['.gif'], options: () => ['-pix_fmt', 'bgr0'] },
-  ...Object.fromEntries(
-    ['png', 'tiff', 'dpx', 'exr'].map((word): [string, Codec] => [
-      word,
-      {
-        encoder: 'png',
-        containers: ['.zip'],
-        options: ({ hasAlpha }) => [
-          ...['-pix_fmt', hasAlpha ? 'rgba' : 'rgb24', '-compression_level', '2', '-threads', '2'],
-        ],
-      },
-    ]),
-  ),
+  png: STILLS,
+  tiff: STILLS,
+  dpx: STILLS,
+  exr: STILLS,
 }
+
+export const CODECS: Readonly<Record<string, Codec>> = WRITTEN
 
 const SOUNDS: Readonly<Record<string, SoundCodec>> = { '.mp4': AAC, '.mov': AAC, '.webm': OPUS, '.mxf': PCM }
 
