@@ -274,7 +274,9 @@ export interface AutoVideoManifest {
   standIns?: Record<string, string>
   /** By shot; of those that are there it is the last one. */
   clipOrders?: Record<string, ClipOrder>
+  /** What a clip is to show instead, and what the user has said of it, in turn. */
   reworkNotes?: Record<string, string>
+  reworkSaid?: Record<string, readonly string[]>
   shotHistory?: Record<string, (ShotAsset & { note: string })[]>
 
   reviews?: { stage: string; at: string; approved: boolean; flags: unknown[] }[]

@@ -1,7 +1,7 @@
 import { type EditorAction, newSourceOf } from '@/common/editing'
 import type { EditorState, MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
-import type { ShotAsset } from '../records'
+import type { ShotAsset, StoredFile } from '../records'
 
 /** A new file may be a little shorter than the old one: then a piece begins earlier in it. */
 function windowIn(clip: TimelineClip, seconds: number) {
@@ -17,18 +17,27 @@ type Film = Pick<EditorState, 'tracks' | 'media' | 'compositions' | 'activeCompo
 export function swapClips(
   { tracks, media, compositions, activeCompositionId }: Film,
   mediaId: string,
-  { mediaId: id, url, path, thumbnail, durationS, width, height }: ShotAsset,
+  {
+    mediaId: id,
+    url,
+    path,
+    durationS,
+    ...picture
+  }: StoredFile & Pick<ShotAsset, 'thumbnail'> & { durationS: number | null },
   name: string,
+  type: 'video' | 'audio' = 'video',
 ): EditorAction[] {
+  const { thumbnail, width, height } = picture
+  const duration = durationS ?? 0
   const { masterClipEffects } = media.find((old) => old.id === mediaId) ?? {}
   const item: MediaItem = {
     id,
     name,
-    type: 'video',
+    type,
     url,
     path,
     ...(thumbnail && { thumbnail }),
-    duration: durationS,
+    duration,
     ...(width && { width, height }),
     source: 'ai-generated',
     ...(masterClipEffects && { masterClipEffects }),
@@ -37,7 +46,7 @@ export function swapClips(
     place
       .flatMap(({ clips }) => clips.filter((clip) => clip.mediaId === mediaId))
       .map((clip): EditorAction => {
-        const payload = { clipId: clip.id, ...newSourceOf(item), ...windowIn(clip, durationS) }
+        const payload = { clipId: clip.id, ...newSourceOf(item), ...windowIn(clip, duration) }
         return { type: 'REPLACE_CLIP_SOURCE', payload }
       })
   const others = compositions.filter(({ id }) => id !== activeCompositionId)

@@ -28,14 +28,18 @@ export function sketchedShots(run: AutoVideoManifest, sceneId: string): Sketched
   })
 }
 
+/** Moments are shown, and typed, in tenths of a second. */
+export const tenths = (seconds: number): number => Math.round(seconds * 10) / 10
+
 /** Which shot a moment of a scene's sketch belongs to; the first one without a moment. */
 export const shotAt = (
   run: AutoVideoManifest,
   sceneId: string,
   atS: number | undefined,
 ): PlannedShot | undefined =>
-  sketchedShots(run, sceneId).find(({ start, end }) => atS !== undefined && atS >= start && atS < end)
-    ?.shot ?? plannedShots(run).find((shot) => shot.sceneId === sceneId)
+  sketchedShots(run, sceneId).find(
+    ({ start, end }) => atS !== undefined && tenths(atS) >= tenths(start) && tenths(atS) < tenths(end),
+  )?.shot ?? plannedShots(run).find((shot) => shot.sceneId === sceneId)
 
 /** Makes one film of the sketches of each scene; what was joined before and has not changed stays. */
 export async function joinSketches(

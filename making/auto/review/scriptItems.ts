@@ -3,7 +3,7 @@ import type { ReviewItem } from '@/making/chat/messages'
 import type { Scene, Shot } from '@/making/script'
 import { afterStateLineDe } from '../bodies/describe'
 import type { AutoVideoManifest } from '../records'
-import { sketchedShots } from './scenes'
+import { sketchedShots, tenths } from './scenes'
 
 const FRAMINGS: Readonly<Record<string, string>> = {
   wide: 'Totale',
@@ -76,7 +76,7 @@ function sketch({ run, scene, title }: Told): ReviewItem {
     ...(joined ? { video: { url: address(joined) } } : { images: stills }),
     times: shots.map(({ shot, start }) => ({
       label: pictureName(scene, shot),
-      atS: Math.round(start * 10) / 10,
+      atS: tenths(start),
     })),
     allowTime: true,
     ...(changedScenes?.includes(scene.id) && { changed: true }),

@@ -9,12 +9,14 @@ import { withoutOrder } from '../clips/work'
 import type { AutoDeps } from '../deps'
 import { plannedShots } from '../facts'
 import { createDefaultFs, saveManifest } from '../manifest'
-import type { AutoVideoManifest, ShotAsset } from '../records'
+import type { AutoVideoManifest, ShotAsset, SoundAsset } from '../records'
 import { createAutoDeps } from '../services'
 import { AUTO_STEPS } from '../steps'
 import { withCosts } from '../steps/plan'
+import { askJsonWith, runTransport } from '../transport'
 import { createReceiver } from './receiver'
 import { startLocalServer } from './server'
+import { wishOf } from './wish'
 
 /** What a clip needs that is made again; everything else of its film stays. */
 const STEPS: ReadonlySet<string> = new Set(['clips', 'finish'])
@@ -34,17 +36,24 @@ function withoutClip(run: AutoVideoManifest, shotId: string, note: string): Auto
   const { [shotId]: clip, ...shots } = { ...leftInFilm(run), ...run.assets.shots }
   const earlier = run.shotHistory?.[shotId] ?? []
   const old = clip?.mediaId === earlier.at(-1)?.mediaId ? undefined : clip
-  const known = run.reworkNotes?.[shotId] ?? ''
+  const said = run.reworkSaid?.[shotId] ?? []
   // The application ended while the clip was being made: a service may have it ready, and paid for.
-  const isAgain = !old && known.endsWith(note)
-  const notes = isAgain ? known : [known, note].filter(Boolean).join(' — and: ')
+  const isAgain = !old && said.at(-1) === note
+  const { [shotId]: noise, ...sfx } = run.assets.sfx
   return {
     ...run,
-    assets: { ...run.assets, shots },
+    // The noises were made to its pictures.
+    assets: { ...run.assets, shots, sfx: noise?.source === 'foley' ? sfx : run.assets.sfx },
     clipOrders: isAgain ? run.clipOrders : withoutOrder(run, shotId),
     shotHistory: { ...run.shotHistory, ...(old && { [shotId]: [...earlier, { ...old, note }] }) },
-    reworkNotes: { ...run.reworkNotes, [shotId]: notes },
+    reworkSaid: { ...run.reworkSaid, [shotId]: isAgain ? said : [...said, note] },
   }
+}
+
+async function newNoise(projectPath: string, was?: SoundAsset, made?: SoundAsset): Promise<Remade['noise']> {
+  if (!was || !made || made.mediaId === was.mediaId) return null
+  const { id: mediaId, path, url } = await registerFile(projectPath, made.path, 'audio')
+  return { was: was.mediaId, now: { ...made, mediaId, path, url } }
 }
 
 interface Rework {
@@ -58,8 +67,14 @@ interface Rework {
   createDeps?: typeof createAutoDeps
 }
 
+export interface Remade {
+  clip: ShotAsset
+  /** Its noises, and the medium in whose place they are. */
+  noise: { was: string; now: SoundAsset } | null
+}
+
 /** Makes one clip of an automatic film again and brings it among the project's media; fails with the reason. */
-export async function runRework(rework: Rework): Promise<ShotAsset> {
+export async function runRework(rework: Rework): Promise<Remade> {
   const { projectPath, manifest, shotId, note, io, ctl, createDeps = createAutoDeps } = rework
   const fs = createDefaultFs()
   const cards = createStepCards(io)
@@ -78,9 +93,12 @@ export async function runRework(rework: Rework): Promise<ShotAsset> {
     signal: ctl.signal,
     tell: (event) => tellers[event.phase](event, cards),
   })
+  const begun = withoutClip(manifest, shotId, note)
+  const askJson = askJsonWith(runTransport(deps, ctl))
+  const wish = await wishOf(begun.reworkSaid![shotId]!, askJson)
   const { state, declined } = await runSteps<AutoVideoManifest, AutoDeps>({
     steps: AUTO_STEPS.filter(({ id }) => STEPS.has(id)),
-    state: withoutClip(manifest, shotId, note),
+    state: { ...begun, reworkNotes: { ...begun.reworkNotes, [shotId]: wish } },
     world: deps,
     signal: ctl.signal,
     save: keep,
@@ -112,7 +130,16 @@ export async function runRework(rework: Rework): Promise<ShotAsset> {
     throw new Error(state.failures.findLast((failure) => failure.shotId === shotId)?.error ?? NOT_MADE)
   }
   const { id: mediaId, path, url } = await registerFile(projectPath, made.path, 'video')
-  const asset = { ...made, mediaId, path, url }
-  await keep({ ...state, assets: { ...state.assets, shots: { ...state.assets.shots, [shotId]: asset } } })
-  return asset
+  const clip = { ...made, mediaId, path, url }
+  const noise = await newNoise(projectPath, manifest.assets.sfx[shotId], state.assets.sfx[shotId])
+  const { shots, sfx } = state.assets
+  await keep({
+    ...state,
+    assets: {
+      ...state.assets,
+      shots: { ...shots, [shotId]: clip },
+      sfx: noise ? { ...sfx, [shotId]: noise.now } : sfx,
+    },
+  })
+  return { clip, noise }
 }

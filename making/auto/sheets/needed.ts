@@ -58,12 +58,12 @@ export function neededPackViews(storyboard: Board): Map<string, Set<PackView>> {
   return needed
 }
 
-/** How many pictures that makes; an engine that looks at none draws one of each. */
+/** How many pictures that makes: one of each as a sheet, or by an engine that looks at no others. */
 export const countPackImages = (
   storyboard: Board,
-  { engine }: { engine: Pick<ImageEngine, 'refImages'> },
+  { engine, isSheet }: { engine: Pick<ImageEngine, 'refImages'>; isSheet: boolean },
 ): number =>
   [...neededPackViews(storyboard).values()].reduce(
-    (sum, views) => sum + (engine.refImages ? views.size : 1),
+    (sum, views) => sum + (engine.refImages && !isSheet ? views.size : 1),
     0,
   )

@@ -37,7 +37,9 @@ test.each([
     Object.entries(expected).map(([id, views]) => [id, (views as string).split(' ').sort()]),
   )
   expect(needed).toEqual(wanted)
-  expect(countPackImages(storyboard, { engine: { refImages: false } })).toBe(Object.keys(wanted).length)
+  expect(countPackImages(storyboard, { engine: { refImages: false }, isSheet: false })).toBe(
+    Object.keys(wanted).length,
+  )
 })
 
 type Box = readonly [x: number, y: number, width: number, height: number]

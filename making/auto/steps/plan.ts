@@ -13,18 +13,19 @@ import {
 import type { AutoStep, LocalVideoOptions } from '../deps'
 import { clipParallelism, factsOf, lineSeconds, plannedShots } from '../facts'
 import type { AutoEstimate, AutoVideoManifest } from '../records'
-import { countPackImages } from '../sheets'
+import { countPackImages, wantsSheets } from '../sheets'
 import { frameShotsForLips } from '../speech/lips'
 
 const OVER_BUDGET_USD = 25
 
 /** What is drawn before the clips: everybody's sheets, and what each clip begins with. */
-function picturesOf(run: AutoVideoManifest & { storyboard: Storyboard }) {
+function picturesOf(run: AutoVideoManifest & { storyboard: Storyboard }, isSheet: boolean) {
   const { imageEngine, startImages, startFramesPerShot } = factsOf(run)
   if (!imageEngine || !startImages) return { imageCount: 0, imageCostUsd: 0, imageEngineName: null }
   const begins = plannedShots(run).filter((shot) => !(shot.partOf && shot.continuity.chainFromShotId))
   const imageCount =
-    countPackImages(run.storyboard, { engine: imageEngine }) + (startFramesPerShot ? begins.length : 0)
+    countPackImages(run.storyboard, { engine: imageEngine, isSheet }) +
+    (startFramesPerShot ? begins.length : 0)
   const imageCostUsd = hundredths(imageCount * imageEngine.costPerImageUsd)
   return { imageCount, imageCostUsd, imageEngineName: imageEngine.name }
 }
@@ -33,12 +34,13 @@ function picturesOf(run: AutoVideoManifest & { storyboard: Storyboard }) {
 function estimateOf(
   run: AutoVideoManifest & { storyboard: Storyboard },
   { distilled }: Pick<LocalVideoOptions, 'distilled'>,
+  isSheet: boolean,
 ): AutoEstimate {
   const { storyboard, brief } = run
   const { engine, ratio, seamless } = factsOf(run)
   const shots = plannedShots(run)
   const parallelism = clipParallelism(engine)
-  const pictures = picturesOf(run)
+  const pictures = picturesOf(run, isSheet)
   const clips = estimateRun(shots, { sequential: seamless, parallelism, distilled })
   const costUsd = hundredths(clips.costUsd + pictures.imageCostUsd)
   return {
@@ -76,7 +78,7 @@ export function withCosts(estimate: AutoEstimate, costs: AutoEstimate['costs'] &
 export const plan: AutoStep = {
   id: 'plan',
   label: () => 'Clips werden geplant',
-  async run(run, { tell, localVideoOptions }) {
+  async run(run, { tell, localVideoOptions, awaitReview }) {
     const { storyboard: written, brief, details } = run
     if (!written) throw new Error('Der Lauf hat kein Skript.')
     const { engine, seamless, speechInClip } = factsOf(run)
@@ -95,7 +97,7 @@ export const plan: AutoStep = {
     const framed = engine.audioDriven ? frameShotsForLips(split) : split
     const joined = assignShotJoins(framed, { cuts: !seamless })
     const storyboard = { ...joined, styleBible: groundStyleInWorld(joined.styleBible, details) }
-    const estimate = estimateOf({ ...run, storyboard }, localVideoOptions)
+    const estimate = estimateOf({ ...run, storyboard }, localVideoOptions, wantsSheets(run, { awaitReview }))
     return {
       storyboard,
       estimate,

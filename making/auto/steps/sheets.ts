@@ -13,6 +13,7 @@ import {
   hasFilm,
   inheritPictures,
   readFilm,
+  wantsSheets,
 } from '../sheets'
 
 /** A clip that is made once more takes the pictures that are there. */
@@ -26,10 +27,12 @@ const viewsOf = ({ references }: AutoVideoManifest) =>
 export const sheets: AutoStep = {
   id: 'sheets',
   label: () => 'Figuren und Orte werden gezeichnet',
-  cost(run) {
+  cost(run, deps) {
     const { imageEngine } = factsOf(run)
     if (!run.estimate || !imageEngine?.costPerImageUsd || !needsSheets(run)) return []
-    const left = countPackImages(run.storyboard!, { engine: imageEngine }) - viewsOf(run)
+    const isSheet = wantsSheets(run, deps)
+    const drawn = isSheet ? Object.keys(run.references.packs).length : viewsOf(run)
+    const left = countPackImages(run.storyboard!, { engine: imageEngine, isSheet }) - drawn
     const usd = Math.max(0, left) * imageEngine.costPerImageUsd
     return usd > 0 ? [{ what: 'Bilder von Figuren und Orten', provider: imageEngine.name, usd }] : []
   },

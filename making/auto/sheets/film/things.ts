@@ -33,7 +33,8 @@ export async function readThings(
     const pictures: Picture[] = []
     for (const t of times) {
       const shot = story.shots.find(({ start, end }) => t >= start && t <= end)?.start ?? t
-      if (used.has(shot) || faceShareAt(story, t) >= HIDING) continue
+      // Its best view may have a face beside it; the further ones needn't.
+      if (used.has(shot) || (t !== first && faceShareAt(story, t) >= HIDING)) continue
       const picture = await film.frameAt(t, `${name} (bei ${atSecond(t)})`, notes)
       if (!picture) continue
       used.add(shot)

@@ -1,8 +1,8 @@
 import { textIn } from '@/common/basics'
-import { filmState } from '@/common/editing'
-import type { EditorState, TimelineClip } from '@/common/project'
+import { filmState, isHeld } from '@/common/editing'
+import { type EditorState, findClip, type TimelineClip } from '@/common/project'
 import { type RunTool, refuse } from '@/making/agent'
-import type { MadeShot, ShotAsset, swapClips } from '@/making/auto'
+import type { MadeShot, Remade, swapClips } from '@/making/auto'
 import { meaning } from '../../meaning'
 
 interface Selector {
@@ -37,9 +37,9 @@ function findMadeClip(
 }
 
 interface Surroundings {
-  /** What runs have made in this project. */
-  shots: ReadonlyMap<string, MadeShot>
-  runRework(shot: MadeShot, note: string): Promise<ShotAsset>
+  /** What runs have made in this project, by its medium; clips that are made again join it. */
+  shots: Map<string, MadeShot>
+  runRework(shot: MadeShot, note: string): Promise<Remade>
   swap: typeof swapClips
 }
 
@@ -84,11 +84,17 @@ export const reworkTool = ({ shots, runRework, swap }: Surroundings): RunTool =>
       )
     const mediaId = clip.mediaId!
     const shot = shots.get(mediaId)!
-    const asset = await runRework(shot, note)
-    project.apply(swap(project.state(), mediaId, asset, `Neu: ${clip.title || shot.shotId}`), {
-      by: 'assistant',
-      label: 'KI-Clip neu gemacht',
-    })
+    const track = findClip([...project.state().tracks, ...filmState(project.state()).tracks], clip.id)!.track
+    if (isHeld(track, clip))
+      refuse('Dieser Clip oder seine Spur ist gesperrt. Entsperre sie, dann wird er neu gemacht.')
+    const { clip: made, noise } = await runRework(shot, note)
+    shots.set(made.mediaId, shot)
+    const name = `Neu: ${clip.title || shot.shotId}`
+    const actions = [
+      ...swap(project.state(), mediaId, made, name),
+      ...(noise ? swap(project.state(), noise.was, noise.now, name, 'audio') : []),
+    ]
+    project.apply(actions, { by: 'assistant', label: 'KI-Clip neu gemacht' })
     return { clip: clip.id, shotId: shot.shotId, note, runId: shot.manifest.runId }
   },
 })
