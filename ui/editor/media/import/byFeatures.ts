@@ -1,3 +1,5 @@
+import { compositionOf } from '@/common/editing'
+import { currentProject } from '@/making/world/projects'
 import { featuresWith } from '@/ui/editor/features'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
@@ -26,6 +28,10 @@ export async function importByFeatures(
   editor: EditorContextValue,
 ): Promise<ImportSource[]> {
   const left: ImportSource[] = []
+  // Large files take their time, and other compositions are looked at meanwhile.
+  const project = currentProject.get()
+  const film = project && compositionOf(project)
+  const here = film ? { ...editor, getState: film.state, apply: film.apply } : editor
   for (const source of sources) {
     const extension = source.name.toLowerCase().split('.').pop()!
     const feature = featuresWith('importFile').find(({ importFile }) =>
@@ -36,7 +42,7 @@ export async function importByFeatures(
       continue
     }
     try {
-      await feature.importFile.run({ name: source.name, content: await contentOf(source) }, editor)
+      await feature.importFile.run({ name: source.name, content: await contentOf(source) }, here)
     } catch (error) {
       console.error('[MediaInputPanel] Import failed:', source.name, error)
       globalToast.error(`${source.name} wurde nicht importiert: ${(error as Error).message}`)
