@@ -321,4 +321,34 @@ test('without Tesseract the application reads by itself, and speech is heard whe
   ])
   expect(asr).toMatchObject({ language: 'de', word_count: 4, speaking_s: near(1.5, 0.2), wpm: near(160, 20) })
   expect(asr?.silence_gaps).toEqual([{ start_s: near(11.5), end_s: near(12.5) }])
+
+  // In another language it is heard anew, where that is asked for; the rest stays.
+  const listen = async (params: object) => {
+    const asked = { source, outDir: join(folder, 'spoken'), only: ['asr'], ...params }
+    const answer = await getSidecar().request<AnalysisAnswer>('listen', 'analyze', asked)
+    const { stages, run } = JSON.parse(readFileSync(answer.jsonPath, 'utf8')) as Vdm2Record
+    return { baseRecord: answer.jsonPath, asr: stages!.asr!, reused: run!.reusedStages }
+  }
+  const { baseRecord } = await listen({})
+  expect((await listen({ baseRecord })).reused).toEqual(['asr'])
+  const english = await listen({ baseRecord, language: 'en', ranges: [[2, 4]] })
+  expect(english.reused).toEqual([])
+  expect(english.asr).toMatchObject({ language: 'en', word_count: 4 })
+  expect(english.asr.segments!.map(({ start }) => start)).toEqual([near(0.5), near(2.5)])
+}, 300_000)
+
+test('a cancel is heard while the speech model loads', async () => {
+  await getSidecar().stop()
+  vi.stubEnv('PYTHONPATH', resolve('platform/standins/speech'))
+  vi.stubEnv('VDM2_SPEECH_MODEL', 'endless')
+  const source = join(folder, 'cancelled.wav')
+  execFileSync('ffmpeg', ['-v', 'error', '-y', '-f', 'lavfi', '-i', 'sine=d=1', source])
+  const stop = new AbortController()
+  getSidecar().on('log', (text: string) => text.includes('loading endless') && stop.abort())
+  const request = { source, outDir: join(folder, 'cancelled'), only: ['music', 'asr'] }
+  const options = { signal: stop.signal }
+  const answer = await getSidecar().request<AnalysisAnswer>('cancelled', 'analyze', request, options)
+  expect(answer.cancelled).toBe(true)
+  const { run } = JSON.parse(readFileSync(answer.jsonPath, 'utf8')) as Vdm2Record
+  expect(run!.stagesCompleted).toContain('music')
 }, 300_000)

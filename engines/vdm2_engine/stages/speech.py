@@ -6,6 +6,7 @@ import re
 import numpy as np
 
 from .. import decode
+from ..waiting import patiently
 
 PACKAGE = "faster_whisper"
 MODEL = os.environ.get("VDM2_SPEECH_MODEL") or "small"
@@ -26,7 +27,9 @@ def plain(word):
 
 def hear(context):
     """The words of each stretch that is asked for, with their times in the file."""
-    listener, segments, words, told = model(), [], [], None
+    # The first time it is loaded from the net.
+    listener = patiently(context, model, "asr")
+    segments, words, told = [], [], None
     for begin, end in context.windows("asr"):
         sound = [np.zeros(0, np.float32), *decode.samples(context.source, RATE, begin, end - begin)]
         found, about = listener.transcribe(

@@ -1,5 +1,7 @@
 """Stands for the speech model's package: every loud stretch of the sound is a sentence of two words."""
 
+import sys
+import time
 from types import SimpleNamespace
 
 import numpy as np
@@ -11,6 +13,9 @@ WORDS = ("Guten", "Tag.")
 class WhisperModel:
     def __init__(self, name, device, compute_type, download_root):
         self.name = name
+        if name == "endless":
+            print("loading endless", file=sys.stderr, flush=True)
+            time.sleep(600)
 
     def transcribe(self, sound, language=None, word_timestamps=False, vad_filter=False):
         loud = np.array([np.abs(sound[at : at + STEP]).max() > 0.05 for at in range(0, len(sound), STEP)])
