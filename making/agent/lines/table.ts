@@ -75,6 +75,8 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
     `${clip(clipId)} vorne zuschneiden: dann ${seconds(newDuration)} lang`,
   RIPPLE_TRIM_CLIP: ({ clipId, newDuration }, { clip }) =>
     `${clip(clipId)} hinten zuschneiden: dann ${seconds(newDuration)} lang`,
+  TRIM_AWAY_BEFORE: ({ clipId, time }, { clip }) => `${clip(clipId)} bis ${seconds(time)} wegschneiden`,
+  TRIM_AWAY_BEHIND: ({ clipId, time }, { clip }) => `${clip(clipId)} ab ${seconds(time)} wegschneiden`,
   DELETE_CLIP: ({ clipId, forceRipple }, { clip }) =>
     `${clip(clipId)} löschen${forceRipple ? ' und die Lücke schließen' : ''}`,
   DELETE_SELECTED_CLIPS: ({ clipIds }, { clip }) => {
