@@ -222,6 +222,17 @@ test('layers come back with all that was set on them', () => {
   ])
 })
 
+test('an outlined title comes back as one text', () => {
+  const text = { content: 'Käthe', color: '#ffffff', strokeColor: '#ff0000', strokeWidth: 6 }
+  const work = new Desk().run('layer.new.text', { text })
+  const { json } = documentToLottie(work.doc, 'Titel')
+  expect(json.layers).toHaveLength(2)
+  const { doc } = lottieToDocument(json)
+  const { layers } = findComp(doc, doc.settings.activeCompId)!
+  expect(layers).toHaveLength(1)
+  expect(layers[0]!.source!.text).toMatchObject({ ...text, strokeOverFill: false })
+})
+
 test('says what the format has no place for', () => {
   const work = new Desk()
   work.run('layer.new.solid', { radius: 12 })

@@ -26,6 +26,7 @@ import { number, path } from './codecs'
 import { withEnds } from './ends'
 import { TRANSFORM_VALUES } from './items'
 import { BLEND_ORDER, MASK_LETTERS, MATTE_ORDER } from './modes'
+import { withWholeTexts } from './outlined'
 import { readValue, ticksOf } from './read'
 import { readShapes, withStored } from './readShapes'
 import { middleOf, readText } from './text'
@@ -228,7 +229,8 @@ function readLayer(stored: LottieLayer, reading: Reading): Content | null {
   }
 }
 
-export function readLayers(stored: readonly LottieLayer[], reading: Reading): GraphicLayer[] {
+export function readLayers(given: readonly LottieLayer[], reading: Reading): GraphicLayer[] {
+  const stored = withWholeTexts(given)
   const read = stored.map((layer) => readLayer(layer, reading))
   const byNumber = new Map(stored.map(({ ind }, index) => [ind, read[index]]))
   return stored.flatMap((source, index) => {

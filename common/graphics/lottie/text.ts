@@ -82,18 +82,6 @@ function timesOf({ matchName, keys }: GraphicLeaf, fps: FrameRate): number[] {
   })
 }
 
-/** Players draw the outline of letters over them: where it belongs under them, they stand there once more. */
-export function withLettersAbove(layer: LottieLayer, ind: () => number): LottieLayer[] {
-  const versions = layer.t?.d?.k ?? []
-  if (!versions.some(({ s }) => s?.sw && !s.of)) return [layer]
-  const changed = (change: (style: LottieTextStyle) => LottieTextStyle) => ({
-    ...layer,
-    t: { ...layer.t, d: { k: versions.map(({ s = {}, t }) => ({ s: change(s), t })) } },
-  })
-  const letters = changed(({ sc: _, sw: __, of: ___, ...style }) => style)
-  return [{ ...letters, ind: ind() }, changed((style) => ({ ...style, ...(style.sc && { fc: style.sc }) }))]
-}
-
 /** The text of a layer, with a new version of it wherever something in it changes. */
 export function writeText(
   layer: GraphicLayer,

@@ -22,7 +22,8 @@ import { hasIndents, textStyleAt } from '../text/style'
 import { number, path } from './codecs'
 import { TRANSFORM_VALUES } from './items'
 import { BLEND_ORDER, MASK_LETTERS, MATTE_ORDER } from './modes'
-import { middleOf, withLettersAbove, writeText } from './text'
+import { withLettersAbove } from './outlined'
+import { middleOf, writeText } from './text'
 import type { LottieFont, LottieLayer, LottieMask, LottieTransform } from './types'
 import { framesOf, writeValue } from './write'
 import { writeShapes } from './writeShapes'
@@ -92,16 +93,16 @@ function transformOf(layer: GraphicLayer, writing: Writing): LottieTransform {
   )
 }
 
-/** Players turn a mask round only within the size of the picture; one alone says the same by its mode. */
+/** Players turn a mask round only within the size of the picture; the first one says the same by its mode. */
 const TURNED: Partial<Record<MaskMode, MaskMode>> = { add: 'subtract', subtract: 'add' }
 
 const masksOf = (layer: GraphicLayer, writing: Writing): LottieMask[] =>
-  childGroups(findGroup(layer.root, 'masks')).map((mask, _, all) => {
+  childGroups(findGroup(layer.root, 'masks')).map((mask, index) => {
     const { fps } = writing
     const mode = MASK_MODES.find((known) => known === findLeafProperty(mask, 'mode')?.value) ?? 'add'
     const valueIn = (name: string) => writeValue(findLeafProperty(mask, name), number, fps)
     const isInverted = Boolean(findLeafProperty(mask, 'inverted')?.value)
-    const turned = isInverted && all.length === 1 ? TURNED[mode] : undefined
+    const turned = isInverted && index === 0 ? TURNED[mode] : undefined
     return {
       nm: mask.name,
       mode: MASK_LETTERS[turned ?? mode],
