@@ -21,12 +21,15 @@ const charactersOf = ({ storyboard }: Pick<AutoVideoManifest, 'storyboard'>): En
 const firstLineOf = ({ storyboard }: Sampled, id: string): NarrationLine | undefined =>
   allLines(storyboard!).find((line) => line.speaker === id && line.kind !== 'beat' && line.text.trim())
 
-const textFor = (run: Sampled, { id }: Entity): string => firstLineOf(run, id)?.text ?? ''
+function textFor(run: Sampled, { id, name }: Entity): string {
+  const isGerman = run.brief.language.toLowerCase().startsWith('de')
+  return firstLineOf(run, id)?.text ?? (isGerman ? `Ich bin ${name}.` : `I am ${name}.`)
+}
 
-/** Characters who say something, and whom nobody has heard yet, or who shall sound otherwise. */
+/** Characters who say something and whom nobody has heard yet, and all who shall sound otherwise. */
 const unheard = ({ voicePreviews = {}, redrawVoices = [], ...run }: AutoVideoManifest): Entity[] =>
   charactersOf(run).filter(
-    ({ id }) => firstLineOf(run, id) && (!voicePreviews[id]?.url || redrawVoices.includes(id)),
+    ({ id }) => redrawVoices.includes(id) || (firstLineOf(run, id) && !voicePreviews[id]?.url),
   )
 
 /** The film's own recording of somebody's first line. */
