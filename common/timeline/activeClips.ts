@@ -116,6 +116,7 @@ const runsAt = (clip: TimelineClip, time: number) =>
 
 /** From whom a clip takes something at one of its edges, and who isn't there now; those may follow others in turn. */
 function besideAt(scope: Scope, clip: TimelineClip, edge: number): ActiveClip[] {
+  if (giversOf(clip).length === 0) return []
   const found = new Map<string, ActiveClip>()
   const places = seenTracks(scope).flatMap((place) =>
     place.track.clips.map((other) => ({ place, clip: other })),
@@ -129,7 +130,7 @@ function besideAt(scope: Scope, clip: TimelineClip, edge: number): ActiveClip[] 
       findFor(piece.clip)
     }
   }
-  if (giversOf(clip).length > 0) findFor(clip)
+  findFor(clip)
   return [...found.values()]
 }
 
