@@ -201,7 +201,8 @@ function readLayer(stored: LottieLayer, reading: Reading): Content | null {
   if (stored.sy?.length) lost.add('Ebenenstile')
   if (stored.ddd) lost.add('räumliche Ebenen')
   if (stored.ao) lost.add('Drehungen entlang des Weges')
-  if (stored.ks?.sk && stored.ks.sk.k !== 0) lost.add('geneigte Ebenen')
+  const lean = stored.ks?.sk
+  if (lean && (lean.a === 1 || number.read(lean.k) !== 0)) lost.add('geneigte Ebenen')
   const start = { ks: { ...stored.ks, r: stored.ks?.r ?? stored.ks?.rz } }
   const group = findGroup(content.layer.root, 'transform')!
   let placed = withStored(
