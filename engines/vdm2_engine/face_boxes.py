@@ -56,7 +56,10 @@ def main():
     results = {}
     faces = finder(sys.argv[1] if len(sys.argv) > 1 else None) if items else None
     for item in items:
-        if item.get("image"):
+        # A pipe would never end.
+        if not os.path.isfile(item.get("image") or item["video"]):
+            found = []
+        elif item.get("image"):
             found = look(faces, cv2.imread(item["image"], cv2.IMREAD_COLOR), 0)
         else:
             times = item.get("times") or []

@@ -3,7 +3,7 @@ import { join, resolve } from 'node:path'
 import { type AnalysisAnswer, safeId } from '@/common/analysis'
 import { withCard } from '@/host/engines/card'
 import { EngineError } from '@/host/engines/child'
-import { createKeyedQueue, messageOf, replaceFile } from '@/host/ground'
+import { createKeyedQueue, expectFile, messageOf, replaceFile } from '@/host/ground'
 import type { Sender } from '@/host/handlers'
 import { validatePath } from '@/host/paths'
 import { homeDir, outputDir } from './paths'
@@ -70,8 +70,10 @@ export async function analyze(
     try {
       // An identifier or a project of a page may lead outside as well as a folder may.
       const outDir = validatePath(params.outDir || outputDir(params.projectPath, params.mediaId || jobId))
+      const source = validatePath(params.source)
+      await expectFile(source)
       const availableTiers = await runtime.installedTiers()
-      const request = { ...params, source: validatePath(params.source), outDir, availableTiers }
+      const request = { ...params, source, outDir, availableTiers }
       const result = await withCard(`analysis ${jobId}`, () =>
         sidecar.request<AnalysisAnswer>(jobId, 'analyze', request, {
           signal,

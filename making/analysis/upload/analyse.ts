@@ -74,8 +74,8 @@ export async function analyseForUpload(
 ): Promise<UploadAnalysis> {
   if (!file) throw new Error(`analyseForUpload: no file given for "${label}"`)
   const plainKey = fileKey(file)
-  const isBeside = alongside && inFlight.has(plainKey)
-  const key = isBeside ? `${plainKey}-look` : plainKey
+  const besideKey = `${plainKey}-look`
+  const key = alongside && inFlight.has(plainKey) ? besideKey : plainKey
   const { only = [], ranges, sampleEvery_s, sceneEvery = 1, timeOffset_s } = order?.vdm2 ?? {}
   return inTurn(key, async () => {
     signal?.throwIfAborted()
@@ -85,7 +85,7 @@ export async function analyseForUpload(
         sourcePath: source.path,
         preset: UPLOAD_PRESET,
         mediaId: key,
-        baseRecord: indexedRecord(plainKey) ?? indexedRecord(key) ?? undefined,
+        baseRecord: indexedRecord(plainKey) ?? indexedRecord(besideKey) ?? undefined,
         ...(skip.length > 0 && { skip }),
         ...(only.length > 0 && { only }),
         ...(ranges && { ranges }),
