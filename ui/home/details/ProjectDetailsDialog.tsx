@@ -6,6 +6,7 @@ import { loadProjectDetails, projectDetailsImageUrl, saveDetailsEdits } from '@/
 import { Button, DialogActions, ErrorBanner, Modal } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
 import { DetailsForm } from './DetailsForm'
+import { lostBySaving } from './lost'
 
 interface ProjectDetailsDialogProps {
   folder: ListedProjectFolder
@@ -34,6 +35,8 @@ export function ProjectDetailsDialog({ folder, onClose }: ProjectDetailsDialogPr
 
   const save = async () => {
     if (!details || !draft) return
+    const lost = lostBySaving(draft)
+    if (lost.length > 0) return setError(lost.join(' '))
     setSaving(true)
     setError('')
     try {

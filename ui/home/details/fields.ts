@@ -161,7 +161,9 @@ export const LINES = {
   people: {
     read: (entries: string): Relationship[] =>
       linesOf(entries).flatMap((entry) => {
-        const [, other, relation] = /^([^:]+):\s*(.+)$/.exec(entry) ?? []
+        // "Toni: Schwester", also without its colon.
+        const [, other, relation] =
+          /^([^:]+):\s*(.+)$/.exec(entry) ?? /^([^\s:]+)\s+([^:]+)$/.exec(entry) ?? []
         return other && relation ? [{ with: other.trim(), relation }] : []
       }),
     write: (entries: readonly Relationship[]) =>
