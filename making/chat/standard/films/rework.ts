@@ -1,6 +1,6 @@
 import { textIn } from '@/common/basics'
 import { filmState, isHeld } from '@/common/editing'
-import { type EditorState, findClip, type TimelineClip } from '@/common/project'
+import { clipsOfFilm, type EditorState, findClip, type TimelineClip } from '@/common/project'
 import { type RunTool, refuse } from '@/making/agent'
 import type { MadeShot, Remade, swapClips } from '@/making/auto'
 import { meaning } from '../../meaning'
@@ -95,6 +95,10 @@ export const reworkTool = ({ shots, runRework, swap }: Surroundings): RunTool =>
       ...(noise ? swap(project.state(), noise.was, noise.now, name, 'audio') : []),
     ]
     project.apply(actions, { by: 'assistant', label: 'KI-Clip neu gemacht' })
+    if (!clipsOfFilm(project.state()).some((one) => one.mediaId === made.mediaId))
+      refuse(
+        `Der neue Clip ist fertig, aber der alte wurde inzwischen gesperrt oder gelöscht. Er liegt als „${name}“ bei den Medien.`,
+      )
     return { clip: clip.id, shotId: shot.shotId, note, runId: shot.manifest.runId }
   },
 })
