@@ -1,6 +1,7 @@
 import { padded } from '@/common/basics'
 import type { TimelineClip, TimelineTrack, Transition } from '@/common/project'
 import { dropsFrameNumbers, frameTimecode } from '@/common/time'
+import { transitionKind } from '@/common/timeline'
 import { comingOf, type PlacedClip, placedClips, sourceAt, withPrevious } from './placed'
 import { soundsApart } from './prepare'
 import {
@@ -48,8 +49,10 @@ function createReels(media: InterchangeProject['media']) {
 const CUT = 'C'
 
 /** What the list calls a transition; most kinds are cuts there. */
-export const editCode = ({ type = '' }: Transition): string =>
-  /dissolve|cross|^fade$/i.test(type) ? 'D' : /wipe/i.test(type) ? 'W001' : CUT
+export function editCode(transition: Transition): string {
+  const kind = transitionKind(transition)
+  return /dissolve|cross|^fade$/i.test(kind) ? 'D' : /wipe/i.test(kind) ? 'W001' : CUT
+}
 
 interface Event extends PlacedClip {
   code: string

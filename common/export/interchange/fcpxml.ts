@@ -7,6 +7,7 @@ import {
 } from '@/common/project'
 import { textOf } from '@/common/text'
 import { frameNumber } from '@/common/time'
+import { transitionKind } from '@/common/timeline'
 import { comingOf, type PlacedClip, placedClips, sourceAt } from './placed'
 import {
   addressOf,
@@ -210,7 +211,7 @@ export function exportFCPXML(project: InterchangeProject): string {
     if (!coming) return []
     const { transition, before, after } = coming
     const attributes = {
-      name: transition.type || 'dissolve',
+      name: transitionKind(transition) || 'dissolve',
       offset: times.of(placed.from - before),
       duration: times.of(before + after),
     }
