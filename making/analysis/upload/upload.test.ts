@@ -44,6 +44,20 @@ test('a second look beside the first waits for nobody', async () => {
   expect(look.jsonPath).toContain('-look')
 })
 
+test('what has to be loaded first is told with its size before it begins, and speech is never among it', async () => {
+  const told: (string | undefined)[] = []
+  host.api.vdm2.status = async () => ({
+    runtime: { isReady: false, downloadBytes: 470e6, speechBytes: 650e6 },
+  })
+  const ensureRuntime = vi.fn(async (_: { tiers: string[] }) => {
+    expect(told).toEqual(['Für die Videoanalyse werden einmalig 0,5 GB geladen…'])
+    return {}
+  })
+  vi.stubGlobal('desktopApi', { ...host.api, vdm2: { ...host.api.vdm2, ensureRuntime } })
+  await analyseForUpload(film('/a.mp4'), { onProgress: ({ summary }) => told.push(summary) })
+  expect(ensureRuntime.mock.lastCall![0].tiers).not.toContain('audio')
+})
+
 test('an analysis is kept until its file changes', async () => {
   expect(await keptRecordFor(film('/a.mp4'))).toBeNull()
   await analyseForUpload(film('/a.mp4'))
