@@ -1,6 +1,6 @@
 import { isRecord } from '@/common/basics'
 
-const NUMBER = String.raw`(?:\d+(?:[.,]\d+)?|[.,]\d+)`
+const NUMBER = String.raw`(?:\d+(?:[.,]\d+)?|(?<![\p{L}\d])\.\d+)`
 const CLOCK = String.raw`(?:\d\d:\d\d:\d\d[:;]\d\d|\d+(?::\d{1,2}){1,2}(?:[.,]\d+)?)`
 const UNIT = String.raw`(?:(?:ms|s(?:ec(?:ond)?s?|ek(?:unden?)?)?|min(?:ut(?:en?|es))?)(?![\p{L}\d])\.?|")`
 
