@@ -25,6 +25,7 @@ import { carryOver } from '../ops/links'
 import { withTiesOf } from '../ops/nesting'
 import { placeClip } from '../ops/place'
 import { timesAsFast } from '../ops/retime'
+import { canSpread, spreadOver } from '../ops/spread'
 import { silent, step } from '../reducer/definition'
 import { selectIds } from './selection'
 
@@ -121,7 +122,10 @@ function withEdgesOf(whole: TimelineClip, clips: TimelineClip[]): TimelineClip[]
   }))
 }
 
-/** Lays the clips of a nested composition into the timeline, where the clip showed them. */
+/**
+ * Lays the clips of a nested composition into the timeline, where the clip showed them, and as they looked in it. Masks,
+ * keyframes and animations are of the whole: with these it stays one.
+ */
 function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trackId?: string }): EditorState {
   const found = findClip(state.tracks, clipId, trackId)
   const composition = state.compositions.find(({ id }) => id === found?.clip.compositionId)
@@ -139,7 +143,9 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
   const pieces = composition.tracks.map((track) => track.clips.flatMap(shown))
   // What they name, such as the clip that one follows, comes along.
   const copied = copyClips(state, pieces.flat())
-  const copies = copied.clips.values()
+  if (!canSpread(clip, copied.clips)) return state
+  const ids = new Set(copied.clips.map(({ id }) => id))
+  const copies = copied.clips.map((copy) => spreadOver(clip, copy, ids.has(copy.parentClipId ?? ''))).values()
   const layers = composition.tracks
     .map((track, index) => ({ ...track, clips: pieces[index]!.map(() => copies.next().value!) }))
     .filter((track) => track.clips.length > 0)

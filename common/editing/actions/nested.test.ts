@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { MediaItem } from '@/common/project'
+import type { MediaItem, TimelineClip } from '@/common/project'
 import { clip, clipOf, project, run, track } from '../testing'
 
 const film: MediaItem = { id: 'm', name: 'Film', type: 'video', duration: 20 }
@@ -78,4 +78,26 @@ test('it dissolves at its own speed, and its clips go on naming each other', () 
     { start: 6, duration: 2, inPoint: 0, outPoint: 4, speed, parentClipId: lead!.id },
     { start: 8, duration: 1, speed },
   ])
+})
+
+test.each<[string, Partial<TimelineClip>, Partial<TimelineClip> | null]>([
+  [
+    'smaller, moved, turned and half transparent',
+    { props: { scale: 50, posX: 100, rotation: 90, opacity: 50 } },
+    { props: { scale: 40, posX: 100, posY: 100, rotation: 90, opacity: 50 } },
+  ],
+  [
+    'quieter and hidden',
+    { disabled: true, audio: { volume: 50 } },
+    { disabled: true, audio: expect.objectContaining({ volume: 50 }) },
+  ],
+  ['masked as a whole', { bezierMasks: [{ id: 'm', vertices: [{ x: 1, y: 1 }] }] as never }, null],
+])('a composition that is %s dissolves as it looked, or not at all', (_, look, expected) => {
+  const inner = [track('x1', [clip('A', 0, 4, { props: { scale: 80, posX: 200 } })])]
+  const state = project([track('v2', [clip('P', 0, 4, { type: 'precomp', compositionId: 'c', ...look })])])
+  const compositions = [...state.compositions, { ...state.compositions[0]!, id: 'c', tracks: inner }]
+  const flat = run({ ...state, compositions }, { type: 'FLATTEN_COMPOSITION', payload: { clipId: 'P' } })
+  const [shown] = flat.tracks[0]!.clips
+  if (expected) expect(shown).toMatchObject({ title: 'A', ...expected })
+  else expect(shown!.id).toBe('P')
 })

@@ -28,7 +28,7 @@ const COMPARED = [
 const LEADERS = clipFieldsWhere('ties', 'leader')
 const UNTOUCHED = initialClipProps(Object.keys(CLIP_PROPERTIES) as (keyof typeof CLIP_PROPERTIES)[])
 
-function isSameLook(a: TimelineClip, b: TimelineClip): boolean {
+export function isSameLook(a: TimelineClip, b: TimelineClip): boolean {
   const whole = (clip: TimelineClip): TimelineClip => ({
     ...clip,
     blendMode: clip.blendMode ?? 'normal',

@@ -5,6 +5,7 @@ import { type Composition, MAIN_COMPOSITION_ID, type TimelineTrack } from '@/com
 import { timelineEnd } from '@/common/timeline'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { dissolveComposition } from '@/ui/editor/timeline'
 import { cx, DialogFooter, Icon, IconButton, inputClass, Modal } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
@@ -135,6 +136,7 @@ interface CompositionsPanelProps extends DialogProps {
 /** All compositions of the project: to open, make, rename, dissolve and delete. */
 export function CompositionsPanel(props: CompositionsPanelProps) {
   const { compositions, activeCompositionId, sourceId, dispatch, onClose, tracks } = props
+  const editor = useEditor()
   const [name, setName] = useState('')
   const clipOf = (id: string) => {
     for (const track of tracks) {
@@ -196,7 +198,7 @@ export function CompositionsPanel(props: CompositionsPanelProps) {
               onRename={(next) =>
                 dispatch({ type: 'RENAME_COMPOSITION', payload: { compositionId, name: next } })
               }
-              onDissolve={() => dispatch({ type: 'FLATTEN_COMPOSITION', payload: use! })}
+              onDissolve={() => dissolveComposition(editor, use!)}
               onDelete={() => dispatch({ type: 'DELETE_COMPOSITION', payload: { compositionId } })}
               onShowAsSource={() => {
                 const isShown = compositionId === sourceId

@@ -1,5 +1,5 @@
 export { PreComposeDialog } from './dialogs/LayerDialogs'
-export { precomposeClips } from './dialogs/precompose'
+export { dissolveComposition, precomposeClips } from './dialogs/precompose'
 export { TimelinePanel, type TimelinePanelProps } from './panel/TimelinePanel'
 export { Timeline } from './timeline'
 export { TimelineToolbar } from './toolbar/TimelineToolbar'

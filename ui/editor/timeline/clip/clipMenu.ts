@@ -4,6 +4,7 @@ import { follows, parentIdOf } from '@/common/timeline'
 import { featuresWith } from '@/ui/editor/features'
 import { keyOf } from '@/ui/settings'
 import type { MenuEntry, MenuItem } from '@/ui/shell/kit'
+import { dissolveComposition } from '../dialogs/precompose'
 import type { Stage } from '../stage'
 
 const LABEL_COLORS: [name: string, color: string | null][] = [
@@ -200,9 +201,12 @@ const ENTRIES: Build[] = [
       { label: 'Open Composition', icon: 'open_in_full' },
       { compositionId: context.clip.compositionId },
     )(context),
-  (context) =>
-    isPrecomp(context.clip) &&
-    edit('FLATTEN_COMPOSITION', { label: 'Flatten Composition', icon: 'layers_clear' })(context),
+  ({ stage, clip, track }) =>
+    isPrecomp(clip) && {
+      label: 'Flatten Composition',
+      icon: 'layers_clear',
+      onSelect: () => dissolveComposition(stage.editor, { clipId: clip.id, trackId: track.id }),
+    },
   ofPictures((context) => ({ label: 'Set Parent', icon: 'account_tree', items: parentEntries(context) })),
   ({ stage: { editor }, clip }) =>
     clip.mediaId

@@ -36,6 +36,12 @@ export const ALLOWED: Exception[] = [
     timeline: 'J-cut',
     why: 'With its picture at the beginning of the film, what a sound has before it is not heard.',
   },
+  {
+    edit: 'edit.paste',
+    rule: 'a picture and its own sound stay in step',
+    timeline: 'a multicam cut inside',
+    why: 'Cameras below a cut are covered and silent; what is heard of them there is the copy.',
+  },
   ...['timeline.rippleDelete', 'speed: 2x'].map((edit) => ({
     edit,
     rule: 'who is not meant is still there, and moves as a whole',

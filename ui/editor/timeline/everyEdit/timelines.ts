@@ -289,6 +289,39 @@ export const TIMELINES: Record<string, () => Hand> = {
     })
     return hand
   },
+  'captions and a look over the film': () => {
+    const hand = base(25)
+    extract(hand, 'B')
+    const words = ['Guten', 'Tag'].map((text, i) => ({ text, start: i * 0.5, end: i * 0.5 + 0.5 }))
+    layer(hand, 'Titel', 'text', 5, 2, { isCaption: true, captionData: { words } as never })
+    layer(hand, 'Logo', 'video', 2, 12, { type: 'effect', mediaId: null, effectId: 'film-grain' })
+    return hand
+  },
+  'titles with Sync Lock, ripple edits on': () => {
+    const hand = base(25)
+    extract(hand, 'B', 'C')
+    layer(hand, 'Titel', 'text', 9, 2)
+    hand.do({ type: 'UPDATE_TRACK', payload: { trackId: 'text-Titel', updates: { syncLock: true } } })
+    hand.history.dispatch({ type: 'TOGGLE_RIPPLE' })
+    return hand
+  },
+  'a multicam cut inside': () => {
+    const hand = base(25)
+    const clipIds = ['C', 'D']
+    const offsets = clipIds.map((clipId) => ({ clipId, offset: 0 }))
+    hand.do({ type: 'CREATE_MULTICAM_SEQUENCE', payload: { name: 'Kameras', clipIds, offsets } })
+    const sequence = hand.state().compositions.at(-1)!
+    hand.history.dispatch({ type: 'OPEN_PRECOMP', payload: { compositionId: sequence.id } })
+    hand.history.dispatch({ type: 'START_MULTICAM_RECORDING' })
+    hand.do({ type: 'RECORD_MULTICAM_CUT', payload: { splitTime: 2, newMediaId: 'walk', trackId: null } })
+    hand.history.dispatch({ type: 'CLOSE_PRECOMP' })
+    const trackId = hand.state().tracks.find(isMainTrack)!.id
+    hand.do(
+      { type: 'DELETE_SELECTED_CLIPS', payload: { clipIds } },
+      { type: 'ADD_PRECOMP_CLIP', payload: { trackId, compositionId: sequence.id, start: 8 } },
+    )
+    return hand
+  },
   'upright at 29.97': () => {
     const hand = base(30000 / 1001, 30)
     extract(hand, 'A', 'B', 'C', 'D')
