@@ -183,10 +183,31 @@ const EVERYDAY: [string, string, (id: string) => Record<string, unknown>][] = [
   ['nenne das Projekt Urlaub', 'set_project_name', () => ({ name: 'Urlaub' })],
   ['mach es hochkant für das Handy', 'set_canvas', () => ({ width: 1080, height: 1920 })],
   ['dreh das Bild ein wenig', 'update_clip_prop', (clipId) => ({ clipId, property: 'rotation', value: 5 })],
+  [
+    'leg einen blauen Hintergrund dahinter',
+    'add_clip',
+    () => ({ clip: { type: 'Solid', color: 'blau', start: '0:20', end: 22 } }),
+  ],
+  [
+    'mach es halb durchsichtig',
+    'update_clip_prop',
+    (clipId) => ({ clipId, property: 'opacity', value: 0.5 }),
+  ],
+  ['schalte den Clip stumm', 'update_clip_prop', (clipId) => ({ clipId, property: 'muted', value: 'ja' })],
+  [
+    'blende es langsam ein',
+    'set_transition',
+    (clipId) => ({ clipId, direction: 'in', kind: 'Überblendung', duration: '1 s' }),
+  ],
+  [
+    'verdopple den Clip',
+    'run_command',
+    (clipId) => ({ command_id: 'clip.duplicate', args: { clip_id: clipId } }),
+  ],
   ['wirf das Video raus', 'delete_clip', (clipId) => ({ clipId })],
 ]
 
-test('ten everyday requests are carried out, and taken back one by one', async () => {
+test('everyday requests are carried out, and taken back one by one', async () => {
   const { page } = app
   await click(page, '[role=tab] ::-p-text(KI-Chat)')
   await applyAtOnce()

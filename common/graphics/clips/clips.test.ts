@@ -153,8 +153,13 @@ test('a shape that changes its form keeps doing so', () => {
     .run('layer.new.shape', { layerId: 'A', shape: { type: 'rect' }, size: [100, 80] })
     .run('keys.add', size)
     .run('prop.set', { ...size, value: [400, 30], t: 2 * SECOND })
-  const { clips, lostFeatures } = graphicAsClips(work.doc)!
-  expect([clips.map(({ type }) => type), lostFeatures]).toEqual([['graphic'], []])
+  const wiggling = new Desk()
+    .run('layer.new.shape', { layerId: 'A', shape: { type: 'rect' }, size: [100, 80] })
+    .run('shape.item.add', { layerIds: ['A'], kind: 'wiggle' })
+  for (const { doc } of [work, wiggling]) {
+    const { clips, lostFeatures } = graphicAsClips(doc)!
+    expect([clips.map(({ type }) => type), lostFeatures]).toEqual([['graphic'], []])
+  }
 })
 
 test('a gradient stays one', () => {

@@ -4,6 +4,7 @@ import { ticksToSeconds } from '@/common/time'
 import { buildGraphicClip } from '../clip/clip'
 import { getGraphicExportMeta } from '../clip/timing'
 import { activeLayerEffects } from '../effects/instances'
+import { contentsFacts } from '../evaluate/contents'
 import { evaluateMasks } from '../evaluate/masks'
 import { mat3Decompose } from '../evaluate/matrix'
 import { groupReader, layerWorldMatrix } from '../evaluate/transform'
@@ -137,7 +138,8 @@ function clipsOfLayer(layer: GraphicLayer, context: Context): LayerClips {
   switch (layer.kind) {
     case 'shape': {
       const contents = contentsOf(withMigratedContents(layer))
-      const isMoving = contents !== null && leavesOf(contents).some(isChanging)
+      const isMoving =
+        contents !== null && (leavesOf(contents).some(isChanging) || contentsFacts(contents).wiggles)
       const looks = isMoving ? null : shapeLooks(layer, context.span.start)
       if (!looks) return asGraphicClip(layer, context)
       return { clips: looks.map((look) => clipOf('shape', layer, context, look)), lost: [] }

@@ -31,10 +31,10 @@ const withRequest = ({ instruction, calls }: Run) =>
     : NUDGE_EMPTY_ANSWER
 
 /** What stands in for an answer that never came. */
-function wordsFor({ calls, hasActed, shadow }: Run): string {
+function wordsFor({ calls, hasActed, planned }: Run): string {
   if (calls === 0) return EMPTY_FALLBACK_TEXT
   if (!hasActed) return NOTHING_DONE_TEXT
-  return shadow?.actions.length ? EMPTY_BEFORE_REVIEW_TEXT : EMPTY_AFTER_TOOLS_TEXT
+  return planned.length > 0 ? EMPTY_BEFORE_REVIEW_TEXT : EMPTY_AFTER_TOOLS_TEXT
 }
 
 /**

@@ -11,7 +11,7 @@ export async function runExtraTool(
   input: ParsedToolCall['input'],
 ): Promise<AgentToolResult> {
   const isLive = tool.touchesLiveTimeline !== false
-  if (isLive && run.shadow && run.shadow.actions.length > 0)
+  if (isLive && run.planned.length > 0)
     return {
       ok: false,
       error: `${tool.name} cannot run while edits are staged for review — finish the staged edits first, or ask the user to apply them and send the request again`,

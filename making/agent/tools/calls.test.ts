@@ -57,7 +57,11 @@ const film = (): EditorState =>
         { type: 'audio', name: 'Musik' },
       ),
     ],
-    { media, linkedPairs: [{ videoClipId: 'a', audioClipId: 'sound' }], playheadPosition: 1 },
+    {
+      media,
+      linkedPairs: [{ id1: 'a', id2: 'sound', videoClipId: 'a', audioClipId: 'sound' }],
+      playheadPosition: 1,
+    },
   )
 
 test.each<[string, ToolInput, string, object]>([
