@@ -14,6 +14,11 @@ export class PlanFault extends Error {
   }
 }
 
+/** The plan is fine: it is carried out once the user has done something for it. */
+export class PlanWaits extends Error {
+  override name = 'PlanWaits'
+}
+
 const NO_FOOTAGE =
   'Der Plan legt kein einziges Stück der Videos auf die Timeline. Das Projekt bleibt, wie es war.'
 
@@ -47,7 +52,7 @@ export async function agreedCut(
   }
   const { lockedMain } = cut.lowering
   if (lockedMain)
-    throw new Error(
+    throw new PlanWaits(
       `„${lockedMain}“ ist gesperrt. Entsperr die Spur und schreib „weiter“: der Schnitt ist schon geplant.`,
     )
   if (cut.lowering.imports === 0 && plan.sources.length > 0) throw new PlanFault(NO_FOOTAGE)

@@ -20,7 +20,8 @@ async function drawnBy(
   empty: EditorState,
   instruction: string,
   toolsets: Toolsets,
-): Promise<{ state: EditorState; error: string }> {
+): Promise<{ state: EditorState; error: string; missing: readonly string[] }> {
+  let missing: readonly string[] = []
   const desk = createShadow({ path: '', signal, state: () => empty, apply() {}, save: async () => false })
   const result = await runQwenAgentLoop({
     project: desk,
@@ -28,11 +29,16 @@ async function drawnBy(
     instruction,
     toolsets,
     signal,
+    // A script that is drawn again makes up for what the one before left out.
+    onProgress(event) {
+      if (event.kind === 'tool_call' && event.name === 'draw' && event.result.ok)
+        missing = (event.result.problems as string[] | undefined) ?? []
+    },
     // Whatever the account's service says of a film: this is none.
     check: async (state, steps) => dryRun(state, steps),
   })
   signal.throwIfAborted()
-  return { state: desk.state(), error: result.kind === 'error' ? result.error : '' }
+  return { state: desk.state(), error: result.kind === 'error' ? result.error : '', missing }
 }
 
 interface Film extends Pick<EditorState, 'media'> {
@@ -61,6 +67,8 @@ export interface DrawnDocument {
   doc: GraphicDocument
   drawing: Drawing
   layers: number
+  /** What of its script could not be drawn. */
+  missing: readonly string[]
 }
 
 /** Draws a graphic as layers that can be edited later. */
@@ -74,13 +82,13 @@ export async function drawDocument(line: GrafikLine, film: Film, drawer: Drawer)
     background: drawing.background ?? 'transparent',
   })
   const empty = { ...emptyProject(drawing, film, line.seconds), graphicDocument }
-  const { state, error } = drawing.script
+  const { state, error, missing } = drawing.script
     ? await drawnBy(drawer, empty, grafikScriptTask(line, drawing), { graphics: true, script: true })
     : await drawnBy(drawer, empty, grafikDocTask(line, drawing), { graphics: true, drawing: true })
   const doc = state.graphicDocument as GraphicDocument
   const layers = findComp(doc, doc.settings.activeCompId)?.layers.length ?? 0
   if (layers === 0) throw new Error(error || NOTHING)
-  return { doc, drawing, layers }
+  return { doc, drawing, layers, missing }
 }
 
 /** Draws it as ordinary clips, where layers did not work out. */

@@ -71,6 +71,24 @@ test.each([
   ])
 })
 
+test('a ready script has the pictures of the film, and what it lacks is told', async () => {
+  const media = [{ id: 'l', name: 'Logo.png', type: 'image' as const, url: 'local-media://logo.png' }]
+  const script = 'bg #101020\nimage Logo Logo.png 0 0 100 100\nimage Katze Katze.png 0 0 100 100'
+  const call = {
+    id: 'c',
+    type: 'function',
+    function: { name: 'draw', arguments: JSON.stringify({ script }) },
+  }
+  const { transport } = scriptedTransport((_, turn) =>
+    turn === 0 ? { ok: true, fullText: '', toolCalls: [call] } : 'Fertig.',
+  )
+  const slots = [{ name: 'Preis', kind: 'graphic', graphic_script: script }]
+  const { report } = await graphicAssets({ transport }).drawGraphics(
+    wish({ slots, state: { ...film, media } }),
+  )
+  expect(report).toEqual([expect.stringMatching(/gezeichnet \(2 Ebene.*nicht ganz: .*"Katze.png"/)])
+})
+
 test('what can’t be drawn is looked for, and missed with both reasons', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const found = { id: 'i', name: 'Preis', type: 'image' as const }

@@ -13,6 +13,7 @@ interface Drawn {
   line: GrafikLine
   lay: Lay
   layers: number
+  missing?: readonly string[]
 }
 
 /** As layers, and where that fails as ordinary clips. */
@@ -20,7 +21,8 @@ async function buildGrafik(line: GrafikLine, state: EditorState, drawer: Drawer)
   const film = filmOf(state)
   try {
     const drawn = await drawDocument(line, film, drawer)
-    return { line, layers: drawn.layers, lay: (now) => documentActions(now, line, drawn) }
+    const { layers, missing } = drawn
+    return { line, layers, missing, lay: (now) => documentActions(now, line, drawn) }
   } catch (error) {
     drawer.signal?.throwIfAborted()
     console.warn('[proGrafik] graphic document:', messageOf(error), '— drawing it as clips')
@@ -95,7 +97,10 @@ export const graphicAssets = ({
         error: `${error}; ${reasons.get(name) ?? 'kein Bild gefunden'}`,
       })),
       report: [
-        ...drawn.map(({ line, layers }) => `Grafik „${line.name}“: gezeichnet (${layers} Ebene(n))`),
+        ...drawn.map(
+          ({ line, layers, missing = [] }) =>
+            `Grafik „${line.name}“: gezeichnet (${layers} Ebene(n))${missing.length > 0 ? `, aber nicht ganz: ${missing.join('; ')}` : ''}`,
+        ),
         ...filled.map(
           ({ line, error }) =>
             `Grafik „${line.name}“: nicht gezeichnet (${error}) — stattdessen ein gesuchtes Bild`,

@@ -266,6 +266,19 @@ test.each([true, false])('on a full disk only the film is missing (director: %s)
   expect([shown(disk.film), disk.asked, disk.rendered]).toEqual([film, ['plan'], 2])
 })
 
+test.each([true, false])('a paid cut waits until its track is unlocked (director: %s)', async (director) => {
+  const withLock = (locked: boolean) => {
+    disk.film = { ...disk.film, tracks: disk.film.tracks.map((one) => ({ ...one, locked })) }
+  }
+  withLock(true)
+  const error = expect.stringContaining('„Main Track“ ist gesperrt')
+  for (const id of ['first', 'second'])
+    expect(await runOnce(id, { director })).toMatchObject({ outcome: 'error', error })
+  withLock(false)
+  expect(await runOnce('third', { director })).toMatchObject({ outcome: 'done' })
+  expect([disk.asked, faults(disk.film)]).toEqual([['plan'], []])
+})
+
 test('a plan for a longer video than there is now lays nothing, and is not carried out again', async () => {
   const empty = disk.film
   disk.analysed = 61

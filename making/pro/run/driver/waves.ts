@@ -161,7 +161,7 @@ export async function runWaves(
       }
       case 'error':
         // A plan that fails twice, or by itself, is no help.
-        if (input.replay || result.isPlanFault) await keepPlan(null)
+        if (result.plan === 'gone' || (input.replay && result.plan !== 'waits')) await keepPlan(null)
         return { outcome: 'error', error: result.error ?? 'Das Gateway hat keinen Schnittplan geschickt.' }
       case 'unread':
         await keepPlan(null)

@@ -5,7 +5,7 @@ import { cancelError } from '@/making/model'
 import { wordsOfAnalysis } from '@/making/pro/captions'
 import { duzProjectNameFromPrompt, fetchRunPart } from '@/making/pro/gateway'
 import { type PlanReady, type RunPlanResult, runPlanIntoProject } from '@/making/pro/plan'
-import { PlanFault } from '@/making/pro/plan/agree'
+import { PlanFault, PlanWaits } from '@/making/pro/plan/agree'
 import { proCraftOverrides } from '../craft'
 import { recordOf } from '../director'
 import { isStop } from '../progress'
@@ -13,7 +13,7 @@ import { planQuestions } from './ask'
 import { decisionsCard, tellDropped, videoFields } from './cards'
 import { settleInProject } from './place'
 import { statusOn } from './status'
-import type { ProBuiltCut, ProWaveInput } from './types'
+import type { PlanFate, ProBuiltCut, ProWaveInput } from './types'
 import { type RunWork, replaceDraft } from './work'
 
 const STOPPED = 'Der Render wurde abgebrochen. Der Schnitt liegt im Projekt.'
@@ -31,8 +31,7 @@ interface Build {
 
 type Built =
   | { built: ProBuiltCut; videoError: string | null }
-  /** With the plan at fault, nobody gains from carrying it out again. */
-  | { error: string; isPlanFault: boolean }
+  | { error: string; plan: PlanFate }
   | { rewrite: readonly string[] }
 
 /** What is said in each target: it was found out here, or the gateway remembers. */
@@ -50,6 +49,11 @@ const spokenWords = (input: ProWaveInput, requestId: string | null) => (count: n
         })
     }),
   )
+
+function fateAfter(error: unknown): PlanFate {
+  if (error instanceof PlanWaits) return 'waits'
+  return error instanceof PlanFault ? 'gone' : 'again'
+}
 
 /** How long the only video was when it was analysed: the plan's times are those of that file. */
 async function plannedLength({ analyses, sourceFiles }: ProWaveInput): Promise<number | undefined> {
@@ -208,7 +212,7 @@ export async function buildFromPlan(input: ProWaveInput, work: RunWork, build: B
     const message = messageOf(error)
     chat.error('plan_into_project', message, { id, ...ids })
     const rewrite = error instanceof PlanFault && error.rewrite
-    return rewrite ? { rewrite } : { error: message, isPlanFault: error instanceof PlanFault }
+    return rewrite ? { rewrite } : { error: message, plan: fateAfter(error) }
   } finally {
     chat.label('')
   }

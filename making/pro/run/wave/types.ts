@@ -63,6 +63,9 @@ export interface ProBuiltCut {
 
 export type QuestionCard = Omit<MessageOf<'pro_questions'>, 'decision'>
 
+/** What becomes of a paid plan that could not be carried out; `again`: it is tried once more. */
+export type PlanFate = 'gone' | 'again' | 'waits'
+
 export type ProWaveResult =
   | { outcome: 'done'; built: ProBuiltCut; videoError: string | null }
   | { outcome: 'waiting'; card: QuestionCard }
@@ -70,4 +73,4 @@ export type ProWaveResult =
   | { outcome: 'clips'; wishes: Record<string, unknown> }
   /** The user wants these lines of the plan to be written anew. */
   | { outcome: 'unread'; lines: readonly string[]; requestId: string | null }
-  | { outcome: 'error'; error: string | null; isPlanFault?: boolean }
+  | { outcome: 'error'; error: string | null; plan?: PlanFate }
