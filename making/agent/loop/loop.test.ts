@@ -102,10 +102,16 @@ test('a tool that works on the project itself waits for the plan, and the plan b
       return {}
     },
   })
-  const script: Said[] = [[['recut', {}]], split, [['recut', { again: true }]], 'Vorbereitet.']
+  const script: Said[] = [
+    [['set_playhead', { time: 1 }]],
+    [['recut', {}]],
+    split,
+    [['recut', { again: true }]],
+    'Vorbereitet.',
+  ]
   const { results, result, project } = await runScript(script, { reviewMode: true, extraTools: [tool] })
-  expect(results.map(({ ok }) => ok)).toEqual([true, true, false])
-  expect(results[2]!.error).toContain('recut cannot run while edits are staged for review')
+  expect(results.map(({ ok }) => ok)).toEqual([true, true, true, false])
+  expect(results[3]!.error).toContain('recut cannot run while edits are staged for review')
   const { plan } = result as { plan: AgentPlan }
   expect(await applyPlan(plan, project)).toEqual({ ok: true, applied: 1 })
   expect(layout(project.state(), 'v2')).toBe('a_a 0–2, a_b 2–4')
