@@ -9,6 +9,23 @@ export const compositionOf = (clip: TimelineClip, compositions: readonly Composi
 export const compositionLength = ({ duration, tracks }: Composition) =>
   Math.max(duration || 0, timelineEnd(tracks))
 
+/** Whether a composition shows another one, however deep. Inside of that it would show nothing. */
+export function showsComposition(
+  { id: outer, tracks }: Composition,
+  id: string,
+  compositions: readonly Composition[],
+  around: readonly string[] = [],
+): boolean {
+  const inner = tracks.flatMap(({ clips }) =>
+    clips.flatMap((clip) => compositionOf(clip, compositions) ?? []),
+  )
+  return inner.some(
+    (one) =>
+      one.id === id ||
+      (!around.includes(one.id) && showsComposition(one, id, compositions, [...around, outer])),
+  )
+}
+
 interface InnerPicture {
   clip: TimelineClip
   /** Where it lies, if not in the film itself. */

@@ -3,8 +3,10 @@ import { linkPair } from '@/common/editing/ops/links'
 import { clipOf, payloadOf, project, run } from '@/common/editing/testing'
 import { createEditorState } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
+import { showsComposition } from '@/common/timeline'
 import { keyframeMarks, removeKeyframesAt } from '../clip/KeyframeMarkers'
 import { differingFormat } from '../drops/formatCheck'
+import { insertedComposition } from '../drops/insertedComposition'
 import { draggedWorkArea } from '../lanes/WorkAreaBar'
 import { flagUpdates } from '../panel/TrackListHeader'
 import { replaceSourceActions } from './replaceSource'
@@ -88,6 +90,16 @@ test('on the main track a shorter film leaves no hole', () => {
   const state = project([track('t1', [clip('A', 0, 4), clip('B', 4, 4), clip('C', 8, 4)])], { media: [item] })
   const replaced = run(state, ...replaceSourceActions(state, clipOf(state, 'B'), item))
   expect(clipOf(replaced, 'C').start).toBe(6)
+})
+
+test('a composition is laid at the playhead also where the main track has clips, and shows no film around it', () => {
+  const inner = { ...createEditorState().compositions[0]!, id: 'c', name: 'Innen', duration: 3, tracks: [] }
+  const state = project([track('t1', [clip('A', 0, 9)])])
+  const film = { ...state, compositions: [...state.compositions, inner] }
+  const [added] = run(film, ...insertedComposition(film, 'c', 4)).tracks
+  expect(added!.clips).toMatchObject([{ type: 'precomp', start: 4, duration: 3 }])
+  const outer = { ...inner, id: 'outer', tracks: [added!] }
+  expect(showsComposition(outer, 'c', [inner, outer])).toBe(true)
 })
 
 test('the first medium of a new composition offers no format for a film that has clips', () => {

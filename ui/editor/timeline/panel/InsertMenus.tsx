@@ -1,6 +1,8 @@
 import { lazy, Suspense, useState } from 'react'
-import { isOpenTrack, SHAPE_TYPES, type ShapeType } from '@/common/project'
+import { SHAPE_TYPES, type ShapeType } from '@/common/project'
+import { showsComposition } from '@/common/timeline'
 import { MenuButton, useOneStop } from '@/ui/shell/kit'
+import { insertedComposition } from '../drops/insertedComposition'
 import { shapeActions } from '../drops/shapeClip'
 import { useStage } from '../stage'
 
@@ -13,19 +15,15 @@ export function InsertMenus() {
   const [showsGallery, setShowsGallery] = useState(false)
   const time = () => editor.playhead.getEditTime()
   const compositionEntries = () => {
-    const { compositions, activeCompositionId, tracks } = editor.getState()
-    const others = compositions.filter(({ id }) => id !== activeCompositionId)
-    const trackId = tracks.find((track) => track.type === 'video' && isOpenTrack(track))?.id
+    const { compositions, activeCompositionId } = editor.getState()
+    const others = compositions.filter(
+      (one) => one.id !== activeCompositionId && !showsComposition(one, activeCompositionId, compositions),
+    )
     if (!others.length) return [{ label: 'Keine anderen Kompositionen', disabled: true }]
     return others.map(({ id, name }) => ({
       label: name,
       icon: 'layers',
-      disabled: !trackId,
-      onSelect: () =>
-        editor.dispatch({
-          type: 'ADD_PRECOMP_CLIP',
-          payload: { trackId: trackId!, compositionId: id, start: time() },
-        }),
+      onSelect: () => editor.apply(insertedComposition(editor.getState(), id, time())),
     }))
   }
   return (

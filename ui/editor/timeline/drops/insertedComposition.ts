@@ -1,0 +1,25 @@
+import type { EditorAction } from '@/common/editing'
+import { clipEnd, type EditorState, isOpenTrack } from '@/common/project'
+import { compositionLength } from '@/common/timeline'
+import { newTrack } from '../newTrack'
+
+/** Lays a composition at a time, on a track that is free there, else on a new one above all. */
+export function insertedComposition(
+  state: EditorState,
+  compositionId: string,
+  start: number,
+): EditorAction[] {
+  const composition = state.compositions.find(({ id }) => id === compositionId)
+  const end = start + ((composition && compositionLength(composition)) || 5)
+  const free = state.tracks.findLast(
+    (track) =>
+      track.type === 'video' &&
+      isOpenTrack(track) &&
+      track.clips.every((clip) => clipEnd(clip) <= start || clip.start >= end),
+  )
+  const track = free ?? newTrack(state, 'video')
+  return [
+    ...(free ? [] : [{ type: 'ADD_TRACK', payload: { track, position: 0 } } as const]),
+    { type: 'ADD_PRECOMP_CLIP', payload: { trackId: track.id, compositionId, start } },
+  ]
+}
