@@ -6,6 +6,7 @@ import {
   startCraftSession,
 } from '@/making/craft'
 import { askWorldJson, stoppable } from '@/making/model'
+import { wantsNoWords } from '@/making/script'
 import type { AutoBrief } from './brief'
 import type { AutoDeps } from './deps'
 import { factsOf } from './facts'
@@ -33,8 +34,9 @@ const settledBy = (brief: AutoBrief): string[] => [
 function neverAsked(run: AutoVideoManifest, deps: Pick<AutoDeps, 'hasKey'>): CraftDecision[] {
   const { brief } = run
   const engine = likelyVideoEngine(run, deps)
+  const { hasOwnVoice } = factsOf({ ...run, engineId: engine?.id ?? null })
   const kinds: (CraftDecision | false)[] = [
-    (brief.voiceId !== null || factsOf({ ...run, engineId: engine?.id ?? null }).hasOwnVoice) && 'voice',
+    (brief.voiceId !== null || hasOwnVoice || wantsNoWords(brief.prompt)) && 'voice',
     !brief.subtitles && 'text_style',
     // Clips that come with their own sound get no music.
     (isFilm(brief) || engine?.nativeAudio || engine?.ownSound || false) && 'music',

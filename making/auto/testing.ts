@@ -1,3 +1,5 @@
+export { createReceiver } from './run/receiver'
+
 /** Two people at court, as a model would write a film about them. */
 export const COURT = {
   title: 'Hof',

@@ -1,5 +1,5 @@
 import { isSameReference } from '@/making/generation'
-import { wantsOwnLook } from '@/making/script'
+import { wantsNoWords, wantsOwnLook } from '@/making/script'
 import { voiceSourceFault } from '@/making/voices'
 import type { AutoStep } from '../deps'
 import { RunFault } from '../events'
@@ -31,7 +31,8 @@ export const setup: AutoStep = {
     if (run.storyboard && (run.engineId || missingShots(run).length === 0)) return ready
     const engine = chooseVideoEngine(ready, deps)
     const { hasOwnVoice, speechInClip } = factsOf({ ...ready, engineId: engine.id })
-    const fault = speechInClip ? null : voiceSourceFault(brief.voiceSource, deps.hasKey)
+    const isSilent = speechInClip || wantsNoWords(brief.prompt)
+    const fault = isSilent ? null : voiceSourceFault(brief.voiceSource, deps.hasKey)
     if (fault) throw new RunFault(fault, { faultCode: 'no-voice' })
     if (hasOwnVoice && brief.voiceId !== null)
       deps.tell({

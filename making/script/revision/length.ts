@@ -175,7 +175,8 @@ async function rewrite(request: RevisionRequest, change: Change, warnings: strin
 /** Rewrites a script whose recorded words are too long or too short for the video. */
 export async function reviseScript(request: RevisionRequest): Promise<Revision> {
   const warnings: string[] = []
-  if (allLines(request.storyboard).length === 0) return { scenes: null, warnings }
+  // A film without words has the length of its pictures.
+  if (spokenLines(request.storyboard).length === 0) return { scenes: null, warnings }
   const change = changeOf(request)
   if (Math.abs(change.words) < FEWEST_WORDS) return { scenes: null, warnings }
   try {

@@ -15,6 +15,7 @@ import type { ScriptBrief } from '../records'
 import { referenceStoryFromAnalysis } from '../reference'
 import { addEpisodeToSeries, createSeriesBible, normalizeEpisodeRecord } from '../series'
 import { allLines, allShots, DEFAULT_SCRIPT_BRIEF, storyboardFromModel } from '../storyboard'
+import { wantsNoWords } from './silent'
 import { writeStoryboard } from './write'
 
 const briefOf = ({ brief }: ScriptSample): ScriptBrief => ({ ...DEFAULT_SCRIPT_BRIEF, ...brief })
@@ -54,6 +55,31 @@ test.each([
     )
   },
 )
+
+test.each([
+  ['Ohne Sprecher, nur Bilder und Meeresrauschen', true],
+  ['A film without narration', true],
+  ['Niemand spricht', true],
+  ['Ein Sprecher erklärt das Meer, ohne Musik', false],
+  ['Keine Stimme aus dem Off, Mia spricht selbst', false],
+])('"%s" asks for a film without words: %s', (prompt, expected) => {
+  expect(wantsNoWords(prompt)).toBe(expected)
+})
+
+test('nobody says a word in a film that is ordered without', async () => {
+  const brief = { ...briefOf(COMET), prompt: 'Der Komet, ohne Sprecher' }
+  const moment = (text: string) => ({ text, sound: 'wind' })
+  const { transport } = scriptedTransport((request) => {
+    const question = String(request.messages[1]!.content)
+    const count = Number(/THE (\d+) SCENES, in order:/.exec(question)?.[1])
+    if (!question.includes('moments in all')) return sampleAnswer(COMET, request) ?? '{}'
+    return { scenes: Array.from({ length: count }, () => ({ moments: [moment('A comet crosses the sky')] })) }
+  })
+  const { storyboard } = boardOf(await writeStoryboard({ brief, transport }), brief)
+  const lines = allLines(storyboard!)
+  expect(new Set(lines.map(({ kind, speaker }) => `${kind} ${speaker}`))).toEqual(new Set(['beat null']))
+  expect(allShots(storyboard!).map(({ lineId }) => lineId)).toEqual(lines.map(({ id }) => id))
+})
 
 test('the plan is asked for once more, with what it lacks', async () => {
   const { transport, requests } = knowing(ZEBRA, (answer, call) =>

@@ -9,6 +9,7 @@ import { cleanText } from '../words/values'
 import { type KnownStory, knownTexts } from './known'
 import { type OutlineReading, readOutline } from './outline'
 import { type Research, researchedEntities } from './research'
+import { wantsNoWords, writeMoments } from './silent'
 import type { StoryContext } from './storyContext'
 import { writeWords } from './words'
 
@@ -103,7 +104,8 @@ export async function writeStoryboard(request: WriteRequest): Promise<WrittenScr
     rows: plan.rows,
   }
   onProgress?.('prose', 0, 1)
-  const words = await writeWords({
+  const write = wantsNoWords(brief.prompt) ? writeMoments : writeWords
+  const words = await write({
     transport,
     brief,
     outline,
