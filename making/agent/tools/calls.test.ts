@@ -137,6 +137,10 @@ test.each<[ToolInput, object]>([
     { type: 'image', duration: 4 },
   ],
   [
+    { type: 'shape', start: 20, props: { shape: { shapeType: 'star' }, opacity: '50%' } },
+    { props: { shape: { shapeType: 'star' }, opacity: 50 } },
+  ],
+  [
     { mediaId: 's', start: 20, duration: 3, volume: 30 },
     { type: 'audio', audio: { volume: 30 } },
   ],

@@ -36,10 +36,9 @@ export function clampToRange(
   { min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY }: Range,
   notes: string[],
 ): number {
-  const number = isText(value) && value.trim() ? Number(value) : value
-  if (!isNumber(number)) return refuse(`${name} must be a number`)
-  const clamped = Math.min(max, Math.max(min, number))
-  if (clamped !== number) notes.push(`${name} clamped to ${clamped} (range ${min}..${max})`)
+  if (!isNumber(value)) return refuse(`${name} must be a number`)
+  const clamped = Math.min(max, Math.max(min, value))
+  if (clamped !== value) notes.push(`${name} clamped to ${clamped} (range ${min}..${max})`)
   return clamped
 }
 

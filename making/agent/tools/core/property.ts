@@ -1,4 +1,4 @@
-import { clamp } from '@/common/basics'
+import { clamp, isRecord } from '@/common/basics'
 import { type EditorAction, editorReducer, propertyActions, soundBeside } from '@/common/editing'
 import {
   clipProperty,
@@ -172,7 +172,11 @@ export function withSettings(
   const made = () => scratch.tracks[0]!.clips[0]!
   for (const [name, value] of Object.entries(values)) {
     if (isInitial(name, value)) continue
-    const setting = settingActions(scratch, made(), name, value)
+    // Forms and the like are whole records, which nobody changes by a single value.
+    const isWhole = isRecord(value) && propertyOfClip(made(), name)?.kind === 'record'
+    const setting = isWhole
+      ? { actions: propertyActions(scratch, made(), name, value), notes: [] }
+      : settingActions(scratch, made(), name, value)
     scratch = setting.actions.reduce(editorReducer, scratch)
     notes.push(...setting.notes)
   }
