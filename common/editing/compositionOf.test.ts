@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { type EditorState, MAIN_COMPOSITION_ID } from '@/common/project'
-import { compositionOf, createEditorHistory, filmOf, type OpenProject } from '.'
+import { compositionOf, createEditorHistory, type EditorAction, filmOf, type OpenProject } from '.'
 import { clip, project, track } from './testing'
 
 function opened(changes: Partial<EditorState> = {}) {
@@ -58,17 +58,18 @@ test('and the other way round; a locked track keeps its clips there as well', ()
   expect(clipsIn(filmOf(current).state().tracks)).toEqual(['a'])
 })
 
-test('what is made for a composition that is gone finds nothing there, and its media stay', () => {
+test('what is made for a composition that is gone is told, and its media stay', () => {
   const { history, current, look } = opened()
   look('nested')
   const scene = compositionOf(current)
   look(MAIN_COMPOSITION_ID)
   history.dispatch({ type: 'DELETE_COMPOSITION', payload: { compositionId: 'nested' } })
   expect(scene.state().tracks).toEqual([])
-  scene.apply([
+  const edits: EditorAction[] = [
     { type: 'ADD_MEDIA', payload: { id: 'm', name: 'm', type: 'video' } },
-    { type: 'ADD_TRACK', payload: track('new', []) },
-  ])
+    { type: 'ADD_TRACK', payload: { track: track('new', []) } },
+  ]
+  expect(() => scene.apply(edits)).toThrow('gibt es nicht mehr')
   const { media, tracks, compositions } = history.getState()
   expect(media.map(({ id }) => id)).toEqual(['m'])
   expect(clipsIn(tracks)).toEqual(['a'])

@@ -1,8 +1,12 @@
 import { type EditorState, MAIN_COMPOSITION_ID } from '@/common/project'
 import type { OpenProject } from './openProject'
-import { asOpen } from './ops/inComposition'
+import { asOpen, hasComposition } from './ops/inComposition'
+import { innermost } from './reducer/reducer'
 import { definitionOf, type EditorAction } from './reducer/table'
 import { isOffScreen, markOffScreen } from './review/shadow'
+
+const GONE =
+  'Die Komposition, für die das war, gibt es nicht mehr. Was neu gemacht wurde, liegt bei den Medien.'
 
 /**
  * A project as one of its compositions knows it, whichever is open meanwhile. Whoever takes longer than a click takes
@@ -28,7 +32,14 @@ export function compositionOf(
       if (seen?.of !== now) seen = { of: now, state: asOpen(now, compositionId) }
       return seen.state
     },
-    apply: (actions, options) => project.apply(actions.map(inside), options),
+    apply(actions, options) {
+      project.apply(actions.map(inside), options)
+      const isLost = (action: EditorAction) => {
+        const { type } = innermost(action)
+        return type !== 'ADD_MEDIA' && definitionOf(type)?.undo !== 'none'
+      }
+      if (actions.some(isLost) && !hasComposition(project.state(), compositionId)) throw new Error(GONE)
+    },
     save: (keepsVersion) => project.save(keepsVersion),
   }
   return isOffScreen(project) ? markOffScreen(own) : own

@@ -1,11 +1,11 @@
 import { COMPOSITION_FIELDS, type EditorState, LOOK_FIELDS, savedOrInitial, withOpen } from '@/common/project'
 
-const has = ({ compositions, activeCompositionId }: EditorState, id: string) =>
+export const hasComposition = ({ compositions, activeCompositionId }: EditorState, id: string) =>
   activeCompositionId === id || compositions.some((composition) => composition.id === id)
 
 /** The project with one of its compositions open. One that is gone has no tracks, so that nothing is found in it. */
 export function asOpen(state: EditorState, id: string): EditorState {
-  if (has(state, id)) return withOpen(state, id)
+  if (hasComposition(state, id)) return withOpen(state, id)
   const nothing = COMPOSITION_FIELDS.map((field) => [field, savedOrInitial(field, undefined)])
   return { ...state, ...Object.fromEntries(nothing), tracks: [], activeCompositionId: id }
 }
@@ -21,9 +21,9 @@ export function inComposition(
   const inner = asOpen(state, id)
   const after = change(inner)
   if (after === inner) return state
-  const back = has(state, id)
+  const back = hasComposition(state, id)
     ? withOpen(after, open)
     : { ...after, tracks: state.tracks, compositions: state.compositions, activeCompositionId: open }
-  const own = [...LOOK_FIELDS, ...(has(state, id) ? [] : COMPOSITION_FIELDS)]
+  const own = [...LOOK_FIELDS, ...(hasComposition(state, id) ? [] : COMPOSITION_FIELDS)]
   return { ...back, ...Object.fromEntries(own.map((field) => [field, state[field]])) }
 }

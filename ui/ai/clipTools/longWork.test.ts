@@ -12,22 +12,21 @@ import {
 import { clip, track } from '@/common/project/testing'
 import { textOf } from '@/common/text'
 import { type AgentPlan, applyPlan, recallPlan } from '@/making/agent'
-import { createReceiver } from '@/making/auto/run/receiver'
-import { applyPlanOnDisk } from '@/making/chat/standard'
-import { runBackgroundStandard } from '@/making/chat/standard/run'
+import { createReceiver } from '@/making/auto/testing'
+import { applyPlanOnDisk, runBackgroundStandard } from '@/making/chat/standard'
 import { loadChatMessages } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
-import { runProject } from '@/making/pro/plan/project'
-import { renderProject } from '@/making/pro/render'
+import { renderProject } from '@/making/pro'
+import { runProject } from '@/making/pro/testing'
 import { createRunRegistry } from '@/making/runs'
 import { provideWorld } from '@/making/world'
 import { currentProject, loadProjectState } from '@/making/world/projects'
 import { openEditor, projectInMemory } from '@/making/world/projects/testing'
-import { run, type TaskContext } from './clipTools/job'
-import { type MediaTool, runTool } from './clipTools/MediaTool'
-import { isolateVoice } from './clipTools/tools/Sound'
-import { upscaleAll, upscaleOne } from './clipTools/tools/VideoUpscale'
-import { generateSubtitles } from './subtitles/generateSubtitles'
+import { generateSubtitles } from '../subtitles'
+import { run, type TaskContext } from './job'
+import { type MediaTool, runTool } from './MediaTool'
+import { isolateVoice } from './tools/Sound'
+import { upscaleAll, upscaleOne } from './tools/VideoUpscale'
 
 /** What takes long: it is ready when the test says so. */
 const outside = vi.hoisted(() => ({ ready: Promise.resolve(), told: [] as string[], made: 0, paid: 0 }))
@@ -57,7 +56,7 @@ vi.mock('@/making/voices', async (original) => ({
     isolateAudio: () => outside.ready.then(() => new Blob([String(++outside.paid)])),
   },
 }))
-vi.mock('./clipTools/source', async (original) => ({
+vi.mock('./source', async (original) => ({
   ...(await original<object>()),
   loadHeardPart: async () => ({ recording: new Blob(['sound']), from: 0, to: 9 }),
 }))
@@ -273,7 +272,7 @@ const MEANWHILE = [
 const cases = Object.keys(WORKS).flatMap((name) => MEANWHILE.map((meanwhile) => [name, meanwhile] as const))
 
 test.each(cases)(
-  '%s: although %s meanwhile, what was ordered is where it was ordered',
+  '%s: although %s meanwhile, it lands where it was ordered, or says why not',
   async (name, meanwhile) => {
     const { begin, isDone, isFilm, locked } = WORKS[name]!
     for (const [home, other] of PLACES) {

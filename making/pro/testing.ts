@@ -1,0 +1,1 @@
+export { runProject } from './plan/project'
