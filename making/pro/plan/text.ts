@@ -2,12 +2,15 @@ import { readPlan } from '@/common/plan'
 import { type PlanText, planTextFromGateway } from '@/making/pro/gateway'
 import type { PlanReady } from './types'
 
+const beforeIn = ({ step0 }: Pick<PlanReady, 'step0'>) => readPlan((step0 ?? []).join('\n'))
+
 /** The tracks that a plan empties before anything else. */
-export const clearedTracks = ({ step0 }: Pick<PlanReady, 'step0'>): string[] =>
-  readPlan((step0 ?? []).join('\n')).flatMap(({ kind, names }) => (kind === 'clear track' ? names : []))
+export const clearedTracks = (plan: Pick<PlanReady, 'step0'>): string[] =>
+  beforeIn(plan).flatMap(({ kind, names }) => (kind === 'clear track' ? names : []))
 
 /** The lines of a plan, with what it does to the cut that is there in front of them. */
 export function planLines(plan: PlanReady): PlanText {
   const { text, restored } = planTextFromGateway(plan)
-  return { text: [...clearedTracks(plan).map((name) => `clear track [${name}]`), text].join('\n'), restored }
+  const before = beforeIn(plan).filter(({ kind, isDoubtful }) => kind === 'clear track' || isDoubtful)
+  return { text: [...new Set(before.map(({ raw }) => raw)), text].join('\n'), restored }
 }
