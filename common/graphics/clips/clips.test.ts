@@ -4,7 +4,7 @@ import type { GraphicClip } from '../clip'
 import { evaluateShapeContents, layerWorldMatrix, mat3TransformPoint } from '../evaluate'
 import { buildLayerTree } from '../frame'
 import { documentToLottie } from '../lottie'
-import { findComp, type GraphicDocument, leavesOf, propertyPathOf } from '../model'
+import { findComp, findProperty, type GraphicDocument, leavesOf, propertyPathOf } from '../model'
 import { contentsOf, withMigratedContents } from '../shapes'
 import { Desk, SECOND } from '../testing'
 import { graphicDocumentFromTracks } from '../timeline'
@@ -170,8 +170,12 @@ test('a gradient stays one', () => {
   expect([clips.map(({ type }) => type), lostFeatures]).toEqual([['graphic'], []])
 })
 
-test('a turned title of a timeline comes back to its place from a graphic', () => {
-  const props = { text: 'Titel', fontSize: 100, posX: 30, posY: -40, rotation: 90, scale: 200 }
+test.each([
+  ['title', {}, -6],
+  // Two lines in the middle of their frame, which layers fill from its top.
+  ['paragraph', { text: 'Eins\nzwei', textBoxWidth: 600, textBoxHeight: 400 }, -6 - (400 - 2 * 120) / 2],
+])('a turned %s of a timeline comes back to its place from a graphic', (_, more, middle) => {
+  const props = { text: 'Titel', fontSize: 100, posX: 30, posY: -40, rotation: 90, scale: 200, ...more }
   const title: TimelineClip = { id: 'c', type: 'text', start: 0, duration: 4, props }
   const canvas = { width: 1920, height: 1080 }
   const { doc } = graphicDocumentFromTracks(
@@ -179,5 +183,7 @@ test('a turned title of a timeline comes back to its place from a graphic', () =
     canvas,
     30,
   )
+  const [layer] = findComp(doc, doc.settings.activeCompId)!.layers
+  expect(findProperty(layer!, 'transform/anchor')!.value).toEqual([0, middle])
   expect(graphicAsClips(doc)!.clips).toMatchObject([{ type: 'text', props }])
 })

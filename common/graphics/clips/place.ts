@@ -6,8 +6,7 @@ import { layerWorldMatrix } from '../evaluate/transform'
 import { propertyValueAt } from '../keys/value'
 import { findProperty } from '../model/tree'
 import type { GraphicCompBody, GraphicLayer, Vec2 } from '../model/types'
-import { textStyleAt } from '../text/style'
-import { TEXT_DROP } from '../timeline/textLayer'
+import { textMiddle } from '../timeline/textLayer'
 import { anchorAt } from './anchor'
 import { keyframesOf, numberPart, type Span } from './keyframes'
 
@@ -29,7 +28,7 @@ const scaleParts = (isShape: boolean): Part[] =>
 /** The point of a layer that its clip has in the middle. */
 function middleOf(layer: GraphicLayer, type: TimelineClip['type'], t: number): Vec2 {
   if (type === 'shape') return anchorAt(layer, t)
-  return [0, type === 'text' ? -TEXT_DROP * textStyleAt(layer, t).size : 0]
+  return type === 'text' ? textMiddle(layer, t) : [0, 0]
 }
 
 /** What lies at a clip's offset 0. */

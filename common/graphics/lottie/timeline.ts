@@ -84,12 +84,12 @@ export function exportCompositionToLottie({
       const inner = clip.type === 'precomp' && compositions?.find((composition) => composition.id === id)
       if (!inner || above.includes(inner.id)) return null
       const path = nested([...above, inner.id])
-      const { doc } = graphicDocumentFromTracks(inner.tracks, resolution, fps, inner.duration, path)
+      const { doc } = graphicDocumentFromTracks(inner.tracks, resolution, fps, inner.duration, path, measurer)
       return clip.collapseTransformations || !inner.backgroundColor
         ? doc
         : withGround(doc, inner.backgroundColor)
     }
-  const { doc } = graphicDocumentFromTracks(tracks, resolution, fps, duration, nested([]))
+  const { doc } = graphicDocumentFromTracks(tracks, resolution, fps, duration, nested([]), measurer)
   const { json, warnings } = documentToLottie(doc, name, measurer)
   return {
     json: { ...json, ip: 0, op: Math.round(duration * fps), fr: fps },

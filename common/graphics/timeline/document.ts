@@ -9,6 +9,7 @@ import {
 } from '@/common/project'
 import { textOf } from '@/common/text'
 import { secondsToTicks } from '@/common/time'
+import type { TextMeasurer } from '../layout/types'
 import { BLEND_MODES, type BlendMode } from '../model/blendModes'
 import { createGraphicDocument } from '../model/document'
 import type { FrameRate, GraphicComp, GraphicDocument, GraphicLayer } from '../model/types'
@@ -113,6 +114,7 @@ export function graphicDocumentFromTracks(
   fps: unknown,
   duration?: unknown,
   nested: NestedGraphic = () => null,
+  measurer?: TextMeasurer,
 ): GraphicConversion {
   const ends = (tracks ?? []).flatMap((track) =>
     (track?.clips ?? []).map((clip) => (isNumber(clip.start) ? clip.start + (clip.duration || 0) : 0)),
@@ -144,7 +146,7 @@ export function graphicDocumentFromTracks(
     const clips = (track.clips ?? []).toSorted((a, b) => (a.start || 0) - (b.start || 0))
     return clips
       .flatMap((clip) => {
-        const layer = layerOf({ clip: { ...clip, start: clip.start || 0 }, comp, gauge })
+        const layer = layerOf({ clip: { ...clip, start: clip.start || 0 }, comp, gauge, measurer })
         if (!layer) {
           skipped.push(String(clip.id))
           return []

@@ -1,5 +1,6 @@
 import type { TimelineClip } from '@/common/project'
 import { secondsToTicks } from '@/common/time'
+import type { TextMeasurer } from '../layout/types'
 import { updatePropertyAt } from '../model/tree'
 import type { GraphicCompBody, GraphicLayer, GraphicValue } from '../model/types'
 import {
@@ -17,6 +18,8 @@ export interface Conversion {
   comp: GraphicCompBody
   /** How much the clip's track lets through, 0 to 1. */
   gauge: number
+  /** Knows the letters of a page, where there is one. */
+  measurer?: TextMeasurer
 }
 
 export const animatedBy = ({ clip, comp }: Conversion, channels: readonly Channel[]): AnimatedValue =>

@@ -2,7 +2,10 @@ import { isNumber } from '@/common/basics'
 import { type ClipProps, TEXT_LOOK, type TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
 import { makeGraphicLayer } from '../layers/create'
-import type { GraphicLayer, TextSource } from '../model/types'
+import { fallbackTextMeasurer, layoutTextCached } from '../layout/cache'
+import type { TextMeasurer } from '../layout/types'
+import type { GraphicLayer, TextSource, Vec2 } from '../model/types'
+import { textStyleAt } from '../text/style'
 import { type Channel, channelOf } from './channels'
 import { type Conversion, placed, withValue } from './layer'
 
@@ -81,10 +84,22 @@ export const uniformScale = (clip: TimelineClip): [Channel, Channel] => {
 }
 
 /** How much lower clips write their lines than layers do, as a share of the size. */
-export const TEXT_DROP = 0.06
+const TEXT_DROP = 0.06
+
+/** The point of a text layer that its clip has in the middle: clips centre their lines in a frame, layers begin at its top. */
+export function textMiddle(
+  layer: Pick<GraphicLayer, 'root' | 'source'>,
+  t: number,
+  measurer: TextMeasurer = fallbackTextMeasurer,
+): Vec2 {
+  const style = textStyleAt(layer, t)
+  const { lines, lineHeight } = layoutTextCached(style, measurer)
+  const free = style.box ? Math.max(0, style.box.h - lines.length * lineHeight) : 0
+  return [0, -TEXT_DROP * style.size - free / 2]
+}
 
 export function textLayerOf(conversion: Conversion): GraphicLayer {
-  const { clip, comp, gauge } = conversion
+  const { clip, comp, gauge, measurer } = conversion
   const text = textSourceOf(clip)
   const layer = makeGraphicLayer('text', {
     comp,
@@ -93,7 +108,7 @@ export function textLayerOf(conversion: Conversion): GraphicLayer {
   })
   const visible = Number(clip.props?.colorOpacity ?? 100) / 100
   const there = placed(layer, conversion, { scale: uniformScale(clip), opacityFactor: gauge * visible })
-  return withValue(there, 'transform/anchor', [0, -TEXT_DROP * text.size!])
+  return withValue(there, 'transform/anchor', textMiddle(layer, 0, measurer))
 }
 
 export function solidLayerOf(conversion: Conversion): GraphicLayer {
