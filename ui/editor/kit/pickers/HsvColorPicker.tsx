@@ -1,6 +1,6 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import { clamp } from '@/common/basics'
-import { HEX6_PATTERN } from '../hexColor'
+import { HEX6_PATTERN, parseHexColor } from '../hexColor'
 import { NumberField } from '../rows'
 import { type Hsv, hexToHsv, hsvToHex } from './hsv'
 
@@ -57,6 +57,8 @@ export function HsvColorPicker({
   const given = color && HEX6_PATTERN.test(color) ? color.toLowerCase() : '#ffffff'
   const [hsv, setHsv] = useState<Hsv>(() => hexToHsv(given))
   const shown = hsvToHex(hsv.h, hsv.s, hsv.v)
+  /** What stands in the field while somebody writes there, letter by letter. */
+  const [typed, setTyped] = useState<string | null>(null)
 
   useEffect(() => {
     setHsv((old) => {
@@ -136,12 +138,15 @@ export function HsvColorPicker({
         <label className="flex flex-1 items-center gap-1.5">
           Hex
           <input
-            value={shown.toUpperCase()}
+            value={typed ?? shown.toUpperCase()}
             spellCheck={false}
-            onChange={(event) => {
-              if (!HEX6_PATTERN.test(event.target.value)) return
-              setHsv(hexToHsv(event.target.value))
-              onColorChange(event.target.value)
+            onBlur={() => setTyped(null)}
+            onChange={({ target: { value } }) => {
+              setTyped(value)
+              const hex = parseHexColor(value)
+              if (!hex) return
+              setHsv(hexToHsv(hex))
+              onColorChange(hex)
             }}
             className="h-7 w-20 rounded-md border border-line bg-text/5 px-1.5 font-mono text-[11px] text-text"
           />
