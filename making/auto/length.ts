@@ -1,5 +1,8 @@
 import { type AutoBrief, DEFAULT_AUTO_BRIEF } from './brief'
 
+/** Three scenes, each with a clip that can be followed. */
+export const SHORTEST_FILM_S = 12
+/** Less is no length of a film. */
 const SHORTEST_S = 5
 const LONGEST_S = 600
 
@@ -74,7 +77,8 @@ export function namedLength(request: string): number | null {
 /** What a request says of its length goes before a length that nobody has chosen. */
 export function withNamedLength(brief: AutoBrief, request: string): AutoBrief {
   const { isLengthChosen, targetSeconds } = brief
+  const named = namedLength(request)
   return isLengthChosen || targetSeconds !== DEFAULT_AUTO_BRIEF.targetSeconds
     ? brief
-    : { ...brief, targetSeconds: namedLength(request) ?? brief.targetSeconds }
+    : { ...brief, targetSeconds: named === null ? targetSeconds : Math.max(named, SHORTEST_FILM_S) }
 }

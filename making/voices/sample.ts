@@ -1,4 +1,5 @@
 import { toLocalMediaUrl } from '@/common/media'
+import { baseLanguage } from '@/common/voices'
 import * as ElevenLabs from './elevenlabsStudio'
 import { getSample } from './localVoices'
 import { speak } from './voiceStudio'
@@ -10,10 +11,19 @@ export interface SampledVoice {
   voiceId?: string
 }
 
-const sentenceIn = (language: string) =>
-  language === 'de'
-    ? 'So klingt diese Stimme in deinem Video.'
-    : 'This is how this voice sounds in your video.'
+const SENTENCES: Readonly<Record<string, string>> = {
+  de: 'So klingt diese Stimme in deinem Video.',
+  en: 'This is how this voice sounds in your video.',
+  fr: 'Voilà comment cette voix sonne dans ta vidéo.',
+  es: 'Así suena esta voz en tu vídeo.',
+  it: 'Ecco come suona questa voce nel tuo video.',
+  pt: 'É assim que esta voz soa no teu vídeo.',
+  nl: 'Zo klinkt deze stem in je video.',
+  pl: 'Tak brzmi ten głos w twoim filmie.',
+  tr: 'Bu ses videonda böyle duyulur.',
+}
+
+const sentenceIn = (language: string) => SENTENCES[baseLanguage(language)] ?? SENTENCES.en!
 
 /** Where a voice can be heard; null for one without a sample. A `blob:` address is the caller's to release. */
 export async function voiceSample(

@@ -90,6 +90,7 @@ const collecting = () => {
 export function createTellers(): Readonly<Record<AutoPhase, Teller>> {
   const clips = collecting()
   const pictures = collecting()
+  let picturesDone: { done: number; total: number } | null = null
   let clipsDone = { done: 0, total: 0 }
   /** The card tells why no clip is being made. */
   let isHeldUp = false
@@ -146,13 +147,15 @@ export function createTellers(): Readonly<Record<AutoPhase, Teller>> {
       cards.update('sounds', { status: statusOf(event), label, done, total })
     },
     keyframes(event, cards) {
-      if (event.status === 'warning') pictures.add(event)
-      const { done, total } = event
+      const { status, done = 0, total = 0, message } = event
+      if (status !== 'warning') picturesDone = { done, total }
+      // Sheets are drawn before, by the same hand.
+      else if (!picturesDone) return cards.note(message)
+      else pictures.add(event)
       cards.update('keyframes', {
         status: statusOf(event),
         label: LABELS.keyframes,
-        done,
-        total,
+        ...picturesDone,
         detail: [...pictures.lines],
       })
     },

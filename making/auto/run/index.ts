@@ -143,7 +143,7 @@ export async function runBackgroundAuto(
     const { headless, ...made } = outcome()
     const warnings = [...(state.warnings ?? []), ...(headless ? [HEADLESS_APPLY_NOTE] : [])]
     for (const warning of warnings) cards.note(warning)
-    const { summary } = state
+    const { summary, storyboard } = state
     const error = whatIsMissing(state)
     if (error) io.pushMessage({ id: io.nextMsgId(), role: 'model', text: error, createdAt: Date.now() })
     return {
@@ -151,7 +151,14 @@ export async function runBackgroundAuto(
       error,
       appliedCount: made.changes.length,
       warnings,
-      summary,
+      // The chat remembers it by these names.
+      summary: summary && {
+        ...summary,
+        title: storyboard?.title,
+        clipCount: summary.shotCount,
+        durationSeconds: summary.totalSeconds,
+        appliedCount: made.changes.length,
+      },
       headless,
       ...made,
     }

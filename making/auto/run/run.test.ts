@@ -128,7 +128,11 @@ test('a run that has all its clips needs no engine any more: they go into the pr
 
 test('an editor that is open takes the film as one step', async () => {
   const { history } = openEditor(path, (await import('@/common/editing/testing')).project([]))
-  expect(await goOn(interrupted())).toMatchObject({ outcome: 'done', headless: false })
+  expect(await goOn(interrupted())).toMatchObject({
+    outcome: 'done',
+    headless: false,
+    summary: { title: expect.any(String), clipCount: expect.any(Number), appliedCount: expect.any(Number) },
+  })
   expect(places(history.getState().tracks)).toEqual(ROW)
   history.undo()
   expect(places(history.getState().tracks)).toEqual([])

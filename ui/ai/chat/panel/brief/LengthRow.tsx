@@ -1,17 +1,16 @@
 import type { VideoEngine } from '@/common/generation'
 import { clock } from '@/common/time'
+import { SHORTEST_FILM_S } from '@/making/auto'
 import { InlineNumberField, Slider } from '@/ui/shell/kit'
 import { clipCount, LONG_FILM_S } from './engines'
 import type { RowProps } from './rows'
 
-/** Nothing shorter can tell anything. */
-const SHORTEST_S = 5
 const STEP_S = 15
 
 export function LengthRow({ brief, onChange, disabled, engine }: RowProps & { engine: VideoEngine | null }) {
   const { targetSeconds } = brief
   const change = (seconds: number) =>
-    onChange({ targetSeconds: Math.max(SHORTEST_S, Math.round(seconds)), isLengthChosen: true })
+    onChange({ targetSeconds: Math.max(SHORTEST_FILM_S, Math.round(seconds)), isLengthChosen: true })
   return (
     <div>
       <Slider
@@ -28,7 +27,7 @@ export function LengthRow({ brief, onChange, disabled, engine }: RowProps & { en
           <InlineNumberField
             value={targetSeconds}
             unit=" s"
-            min={SHORTEST_S}
+            min={SHORTEST_FILM_S}
             step={1}
             ariaLabel="Länge in Sekunden"
             disabled={disabled}
