@@ -18,11 +18,14 @@ function ledSounds({ tracks, linkedPairs }: EditorState): Sound[] {
   })
 }
 
+const isSameTake = (one: TimelineClip, other: TimelineClip) =>
+  (one.mediaId ?? one.url) === (other.mediaId ?? other.url)
+
 /** Whether a voice goes on below another picture until its next piece begins. */
 const goesOn = ({ clip, pictureEnd }: Sound, next: TimelineClip) =>
   clipEnd(clip) > pictureEnd + SEAM_S &&
   Math.abs(clipEnd(clip) - next.start) <= SEAM_S &&
-  (clip.mediaId ?? clip.url) === (next.mediaId ?? next.url) &&
+  isSameTake(clip, next) &&
   sourceRangeOf(clip).out <= sourceRangeOf(next).in + SEAM_S
 
 /**
@@ -34,10 +37,17 @@ export function takesGoOn(before: EditorState, after: EditorState): EditorState 
   const now = new Map(ledSounds(after).map((sound) => [sound.clip.id, sound]))
   const old = ledSounds(before).filter(({ clip }) => now.has(clip.id))
   const changed = new Map<string, TimelineClip>()
+  /** What a picture that turns round leaves of its voice lies there as a piece of its own. */
+  const isHeardBetween = (sound: TimelineClip, next: TimelineClip) =>
+    [...now.values()].some(
+      ({ clip }) =>
+        isSameTake(clip, sound) && clip.start >= clipEnd(sound) - SEAM_S && clip.start < next.start - SEAM_S,
+    )
   for (const [i, one] of old.entries())
     for (let at = i + 1; at < old.length && old[at]!.clip.start <= clipEnd(one.clip) + SEAM_S; at++) {
       const [{ clip: is, pictureEnd }, next] = [now.get(one.clip.id)!, now.get(old[at]!.clip.id)!.clip]
       if ((is === one.clip && next === old[at]!.clip) || !goesOn(one, old[at]!.clip)) continue
+      if (isHeardBetween(is, next)) continue
       const own = Math.max(
         is.duration,
         pictureEnd - is.start,
