@@ -7,7 +7,7 @@ import { removeTree } from './removeTree'
 
 const RECORDS: readonly [folder: string, records: RegExp][] = [
   ['timeline', /^(timeline[\w-]*|unsaved)\.json(\.bak)?$/],
-  ['timeline/history', /^timeline[\w-]*\.json$/],
+  ['timeline/history', /^(timeline|turn)_[\w-]*\.json$/],
   ['assets', /^index\.json(\.bak)?$/],
   ['cache', /^proxy-queue\.json$/],
 ]
