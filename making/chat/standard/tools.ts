@@ -25,9 +25,10 @@ export async function toolsFor(
   return [
     ...(chatTypeFor(chatId) === 'crafting' ? [askUserTool(id, run.ctl.setLabel)] : []),
     createGraphicTool((wanted) => startInNewProject({ ...wanted, mode: 'standard', projectType: 'graphic' })),
+    // With nothing saved it tells how to save.
+    listSavedTool(),
     ...(hasSaved
       ? [
-          listSavedTool(),
           startFromSavedTool({
             request: prompt,
             ownTargets: () => footage?.targets ?? [],

@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { isRecord, messageOf } from '@/common/basics'
 import { finishChatRun, startChatRun } from '@/making/chat/records'
 import { type Runner, type RunnerArguments, type RunOutcome, runRegistry } from '@/making/runs'
 import { noteHeldUp } from './pro'
@@ -22,6 +22,7 @@ async function remembered(mode: 'auto' | 'pro', run: RunnerArguments, runner: Ru
       finishChatRun(result?.chatId ?? chatId, {
         status: ENDED[result?.outcome ?? 'done'],
         error: result?.error ?? null,
+        ...(isRecord(result?.summary) && { summary: result.summary }),
       })
   }
   return result
