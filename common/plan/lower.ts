@@ -6,6 +6,7 @@ import {
   type EditorState,
   footageOf,
   isMainTrack,
+  type MediaItem,
   type TimelineClip,
   trackEnd,
 } from '@/common/project'
@@ -124,14 +125,14 @@ const bringsPictures = ({ kind, rest }: PlanLine, draft: Draft) =>
   kind === 'Clip' || (kind === 'Insert' && draft.track(placeOf(draft, rest).track) === mainOf(draft.state))
 
 /** New pictures follow the film itself, not its old ending, and are seen and heard. */
-function openedMain(draft: Draft, lines: readonly PlanLine[]): Effect {
+function openedMain(draft: Draft, lines: readonly PlanLine[], isWhole: boolean): Effect {
   const endings = draft
     .partsOf('ending')
     .filter(({ clip, track }) => clip.runId !== undefined && !track.locked)
   const main = mainOf(draft.state)
   const isSpoken = draft.narration !== null || draft.partsOf('voice').length > 0
   const isSet = lines.some(({ kind, names }) => kind === 'Spur' && draft.track(names[0] ?? '') === main)
-  const isTalk = lines.some(({ kind }) => kind === 'Clip') && !isSpoken && !isSet
+  const isTalk = (isWhole || lines.some(({ kind }) => kind === 'Clip')) && !isSpoken && !isSet
   const updates = { ...(main?.hidden && { hidden: false }), ...(main?.muted && isTalk && { muted: false }) }
   const isClosed = main && Object.keys(updates).length > 0
   if (isClosed)
@@ -190,21 +191,17 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
     ({ kind, names: [name = ''] }) => kind === 'clear track' && draft.track(name) === mainOf(draft.state),
   )
   const main = mainOf(draft.state)
-  const hasPictures = known.some((line) => bringsPictures(line, draft))
-  if (hasPictures) attempt(() => openedMain(draft, known), 'Main Track')
+  const isCut = doubtful.length > 0 || known.some(({ kind }) => kind === 'Clip')
+  const sources = draft.sources.flatMap((id) => state.media.find((medium) => medium.id === id) ?? [])
+  const shown = sourcesIn(draft.state)
+  const isShown = ({ id }: MediaItem) => shown.has(footageOf({ mediaId: id }, state.media)?.medium.id ?? id)
+  const isWhole = known.length > 0 && !isCut && sources.length > 0 && !sources.some(isShown)
+  const hasPictures = isWhole || known.some((line) => bringsPictures(line, draft))
+  if (hasPictures) attempt(() => openedMain(draft, known, isWhole), 'Main Track')
   const opened = mainOf(draft.state)
   if (isCleared && opened) draft.clock.begin(trackEnd(opened))
   run((kind) => kind === 'Format')
-  if (known.length > 0) {
-    const shown = sourcesIn(draft.state)
-    const isCut = doubtful.length > 0 || known.some(({ kind }) => kind === 'Clip')
-    const sources = draft.sources.flatMap((id) => state.media.find((medium) => medium.id === id) ?? [])
-    const isShown = sources.some(({ id }) =>
-      shown.has(footageOf({ mediaId: id }, state.media)?.medium.id ?? id),
-    )
-    if (!isCut && sources.length > 0 && !isShown)
-      attempt(() => wholeSources(draft, sources), sources.map(({ name }) => name).join(', '))
-  }
+  if (isWhole) attempt(() => wholeSources(draft, sources), sources.map(({ name }) => name).join(', '))
   run((kind) => kind !== 'clear track' && kind !== 'Format')
 
   const voice = state.media.find(({ id }) => id === options.narration)

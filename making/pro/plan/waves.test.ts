@@ -273,6 +273,8 @@ test('footage is never laid whole, and no film removed, for a plan that is only 
 test('on a locked main track nothing changes, and the paid plan waits', async () => {
   const before = renamed(first, 'Main Track', { locked: true })
   await expect(carriedOut(before, { plan: NEXT, runId: 'r2' })).rejects.toThrow('Entsperr die Spur')
+  const whole = carriedOut(renamed(spoken, 'Main Track', { locked: true }), { plan: soul })
+  await expect(whole).rejects.toThrow('Entsperr die Spur')
   const { state } = await carriedOut(before, { plan: 'Ende: {"holdS": 3}', runId: 'r2' })
   expect(shown(state)).toEqual(shown(before))
 })
