@@ -33,9 +33,14 @@ export interface ModelCallSuccess {
   model: string
 }
 
-interface ModelCallFailure {
+/** No server is named, its name is no address, nobody answers there, or what answers can't be read. */
+export type ModelFaultCode = 'unset' | 'address' | 'away' | 'unreadable'
+
+export interface ModelCallFailure {
   ok: false
+  /** For reports; what it means is told by the code, or by the server's status. */
   error?: string
+  code?: ModelFaultCode
   status?: number
   /** Cancelled by the user, not failed. */
   aborted?: boolean

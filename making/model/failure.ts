@@ -1,3 +1,5 @@
+import type { ModelCallFailure, ModelFaultCode } from '@/common/models'
+
 export const MISSING_MODEL =
   'Dem KI-Chat fehlt ein Sprachmodell: Trage seine Adresse in den Einstellungen unter „KI“ ein.'
 
@@ -15,55 +17,44 @@ function reasonOf(body: string): string {
   }
 }
 
-const SENTENCES: readonly [RegExp, (found: RegExpExecArray) => string][] = [
-  [/is not set in \.env/, () => MISSING_MODEL],
-  [
-    /^Invalid Qwen base URL/,
-    () => 'Die Adresse des Sprachmodells ist ungültig: Prüfe sie in den Einstellungen unter „KI“.',
-  ],
-  [
-    /^Upstream HTTP 40[13]\b/,
-    () => 'Das Sprachmodell nimmt den Schlüssel nicht an: Prüfe ihn in den Einstellungen unter „KI“.',
-  ],
-  [
-    /^Upstream HTTP 4(02|29)\b/,
-    () =>
-      'Das Sprachmodell nimmt gerade keine Anfragen an: Das Kontingent ist aufgebraucht, oder es waren zu viele auf einmal. Versuche es später noch einmal.',
-  ],
-  [
-    /^Upstream HTTP 404\b/,
-    () =>
-      'Dieses Sprachmodell gibt es unter seiner Adresse nicht: Prüfe Modell und Adresse in den Einstellungen unter „KI“.',
-  ],
-  [
-    /^Upstream HTTP 4\d\d: [\s\S]*(context (length|size|window)|too (long|large|many tokens)|maximum[\s\S]*tokens)/i,
-    () => 'Das Gespräch ist für das Sprachmodell zu lang geworden. Teile den Auftrag in kleinere Schritte.',
-  ],
-  [
-    /^Upstream HTTP 50[234]\b/,
-    () => 'Das Sprachmodell ist noch nicht bereit oder überlastet. Versuche es gleich noch einmal.',
-  ],
-  [/^Upstream HTTP 200: ([\s\S]*)/, ([, body]) => `Das Sprachmodell meldet einen Fehler: ${reasonOf(body!)}`],
-  [
-    /^Upstream HTTP (\d+): ([\s\S]*)/,
-    ([, status, body]) => `Das Sprachmodell meldet Fehler ${status}: ${reasonOf(body!)}`,
-  ],
-  [
-    /^Server response wasn't JSON|^Unexpected JSON shape/,
-    () => 'Die Antwort des Sprachmodells war nicht lesbar.',
-  ],
-]
+type Failure = Pick<ModelCallFailure, 'error' | 'code' | 'status'>
 
-const AWAY = /ECONNREFUSED|ENOTFOUND|EHOSTUNREACH|ENETUNREACH|ETIMEDOUT|EAI_AGAIN/
+const NO_KEY = 'Das Sprachmodell nimmt den Schlüssel nicht an: Prüfe ihn in den Einstellungen unter „KI“.'
+const REFUSED =
+  'Das Sprachmodell nimmt gerade keine Anfragen an: Das Kontingent ist aufgebraucht, oder es waren zu viele auf einmal. Versuche es später noch einmal.'
+const NOT_READY = 'Das Sprachmodell ist noch nicht bereit oder überlastet. Versuche es gleich noch einmal.'
+
+const BY_CODE = {
+  unset: () => MISSING_MODEL,
+  address: () => 'Die Adresse des Sprachmodells ist ungültig: Prüfe sie in den Einstellungen unter „KI“.',
+  away: silentModel,
+  unreadable: () => 'Die Antwort des Sprachmodells war nicht lesbar.',
+} satisfies Record<ModelFaultCode, (address: string | null) => string>
+
+const BY_STATUS: Readonly<Record<number, string>> = {
+  401: NO_KEY,
+  403: NO_KEY,
+  404: 'Dieses Sprachmodell gibt es unter seiner Adresse nicht: Prüfe Modell und Adresse in den Einstellungen unter „KI“.',
+  402: REFUSED,
+  429: REFUSED,
+  502: NOT_READY,
+  503: NOT_READY,
+  504: NOT_READY,
+}
+
+/** How servers say that a conversation is longer than their model's memory: they have no status of its own for it. */
+const TOO_LONG = /context (length|size|window)|too (long|large|many tokens)|maximum[\s\S]*tokens/i
 
 /** What the host reports of a call, as a person can act on it. */
-export function modelFailure(error: string, address: string | null): string {
-  if (AWAY.test(error)) return silentModel(address)
-  for (const [pattern, sentence] of SENTENCES) {
-    const found = pattern.exec(error)
-    if (found) return sentence(found)
-  }
-  return error
+export function modelFailure({ error = '', code, status }: Failure, address: string | null): string {
+  if (code) return BY_CODE[code](address)
+  if (!status) return error
+  const known = BY_STATUS[status]
+  if (known) return known
+  if (status >= 400 && status < 500 && TOO_LONG.test(error))
+    return 'Das Gespräch ist für das Sprachmodell zu lang geworden. Teile den Auftrag in kleinere Schritte.'
+  const reason = reasonOf(error.replace(/^Upstream HTTP \d+: /, ''))
+  return `Das Sprachmodell meldet ${status === 200 ? 'einen Fehler' : `Fehler ${status}`}: ${reason}`
 }
 
 /** Nobody can carry a request out; the message says all that people need to know. */
@@ -72,5 +63,5 @@ export class WithoutModel extends Error {
 }
 
 /** Whether a failed call says that no model is there; one that is busy or still loads will answer. */
-export const isWithoutModel = (error: string): boolean =>
-  AWAY.test(error) || /is not set in \.env|^Invalid Qwen base URL|^Upstream HTTP 40[134]\b/.test(error)
+export const isWithoutModel = ({ code, status = 0 }: Failure): boolean =>
+  code ? code !== 'unreadable' : [401, 403, 404].includes(status)

@@ -1,6 +1,15 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import type { ModelCallFailure } from '@/common/models'
 import { scriptedTransport } from '@/common/models/testing'
-import { askModelJson, createQwenTransport, isCancel, parseModelJson, stoppable, type Verdict } from '.'
+import {
+  askModelJson,
+  createQwenTransport,
+  isCancel,
+  isWithoutModel,
+  parseModelJson,
+  stoppable,
+  type Verdict,
+} from '.'
 
 afterEach(() => {
   vi.useRealTimers()
@@ -116,28 +125,28 @@ test('a stop ends the call that is running, at the model too, and every later on
   expect(requests).toHaveLength(1)
 })
 
-test.each([
-  [
-    'QWEN_BASE_URL (or BASE_URL fallback) is not set in .env (main process).',
-    /fehlt ein Sprachmodell.*Einstellungen unter „KI“/,
-  ],
-  ['connect ECONNREFUSED 127.0.0.1:9191', /unter http:\/\/127\.0\.0\.1:9191 antwortet nicht/],
-  ['Upstream HTTP 401: no key', /Schlüssel.*unter „KI“/],
-  ['Upstream HTTP 429: {"error":"quota exceeded"}', /Kontingent ist aufgebraucht.*später noch einmal/],
-  ['Upstream HTTP 404: model not found', /Modell und Adresse.*unter „KI“/],
-  ['Upstream HTTP 400: {"error":{"message":"exceeds the context size"}}', /zu lang.*kleinere Schritte/],
-  ['Upstream HTTP 503: Loading model', /noch nicht bereit/],
-  ['Upstream HTTP 200: {"error":{"message":"voll"}}', /meldet einen Fehler: voll$/],
-  ['Upstream HTTP 500: CUDA out of memory', /Fehler 500: CUDA out of memory/],
-  ['Upstream HTTP 500: {"error":{"message":"voll","type":"api"}}', /Fehler 500: voll$/],
-  ['something new', /^something new$/],
-])('"%s" reaches people as a sentence that helps', async (error, sentence) => {
+test.each<[Omit<ModelCallFailure, 'ok'>, RegExp, isAway?: boolean]>([
+  [{ code: 'unset' }, /fehlt ein Sprachmodell.*Einstellungen unter „KI“/, true],
+  [{ code: 'address' }, /Adresse des Sprachmodells ist ungültig/, true],
+  [{ code: 'away', error: 'Nicht da.' }, /unter http:\/\/127\.0\.0\.1:9191 antwortet nicht/, true],
+  [{ code: 'unreadable' }, /nicht lesbar/],
+  [{ status: 401, error: 'no key' }, /Schlüssel.*unter „KI“/, true],
+  [{ status: 404, error: 'model not found' }, /Modell und Adresse.*unter „KI“/, true],
+  [{ status: 429, error: '{"error":"quota exceeded"}' }, /Kontingent ist aufgebraucht.*später noch einmal/],
+  [{ status: 400, error: '{"error":{"message":"exceeds the context size"}}' }, /zu lang.*kleinere Schritte/],
+  [{ status: 503, error: 'Loading model, ECONNREFUSED' }, /noch nicht bereit/],
+  [{ status: 200, error: 'Upstream HTTP 200: {"error":{"message":"voll"}}' }, /meldet einen Fehler: voll$/],
+  [{ status: 500, error: 'Upstream HTTP 500: CUDA out of memory' }, /Fehler 500: CUDA out of memory/],
+  [{ status: 500, error: '{"error":{"message":"voll","type":"api"}}' }, /Fehler 500: voll$/],
+  [{ error: 'something new' }, /^something new$/],
+])('%j reaches people as a sentence that helps', async (failure, sentence, isAway = false) => {
   const qwen = {
-    chatBlocking: async () => ({ ok: false, error }),
+    chatBlocking: async () => ({ ok: false, error: 'failed', ...failure }),
     health: async () => ({ ok: false, base_url: 'http://127.0.0.1:9191' }),
   }
   vi.stubGlobal('desktopApi', { qwen })
   vi.spyOn(console, 'warn').mockReturnValue()
   const answer = await createQwenTransport().chatBlocking({ messages: [{ role: 'user', content: 'Hallo' }] })
   expect(answer).toMatchObject({ ok: false, error: expect.stringMatching(sentence) })
+  expect(isWithoutModel(failure)).toBe(isAway)
 })

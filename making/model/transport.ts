@@ -22,7 +22,7 @@ export function createQwenTransport(): QwenTransport {
       const answer = await qwen.chatBlocking({ ...request, messages: [...request.messages] })
       if (answer.ok || answer.aborted || !answer.error) return answer
       console.warn('[model]', answer.error)
-      return { ...answer, error: modelFailure(answer.error, await address().catch(() => null)) }
+      return { ...answer, error: modelFailure(answer, await address().catch(() => null)) }
     },
     cancelBlocking: (requestId) => qwen.cancelBlocking?.(requestId),
     address,

@@ -12,7 +12,8 @@ interface Completion {
 }
 
 type ReadAnswer =
-  | { reason: 'parse-error' | 'parse-empty' | 'upstream-error'; error: string }
+  | { reason: 'parse-error' | 'parse-empty'; error: string }
+  | { reason: 'upstream-error'; error: string; status: number }
   | {
       reason: 'done'
       fullText: string
@@ -40,7 +41,7 @@ export function readAnswer(body: string): ReadAnswer {
   if (!choice && record.error) {
     const { code } = record.error as { code?: unknown }
     const status = typeof code === 'number' ? code : 200
-    return { reason: 'upstream-error', error: `Upstream HTTP ${status}: ${body.slice(0, 500)}` }
+    return { reason: 'upstream-error', status, error: `Upstream HTTP ${status}: ${body.slice(0, 500)}` }
   }
   const text = choice?.message?.content ?? choice?.text ?? record.message?.content ?? record.content ?? ''
   if (typeof text !== 'string')

@@ -1,11 +1,22 @@
 import { messageOf } from '@/common/basics'
-import type { ModelCallRequest } from '@/common/models'
+import type { ModelCallFailure, ModelCallRequest } from '@/common/models'
 import { connectionFailure, type HttpAnswer, readText, send } from '@/host/ground/http'
 import type { LogFile } from '@/host/ground/log'
 import { chatBody, chatHeaders, hasMessages, refusalText, withoutKey } from '../chat'
 import type { ModelCall } from '../transcript'
 import { readAnswer } from './answer'
 import { addressFault, getConfig } from './settings'
+
+/** What a system says of a connection to which nobody answers. */
+const AWAY = new Set([
+  ...['ECONNREFUSED', 'ENOTFOUND', 'EAI_AGAIN', 'ETIMEDOUT'],
+  ...['EHOSTUNREACH', 'ENETUNREACH'],
+])
+
+type Fault = Pick<ModelCallFailure, 'code' | 'status'>
+
+const connectionFault = (error: unknown): Fault =>
+  AWAY.has((error as NodeJS.ErrnoException).code ?? '') ? { code: 'away' } : {}
 
 interface Records {
   log: LogFile
@@ -24,13 +35,16 @@ export async function chatBlocking(
   signal: AbortSignal,
   { log, transcript }: Records,
 ) {
-  const refuse = (error: string) => ({ ok: false as const, error })
+  const refuse = (error: string, fault: Fault = {}) => ({ ok: false as const, error, ...fault })
   const { baseUrl, apiKey, model: configured } = getConfig()
   if (!hasMessages(call)) return refuse('messages array is required')
-  if (!baseUrl) return refuse('QWEN_BASE_URL (or BASE_URL fallback) is not set in .env (main process).')
+  if (!baseUrl)
+    return refuse('QWEN_BASE_URL (or BASE_URL fallback) is not set in .env (main process).', {
+      code: 'unset',
+    })
   if (!apiKey) log.log('[chat-blocking] no API key configured — sending unauthenticated')
   const fault = addressFault(baseUrl)
-  if (fault) return refuse(fault)
+  if (fault) return refuse(fault, { code: 'address' })
 
   const model = call.model || configured
   const url = `${baseUrl}/v1/chat/completions`
@@ -50,11 +64,12 @@ export async function chatBlocking(
     if (!answer.isOk) {
       const reason = refusalText(await readText(answer), apiKey)
       log.warn(`[chat-blocking] upstream HTTP ${answer.status}: ${reason}`)
-      return { ...refuse(`Upstream HTTP ${answer.status}: ${reason}`), status: answer.status }
+      return refuse(`Upstream HTTP ${answer.status}: ${reason}`, { status: answer.status })
     }
   } catch (error) {
     log.warn(`[chat-blocking] request error: ${messageOf(error)}`)
-    return { ...refuse(signal.aborted ? 'aborted' : connectionFailure(error)), aborted: signal.aborted }
+    if (signal.aborted) return { ...refuse('aborted'), aborted: true }
+    return { ...refuse(connectionFailure(error), connectionFault(error)), aborted: false }
   }
 
   const finish = <Answer extends { ok: boolean; fullText?: string; error?: string }>(
@@ -73,13 +88,16 @@ export async function chatBlocking(
   } catch (error) {
     log.warn(`[chat-blocking] response error: ${messageOf(error)}`)
     if (signal.aborted) return finish('error', { ...refuse('aborted'), aborted: true })
-    return finish('error', refuse(connectionFailure(error)))
+    return finish('error', refuse(connectionFailure(error), connectionFault(error)))
   }
   const read = readAnswer(text)
   if (read.reason !== 'done') {
     const error = withoutKey(read.error, apiKey)
     if (read.reason === 'parse-error') log.warn(`[chat-blocking] JSON parse failed: ${error}`)
-    return finish(read.reason, refuse(error))
+    return finish(
+      read.reason,
+      refuse(error, read.reason === 'upstream-error' ? { status: read.status } : { code: 'unreadable' }),
+    )
   }
   if (toolCount > 0) log.log(`[chat-blocking] toolCalls=${read.toolCalls?.length ?? 'none'}`)
   const { fullText, reason, ...rest } = read

@@ -75,12 +75,12 @@ describe('a whole answer', () => {
     [
       'a refusal in the dress of an answer',
       { raw: '{"error":{"code":429,"message":"voll"}}' },
-      { ok: false, error: expect.stringMatching(/^Upstream HTTP 429: .*voll/) },
+      { ok: false, status: 429, error: expect.stringMatching(/^Upstream HTTP 429: .*voll/) },
     ],
     [
       'a stream',
       { raw: 'data: {}' },
-      { ok: false, error: expect.stringMatching(/wasn't JSON.*data: \{\}$/) },
+      { ok: false, code: 'unreadable', error: expect.stringMatching(/wasn't JSON.*data: \{\}$/) },
     ],
     [
       'a server without memory',
@@ -92,6 +92,15 @@ describe('a whole answer', () => {
     await start(entry)
     const tools = [{ type: 'function' }]
     expect(await ask({ model: 'm', tools })).toMatchObject(answer)
+  })
+
+  it.each([
+    ['', 'unset'],
+    ['http//nowhere', 'address'],
+    ['http://127.0.0.1:1', 'away'],
+  ])('is none when the server is “%s”: %s', async (address, code) => {
+    vi.stubEnv('QWEN_BASE_URL', address)
+    expect(await ask()).toMatchObject({ ok: false, code })
   })
 
   it('is asked for with what is set and nothing else', async () => {

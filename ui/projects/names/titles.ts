@@ -1,3 +1,4 @@
+import type { ModelCallFailure } from '@/common/models'
 import { cleanTitle, isPromptName } from '@/common/names'
 import { type RenameAnswer, renameProject } from './rename'
 
@@ -22,7 +23,7 @@ interface TitleRequest {
   prompt?: string | null
   fileNames?: readonly string[]
   /** Hears why the model gave no answer. */
-  onFailure?: (error: string) => void
+  onFailure?: (failure: ModelCallFailure) => void
 }
 
 const plain = (text: string) =>
@@ -54,7 +55,7 @@ export async function askProjectTitle({ prompt, fileNames = [], onFailure }: Tit
       requestId: `project_title_${Date.now()}_${++requests}`,
     })
     if (!answer?.ok) {
-      if (answer?.error) onFailure?.(answer.error)
+      if (answer) onFailure?.(answer)
       console.warn('[projectTitle] no title from the model:', answer?.error ?? 'no answer')
       return ''
     }

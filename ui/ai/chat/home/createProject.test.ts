@@ -4,8 +4,8 @@ import { createProjectFromPrompt } from './createProject'
 
 vi.mock('@/ui/projects', () => ({
   enterProject: vi.fn(),
-  async askProjectTitle({ onFailure }: { onFailure(error: string): void }) {
-    onFailure('QWEN_BASE_URL is not set in .env')
+  async askProjectTitle({ onFailure }: { onFailure(failure: object): void }) {
+    onFailure({ ok: false, code: 'unset' })
     return ''
   },
 }))

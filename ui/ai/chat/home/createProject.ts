@@ -1,5 +1,6 @@
 import { aspectRatioById } from '@/common/geometry'
 import { fpsToRational } from '@/common/graphics'
+import type { ModelCallFailure } from '@/common/models'
 import { asFolderName, provisionalProjectName, takenNames, uniqueProjectName } from '@/common/names'
 import { secondsToTicks } from '@/common/time'
 import type { ChatModeId } from '@/making/chat/modes'
@@ -61,11 +62,11 @@ export async function createProjectFromPrompt(prompt: string, name = '', options
   const order = projectType === 'video' ? await lastOrder() : null
   const resolution = options.resolution ?? order?.ratio
   const folderPath = options.folderPath ?? order?.folder
-  let failure = ''
-  const onFailure = (error: string) => void (failure = error)
+  let failure: ModelCallFailure | undefined
+  const onFailure = (reason: ModelCallFailure) => void (failure = reason)
   const title = name || (await within(askProjectTitle({ prompt, fileNames, onFailure }), TITLE_WITHIN_MS, ''))
   // Nobody could carry the request out: an empty project would be all that comes of it.
-  if (mode !== 'pro' && isWithoutModel(failure)) {
+  if (mode !== 'pro' && failure && isWithoutModel(failure)) {
     const health = await globalThis.desktopApi?.qwen.health().catch(() => null)
     throw new WithoutModel(modelFailure(failure, health?.base_url ?? null))
   }
