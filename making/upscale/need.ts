@@ -45,7 +45,11 @@ export const spanOf = (clip: TimelineClip, media: Medium): { start: number; end:
   clipWindow(clip, media?.duration ?? 0) ?? { start: 0, end: 0 }
 
 /** How a whole source lies in the frame at 100 %. */
-export function fitScale(clip: TimelineClip, { w, h }: Size, canvas?: Partial<Canvas> | null): number {
+export function fitScale(
+  clip: Pick<TimelineClip, 'props'>,
+  { w, h }: Size,
+  canvas?: Partial<Canvas> | null,
+): number {
   if (!canvas?.width || !canvas.height) return 1
   const frame = { width: canvas.width, height: canvas.height }
   return fitInto({ width: w, height: h }, frame, fitOf(clip)).width / w

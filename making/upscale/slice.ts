@@ -6,6 +6,7 @@ import { isEmpty, isOnlyPlaced, withoutColours } from '@/common/timeline'
 import { evenSize, fitScale, type Size, sourceSizeOf, type UpscaleNeedResult } from './need'
 
 const MARGIN = 2
+const ROUNDING = 0.01
 const SMALLEST = 16
 /** Of the source's area; a larger part saves nothing. */
 const LARGEST_SHARE = 0.9
@@ -20,7 +21,7 @@ export interface VisibleSliceResult {
   outW: number
   outH: number
   /** Where the slice has to lie so that nothing moves. */
-  props: { scale: number; posX: number; posY: number; fitX?: number; fitY?: number }
+  props: { scale: number; posX: number; posY: number; fitMode?: 'contain' }
 }
 
 /** A grade is the same on a part of the picture, unless it looks at more than one colour at a time. */
@@ -54,7 +55,8 @@ const evenBelow = (value: number) => Math.floor(value / 2) * 2
 
 /**
  * The span of the source, along one side, that lies in the frame. `middle` is where the source's own lies, from the
- * frame's; `seen` the part of it that is drawn at all.
+ * frame's; `seen` the part of it that is drawn at all. Nothing where that ends inside of the frame: a new picture would
+ * end elsewhere.
  */
 function visibleSpan(
   source: number,
@@ -64,8 +66,10 @@ function visibleSpan(
   seen: readonly [number, number],
 ) {
   const at = (place: number) => source / 2 + (place - canvas / 2 - middle) / shown
-  const from = evenBelow(Math.max(0, Math.floor(Math.max(at(0), seen[0] * source)) - MARGIN))
-  const end = Math.min(source, Math.ceil(Math.min(at(canvas), seen[1] * source)) + MARGIN)
+  const [first, last] = [Math.max(0, at(0)), Math.min(source, at(canvas))]
+  if (seen[0] * source > first + ROUNDING || seen[1] * source < last - ROUNDING) return null
+  const from = evenBelow(Math.max(0, Math.floor(first) - MARGIN))
+  const end = Math.min(source, Math.ceil(last) + MARGIN)
   const length = evenBelow(end - from)
   return { from, length, position: middle + (from + length / 2 - source / 2) * shown }
 }
@@ -90,6 +94,7 @@ export function visibleSlice(
   const middle = throughMatrix(matrix, { x: 0.5, y: 0.5 })
   const across = visibleSpan(source.w, frame.width, middle.x, shown, [seen.x0, seen.x1])
   const down = visibleSpan(source.h, frame.height, middle.y, shown, [seen.y0, seen.y1])
+  if (!across || !down) return null
   const [w, h] = [across.length, down.length]
   if (w < SMALLEST || h < SMALLEST || w * h >= source.w * source.h * LARGEST_SHARE) return null
   const factor = need.factor || shown
@@ -103,11 +108,11 @@ export function visibleSlice(
     outW: out.w,
     outH: out.h,
     props: {
-      scale: hundredths(((shown * w) / out.w / fitScale(clip, out, canvas)) * 100),
+      scale: hundredths(((shown * w) / out.w / fitScale({}, out, canvas)) * 100),
       posX: hundredths(across.position),
       posY: hundredths(down.position),
-      // All of the new picture is the part that was seen.
-      ...(clip.props?.fitMode === 'cover' && { fitX: 50, fitY: 50 }),
+      // All of the new picture is the part that was seen, so nothing more is cut off.
+      ...(clip.props?.fitMode === 'cover' && { fitMode: 'contain' as const }),
     },
   }
 }

@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { savedPictureAt, throughMatrix } from '@/common/layout'
 import { createEditorState, emptyTrack, type MediaItem, type TimelineClip } from '@/common/project'
 import { clipsToUpscale, passSizes, upscaleClip, upscaleNeed, upscaleTimeline, visibleSlice } from '.'
 import type { UpscaleDeps } from './deps'
@@ -69,15 +70,28 @@ it('takes only the part that the frame shows, and puts it back where it was', ()
   for (const x of [moved.x, moved.x + moved.w]) expect(after(x)).toBeCloseTo(before(x), 0)
 })
 
-it('takes the part of a picture that people have chosen, and shows just that', () => {
-  const [medium, tall] = [mediumOf(1920, 1080), { width: 1080, height: 1920 }]
-  const clip = clipOf({ props: { fitMode: 'cover', fitX: 0 } })
-  const slice = visibleSlice(clip, medium, tall, upscaleNeed(clip, medium, tall))!
-  expect(slice).toMatchObject({ x: 0, y: 0, h: 1080 })
-  expect(Math.abs(slice.w - 608)).toBeLessThanOrEqual(4)
-  expect(slice.props).toMatchObject({ fitX: 50, fitY: 50 })
-  expect(Math.abs(slice.props.posX)).toBeLessThan(5)
-})
+it.each([
+  ['left', 0, 0],
+  ['middle', 50, 656],
+  ['right', 100, 1312],
+])(
+  'takes the %s part of a picture that people have chosen, and shows just that, up to the edges',
+  (_, fitX, x) => {
+    const [medium, tall] = [mediumOf(1920, 1080), { width: 1080, height: 1920 }]
+    const clip = clipOf({ props: { fitMode: 'cover', fitX } })
+    const slice = visibleSlice(clip, medium, tall, upscaleNeed(clip, medium, tall))!
+    expect(slice).toMatchObject({ y: 0, h: 1080 })
+    expect(Math.abs(slice.x - x)).toBeLessThanOrEqual(4)
+    expect(Math.abs(slice.w - 608)).toBeLessThanOrEqual(6)
+    const placed = clipOf({ props: { ...clip.props, ...slice.props } })
+    const { matrix, seen } = savedPictureAt(placed, mediumOf(slice.outW, slice.outH), tall)!
+    expect(throughMatrix(matrix, { x: seen.x0, y: 0 }).x).toBeLessThan(-539.9)
+    expect(throughMatrix(matrix, { x: seen.x1, y: 0 }).x).toBeGreaterThan(539.9)
+    // An edge that is seen has to stay where it is.
+    const aside = clipOf({ props: { ...clip.props, posX: 300 } })
+    expect(visibleSlice(aside, medium, tall, { factor: 2 })).toBeNull()
+  },
+)
 
 it.each<[string, Partial<TimelineClip>]>([
   ['another clip that leads it', { props: { scale: 200 }, parentClipId: 'leader' }],
