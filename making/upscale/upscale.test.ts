@@ -88,7 +88,7 @@ it.each([
     expect(throughMatrix(matrix, { x: seen.x0, y: 0 }).x).toBeLessThan(-539.9)
     expect(throughMatrix(matrix, { x: seen.x1, y: 0 }).x).toBeGreaterThan(539.9)
     // An edge that is seen has to stay where it is.
-    const aside = clipOf({ props: { ...clip.props, posX: 300 } })
+    const aside = clipOf({ props: { ...clip.props, posX: fitX > 50 ? 300 : -300 } })
     expect(visibleSlice(aside, medium, tall, { factor: 2 })).toBeNull()
   },
 )
