@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type EditorState, MAIN_COMPOSITION_ID } from '@/common/project'
+import { type EditorState, MAIN_COMPOSITION_ID, timelineStateOf } from '@/common/project'
 import { compositionOf, createEditorHistory, type EditorAction, filmOf, type OpenProject } from '.'
 import { clip, project, track } from './testing'
 
@@ -74,4 +74,13 @@ test('what is made for a composition that is gone is told, and its media stay', 
   expect(media.map(({ id }) => id)).toEqual(['m'])
   expect(clipsIn(tracks)).toEqual(['a'])
   expect([tracks.length, compositions.map(({ id }) => id)]).toEqual([1, [MAIN_COMPOSITION_ID]])
+})
+
+test('whoever looks into a composition that is deleted by others is back in the film, and goes on there', () => {
+  const { history, current, look } = opened()
+  look('nested')
+  filmOf(current).apply([{ type: 'DELETE_COMPOSITION', payload: { compositionId: 'nested' } }])
+  expect(history.getState().activeCompositionId).toBe(MAIN_COMPOSITION_ID)
+  history.dispatch({ type: 'DELETE_CLIP', payload: { clipId: 'a' } })
+  expect(clipsIn(timelineStateOf(history.getState()).tracks)).toEqual([])
 })

@@ -19,7 +19,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { sortedClipsOf, timelineEnd } from './clipOrder'
-import { compositionLength, compositionOf } from './compositions'
+import { compositionLength, nestedComposition } from './compositions'
 import { giversOf } from './givers'
 import { effectClipsAt } from './looks'
 import { clipSourceRate, END_TOLERANCE, mediaFrameRate, shownFrameTime } from './sourceTime'
@@ -162,7 +162,7 @@ function activate(
   const { timeline, keyPrefix } = scope
   const { tracks, trackControls, mediaById, compositions } = timeline
   const mediaItem = clip.mediaId ? mediaById.get(clip.mediaId) : undefined
-  const composition = compositionOf(clip, compositions)
+  const composition = nestedComposition(clip, compositions)
   const source = composition
     ? { duration: compositionLength(composition), fps: composition.frameRate }
     : { duration: mediaItem?.duration, fps: mediaFrameRate(mediaItem) }

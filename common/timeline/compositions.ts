@@ -2,7 +2,7 @@ import type { Composition, TimelineClip } from '@/common/project'
 import { timelineEnd } from './clipOrder'
 
 /** The composition that a clip shows, when it is a nested one. */
-export const compositionOf = (clip: TimelineClip, compositions: readonly Composition[] | undefined) =>
+export const nestedComposition = (clip: TimelineClip, compositions: readonly Composition[] | undefined) =>
   clip.type === 'precomp' ? compositions?.find(({ id }) => id === clip.compositionId) : undefined
 
 /** How long a composition can be played: it grows with its clips. */
@@ -17,7 +17,7 @@ export function showsComposition(
   around: readonly string[] = [],
 ): boolean {
   const inner = tracks.flatMap(({ clips }) =>
-    clips.flatMap((clip) => compositionOf(clip, compositions) ?? []),
+    clips.flatMap((clip) => nestedComposition(clip, compositions) ?? []),
   )
   return inner.some(
     (one) =>
@@ -38,7 +38,7 @@ export function picturesInside(
   compositions: readonly Composition[],
   around: readonly string[] = [],
 ): InnerPicture[] {
-  const composition = compositionOf(clip, compositions)
+  const composition = nestedComposition(clip, compositions)
   if (!composition || around.includes(composition.id)) return []
   const { id: compositionId, tracks } = composition
   return tracks

@@ -19,7 +19,7 @@ import {
   trackKind,
 } from '@/common/project'
 import { speedCurveOf } from '@/common/speed'
-import { compositionLength, compositionOf } from './compositions'
+import { compositionLength, nestedComposition } from './compositions'
 import { crossedWithNeighbours } from './crossedSounds'
 import { sourceEnd, sourceTimeAt } from './sourceTime'
 import type { Timeline } from './types'
@@ -157,7 +157,7 @@ function soundsOf(scope: Scope): PlannedSound[] {
   return heardTracks(tracks, trackControls).flatMap((track) => {
     const level = trackLevelOf(track, trackControls, speech, soundTrackOf(track, tracks))
     return (track.clips ?? []).flatMap((clip): PlannedSound[] => {
-      const composition = compositionOf(clip, compositions)
+      const composition = nestedComposition(clip, compositions)
       const media = clip.mediaId ? mediaById.get(clip.mediaId) : undefined
       if (composition ? clip.disabled || clip.audio?.muted : !isHeard(clip, media)) return []
       const layerKey = scope.keyPrefix + clip.id

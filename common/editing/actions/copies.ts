@@ -117,11 +117,11 @@ function behindOnMain(state: EditorState, main: TimelineTrack, ids: ReadonlySet<
 /** Copies follow right behind their originals; the main track makes room for them. */
 function duplicate(
   state: EditorState,
-  payload: { clipId?: string; trackId?: string } | undefined,
+  payload: { clipId?: string; trackId?: string; clipIds?: readonly string[] } | undefined,
 ): EditorState {
   // Without the sound that lies beside it, the copy of a picture would be silent.
   const named = payload?.clipId && [payload.clipId, ...soundsOf(state, payload.clipId)]
-  const ids = new Set(named || selectedClipIdsOf(state))
+  const ids = new Set(named || payload?.clipIds || selectedClipIdsOf(state))
   const clips = allClips(state.tracks).filter((clip) => ids.has(clip.id))
   if (!clips.length) return state
   const copied = partedFromOthers(state.tracks, clips)

@@ -21,6 +21,9 @@ export function inComposition(
   const inner = asOpen(state, id)
   const after = change(inner)
   if (after === inner) return state
+  // What the user looked at is gone with this change.
+  if (hasComposition(state, open) && !after.compositions.some((composition) => composition.id === open))
+    return after
   const back = hasComposition(state, id)
     ? withOpen(after, open)
     : { ...after, tracks: state.tracks, compositions: state.compositions, activeCompositionId: open }

@@ -1,7 +1,7 @@
 import { type EditorState, isFreeDurationClip, isRemapped, type TimelineClip } from '@/common/project'
 import { clipWays, sourceRangeOf, withSourceRange } from '@/common/speed'
 import { wholeFrames } from '@/common/time'
-import { compositionLength, compositionOf, sourceLimits } from '@/common/timeline'
+import { compositionLength, nestedComposition, sourceLimits } from '@/common/timeline'
 
 const isEndless = (clip: TimelineClip) => isFreeDurationClip(clip) || clip.isFreezeFrame === true
 
@@ -10,7 +10,7 @@ export function sourceLengthOf(
   { media, compositions }: Pick<EditorState, 'media' | 'compositions'>,
   clip: TimelineClip,
 ): number | undefined {
-  const composition = compositionOf(clip, compositions)
+  const composition = nestedComposition(clip, compositions)
   if (composition) return compositionLength(composition)
   return clip.mediaId ? media.find(({ id }) => id === clip.mediaId)?.duration : undefined
 }

@@ -11,7 +11,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { compositionOf } from '@/common/timeline'
+import { nestedComposition } from '@/common/timeline'
 import { createSerialQueue, ensureFolder, messageOf, replaceFile } from '@/host/ground'
 import {
   copyEncoder,
@@ -219,7 +219,7 @@ function drawnMediaIds(payload: ExportTimelinePayload): Set<string | null | unde
     for (const clip of tracks.filter(drawsPicture).flatMap(({ clips }) => clips ?? [])) {
       if (clip.type === 'audio' || !isShown(clip)) continue
       found.add(clip.mediaId)
-      const inner = compositionOf(clip, editorState?.compositions)
+      const inner = nestedComposition(clip, editorState?.compositions)
       if (!inner || seen.has(inner)) continue
       seen.add(inner)
       look(inner.tracks, () => true)

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
+import { editorReducer, filmOf } from '@/common/editing'
 import { project, track } from '@/common/editing/testing'
+import { MAIN_COMPOSITION_ID } from '@/common/project'
 import { clip } from '@/common/project/testing'
-import { callTool } from '@/making/agent/testing'
+import { callTool, openProject } from '@/making/agent/testing'
 import { provideWorld } from '@/making/world'
 import { lentEditor, registerBuiltInCommands } from '.'
 
@@ -28,4 +30,19 @@ test('the assistant runs the commands that change the project, and no others', a
 test('keys are told as they stand on the keyboard', () => {
   expect(lentEditor.shortcut('playback.play')?.key).toBe('Leertaste')
   expect(lentEditor.shortcut('clip.fly')).toBeNull()
+})
+
+test('each does the same while the user looks into a nested composition', () => {
+  const choice = { type: 'SELECT_CLIPS', payload: ['a'] } as const
+  const tracksAfter = (id: string, shown: string) => {
+    const { history, project: open } = openProject({ ...film, playheadPosition: 3 })
+    history.dispatch({ type: 'CREATE_COMPOSITION', payload: { id: 'scene', name: 'Szene' } })
+    history.dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: shown } })
+    const place = filmOf(open)
+    const planned = lentEditor.plan(id, editorReducer(place.state(), choice), {})
+    place.apply([choice, ...planned])
+    return place.state().tracks.map(({ clips }) => clips.map(({ start, duration }) => [start, duration]))
+  }
+  for (const { id } of lentEditor.commands())
+    expect([id, tracksAfter(id, 'scene')]).toEqual([id, tracksAfter(id, MAIN_COMPOSITION_ID)])
 })

@@ -1,7 +1,7 @@
 import type { HdrMode } from '@/common/export'
 import { type HdrInfo, hdrInfoOf } from '@/common/media'
 import type { EditorState, TimelineTrack } from '@/common/project'
-import { compositionOf } from '@/common/timeline'
+import { nestedComposition } from '@/common/timeline'
 
 type Footage = Pick<EditorState, 'tracks' | 'media'> & Partial<Pick<EditorState, 'compositions'>>
 
@@ -15,7 +15,7 @@ function shownMedia({ tracks, compositions }: Footage): Map<string, number> {
     const visible = tracks.filter(({ hidden, type }) => !hidden && type !== 'audio')
     for (const clip of visible.flatMap(({ clips }) => clips)) {
       if (clip.mediaId) shown.set(clip.mediaId, (shown.get(clip.mediaId) ?? 0) + clip.duration)
-      const inner = compositionOf(clip, compositions)
+      const inner = nestedComposition(clip, compositions)
       if (inner) look(inner.tracks)
     }
   }

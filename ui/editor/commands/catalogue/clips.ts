@@ -1,4 +1,4 @@
-import { clipEnd, type EditorState, holdsSounds, isMainTrack } from '@/common/project'
+import { clipEnd, type EditorState, holdsSounds, isMainTrack, selectedClipIdsOf } from '@/common/project'
 import type { CommandDefinition } from '../context'
 import { planNudgeClips } from '../plans'
 import {
@@ -116,7 +116,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     emits: ['DUPLICATE_CLIP'],
     enabled: hasSelection,
     takes: takesClip,
-    plan: () => ({ type: 'DUPLICATE_CLIP' }),
+    plan: (state) => ({ type: 'DUPLICATE_CLIP', payload: { clipIds: selectedClipIdsOf(state) } }),
   },
   {
     id: 'clip.group',

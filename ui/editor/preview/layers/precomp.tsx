@@ -68,11 +68,11 @@ function Picture({ name, picture, composition, scene }: PictureProps) {
   )
 }
 
-const compositionOf = (clip: ActiveClip, { compositions }: LayerProps['scene']) =>
+const nestedComposition = (clip: ActiveClip, { compositions }: LayerProps['scene']) =>
   compositions.find(({ id }) => id === clip.compositionId)
 
 function PrecompLayer({ clip, style, scene }: LayerProps) {
-  const composition = compositionOf(clip, scene)
+  const composition = nestedComposition(clip, scene)
   if (!composition)
     return (
       <div className="flex items-center justify-center text-4xl text-muted" style={style}>
