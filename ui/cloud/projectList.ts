@@ -10,6 +10,7 @@ import {
   onRemoval,
   projectList,
   setCloudCopy,
+  setCloudUser,
   unentomb,
   wasDeleted,
 } from '@/ui/projects'
@@ -119,6 +120,7 @@ export function connectCloud(): void {
     if (owner && user?.id !== owner)
       changeProjects((entries) => mergeCloudProjects(entries, []), { cached: false })
     owner = user?.id
+    if (owner) setCloudUser(owner)
   })
   onProjectsLoaded(() =>
     mergeCloud().catch((error) => console.warn('[useProjects] Cloud merge failed:', messageOf(error))),

@@ -25,11 +25,14 @@ const saved = { projectPath: '/p', projectId: 'p1', projectName: 'Reel', timelin
 
 beforeEach(() => {
   const kept = new Map<string, string>()
-  vi.stubGlobal('localStorage', {
+  const storage = {
     getItem: (key: string) => kept.get(key) ?? null,
     setItem: (key: string, value: string) => kept.set(key, value),
     removeItem: (key: string) => kept.delete(key),
-  })
+  }
+  const shown = { enumerable: true, configurable: true }
+  const stub = new Proxy(storage, { ownKeys: () => [...kept.keys()], getOwnPropertyDescriptor: () => shown })
+  vi.stubGlobal('localStorage', stub)
   vi.stubGlobal('fetch', async () => new Response('abc'))
   vi.stubGlobal('desktopApi', { assetAPI: { list: async () => ({ success: true, assets: { m1: FILM } }) } })
   there = null
@@ -84,16 +87,49 @@ test('a medium that the cloud refused is named', async () => {
   expect(copy()).toMatchObject({ kind: 'current' })
 })
 
-test('media are sent for each person who uses this computer', async () => {
-  const { sync } = await start()
+test('each person who uses this computer has a cloud of their own', async () => {
+  const { sync, copy } = await start()
+  const { setCloudUser } = await import('@/ui/projects')
   uploadAsset.mockClear()
   await sync()
   await sync()
   expect(uploadAsset).toHaveBeenCalledTimes(1)
-  user = 'v'
+  const first = there
+  const signIn = (id: string) => {
+    user = id
+    setCloudUser(id)
+  }
+  signIn('v')
+  there = null
   await sync()
   expect(uploadAsset).toHaveBeenCalledTimes(2)
+  signIn('')
+  there = first
+  await sync()
+  expect(copy()).toMatchObject({ kind: 'current' })
   user = 'u'
+})
+
+test('what another computer saves while a film is on its way there stays', async () => {
+  const { sync, copy } = await start()
+  const newer = { revision: 1, updatedAt: 9 }
+  uploadAsset.mockImplementationOnce(async () => {
+    there = newer
+    return { success: true, data: { remoteKey: `projects/${user}/p1/media/m1.mp4` } }
+  })
+  await sync()
+  expect([there, copy()]).toEqual([newer, { kind: 'newer', at: 9 }])
+})
+
+test('what was deleted while the cloud was away is no other computer when it comes back', async () => {
+  const { sync, copy } = await start()
+  await sync()
+  const { deleteProjects, unentomb } = await import('@/ui/projects')
+  const project = { id: 'p1', name: 'Reel', path: '/p' }
+  await deleteProjects([project]).finish()
+  unentomb(project)
+  await sync()
+  expect(copy()).toMatchObject({ kind: 'current' })
 })
 
 test.each([1, -1])(
@@ -115,19 +151,24 @@ test.each([1, -1])(
   },
 )
 
-test('a save whose answer is lost is no other computer, also after a new start', async () => {
-  const { sync, copy } = await start()
-  await sync()
-  syncProject.mockImplementationOnce(async ({ revision }) => {
-    there = { revision, updatedAt: 5 }
-    return AWAY
-  })
-  await sync()
-  expect(copy()).toMatchObject({ kind: 'behind' })
-  const second = await start()
-  await second.sync()
-  expect(second.copy()).toMatchObject({ kind: 'current' })
-})
+test.each([[['answer']], [['answer', 'request']], [['request', 'answer', 'answer', 'request']]])(
+  'saves whose lines break at the %j are no other computer, also after a new start',
+  async (lost) => {
+    const { sync, copy } = await start()
+    await sync()
+    for (const part of lost) {
+      syncProject.mockImplementationOnce(async ({ revision }) => {
+        if (part === 'answer') there = { revision, updatedAt: 5 }
+        return AWAY
+      })
+      await sync()
+      expect(copy()).toMatchObject({ kind: 'behind' })
+    }
+    const second = await start()
+    await second.sync()
+    expect(second.copy()).toMatchObject({ kind: 'current' })
+  },
+)
 
 test('what another computer has deleted in the cloud comes there again, with all media', async () => {
   const { sync, copy } = await start()

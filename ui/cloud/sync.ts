@@ -103,8 +103,11 @@ function dataOf<Data>(answer: { success: true; data: Data } | { success: false; 
 /** The revision in the cloud; what is sent replaces what is there. */
 async function expectOwn(projectId: string): Promise<number | undefined> {
   const there = dataOf(await cloudApi.stateOf(projectId))
-  if (there && !isOwnRevision(projectId, there.revision)) throw new NewerThereError(there.updatedAt)
-  return there?.revision
+  if (!there) return
+  if (!isOwnRevision(projectId, there.revision)) throw new NewerThereError(there.updatedAt)
+  // Its answer may have been lost, and the next one's too.
+  rememberRevision(projectId, there.revision)
+  return there.revision
 }
 
 function factsOf({
@@ -148,12 +151,13 @@ async function syncOnce({ projectPath, projectId, projectName, timeline }: Saved
     .map((asset) => localFile(projectPath, asset))
   const used = new Set(timeline.media?.map(({ id }) => id))
   const elsewhere = missingMedia(projectId).filter(({ assetId }) => used.has(assetId))
-  const there = await expectOwn(projectId)
   const inStore = new Set(dataOf(await cloudApi.listMedia(projectId)))
   const goOn = () => {
     if (isTombstoned(projectId)) throw new DeletedError()
   }
   const send = async (): Promise<CloudAsset[]> => {
+    // Each time: while films are on their way, another computer can go on with the project.
+    const there = await expectOwn(projectId)
     goOn()
     const uploaded = uploadedTo(projectId, inStore)
     const assets = [...files.map((file) => assetOf(file, uploaded)), ...elsewhere]

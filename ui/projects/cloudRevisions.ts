@@ -1,9 +1,13 @@
 import type { HomeProjectEntry } from './entries'
 import { writeLocal } from './localSets'
 
+/** Several people may use one computer; each has a cloud of their own. */
+let user = ''
+export const setCloudUser = (id: string) => void (user = id)
+
 /** Each save of a project in the cloud raises its revision there. */
-const seenKey = (projectId: string) => `zq_cloud_revision_${projectId}`
-const sendingKey = (projectId: string) => `zq_cloud_sending_${projectId}`
+const seenKey = (projectId: string) => `zq_cloud_revision_${projectId}_${user}`
+const sendingKey = (projectId: string) => `zq_cloud_sending_${projectId}_${user}`
 const DELETED = 'zq_cloud_deleted_v1'
 
 function read(key: string): number | null {
@@ -28,8 +32,9 @@ export const rememberSending = (projectId: string, revision: number) =>
 const ownRevisions = (projectId: string): number[] =>
   [seenRevision(projectId), read(sendingKey(projectId))].filter((revision) => revision !== null)
 
+/** What was deleted here is one's own too, when it comes back while the cloud still has it. */
 export const isOwnRevision = (projectId: string, revision: number): boolean =>
-  ownRevisions(projectId).includes(revision)
+  ownRevisions(projectId).includes(revision) || wasDeleted(projectId, revision)
 
 /** Two computers that go on from the same state don't choose the same number. */
 const LONGEST_STEP = 2 ** 20

@@ -7,6 +7,7 @@ export {
   rememberRevision,
   rememberSending,
   seenRevision,
+  setCloudUser,
   wasDeleted,
 } from './cloudRevisions'
 export { registerProjectCompanion } from './companions'
