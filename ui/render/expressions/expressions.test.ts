@@ -183,6 +183,8 @@ describe('custom code', () => {
 
   test.each([
     ['whose every step is long', '(function f(){try{f()}finally{f()}})()'],
+    ['that has long texts worked on', 'let s = "a".repeat(1e7)\nwhile (true) s.toUpperCase()'],
+    ['that counts in huge numbers', 'let n = 3n ** 100000n\nwhile (true) n * n'],
     [
       'that asks for much and hears of no end',
       'while (true) try { sampleImage([50, 50], [2000, 2000]) } catch {}',

@@ -1,5 +1,11 @@
-import { getQuickJS, type QuickJSContext, type QuickJSHandle, type QuickJSRuntime } from 'quickjs-emscripten'
+import {
+  getQuickJS,
+  type QuickJSContext,
+  type QuickJSHandle,
+  type QuickJSWASMModule,
+} from 'quickjs-emscripten'
 import library from './library.js?raw'
+import { askAfterFewSteps } from './steps'
 
 /** What running code may ask of the page: texts and numbers in, texts and numbers out. */
 export type HostFunctions = Record<string, (...args: (string | number)[]) => string | number>
@@ -7,13 +13,12 @@ export type HostFunctions = Record<string, (...args: (string | number)[]) => str
 const MEMORY_LIMIT = 32 * 1024 * 1024
 /** Each failure at its end writes down all of it, so a deep one makes steps last a thousand times as long. */
 const STACK_LIMIT = 128 * 1024
-/**
- * Interrupts come after a fixed number of steps. Counting them, not time, makes code end at the same place on every
- * machine; this many take about 20 ms.
- */
-const MOST_INTERRUPTS = 30
+/** Counting steps, not time, makes code end at the same place on every machine; this many take about 20 ms. */
+const MOST_STEPS = 300_000
 /** Some steps take so long that their number alone would stop the window. No sound code comes near this. */
 const MOST_MS = 1000
+/** Each code that met that limit halves it for the next, down to this: a project may hold hundreds of them. */
+const LEAST_MS = 250
 /** Codes that took longer, however often they are asked for again. */
 const tooSlow = new Set<string>()
 const INTERRUPTED = 'interrupted'
@@ -33,15 +38,19 @@ function using<Result>(handle: QuickJSHandle, use: (handle: QuickJSHandle) => Re
 export class Sandbox {
   private readonly compiled = new Map<string, QuickJSHandle>()
   private readonly makeScope: QuickJSHandle
-  private interrupts = 0
+  private readonly beginSteps: () => void
+  private steps = 0
   private end = Number.POSITIVE_INFINITY
   private host: HostFunctions = {}
 
   private constructor(
-    private readonly runtime: QuickJSRuntime,
+    module: QuickJSWASMModule,
     private readonly vm: QuickJSContext,
   ) {
-    runtime.setInterruptHandler(() => ++this.interrupts > MOST_INTERRUPTS || this.isLate())
+    this.beginSteps = askAfterFewSteps(module, vm, (steps) => {
+      this.steps += steps
+      return this.steps > MOST_STEPS || this.isLate()
+    })
     vm.newFunction('host', (name, ...args) => {
       if (this.isLate()) throw new Error(INTERRUPTED)
       const answer = this.host[vm.getString(name)]!(
@@ -53,10 +62,11 @@ export class Sandbox {
   }
 
   static async create(): Promise<Sandbox> {
-    const runtime = (await getQuickJS()).newRuntime()
+    const module = await getQuickJS()
+    const runtime = module.newRuntime()
     runtime.setMemoryLimit(MEMORY_LIMIT)
     runtime.setMaxStackSize(STACK_LIMIT)
-    return new Sandbox(runtime, runtime.newContext())
+    return new Sandbox(module, runtime.newContext())
   }
 
   /** Whether the code of this run has met the limit of time; it may not notice. */
@@ -66,7 +76,7 @@ export class Sandbox {
   /** The value of the code as JSON can hold it. Throws the code's own errors. */
   run(code: string, input: Record<string, string | number | boolean>, host: HostFunctions): unknown {
     if (tooSlow.has(code)) throw new Error(INTERRUPTED)
-    this.end = performance.now() + MOST_MS
+    this.end = performance.now() + Math.max(LEAST_MS, MOST_MS / 2 ** tooSlow.size)
     this.isStopped = false
     try {
       const value = this.evaluate(code, input, host)
@@ -81,7 +91,8 @@ export class Sandbox {
   private evaluate(code: string, input: Record<string, string | number | boolean>, host: HostFunctions) {
     const { vm } = this
     this.host = host
-    this.interrupts = 0
+    this.steps = 0
+    this.beginSteps()
     const body = this.compile(code)
     const scope = using(vm.newObject(), (given) => {
       for (const [name, value] of Object.entries({ ...input, inSteps: splitCode(code).length > 1 }))
@@ -129,7 +140,7 @@ export class Sandbox {
     for (const handle of this.compiled.values()) handle.dispose()
     this.makeScope.dispose()
     this.vm.dispose()
-    this.runtime.dispose()
+    this.vm.runtime.dispose()
   }
 }
 
