@@ -14,7 +14,7 @@ const ORDERS = pattern(
 )
 const COMPLAINT = pattern(
   `${words('stimmt')}\\s+(?:\\p{L}+\\s+)?${words('nicht')}`,
-  `${words('ist', 'sieht', 'wirkt', 'is', 'looks')}\\s+(?:\\p{L}+\\s+){0,3}?${words(
+  `${words('ist', 'sieht', 'wirkt', 'is', 'looks')}\\s+(?:(?!${NOT})\\p{L}+\\s+){0,3}?${words(
     'falsch(?!\\s+geschrieben)|komisch|seltsam|merkwürdig|kaputt|verzerrt|unecht',
     'wrong|weird|odd|broken',
   )}`,
@@ -22,8 +22,11 @@ const COMPLAINT = pattern(
 /** What the editor puts right without a new picture. */
 const EDITED = pattern(
   '(?:titel|schrift|text|musik|stimme|lautstärke|farbe)',
+  verbs('lösch', 'entfern', 'schneid', 'kürz', 'tausch', 'schieb', 'verschieb'),
   words(
     'ton',
+    'raus',
+    'weg',
     'zu \\p{L}+',
     'heller',
     'dunkler',
@@ -35,6 +38,14 @@ const EDITED = pattern(
     'langsamer',
   ),
 )
+/** "Noch mal kleiner", "Fix clip 2's volume" */
+const ONLY_CHANGED = pattern(
+  `^\\s+(?:[\\p{L}\\d,.]+\\s+){0,3}?${words(
+    'kleiner|größer|kürzer|länger|heller|dunkler|lauter|leiser|schneller|langsamer|so \\p{L}+',
+    'smaller|bigger|shorter|longer|brighter|darker|louder|quieter|faster|slower',
+  )}\\s*$`,
+  "^['’]s\\s",
+)
 const refuses = pattern(NOT)
 const numbered = pattern(NUMBERED)
 
@@ -42,7 +53,10 @@ const numbered = pattern(NUMBERED)
 export function asksForClip(text: string): boolean {
   if (!numbered.test(text)) return false
   const clauses = clausesOf(text).map((clause) => clause.text)
-  const orders = clauses.flatMap((clause) => ORDERS.exec(clause)?.[0] ?? [])
+  const orders = clauses.flatMap((clause) => {
+    const [order] = ORDERS.exec(clause) ?? []
+    return order && !ONLY_CHANGED.test(clause.slice(order.length)) ? [order] : []
+  })
   if (orders.length > 0) return orders.some((order) => !refuses.test(order))
   return !/\?\s*$/.test(text) && !EDITED.test(text) && COMPLAINT.test(text)
 }

@@ -1,4 +1,4 @@
-import { clausesOf, NUMBERED, pattern, sentencesOf, verbs, words } from './words'
+import { clausesOf, NUMBERED, PLACE, pattern, sentencesOf, verbs, words } from './words'
 
 /** What a film consists of for those who edit it. */
 const PART = words(
@@ -18,13 +18,16 @@ const CHANGES = pattern(
     'füg|setz|leg|häng|pack|schieb|verschieb|zieh|lösch|entfern|kürz',
     'schneid|trenn|blend|spiegel|tausch|ersetz|schreib|änder|färb|korrigier',
     'exportier|benenn|nenn|stell(?!\\s+dir)|nimm|kopier|duplizier|verlänger',
+    'übersetz|speicher',
     'add|insert|move|delete|remove|split|trim|cut|replace|change|export|rename',
   )}\\s`,
+  `^${words('lade?', 'zeige?', 'spiele?', 'brich')}\\s+(?:${words('mir', 'mal', 'bitte')}\\s+)*${words('den film|das video|das|es|ihn|alles')}`,
   `^${verbs('teil')}\\s+${words('de[nr]', 'die', 'das', 'ihn', 'es', 'hier', 'clip', 'szene')}`,
   `^${words('mache?', 'make')}\\s+(?:${words('bitte')}\\s+)?${words(
     'de[nrm]|die|das|es|ihn|sie|alle[sn]?|hier|the|it|all',
     '(?:noch )?einen? (?:schnitt|titel|untertitel|übergang)',
   )}`,
+  `^${words('mache?', 'erstelle?', 'baue?', 'dreh', 'make', 'create')}\\s[^]*${words('daraus', 'davon\\s*$')}`,
   `${PART}[^]*${COMPARED}`,
   `${words('mehr', 'weniger', 'ohne', 'andere[nrs]?', 'more', 'less')}\\s+${PART}`,
   `${PART}[^]*${words(
@@ -38,9 +41,16 @@ const CHANGES = pattern(
 /** "Szene 1: … Szene 2: …" */
 const SCRIPT = pattern(`^${NUMBERED}\\s*[:–-][^]*${NUMBERED}\\s*[:–-]`)
 
+const LAID = pattern(
+  `^${words('füge?|setze?|lege?|hänge?|packe?|schiebe?|add|insert|append|put')}\\s+${words('es|ihn|sie|das|den|it')}\\s+(?:${PLACE}|[^]*${words('ein|dazu|davor|dahinter|dazwischen')}\\s*$|[^]*${NUMBERED})`,
+)
+/** "… und füge es nach Clip 2 ein": one clip is wanted, for the film that is there. */
+export const laysClip = (text: string): boolean => clausesOf(text).some((clause) => LAID.test(clause.text))
+
 /** Whether somebody speaks of a film that is there, and of no other one. A story may do so too, but later on. */
 export function asksForChange(text: string): boolean {
   if (SCRIPT.test(text)) return false
+  if (laysClip(text)) return true
   const first = sentencesOf(text).find((sentence) => sentence.text)
   return clausesOf(first?.text ?? '').some((clause) => CHANGES.test(clause.text))
 }

@@ -1,4 +1,5 @@
-import { MAKE, NOT, PLACE, pattern, type Said, sentencesOf, words } from './words'
+import { laysClip } from './edit'
+import { clausesOf, MAKE, NOT, PLACE, pattern, type Said, sentencesOf, words } from './words'
 
 const KIND =
   '[\\p{L}\\d-]*(?:video|film|clip|spot|trailer|reel|short|doku|dokumentation|vlog|geschichte|tutorial|movie|story)s?'
@@ -29,8 +30,19 @@ const OVERLAID = pattern(
   `^\\s*${words('den', 'die', 'das', 'the')}\\s+${words('titel', 'text', 'clip', 'spur', 'untertitel', 'track', 'title')}`,
 )
 const IS_NONE = pattern(NOT, PLACE)
+/** "Mach daraus einen Clip für TikTok": of what is there. */
+const OF_IT = pattern(words('daraus', 'hieraus'), `${words('davon')}\\s*$`)
+/** "Ein Video mit anderer Musik" is the same one, changed. */
+const CHANGED = pattern(
+  `${words('mit', 'with')}\\s+(?:${words('eine[rmn]?', 'an?')}\\s+)?${words(
+    'ander\\p{L}*|mehr|weniger|größer\\p{L}*|kleiner\\p{L}*|lauter\\p{L}*|leiser\\p{L}*',
+    'another|different|more|less|bigger|smaller',
+  )}`,
+)
 
+const IS_ABOUT = pattern(words('über', 'about'))
 function orders({ text }: Said): boolean {
+  if (CHANGED.test(text) && !IS_ABOUT.test(text)) return false
   return ORDERS.some((order) => {
     const found = order.exec(text)?.[0]
     return found !== undefined && !IS_NONE.test(found) && !OVERLAID.test(text.slice(found.length))
@@ -38,7 +50,10 @@ function orders({ text }: Said): boolean {
 }
 
 /** "Mach mir ein kurzes Video über Wale": a whole film, from nothing. */
-export const asksForFilm = (text: string): boolean => sentencesOf(text).some(orders)
+export function asksForFilm(text: string, { bringsVideos = false } = {}): boolean {
+  if (laysClip(text)) return false
+  return (bringsVideos || !OF_IT.test(clausesOf(text)[0]?.text ?? '')) && sentencesOf(text).some(orders)
+}
 
 const GENERATED = pattern(
   '(?<!\\p{L})generier',

@@ -7,6 +7,7 @@ import { isTalk } from './talk'
 
 export { asksForGeneratedFootage } from './film'
 export { CONTINUE_PATTERN, isForLater } from './goOn'
+export { isAside } from './talk'
 
 /** What somebody wants who writes to the assistant. */
 export type Meaning =
@@ -33,7 +34,7 @@ interface Known {
 
 /** The one place that decides it. Nothing is read as an order that isn't clearly one. */
 export function meaningOf(text: string, { hasFootage = false }: Known = {}): Meaning {
-  const message = text.trim()
+  const message = text.trim().normalize('NFC')
   if (CONTINUE_PATTERN.test(message)) return 'continue'
   if (asksForClip(message)) return 'clip'
   const cut = cutWanted(message)
@@ -60,5 +61,6 @@ interface Place {
 export function ordersFilm(text: string, { hasFilm, bringsVideos = false }: Place): boolean {
   if (bringsVideos && !hasFilm) return true
   const wish = meaningOf(text)
-  return wish === 'film' || (wish === 'cut' && bringsVideos) || (wish === 'subject' && !hasFilm)
+  if (bringsVideos && (wish === 'cut' || asksForFilm(text, { bringsVideos }))) return true
+  return wish === 'film' || (wish === 'subject' && !hasFilm)
 }

@@ -7,9 +7,13 @@ const KIND_WORDS = words(
   'wirklich|richtig|ganz|geworden|sieht|aus|passt|für|alles|und|der|film',
   'gemacht|hast|du|echt|voll|mega|top|klappt|freut|mich|lieb|von',
   'video|ja|nein|ok|okay|hallo|hi|hey|moin|stopp?|halt|warte|fertig',
+  'hilfe|abbrechen|abbruch|bitte|noch ?mal|neu|help|cancel|again|please',
   'thanks|thank|you|great|nice|perfect|looks|it|is|the|love|i|yes|hello',
 )
-const PRAISE = pattern(`^(?:${KIND_WORDS}[\\s,.!:)🙂👍]*)+$`)
+const PRAISE = new RegExp(
+  `^(?=[^])[\\s\\p{Extended_Pictographic}\\uFE0F]*(?:${KIND_WORDS}[\\s,.!:)\\p{Extended_Pictographic}\\uFE0F]*)*$`,
+  'iu',
+)
 const ASKED = words('warum|wieso|weshalb|wie|was|wer|wo|wann|woher|why|how|what|who')
 const REFUSAL = pattern(
   `^(?!${ASKED})(?:(?:${MAKE}|${words('ich', 'wir', 'i')})\\s+)?(?:[\\p{L}\\d]+\\s+){0,3}?${NOT}`,
@@ -23,6 +27,15 @@ const OF_HERE = words(
 )
 const isOfHere = pattern(OF_HERE)
 const isSubject = pattern(`^${ASKED}`)
+
+const PLAIN_ANSWER = pattern(`^${words('ja|nein|ok|okay|yes|no')}`)
+
+/** Thanks, praise and questions are no answer to what somebody was asked; "Nein" and "Keine Musik" are. */
+export function isAside(text: string): boolean {
+  const said = text.trim()
+  if (PRAISE.test(said)) return !PLAIN_ANSWER.test(said)
+  return said.endsWith('?') && isTalk(said)
+}
 
 /** Thanks, praise, questions and "nicht": they are answered, and order nothing. */
 export function isTalk(text: string): boolean {

@@ -139,6 +139,10 @@ test.each<[written: string, looksAt: number, voice: unknown, music: unknown]>([
   ['Bernd', 1, 'id-Bernd (lokal)', undefined],
   ['Etwas mit Geigen', 1, undefined, 'Etwas mit Geigen'],
   ['Etwas mit Geigen', 0, undefined, undefined],
+  ['Nein', 1, undefined, 'Nein'],
+  ['Keine Musik', 1, undefined, 'Keine Musik'],
+  ['Wie lange dauert das noch?', 1, undefined, undefined],
+  ['Danke!', 1, undefined, undefined],
   ['Danach schneide es auf 20 Sekunden', 1, undefined, undefined],
 ])('“%s”, written while question %i is in view', async (written, looksAt, voice, music) => {
   const { chat, sendPrompt } = open()
