@@ -1,4 +1,3 @@
-import { messageOf } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import { toLocalMediaUrl } from '@/common/media'
 import type { EditorState, MediaItem, TransitionSfx } from '@/common/project'
@@ -9,7 +8,6 @@ import {
   leftoverSfxActions,
   removeSfxForClipActions,
   type SfxEntry,
-  type SfxRequest,
   sfxMediaItem,
   stateWithoutSfxFor,
 } from '@/common/sfx'
@@ -47,28 +45,10 @@ export async function resolveSfxMedia(
 }
 
 interface SfxOrder extends ProjectPlace {
-  state: Pick<EditorState, 'tracks' | 'media' | 'compositions' | 'activeCompositionId'>
-  now?: () => number
-}
-
-/** Edits that place sounds, their files brought into the project first. */
-async function resolveSfxRequests({
-  requests,
-  state,
-  now,
-  ...place
-}: SfxOrder & { requests: readonly SfxRequest[] }): Promise<EditorAction[]> {
-  const media: Record<string, MediaItem> = {}
-  for (const { sfx, id } of requests) {
-    const entry = getSfxById(sfx ?? id)
-    if (!entry || media[entry.id] || findSfxMedia(state, entry.id)) continue
-    try {
-      media[entry.id] = await resolveSfxMedia(entry, place)
-    } catch (error) {
-      console.warn('[sfxLibrary] could not resolve', entry.id, messageOf(error))
-    }
-  }
-  return buildSfxClipActions({ state, requests, media, urlOf: sfxPublicUrl, now })
+  /** Read again when the sound's file is there. */
+  state: () => Pick<EditorState, 'tracks' | 'media' | 'compositions' | 'activeCompositionId'>
+  clipId: string
+  sfx?: TransitionSfx | null
 }
 
 /** Edits that give a clip the sound of the transition into it, in place of the one it has. */
@@ -76,14 +56,14 @@ export async function setTransitionSfxActions({
   clipId,
   sfx,
   state,
-  ...order
-}: SfxOrder & { clipId: string; sfx?: TransitionSfx | null }): Promise<EditorAction[]> {
-  const next = sfx ? getSfxById(sfx.id) : null
-  const removal = [...removeSfxForClipActions(state, clipId), ...leftoverSfxActions(state, clipId, next?.id)]
-  if (!sfx || !next) return removal
-  const requests = [{ sfx: sfx.id, gainDb: sfx.gainDb, clipId }]
-  return [
-    ...removal,
-    ...(await resolveSfxRequests({ ...order, requests, state: stateWithoutSfxFor(state, clipId) })),
-  ]
+  ...place
+}: SfxOrder): Promise<EditorAction[]> {
+  const entry = sfx ? getSfxById(sfx.id) : null
+  const isNew = entry && !findSfxMedia(state(), entry.id)
+  const media = isNew ? { [entry.id]: await resolveSfxMedia(entry, place) } : {}
+  const now = state()
+  const removal = [...removeSfxForClipActions(now, clipId), ...leftoverSfxActions(now, clipId, entry?.id)]
+  if (!entry) return removal
+  const order = { requests: [{ sfx: entry.id, gainDb: sfx!.gainDb, clipId }], media, urlOf: sfxPublicUrl }
+  return [...removal, ...buildSfxClipActions({ ...order, state: stateWithoutSfxFor(now, clipId) })]
 }

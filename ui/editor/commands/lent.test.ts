@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { editorReducer, filmOf } from '@/common/editing'
+import { type EditorAction, editorReducer, filmOf } from '@/common/editing'
 import { project, track } from '@/common/editing/testing'
 import { MAIN_COMPOSITION_ID } from '@/common/project'
 import { clip } from '@/common/project/testing'
@@ -33,7 +33,7 @@ test('keys are told as they stand on the keyboard', () => {
 })
 
 test('each does the same while the user looks into a nested composition', () => {
-  const choice = { type: 'SELECT_CLIPS', payload: ['a'] } as const
+  const choice: EditorAction = { type: 'SELECT_CLIPS', payload: ['a'] }
   const tracksAfter = (id: string, shown: string) => {
     const { history, project: open } = openProject({ ...film, playheadPosition: 3 })
     history.dispatch({ type: 'CREATE_COMPOSITION', payload: { id: 'scene', name: 'Szene' } })

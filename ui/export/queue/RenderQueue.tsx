@@ -22,7 +22,7 @@ import { captionModeOf, captionWishOf } from '../captions/modes'
 import { CustomModule } from './CustomModule'
 import { FilmCard } from './FilmCard'
 import { JobCard } from './JobCard'
-import { addJob, endTyped, type RenderQueueJob, renderJobs, startTyped } from './jobs'
+import { addJob, endTyped, isSeenIn, type RenderQueueJob, renderJobs, startTyped } from './jobs'
 import {
   builtInModulesAt,
   CUSTOM_MODULE_ID,
@@ -41,9 +41,10 @@ const all = <T,>(value: T) => value
 /** Collects what is to be exported, and has it made while people go on editing. */
 export function RenderQueue({ onClose }: { onClose: () => void }) {
   const { getState, dispatch, view } = useEditor()
-  const jobs = useStoreSelector(renderJobs, all)
+  const { currentProjectPath: projectPath } = view.get()
+  const jobs = useStoreSelector(renderJobs, all).filter(isSeenIn(projectPath))
   const queue = useStoreSelector(exportQueue, all)
-  useEffect(() => takeOrders(getState(), dispatch), [getState, dispatch])
+  useEffect(() => takeOrders(getState(), projectPath, dispatch), [getState, dispatch, projectPath])
   const [{ compositions, durationOf }] = useState(() => {
     const { compositions, tracks, activeCompositionId } = getState()
     const others = compositions.filter(({ id }) => id !== activeCompositionId)
@@ -98,6 +99,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
     const target = compositions.find(({ id }) => id === (isOpen ? activeCompositionId : compositionId))
     const name = target?.name || 'Composition'
     addJob({
+      projectPath,
       preset: isCustom ? { ...custom, label } : [...own, ...builtIn].find(({ id }) => id === presetId)!,
       renderPasses: RENDER_PASS_OPTIONS.map(({ id }) => id).filter((id) => passes.includes(id)),
       // Another one may be open when it is rendered.
@@ -112,7 +114,6 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
     .toSorted((a, b) => Number(isUnfinished(b)) - Number(isUnfinished(a)))
   const isWaiting = jobs.some(({ films, error }) => !films && !error)
   const start = () => {
-    const projectPath = view.get().currentProjectPath
     void runRenderQueue(getState(), { importsResult, opensFolder, projectPath })
   }
 

@@ -20,6 +20,7 @@ const open = (currentProjectPath: string) =>
 test('a film that is finished while its project is closed comes into it later, once', async () => {
   const afterwards = { importsResult: true, opensFolder: false, projectPath: '/Meer' }
   addJob({
+    projectPath: '/Meer',
     preset: BUILTIN_OUTPUT_MODULES[0]!,
     renderPasses: ['beauty'],
     compositionId: null,

@@ -98,7 +98,7 @@ test('the presets that are offered have the shape and the rate of the film', () 
   expect(rates).toMatchObject({ 'mp4-1080': 25, 'gif-360': 15, custom: 30 })
 })
 
-test('a second click on start makes no film twice', async () => {
+test('a second click on start makes no film twice, and none of another project or a deleted composition', async () => {
   const enqueue = vi.fn(async () => ({ success: true, id: `film${enqueue.mock.calls.length}` }))
   const renderPath = async () => ({ success: true, path: '/renders/film.mp4' })
   const queue = { getQueue: async () => [], onQueueChanged: () => {} }
@@ -106,11 +106,17 @@ test('a second click on start makes no film twice', async () => {
   vi.stubGlobal('addEventListener', () => {})
   onTestFinished(() => void vi.unstubAllGlobals())
   const preset = BUILTIN_OUTPUT_MODULES[0]!
-  for (const compositionName of ['a', 'b'])
-    addJob({ preset, renderPasses: ['beauty'], compositionId: null, compositionName, timeRange: null })
-  const afterwards = { importsResult: false, opensFolder: false, projectPath: null }
+  const wish = { preset, renderPasses: ['beauty' as const], compositionId: null, timeRange: null }
+  for (const compositionName of ['a', 'b']) addJob({ ...wish, compositionName, projectPath: '/film' })
+  addJob({ ...wish, compositionName: 'of another project', projectPath: '/other' })
+  addJob({ ...wish, compositionName: 'gone', compositionId: 'gone', projectPath: '/film' })
+  const afterwards = { importsResult: false, opensFolder: false, projectPath: '/film' }
   await Promise.all([runRenderQueue(state, afterwards), runRenderQueue(state, afterwards)])
-  expect(renderJobs.get().map(({ films }) => films)).toEqual([['film1'], ['film2']])
+  expect(renderJobs.get().map(({ films }) => films)).toEqual([['film1'], ['film2'], null, null])
+  expect(renderJobs.get().map(({ error }) => error)).toEqual([
+    ...[undefined, undefined, undefined],
+    expect.stringContaining('gibt es nicht mehr'),
+  ])
 })
 
 const usual: ExportSettings = { format: 'mp4', resolution: '1080p', fps: 30, quality: 80, presetId: 'custom' }

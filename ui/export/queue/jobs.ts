@@ -13,6 +13,8 @@ type PassId = PassOption['id']
 /** One part of the project, written in one or several ways. */
 export interface RenderQueueJob {
   id: string
+  /** The project that it is to be made of. */
+  projectPath: string | null
   preset: OutputPreset
   outputModules: OutputModule[]
   renderPasses: PassId[]
@@ -38,6 +40,12 @@ export interface Afterwards {
 
 /** What people have put together, also while the dialog is closed. */
 export const renderJobs = createStore<readonly RenderQueueJob[]>([])
+
+/** What waits for another project is to be seen and started there; films that are being made are seen everywhere. */
+export const isSeenIn =
+  (projectPath: string | null) =>
+  (job: RenderQueueJob): boolean =>
+    job.films !== null || job.projectPath === projectPath
 
 let lastId = 0
 const nextId = (kind: string) => `${kind}-${Date.now()}-${++lastId}`

@@ -21,12 +21,17 @@ function presetOf(entry: ExportQueueEntry, canvas: Size): OutputPreset {
 }
 
 /** Films that the assistant was asked for wait among those that people have put together. */
-export function takeOrders(state: EditorState, dispatch: (action: EditorAction) => void) {
+export function takeOrders(
+  state: EditorState,
+  projectPath: string | null,
+  dispatch: (action: EditorAction) => void,
+) {
   const entries = state.backgroundExportQueue ?? []
   if (entries.length === 0) return
   const { width, height } = canvasOf(state)
   for (const entry of entries)
     addJob({
+      projectPath,
       preset: presetOf(entry, { width, height }),
       renderPasses: ['beauty'],
       compositionId: MAIN_COMPOSITION_ID,

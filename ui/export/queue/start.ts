@@ -12,8 +12,9 @@ import { enqueueExport } from './run'
 /** The project as if the composition was open. */
 function stateOf(state: EditorState, compositionId: string | null): EditorState {
   if (compositionId === MAIN_COMPOSITION_ID) return exportedState(filmState(state))
+  if (compositionId === null || compositionId === state.activeCompositionId) return exportedState(state)
   const composition = state.compositions.find(({ id }) => id === compositionId)
-  if (!composition || composition.id === state.activeCompositionId) return exportedState(state)
+  if (!composition) throw new Error('Diese Komposition gibt es nicht mehr.')
   const { tracks, markers = [], resolution, frameRate, backgroundColor } = composition
   return {
     ...state,
@@ -93,7 +94,9 @@ async function startJob(state: EditorState, projectPath: string | null, job: Ren
 /** Hands all waiting jobs to the host, as the project is now. */
 export async function runRenderQueue(state: EditorState, afterwards: Afterwards) {
   const { projectPath } = afterwards
-  const waiting = renderJobs.get().filter(({ films, error }) => !films && !error)
+  const waiting = renderJobs
+    .get()
+    .filter((job) => !job.films && !job.error && job.projectPath === projectPath)
   // All at once, so that a second click finds none that waits.
   for (const { id } of waiting) changeJob(id, () => ({ afterwards, films: [] }))
   for (const job of waiting) {

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import { type CutPoint, clipEnd, findCutPoints, type Transition, transitionAtCut } from '@/common/project'
 import { transitionKind } from '@/common/timeline'
+import { currentProject } from '@/making/world/projects'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { newTransition, TRANSITION_CATALOGUE, type TransitionEntry } from '@/ui/render/transitions'
 import { EmptyState, Icon } from '@/ui/shell/kit'
@@ -82,7 +83,7 @@ export function TransitionSection() {
   const { cut, choose: chooseCut } = useChosenCut(cuts, clip.id)
   const current = cut && transitionAtCut(track, cut)
   const apply = (transition: Transition | null) => {
-    if (cut) void applyTransition(editor, cut, transition, current?.sfx)
+    if (cut) void applyTransition(currentProject.get()!, cut, transition, current?.sfx)
   }
   const choose = ({ time }: CutPoint, entry: TransitionEntry) => {
     const transition = { ...newTransition(entry), ...chosenLength(current) }

@@ -1,17 +1,13 @@
 import { messageOf } from '@/common/basics'
-import { type EditorAction, historyCoalesceKey } from '@/common/editing'
+import { compositionWith, type EditorAction, historyCoalesceKey, type OpenProject } from '@/common/editing'
 import type { CutPoint, Transition } from '@/common/project'
 import { setTransitionSfxActions } from '@/making/sfx'
-import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 
-type Editor = Pick<EditorContextValue, 'apply' | 'getState' | 'view'>
-
 /** Edits that give a cut's second clip the transition's sound. */
-async function soundActions({ getState, view }: Editor, clipId: string, sfx: Transition['sfx']) {
+async function soundActions({ state, path }: OpenProject, clipId: string, sfx: Transition['sfx']) {
   try {
-    const projectPath = view.get().currentProjectPath
-    return await setTransitionSfxActions({ state: getState(), clipId, sfx, projectPath })
+    return await setTransitionSfxActions({ state, clipId, sfx, projectPath: path })
   } catch (error) {
     console.warn('[Inspector] transition sound:', error)
     globalToast.error(`Sound konnte nicht gesetzt werden: ${messageOf(error)}`)
@@ -27,7 +23,7 @@ const latest = new Map<string, EditorAction>()
 
 /** Puts a transition on a cut, or takes it away, together with its sound; setting it up is one step of undo. */
 export async function applyTransition(
-  editor: Editor,
+  project: OpenProject,
   { fromClipId, toClipId }: Pick<CutPoint, 'fromClipId' | 'toClipId'>,
   transition: Transition | null,
   earlierSound: Transition['sfx'],
@@ -36,12 +32,14 @@ export async function applyTransition(
     type: 'ADD_TRANSITION',
     payload: { clipAId: fromClipId, clipBId: toClipId, transition },
   }
+  // Its sound may still be on its way when another composition is opened.
+  const film = compositionWith(project, toClipId)
   latest.set(toClipId, change)
   // A sound that only stays where it is must not be placed anew with each pull at a slider.
   const sounds = isSame(transition?.sfx, earlierSound)
     ? []
-    : await soundActions(editor, toClipId, transition?.sfx)
+    : await soundActions(film, toClipId, transition?.sfx)
   if (latest.get(toClipId) !== change) return
   latest.delete(toClipId)
-  editor.apply([change, ...sounds], { merge: historyCoalesceKey(change) })
+  film.apply([change, ...sounds], { merge: historyCoalesceKey(change) })
 }
