@@ -16,7 +16,8 @@ import { clearLine, formatLine } from './frame'
 import { type PlanKind, planKind } from './kinds'
 import { isOver } from './lay'
 import { lookAtFilm, seconds } from './look'
-import { looseName } from './names'
+import { allNamedIn, looseName } from './names'
+import { isNothing } from './nothing'
 import { removing } from './old'
 import { usualTrack } from './parts'
 import { boxLine, clipLine, insertLine, placeOf, transitionLine, wholeSources } from './pictures'
@@ -121,6 +122,12 @@ function unboxed(draft: Draft): Effect {
   }
 }
 
+const RANGE = /\d\s?(?:s\p{L}*\.?)?\s?(?:-|—|to|bis|for|für)\s?\d/iu
+
+/** "target 1.mp4, 0:02–0:08" is no line of a plan, but speaks of a piece of a video. */
+const isPiece = ({ kind, isDoubtful, rest }: PlanLine, sources: readonly MediaItem[]) =>
+  kind === null && !isDoubtful && RANGE.test(rest) && allNamedIn(sources, ({ name }) => name, rest).length > 0
+
 const bringsPictures = ({ kind, rest }: PlanLine, draft: Draft) =>
   kind === 'Clip' || (kind === 'Insert' && draft.track(placeOf(draft, rest).track) === mainOf(draft.state))
 
@@ -151,7 +158,8 @@ const mainOf = ({ tracks }: EditorState) => tracks.find(isMainTrack)
 export function lowerPlan(state: EditorState, text: string, options: LoweringOptions = {}): PlanLowering {
   const draft = new Draft(state, options)
   const lines = readPlan(text)
-  const known = lines.filter((line): line is PlanLine & { kind: PlanKind } => line.kind !== null)
+  const said = lines.filter((line): line is PlanLine & { kind: PlanKind } => line.kind !== null)
+  const known = said.filter((line) => !isNothing(line))
   const doubtful = lines.filter(({ isDoubtful }) => isDoubtful).map(({ raw }) => raw)
   draft.awaitedMusic = known.flatMap(({ kind, names }) => (kind === 'Musik' ? [names[0] || 'Music 1'] : []))
 
@@ -191,11 +199,18 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
     ({ kind, names: [name = ''] }) => kind === 'clear track' && draft.track(name) === mainOf(draft.state),
   )
   const main = mainOf(draft.state)
-  const isCut = doubtful.length > 0 || known.some(({ kind }) => kind === 'Clip')
+  const hasClips = known.some(({ kind }) => kind === 'Clip')
+  // Nobody knows which track is to be empty: the old cut would stand in front of the new one.
+  const isNoTrack = ({ kind, names: [name = ''] }: PlanLine) =>
+    kind === 'clear track' && !draft.track(name) && !usualTrack(name)
+  if (hasClips && !isCleared && main && main.clips.length > 0)
+    doubtful.push(...known.filter(isNoTrack).map(({ raw }) => raw))
   const sources = draft.sources.flatMap((id) => state.media.find((medium) => medium.id === id) ?? [])
+  if (!hasClips) doubtful.push(...lines.filter((line) => isPiece(line, sources)).map(({ raw }) => raw))
+  const isCut = doubtful.length > 0 || hasClips
   const shown = sourcesIn(draft.state)
   const isShown = ({ id }: MediaItem) => shown.has(footageOf({ mediaId: id }, state.media)?.medium.id ?? id)
-  const isWhole = known.length > 0 && !isCut && sources.length > 0 && !sources.some(isShown)
+  const isWhole = said.length > 0 && !isCut && sources.length > 0 && !sources.some(isShown)
   const hasPictures = isWhole || known.some((line) => bringsPictures(line, draft))
   if (hasPictures) attempt(() => openedMain(draft, known, isWhole), 'Main Track')
   const opened = mainOf(draft.state)
@@ -206,7 +221,7 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
 
   const voice = state.media.find(({ id }) => id === options.narration)
   const isThere = draft.state.tracks.some(({ clips }) => clips.some(({ mediaId }) => mediaId === voice?.id))
-  if (known.length > 0 && voice && !isThere) attempt(() => unsaidVoice(draft, voice), voice.name)
+  if (said.length > 0 && voice && !isThere) attempt(() => unsaidVoice(draft, voice), voice.name)
   if (draft.emptyBoxes.length > 0) draft.take(unboxed(draft), '')
 
   const film: Pick<PlanLowering, 'filmNotes' | 'longerTracks'> = {}
@@ -223,7 +238,7 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   const isHeld = doubtful.length > 0 && !options.withoutUnread
   const requests = withinFilm(draft, Math.max(filmEnd(draft.state), draft.clock.end))
   return {
-    isPlan: known.length > 0,
+    isPlan: said.length > 0,
     // A plan that is only half understood changes nothing before somebody has been asked.
     actions: isHeld ? [] : draft.actions,
     imports: sourcesIn(isHeld ? state : draft.state).size,

@@ -111,6 +111,32 @@ test.each([
   expect({ doubtfulLines, actions }).toEqual({ doubtfulLines: [line], actions: [] })
 })
 
+test('nor does an old cut stay in front of the new one because its track is misspelled', () => {
+  const plan = 'clear track [Main Trak]\nClip [Neu]: Main Track for 5 s — meer.mp4'
+  expect(lower(plan)).toMatchObject({ doubtfulLines: ['clear track [Main Trak]'], actions: [] })
+  expect(lower(plan, { withoutUnread: true }).film).toContain('Main Track: Eigener 0–4, old 4–7, Neu 7–12')
+})
+
+test('a list of pieces in no known form does not lay all footage', () =>
+  expect(
+    lower('clear track [Main Track]\n| talk.mp4 | 0:02 – 0:08 |\nUntertitel: {}', { sources: ['v2', 'v1'] }),
+  ).toMatchObject({ doubtfulLines: ['| talk.mp4 | 0:02 – 0:08 |'], actions: [] }))
+
+test.each([
+  ...['Musik: keine', 'Musik: ohne Musik', 'Insert: keine', 'Sticker: none', 'Sound: —'],
+  ...['Untertitel: nein danke', 'Übergang [old]: keiner'],
+])('"%s" wishes for nothing', (line) =>
+  expect(lower(line)).toMatchObject({
+    actions: [],
+    musicRequest: null,
+    captionRequest: null,
+    recognizedUnapplied: [],
+  }),
+)
+
+test('music that sounds clear empties no track', () =>
+  expect(lower('Musik: Music at 0 — crystal clear "piano"').musicRequest).toMatchObject({ search: 'piano' }))
+
 test('of two clips with one title, none is meant; an id names one', () => {
   const twins = project([track('t1', [own, clip('b', 4, 4, { mediaId: 'v1', title: 'Eigener' })])], { media })
   expect(lower('- Auf Box begrenzen [Eigener]: 0,0,50,100', {}, twins).recognizedUnapplied[0]).toMatch(

@@ -86,11 +86,13 @@ const isDoubtful = (text: string) =>
 
 function readLine(raw: string): PlanLine[] {
   const text = cleanedLine(raw)
+  const line = kindIn(text)
+  // Music may sound crystal clear, and empties no track.
+  if (line && line.kind !== 'clear track' && !/\bclear (?:the )?tracks?\b/i.test(text))
+    return [{ raw, ...line }]
   const cleared = clearedIn(text)
   if (cleared.length > 0)
     return cleared.map((name) => ({ raw, kind: 'clear track', names: [name], rest: '' }))
-  const line = kindIn(text)
-  if (line && line.kind !== 'clear track') return [{ raw, ...line }]
   return [{ raw, kind: null, names: [], rest: text, ...(isDoubtful(text) && { isDoubtful: true }) }]
 }
 

@@ -23,10 +23,7 @@ function pictureTrack(draft: Draft, name: string): string {
   return track?.name ?? usualTrack(name) ?? (name || 'Inserts')
 }
 
-const NONE = /^"?(?:nein|no|keine?|none|ohne|aus|off)\b/i
-
 export function captionLine(line: PlanLine, draft: Draft): Effect {
-  if (NONE.test(line.rest)) return {}
   const record = recordOf(line)
   const track = draft.track('Untertitel')
   return {
@@ -38,7 +35,6 @@ export function captionLine(line: PlanLine, draft: Draft): Effect {
 }
 
 export function endingLine(line: PlanLine): Effect {
-  if (NONE.test(line.rest)) return {}
   const [time] = new RegExp(`^${TIME}$`, 'iu').exec(line.rest) ?? []
   const endingRequest = time ? { holdS: secondsIn(time) } : recordOf(line)
   if (!endingRequest) throw unreadable()

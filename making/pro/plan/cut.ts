@@ -34,11 +34,14 @@ const clipIdsOf = ({ tracks }: EditorState) => tracks.flatMap(({ clips }) => cli
 const mixerOf = ({ tracks, trackControls }: EditorState) =>
   JSON.stringify([trackControls, tracks.map(({ id, muted }) => [id, muted])])
 
-/** Whether the cut of a run that was stopped stands in the film; one that only turns something down adds no clip. */
-export function standsIn(state: EditorState, { runId, clipIds, mixer }: Laying): boolean {
+/**
+ * Whether the cut of a run that was stopped stands in the film, also where the user has changed all of its clips since;
+ * one that only turns something down adds none.
+ */
+export function standsIn(state: EditorState, { clipIds, mixer }: Pick<Laying, 'clipIds' | 'mixer'>): boolean {
   const before = new Set(clipIds)
   const added = state.tracks.flatMap(({ clips }) => clips.filter(({ id }) => !before.has(id)))
-  return added.length > 0 ? added.some((clip) => clip.runId === runId) : mixerOf(state) !== mixer
+  return added.length > 0 ? added.some(({ planName }) => planName !== undefined) : mixerOf(state) !== mixer
 }
 
 async function drawn(

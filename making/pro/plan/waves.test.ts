@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { actionWith } from '@/common/editing'
 import { clip, track } from '@/common/editing/testing'
 import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
+import { standsIn } from './cut'
 import { byHand, carriedOut, faults, filmOf, lengthOf, mainOf, shown, type Wave } from './testing'
 
 const CUT = [
@@ -70,6 +71,14 @@ test('a plan makes its film', () => {
     'SFX: Pop 5.99–6.14, Whoosh 11.69–12.39',
   ])
   expect(shown(spoken)).toEqual(['Main Track: Mond 0–6, Mühle 6–12', 'Voice: Sprecher.wav 0–12'])
+})
+
+test('a cut stands in its film, also when each of its clips was moved by hand since', () => {
+  const before = { clipIds: [], mixer: '' }
+  const clipIds = [mainOf(plain).clips[0]!.id]
+  const moved = byHand(plain, actionWith('DELETE_SELECTED_CLIPS', { clipIds, forceRipple: true }))
+  expect(standsIn(moved, before)).toBe(true)
+  expect(standsIn(having(filmOf(), own('Titel', 'text', 0, 3)), before)).toBe(false)
 })
 
 const titled = having(plain, own('Titel', 'text', 15, 3))

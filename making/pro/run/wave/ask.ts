@@ -44,7 +44,7 @@ export function planQuestions({
       const answer = await choose('zum Schnittplan', question, [
         { id: 'stop', label: 'Lauf beenden', detail: 'Das Projekt bleibt, wie es ist' },
         { id: 'again', label: 'Neu planen lassen', detail: 'Das Gateway berechnet eine weitere Anfrage' },
-        { id: 'without', label: 'Ohne sie schneiden', detail: 'Dort fehlen Bilder oder der Sprecher' },
+        { id: 'without', label: 'Ohne sie schneiden', detail: 'Was sie sagen, fehlt im Film' },
       ])
       return answer === 'again' || answer === 'without' ? answer : 'stop'
     },
