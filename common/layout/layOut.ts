@@ -132,7 +132,8 @@ export function layOut(
     ...(isInSpace(clip) && clip.type !== 'shape'
       ? [{ other: `perspective(${viewerDistance(scene.width, scene.height)}px)` }]
       : []),
-    ...steadyEdges(clip, scene, place, pose),
+    // A pinned clip covers its surface, not the frame.
+    ...(pin ? [] : steadyEdges(clip, scene, place, pose)),
     ...leaderSteps(clip, scene.clips),
     ...(pin ? [{ other: pin }] : []),
     ...ownSteps(clip, { x, y, scaleX: scale * flipX, scaleY: scale * flipY, turn }, offsets),

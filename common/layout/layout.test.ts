@@ -37,6 +37,13 @@ const sceneOf = (frame: typeof wide, ...clips: ActiveClip[]): LayoutScene => ({
 
 const leader = clip({ id: 'leader', props: { posX: 100, scale: 50, rotation: 90 } })
 
+const pinned = Object.fromEntries(
+  ['TLX:25', 'TLY:25', 'TRX:75', 'TRY:25', 'BRX:75', 'BRY:75', 'BLX:25', 'BLY:75'].map((corner) => {
+    const [name, value] = corner.split(':')
+    return [`cornerPin${name}`, Number(value)]
+  }),
+)
+
 /** Where the upper left and lower right corner of the picture are seen. */
 const PLACES: [string, Partial<ActiveClip>, typeof wide, [number, number], [number, number]][] = [
   ['as it is', {}, wide, [-960, -540], [960, 540]],
@@ -78,19 +85,13 @@ const PLACES: [string, Partial<ActiveClip>, typeof wide, [number, number], [numb
     [-952, -540],
     [968, 540],
   ],
+  ['pinned to a surface', { props: pinned }, wide, [-480, -270], [480, 270]],
   [
-    'pinned to a surface',
-    {
-      props: Object.fromEntries(
-        ['TLX:25', 'TLY:25', 'TRX:75', 'TRY:25', 'BRX:75', 'BRY:75', 'BLX:25', 'BLY:75'].map((corner) => {
-          const [name, value] = corner.split(':')
-          return [`cornerPin${name}`, Number(value)]
-        }),
-      ),
-    },
+    'pinned to a surface, on which it swings aside',
+    { props: pinned, animation: { loop: { presetId: 'loop-sway', durationMs: 4000 } } },
     wide,
-    [-480, -270],
-    [480, 270],
+    [-480 + 7, -270],
+    [480 + 7, 270],
   ],
 ]
 

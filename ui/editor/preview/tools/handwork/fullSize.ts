@@ -1,23 +1,26 @@
+import { fittedPicture } from '@/common/layout'
 import { type Point, showsMedium } from '@/common/project'
 import type { WorkedClip } from './HandTool'
 
+interface Size {
+  width: number
+  height: number
+}
+
 /**
  * A clip's picture as large as the film shows it at the clip's full scale: what effects call pixels. `grown` is how much
- * larger it is seen now.
+ * larger it is seen now, whatever enlarges it.
  */
-export function fullSizeOf({ clip, space }: WorkedClip) {
-  const isPicture = showsMedium(clip)
-  const grown = isPicture ? Math.max(0.01, Number(clip.props?.scale ?? 100) / 100) : 1
-  const [top, bottom] = [space.toCanvas({ x: 0, y: 0 }), space.toCanvas({ x: 0, y: 100 })]
-  const size = {
-    width: space.width / grown,
-    height: Math.hypot(bottom.x - top.x, bottom.y - top.y) / grown,
-  }
+export function fullSizeOf({ clip, space }: WorkedClip, canvas: Size) {
+  const { width: wide, height: high } = clip.mediaItem ?? {}
+  const medium = { width: wide || canvas.width, height: high || canvas.height }
+  const { width, height } = showsMedium(clip) ? fittedPicture(clip, medium, canvas) : canvas
   return {
-    ...size,
-    grown,
+    width,
+    height,
+    grown: space.width / width,
     /** From pixels to percent of the picture, and back. */
-    toPercent: ({ x, y }: Point): Point => ({ x: (100 * x) / size.width, y: (100 * y) / size.height }),
-    toPixels: ({ x, y }: Point): Point => ({ x: (x / 100) * size.width, y: (y / 100) * size.height }),
+    toPercent: ({ x, y }: Point): Point => ({ x: (100 * x) / width, y: (100 * y) / height }),
+    toPixels: ({ x, y }: Point): Point => ({ x: (x / 100) * width, y: (y / 100) * height }),
   }
 }

@@ -40,7 +40,7 @@ function LiquifySurface({ clip, space, canvas, scale, pan }: HandToolProps & Wor
   // Playback may begin in the middle of a stroke.
   useEffect(() => () => stroke.current?.edit.end(), [])
 
-  const size = fullSizeOf({ clip, space })
+  const size = fullSizeOf({ clip, space }, canvas)
   const radius = (brushSize / 200) * size.width
 
   const placeAt = (event: PointerEvent) => {

@@ -1,4 +1,5 @@
 import type { EditorAction } from '@/common/editing'
+import { backThroughMatrix, clipAtTime, leaderSteps, matrixOf } from '@/common/layout'
 import { followingKeyframes, PIN_CORNERS, type PlaneTrack } from '@/common/motion'
 import type { Point } from '@/common/project'
 import { type ActiveClip, frameIndexAt } from '@/common/timeline'
@@ -20,6 +21,13 @@ interface Pinning {
 /** Where it stood before would move it away from its surface. */
 const PLACE = { posX: 0, posY: 0, scale: 100, rotation: 0 }
 
+/** From a place on the canvas to the one that the clips which lead a clip bring there. */
+function beforeLeaders(target: ActiveClip, time: number, sceneAt: SceneAt): (place: Point) => Point {
+  const scene = sceneAt(time)
+  const matrix = matrixOf(leaderSteps(clipAtTime(target, time), scene.clips), scene)
+  return (matrix && backThroughMatrix(matrix)) ?? ((place) => place)
+}
+
 /** Lays a clip on a surface that was followed. */
 export function pinPlan({ target, take, track, canvas, sceneAt, fps, size }: Pinning): EditorAction[] {
   const { start, end } = commonSpan(target, take)
@@ -29,7 +37,8 @@ export function pinPlan({ target, take, track, canvas, sceneAt, fps, size }: Pin
     const piece = pieceAt(take, time)
     const at = frameIndexAt(sourceTimeAt(piece, time) - track.start, track.fps)
     const { corners } = track.places[Math.min(track.places.length - 1, Math.max(0, at))]!
-    return corners.map((corner): Point => placeOnCanvas(piece, time, corner, sceneAt))
+    const back = beforeLeaders(target, time, sceneAt)
+    return corners.map((corner): Point => back(placeOnCanvas(piece, time, corner, sceneAt)))
   })
   const clipId = target.id
   const stamp = Date.now().toString(36)

@@ -1,4 +1,4 @@
-import { placementOf } from '@/common/layout'
+import { clipAtTime, middleAt, positionAt } from '@/common/layout'
 import { followingKeyframes, type PointTrack } from '@/common/motion'
 import type { Keyframe, Point, TimelineClip } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
@@ -58,20 +58,22 @@ export function followPlan({ target, take, track, time, sceneAt, fps }: Follow):
     const piece = pieceAt(take, moment)
     return placeOnCanvas(piece, moment, placeOfTrack(track, sourceTimeAt(piece, moment)), sceneAt)
   }
-  const chosen = seenAt(time)
-  const base = placementOf({ ...target, timelineClipTime: time - target.start })
+  // Its own animation goes on.
+  const targetAt = (moment: number) => ({ ...clipAtTime(target, moment), animation: undefined })
+  const [chosen, stood] = [seenAt(time), middleAt(targetAt(time), sceneAt(time))]
   const { start, end } = commonSpan(target, take)
   const [first, last] = [Math.ceil(start * fps - 0.001), Math.ceil(end * fps - 0.001) - 1]
   const way = Array.from({ length: Math.max(0, last - first + 1) }, (_, i) => {
     const moment = (first + i) / fps
     const { x, y } = seenAt(moment)
-    return { time: moment - target.start, x: base.posX + x - chosen.x, y: base.posY + y - chosen.y }
+    const place = { x: stood.x + x - chosen.x, y: stood.y + y - chosen.y }
+    return { time: moment - target.start, ...positionAt(targetAt(moment), sceneAt(moment), place) }
   })
   const stamp = Date.now().toString(36)
-  const along = (axis: 'x' | 'y') =>
+  const along = (axis: 'posX' | 'posY') =>
     followingKeyframes(
       way.map((step) => ({ time: step.time, value: step[axis] })),
-      `${stamp}-p${axis}`,
+      `${stamp}-${axis}`,
     )
-  return { posX: along('x'), posY: along('y') }
+  return { posX: along('posX'), posY: along('posY') }
 }

@@ -25,7 +25,7 @@ function WriteOnSurface({ clip, space, canvas, scale, pan }: HandToolProps & Wor
   const points = useRef<Point[]>([])
   const began = useRef(0)
   const [drawn, setDrawn] = useState<readonly Point[]>([])
-  const size = fullSizeOf({ clip, space })
+  const size = fullSizeOf({ clip, space }, canvas)
 
   const placeAt = (event: PointerEvent) => {
     const { x, y } = pointOnCanvas(frame.current!, event, scale)

@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest'
+import { clipAtTime, middleAt, pictureAt, throughMatrix } from '@/common/layout'
+import type { PlaneTrack, PointTrack } from '@/common/motion'
+import type { ClipProps, KeyframeMap, TimelineClip } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+import type { Scene } from '../../layers/scene'
+import { fullSizeOf } from '../handwork/fullSize'
+import { pinPlan } from '../plane/pinPlan'
+import { followPlan } from './followPlan'
+import { pictureSpace } from './sourcePlace'
+
+const canvas = { width: 1920, height: 1080 }
+const clip = (extra: Partial<ActiveClip> = {}) =>
+  ({
+    id: 'film',
+    type: 'video',
+    start: 0,
+    duration: 4,
+    trackGauge: 100,
+    mediaItem: { ...canvas, fps: 10 },
+    ...extra,
+  }) as ActiveClip
+const sceneWith =
+  (...clips: ActiveClip[]) =>
+  (time: number) =>
+    ({
+      ...canvas,
+      time,
+      fps: 10,
+      clips: clips.map((one) => clipAtTime(one, time)),
+      tracks: [{ id: 't', name: 't', type: 'video', clips }],
+    }) as unknown as Scene
+
+const film = clip()
+const grows = [
+  { time: 0, value: 100 },
+  { time: 4, value: 200 },
+]
+const LEADERS: [string, Partial<TimelineClip>][] = [
+  ['nobody', {}],
+  ['a smaller clip', { props: { scale: 50, posX: 100 } }],
+  ['a turned clip', { props: { rotation: 90 } }],
+  ['a clip that grows', { keyframes: { scale: grows } }],
+]
+
+const steps = Array.from({ length: 40 }, (_, i) => i / 2)
+const point = { fps: 10, start: 0, places: steps.map((x) => ({ x: 50 + x, y: 50 })) } as PointTrack
+const corners = (x: number) => [
+  { x, y: 20 },
+  { x: x + 40, y: 20 },
+  { x: x + 40, y: 60 },
+  { x, y: 60 },
+]
+const plane = { fps: 10, start: 0, places: steps.map((x) => ({ corners: corners(20 + x) })) } as PlaneTrack
+
+test.each(LEADERS)(
+  'a clip that %s leads goes with a place of the film, and lies on a surface',
+  (_, leads) => {
+    const leader = clip({ id: 'leader', ...leads })
+    const target = clip({
+      id: 'title',
+      type: 'image',
+      parentClipId: 'leader',
+      props: { scale: 20, posX: 10 },
+    })
+    const sceneAt = sceneWith(film, leader, target)
+    const plan = { target, take: [film], sceneAt, fps: 10 }
+
+    const following = { ...target, keyframes: followPlan({ ...plan, track: point, time: 0 }) }
+    const placeAt = (time: number) => middleAt(clipAtTime(following, time), sceneAt(time))
+    expect(placeAt(2).x - placeAt(0).x).toBeCloseTo(192, 0)
+    expect(placeAt(2).y - placeAt(0).y).toBeCloseTo(0, 0)
+
+    const keyframes: KeyframeMap = {}
+    let props: ClipProps = {}
+    for (const { type, payload } of pinPlan({ ...plan, track: plane, canvas, size: canvas })) {
+      if (type === 'SET_KEYFRAMES') keyframes[payload.property] = payload.keyframes
+      if (type === 'UPDATE_CLIP_PROPS') props = { ...target.props, ...payload.props }
+    }
+    const { matrix } = pictureAt(clipAtTime({ ...target, keyframes, props }, 2), sceneAt(2))!
+    const [upper, lower] = [throughMatrix(matrix, { x: 0, y: 0 }), throughMatrix(matrix, { x: 1, y: 1 })]
+    const wanted = [-0.2 * 1920, -0.3 * 1080, 0.2 * 1920, 0.1 * 1080]
+    for (const [i, value] of [upper.x, upper.y, lower.x, lower.y].entries())
+      expect(value).toBeCloseTo(wanted[i]!, 0)
+  },
+)
+
+test.each(LEADERS)('a brush on a picture that %s leads means the pixels below it', (_, leads) => {
+  for (const own of [{}, { keyframes: { scale: grows } }]) {
+    const leader = clip({ id: 'leader', ...leads })
+    const drawn = clipAtTime(clip({ id: 'drawn', parentClipId: 'leader', ...own }), 2)
+    const space = pictureSpace(drawn, 2, sceneWith(leader, drawn))!
+    const size = fullSizeOf({ clip: drawn, space }, canvas)
+    const { x, y } = size.toPixels(space.toPicture(space.toCanvas({ x: 25, y: 50 })))
+    expect([x, y]).toEqual([expect.closeTo(480), expect.closeTo(540)])
+  }
+})
