@@ -218,6 +218,8 @@ export interface RunControl {
 /** What an interrupted run has left; all else in it is known to its runner alone. */
 export interface InterruptedRun {
   runId?: string
+  /** "done" when nothing is left to make. */
+  phase?: string
   brief?: { prompt?: string }
 }
 

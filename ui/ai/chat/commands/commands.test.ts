@@ -62,6 +62,18 @@ test('an automatic video that was interrupted long ago goes on before all', asyn
   expect(started).toEqual([{ prompt: 'Wale', resume: manifest }])
 })
 
+test.each([
+  ['/continue', 'stopped', null, [{ prompt: 'Titel', resume: null }]],
+  ['/retry', 'done', { runId: 'b', phase: 'done' }, []],
+] as const)('%s after a film that is %s takes up no other one', async (line, status, kept, runs) => {
+  const { started } = await type(line, {
+    getLastRun: () => record({ mode: 'auto', autoRunId: 'b', status }),
+    loadManifest: async () => kept,
+    findUnfinishedManifest: async () => ({ runId: 'old', brief: { prompt: 'Wale' } }),
+  })
+  expect(started).toEqual(runs)
+})
+
 test('a pro run starts again with all of its videos or not at all', async () => {
   const last = () => record({ mode: 'pro', status: 'stopped' })
   const attachments = [

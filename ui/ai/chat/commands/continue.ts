@@ -29,7 +29,11 @@ async function continueAuto(plan: PlanFor<'auto'>, env: CommandEnvironment, path
   const { io, runAuto, loadManifest, findUnfinishedManifest, describeResume } = env
   if (!runAuto) return io.pushNotice(RESUME_NOTICES.no_auto)
   const known = plan.runId ? await loadManifest?.(path, plan.runId) : null
-  const resume = known ?? (await findUnfinishedManifest?.(path)) ?? null
+  if (known?.phase === 'done') return io.pushNotice(RESUME_NOTICES.finished)
+  const left = known ?? (await findUnfinishedManifest?.(path)) ?? null
+  // A run that ended before it had anything to keep isn't the one that was given up long before it.
+  const isMeant = known || !plan.runId || left?.brief?.prompt?.startsWith(plan.prompt)
+  const resume = isMeant ? left : null
   io.pushNotice(resume ? `${(await describeResume?.(resume)) ?? 'Lauf fortsetzen'} …` : NO_CHECKPOINT)
   await runAuto({ prompt: plan.prompt, resume })
 }
