@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { editorInitialState } from '@/common/editing'
+import { type EditorAction, editorInitialState, syncedReducer } from '@/common/editing'
 import { PICTURE_CODECS, type QueuedExport, SOUND_CONTAINERS } from '@/common/export'
-import type { EditorState } from '@/common/project'
+import { type EditorState, MAIN_COMPOSITION_ID, withOpen } from '@/common/project'
 import { filmRequest } from '../dialog/film'
 import { changedByHand, type ExportSettings, takesHardware } from '../dialog/settings'
 import { resolutionOf, resolutionsFor } from '../dialog/sizes'
@@ -98,25 +98,60 @@ test('the presets that are offered have the shape and the rate of the film', () 
   expect(rates).toMatchObject({ 'mp4-1080': 25, 'gif-360': 15, custom: 30 })
 })
 
-test('a second click on start makes no film twice, and none of another project or a deleted composition', async () => {
-  const enqueue = vi.fn(async () => ({ success: true, id: `film${enqueue.mock.calls.length}` }))
+/** A host that takes films. */
+function takeFilms() {
+  const enqueue = vi.fn(async (_: QueuedExport) => ({
+    success: true,
+    id: `film${enqueue.mock.calls.length}`,
+  }))
   const renderPath = async () => ({ success: true, path: '/renders/film.mp4' })
   const queue = { getQueue: async () => [], onQueueChanged: () => {} }
   vi.stubGlobal('desktopApi', { exportAPI: { renderPath, enqueue, ...queue } })
   vi.stubGlobal('addEventListener', () => {})
-  onTestFinished(() => void vi.unstubAllGlobals())
-  const preset = BUILTIN_OUTPUT_MODULES[0]!
-  const wish = { preset, renderPasses: ['beauty' as const], compositionId: null, timeRange: null }
-  for (const compositionName of ['a', 'b']) addJob({ ...wish, compositionName, projectPath: '/film' })
+  onTestFinished(() => {
+    renderJobs.set([])
+    vi.unstubAllGlobals()
+  })
+  return enqueue
+}
+const wish = {
+  projectPath: '/film',
+  preset: BUILTIN_OUTPUT_MODULES[0]!,
+  renderPasses: ['beauty' as const],
+  compositionId: null,
+  timeRange: null,
+}
+const afterwards = { importsResult: false, opensFolder: false, projectPath: '/film' }
+
+test('a second click on start makes no film twice, and none of another project or a deleted composition', async () => {
+  takeFilms()
+  for (const compositionName of ['a', 'b']) addJob({ ...wish, compositionName })
   addJob({ ...wish, compositionName: 'of another project', projectPath: '/other' })
-  addJob({ ...wish, compositionName: 'gone', compositionId: 'gone', projectPath: '/film' })
-  const afterwards = { importsResult: false, opensFolder: false, projectPath: '/film' }
+  addJob({ ...wish, compositionName: 'gone', compositionId: 'gone' })
   await Promise.all([runRenderQueue(state, afterwards), runRenderQueue(state, afterwards)])
   expect(renderJobs.get().map(({ films }) => films)).toEqual([['film1'], ['film2'], null, null])
   expect(renderJobs.get().map(({ error }) => error)).toEqual([
     ...[undefined, undefined, undefined],
     expect.stringContaining('gibt es nicht mehr'),
   ])
+})
+
+test('the film of a composition is the same whether it is open or not, also in a film that got another format', async () => {
+  const enqueue = takeFilms()
+  const edits: EditorAction[] = [
+    { type: 'CREATE_COMPOSITION', payload: { id: 'scene', name: 'Szene' } },
+    { type: 'SET_CANVAS_SETTINGS', payload: { width: 1080, height: 1920, fps: 25 } },
+    { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: 'scene' } },
+    { type: 'ADD_TRACK', payload: { track: tracks[0]! } },
+  ]
+  const open = edits.reduce(syncedReducer, state)
+  for (const shown of ['scene', MAIN_COMPOSITION_ID]) {
+    addJob({ ...wish, compositionId: 'scene', compositionName: 'Szene' })
+    await runRenderQueue(withOpen(open, shown), afterwards)
+  }
+  const [whenOpen, whenNot] = enqueue.mock.calls.map(([order]) => ({ ...order, outputPath: '' }))
+  expect(whenOpen).toMatchObject({ width: 1080, height: 1920 })
+  expect(whenNot).toEqual(whenOpen)
 })
 
 const usual: ExportSettings = { format: 'mp4', resolution: '1080p', fps: 30, quality: 80, presetId: 'custom' }

@@ -1,8 +1,13 @@
 import { messageOf } from '@/common/basics'
-import { filmState } from '@/common/editing'
 import { findFormat } from '@/common/export'
 import { exportedState } from '@/common/graphics'
-import { canvasOf, computeTracksDuration, type EditorState, MAIN_COMPOSITION_ID } from '@/common/project'
+import {
+  canvasOf,
+  computeTracksDuration,
+  type EditorState,
+  MAIN_COMPOSITION_ID,
+  withOpen,
+} from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { type CaptionWish, captionWishOf } from '../captions/modes'
 import { filmRequest } from '../dialog/film'
@@ -11,20 +16,10 @@ import { enqueueExport } from './run'
 
 /** The project as if the composition was open. */
 function stateOf(state: EditorState, compositionId: string | null): EditorState {
-  if (compositionId === MAIN_COMPOSITION_ID) return exportedState(filmState(state))
-  if (compositionId === null || compositionId === state.activeCompositionId) return exportedState(state)
-  const composition = state.compositions.find(({ id }) => id === compositionId)
-  if (!composition) throw new Error('Diese Komposition gibt es nicht mehr.')
-  const { tracks, markers = [], resolution, frameRate, backgroundColor } = composition
-  return {
-    ...state,
-    tracks,
-    markers,
-    activeCompositionId: composition.id,
-    projectDuration: computeTracksDuration(tracks),
-    fps: frameRate || state.fps,
-    canvasSettings: { ...state.canvasSettings, ...resolution, backgroundColor },
-  }
+  if (compositionId === null) return exportedState(state)
+  if (!state.compositions.some(({ id }) => id === compositionId))
+    throw new Error('Diese Komposition gibt es nicht mehr.')
+  return exportedState(withOpen(state, compositionId))
 }
 
 const NO_CAPTIONS: CaptionWish = { inPicture: false, inside: false, beside: null }

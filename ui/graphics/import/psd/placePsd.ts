@@ -1,5 +1,5 @@
 import { actionWith, type EditorAction } from '@/common/editing'
-import type { MediaItem } from '@/common/project'
+import { canvasOf, type MediaItem } from '@/common/project'
 import { persistBlobToProjectPath } from '@/making/world/media'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { importPsdFile, type PsdFile, type PsdLayer } from './importPsdFile'
@@ -55,9 +55,7 @@ function fittedInto(frame: { width: number; height: number }, psd: PsdFile) {
 export async function placePsd(content: Blob, editor: EditorContextValue): Promise<void> {
   const psd = await importPsdFile(content)
   if (psd.layers.length === 0) throw new Error('Die Datei enthält keine Ebenen mit Bildern.')
-  const { compositions, activeCompositionId } = editor.getState()
-  const { width, height } = compositions.find(({ id }) => id === activeCompositionId)?.resolution ?? {}
-  const frame = { width: width || 1920, height: height || 1080 }
+  const frame = canvasOf(editor.getState())
   const rectOf = fittedInto(frame, psd)
   const folder = editor.view.get().currentProjectPath
   const layers = []
