@@ -72,10 +72,10 @@ test.each(LEADERS)(
     expect(placeAt(2).y - placeAt(0).y).toBeCloseTo(0, 0)
 
     const keyframes: KeyframeMap = {}
-    let props: ClipProps = {}
+    const props: ClipProps = { ...target.props }
     for (const { type, payload } of pinPlan({ ...plan, track: plane, canvas, size: canvas })) {
-      if (type === 'SET_KEYFRAMES') keyframes[payload.property] = payload.keyframes
-      if (type === 'UPDATE_CLIP_PROPS') props = { ...target.props, ...payload.props }
+      if (type === 'SET_KEYFRAMES') keyframes[payload.property] = payload.keyframes ?? []
+      if (type === 'UPDATE_CLIP_PROPS') Object.assign(props, payload.props)
     }
     const { matrix } = pictureAt(clipAtTime({ ...target, keyframes, props }, 2), sceneAt(2))!
     const [upper, lower] = [throughMatrix(matrix, { x: 0, y: 0 }), throughMatrix(matrix, { x: 1, y: 1 })]
