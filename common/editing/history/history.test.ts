@@ -378,3 +378,13 @@ test('a clip of a run stays marked until anybody else changes it', () => {
   history.undo()
   expect(marks()).toEqual(['r', 'r'])
 })
+
+test('the ending of a film stays marked where it only follows the last clip', () => {
+  const ending = clip('end', 4, 1, { runId: 'r', isEnding: true })
+  const made = project([track('v', [clip('a', 0, 4, { runId: 'r' }), ending], { name: 'Main Track' })])
+  const history = createEditorHistory(made)
+  history.apply([{ type: 'TRIM_CLIP', payload: { clipId: 'a', newStart: 0, newDuration: 2 } }])
+  expect(history.getState().tracks[0]!.clips).toMatchObject([{ duration: 2 }, { start: 2, runId: 'r' }])
+  history.apply([opacity('end', 40)])
+  expect(history.getState().tracks[0]!.clips[1]!.runId).toBeUndefined()
+})

@@ -137,7 +137,8 @@ export function musicToTheEnd(before: EditorState, now: EditorState): EditorActi
         ) === 'music' &&
         before.tracks.some(({ clips }) => clips.some(({ id }) => id === clip.id)),
     )
-    if (bed.length === 0 || Math.abs(endOf(bed) - old) > MUSIC_NEAR_S) return []
+    // The user may have shortened the film above it.
+    if (bed.length === 0 || endOf(bed) < old - MUSIC_NEAR_S || endOf(bed) >= end) return []
     const ordered = bed.toSorted((a, b) => a.start - b.start)
     const rest = [{ startS: endOf(bed), endS: end, clipName: `${ordered[0]!.title} · ${ordered.length + 1}` }]
     const names = new Set(track.clips.map(({ id }) => id))
