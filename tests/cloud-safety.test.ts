@@ -3,7 +3,8 @@ import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterAll, expect, test } from 'vitest'
 import type { RunningApp } from './app'
-import { startCloud, startWithCloud, USER } from './cloudStandIn'
+import { startWithCloud, USER } from './cloud'
+import { startCloud } from './fixtures/cloud'
 import { button, click, makeFilm, prepareTests, testFolder } from './helpers'
 
 const folder = testFolder('cloud-safety')

@@ -4,7 +4,8 @@ import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { startCloud, startWithCloud, USER } from './cloudStandIn'
+import { startWithCloud, USER } from './cloud'
+import { startCloud } from './fixtures/cloud'
 import { button, click, ffmpeg, foldersIn } from './helpers'
 
 let cloud: Awaited<ReturnType<typeof startCloud>>

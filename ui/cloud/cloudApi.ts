@@ -241,13 +241,20 @@ const deleteProject = (projectId: string, isDeleted: (revision: number) => boole
       await recordCloudUse({ readOps: 1 })
       return found.exists() && !isDeleted((found.data() as Partial<CloudProjectDoc>).revision ?? 0)
     }
-    if (await isOther()) return { success: true, data: { livesOn: true } }
-    for (const file of await mediaOf(stores, projectId)) await removeFile(file)
-    await deleteObject(manifestOf(stores, projectId)).catch((error) => {
-      if (!isMissing(error)) throw error
-    })
-    if (await isOther()) return { success: true, data: { livesOn: true } }
-    await deleteDoc(document)
+    const media = await mediaOf(stores, projectId)
+    const steps = [
+      ...media.map((file) => () => removeFile(file)),
+      () =>
+        deleteObject(manifestOf(stores, projectId)).catch((error) => {
+          if (!isMissing(error)) throw error
+        }),
+      () => deleteDoc(document),
+    ]
+    for (const remove of steps) {
+      // Many films take a while, and somebody may go on with the project meanwhile.
+      if (await isOther()) return { success: true, data: { livesOn: true } }
+      await remove()
+    }
     await recordCloudUse({ deleteOps: 1 })
     return { success: true, data: { livesOn: false } }
   })

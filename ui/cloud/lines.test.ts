@@ -1,0 +1,58 @@
+import { initializeApp } from 'firebase/app'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { startCloud } from '@/tests/fixtures/cloud'
+
+const account = vi.hoisted(() => ({
+  cloudApp: {},
+  cloudProject: {},
+  firebaseAuth: { currentUser: { uid: 'u' } },
+  isReachable: async () => true,
+}))
+vi.mock('@/ui/shell/account', () => account)
+vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
+
+let cloud: Awaited<ReturnType<typeof startCloud>>
+beforeAll(async () => {
+  cloud = await startCloud()
+  const address = cloud.env.FIRESTORE_EMULATOR_HOST
+  account.cloudApp = initializeApp({ apiKey: 'key', projectId: 'test', storageBucket: 'bucket' })
+  account.cloudProject = { emulators: { firestore: address, storage: address } }
+})
+afterAll(() => cloud.stop())
+
+const filesOf = (id: string) => [...cloud.files.keys()].filter((name) => name.includes(`/${id}/`))
+
+async function send(projectId: string, films: string[]) {
+  const { cloudApi } = await import('./cloudApi')
+  const project = { projectId, revision: 1, projectName: 'Reel', timelineJson: {}, assets: [] }
+  expect(await cloudApi.syncProject(project)).toMatchObject({ success: true })
+  for (const film of films)
+    await cloudApi.uploadAsset(film, projectId, new Blob(['film']), 'video/mp4', 'mp4')
+  return cloudApi
+}
+
+test('what is still there of a project stays when another computer goes on with it during its deletion', async () => {
+  const api = await send('p', ['a', 'b', 'c'])
+  const [name, project] = [...cloud.documents].at(-1)!
+  const remove = vi.spyOn(cloud.files, 'delete').mockImplementationOnce((key) => {
+    cloud.documents.set(name, { ...project, revision: { integerValue: '2' } })
+    remove.mockRestore()
+    return cloud.files.delete(key)
+  })
+  const answer = await api.deleteProject('p', (revision) => revision === 1)
+  expect(answer).toEqual({ success: true, data: { livesOn: true } })
+  expect(filesOf('p')).toEqual(
+    ['timeline.json', 'media/b.mp4', 'media/c.mp4'].map((file) => `projects/u/p/${file}`),
+  )
+})
+
+test.each(['before', 'while', 'after'] as const)(
+  'a deletion whose line breaks %s its answer ends with the next try',
+  async (when) => {
+    const api = await send(when, ['a'])
+    cloud.breaks.push({ request: /^POST .*:commit/, when })
+    expect(await api.deleteProject(when, () => true)).toMatchObject({ success: false })
+    expect(await api.deleteProject(when, () => true)).toMatchObject({ success: true })
+    expect([cloud.projectIds().includes(when), filesOf(when)]).toEqual([false, []])
+  },
+)
