@@ -12,6 +12,7 @@ import { clipWidth } from './clipLook'
 import { CLIP_CONTENTS } from './contents'
 import { hasLowerMarks } from './lowerMarks'
 import { ClipMarks } from './marks'
+import { useWrongCode } from './wrongCode'
 
 interface ClipViewProps {
   clip: TimelineClip
@@ -94,7 +95,8 @@ function Inside(props: InsideProps) {
   const { clip, media, pxPerSec, selected, width, title, source, fromPx, toPx, locked } = props
   const facts = useClipFacts()
   const Content = CLIP_CONTENTS[clip.type]
-  const badges = clipBadges({ clip, media, facts })
+  const wrongCode = useWrongCode(clip)
+  const badges = clipBadges({ clip, media, facts, wrongCode })
   const hasMarks =
     clip.groupId ||
     clip.labelColor ||

@@ -1,6 +1,5 @@
 import { isPlayedByPages } from '@/common/media'
-import { clipPropertyLabel, type MediaItem, type TimelineClip } from '@/common/project'
-import { expressionErrorsFor } from '@/ui/render/expressions'
+import type { MediaItem, TimelineClip } from '@/common/project'
 import type { ClipFacts } from './clipFacts'
 
 export interface ClipBadge {
@@ -14,6 +13,7 @@ interface Badged {
   clip: TimelineClip
   media: MediaItem | undefined
   facts: ClipFacts
+  wrongCode: string
 }
 
 interface BadgeRule {
@@ -58,17 +58,6 @@ function proxyProgress(media: MediaItem | undefined): ClipBadge | null {
   }
 }
 
-function expressionBadge(clip: TimelineClip): ClipBadge | null {
-  if (!clip.props?.expressions) return null
-  const errors = [...expressionErrorsFor(clip.id)]
-  if (!errors.length) return null
-  return {
-    text: '⚠ expr',
-    title: errors.map(([name, text]) => `${clipPropertyLabel(name)}: ${text}`).join('\n'),
-    tone: 'error',
-  }
-}
-
 const RULES: BadgeRule[] = [
   {
     side: 'left',
@@ -104,7 +93,10 @@ const RULES: BadgeRule[] = [
     show: ({ media, facts }) => facts.playsProxies && media?.proxyPath && { text: 'PXY', title: 'Proxy' },
   },
   { side: 'right', show: ({ media }) => proxyProgress(media) },
-  { side: 'right', show: ({ clip }) => expressionBadge(clip) },
+  {
+    side: 'right',
+    show: ({ wrongCode }) => wrongCode && { text: '⚠ expr', title: wrongCode, tone: 'error' },
+  },
   { side: 'right', show: ({ clip }) => speedBadge(clip) },
   {
     side: 'right',
