@@ -1,6 +1,7 @@
 export * from './backdrop'
 export * from './captions'
 export * from './colours'
+export * from './coverage'
 export * from './median'
 export * from './people'
 export * from './places'

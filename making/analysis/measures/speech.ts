@@ -1,5 +1,6 @@
 import type { Vdm2Record } from '@/common/analysis'
 import { isNumber } from '@/common/basics'
+import { wasLookedAt } from './coverage'
 
 interface Spoken {
   start: number
@@ -13,9 +14,9 @@ export const speechSegments = ({ stages }: Vdm2Record): Spoken[] =>
     return isNumber(from) && isNumber(to) ? [{ start: from, end: to, text: text?.trim() ?? '' }] : []
   })
 
-/** Whether somebody listened for speech, or there is nothing to hear. */
-export const isHeard = ({ stages, media }: Vdm2Record): boolean =>
-  Boolean(stages?.asr) || media?.has_audio === false
+/** Whether somebody listened for speech in all of a stretch, or there is nothing to hear. */
+export const isHeard = (record: Vdm2Record, from?: number, to?: number): boolean =>
+  record.media?.has_audio === false || wasLookedAt(record, 'asr', from, to)
 
 /** Pauses between words; where nobody speaks there are none. */
 export const wordGaps = ({ stages }: Vdm2Record): { start: number; end: number }[] =>
@@ -46,10 +47,10 @@ export function speechWhileOnScreen(
   record: Vdm2Record,
   { start_s = 0, end_s = 0 }: { start_s?: number; end_s?: number },
 ): string {
-  if (!isHeard(record)) return 'not measured'
   const segments = speechSegments(record)
-  if (segments.length === 0) return 'no speech was transcribed anywhere in this video'
   const heard = segments.filter(during(start_s, end_s))
+  if (heard.length === 0 && !isHeard(record, start_s, end_s)) return 'not measured'
+  if (segments.length === 0 && isHeard(record)) return 'no speech was transcribed anywhere in this video'
   if (heard.length === 0) return 'no speech was transcribed while it is on screen'
   const words = heard.flatMap(({ text }) => text.split(/\s+/)).filter(Boolean)
   const rest = words.length > QUOTED_WORDS ? '…' : ''

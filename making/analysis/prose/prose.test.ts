@@ -147,6 +147,9 @@ test('what nobody listened for or read is not told as missing', () => {
   const measured = { ...film, stages: { ...stages, asr: { segments: [] }, ocr: { events: [] } } }
   expect(section(measured, 'Concept')).toContain('Nothing is said anywhere in this video.')
   expect(section(measured, 'Hook')).toContain('No writing appears in the first two seconds.')
+  const later: [number, number][] = [[3, 5]]
+  const ranges = { asr: { ranges: later }, ocr: { ranges: later } }
+  expect(report({ ...measured, run: { stageCoverage: ranges } })).not.toMatch(absent)
   const silent = { ...film, media: { ...film.media, has_audio: false }, stages }
   expect(section(silent, 'Concept')).toContain('Nothing is said anywhere in this video.')
 })

@@ -7,6 +7,7 @@ import {
   sceneCaptions,
   shownForms,
   speechSegments,
+  wasLookedAt,
 } from '../../measures'
 import { bullets, clock, count, measured, moving, quoted } from '../forms'
 import type { ProseInputs } from '../inputs'
@@ -54,7 +55,7 @@ export function concept({ record, ocr, asr, action, media, scene }: ProseInputs[
     things.length > 0 && `${opening ? 'Boxes in the frame are' : 'The frame holds'} ${things.join(', ')}.`,
     texts.length > 0
       ? `The writing on screen reads ${quoted(texts.slice(0, 4))}.`
-      : ocr
+      : wasLookedAt(record, 'ocr')
         ? 'No writing was read on screen.'
         : 'Writing on screen was not measured.',
     standing.length > 0 &&
@@ -73,7 +74,7 @@ export function concept({ record, ocr, asr, action, media, scene }: ProseInputs[
       ? `The activity on screen reads as ${actions.slice(0, 3).join(', ')}, at low confidence.`
       : 'What the subject is doing is not established.',
     texts.length + spoken.length + actions.length + captions.length === 0 &&
-      (ocr && isHeard(record)
+      (wasLookedAt(record, 'ocr') && isHeard(record)
         ? 'There is no writing, no speech, no confident action label and no picture description, so the subject of the clip is not established.'
         : 'Nothing more was measured, so the subject of the clip is not established.'),
   ])
@@ -85,10 +86,11 @@ const OPENING_S = 2
 function firstWords({ record }: ProseInputs['hook']): string {
   const spoken = speechSegments(record)
   const [first] = spoken
-  if (!isHeard(record)) return 'Whether anything is said over it was not measured.'
-  if (!first) return 'Nothing is said over it.'
   const early = spoken.find(({ start }) => start < OPENING_S)
-  if (!early) return `Nothing is said until ${clock(first.start)}.`
+  if (!early) {
+    if (!isHeard(record, 0, first?.start)) return 'Whether anything is said over it was not measured.'
+    return first ? `Nothing is said until ${clock(first.start)}.` : 'Nothing is said over it.'
+  }
   const words = early.text.split(/\s+/).slice(0, 12).join(' ')
   return `The first thing said is "${words}" at ${clock(early.start)}.`
 }
@@ -111,7 +113,7 @@ export function hook(input: ProseInputs['hook']): string {
     caption && `The opening frame shows ${sentenceOf(caption)}`,
     texts.length > 0
       ? `Writing is on screen from the first frames: ${texts.join(', ')}.`
-      : ocr
+      : wasLookedAt(record, 'ocr', 0, OPENING_S)
         ? 'No writing appears in the first two seconds.'
         : 'Writing in the first two seconds was not measured.',
     firstWords(input),

@@ -6,6 +6,7 @@ import {
   onScreenTextGroups,
   screenCell,
   speechWhileOnScreen,
+  wasLookedAt,
 } from '../../measures'
 import { clock, count, groups, labelled, measured, percent } from '../forms'
 import type { ProseInputs } from '../inputs'
@@ -49,7 +50,9 @@ export function writing({ record, ocr, media, scene }: ProseInputs['type']): str
   if (!ocr && !scene) return ''
   const { groups: found, dropped } = onScreenTextGroups(record)
   if (found.length === 0)
-    return ocr ? 'No on-screen text was detected in this video.' : 'Writing on screen was not measured.'
+    return wasLookedAt(record, 'ocr')
+      ? 'No on-screen text was detected in this video.'
+      : 'Writing on screen was not measured.'
   const frame = ocrSampleFrame(record)
   const texts = found.map(
     (group, at): Text => ({ ...group, number: at + 1, place: boxToFrameRect(group.bbox, frame) }),
