@@ -15,9 +15,18 @@ export const isOwnField = (name: string): name is keyof typeof OWN_FIELDS => Obj
 
 const NAMES = Object.keys(OWN_FIELDS) as (keyof typeof OWN_FIELDS)[]
 
+/** A drawn volume is keyed like everything else. */
+function withKeyedVolume(clip: TimelineClip): TimelineClip {
+  const { audio, keyframes } = clip
+  if (!isRecord(audio) || !Array.isArray(audio.volumeKeyframes)) return clip
+  const { volumeKeyframes: drawn, ...sound } = audio
+  const isKeyed = drawn.length === 0 || Boolean(isRecord(keyframes) && keyframes.volume?.length)
+  return { ...clip, audio: sound, ...(!isKeyed && { keyframes: { ...keyframes, volume: drawn } }) }
+}
+
 /** A clip from older projects and from others, each fact in its one place. */
 export function inOnePlace(clip: TimelineClip): TimelineClip {
-  const { text, ...next } = clip as TimelineClip & { text?: unknown }
+  const { text, ...next } = withKeyedVolume(clip) as TimelineClip & { text?: unknown }
   // Nobody has looked yet whether a file is sound.
   const props: Record<string, unknown> = isRecord(clip.props) ? { ...clip.props } : {}
   if (typeof text === 'string') props.text ||= text

@@ -35,6 +35,15 @@ test.each<[string, object, Partial<TimelineClip>]>([
   ['whom it follows', { parentClipId: null, props: { parentId: 'b' } }, { parentClipId: 'b' }],
   ['the composition that it plays', { props: { compositionId: 'c' } }, { compositionId: 'c' }],
   ['its words beside its properties', { text: 'Hallo' }, { props: { text: 'Hallo' } }],
+  [
+    'a drawn volume',
+    {
+      props: {},
+      audio: { volume: 80, volumeKeyframes: [{ time: 1, value: 50 }] },
+      keyframes: { scale: [] },
+    },
+    { audio: { volume: 80 }, keyframes: { scale: [], volume: [{ time: 1, value: 50 }] } } as never,
+  ],
   ['an empty text', { text: 'Hallo', props: { text: '' } }, { props: { text: 'Hallo' } }],
 ])('a clip of an older project has one place for %s, wherever it lies', (_name, old, known) => {
   const tracks = [{ clips: [{ id: 'a', ...old, renderedFrom: { id: 'b', ...old } }] }]

@@ -106,6 +106,8 @@ describe('timecode', () => {
     ['1:02:03.25', 3723.25],
     ['00:00:01:15', 1.5],
     ['48f', 1.6],
+    ['00:01:00;02', 60],
+    ['-00:00:10;12', -10.4],
   ])('"%s" in a field leads to %s s', (text, seconds) => {
     expect(parseTypedTime(text, 30)).toBe(seconds)
   })

@@ -7,6 +7,9 @@ const FRAME_TOLERANCE = 1e-4
 
 const sign = (seconds: number) => (seconds < 0 ? '-' : '')
 
+/** Rates at which times are also shown with dropped numbers, marked by a semicolon. */
+const showsDropFrames = (fps: number) => [29.97, 59.94].some((rate) => Math.abs(fps - rate) < 0.1)
+
 /** Minutes and seconds: 2:05, and 75:00 beyond an hour. */
 export function clock(seconds = 0): string {
   const whole = Math.max(0, Math.round(seconds))
@@ -55,8 +58,7 @@ export function labelledFrame(label: string, fps: number): number | null {
 }
 
 export function formatTimeDisplay(seconds: number, fps = 30, format: TimeFormat = 'nonDropFrame'): string {
-  const hasDropFrames = Math.abs(fps - 29.97) < 0.1 || Math.abs(fps - 59.94) < 0.1
-  if (format === 'dropFrame' && hasDropFrames)
+  if (format === 'dropFrame' && showsDropFrames(fps))
     return sign(seconds) + frameTimecode(Math.round(Math.abs(seconds) * fps), fps, true)
   if (format === 'frames') return String(Math.round(Math.abs(seconds) * (fps || 30)))
   if (format === 'seconds') return `${seconds.toFixed(3)}s`
@@ -73,6 +75,10 @@ const leadingInteger = (text: string | undefined) => Number.parseInt(text ?? '',
 export function parseTimecode(text: unknown, fps = 30): number {
   if (typeof text !== 'string' || !text) return 0
   const direction = text.startsWith('-') ? -1 : 1
+  if (text.includes(';')) {
+    const frame = showsDropFrames(fps) ? labelledFrame(text.replace('-', ''), fps) : null
+    return frame === null ? parseTimecode(text.replace(';', ':'), fps) : (direction * frame) / fps
+  }
   const [clock = '', fraction] = text.replace('-', '').split('.')
   const fields = clock.split(':').map(leadingInteger)
   const [hours = 0, minutes = 0, seconds = 0, frames = 0] = fields

@@ -1,103 +1,33 @@
 import { clipAudioOf } from '@/common/audio'
 import { generateId } from '@/common/basics'
 import {
-  type ClipAudio,
-  type ClipProps,
   clipEnd,
-  clipPropertiesOf,
   type EditorState,
   emptyTrack,
   inTimeOrder,
   isOpenTrack,
+  type Marker,
   type MediaItem,
-  selectedClipIdsOf,
   sourceRange,
   type TimelineClip,
   type Transition,
   trackEnd,
 } from '@/common/project'
 import { withTexts } from '@/common/text'
-import { takesEffects } from '../effects/takers'
-import { pushApart } from '../ops/apart'
-import { coverClips, filmTrack, findClip, mapAllClips, setClips } from '../ops/find'
-import { effectsBesideGrade, gradeOf, withEffects, withGrade } from '../ops/grade'
+import { coverClips, filmTrack, findClip, setClips } from '../ops/find'
 import { isThroughEdit, joinClips } from '../ops/join'
 import { joinTexts } from '../ops/joinTexts'
 import { soundsOf } from '../ops/links'
-import { isHeld, mapFreeClips } from '../ops/locks'
+import { mapFreeClips } from '../ops/locks'
 import { outerTransitions, partedFromOthers } from '../ops/looseTransitions'
 import { compositionClip, tiesOf, wouldBury } from '../ops/nesting'
 import { replaceByOne } from '../ops/replace'
 import { overlaps } from '../ops/ripple'
 import { extractSound, isSoundTrack } from '../ops/sound'
 import { step } from '../reducer/definition'
-import { withProps } from './props'
+import { pasteAttributes } from './attributes'
 import { selectIds } from './selection'
-import { changeSpeed } from './speed'
 import { addTrack } from './tracks'
-
-/** Whether a clip stands in space belongs to how it is turned there. */
-const TRANSFORM_KEYS = ['x', 'y', 'enable3D', ...clipPropertiesOf('place', 'stretch', 'space')]
-
-const pick = (props: ClipProps | undefined, keys: string[]): ClipProps =>
-  Object.fromEntries(keys.filter((key) => props?.[key] !== undefined).map((key) => [key, props![key]]))
-
-/** The rest of a cut fade goes on from the clip before, which another clip doesn't follow. */
-const pastedAudio = ({ fadeInCut, fadeOutCut, ...audio }: ClipAudio): ClipAudio => ({
-  ...structuredClone(audio),
-  ...(fadeInCut && { fadeIn: 0 }),
-  ...(fadeOutCut && { fadeOut: 0 }),
-})
-
-/** What each attribute group takes from the copied clip. */
-const ATTRIBUTES = {
-  opacity: (to, from) => withProps(to, pick(from.props, ['opacity'])),
-  transform: (to, from) => ({
-    ...withProps(to, pick(from.props, TRANSFORM_KEYS)),
-    ...(from.enable3D !== undefined && { enable3D: from.enable3D }),
-  }),
-  audio: (to, from) => ({
-    ...withProps(to, pick(from.props, clipPropertiesOf('sound'))),
-    ...(from.audio && { audio: pastedAudio(from.audio) }),
-  }),
-  colorGrade: (to, from) => withGrade(to, gradeOf(from)),
-  effects: (to, from) =>
-    takesEffects(to)
-      ? {
-          ...to,
-          effects: structuredClone(from.effects ?? []),
-          effectInstances: withEffects(to, effectsBesideGrade(from)).effectInstances,
-        }
-      : to,
-  keyframes: (to, from) => ({ ...to, keyframes: structuredClone(from.keyframes ?? {}) }),
-  blendMode: (to, from) => ({ ...to, blendMode: from.blendMode ?? 'normal' }),
-} satisfies Record<string, (to: TimelineClip, from: TimelineClip) => TimelineClip>
-
-type AttributeFlags = Partial<Record<keyof typeof ATTRIBUTES | 'speed', boolean>>
-
-function pasteAttributes(state: EditorState, { attributes }: { attributes: AttributeFlags }): EditorState {
-  const source = state.clipboard?.[0]
-  if (!source) return state
-  const isMeant = (id: string) => {
-    const found = findClip(state.tracks, id)
-    return id !== source.id && found !== undefined && !isHeld(found.track, found.clip)
-  }
-  const targets = new Set(selectedClipIdsOf(state).filter(isMeant))
-  if (!targets.size) return state
-  const wanted = Object.entries(ATTRIBUTES).filter(([name]) => attributes[name as keyof AttributeFlags])
-  const pasted = mapAllClips(state, (clip) =>
-    targets.has(clip.id) ? wanted.reduce((next, [, copy]) => copy(next, source), clip) : clip,
-  )
-  const { speed } = source
-  if (!attributes.speed || !speed) return pasted
-  const retimed = [...targets].reduce(
-    (next, clipId) => changeSpeed(next, { clipId, speed: structuredClone(speed) }),
-    pasted,
-  )
-  return retimed.tracks
-    .filter((track) => track.clips.some(({ id }) => targets.has(id)))
-    .reduce((next, track) => pushApart(next, track.id), retimed)
-}
 
 const BATCH_TRANSITIONS: Record<string, Transition> = {
   crossDissolve: { type: 'crossfade', name: 'Kreuzblende' },
@@ -113,6 +43,9 @@ interface AddBatch {
   ignoreAudio?: boolean
 }
 
+/** "3", "Nr. 3", "Marker 3": it counts, and marks no place for a clip. */
+const isNumbered = ({ label = '' }: Marker) => /^(\p{L}+\.?\s+|#\s?)?\d+\.?$/u.test(label.trim())
+
 function addBatch(state: EditorState, payload: AddBatch): EditorState {
   const { placement = 'sequential', clipOverlap = 0, transitionDuration = 0.5 } = payload
   const items = (payload.mediaItems ?? []).filter((item) => !(payload.ignoreAudio && item.type === 'audio'))
@@ -124,6 +57,7 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
     placement === 'atPlayhead' ? (state.playheadPosition ?? 0) : tracks[kind] ? trackEnd(tracks[kind]) : 0
   const cursor = { video: startOf('video'), audio: startOf('audio') }
   const markers = state.markers
+    .filter((marker) => !isNumbered(marker))
     .map(({ time }) => time)
     .filter(Number.isFinite)
     .sort((a, b) => a - b)
@@ -150,6 +84,7 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
       originalDuration: item.duration || duration,
       props: { opacity: 100, scale: 100, volume: item.type === 'image' ? 0 : 100 },
       keyframes: {},
+      ...(payload.ignoreAudio && item.type === 'video' && { audio: { muted: true } }),
     })
     cursor[kind] = start + duration
     // A picture ends where the next one covers it, at markers a sound too.

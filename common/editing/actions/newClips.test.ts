@@ -14,9 +14,11 @@ describe('a new clip', () => {
   })
 
   test.each(['video', 'audio'] as const)('%s put at markers ends where the next one begins', (type) => {
-    const at = (time: number) => ({ id: `m${time}`, time, label: '', color: '#fff' })
+    const at = (time: number, label = '') => ({ id: `m${time}`, time, label, color: '#fff' })
     // A film that is new has no track for sounds yet.
-    const state = project([track('t1', [], { isMainTrack: true })], { markers: [at(0), at(5)] as never })
+    const state = project([track('t1', [], { isMainTrack: true })], {
+      markers: [at(0), at(3, 'Marker 2'), at(5, 'Strand')] as never,
+    })
     const item = { ...film, type }
     const { tracks } = run(state, {
       type: 'ADD_CLIPS_BATCH',
@@ -28,6 +30,13 @@ describe('a new clip', () => {
       [5, 20],
       [25, 20],
     ])
+  })
+
+  test('of a film is silent where sounds are not wanted', () => {
+    const state = project([track('t1', [], { isMainTrack: true })])
+    const payload = { mediaItems: [film, { ...film, type: 'audio' as const }], ignoreAudio: true }
+    const { tracks } = run(state, { type: 'ADD_CLIPS_BATCH', payload })
+    expect(tracks.flatMap(({ clips }) => clips.map(({ audio }) => audio?.muted))).toEqual([true])
   })
 
   test.each([

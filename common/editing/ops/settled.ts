@@ -3,6 +3,7 @@ import {
   CUT_TOLERANCE_S,
   clipEnd,
   type EditorState,
+  holdsSounds,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -13,13 +14,15 @@ import { masksWithPicture } from './masksWithPicture'
 import { soundsApart } from './soundsApart'
 import { takesGoOn } from './takes'
 
-/** On one track they touch; on two they are heard together for a while. */
+/** On one track they touch, as a picture does with the sound beside the next one; else both are heard for a while. */
 const meet = (first: FoundClip | undefined, second: FoundClip | undefined) =>
   first !== undefined &&
   second !== undefined &&
   first.clip.start <= second.clip.start &&
   second.clip.start - clipEnd(first.clip) <=
-    (first.track === second.track ? CUT_TOLERANCE_S : -CUT_TOLERANCE_S)
+    (first.track === second.track || holdsSounds(first.track) !== holdsSounds(second.track)
+      ? CUT_TOLERANCE_S
+      : -CUT_TOLERANCE_S)
 
 /** A crossfade belongs to two neighbours: away from the other one a sound would fade for no reason. */
 function withoutLooseFades({ tracks }: EditorState, track: TimelineTrack): TimelineTrack {

@@ -51,7 +51,28 @@ function linkedAudioClipFor(video: TimelineClip): TimelineClip {
     linkedVideoClipId: video.id,
     ...(video.disabled && { disabled: true }),
     ...(video.guideLayer && { guideLayer: true }),
+    ...(video.crossfadeIn && { crossfadeIn: video.crossfadeIn }),
+    ...(video.crossfadeOut && { crossfadeOut: video.crossfadeOut }),
   }
+}
+
+/** The sounds before and behind a picture's go on fading into its own, where that lies now. */
+function withFadesTo(state: EditorState, video: TimelineClip, soundId: string): EditorState {
+  const sides = [
+    [video.crossfadeIn, 'crossfadeOut'],
+    [video.crossfadeOut, 'crossfadeIn'],
+  ] as const
+  return sides.reduce(
+    (next, [fade, side]) =>
+      fade
+        ? updateClipById(next, fade.linkedClipId, (clip) =>
+            clip[side]?.linkedClipId === video.id
+              ? { ...clip, [side]: { ...clip[side], linkedClipId: soundId } }
+              : clip,
+          )
+        : next,
+    state,
+  )
 }
 
 export const isSoundTrack = (track: TimelineTrack) =>
@@ -123,6 +144,9 @@ export function extractSound(state: EditorState, clipId: string): EditorState {
     ...clip,
     linkedClipId: sound.id,
     audio: { ...clip.audio, muted: true },
+    ...(clip.crossfadeIn && { crossfadeIn: null }),
+    ...(clip.crossfadeOut && { crossfadeOut: null }),
   }))
-  return { ...silenced, linkedPairs: [...silenced.linkedPairs, linkPair(clipId, sound.id)] }
+  const faded = withFadesTo(silenced, video, sound.id)
+  return { ...faded, linkedPairs: [...faded.linkedPairs, linkPair(clipId, sound.id)] }
 }

@@ -19,7 +19,13 @@ test.each<[string, Partial<MediaItem>, Partial<EditorState>, string | null]>([
   ['an upright one', { width: 1080, height: 1920 }, {}, '720p'],
   ['one that pages can’t play', { codec: 'hevc', needsProxy: true, proxyStatus: 'pending' }, {}, '720p'],
   ['4K that has its copy', { width: 3840, height: 2160, proxyPath: '/p' }, {}, null],
-  ['any, when all are to have one', {}, { ingestSettings: { proxyEnabled: true } }, '720p'],
+  ['any, when all are to have one', {}, { ingestSettings: { proxyEnabled: true } }, '480p'],
+  [
+    'full HD at half its size',
+    { width: 1920, height: 1080 },
+    { ingestSettings: { proxyEnabled: true, proxyResolution: '1/2' } },
+    '720p',
+  ],
   [
     '4K at half its size',
     { width: 3840, height: 2160, proxyPath: '/p' },

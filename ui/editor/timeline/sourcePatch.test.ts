@@ -9,13 +9,15 @@ const tracks = [
   track('b', 'overlay'),
   track('c', 'text'),
   track('d', 'video'),
+  { ...track('m', 'audio'), isMainAudioTrack: true },
   track('e', 'audio'),
 ]
 
 test.each([
   ['d', 'V3'],
   ['c', undefined],
-  ['e', 'A1'],
+  ['m', undefined],
+  ['e', 'A2'],
 ])('track %s is patched as %s', (id, label) => {
   expect(sourcePatchOf(tracks.find((candidate) => candidate.id === id)!, tracks)?.label).toBe(label)
 })

@@ -9,10 +9,10 @@ interface SourcePatch {
   slot: string
 }
 
-/** Null for tracks that take no source. */
+/** Null for tracks that take no source; the main sound track only shows what is heard of the pictures above. */
 export function sourcePatchOf(track: TimelineTrack, tracks: readonly TimelineTrack[]): SourcePatch | null {
   const kind = trackKind(track).source
-  if (!kind) return null
+  if (!kind || track.isMainAudioTrack) return null
   const number =
     tracks.filter((other) => trackKind(other).source === kind).findIndex(({ id }) => id === track.id) + 1
   const label = `${kind === 'video' ? 'V' : 'A'}${number}`

@@ -11,8 +11,10 @@ const AUTO_PROXY_DEFAULTS = {
 const SCALES: Record<string, number> = { '1/2': 0.5, '1/4': 0.25, '1/8': 0.125 }
 
 /** The host's profile that is nearest at or above the wished share of a video's height. */
-const ingestProfile = ({ height = 0 }: MediaItem, resolution = '1/4') =>
-  height * (SCALES[resolution] ?? 0.25) > 720 ? '1080p' : '720p'
+function ingestProfile({ height = 1080 }: MediaItem, resolution = '1/4') {
+  const wanted = height * (SCALES[resolution] ?? 0.25)
+  return wanted > 720 ? '1080p' : wanted > 480 ? '720p' : '480p'
+}
 
 type Wishes = Pick<EditorState, 'proxyPreferences' | 'ingestSettings'>
 

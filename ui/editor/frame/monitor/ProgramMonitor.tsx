@@ -31,7 +31,7 @@ function MonitorTimecode({ fps }: { fps: number }) {
 function MonitorTitleBar({ projectName }: { projectName?: string | null }) {
   const ownName = useEditorSelector((state) => state.projectName)
   const hasSource = useEditorSelector((state) => Boolean(state.sourceMediaId))
-  const fps = useEditorSelector((state) => state.fps || 30)
+  const fps = useEditorSelector((state) => state.fps || 24)
   const { active } = usePreviewFullscreen()
   const bar = useOneStop()
   return (

@@ -90,8 +90,7 @@ function ProjectName() {
       onChange={(event) => setText(event.target.value)}
       onBlur={keep}
       onKeyDown={(event) => {
-        if (event.key === 'Enter') keep()
-        if (event.key === 'Escape') setText(null)
+        if (event.key === 'Enter' || event.key === 'Escape') keep()
       }}
       className={`${inputClass({ size: 'xs', fullWidth: false })} w-56`}
     />

@@ -60,7 +60,7 @@ export function ClipTypeSection() {
     const props = { isSpeech: role?.isSpeech ?? false, isDuckable: role?.isDuckable ?? false }
     apply(
       clips.flatMap(({ id: clipId }): EditorAction[] => [
-        { type: 'SET_ESSENTIAL_SOUND_TYPE', payload: { clipId, soundType } },
+        { type: 'SET_ESSENTIAL_SOUND_TYPE', payload: { clipId, soundType, ...(role && { effects: {} }) } },
         { type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } },
       ]),
     )

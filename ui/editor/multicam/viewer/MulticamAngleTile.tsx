@@ -8,6 +8,8 @@ interface MulticamAngleTileProps {
   /** From 1, as the key that chooses it. */
   number: number
   isActive: boolean
+  /** In place of the film. */
+  isHeard: boolean
   isRecording: boolean
   onChoose: () => void
 }
@@ -16,6 +18,7 @@ export function MulticamAngleTile({
   angle,
   number,
   isActive,
+  isHeard,
   isRecording,
   onChoose,
 }: MulticamAngleTileProps) {
@@ -33,11 +36,11 @@ export function MulticamAngleTile({
       )}
     >
       {angle.url ? (
-        // The program monitor is heard; cameras beside it would be an echo.
+        // Beside the program monitor a camera would be an echo.
         <video
           ref={video}
           src={angle.url}
-          muted
+          muted={!isHeard}
           playsInline
           preload="auto"
           className="size-full object-contain"

@@ -1,6 +1,7 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { shallowEqual } from '@/common/store'
 import { formatTimecode } from '@/common/time'
+import { hushFilm } from '@/ui/editor/preview'
 import { useDispatch, useEditorSelector, usePlayheadContext, usePlayheadTime } from '@/ui/editor/state'
 import { Button, InlineNumberField, PopoverSurface, Slider, usePopoverPosition } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -68,6 +69,12 @@ export function MulticamPanel() {
   const recording = useEditorSelector((state) => state.multicamRecording)
   const [chosen, setChosen] = useState<string | null>(null)
   const isRecording = Boolean(recording?.active)
+  /** The camera that is listened to in place of the film, until it is clicked again. */
+  const heard = isRecording ? null : (angles.find(({ id }) => id === chosen)?.id ?? null)
+  useEffect(() => {
+    hushFilm(heard !== null)
+    return () => hushFilm(false)
+  }, [heard])
   const time = usePlayheadTime({ maxHz: 10 })
   /** What the sequence is cut to at the playhead. */
   const cutTo = useEditorSelector((state) => cutAngleAt(state, time))
@@ -75,14 +82,14 @@ export function MulticamPanel() {
 
   const size = gridSize(angles.length)
   const shown = angles.slice(0, size * size)
-  const activeId = cutTo ?? (shown.some(({ id }) => id === chosen) ? chosen : shown[0]!.id)
+  const activeId = heard ?? cutTo ?? shown[0]!.id
   const choose = (angle: MulticamAngle) => {
     const { id, mediaId } = angle
     if (isRecording && angleTime(angle, clock.getTime()) === null) {
       globalToast.info('Diese Kamera nimmt hier nicht auf.')
       return
     }
-    setChosen(id)
+    setChosen(isRecording || id === chosen ? null : id)
     if (!isRecording) return
     dispatch({
       type: 'RECORD_MULTICAM_CUT',
@@ -126,6 +133,7 @@ export function MulticamPanel() {
             angle={angle}
             number={i + 1}
             isActive={angle.id === activeId}
+            isHeard={angle.id === heard}
             isRecording={isRecording}
             onChoose={() => choose(angle)}
           />

@@ -20,6 +20,7 @@ const GLIDE = 0.02
 
 let master: Master | null = null
 let masterGain = 1
+let isHushed = false
 let listeners = 0
 let rest: ReturnType<typeof setTimeout> | undefined
 
@@ -32,7 +33,7 @@ function getMaster(): Master | null {
   try {
     const context = new AudioContext({ latencyHint: 'interactive', sampleRate: SAMPLE_RATE })
     const analyser = createMeter(context)
-    const gain = new GainNode(context, { gain: masterGain })
+    const gain = new GainNode(context, { gain: isHushed ? 0 : masterGain })
     analyser.connect(gain).connect(context.destination)
     master = { context, analyser, gain, buses: new Map() }
     if (!listeners) void context.suspend()
@@ -64,9 +65,20 @@ export function glide(parameter: AudioParam, value: number, context: BaseAudioCo
   parameter.setTargetAtTime(value, context.currentTime, GLIDE)
 }
 
+function applyGain() {
+  if (master && master.context.state !== 'closed')
+    glide(master.gain.gain, isHushed ? 0 : masterGain, master.context)
+}
+
 export function setMasterGain(value: number): void {
   masterGain = Number.isFinite(value) ? Math.max(0, value) : 1
-  if (master && master.context.state !== 'closed') glide(master.gain.gain, masterGain, master.context)
+  applyGain()
+}
+
+/** Keeps the film silent while something else is heard in its place. */
+export function hushFilm(isOn: boolean): void {
+  isHushed = isOn
+  applyGain()
 }
 
 /** Lets the graph run until the answer is called. */

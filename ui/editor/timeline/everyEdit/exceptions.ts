@@ -11,7 +11,10 @@ export interface Exception {
 
 const OF_ITS_CUT = 'A transition belongs to its cut and ends with it.'
 
+const IN_PICTURES = 'sounds in their pictures fade'
+
 export const ALLOWED: Exception[] = [
+  { edit: 'Ctrl+X, then', rule: 'opposite', timeline: IN_PICTURES, why: OF_ITS_CUT },
   { edit: 'Ctrl+X, then', rule: 'opposite', timeline: 'transitions', why: OF_ITS_CUT },
   { edit: 'Ctrl+X, then', rule: 'opposite', timeline: 'sound fades', why: OF_ITS_CUT },
   { edit: 'Ctrl+X, then', rule: 'opposite', timeline: 'upright at 29.97', why: OF_ITS_CUT },
@@ -22,7 +25,12 @@ export const ALLOWED: Exception[] = [
     timeline: 'transitions',
     why: 'The copy comes between two clips that were mixed.',
   },
-  { edit: 'duplicate, then', rule: 'opposite', timeline: 'sound fades', why: 'The same with their sounds.' },
+  ...['sound fades', IN_PICTURES].map((timeline) => ({
+    edit: 'duplicate, then',
+    rule: 'opposite',
+    timeline,
+    why: 'The same with their sounds.',
+  })),
   { edit: 'duplicate, then', rule: 'opposite', timeline: 'upright at 29.97', why: 'The same.' },
   {
     edit: 'timeline.rippleDelete',

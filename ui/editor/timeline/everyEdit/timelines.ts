@@ -145,6 +145,14 @@ function music(hand: Hand) {
   })
 }
 
+/** Each of the sounds goes over into the next one. */
+function fade(hand: Hand, ...ids: string[]) {
+  ids.slice(1).forEach((clipId2, i) => {
+    const payload = { clipId1: ids[i]!, clipId2, type: 'constantPower', duration: 1 } as const
+    hand.do({ type: 'ADD_AUDIO_CROSSFADE', payload })
+  })
+}
+
 const crossfade = { type: 'crossfade', name: 'Kreuzblende', duration: 1 }
 
 export const TIMELINES: Record<string, () => Hand> = {
@@ -176,14 +184,12 @@ export const TIMELINES: Record<string, () => Hand> = {
   'sound fades': () => {
     const hand = base(25)
     extract(hand, 'A', 'B', 'C')
-    for (const [clipId1, clipId2] of [
-      ['A_audio', 'B_audio'],
-      ['B_audio', 'C_audio'],
-    ] as const)
-      hand.do({
-        type: 'ADD_AUDIO_CROSSFADE',
-        payload: { clipId1, clipId2, type: 'constantPower', duration: 1 },
-      })
+    fade(hand, 'A_audio', 'B_audio', 'C_audio')
+    return hand
+  },
+  'sounds in their pictures fade': () => {
+    const hand = base(25)
+    fade(hand, 'A', 'B', 'C')
     return hand
   },
   'titles and music': () => {

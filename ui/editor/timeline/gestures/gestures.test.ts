@@ -318,6 +318,21 @@ test.each<[keyof typeof GESTURES, string]>([
 })
 
 test.each([
+  ['twice as long, a title moves half as fast', 2, [0, 2]],
+  ['a single frame becomes two', 2 / 30, [0, 0.067]],
+])('stretched by hand: %s', (_, length, keyed) => {
+  const keyframes = { opacity: [0, 1].map((part) => ({ time: (part * length) / 2, value: part * 100 })) }
+  const title = clip('T', 3, length / 2, { type: 'text', outPoint: length / 2, keyframes })
+  const history = createEditorHistory(project([track('titles', 'text', [title])]))
+  const hand = hold(history, 'T', 'rateStretch_end')
+  hand.to(-1)
+  hand.to(length / 2)
+  const stretched = history.getState().tracks[0]!.clips[0]!
+  expect(round(stretched.duration)).toBe(round(length))
+  expect(stretched.keyframes!.opacity!.map(({ time }) => round(time))).toEqual(keyed)
+})
+
+test.each([
   ['touching', clip('b', 5, 4), 0.5],
   ['overlapping by 3 s', clip('b', 2, 4), 1],
   ['overlapping by 0.6 s', clip('b', 4.4, 4), 0.3],

@@ -1,5 +1,4 @@
 import { sourceLengthOf } from '@/common/editing'
-import { GRAPHIC_CLIP_TYPE } from '@/common/graphics'
 import { clipEnd, isMainTrack } from '@/common/project'
 import { clampSpeedRate, DEFAULT_SPEED, formatSpeedRate } from '@/common/speed'
 import { type ClipGesture, type GestureDefinition, tooltipAt } from './drag'
@@ -7,7 +6,6 @@ import { clipAfter, clipBefore, rollDelta, rollLimits } from './roll'
 import { slippedRange } from './slip'
 import { mediaOf, sourceStretch } from './source'
 import { roomAround } from './trim'
-import { trimEnd, trimStart } from './trimGestures'
 
 const MIN_STRETCHED = 0.1
 
@@ -74,9 +72,6 @@ function rateStretch(edge: 'start' | 'end'): GestureDefinition {
   return {
     start(drag) {
       const { clip, track, source } = drag
-      // Nothing runs faster or slower in a still picture or a text.
-      if (source.free && clip.type !== GRAPHIC_CLIP_TYPE)
-        return (edge === 'end' ? trimEnd : trimStart).start(drag)
       const main = isMainTrack(track)
       const room = main ? null : roomAround(track.clips, clip)
       const longest = !room
@@ -85,6 +80,7 @@ function rateStretch(edge: 'start' | 'end'): GestureDefinition {
           ? room.latest - clip.start
           : clipEnd(clip) - room.earliest
       const stretch = source.out - source.in
+      const shortest = Math.min(MIN_STRETCHED, clip.duration)
       return {
         step(travel, point) {
           if (!(stretch > 0)) return
@@ -92,7 +88,7 @@ function rateStretch(edge: 'start' | 'end'): GestureDefinition {
             edge === 'end'
               ? drag.moved(clipEnd(clip), travel) - clip.start
               : clipEnd(clip) - drag.moved(clip.start, travel)
-          const rate = clampSpeedRate(stretch / Math.min(longest, Math.max(MIN_STRETCHED, wanted)))
+          const rate = clampSpeedRate(stretch / Math.min(longest, Math.max(shortest, wanted)))
           const speed = { ...DEFAULT_SPEED, ...clip.speed, mode: 'standard' as const, rate }
           const payload = { clipId: clip.id, speed, keeps: edge === 'start' ? 'end' : 'start' } as const
           drag.anew(() => drag.dispatch({ type: 'UPDATE_CLIP_SPEED', payload }))
