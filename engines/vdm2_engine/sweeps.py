@@ -193,7 +193,10 @@ def words(context, stages):
 def scenes(context, stages):
     if not stages:
         return
-    shots = [shot for shot in context.shots if context.covers("scene", shot["start_s"])]
+    # What is looked at may lie in the middle of a shot.
+    windows = context.windows("scene")
+    seen = lambda shot: any(begin < shot["end_s"] and end > shot["start_s"] for begin, end in windows)
+    shots = [shot for shot in context.shots if seen(shot)]
     shots = shots[:: context.asked("scene")["sceneEvery"]]
     alone(context, "scene", "has_video", lambda: scene.describe(context, shots))
 

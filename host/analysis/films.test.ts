@@ -236,6 +236,8 @@ test('a second analysis adds to the first, and measures nothing again', async ()
   expect(second.stages!.shots).toEqual(first.stages!.shots)
   // The shots are known, so each of them is looked at.
   expect(second.stages!.scene!.per_shot).toHaveLength(2)
+  const inShot = await analyse('part', { only: ['scene'], ranges: [[5, 6]], baseRecord: first.jsonPath })
+  expect(inShot.stages!.scene!.per_shot!.map(({ shot }) => shot)).toEqual([2])
   const moved = await analyse('moved', { only: ['shots'], timeOffset_s: 7 })
   const third = await analyse('third', { only: ['shots'], baseRecord: moved.jsonPath })
   expect(third.run!.reusedStages).toEqual([])
