@@ -9,7 +9,10 @@ const { applyNewSource, forClipsOfNow } = await import('./newSource')
 const { inOneStep, markerAction } = await import('./results')
 const { openEditor } = await import('@/making/world/projects/testing')
 
-const film = () => project([track('v2', [clip('a', 0, 10, { inPoint: 20, outPoint: 30 })])])
+const medium = { id: 'old', name: 'Film', type: 'video' as const, width: 1920, height: 1080 }
+const zoomed = { mediaId: 'old', inPoint: 20, outPoint: 30, props: { scale: 200 } }
+const film = () =>
+  project([track('v2', [clip('a', 0, 10, zoomed)]), track('v1', [clip('b', 0, 10)])], { media: [medium] })
 const swap = { newMediaId: 'sharp', newInPoint: 0, newOutPoint: 10, newSourceDuration: 10 }
 const replace: EditorAction = { type: 'REPLACE_CLIP_SOURCE', payload: { clipId: 'a', ...swap } }
 const place: EditorAction = {
@@ -25,6 +28,12 @@ const zoom: EditorAction = {
   type: 'UPDATE_CLIP_PROPS',
   payload: { clipId: 'a', property: 'scale', value: 150 },
 }
+const turn: EditorAction = {
+  type: 'UPDATE_CLIP_PROPS',
+  payload: { clipId: 'a', property: 'rotation', value: 20 },
+}
+const lead: EditorAction = { type: 'SET_PARENT_CLIP', payload: { clipId: 'a', parentClipId: 'b' } }
+const upright: EditorAction = { type: 'SET_CANVAS_SETTINGS', payload: { width: 1080, height: 1920 } }
 const relink: EditorAction = { type: 'REPLACE_CLIP_SOURCE', payload: { clipId: 'a', newMediaId: 'other' } }
 
 test.each<[string, EditorAction[], EditorAction[], object | null]>([
@@ -35,6 +44,10 @@ test.each<[string, EditorAction[], EditorAction[], object | null]>([
   ['made longer than the new file', [trim(0, 18, 12)], [replace], null],
   ['given another source', [relink], [replace], null],
   ['zoomed, when the new file shows a part only', [zoom], [replace, place], null],
+  ['turned, when the new file shows a part only', [turn], [replace, place], null],
+  ['given a leader, when the new file shows a part only', [lead], [replace, place], null],
+  ['put into an upright film, when the new file shows a part only', [upright], [replace, place], null],
+  ['turned, when it shows all', [turn], [replace], { start: 0, end: 10 }],
   ['zoomed, when it shows all', [zoom], [replace], { start: 0, end: 10 }],
 ])('a new source shows the same picture in a clip that was %s meanwhile', (_, edits, wanted, span) => {
   const now = run(film(), ...edits)
@@ -49,7 +62,7 @@ test('both pieces of a clip that was cut meanwhile get the new file', () => {
   const cut = run(film(), { type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 4 } })
   const { actions, left } = forClipsOfNow([replace, place], film(), cut)
   expect(left).toEqual([])
-  const after = run(cut, ...actions).tracks.flatMap(({ clips }) => clips)
+  const after = run(cut, ...actions).tracks[0]!.clips
   expect(after.map((clip) => [clip.mediaId, clipWindow(clip), clip.props?.scale])).toEqual([
     ['sharp', { start: 0, end: 4 }, 100],
     ['sharp', { start: 4, end: 10 }, 100],

@@ -1,6 +1,7 @@
 import { compositionWith, type EditorAction, heldClips, piecesOf } from '@/common/editing'
-import { type EditorState, findClip, type TimelineClip } from '@/common/project'
+import { canvasOf, type EditorState, findClip, type TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
+import { geometryKey } from '@/making/upscale'
 import type { TaskContext } from './job'
 
 const LEFT = {
@@ -13,9 +14,7 @@ type Reason = keyof typeof LEFT
 
 /** Seconds that a file may be shorter than what it was made of. */
 const ROUNDING_S = 0.05
-const PLACE = ['scale', 'posX', 'posY', 'fitMode', 'fitX', 'fitY'] as const
 
-type Tracks = Pick<EditorState, 'tracks'>
 type Swap = Extract<EditorAction, { type: 'REPLACE_CLIP_SOURCE' }>
 
 const clipIdOf = (action: EditorAction) => (action.payload as { clipId?: string } | undefined)?.clipId
@@ -36,14 +35,22 @@ function shiftOf(
   return isCovered ? now.start - before.start : null
 }
 
+/** Which part of its source a clip shows, and how large. */
+const shownPart = (state: EditorState, clip: TimelineClip) =>
+  geometryKey(
+    clip,
+    state.media.find(({ id }) => id === clip.mediaId),
+    canvasOf(state),
+  )
+
 /**
  * The changes that give clips a new source, for the clips as they are now: they may have been cut, trimmed, moved or
  * removed while the file was being made. What no longer fits is left out; the new file stays.
  */
 export function forClipsOfNow(
   actions: readonly EditorAction[],
-  before: Tracks,
-  now: Tracks,
+  before: EditorState,
+  now: EditorState,
 ): { actions: EditorAction[]; left: Reason[] } {
   const isPlaced = actions.some(({ type, payload }) => type === 'UPDATE_CLIP_PROPS' && 'props' in payload)
   const dropped = new Map<string, Reason>()
@@ -55,7 +62,7 @@ export function forClipsOfNow(
       return []
     }
     const shift = shiftOf(was, is, swap)
-    const isMoved = isPlaced && PLACE.some((name) => was?.props?.[name] !== is.props?.[name])
+    const isMoved = isPlaced && was && shownPart(before, was) !== shownPart(now, is)
     if (shift === null || isMoved) {
       dropped.set(is.id, 'changed')
       return []
@@ -84,7 +91,7 @@ export function forClipsOfNow(
 /** Takes a new file into the project, and gives it to the clips that it was made for. */
 export function applyNewSource(
   { project, signal, throwIfCancelled }: TaskContext,
-  before: Tracks,
+  before: EditorState,
   wanted: readonly EditorAction[],
   label: string,
 ): void {

@@ -1,6 +1,7 @@
 import type { PointerEvent } from 'react'
+import { isInSpace, type LayoutScene, layOut, matrixOf, throughMatrix } from '@/common/layout'
 import { createStore } from '@/common/store'
-import { type ActiveClip, parentIdOf } from '@/common/timeline'
+import type { ActiveClip } from '@/common/timeline'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
 import { useStoreSelector } from '@/ui/shell/store'
 
@@ -27,20 +28,25 @@ const regionBetween = (from: readonly [number, number], to: readonly [number, nu
 }
 
 /** Whether a clip's box lies wholly outside; such clips need not be drawn. */
-export function isOutside(
-  clip: ActiveClip,
-  region: RegionOfInterest,
-  frame: { width: number; height: number },
-) {
-  const { props, keyframes, animation, transitionIn, transitionOut, movement } = clip
-  // What moves, turns or has a box of its own may still reach into the region.
-  const isMoved = animation || transitionIn || transitionOut || movement || parentIdOf(clip)
-  if (!props || Object.keys(keyframes ?? {}).length > 0 || isMoved) return false
-  if (props.rotation || props.expressions || props.responsive || props.motionPath) return false
-  const size = Number(props.scale ?? 100)
-  const x = 50 + (Number(props.posX ?? 0) / frame.width) * 100 - size / 2
-  const y = 50 + (Number(props.posY ?? 0) / frame.height) * 100 - size / 2
-  return x > region.x + region.w || x + size < region.x || y > region.y + region.h || y + size < region.y
+export function isOutside(clip: ActiveClip, region: RegionOfInterest, scene: LayoutScene) {
+  const { props = {}, transitionIn, transitionOut, movement } = clip
+  // What only a page moves or has a place of its own may still reach into the region, and so may what is tilted.
+  if (transitionIn || transitionOut || movement || props.expressions || props.responsive) return false
+  const place = isInSpace(clip) ? null : matrixOf(layOut(clip, scene).steps, scene)
+  if (!place) return false
+  const corners = [-0.5, 0.5].flatMap((x) =>
+    [-0.5, 0.5].map((y) => throughMatrix(place, { x: x * scene.width, y: y * scene.height })),
+  )
+  const [across, down] = [
+    corners.map(({ x }) => 50 + (100 * x) / scene.width),
+    corners.map(({ y }) => 50 + (100 * y) / scene.height),
+  ]
+  return (
+    Math.min(...across) > region.x + region.w ||
+    Math.max(...across) < region.x ||
+    Math.min(...down) > region.y + region.h ||
+    Math.max(...down) < region.y
+  )
 }
 
 /** Dims what lies outside of the region, and lets a new one be drawn. */

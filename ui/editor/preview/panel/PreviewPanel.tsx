@@ -130,7 +130,9 @@ export function PreviewPanel(props: PreviewPanelProps) {
     isMoving && (clip.type !== 'video' || isScrubbable(clip, scope.addressOf(clip)))
   const region = !exportMode && !isBare && isRegion(state.regionOfInterest) ? state.regionOfInterest : null
   const isSeen = (clip: ActiveClip) =>
-    exportMode ? !clip.guideLayer : !region || !isOutside(clip, region, { width, height })
+    exportMode
+      ? !clip.guideLayer
+      : !region || !isOutside(clip, region, { width, height, time, fps, clips: visible, tracks })
   // Guide layers help with editing; they are not part of the film.
   const captions =
     state.hidesCaptions && !exportMode
