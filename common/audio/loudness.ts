@@ -60,6 +60,19 @@ export function volumeKeyframesOf(clip: Pick<TimelineClip, 'audio' | 'keyframes'
   return list.length > 1 ? list.toSorted((a, b) => a.time - b.time) : list
 }
 
+/** The drawn volume of a clip, as loud at its loudest as wanted: it keeps its shape. */
+export function drawnAt(clip: Pick<TimelineClip, 'audio' | 'keyframes'>, volume: number): Keyframe<number>[] {
+  const drawn = volumeKeyframesOf(clip).map((keyframe) => ({
+    ...keyframe,
+    value: numberOr(keyframe.value, 100),
+  }))
+  const loudest = Math.max(0, ...drawn.map(({ value }) => value))
+  return drawn.map(({ value, ...keyframe }) => {
+    const level = loudest > 0 ? (value * volume) / loudest : volume
+    return { ...keyframe, value: Math.round(level * 10) / 10 }
+  })
+}
+
 const fadeInOf = (time: number, length: number) => (length > 0 ? clamp(time / length, 0, 1) : 1)
 
 function crossfadeAt(time: number, fade: AudioCrossfade | null | undefined): number {

@@ -1,3 +1,4 @@
+export { copiedSound } from './actions/attributes'
 export * from './cleanup'
 export { compositionOf, filmOf, filmState } from './compositionOf'
 export { type DryRun, type DryRunResult, type DryRunStep, dryRun } from './dryRun/simulate'

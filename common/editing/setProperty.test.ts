@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { propertyActions } from '.'
-import { clip as anyClip, payloadOf, project } from './testing'
+import { editorReducer, propertyActions } from '.'
+import { clip as anyClip, clipOf, payloadOf, project, track } from './testing'
 
 const plain = anyClip('c', 0, 5, { type: 'text' })
 const keyed = { ...plain, keyframes: { opacity: [{ time: 2, value: 100, easing: 'hold' as const }] } }
@@ -13,4 +13,15 @@ test.each([
 ])('a new value %s', (_, clip, autoKeyframe, time, keyframe) => {
   const actions = propertyActions({ ...project([]), autoKeyframe }, clip, 'opacity', 50, time)
   expect(payloadOf(actions.find(({ type }) => type === 'ADD_KEYFRAME'))?.keyframe).toEqual(keyframe)
+})
+
+test.each([
+  ['an inner line', 'innerLineEnabled', false, { innerLineEnabled: false }],
+  ['a box for each line', 'bgBoxPerLine', false, { bgBoxPerLine: false }],
+  ['a turn in space', 'rotationX', 0, { rotationX: 0 }],
+  ['an outline', 'outlineColor', '#ff0000', { outlineColor: '#ff0000', outlineWidth: 4 }],
+])('%s is shown with what it needs only when there is some', (_, name, value, props) => {
+  const state = project([track('t', [plain])])
+  const after = propertyActions(state, plain, name, value).reduce(editorReducer, state)
+  expect(clipOf(after, 'c').props).toEqual({ ...plain.props, ...props })
 })

@@ -42,8 +42,9 @@ function paintedOver({ type, props }: TimelineClip): ClipProps {
 }
 
 /** What has to be set along with a property so that it shows. */
-function alongWith(clip: TimelineClip, name: string, { needs = {} }: Partial<PropertyRow>): ClipProps {
-  const missing = Object.entries(needs).filter(([other]) => !settingOfClip(clip, other))
+function alongWith(clip: TimelineClip, name: string, value: unknown, { needs = {} }: PropertyRow): ClipProps {
+  // What is switched off or 0 has nothing to show.
+  const missing = value ? Object.entries(needs).filter(([other]) => !settingOfClip(clip, other)) : []
   const along: ClipProps = { ...Object.fromEntries(missing), ...(name === 'color' && paintedOver(clip)) }
   // A shadow told by its distance hides one told by its offset.
   if ((name !== 'shadowX' && name !== 'shadowY') || clip.props?.shadowDistance == null) return along
@@ -54,7 +55,7 @@ function alongWith(clip: TimelineClip, name: string, { needs = {} }: Partial<Pro
 function setProps(clip: TimelineClip, name: string, value: unknown, row?: PropertyRow): EditorAction {
   const clipId = clip.id
   const path = (row?.at ?? name).replace(/^props\./, '')
-  const along = row ? alongWith(clip, name, row) : {}
+  const along = row ? alongWith(clip, name, value, row) : {}
   if (isOwnField(name) || (!path.includes('.') && Object.keys(along).length === 0))
     return { type: 'UPDATE_CLIP_PROPS', payload: { clipId, property: isOwnField(name) ? name : path, value } }
   const props = propsWithAll(clip.props ?? {}, { ...along, [path]: value })

@@ -74,28 +74,35 @@ function changeProps(state: EditorState, payload: PropsChange): EditorState {
 /** What auto-keyframe also keys when it is changed on the canvas. */
 const PLACEMENT = new Set<string>(clipPropertiesOf('place', 'stretch', 'space'))
 
-/** A drag on the canvas: what is animated gets a keyframe at that time, or the drag would not show. */
-function changeOnCanvas(
+/** The clip with other values at a time of the timeline: what is animated gets a keyframe there, or they would not show. */
+export function withPropsAt(
+  { autoKeyframe, fps }: Pick<EditorState, 'autoKeyframe' | 'fps'>,
+  clip: TimelineClip,
+  props: PropsPatch,
+  currentTime: number,
+): TimelineClip {
+  const time = Math.min(clip.duration, Math.max(0, currentTime - clip.start))
+  const frame = 1 / (fps || 30)
+  const keyframes = { ...clip.keyframes }
+  const fixed: PropsPatch = {}
+  for (const [key, value] of Object.entries(props)) {
+    const isKeyed = keyframes[key]?.length || (autoKeyframe && PLACEMENT.has(key))
+    // A keyframe of this picture keeps its easing.
+    const near = keyframes[key]?.find((keyframe) => Math.abs(keyframe.time - time) < frame / 2)
+    if (isKeyed && typeof value === 'number')
+      keyframes[key] = setKeyframeAt(keyframes[key], { time, easing: 'ease-in-out', ...near, value })
+    else fixed[key] = value
+  }
+  return withProps({ ...clip, keyframes }, fixed)
+}
+
+const changeOnCanvas = (
   state: EditorState,
   { clipId, props, currentTime }: { clipId: string; props: PropsPatch; currentTime?: number },
-): EditorState {
-  return updateClipById(state, clipId, (clip) => {
-    if (currentTime === undefined) return withProps(clip, props)
-    const time = Math.min(clip.duration, Math.max(0, currentTime - clip.start))
-    const frame = 1 / (state.fps || 30)
-    const keyframes = { ...clip.keyframes }
-    const fixed: PropsPatch = {}
-    for (const [key, value] of Object.entries(props)) {
-      const isKeyed = keyframes[key]?.length || (state.autoKeyframe && PLACEMENT.has(key))
-      // A keyframe of this picture keeps its easing.
-      const near = keyframes[key]?.find((keyframe) => Math.abs(keyframe.time - time) < frame / 2)
-      if (isKeyed && typeof value === 'number')
-        keyframes[key] = setKeyframeAt(keyframes[key], { time, easing: 'ease-in-out', ...near, value })
-      else fixed[key] = value
-    }
-    return withProps({ ...clip, keyframes }, fixed)
-  })
-}
+): EditorState =>
+  updateClipById(state, clipId, (clip) =>
+    currentTime === undefined ? withProps(clip, props) : withPropsAt(state, clip, props, currentTime),
+  )
 
 const flip =
   (field: 'disabled' | 'shy') =>

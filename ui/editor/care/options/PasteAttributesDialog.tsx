@@ -1,19 +1,25 @@
 import { useState } from 'react'
+import { copiedSound } from '@/common/editing'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, DialogActions, DialogFooter, Modal } from '@/ui/shell/kit'
-import { PASTE_ATTRIBUTES } from './rules'
+import { PASTE_ATTRIBUTES, type PasteAttribute } from './rules'
 
 export function PasteAttributesDialog({ onClose }: DialogProps) {
   const { apply } = useEditor()
   const source = useEditorSelector((state) => state.clipboard?.[0])
+  const sound = useEditorSelector(copiedSound)
+  const isThere = ({ key, isIn }: PasteAttribute) => {
+    const copied = key === 'audio' ? sound : source
+    return copied !== undefined && isIn(copied)
+  }
   const [chosen, setChosen] = useState<ReadonlySet<string>>(new Set(PASTE_ATTRIBUTES.map(({ key }) => key)))
   const toggle = (key: string) =>
     setChosen((keys) =>
       keys.has(key) ? new Set([...keys].filter((other) => other !== key)) : new Set([...keys, key]),
     )
   const isAll = chosen.size === PASTE_ATTRIBUTES.length
-  const ticked = PASTE_ATTRIBUTES.filter(({ key, isIn }) => source && chosen.has(key) && isIn(source))
+  const ticked = PASTE_ATTRIBUTES.filter((attribute) => chosen.has(attribute.key) && isThere(attribute))
   const paste = () => {
     const attributes = Object.fromEntries(ticked.map(({ key }) => [key, true]))
     apply([{ type: 'PASTE_ATTRIBUTES', payload: { attributes } }], { label: 'Attribute einfügen' })
@@ -41,21 +47,22 @@ export function PasteAttributesDialog({ onClose }: DialogProps) {
       }
     >
       <p className="mb-2 text-[13px] text-muted">
-        {PASTE_ATTRIBUTES.some(({ isIn }) => source && isIn(source))
+        {PASTE_ATTRIBUTES.some(isThere)
           ? 'Wähle, welche Attribute aus dem kopierten Clip eingefügt werden.'
           : 'An dem kopierten Clip ist nichts verändert, was sich einfügen ließe.'}
       </p>
-      {PASTE_ATTRIBUTES.map(({ key, label, description, isIn }) => {
-        const isThere = Boolean(source && isIn(source))
+      {PASTE_ATTRIBUTES.map((attribute) => {
+        const { key, label, description } = attribute
+        const isOffered = isThere(attribute)
         return (
           <label
             key={key}
-            className={`flex items-center gap-3 py-1.5 text-[13px] ${isThere ? '' : 'opacity-40'}`}
+            className={`flex items-center gap-3 py-1.5 text-[13px] ${isOffered ? '' : 'opacity-40'}`}
           >
             <input
               type="checkbox"
-              disabled={!isThere}
-              checked={isThere && chosen.has(key)}
+              disabled={!isOffered}
+              checked={isOffered && chosen.has(key)}
               onChange={() => toggle(key)}
             />
             <span>

@@ -1,14 +1,7 @@
-import { clipAudioOf, volumeKeyframesOf } from '@/common/audio'
+import { clipAudioOf, drawnAt, volumeKeyframesOf } from '@/common/audio'
 import { numberOr } from '@/common/basics'
 import { type EditorAction, soundBeside } from '@/common/editing'
-import {
-  clipIs,
-  type EditorState,
-  findClip,
-  type Keyframe,
-  selectedClipIdsOf,
-  type TimelineClip,
-} from '@/common/project'
+import { clipIs, type EditorState, findClip, selectedClipIdsOf, type TimelineClip } from '@/common/project'
 
 /** What is heard of the chosen clips: for a picture whose sound lies beside it, that one. */
 export function heardClips(state: EditorState): TimelineClip[] {
@@ -25,16 +18,11 @@ export function setVolumeOf(clip: TimelineClip): number {
 
 /** The edit that makes a clip so loud. A drawn volume keeps its shape: beside it no other one is heard. */
 export function volumeAction(clip: TimelineClip, volume: number): EditorAction {
-  const drawn = volumeKeyframesOf(clip)
-  const loudest = setVolumeOf(clip)
-  if (drawn.length === 0)
-    return {
-      type: 'UPDATE_CLIP_AUDIO',
-      payload: { clipId: clip.id, audio: { ...clipAudioOf(clip), volume } },
-    }
-  const keyframes = drawn.map(({ value, ...keyframe }): Keyframe => {
-    const level = loudest > 0 ? (numberOr(value, 100) * volume) / loudest : volume
-    return { ...keyframe, value: Math.round(level * 10) / 10 }
-  })
-  return { type: 'SET_KEYFRAMES', payload: { clipId: clip.id, property: 'volume', keyframes } }
+  const keyframes = drawnAt(clip, volume)
+  return keyframes.length === 0
+    ? {
+        type: 'UPDATE_CLIP_AUDIO',
+        payload: { clipId: clip.id, audio: { ...clipAudioOf(clip), volume } },
+      }
+    : { type: 'SET_KEYFRAMES', payload: { clipId: clip.id, property: 'volume', keyframes } }
 }

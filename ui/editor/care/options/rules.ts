@@ -16,7 +16,7 @@ export const dbToVolumePercent = (db: number) => 100 * 10 ** (db / 20)
 
 const keysIn = (record: object | null | undefined) => Object.keys(record ?? {}).length > 0
 
-interface PasteAttribute {
+export interface PasteAttribute {
   key: string
   label: string
   description: string

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest'
+import { clipVolumeAt } from '@/common/audio'
+import type { EditorState, TimelineClip } from '@/common/project'
+import { clip, clipOf, layout, project, run, track } from '../testing'
+
+const drawn = [100, 20].map((value, time) => ({ time, value }))
+const own = { mediaId: 'own' }
+
+/** The sound of A lies on a track of its own, B has its own in it. */
+const film = (a: Partial<TimelineClip> = {}, b: Partial<TimelineClip> = {}): EditorState =>
+  run(
+    project([
+      track('v', [clip('A', 0, 4, { ...own, ...a }), clip('B', 10, 4, b)]),
+      track('a', [], { type: 'audio' }),
+    ]),
+    { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'A' } },
+  )
+
+/** As people do it: pictures are chosen with their sounds. */
+const pasted = (state: EditorState, from: string, to: string, attributes: Record<string, boolean>) =>
+  run(
+    state,
+    { type: 'SELECT_CLIP', payload: from },
+    { type: 'COPY_CLIPS' },
+    { type: 'SELECT_CLIP', payload: to },
+    { type: 'PASTE_ATTRIBUTES', payload: { attributes } },
+  )
+
+const heard = (state: EditorState, time = 0) =>
+  ['A', 'A_audio', 'B'].map((id) => Math.round(clipVolumeAt(clipOf(state, id), time) * 100))
+
+test.each<[string, EditorState, string, string, number[]]>([
+  ['from a picture with its sound beside it', film({ audio: { volume: 30 } }), 'A', 'B', [0, 30, 30]],
+  ['to a picture with its sound beside it', film({}, { audio: { volume: 30 } }), 'B', 'A', [0, 30, 30]],
+  [
+    'to a drawn volume',
+    film({ keyframes: { volume: drawn } }, { audio: { volume: 50 } }),
+    'B',
+    'A',
+    [0, 50, 50],
+  ],
+])('a pasted volume is heard once: %s', (_name, state, from, to, volumes) => {
+  expect(heard(pasted(state, from, to, { audio: true }))).toEqual(volumes)
+})
+
+test('pasted keyframes of a picture leave the drawn volume of the sound beside another one', () => {
+  const moving = { keyframes: { opacity: drawn } }
+  const state = pasted(film({ keyframes: { volume: drawn } }, moving), 'B', 'A', { keyframes: true })
+  expect(clipOf(state, 'A').keyframes).toEqual(moving.keyframes)
+  expect(clipOf(state, 'A_audio').keyframes).toEqual({ volume: drawn })
+})
+
+test('a pasted value shows at the playhead where the clip is animated', () => {
+  const state = film({ keyframes: { opacity: drawn } }, { props: { opacity: 40 } })
+  const { keyframes } = clipOf(pasted({ ...state, playheadPosition: 2 }, 'B', 'A', { opacity: true }), 'A')
+  expect(keyframes?.opacity?.at(-1)).toMatchObject({ time: 2, value: 40 })
+})
+
+test('a sound that begins before its picture stays in step with it at a pasted speed', () => {
+  const state = film({ start: 4 }, { speed: { mode: 'standard', rate: 2 } })
+  const early = run(state, {
+    type: 'TRIM_CLIP',
+    payload: { clipId: 'A_audio', newStart: 3, newDuration: 5 },
+  })
+  const faster = pasted(early, 'B', 'A', { speed: true })
+  expect([layout(faster, 'v'), layout(faster, 'a')]).toEqual(['A 4–6, B 10–14', 'A_audio 3.5–6'])
+})

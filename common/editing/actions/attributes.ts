@@ -1,0 +1,128 @@
+import { drawnAt } from '@/common/audio'
+import {
+  clipIs,
+  clipPropertiesOf,
+  type EditorState,
+  hasPlace,
+  selectedClipIdsOf,
+  type TimelineClip,
+} from '@/common/project'
+import { takesEffects } from '../effects/takers'
+import { pushApart } from '../ops/apart'
+import { findClip, mapAllClips } from '../ops/find'
+import { effectsBesideGrade, gradeOf, withEffects, withGrade } from '../ops/grade'
+import { soundsOf } from '../ops/links'
+import { isHeld } from '../ops/locks'
+import { soundBeside } from '../ops/sound'
+import { withPropsAt } from './props'
+import { changeSpeed } from './speed'
+
+/** Whether a clip stands in space belongs to how it is turned there. */
+const TRANSFORM_KEYS = ['x', 'y', 'enable3D', ...clipPropertiesOf('place', 'stretch', 'space')]
+const SOUND_KEYS = clipPropertiesOf('sound')
+
+const pick = <Value>(record: Readonly<Record<string, Value>> | undefined, keys: readonly string[]) =>
+  Object.fromEntries(Object.entries(record ?? {}).filter(([key]) => keys.includes(key)))
+
+type Paste = (to: TimelineClip, from: TimelineClip, state: EditorState) => TimelineClip
+
+const pasteProps =
+  (keys: readonly string[]): Paste =>
+  (to, from, state) =>
+    hasPlace(to)
+      ? withPropsAt({ ...state, autoKeyframe: false }, to, pick(from.props, keys), state.playheadPosition)
+      : to
+
+/** What each attribute group takes from the copied clip for a picture. */
+const PICTURE = {
+  opacity: pasteProps(['opacity']),
+  transform: (to, from, state) => ({
+    ...pasteProps(TRANSFORM_KEYS)(to, from, state),
+    ...(hasPlace(to) && from.enable3D !== undefined && { enable3D: from.enable3D }),
+  }),
+  colorGrade: (to, from) => withGrade(to, gradeOf(from)),
+  effects: (to, from) =>
+    takesEffects(to)
+      ? {
+          ...to,
+          effects: structuredClone(from.effects ?? []),
+          effectInstances: withEffects(to, effectsBesideGrade(from)).effectInstances,
+        }
+      : to,
+  blendMode: (to, from) => (hasPlace(to) ? { ...to, blendMode: from.blendMode ?? 'normal' } : to),
+} satisfies Record<string, Paste>
+
+/** Sounds keep the course of their volume, unless the copied one is drawn too. */
+function pasteKeyframes(to: TimelineClip, from: TimelineClip, fromSound: TimelineClip): TimelineClip {
+  if (hasPlace(to)) return { ...to, keyframes: structuredClone(from.keyframes ?? {}) }
+  return { ...to, keyframes: { ...to.keyframes, ...structuredClone(pick(fromSound.keyframes, SOUND_KEYS)) } }
+}
+
+/** How loud it is, not whether it is heard at all: a picture with its sound beside it is silent. */
+function pasteSound(to: TimelineClip, from: TimelineClip): TimelineClip {
+  if (!from.audio) return to
+  // The rest of a cut fade goes on from the clip before, which another clip doesn't follow.
+  const { fadeInCut, fadeOutCut, muted: _, ...audio } = from.audio
+  const muted = to.audio?.muted
+  const drawn = drawnAt(to, audio.volume ?? 100)
+  return {
+    ...to,
+    ...(drawn.length > 0 && { keyframes: { ...to.keyframes, volume: drawn } }),
+    audio: {
+      ...structuredClone(audio),
+      ...(fadeInCut && { fadeIn: 0 }),
+      ...(fadeOutCut && { fadeOut: 0 }),
+      ...(muted !== undefined && { muted }),
+    },
+  }
+}
+
+/** What is heard of the copied clip, also where that lies beside its picture. */
+export function copiedSound(state: EditorState): TimelineClip | undefined {
+  const { clipboard, clipboardOrigin } = state
+  const source = clipboard?.[0]
+  if (!source) return undefined
+  const names = soundsOf(clipboardOrigin ?? state, source.id)
+  return clipboard.find(({ id }) => names.includes(id)) ?? soundBeside(state, source) ?? source
+}
+
+type Attribute = keyof typeof PICTURE | 'audio' | 'keyframes' | 'speed'
+
+export function pasteAttributes(
+  state: EditorState,
+  { attributes }: { attributes: Partial<Record<Attribute, boolean>> },
+): EditorState {
+  const [source] = state.clipboard ?? []
+  const sound = copiedSound(state)
+  if (!source || !sound) return state
+  const isFree = (id: string) => {
+    const found = findClip(state.tracks, id)
+    return found !== undefined && !isHeld(found.track, found.clip)
+  }
+  const targets = new Set(selectedClipIdsOf(state).filter((id) => id !== source.id && isFree(id)))
+  if (!targets.size) return state
+  const heard = new Set(
+    [...targets]
+      .map((id) => findClip(state.tracks, id)!.clip)
+      .filter((clip) => clipIs(clip, 'heard'))
+      .map((clip) => soundBeside(state, clip)?.id ?? clip.id)
+      .filter(isFree),
+  )
+  const wanted = Object.entries(PICTURE).filter(([name]) => attributes[name as Attribute])
+  const pasted = mapAllClips(state, (clip) => {
+    const louder = attributes.audio && heard.has(clip.id) ? pasteSound(clip, sound) : clip
+    if (!targets.has(clip.id)) return louder
+    const shown = wanted.reduce((next, [, paste]) => paste(next, source, state), louder)
+    return attributes.keyframes ? pasteKeyframes(shown, source, sound) : shown
+  })
+  const { speed } = source
+  if (!attributes.speed || !speed) return pasted
+  // Sounds follow their pictures.
+  const led = new Set([...targets].flatMap((id) => soundsOf(state, id)))
+  const retimed = [...targets]
+    .filter((id) => !led.has(id))
+    .reduce((next, clipId) => changeSpeed(next, { clipId, speed: structuredClone(speed) }), pasted)
+  return retimed.tracks
+    .filter((track) => track.clips.some(({ id }) => targets.has(id)))
+    .reduce((next, track) => pushApart(next, track.id), retimed)
+}
