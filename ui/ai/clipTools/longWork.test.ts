@@ -25,7 +25,8 @@ import { openEditor, projectInMemory } from '@/making/world/projects/testing'
 import { generateSubtitles } from '../subtitles'
 import { run, type TaskContext } from './job'
 import { type MediaTool, runTool } from './MediaTool'
-import { isolateVoice } from './tools/Sound'
+import { remixClip } from './remix/remixClip'
+import { cloneClipVoice, isolateVoice } from './tools/Sound'
 import { upscaleAll, upscaleOne } from './tools/VideoUpscale'
 
 /** What takes long: it is ready when the test says so. */
@@ -54,11 +55,15 @@ vi.mock('@/making/voices', async (original) => ({
   ...(await original<object>()),
   ElevenLabsClient: {
     isolateAudio: () => outside.ready.then(() => new Blob([String(++outside.paid)])),
+    cloneVoice: () => outside.ready.then(() => ({ voice_id: 'own' })),
+    clearVoicesCache() {},
+    getVoices: async () => [],
   },
 }))
 vi.mock('./source', async (original) => ({
   ...(await original<object>()),
   loadHeardPart: async () => ({ recording: new Blob(['sound']), from: 0, to: 9 }),
+  loadAudioSource: () => outside.ready.then(() => new Blob(['music'])),
 }))
 vi.mock('@/making/upscale/deps', async (original) => ({
   ...(await original<object>()),
@@ -125,8 +130,18 @@ function open() {
   }
 }
 
+const RATE = 48_000
+/** Four seconds with two beats in each. */
+const music = Float32Array.from({ length: 4 * RATE }, (_, at) => (at % (RATE / 2) < 200 ? Math.sin(at) : 0))
+
 beforeEach(() => {
   stubPageStorage()
+  vi.stubGlobal(
+    'OfflineAudioContext',
+    class {
+      decodeAudioData = async () => ({ numberOfChannels: 1, getChannelData: () => music })
+    },
+  )
   for (const kind of ['log', 'warn', 'error'] as const) vi.spyOn(console, kind).mockImplementation(() => {})
   const tell = (text: string) => void outside.told.push(text)
   provideWorld({ messages: { error: tell, info: tell, success: tell, warning: tell } })
@@ -221,6 +236,15 @@ const WORKS: Record<string, Work> = {
     begin: byTool((context, chosen) => isolateVoice({ ...context, clip: chosen, media: medium })),
     isDone: (clips) => clips.some(({ props }) => props?.enhancedAudioSrc),
     locked: /gesperrt/,
+  },
+  'remixed music': {
+    begin: byTool((context, chosen) => remixClip({ ...context, clip: chosen, media: medium })),
+    isDone: (clips) => clips.some(({ mediaId }) => mediaId === 'made'),
+    locked: /gesperrt/,
+  },
+  'a cloned voice': {
+    begin: byTool((context, chosen) => cloneClipVoice({ ...context, clip: chosen, media: medium })),
+    isDone: (clips) => clips.some(({ props }) => JSON.stringify(props?.quality ?? '').includes('own')),
   },
   subtitles: {
     begin: () =>

@@ -11,13 +11,16 @@ import { fittingSections } from './retime'
 
 const SAMPLE_RATE = 48_000
 
-/** From the clip's start to the end of the film's picture, else how long the clip is now. */
+/** How long a second of a clip's music lasts in it. */
+const paceOf = ({ speed }: TimelineClip) => speedAdjustedDuration(1, speed)
+
+/** Seconds of music from the clip's start to the end of the film's picture, else for the clip as it is now. */
 export function targetLength(tracks: readonly TimelineTrack[], clip: TimelineClip): number {
   const end = tracks
     .filter(({ type }) => type === 'video')
     .flatMap(({ clips }) => clips)
     .reduce((end, other) => Math.max(end, clipEnd(other)), 0)
-  return end > clip.start ? end - clip.start : clip.duration
+  return (end > clip.start ? end - clip.start : clip.duration) / paceOf(clip)
 }
 
 /** Makes a clip's music as long as the film, from its own parts. */
@@ -56,12 +59,12 @@ export async function remixClip(task: ToolTask): Promise<void> {
       throw new Error(
         'Der Clip wurde inzwischen geändert, gesperrt oder gelöscht. Der Remix liegt bei den Medien.',
       )
-    const marker = { mediaId: kept.mediaId, url: kept.url, duration: length }
+    const marker = { mediaId: kept.mediaId, url: kept.url, duration: length * paceOf(clip) }
     project.apply([
       // First its length: a trim also cuts the source, and the new one is to be heard whole.
       {
         type: 'TRIM_CLIP',
-        payload: { clipId: clip.id, newDuration: speedAdjustedDuration(length, clip.speed) },
+        payload: { clipId: clip.id, newDuration: length * paceOf(clip) },
       },
       {
         type: 'REPLACE_CLIP_SOURCE',

@@ -166,7 +166,15 @@ export function VoiceIsolateSection() {
 
 const DEFAULT_NAME = 'Geklonte Stimme'
 
-async function cloneClipVoice({ project, clip, media, throwIfCancelled, setPhase, setProgress }: ToolTask) {
+/** Has the service learn the voice of a clip; the clip remembers it. */
+export async function cloneClipVoice({
+  project,
+  clip,
+  media,
+  throwIfCancelled,
+  setPhase,
+  setProgress,
+}: ToolTask) {
   setPhase('Lade Audio')
   setProgress(20)
   // Others may speak in the rest of the recording.
