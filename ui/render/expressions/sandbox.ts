@@ -17,8 +17,8 @@ const STACK_LIMIT = 128 * 1024
 const MOST_STEPS = 300_000
 /** Some steps take so long that their number alone would stop the window. No sound code comes near this. */
 const MOST_MS = 1000
-/** Each code that met that limit halves it for the next, down to this: a project may hold hundreds of them. */
-const LEAST_MS = 250
+/** Once a code has met that limit, the others get less: enough to read thousands of clips on a busy machine. */
+const LATER_MS = 500
 /** Codes that took longer, however often they are asked for again. */
 const tooSlow = new Set<string>()
 const INTERRUPTED = 'interrupted'
@@ -76,7 +76,7 @@ export class Sandbox {
   /** The value of the code as JSON can hold it. Throws the code's own errors. */
   run(code: string, input: Record<string, string | number | boolean>, host: HostFunctions): unknown {
     if (tooSlow.has(code)) throw new Error(INTERRUPTED)
-    this.end = performance.now() + Math.max(LEAST_MS, MOST_MS / 2 ** tooSlow.size)
+    this.end = performance.now() + (tooSlow.size ? LATER_MS : MOST_MS)
     this.isStopped = false
     try {
       const value = this.evaluate(code, input, host)
