@@ -1,4 +1,10 @@
-import { deleteProjectChat, restoreProjectChat, snapshotProjectChat } from '@/making/chat/storage'
+import {
+  deleteProjectChat,
+  type ProjectChatSnapshot,
+  projectChatId,
+  restoreProjectChat,
+  snapshotProjectChat,
+} from '@/making/chat/storage'
 
 interface Place {
   id: string
@@ -40,11 +46,14 @@ export async function unpackChat({ id, path }: Place): Promise<void> {
     localStorage.removeItem(parkedKey(id))
     return
   }
-  if (!path) return
+  // One that is there never left; what lies in the folder is older then.
+  if (!path || snapshotProjectChat(id)?.raw) return
   const file = await globalThis.desktopApi?.fs.readFile(chatFile(path))
   if (!file?.success) return
   try {
-    restoreProjectChat(JSON.parse(new TextDecoder().decode(file.data)))
+    const chat: ProjectChatSnapshot | null = JSON.parse(new TextDecoder().decode(file.data))
+    // A copied folder has that of the original.
+    if (chat?.chatId === projectChatId(id)) restoreProjectChat(chat)
   } catch (error) {
     console.warn('[chat] The chat of a project from the trash is not readable:', error)
   }

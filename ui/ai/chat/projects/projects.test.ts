@@ -12,9 +12,13 @@ import { keepChatsWithProjects } from '.'
 test('the chat of a deleted project comes back with it from the trash, and follows it into another folder', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {})
   const kept = new Map<string, string>()
+  let isFull = false
   const storage = {
     getItem: (key: string) => kept.get(key) ?? null,
-    setItem: (key: string, value: string) => void kept.set(key, value),
+    setItem(key: string, value: string) {
+      if (isFull && !kept.has(key)) throw new Error('QuotaExceededError')
+      kept.set(key, value)
+    },
     removeItem: (key: string) => void kept.delete(key),
     key: (index: number) => [...kept.keys()][index] ?? null,
     get length() {
@@ -60,4 +64,13 @@ test('the chat of a deleted project comes back with it from the trash, and follo
     outputPath: '/p/Serie/Film/a.mp4',
     localProject: { path: '/p/Serie/Film' },
   })
+
+  // Without room for a second copy, the chat stays where it is.
+  const grown = snapshotProjectChat(id)
+  isFull = true
+  deleteProjects([{ ...film, path: '/p/Film' } as never]).undo()
+  await loadProjects()
+  expect(snapshotProjectChat(id)?.raw, 'an older one from the folder does not take its place').toBe(
+    grown?.raw,
+  )
 })
