@@ -1,6 +1,7 @@
 import { generateId } from '@/common/basics'
 import { type EditorAction, syncedReducer } from '@/common/editing'
 import {
+  clipEnd,
   type EditorState,
   isMainTrack,
   type MediaItem,
@@ -8,6 +9,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
 import type { Box } from './box'
 import { PlanClock } from './clock'
 import { allNamed, allNamedIn, looseName } from './names'
@@ -45,6 +47,15 @@ interface Placed {
   clip: TimelineClip
   track: TimelineTrack
 }
+
+const NEAR_S = 0.01
+
+/** Whether a clip was one with that before it: the film and its source go on there. */
+const goesOn = (before: Placed, { clip, track }: Placed) =>
+  before.track === track &&
+  before.clip.mediaId === clip.mediaId &&
+  Math.abs(clipEnd(before.clip) - clip.start) < NEAR_S &&
+  Math.abs(sourceRangeOf(before.clip).out - sourceRangeOf(clip).in) < NEAR_S
 
 /** The film as the lines of a plan have made it so far. */
 export class Draft {
@@ -135,22 +146,27 @@ export class Draft {
     return found ?? this.partsOf(partOfTrack(usual)).find(isThere)?.track ?? null
   }
 
-  clip(name: string | undefined): Placed {
+  clip = (name: string | undefined): Placed => this.clips(name)[0]!
+
+  /** The clip that a name means, with all of its pieces where somebody has cut it since. */
+  clips(name: string | undefined): Placed[] {
     const all = this.placed
     const byId = all.find(({ clip }) => clip.id === name)
-    if (byId) return this.open(byId)
+    if (byId) return [this.open(byId)]
     const called = (some: Placed[]) => allNamed(some, ({ clip }) => clip.planName ?? clip.title, name)
     // Of those that this plan has laid, the one of the line above.
     const own = called(all.filter(({ clip }) => this.isNew(clip))).toSorted(
       (a, b) => this.orderOf(a.clip) - this.orderOf(b.clip),
     )
-    if (own.length > 0) return this.open(own.at(-1)!)
+    if (own.length > 0) return [this.open(own.at(-1)!)]
     if (this.lost.has(looseName(name ?? ''))) throw new Unfit('kein Clip heißt so')
     const ofRuns = called(all.filter(({ clip }) => clip.runId !== undefined))
     const found = ofRuns.length > 0 ? ofRuns : allNamed(all, ({ clip }) => clip.title, name)
     if (found.length === 0) throw new Unfit('kein Clip heißt so')
-    if (found.length > 1) throw new Unfit('mehrere Clips heißen so')
-    return this.open(found[0]!)
+    const pieces = found.toSorted((a, b) => a.clip.start - b.clip.start)
+    if (!pieces.every((piece, index) => index === 0 || goesOn(pieces[index - 1]!, piece)))
+      throw new Unfit('mehrere Clips heißen so')
+    return pieces.map((piece) => this.open(piece))
   }
 
   private orderOf = ({ id }: TimelineClip) =>

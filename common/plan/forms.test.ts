@@ -67,7 +67,7 @@ function filmWith(line: string): string {
 }
 
 const TIMES =
-  '4s|4 s|4 Sek.|4 Sekunden|4 sec|0:04|00:04|0:00:04|00:00:04.000|00:00:04,000|4.0|4,0|4.|0:04.0|0:04,0|0:4|4000 ms|00:00:04:00|4"|+4|~4|ca. 4'
+  '4s|4 s|4 Sek.|4 Sekunden|4 sec|0:04|00:04|0:00:04|00:00:04.000|00:00:04,000|4.0|4,0|4.|0:04.0|0:04,0|0:4|4000 ms|0m4s|0 min 4 s|00:00:04:00|4"|+4|~4|ca. 4'
 const LENGTHS =
   '3s|3|3 Sek.|3 Sek|3 sec|3 secs|3 seconds|3 Sekunden|3.0 s|3,0 s|0:03|00:03|0:03 s|3.0s|3000 ms|3 S|3"|~3 s|ca. 3 s'
 

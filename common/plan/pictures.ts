@@ -46,7 +46,10 @@ const isOnMain = (draft: Draft, name: string) => {
   return track !== null && isMainTrack(track)
 }
 
-function sourceOf(draft: Draft, name: string): MediaItem {
+const WHOLE = /ganz|komplett|whole|entire|full/i
+
+/** `hasTimes` tells that a line names its piece of the source, whatever else it says. */
+function sourceOf(draft: Draft, name: string, hasTimes: boolean): MediaItem {
   const [only, another] = draft.sources
   const medium = draft.state.media.find(({ id }) => id === only)
   const isAlone = medium !== undefined && another === undefined
@@ -58,7 +61,7 @@ function sourceOf(draft: Draft, name: string): MediaItem {
     return draft.medium(name, ({ type }) => type === 'video')
   } catch (error) {
     // With one video, words behind the dash that name no file say what it shows.
-    if (isAlone && !/\.\w{2,4}\b/.test(name)) return medium
+    if (isAlone && (hasTimes || WHOLE.test(name)) && !/\.\p{L}\w{1,3}\b/u.test(name)) return medium
     if (error instanceof Unfit) error.isUnreadable = true
     throw error
   }
@@ -67,10 +70,11 @@ function sourceOf(draft: Draft, name: string): MediaItem {
 /** A piece of a source. */
 export function clipLine({ names: [title], rest }: PlanLine, draft: Draft): Effect {
   const place = placeOf(draft, rest, { isFile: true })
-  if (place.unread || place.isLengthLost) throw unreadable()
+  if (place.unread || place.isLengthLost || !rest) throw unreadable()
   const isTrack = !place.track || place.text !== '' || draft.track(place.track) !== null
   const trackName = pictureTrack(draft, isTrack ? place.track : '', 'Main Track')
-  const medium = sourceOf(draft, isTrack ? place.text : place.track)
+  const hasTimes = place.from !== undefined || place.length !== undefined
+  const medium = sourceOf(draft, isTrack ? place.text : place.track, hasTimes)
   const from = place.from ?? 0
   const end = medium.duration || Number.POSITIVE_INFINITY
   const wanted = place.length ?? end - from
@@ -129,14 +133,13 @@ export function insertLine({ kind, names, rest }: PlanLine, draft: Draft): Effec
 export function boxLine({ names: [name], rest }: PlanLine, draft: Draft): Effect {
   const box = boxIn(rest, canvasOf(draft.state))
   try {
-    const { clip } = draft.clip(name)
     return {
-      actions: [
+      actions: draft.clips(name).map(({ clip }) =>
         actionWith('UPDATE_CLIP_PROPS', {
           clipId: clip.id,
           props: boxProps(draft.state, draft.mediumOf(clip), box),
         }),
-      ],
+      ),
     }
   } catch (error) {
     if (error instanceof Unfit) draft.emptyBoxes.push(box)

@@ -61,7 +61,7 @@ function dashIn(text: string): number {
 const bare = (text: string) => text.replace(/^[\s.,;:["(]+|[\s.,;:\]")]+$/g, '')
 
 /** Takes the fields out of a text, in whatever order they stand. */
-function fieldsIn(written: string, fps: number | undefined) {
+function fieldsIn(written: string, { fps, isFile }: Pick<Options, 'fps' | 'isFile'>) {
   const found: Omit<Place, 'track' | 'text'> = {}
   let left = written
   function take(pattern: RegExp, use: (value: number, groups: Record<string, string | undefined>) => void) {
@@ -70,17 +70,22 @@ function fieldsIn(written: string, fps: number | undefined) {
     const { time, to } = match.groups ?? {}
     const value = time ? secondsIn(time, fps) : 0
     use(value, match.groups ?? {})
-    if (to && secondsIn(to, fps) > value) found.length = secondsIn(to, fps) - value
+    const length = to ? secondsIn(to, fps) - value : 0
+    if (length > 0) found.length = length
+    // "from 36 to 30"
+    else if (to) found.isLengthLost = true
     left = left.slice(0, match.index) + TAKEN + left.slice(match.index + match[0].length)
   }
   const at = (value: number) => {
     found.at = value
   }
-  take(AT, at)
-  take(FROM, (value) => {
+  const from = (value: number) => {
     found.from = value
-  })
-  if (found.at === undefined && found.from === undefined) take(RANGE, at)
+  }
+  take(AT, at)
+  take(FROM, from)
+  // Beside a file, "30–36" are times of that.
+  if (found.at === undefined && found.from === undefined) take(RANGE, isFile ? from : at)
   take(LENGTH, (value) => {
     found.length = value
   })
@@ -94,14 +99,15 @@ function fieldsIn(written: string, fps: number | undefined) {
 
 /** Reads "Main Track at 0:12 from 41.5 for 6 s — text". */
 export function placeIn(rest: string, { fps, isFile, isTrack = () => false }: Options = {}): Place {
+  const about = { fps, isFile }
   const line = rest.slice(0, LONGEST)
   const named = /^\s*(?:\[([^\]]+)\]|"([^"]+)")\s+(?=(?:at|from|for|bei|von|ab|für)\s)/iu.exec(line)
   const dash = dashIn(line)
-  const head = fieldsIn((dash < 0 ? line : line.slice(0, dash)).slice(named?.[0].length ?? 0), fps)
+  const head = fieldsIn((dash < 0 ? line : line.slice(0, dash)).slice(named?.[0].length ?? 0), about)
   let text = dash < 0 ? '' : rest.slice(dash + 1).trim()
   let { found } = head
   if (isFile && Object.keys(found).length === 0) {
-    const behind = fieldsIn(text, fps)
+    const behind = fieldsIn(text, about)
     found = behind.found
     text = behind.left.replaceAll(TAKEN, ' ').trim()
   }

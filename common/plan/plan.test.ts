@@ -102,6 +102,7 @@ test.each([
   'Clip [A]: Main Track from 2 or 6 s — talk.mp4',
   'Clip [A]: Main Track from 2 for s — talk.mp4',
   'Clip [A]: Main Track from 2 for 6 s — tlk.mp4',
+  'Clip [A]: Main Track from 8 to 2 — talk.mp4',
   'Insert [Mond]: Inserts at 2 fr 6 s',
   '[A]: Main Track from 2 for 6 s — talk.mp4',
   'Clip [A',
@@ -143,6 +144,21 @@ test('of two clips with one title, none is meant; an id names one', () => {
     /mehrere/,
   )
   expect(lower('- Auf Box begrenzen [b]: 0,0,50,100', {}, twins).actions).toHaveLength(1)
+})
+
+test.each<[string, string[] | undefined]>([
+  ['Clip [A]: Main Track — das ganze Video', undefined],
+  ['Clip [A]: Main Track from 2 for 3 s — um 12.30 Uhr', undefined],
+  ['Clip [A]: Main Tra', ['Clip [A]: Main Tra']],
+  ['Clip [A]: das Ende', ['Clip [A]: das Ende']],
+])('of the only video, "%s" names a piece or is asked about', (line, asked) =>
+  expect(lower(line, { sources: ['v1'] }).doubtfulLines).toEqual(asked),
+)
+
+test('a clip that was cut by hand is still one to a plan', () => {
+  const cut = run(withClips, { type: 'SPLIT_CLIP', payload: { clipId: 'own', splitTime: 1 } })
+  expect(lower('- Auf Box begrenzen [Eigener]: 0,0,50,100', {}, cut).actions).toHaveLength(2)
+  expect(lower('Übergang [old]: crossfade', {}, cut).actions).toHaveLength(1)
 })
 
 test('what a plan leaves out is laid whole: its sources and the narration', () => {

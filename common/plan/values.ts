@@ -2,10 +2,12 @@ import { isRecord } from '@/common/basics'
 
 const NUMBER = String.raw`(?:\d+(?:[.,]\d+)?|(?<![\p{L}\d])\.\d+)`
 const CLOCK = String.raw`(?:\d\d:\d\d:\d\d[:;]\d\d|\d+(?::\d{1,2}){1,2}(?:[.,]\d+)?)`
+/** "1m30s", "1 h 2 min" */
+const PARTS = String.raw`(?:(?:\d+\s?h\s?(?:\d+\s?m(?:in)?)?|\d+\s?m(?:in)?)(?:\s?\d+\s?s(?:ek|ec)?)?(?![\p{L}\d])\.?)`
 const UNIT = String.raw`(?:(?:ms|s(?:ec(?:ond)?s?|ek(?:unden?)?)?|min(?:ut(?:en?|es))?)(?![\p{L}\d])\.?|")`
 
 /** 12.5, "0:41", "2,0 s" and timecodes; text that follows a number is none of it. */
-export const TIME = String.raw`(?:${CLOCK}|${NUMBER})(?:\s?${UNIT})?(?!:?\d|[.,]\d|\s?%)`
+export const TIME = String.raw`(?:${PARTS}|(?:${CLOCK}|${NUMBER})(?:\s?${UNIT})?)(?!:?\d|[.,]\d|\s?%)`
 
 const FRAMES = /^(\d\d):(\d\d):(\d\d)[:;](\d\d)/
 
@@ -15,6 +17,11 @@ export const numberIn = (text: string): number => Number.parseFloat(text.replace
 export function secondsIn(text: string, fps = 25): number {
   const frames = FRAMES.exec(text)?.slice(1).map(Number)
   if (frames) return frames[0]! * 3600 + frames[1]! * 60 + frames[2]! + frames[3]! / fps
+  const [parts] = new RegExp(`^${PARTS}`, 'iu').exec(text) ?? []
+  if (parts) {
+    const partOf = (unit: string) => Number(new RegExp(`(\\d+)\\s?${unit}`, 'i').exec(parts)?.[1] ?? 0)
+    return partOf('h') * 3600 + partOf('m') * 60 + partOf('s')
+  }
   const [, value = '', unit = ''] = new RegExp(`^(${CLOCK}|${NUMBER})\\s?(${UNIT})?`, 'iu').exec(text) ?? []
   const seconds = value.split(':').reduce((sum, part) => sum * 60 + numberIn(part), 0)
   if (value.includes(':')) return seconds

@@ -30,8 +30,8 @@ test.each([
     { instruction: `${plan.slice(0, 900)}…`, instruction_truncated: true, app_editing_plan: { plan } },
     `${plan.slice(0, 900)}…`,
   ],
-])('a plan is taken %s', (_, ready, text) => {
-  expect(planTextFromGateway(ready).text).toBe(text)
+])('a plan is taken %s', (how, ready, text) => {
+  expect(planTextFromGateway(ready)).toMatchObject({ text, isTorn: how.startsWith('short') })
 })
 
 test('what is no plan is refused, with its reason', () => {

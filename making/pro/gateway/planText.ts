@@ -9,6 +9,8 @@ export interface PlanText {
   text: string
   /** The gateway had shortened the plan; here is the whole. */
   restored: { gatewayChars: number; sentChars: number } | null
+  /** It was shortened, and nobody has the rest. */
+  isTorn: boolean
 }
 
 const oneBreak = (text: string) => text.replaceAll('\r\n', '\n')
@@ -50,7 +52,8 @@ export function planTextFromGateway({
     throw new Error(
       `Der Schnittplan ist ${text.length} Zeichen lang, maximal sind ${DUZ_INSTRUCTION_MAX_CHARS} erlaubt. Das ist keine Plan-Länge — vermutlich wurde das falsche Feld gesendet (editing_plan.instruction statt plan_ready.instruction).`,
     )
-  return { text, restored: whole ? { gatewayChars: sent.length, sentChars: whole.length } : null }
+  const isTorn = instruction_truncated === true && whole === null
+  return { text, isTorn, restored: whole ? { gatewayChars: sent.length, sentChars: whole.length } : null }
 }
 
 const MOST_OF_NAME = 80

@@ -13,6 +13,9 @@ import type { RunPlanInput, RunPlanResult } from './types'
 const NO_LINES =
   'Das Gateway hat kein Plan-Dokument geschickt, sondern einen v3-Direktiven-Kopf. Daraus lassen sich keine Schnitte ableiten.'
 
+const TORN =
+  'Das Gateway hat den Schnittplan gekürzt, und sein Ende ist nirgends zu finden: Im Film kann etwas fehlen.'
+
 async function spokenWords(
   { loadSourceWords, captionRequestFallback }: RunPlanInput,
   { captionRequest }: Cut['lowering'],
@@ -34,7 +37,7 @@ async function build(input: RunPlanInput): Promise<RunPlanResult> {
   const { planReady, narration: voice, onStatus, signal } = input
   const given = sourcesOf(input)
   if (given.length === 0 && !voice?.wav?.path) throw new Error('runPlanIntoProject: kein Quellvideo.')
-  const { text: written, restored: planRestored } = planLines(planReady)
+  const { text: written, restored: planRestored, isTorn } = planLines(planReady)
   if (readPlan(written).every(({ kind, isDoubtful }) => kind === null && !isDoubtful))
     throw new PlanFault(NO_LINES)
   await initKeyStatus()
@@ -44,7 +47,7 @@ async function build(input: RunPlanInput): Promise<RunPlanResult> {
   // What follows replaces what the stopped run has made of it.
   const project = laid ? runProject(opened, laid.runId) : opened
   const { projectPath } = project
-  const report: string[] = []
+  const report: string[] = isTorn ? [TORN] : []
   const around = { projectPath, onStatus, signal, state: started }
   const material = await importMaterial(given, input, around)
   const { sources, narration } = material

@@ -10,7 +10,7 @@ export const clearedTracks = (plan: Pick<PlanReady, 'step0'>): string[] =>
 
 /** The lines of a plan, with what it does to the cut that is there in front of them. */
 export function planLines(plan: PlanReady): PlanText {
-  const { text, restored } = planTextFromGateway(plan)
+  const { text, ...more } = planTextFromGateway(plan)
   const before = beforeIn(plan).filter(({ kind, isDoubtful }) => kind === 'clear track' || isDoubtful)
-  return { text: [...new Set(before.map(({ raw }) => raw)), text].join('\n'), restored }
+  return { text: [...new Set(before.map(({ raw }) => raw)), text].join('\n'), ...more }
 }
