@@ -28,6 +28,7 @@ const host = {
   settle: vi.fn(async () => ({ success: true, projectPath: '/p' })),
   save: vi.fn(async (..._: unknown[]) => ({ success: true })),
   urlToFile: async () => ({ success: true, path: '/p/assets/media/a.mp4', size: 1 }),
+  list: vi.fn(async () => ({ success: true, assets: {} as object })),
   import: async () => ({ success: true, uuid: 'here', metadata: { checksum: 'c', size: 1 } }),
 }
 
@@ -41,7 +42,7 @@ beforeEach(() => {
   vi.stubGlobal('desktopApi', {
     projectAPI: host,
     timelineAPI: host,
-    assetAPI: { list: async () => ({ success: true, assets: {} }), import: host.import },
+    assetAPI: host,
     download: host,
   })
   host.delete.mockClear()
@@ -95,4 +96,15 @@ test('what the project notes about a medium follows it to its id on this compute
     media: [{ id: 'here' }],
     editorExtensions: { sourceMarks: { here: { in: 1, out: 2 } } },
   })
+})
+
+test('what another computer could not get is sent once, by the one that has it', async () => {
+  await open([asset('a', '')])
+  const a = { uuid: 'a', local_path: 'a.mp4', filename: 'a.mp4', size: 1 }
+  host.list.mockResolvedValueOnce({ success: true, assets: { a } })
+  const { syncSavedProject } = await import('./sync')
+  const project = { projectPath: '/p', projectId: 'p1', timeline: { media: [{ id: 'a' }] } }
+  syncProject.mockClear()
+  await syncSavedProject(project as unknown as SavedProject)
+  expect((syncProject.mock.calls[0]![0] as { assets: object[] }).assets).toHaveLength(1)
 })

@@ -121,6 +121,19 @@ test('what another computer saves while a film is on its way there stays', async
   expect([there, copy()]).toEqual([newer, { kind: 'newer', at: 9 }])
 })
 
+test('what did not arrive because of a deletion is known as missing once that is taken back', async () => {
+  const { sync, copy } = await start()
+  const { deleteProjects } = await import('@/ui/projects')
+  let deletion: ReturnType<typeof deleteProjects> | undefined
+  uploadAsset.mockImplementationOnce(async () => {
+    deletion = deleteProjects([{ id: 'p1', name: 'Reel', path: '/p' }])
+    return { success: true, data: { remoteKey: `projects/${user}/p1/media/m1.mp4` } }
+  })
+  await sync()
+  deletion!.undo()
+  expect(copy()).toMatchObject({ kind: 'behind' })
+})
+
 test('what was deleted while the cloud was away is no other computer when it comes back', async () => {
   const { sync, copy } = await start()
   await sync()

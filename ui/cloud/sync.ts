@@ -5,6 +5,7 @@ import type { SavedProject } from '@/ui/editor/features'
 import {
   type CloudCopy,
   isOwnRevision,
+  isRemovalPending,
   isTombstoned,
   nextRevision,
   rememberRevision,
@@ -93,7 +94,11 @@ class NewerThereError extends Error {
 }
 
 /** The project was deleted while it was on its way. */
-class DeletedError extends Error {}
+class DeletedError extends Error {
+  constructor() {
+    super('Die letzte Übertragung wurde unterbrochen.')
+  }
+}
 
 function dataOf<Data>(answer: { success: true; data: Data } | { success: false; error: string }): Data {
   if (!answer.success) throw new Error(cloudErrorText(answer.error))
@@ -150,7 +155,9 @@ async function syncOnce({ projectPath, projectId, projectName, timeline }: Saved
     .filter(({ uuid }) => !forgotten.has(uuid))
     .map((asset) => localFile(projectPath, asset))
   const used = new Set(timeline.media?.map(({ id }) => id))
-  const elsewhere = missingMedia(projectId).filter(({ assetId }) => used.has(assetId))
+  const elsewhere = missingMedia(projectId).filter(
+    ({ assetId }) => used.has(assetId) && !files.some((file) => file.assetId === assetId),
+  )
   const inStore = new Set(dataOf(await cloudApi.listMedia(projectId)))
   const goOn = () => {
     if (isTombstoned(projectId)) throw new DeletedError()
@@ -211,7 +218,8 @@ async function work() {
     const done = syncOnce(next).then(
       (): CloudCopy => ({ kind: 'current', at: Date.now() }),
       (error): CloudCopy | null => {
-        if (error instanceof DeletedError) return null
+        // As long as the deletion can be taken back, it counts what the cloud lacks.
+        if (error instanceof DeletedError && !isRemovalPending(projectId)) return null
         console.warn('[EditorLayout] Cloud sync skipped:', messageOf(error))
         if (error instanceof NewerThereError) return { kind: 'newer', at: error.at }
         return { kind: 'behind', reason: messageOf(error) }
