@@ -28,13 +28,16 @@ const FUNCTIONS: Readonly<Record<string, (values: number[]) => Mat4>> = {
   matrix3d: (values) => (values.length === 16 ? values : IDENTITY),
 }
 
+/** Other units are left to the page. */
+const KNOWN_LENGTH = /^\s*[-+]?[\d.]+(e[-+]?\d+)?(px|deg|%)?\s*$/i
+
 /** A transform of a style sheet as numbers; shares are those of the frame. Null where it says something else. */
 export function matrixOfText(text: string, { width, height }: Size): Mat4 | null {
   let matrix: Mat4 = IDENTITY
   for (const [, name, list] of text.matchAll(/([\w]+)\(([^)]*)\)/g)) {
     if (!Object.hasOwn(FUNCTIONS, name!)) return null
     const values = list!.split(',').map((value, axis) => {
-      const number = Number.parseFloat(value)
+      const number = KNOWN_LENGTH.test(value) ? Number.parseFloat(value) : Number.NaN
       if (!value.trim().endsWith('%')) return number
       return (number / 100) * (name === 'translateY' || axis === 1 ? height : width)
     })

@@ -7,6 +7,8 @@ import { evenSize, fitScale, type Size, sourceSizeOf, type UpscaleNeedResult } f
 
 const MARGIN = 2
 const ROUNDING = 0.01
+/** Pixels of the frame by which a corner may miss its place: sizes of films are even. */
+const LARGEST_SHIFT = 3
 const SMALLEST = 16
 /** Of the source's area; a larger part saves nothing. */
 const LARGEST_SHARE = 0.9
@@ -99,20 +101,21 @@ export function visibleSlice(
   if (w < SMALLEST || h < SMALLEST || w * h >= source.w * source.h * LARGEST_SHARE) return null
   const factor = need.factor || shown
   const out: Size = { w: evenSize(w * factor), h: evenSize(h * factor) }
-  return {
-    x: across.from,
-    y: down.from,
-    w,
-    h,
-    shown,
-    outW: out.w,
-    outH: out.h,
-    props: {
-      scale: hundredths(((shown * w) / out.w / fitScale({}, out, canvas)) * 100),
-      posX: hundredths(across.position),
-      posY: hundredths(down.position),
-      // All of the new picture is the part that was seen, so nothing more is cut off.
-      ...(clip.props?.fitMode === 'cover' && { fitMode: 'contain' as const }),
-    },
+  const props = {
+    scale: hundredths(((shown * w) / out.w / fitScale({}, out, canvas)) * 100),
+    posX: hundredths(across.position),
+    posY: hundredths(down.position),
+    // All of the new picture is the part that was seen, so nothing more is cut off.
+    ...(clip.props?.fitMode === 'cover' && { fitMode: 'contain' as const }),
   }
+  // Whatever else moves the clip moves a part of the picture by another way.
+  const placed = { ...clip, props: { ...clip.props, ...props } }
+  const after = savedPictureAt(placed, { ...medium, width: out.w, height: out.h }, frame)
+  const [x, y] = [across.from, down.from]
+  const isSame = [0, 1].every((end) => {
+    const was = throughMatrix(matrix, { x: (x + end * w) / source.w, y: (y + end * h) / source.h })
+    const is = after && throughMatrix(after.matrix, { x: end, y: end })
+    return is && Math.hypot(is.x - was.x, is.y - was.y) < LARGEST_SHIFT
+  })
+  return isSame ? { x, y, w, h, shown, outW: out.w, outH: out.h, props } : null
 }

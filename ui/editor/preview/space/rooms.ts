@@ -16,6 +16,8 @@ import { lightOverlayLayers, transitionFilterSpec, transitionStyle } from '@/ui/
 import { bgBlurOf } from '../layers/BackgroundBlurCanvas'
 import { drawnEffects } from '../layers/clipEffects'
 import type { Scene } from '../layers/scene'
+import { clipLayerStyle } from '../layers/style'
+import { transformMatrix } from './placement'
 
 /** The settings that a room shows. */
 const SHOWN = [
@@ -78,7 +80,7 @@ const hasElementEffects = (clip: ActiveClip) =>
  * What is done to a clip's layer as a whole leaves it alone in space, and so does every setting that a room doesn't
  * know: the page tilts that clip by itself, with all its looks.
  */
-const isAlone = (clip: ActiveClip, { width, height, tracks }: Scene) =>
+const isAlone = (clip: ActiveClip, scene: Scene) =>
   clip.movement !== undefined ||
   clip.crossfadeUnderlay ||
   matteIdsOf(clip).length > 0 ||
@@ -86,14 +88,15 @@ const isAlone = (clip: ActiveClip, { width, height, tracks }: Scene) =>
   blendModeOf(clip.blendMode) !== 'normal' ||
   cuttingMasks(clip).length > 0 ||
   shapeMaskOf(clip.props).enabled ||
-  clipRectToCssInset(clip.props, width, height) !== null ||
+  clipRectToCssInset(clip.props, scene.width, scene.height) !== null ||
   vignetteOf(clip) > 0 ||
   bgBlurOf(clip) !== null ||
   motionBlurSettings(clip) !== null ||
   transitionStyle(clip).clipPath !== undefined ||
   transitionFilterSpec(clip) !== null ||
   (lightOverlayLayers(clip) ?? []).length > 0 ||
-  !tracks.some(({ clips }) => clips.some((own) => own.id === clip.id && isKnown(own)))
+  transformMatrix(clipLayerStyle(clip, scene).transform, scene) === null ||
+  !scene.tracks.some(({ clips }) => clips.some((own) => own.id === clip.id && isKnown(own)))
 
 /** A flat picture by itself needs no room: the page tilts it far quicker. */
 const needsRoom = (clips: readonly ActiveClip[]) =>
