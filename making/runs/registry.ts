@@ -154,6 +154,7 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
       projectId: options.projectId ?? null,
       projectPath: options.projectPath ?? null,
       projectName: options.projectName ?? '',
+      compositionId: agents.find(options.projectPath)?.state().activeCompositionId,
       autoNamed: options.autoNamed ?? false,
       prompt: typeof prompt === 'string' ? prompt : '',
       parentRunId: options.parentRunId ?? null,

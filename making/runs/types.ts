@@ -25,6 +25,8 @@ export interface RunJob {
   readonly projectId: string | null
   readonly projectPath: string | null
   readonly projectName: string
+  /** The composition that its editor showed when it was ordered. */
+  readonly compositionId?: string
   /** The project's name was made from the request and may get better. */
   readonly autoNamed: boolean
   readonly prompt: string

@@ -74,7 +74,7 @@ export async function runBackgroundStandard(
   async function talk(): Promise<AgentLoopResult> {
     project = await findProject()
     // What is asked for here is meant here, whatever the user looks into meanwhile.
-    const place = compositionOf(project)
+    const place = compositionOf(project, job.compositionId)
     patchChatRun(chatId, { stateAtStart: project.state() })
     await untilStopped(
       clearCardForQwenIfIdle().catch(() => false),

@@ -188,7 +188,7 @@ const byTool =
       title: 'Werkzeug',
     }).then((answer) => void outside.told.push(String(answer)))
 
-async function ask(isReviewed: boolean) {
+async function ask({ isReviewed = false, isSavedFirst = false }) {
   localStorage.setItem('videoeditor_agent_review', String(isReviewed))
   const chatId = `project_chat_${String(++outside.made).padStart(8, '0')}-2222-3333-4444-555555555555`
   const call = { clip: { text: 'Hallo', start: 1, duration: 1 } }
@@ -199,7 +199,11 @@ async function ask(isReviewed: boolean) {
     at === 0 ? outside.ready.then(() => ({ ok: true, fullText: '', toolCalls })) : 'Fertig.',
   )
   const registry = createRunRegistry({ flushDelayMs: 0 })
-  registry.setRunner('standard', (given) => runBackgroundStandard(given, { transport, graceMs: 0 }))
+  registry.attachAgent(path, currentProject.get()!)
+  registry.setRunner('standard', async (given) => {
+    if (isSavedFirst) await outside.ready
+    return runBackgroundStandard(given, { transport, graceMs: 0 })
+  })
   await registry.startRun({
     kind: 'standard',
     chatId,
@@ -277,8 +281,15 @@ const WORKS: Record<string, Work> = {
     isDone: isTitled('music'),
     isFilm: true,
   },
-  'the assistant': { begin: () => ask(false), isDone: isTitled('Hallo') },
-  'the assistant with a plan that is accepted': { begin: () => ask(true), isDone: isTitled('Hallo') },
+  'the assistant': { begin: () => ask({}), isDone: isTitled('Hallo') },
+  'the assistant, before which the project is saved': {
+    begin: () => ask({ isSavedFirst: true }),
+    isDone: isTitled('Hallo'),
+  },
+  'the assistant with a plan that is accepted': {
+    begin: () => ask({ isReviewed: true }),
+    isDone: isTitled('Hallo'),
+  },
 }
 
 const clipsIn = (state: EditorState, id: string) => withOpen(state, id).tracks.flatMap(({ clips }) => clips)
