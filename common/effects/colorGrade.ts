@@ -138,11 +138,11 @@ export function simpleColorCssFilter(settings?: SimpleColor | null, props?: LutP
 }
 
 interface ColoredClip {
-  props?: ({ simpleColor?: SimpleColor | null } & LutProps) | null
+  props?: Readonly<Record<string, unknown>> | null
 }
 
 export function hasColorAdjustments(clip: ColoredClip): boolean {
-  const props = clip.props ?? {}
+  const props: { simpleColor?: SimpleColor | null } & LutProps = clip.props ?? {}
   if (!props.simpleColor) return Boolean(props.lutPreset) && props.lutPreset !== 'none'
   const { cssFilter, pixelOps } = simpleColorGrade(props.simpleColor, props)
   return cssFilter !== '' || pixelOps !== null

@@ -154,6 +154,9 @@ describe('a timeline as a graphic', () => {
       ),
     ],
     ['Effekte', shape('star', {}, { effects: [{ id: 'e', type: 'blur' }] as never })],
+    ['3D-Eigenschaften', shape('star', { enable3D: true, rotationX: 40 })],
+    ['Beschnitte', shape('star', { cropLeft: 20 })],
+    ['Farbkorrekturen und Filter', shape('star', { simpleColor: { adjust: { light: { exposure: 40 } } } })],
     ['Pfad-Modifikatoren', shape('star', { modifiers: [{ type: 'zigZag' }] })],
     ['Textformatierungen (Texteffekte)', clip('text', { title: 'Neon', props: { textEffect: 'neon' } })],
     [

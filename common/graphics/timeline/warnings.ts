@@ -1,4 +1,6 @@
 import { isNumber, isRecord } from '@/common/basics'
+import { hasColorAdjustments } from '@/common/effects'
+import { cropOf } from '@/common/geometry'
 import type { ClipProps, TimelineClip } from '@/common/project'
 import { analyseShape } from './analysis'
 import { isKeyed, type ShapeClipProps, shapeClipPropKeys, shapeOf, shapePropsOf } from './shapeProps'
@@ -26,7 +28,8 @@ const COMMON: Rows = [
   ['Effekte', (clip) => filled(clip.effects) || filled(clip.effectInstances)],
   [
     'Farbkorrekturen und Filter',
-    (_, props) =>
+    (clip, props) =>
+      hasColorAdjustments(clip) ||
       ['brightness', 'contrast', 'saturation'].some((key) => isNumber(props[key]) && props[key] !== 100) ||
       ['hue', 'blur'].some((key) => isNumber(props[key]) && props[key] !== 0),
   ],
@@ -34,7 +37,8 @@ const COMMON: Rows = [
   ['Übergeordnete Ebenen', (clip) => clip.parentClipId],
   ['Masken', (clip, props) => filled(clip.bezierMasks) || isOn(props.mask)],
   ['Spurmatten', (clip) => clip.trackMatteType],
-  ['3D-Eigenschaften', (clip) => clip.enable3D],
+  ['3D-Eigenschaften', ({ enable3D }, props) => enable3D || props.enable3D],
+  ['Beschnitte', (_, props) => cropOf(props).some((inset) => Number(inset) > 0) || props.clipRect],
   ['Bewegungspfade', (_, { motionPath }) => Array.isArray(motionPath) && motionPath.length >= 2],
   ['Geschwindigkeitskurven und -effekte', ({ speed }) => speed?.mode === 'curve' || speed?.mode === 'effect'],
 ]
