@@ -1,6 +1,7 @@
 import { isRecord, messageOf } from '@/common/basics'
 import { engineFps } from '@/common/generation'
 import { aspectRatioById } from '@/common/geometry'
+import type { AutoBrief } from '@/making/auto'
 import { type ProAttachments, requestOpenChatTab, runTargetFor, withVideos } from '@/making/chat/handoff'
 import type { ChatMessage, StoredAttachment } from '@/making/chat/messages'
 import type { ChatModeId } from '@/making/chat/modes'
@@ -20,6 +21,8 @@ export interface RunRequest {
   fromChatId?: string
   fromDraft?: boolean
   attachments?: readonly StoredAttachment[]
+  /** Of a film that had to wait; otherwise the form's counts. */
+  order?: AutoBrief
   /** Likewise, as other runs name them. */
   clips?: ProAttachments
   name?: string
@@ -47,9 +50,9 @@ interface Place {
 }
 
 /** What was ordered last, and the project that such a film needs. */
-async function filmOrder(prompt: string, attachments: RunRequest['attachments']) {
+async function filmOrder({ prompt, order }: RunRequest, attachments: RunRequest['attachments']) {
   const { orderFor } = await import('@/making/auto')
-  const brief = await withVideos(await orderFor(prompt), attachments)
+  const brief = await withVideos(await orderFor(prompt, order), attachments)
   const ratio = aspectRatioById(brief.ratioId)
   const folderPath = brief.projectFolder?.path
   return { brief: { ...brief }, resolution: ratio, fps: engineFps(brief.engineId), folderPath }
@@ -96,7 +99,7 @@ export async function startRunForPrompt(
 ): Promise<HandoffResult> {
   const { prompt, mode, fromChatId, fromDraft, name, projectType, resolution, noOpen } = request
   const attachments = request.attachments ?? (request.clips && asAttachments(request.clips))
-  const film = mode === 'auto' ? await filmOrder(prompt, attachments) : null
+  const film = mode === 'auto' ? await filmOrder(request, attachments) : null
   const isPro = gatewayBaseUrl() !== '' && (mode ?? (request.clips && 'pro')) === 'pro'
   const start = async (place: Place, isFresh = false): Promise<HandoffResult> => {
     if (isPro && attachments) {

@@ -1,4 +1,4 @@
-import type { AutoVideoManifest } from '@/making/auto'
+import type { AutoBrief, AutoVideoManifest } from '@/making/auto'
 import { withVideos } from '@/making/chat/handoff'
 import type { StoredAttachment } from '@/making/chat/messages'
 import { type ChatTypeId, pipelineForChatType } from '@/making/chat/modes'
@@ -14,18 +14,25 @@ export async function orderAs(chatType: ChatTypeId): Promise<void> {
   changeAutoBrief({ crafting: chatType === 'crafting', pipeline: pipelineForChatType(chatType) })
 }
 
+/** The order as it stands in the form, for a film that has to wait. */
+export async function orderNow(chatType: ChatTypeId): Promise<AutoBrief> {
+  await orderAs(chatType)
+  return (await import('@/making/auto')).storedAutoBrief()
+}
+
 interface AutoStart {
   prompt: string
   /** Where an interrupted run goes on. */
   resume?: AutoVideoManifest | null
   attachments?: readonly StoredAttachment[]
+  order?: AutoBrief
 }
 
 /** Has a film made from a request; null when it may not start. */
 export async function startAutoRun(
   chat: Chat,
   inputs: AIChatInputs,
-  { prompt, resume = null, attachments }: AutoStart,
+  { prompt, resume = null, attachments, order }: AutoStart,
   chatId = chat.state.get().chatId,
 ): Promise<StartedRun | null> {
   const { orderFor } = await import('@/making/auto')
@@ -36,7 +43,7 @@ export async function startAutoRun(
     ...project,
     prompt: prompt || resume?.brief.prompt || '',
     brief: {
-      ...(resume?.brief ?? (await withVideos(await orderFor(prompt), attachments))),
+      ...(resume?.brief ?? (await withVideos(await orderFor(prompt, order), attachments))),
     },
     resume,
     onRunId: (autoRunId) => void patchChatRun(chatId, { autoRunId }),

@@ -1,3 +1,4 @@
+import type { AutoBrief } from '@/making/auto'
 import type { StoredAttachment } from '@/making/chat/messages'
 import type { ChatTypeId } from '@/making/chat/modes'
 import type { AIChatInputs } from './types'
@@ -11,6 +12,8 @@ export interface Request {
   readonly attachments: readonly StoredAttachment[]
   readonly chatType: ChatTypeId
   readonly aiVideos: boolean
+  /** Of a film that had to wait; otherwise the form's counts. */
+  readonly order?: AutoBrief
   /** The project that was open, and who makes new ones. */
   readonly inputs: AIChatInputs
 }

@@ -10,7 +10,7 @@ import { mayMeanFolders, takeFolderWork } from '../folders'
 import { enqueueChatMessage, type SendOptions } from '../queue'
 import { readyVideos, whenLookedAt } from './attachments/ready'
 import { hasVideos, NO_ATTACHMENTS } from './attachments/types'
-import { orderAs, startAutoRun } from './auto'
+import { orderAs, orderNow, startAutoRun } from './auto'
 import { busyOf } from './busy'
 import type { Chat } from './chat'
 import { commandEnvironment } from './environment'
@@ -61,9 +61,11 @@ export function createSender(
     return ordersFilm(text, { hasFilm, bringsVideos: attachments.length > 0 }) ? 'auto' : 'standard'
   }
 
-  function queue(request: Request, options: SendOptions) {
+  async function queue(request: Request, options: SendOptions) {
     const { chatId, text, attachments, chatType, aiVideos } = request
-    const opts = { ...options, attachments, chatType, aiVideos, mode: options.mode ?? modeOf(request) }
+    const mode = options.mode ?? modeOf(request)
+    const order = mode === 'auto' ? (request.order ?? (await orderNow(chatType))) : undefined
+    const opts = { ...options, attachments, chatType, aiVideos, mode, order }
     enqueueChatMessage({ chatId, text, opts, owner: chat.token })
   }
 
@@ -74,7 +76,7 @@ export function createSender(
     sending: SendingMark,
     isShown = false,
   ): Promise<Taken> {
-    const { text, attachments, inputs: asked } = request
+    const { text, attachments, order, inputs: asked } = request
     const { modelId, resolvedMode, pickReason } = modelForMode(mode)
     patch({ lastPickReason: pickReason })
     const chatId = request.isDraft ? await settleDraft(chat, request, resolvedMode) : request.chatId
@@ -93,7 +95,7 @@ export function createSender(
     const messageCount = loadChatMessages(chatId).length
     upsertChatListEntry(chatId, { preview, provider: 'qwen', model: modelId, messageCount })
     return mode === 'auto'
-      ? startAutoRun(chat, asked, { prompt: text, attachments }, chatId)
+      ? startAutoRun(chat, asked, { prompt: text, attachments, order }, chatId)
       : startStandardRun(chat, asked, { instruction: text, prompt: text }, chatId)
   }
 
@@ -122,7 +124,7 @@ export function createSender(
   ): Promise<Taken> {
     const { chatId, attachments, inputs: asked } = given
     if (busyOf(chatId, sending) && !AT_ANY_TIME.has(command?.name ?? '')) {
-      queue(given, options)
+      await queue(given, options)
       return DONE
     }
     patch({ error: null }, chatId)

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
+import { changeAutoBrief } from '@/making/auto'
 import { loadChatMessages, projectChatId } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import { type CraftQuestion, craftQuestionBroker, type Runner, runRegistry } from '@/making/runs'
@@ -24,6 +25,7 @@ const newChat = () => projectChatId(`${String(++chats).padStart(8, '0')}-8888-33
 
 /** What ran, with its videos; each run lasts until it is told to end. */
 let ran: [request: string, ...videos: string[]][] = []
+let shapes: unknown[] = []
 let end = () => {}
 const ends: (() => void)[] = []
 
@@ -32,9 +34,11 @@ const settled = () => new Promise((done) => setTimeout(done, 20))
 beforeEach(() => {
   stubPageStorage()
   ran = []
+  shapes = []
   const stat = async () => ({ success: true, isFile: true, size: 5 })
   vi.stubGlobal('desktopApi', { fs: { stat } })
-  const runner: Runner = ({ job, turn }) => {
+  const runner: Runner = ({ job, turn, brief }) => {
+    shapes.push(brief.ratioId)
     const videos = turn && 'proTargetFiles' in turn ? turn.proTargetFiles : []
     ran.push([job.prompt, ...videos.map(({ name }) => name)])
     return new Promise((done) => void (end = () => done({ outcome: 'done' })))
@@ -94,6 +98,20 @@ test('what waits keeps off the videos of the next request', async () => {
   await untilRan(2)
   expect(ran[1]).toEqual(['Danach Untertitel hinzufügen'])
   expect(chat.state.get().attachments.targets).toHaveLength(1)
+})
+
+test('a film that had to wait is made as the form had it then', async () => {
+  const { chat, sendPrompt } = open()
+  chat.setAiVideos(true)
+  changeAutoBrief({ ratioId: '9:16' })
+  void sendPrompt('Ein Film über Wale')
+  await untilRan(1)
+  await sendPrompt('Danach ein Film über Möwen')
+  // For the film of another chat.
+  changeAutoBrief({ ratioId: '1:1' })
+  end()
+  await untilRan(2)
+  expect([ran[1], shapes]).toEqual([['Danach ein Film über Möwen'], ['9:16', '9:16']])
 })
 
 test('a request whose video takes its time comes first, wherever people look meanwhile', async () => {

@@ -1,3 +1,4 @@
+import type { AutoBrief } from '@/making/auto'
 import type {
   BlockedDecision,
   ChatMessage,
@@ -20,6 +21,8 @@ interface HandoffOptions {
   attachments: readonly StoredAttachment[]
   fromDraft: boolean
   shown: boolean
+  /** Of a film that had to wait. */
+  order?: AutoBrief
 }
 
 export interface HandoffResult {

@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/basics'
+import type { AutoBrief } from '@/making/auto'
 import type { StoredAttachment } from '@/making/chat/messages'
 import type { ChatModeId, ChatTypeId } from '@/making/chat/modes'
 
@@ -16,6 +17,8 @@ export interface SendOptions {
   attachments?: readonly StoredAttachment[]
   chatType?: ChatTypeId
   aiVideos?: boolean
+  /** What the order form said then, for a film. */
+  order?: AutoBrief
 }
 
 export interface QueuedChatMessage {
