@@ -50,11 +50,15 @@ const SHAPES: readonly [words: RegExp, ratio: string][] = [
   [/quadrat|square/i, '1:1'],
 ]
 
+/** Nobody has films that are more than four times as wide as high. */
+const MOST_STRETCHED = Math.log(4)
+
 function ratioIn(text: string): string | null {
   const [, width, height] = /(?<![\d.,])(\d{1,5})\s?[:x×/]\s?(\d{1,5})(?![\d.,])/i.exec(text) ?? []
   if (!width || !height) return SHAPES.find(([words]) => words.test(text))?.[1] ?? null
   const size = { width: Number(width), height: Number(height) }
-  if (!size.width || !size.height) return null
+  if (!size.width || !size.height || Math.abs(Math.log(size.width / size.height)) > MOST_STRETCHED)
+    return null
   return size.width > 99 || size.height > 99 ? aspectRatioOf(size) : `${size.width}:${size.height}`
 }
 

@@ -11,12 +11,13 @@ import {
   trackEnd,
 } from '@/common/project'
 import { arePartners, type Box, boxProps } from './box'
+import { isPiece, mayClear } from './doubt'
 import { Draft, type Effect, type LoweringOptions } from './draft'
 import { clearLine, formatLine } from './frame'
 import { type PlanKind, planKind } from './kinds'
 import { isOver } from './lay'
 import { lookAtFilm, seconds } from './look'
-import { allNamedIn, looseName } from './names'
+import { looseName } from './names'
 import { isNothing } from './nothing'
 import { removing } from './old'
 import { usualTrack } from './parts'
@@ -122,12 +123,6 @@ function unboxed(draft: Draft): Effect {
   }
 }
 
-const RANGE = /\d\s?(?:s\p{L}*\.?)?\s?(?:-|—|to|bis|for|für)\s?\d/iu
-
-/** "target 1.mp4, 0:02–0:08" is no line of a plan, but speaks of a piece of a video. */
-const isPiece = ({ kind, isDoubtful, rest }: PlanLine, sources: readonly MediaItem[]) =>
-  kind === null && !isDoubtful && RANGE.test(rest) && allNamedIn(sources, ({ name }) => name, rest).length > 0
-
 const bringsPictures = ({ kind, rest }: PlanLine, draft: Draft) =>
   kind === 'Clip' || (kind === 'Insert' && draft.track(placeOf(draft, rest).track) === mainOf(draft.state))
 
@@ -200,11 +195,8 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   )
   const main = mainOf(draft.state)
   const hasClips = known.some(({ kind }) => kind === 'Clip')
-  // Nobody knows which track is to be empty: the old cut would stand in front of the new one.
-  const isNoTrack = ({ kind, names: [name = ''] }: PlanLine) =>
-    kind === 'clear track' && !draft.track(name) && !usualTrack(name)
   if (hasClips && !isCleared && main && main.clips.length > 0)
-    doubtful.push(...known.filter(isNoTrack).map(({ raw }) => raw))
+    doubtful.push(...lines.filter((line) => mayClear(line, draft)).map(({ raw }) => raw))
   const sources = draft.sources.flatMap((id) => state.media.find((medium) => medium.id === id) ?? [])
   if (!hasClips) doubtful.push(...lines.filter((line) => isPiece(line, sources)).map(({ raw }) => raw))
   const isCut = doubtful.length > 0 || hasClips

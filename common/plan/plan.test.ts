@@ -112,11 +112,14 @@ test.each([
   expect({ doubtfulLines, actions }).toEqual({ doubtfulLines: [line], actions: [] })
 })
 
-test('nor does an old cut stay in front of the new one because its track is misspelled', () => {
-  const plan = 'clear track [Main Trak]\nClip [Neu]: Main Track for 5 s — meer.mp4'
-  expect(lower(plan)).toMatchObject({ doubtfulLines: ['clear track [Main Trak]'], actions: [] })
-  expect(lower(plan, { withoutUnread: true }).film).toContain('Main Track: Eigener 0–4, old 4–7, Neu 7–12')
-})
+test.each(['clear track [Main Trak]', 'celar track [Main Track]', 'Delete everything on [Main Track]'])(
+  'nor does an old cut stay in front of the new one after "%s"',
+  (line) => {
+    const plan = `${line}\nClip [Neu]: Main Track for 5 s — meer.mp4`
+    expect(lower(plan)).toMatchObject({ doubtfulLines: [line], actions: [] })
+    expect(lower(plan, { withoutUnread: true }).film).toContain('Main Track: Eigener 0–4, old 4–7, Neu 7–12')
+  },
+)
 
 test('a list of pieces in no known form does not lay all footage', () =>
   expect(

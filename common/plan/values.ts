@@ -35,14 +35,14 @@ interface Level {
   rest: string
 }
 
-const DB = new RegExp(String.raw`(?:um\s+)?([+-]?)\s?(${NUMBER})\s?(?:db|dezibel|lu)(?![\p{L}\d])\.?`, 'iu')
+const DB = new RegExp(String.raw`(?:um\s+)?([+—-]?)\s?(${NUMBER})\s?(?:db|dezibel|lu)(?![\p{L}\d])\.?`, 'iu')
 
 /** Decibels: "-6 dB", "6 dB leiser". */
 export function decibelsIn(text: string): Level | null {
   const found = DB.exec(text)
   if (!found) return null
   const after = text.slice(found.index + found[0].length)
-  const isDown = found[1] === '-' || /^\s*(?:leiser|quieter|lower|weniger)/i.test(after)
+  const isDown = /[—-]/.test(found[1]!) || /^\s*(?:leiser|quieter|lower|weniger)/i.test(after)
   const rest = text.slice(0, found.index) + after.replace(/^\s*(?:leiser|lauter|quieter|louder)/i, '')
   return { value: (isDown ? -1 : 1) * numberIn(found[2]!), rest }
 }

@@ -1,0 +1,21 @@
+import { isMainTrack, type MediaItem } from '@/common/project'
+import type { Draft } from './draft'
+import { allNamedIn } from './names'
+import { usualTrack } from './parts'
+import type { PlanLine } from './read'
+
+const RANGE = /\d\s?(?:s\p{L}*\.?)?\s?(?:-|—|to|bis|for|für)\s?\d/iu
+
+/** "target 1.mp4, 0:02–0:08" is no line of a plan, but speaks of a piece of a video. */
+export const isPiece = ({ kind, isDoubtful, rest }: PlanLine, sources: readonly MediaItem[]) =>
+  kind === null && !isDoubtful && RANGE.test(rest) && allNamedIn(sources, ({ name }) => name, rest).length > 0
+
+const NOT = /(?<!\p{L})(?:not|never|keep|nicht|kein\p{L}*|bleib\p{L}*)(?!\p{L})|n't/iu
+
+/** "clear track [Main Trak]", "Empty [Main Track]": unread, the old cut would stand in front of the new one. */
+export function mayClear({ kind, names: [name = ''], rest, isDoubtful }: PlanLine, draft: Draft): boolean {
+  if (kind === 'clear track') return !draft.track(name) && !usualTrack(name)
+  const main = draft.state.tracks.find(isMainTrack)
+  const [, track = ''] = /\[([^\]]+)\]/.exec(rest) ?? []
+  return kind === null && !isDoubtful && !NOT.test(rest) && draft.track(track) === main
+}
