@@ -23,7 +23,7 @@ export async function startSession(editor: EditorContextValue, address: string, 
   const { currentProjectPath: folder, projectId } = editor.view.get()
   if (!folder || !projectId) throw new Error('Speichere das Projekt zuerst.')
   leave()
-  const session = new CollaborationSession(editor, folder, { id: ownId(), name })
+  const session = new CollaborationSession(editor, folder, { id: ownId(), name }, endSession)
   currentSession.set(session)
   try {
     // By its id, not by its name: many are called alike.

@@ -111,6 +111,20 @@ test('what is changed right before leaving still reaches the others', async () =
   await vi.waitFor(() => expect(clips(ben)[0]!.props?.opacity).toBe(30), { timeout: 10_000 })
 })
 
+test('whoever can not keep their own state, as on a full disk, does not lose it to the common one', async () => {
+  const ada = await join('ada')
+  ada.editor.dispatch(move('a', 30))
+  const history = createEditorHistory(start())
+  const saveProject = vi.fn(async () => false)
+  const editor = { ...history, playhead: new PlayheadClock({ duration: 8 }), saveProject }
+  const session = new CollaborationSession(editor as never, '/ben/Film', { id: 'ben', name: 'ben' })
+  sessions.push(session)
+  await session.connect(`ws://127.0.0.1:${server.port}${server.pathOf.editor}`, 'p1')
+  await vi.waitFor(() => expect(warnings).toHaveLength(1), { timeout: 60_000 })
+  expect(saveProject).toHaveBeenCalled()
+  expect(history.getState().tracks[0]!.clips[0]!.props?.opacity).toBe(100)
+})
+
 test('edits from all sides, with a broken connection in between, end in one state', async () => {
   const people = [await join('ada'), await join('ben'), await join('cem')]
   let seed = 5

@@ -37,6 +37,7 @@ export class CollaborationSession {
   readonly #editor: EditorContextValue
   readonly #folder: string
   readonly #ends: (() => void)[]
+  readonly #leave: () => void
   /** What the server has. */
   #confirmed: SharedContent
   /** What of the editor has been sent. */
@@ -46,8 +47,9 @@ export class CollaborationSession {
   #timer: ReturnType<typeof setTimeout> | undefined
   #lockedClip: string | null = null
 
-  constructor(editor: EditorContextValue, folder: string, { id, name }: Person) {
+  constructor(editor: EditorContextValue, folder: string, { id, name }: Person, leave = () => this.end()) {
     this.#editor = editor
+    this.#leave = leave
     this.#folder = withSlashes(folder)
     this.#confirmed = this.#seen = sharedContent(editor.getState())
     const service = new CollaborationService(id, name)
@@ -116,8 +118,15 @@ export class CollaborationSession {
       const isLost = this.service.isOutOfStep
       if (isLost || isFirst) this.#pending = []
       // What only this copy has stays in the list of its versions.
-      if ((isLost || isFirst) && changeBetween(this.#seen, this.#confirmed))
-        await this.#editor.saveProject(true)
+      const isOther = (isLost || isFirst) && changeBetween(this.#seen, this.#confirmed) !== null
+      if (isOther && !(await this.#editor.saveProject(true))) {
+        this.#isJoined = false
+        this.#leave()
+        globalToast.warning(
+          'Du bist nicht in der Sitzung: Dein Stand lässt sich nicht sichern und würde durch den gemeinsamen ersetzt.',
+        )
+        return
+      }
       this.#show()
       if (isLost)
         globalToast.warning(
