@@ -60,10 +60,12 @@ it.each([23.976, 25, 29.97, 59.94])('a short file begins at one of its source’
   expect(Math.abs(picture - Math.round(picture))).toBeLessThan(0.001)
 })
 
-it('leaves bright footage as it is', () => {
+it.each([
+  ['bright', { hdrInfo: { isHDR: true, transferFunction: 'hlg', colorPrimaries: 'bt2020' } }],
+  ['clear', { traits: { hasAlpha: true } }],
+])('leaves %s footage as it is', (_, facts) => {
   const state = stateWith(3600, [[100, 130]])
-  const hdrInfo = { isHDR: true, transferFunction: 'hlg', colorPrimaries: 'bt2020' }
-  expect(excerptSpans({ ...state, media: [{ ...state.media[0]!, hdrInfo }] })).toEqual([])
+  expect(excerptSpans({ ...state, media: [{ ...state.media[0]!, ...facts } as MediaItem] })).toEqual([])
 })
 
 it('cuts no file for a clip that would keep its long source', () => {

@@ -86,8 +86,8 @@ export function excerptSpans(state: Pick<EditorState, 'tracks' | 'media'>): Exce
     const used = uses.reduce((sum, { a, b }) => sum + b - a, 0)
     const source = filePathOf(media?.path || first.path || media?.url || first.url)
     if (!(length > 0) || used >= length * USED_SHARE || !source) return []
-    // A working file has less light and fewer colours.
-    if (media && hdrInfoOf(media).isHDR) return []
+    // A working file has less light and fewer colours, and nothing shows through it.
+    if (media && (hdrInfoOf(media).isHDR || media.traits?.hasAlpha)) return []
     return groupUses(uses).flatMap(({ a, b, clips }) => {
       const startS = pictureStart(clamp(a - MARGIN_S, 0, length), media?.fps)
       const endS = thousandths(clamp(b + MARGIN_S, 0, length))

@@ -1,7 +1,7 @@
 import { readFile, rm, stat } from 'node:fs/promises'
 import type { HandlerResult } from '@/common/results'
 import { type Fit, fitFilter } from '../encode/fit'
-import { readFrom, readTraits, screenPictures } from '../footage'
+import { colourLabels, readFrom, readTraits, screenPictures, wholePictures } from '../footage'
 import { answer } from '../run/answer'
 import { runBrief } from '../run/brief'
 import { writeWhole } from '../run/makeFile'
@@ -54,12 +54,12 @@ export function extractVideoClip(inputPath: string, options: PieceOptions = {}):
     const traits = await readTraits(inputPath).catch(() => null)
     const filters = [
       ...picture,
+      // Who gets the piece takes it for one that ordinary screens show.
+      ...(traits ? [...wholePictures({ fields: traits.fields }), ...screenPictures(traits)] : []),
       ...(cropped ? [`crop=${[w, h, x, y].map(even).join(':')}`] : []),
       ...cutBottom(options.cropBottom),
       fitFilter(options.fit),
       options.fps! > 0 ? `fps=${options.fps}` : '',
-      // Who gets the piece takes it for one that ordinary screens show.
-      ...(traits?.hdr ? screenPictures({ ...traits, isStretched: false }) : []),
       'setsar=1',
     ].filter(Boolean)
 
@@ -69,7 +69,7 @@ export function extractVideoClip(inputPath: string, options: PieceOptions = {}):
       runBrief([
         ...[...seek, '-i', inputPath, '-vf', filters.join(',')],
         ...(keepAudio ? [...heard, '-c:a', 'aac', '-b:a', '192k'] : ['-an']),
-        ...[...GOOD_H264, '-y', partial],
+        ...[...GOOD_H264, ...(traits ? colourLabels(traits) : []), '-y', partial],
       ]),
     )
     if ((await stat(path)).size < MIN_BYTES) {

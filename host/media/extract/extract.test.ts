@@ -6,6 +6,7 @@ import { greyOf, prepareTestMedia } from '@/tests/fixtures/media'
 import { listen } from '@/tests/fixtures/sound'
 import { ffmpegHandler } from '..'
 import { readFieldCounts } from '../footage/fields'
+import { runFfmpeg } from '../run/programs'
 import { frameFilters } from './frame'
 
 const media = prepareTestMedia()
@@ -56,6 +57,21 @@ test.each([
   [{ width: 100 }, []],
 ])('a frame with %o', (options, filters) => {
   expect(frameFilters(options)).toEqual(filters)
+})
+
+test('a piece of a tape is as wide as the tape is shown, and without combs', async () => {
+  const source = await media.make(
+    'tape.mp4',
+    ...['-f', 'lavfi', '-i', 'testsrc2=s=720x576:r=50:d=2,tinterlace=interleave_top,fieldorder=tff'],
+    ...['-vf', 'setsar=64/45', '-flags', '+ilme+ildct', '-pix_fmt', 'yuv420p'],
+  )
+  const path = await keep(await ffmpegHandler.extractVideoClip(source, { startS: 0, endS: 2 }))
+  const entries = 'stream=width,height,sample_aspect_ratio'
+  expect(await media.ask(path, '-show_entries', entries)).toBe('1024,576,1:1')
+  const { stderr } = await runFfmpeg(['-i', path, '-vf', 'idet', '-f', 'null', '-'])
+  const { tff, bff, progressive } = readFieldCounts(stderr)!
+  expect(progressive).toBeGreaterThan(10 * (tff + bff))
+  await rm(path)
 })
 
 test('a stretch becomes a clip of its own', async () => {

@@ -8,6 +8,8 @@ import {
   MP4,
   Mp4OutputFormat,
   Output,
+  WEBM,
+  WebMOutputFormat,
 } from 'mediabunny'
 
 /**
@@ -16,13 +18,13 @@ import {
 export async function reverseFrames(source: string, target: string, signal: AbortSignal): Promise<void> {
   // Read backwards, the reader's cache would be copied whole for every frame.
   const file = new FilePathSource(source, { maxCacheSize: 0 })
-  const input = new Input({ source: file, formats: [MP4] })
+  const input = new Input({ source: file, formats: [MP4, WEBM] })
   try {
     const track = await input.getPrimaryVideoTrack()
     if (!track?.codec) throw new Error('No frames in this range')
     const sink = new EncodedPacketSink(track)
     const output = new Output({
-      format: new Mp4OutputFormat({ fastStart: false }),
+      format: target.endsWith('.webm') ? new WebMOutputFormat() : new Mp4OutputFormat({ fastStart: false }),
       target: new FilePathTarget(target),
     })
     const frames = new EncodedVideoPacketSource(track.codec)
@@ -37,8 +39,9 @@ export async function reverseFrames(source: string, target: string, signal: Abor
         await output.cancel()
         throw new Error('cancelled')
       }
-      const { data, duration, timestamp } = packet
-      await frames.add(new EncodedPacket(data, 'key', end - timestamp - duration, duration), meta)
+      const { data, duration, timestamp, sideData } = packet
+      const start = end - timestamp - duration
+      await frames.add(new EncodedPacket(data, 'key', start, duration, undefined, undefined, sideData), meta)
       packet = timestamp > 0 ? await sink.getPacket(timestamp - duration / 2) : null
     }
     await output.finalize()

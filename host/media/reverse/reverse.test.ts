@@ -156,3 +156,30 @@ test('a clip that waits for its turn is cancelled at once, and one whose source 
   expect(cancelJob('slow')).toBe(true)
   await expect(slow).rejects.toThrow()
 })
+
+test.each([
+  ['clear.mov', ['-c:v', 'qtrle', '-pix_fmt', 'argb']],
+  ['clear.webm', ['-c:v', 'libvpx-vp9', '-pix_fmt', 'yuva420p', '-auto-alt-ref', '0']],
+])('what shows through %s shows through it backwards too', async (name, encoder) => {
+  // Clear on the left; on the right it gets brighter.
+  const look = "format=rgba,geq=r=20*N:g=20*N:b=20*N:a='if(lt(X,80),0,255)'"
+  const source = await media.make(
+    name,
+    ...['-f', 'lavfi', '-i', 'color=black:s=160x90:r=10:d=1', '-f', 'lavfi', '-i', 'sine=d=1'],
+    ...['-vf', look, ...encoder],
+  )
+  const copy = await reverseClip(name, source, { outSec: 1 }, media.folder)
+  const { stdout } = spawnSync('ffmpeg', [
+    ...['-v', 'error', '-c:v', 'libvpx-vp9', '-i', copy.outputPath],
+    ...['-vf', 'scale=2:1:flags=area', '-f', 'rawvideo', '-pix_fmt', 'rgba', '-'],
+  ])
+  const pixels = Array.from({ length: stdout.length / 8 }, (_, i) => [...stdout.subarray(8 * i, 8 * i + 8)])
+  expect(pixels).toHaveLength(10)
+  for (const [i, pixel] of pixels.entries()) {
+    expect([pixel[3], pixel[7]]).toEqual([0, 255])
+    expect(Math.abs(pixel[4]! - 20 * (9 - i))).toBeLessThan(12)
+  }
+  expect(await media.ask(copy.outputPath, '-select_streams', 'a', '-show_entries', 'stream=codec_type')).toBe(
+    'audio',
+  )
+})

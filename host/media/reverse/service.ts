@@ -4,9 +4,19 @@ import { dirname, extname, join, relative, resolve } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { SOUND_LEAD } from '@/common/audio'
+import type { PictureTraits } from '@/common/media'
 import { cancelNamed, createSerialQueue, isOwnPlace, runNamed } from '@/host/ground'
 import { endingWith } from '@/host/ground/process'
-import { colourLabels, readFrom, readTraits, screenPictures, wholePictures } from '../footage'
+import {
+  colourLabels,
+  copyEncoder,
+  copyExtension,
+  decoderArgs,
+  readFrom,
+  readTraits,
+  screenPictures,
+  wholePictures,
+} from '../footage'
 import { type Probed, pictureOf } from '../footage/probed'
 import { probe } from '../probe'
 import { runJob } from '../run/job'
@@ -38,6 +48,8 @@ const INTRA = [
   ...['-c:v', 'libx264', '-preset', 'ultrafast', '-tune', 'fastdecode', '-crf', '23', '-pix_fmt', 'yuv420p'],
   ...['-profile:v', 'baseline', '-g', '1', '-bf', '0'],
 ]
+/** Quick to make, and good enough at its own size. */
+const CLEAR_QUALITY = { h264: 23, vp9: 24 }
 const RAW_SOUND = ['-f', 's16le', '-ar', '48000', '-ac', '2']
 
 /** Reversing needs disk and every core, so clips wait for each other. */
@@ -63,7 +75,8 @@ export async function reverseClip(
   const identity = [sourcePath, inSec, outSec, hasVideo, hasAudio, size, mtimeMs].join(':')
   const key = createHash('md5').update(identity).digest('hex').slice(0, 12)
   const base = resolve(projectPath || '.')
-  const outputPath = join(base, 'cache', 'reversed', `${key}_reversed${hasVideo ? '.mp4' : '.m4a'}`)
+  const extension = hasVideo ? copyExtension(await readTraits(sourcePath)) : '.m4a'
+  const outputPath = join(base, 'cache', 'reversed', `${key}_reversed${extension}`)
   const result = { success: true, outputPath, relativePath: relative(base, outputPath) } as const
   if (await hasContent(outputPath)) return { ...result, cached: true }
 
@@ -118,25 +131,19 @@ async function render({ partial, signal, ...job }: Render) {
   const work = `${partial.slice(0, -extname(partial).length)}.work`
   await removeLeftovers(dirname(partial))
   await mkdir(work)
-  const [forward, backward, samples] = ['forward.mp4', 'backward.mp4', 'sound.pcm'].map((name) =>
-    join(work, name),
+  const extension = extname(partial)
+  const [forward, backward, samples] = [`forward${extension}`, `backward${extension}`, 'sound.pcm'].map(
+    (name) => join(work, name),
   )
   try {
     await runJob(
       [
-        ...[...reading.seek, '-i', job.sourcePath],
+        ...[...(traits ? decoderArgs(traits) : []), ...reading.seek, '-i', job.sourcePath],
         ...(picture
           ? [
               ...['-map', `0:${picture.index}`],
               ...['-vf', [...reading.picture, ...look].join()],
-              ...[
-                '-r',
-                steadyRate(picture),
-                ...INTRA,
-                ...(traits ? colourLabels(traits) : []),
-                '-y',
-                forward!,
-              ],
+              ...['-r', steadyRate(picture), ...(traits ? encoderOf(traits) : INTRA), '-y', forward!],
             ]
           : []),
         // Padded to the full length, or sound that ends early would start early.
@@ -163,7 +170,7 @@ async function render({ partial, signal, ...job }: Render) {
     await runJob(
       [
         ...(picture ? ['-i', backward!] : []),
-        ...(sound ? [...RAW_SOUND, '-i', 'pipe:0', '-c:a', 'aac', '-b:a', '128k'] : []),
+        ...(sound ? [...RAW_SOUND, '-i', 'pipe:0', ...soundEncoder(extension)] : []),
         ...(picture ? ['-c:v', 'copy'] : []),
         ...['-movflags', '+faststart', '-y', partial],
       ],
@@ -181,6 +188,18 @@ async function render({ partial, signal, ...job }: Render) {
     await rm(work, { recursive: true, force: true })
   }
 }
+
+const encoderOf = (traits: PictureTraits) =>
+  traits.hasAlpha
+    ? copyEncoder(traits, { quality: CLEAR_QUALITY, keyEvery: 0 })
+    : [...INTRA, ...colourLabels(traits)]
+
+const soundEncoder = (extension: string) => [
+  '-c:a',
+  extension === '.webm' ? 'libopus' : 'aac',
+  '-b:a',
+  '128k',
+]
 
 /** Phones write rates like 90000 for films of varying speed; the average is what they show. */
 function steadyRate({ r_frame_rate = '', avg_frame_rate = '' }: NonNullable<Probed['streams']>[number]) {
