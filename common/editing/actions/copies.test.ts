@@ -58,6 +58,13 @@ test.each([
   expect(main.slice(1).map(([start]) => start)).toEqual(main.slice(0, -1).map(([, end]) => end))
 })
 
+test('copies of two pictures with a hole between them lie side by side', () => {
+  const history = createEditorHistory(film())
+  history.dispatch({ type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: ['B', 'B1'] } })
+  history.dispatch({ type: 'DUPLICATE_CLIP', payload: { clipIds: ['A', 'C'] } })
+  expect(mainOf(history.getState()).map(([start]) => start)).toEqual([0, 8, 12, 16, 20])
+})
+
 test.each([
   [16, ['audio 15–20', 'video 16–20']],
   [0, ['audio 0–4', 'video 0–4']],

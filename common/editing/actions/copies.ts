@@ -92,20 +92,11 @@ const lengthOf = (clips: readonly TimelineClip[]) => clips.reduce((sum, clip) =>
  * else goes with the picture that it belongs to, or lies over.
  */
 function behindOnMain(state: EditorState, main: TimelineTrack, ids: ReadonlySet<string>) {
-  const ordered = inTimeOrder(main.clips)
-  const own = ordered.filter((clip) => ids.has(clip.id))
-  const [first, last] = [own[0]!, own.at(-1)!]
-  const between = ordered
-    .slice(ordered.indexOf(first), ordered.indexOf(last))
-    .filter(({ id }) => !ids.has(id))
-  const end = clipEnd(last)
-  const length = end - first.start - lengthOf(between)
-  const shifts = new Map(
-    own.map((clip) => [
-      clip.id,
-      end - first.start - lengthOf(between.filter(({ start }) => start < clip.start)),
-    ]),
-  )
+  const own = inTimeOrder(main.clips.filter((clip) => ids.has(clip.id)))
+  const first = own[0]!
+  const end = clipEnd(own.at(-1)!)
+  const length = lengthOf(own)
+  const shifts = new Map(own.map((clip, i) => [clip.id, end + lengthOf(own.slice(0, i)) - clip.start]))
   const pictures = new Map(state.linkedPairs.map((pair) => [pair.audioClipId, pair.videoClipId]))
   const shiftOf = ({ id, start }: TimelineClip) =>
     shifts.get(id) ??

@@ -15,7 +15,7 @@ export interface Step {
 
 /** The clip that a piece was cut from. */
 export const originOf = (id: string) =>
-  id.replace(/(_(a|b|insL|insR|ovL|ovR|freeze|l|r|before|behind))+$/, '')
+  id.replace(/(_(a|b|insL|insR|ovL|ovR|liftL|liftR|freeze|l|r|before|behind))+$/, '')
 
 /** Meant itself, or inside of what is meant. */
 const isMeant = (chosen: ReadonlySet<string>, key: string) => key.split('/').some((id) => chosen.has(id))
@@ -200,7 +200,11 @@ export const RULES: Record<string, (step: Step) => string | null | undefined | f
           ) {
             const own = moves.get(clipId) ?? new Map<number, number>()
             moves.set(clipId, own)
-            const by = there.map((other) => other.frame - frame).sort((a, b) => Math.abs(a) - Math.abs(b))[0]!
+            // A copy shows the same pictures elsewhere.
+            const pieces = there.filter((other) => originOf(other.clipId) === originOf(clipId))
+            const by = (pieces.length ? pieces : there)
+              .map((other) => other.frame - frame)
+              .sort((a, b) => Math.abs(a) - Math.abs(b))[0]!
             own.set(by, (own.get(by) ?? 0) + 1)
           }
         }
