@@ -9,6 +9,8 @@ export const MIN_SHORT_SIDE = 1080
 /** Less is not worth hours of a graphics card. */
 const LEAST_FACTOR = 1.02
 
+export const CLEAR = 'bleibt, wie er ist: Er hat durchsichtige Stellen'
+
 export interface Size {
   w: number
   h: number
@@ -76,11 +78,13 @@ export function upscaleNeed(
       source,
       reason: 'Größe der Quelle unbekannt',
     }
+  const asItIs = { needs: false, factor: 1, width: source.w, height: source.h, source }
+  // An enlarged film has no transparency: it would cover all that lies below.
+  if (media?.traits?.hasAlpha) return { ...asItIs, reason: CLEAR }
   const shown = shownScale(clip, source, canvas)
   const shortSide = Math.min(source.w, source.h)
   const factor = Math.max(shown, minShortSide / shortSide)
-  if (!(factor > LEAST_FACTOR))
-    return { needs: false, factor: 1, width: source.w, height: source.h, source, reason: 'scharf genug' }
+  if (!(factor > LEAST_FACTOR)) return { ...asItIs, reason: 'scharf genug' }
   return {
     needs: true,
     factor: hundredths(factor),

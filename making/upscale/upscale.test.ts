@@ -40,6 +40,11 @@ it.each<[number, number, TimelineClip, object]>([
   expect(upscaleNeed(clip, mediumOf(width, height), canvas)).toMatchObject(expected)
 })
 
+it('leaves clips alone through which others are seen', () => {
+  const traits = { hasAlpha: true } as MediaItem['traits']
+  expect(upscaleNeed(clipOf(), mediumOf(640, 360, { traits }), canvas)).toMatchObject({ needs: false })
+})
+
 it('doubles as often as needed', () => {
   const texts = (w: number, h: number) =>
     passSizes({ source: { w, h }, width: 1920, height: 1080 }).map((pass) => Object.values(pass).join(' '))

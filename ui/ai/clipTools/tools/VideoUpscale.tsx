@@ -1,9 +1,10 @@
 import { useMemo, useState } from 'react'
+import { counted } from '@/common/basics'
 import { canvasOf, type MediaItem, type TimelineClip } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { runsForwards } from '@/common/timeline'
 import type { ExcerptsMade } from '@/making/excerpts'
-import { type TimelineUpscale, upscaleNeed } from '@/making/upscale'
+import { CLEAR, type TimelineUpscale, upscaleNeed } from '@/making/upscale'
 import { useEditorSelector } from '@/ui/editor/state'
 import { Button } from '@/ui/shell/kit'
 import { AiToolSection } from '../AiToolSection'
@@ -18,9 +19,11 @@ const TOOL = { id: 'video-upscale', title: 'KI-Hochskalierung', marker: 'aiUpsca
 const errorsOf = (failed: readonly { error: string }[]) =>
   failed.map(({ error }) => inWords(error)).join('; ')
 
-function upscaleNote({ done, failed }: TimelineUpscale): string {
+function upscaleNote({ done, failed }: TimelineUpscale, clear: number): string {
   const made = `${done.length} Clip(s) hochskaliert`
-  return failed.length > 0 ? `${made}, ${failed.length} nicht: ${errorsOf(failed)}` : made
+  const missed = failed.length > 0 ? `, ${failed.length} nicht: ${errorsOf(failed)}` : ''
+  const left = clear > 0 ? `. ${counted(clear, 'Clip', 'Clips')} mit durchsichtigen Stellen unverändert` : ''
+  return `${made}${missed}${left}`
 }
 
 async function excerptNote({ done, failed }: ExcerptsMade): Promise<string> {
@@ -68,7 +71,9 @@ export async function upscaleAll(context: TaskContext) {
     onStatus: statusOf(context),
     dispatch: (actions) => applyNewSource(context, before, actions, TOOL.title),
   })
-  return upscaleNote(made)
+  const clear = new Set(before.media.filter(({ traits }) => traits?.hasAlpha).map(({ id }) => id))
+  const clips = before.tracks.flatMap((track) => track.clips)
+  return upscaleNote(made, clips.filter(({ mediaId }) => clear.has(mediaId ?? '')).length)
 }
 
 async function cutWorkingFiles(context: TaskContext) {
@@ -95,6 +100,7 @@ function View({ clip, media }: { clip: TimelineClip; media: MediaItem | null }) 
   const blocked =
     needsSource(clip, media) ??
     (need.source ? null : 'Größe der Quelle unbekannt') ??
+    (need.reason === CLEAR ? `Der Clip ${CLEAR}` : null) ??
     (runsForwards(clip) ? null : 'Der Clip läuft rückwärts, steht still oder hat eine Zeitkurve')
   const run = async (task: (context: TaskContext) => Promise<string | null>) => setNote(await start(task))
   const size = need.source && `${need.source.w}×${need.source.h}`
@@ -109,7 +115,7 @@ function View({ clip, media }: { clip: TimelineClip; media: MediaItem | null }) 
       onStart={() => void run((context) => upscaleOne(context, clip))}
       onDelete={forget}
     >
-      {size && (
+      {size && need.reason !== CLEAR && (
         <p className="text-muted text-xs">
           {need.needs
             ? `${size} → ${need.width}×${need.height} (×${need.factor}, ${need.reason})`
