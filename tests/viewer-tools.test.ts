@@ -121,6 +121,8 @@ test('a picture lies on a moving wall in every frame', async () => {
   timeline.tracks.unshift(
     ...clips.map((own) => ({ id: `spur-${own.id}`, name: own.id, type: 'video', clips: [own] })),
   )
+  const scene = { id: 'szene', name: 'Szene', tracks: [{ id: 'leer', name: 'V1', type: 'video', clips: [] }] }
+  timeline.editorExtensions = { ...timeline.editorExtensions, compositions: [scene] }
   writeFileSync(timelineFile, JSON.stringify(timeline))
   await open()
   await app.page.waitForSelector('[data-preview-container] video')
@@ -254,7 +256,12 @@ test('what was painted over is cut out of all pictures of the film, also while i
   expect((await clipNow(film.id)).bezierMasks ?? []).toEqual([])
 })
 
-test('what was circled is gone from a copy of the film, which the clip plays now', async () => {
+const look = async (composition: string) => {
+  await app.page.locator('[title="Composition wechseln"]').click()
+  await app.page.locator(`[role^=menuitem]::-p-text(${composition})`).click()
+}
+
+test('what was circled is gone from a copy of the film, which the clip plays now, whatever was opened meanwhile', async () => {
   await save()
   const film = saved()
     .tracks.flatMap(({ clips }: TimelineTrack) => clips)
@@ -262,7 +269,10 @@ test('what was circled is gone from a copy of the film, which the clip plays now
   await choose(film.id, 'Etwas aus dem Bild entfernen')
   await app.page.waitForSelector('[data-testid=fill-tool]')
   await drag({ x: 200, y: 200 }, { x: 420, y: 190 }, { x: 430, y: 330 }, { x: 210, y: 340 })
+  await app.page.waitForSelector('text/Wird entfernt')
+  await look('Szene')
   await app.page.waitForSelector('text/Der Clip spielt jetzt eine Kopie', { timeout: 120_000 })
+  await look('Main')
   const filled = await clipNow(film.id)
   expect(filled.mediaId).not.toBe(film.mediaId)
   expect(filled.duration).toBeCloseTo(film.duration, 1)

@@ -1,11 +1,13 @@
+import { compositionWith, heldClips } from '@/common/editing'
 import { findClip, isRemapped, type Point, type TimelineClip } from '@/common/project'
 import { sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
+import { currentProject } from '@/making/world/projects'
 import { importRender } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { filledSourceActions } from './filledSource'
 
-const CHANGED = 'Der Clip wurde inzwischen geändert. Der neue Film liegt bei den Medien.'
+const CHANGED = 'Der Clip wurde inzwischen geändert oder gesperrt. Der neue Film liegt bei den Medien.'
 
 interface Hole {
   /** Source seconds of the picture in which it was drawn. */
@@ -26,6 +28,7 @@ export async function fillClip(
   { from, outline }: Hole,
   { signal, onProgress }: Steps,
 ) {
+  const project = compositionWith(currentProject.get()!, clip.id)
   const medium = editor.getState().media.find(({ id }) => id === clip.mediaId)
   const found = sourceStretchOf(clip, medium)
   if (!found) throw new Error('Die Datei dieses Clips liegt nicht auf diesem Computer.')
@@ -44,9 +47,10 @@ export async function fillClip(
   const filled = await importRender(editor, { path: output, name: `${name}.mp4`, type: 'video/mp4' })
   if (!filled) throw new Error('Der fertige Film konnte nicht ins Projekt übernommen werden.')
   // It may have been trimmed meanwhile.
-  const now = findClip(editor.getState().tracks, clip.id)?.clip
-  if (!now || now.mediaId !== clip.mediaId) throw new Error(CHANGED)
-  editor.apply(filledSourceActions(now, medium, filled, { start, seconds }), {
+  const { tracks } = project.state()
+  const now = findClip(tracks, clip.id)?.clip
+  if (!now || now.mediaId !== clip.mediaId || heldClips(tracks).has(now.id)) throw new Error(CHANGED)
+  project.apply(filledSourceActions(now, medium, filled, { start, seconds }), {
     label: 'Aus dem Bild entfernen',
   })
 }

@@ -1,6 +1,6 @@
 import { type PointerEventHandler, type ReactNode, type Ref, useState } from 'react'
 import { takesEffects } from '@/common/editing/effects'
-import type { EditorState } from '@/common/project'
+import { clipsOfFilm, type EditorState } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, cx, Icon, IconButton } from '@/ui/shell/kit'
@@ -55,7 +55,7 @@ export interface Held {
 
 /**
  * The clip that a tool works on. While the work takes its time, it stays that one wherever the playhead goes and
- * whatever is chosen; only the clip's end or another tool stops it.
+ * whatever is chosen or opened; only the clip's end or another tool stops it.
  */
 export function useHeldWork<Work extends { clip: ActiveClip }>(
   found: Work | null,
@@ -64,7 +64,7 @@ export function useHeldWork<Work extends { clip: ActiveClip }>(
   const [held, setHeld] = useState<Work | null>(null)
   const isChosen = useEditorSelector(isInHand)
   const isThere = useEditorSelector(
-    ({ tracks }) => held !== null && tracks.some(({ clips }) => clips.some(({ id }) => id === held.clip.id)),
+    (state) => held !== null && clipsOfFilm(state).some(({ id }) => id === held.clip.id),
   )
   return {
     work: isChosen ? (isThere ? held : found) : null,

@@ -1,8 +1,10 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { compositionWith } from '@/common/editing'
 import { cornersOf } from '@/common/motion'
 import type { Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
+import { currentProject } from '@/making/world/projects'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -44,7 +46,7 @@ const middleOf = (points: readonly Point[]): Point => ({
 
 function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
   const { target, canvas, time, scale, pan, hold, sceneAt } = props
-  const { apply, dispatch, getState } = useEditor()
+  const { dispatch, getState } = useEditor()
   const { elements } = usePreviewScope()
   const frame = useRef<SVGSVGElement>(null)
   const running = useRef<AbortController | null>(null)
@@ -94,6 +96,7 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
     const source = sourceAt(target, props, middleOf(corners))?.source
     const space = source && pictureSpace(source, time, sceneAt)
     if (!source || !space) return globalToast.info('Unter dieser Fläche ist kein Film zu sehen.')
+    const project = compositionWith(currentProject.get()!, target.id)
     const { fps, tracks } = getState()
     const take = takeAround(source, tracks.find(({ id }) => id === source.trackId)?.clips ?? [], fps)
     const span = commonSpan(target, take)
@@ -117,7 +120,9 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
         },
         { signal, onProgress: setProgress },
       )
-      apply(pinPlan({ target, take, track, canvas, sceneAt, fps, size }), { label: 'Auf Fläche heften' })
+      project.apply(pinPlan({ target, take, track, canvas, sceneAt, fps, size }), {
+        label: 'Auf Fläche heften',
+      })
       const lost = track.places.filter(({ confidence }) => confidence < LOST).length / track.places.length
       if (lost > 0.05)
         globalToast.warning(

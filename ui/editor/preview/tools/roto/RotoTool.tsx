@@ -1,7 +1,9 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { compositionWith } from '@/common/editing'
 import type { PaintedThing, ThingTrack } from '@/common/motion'
 import type { Point } from '@/common/project'
 import { desktop } from '@/host/bridge'
+import { currentProject } from '@/making/world/projects'
 import { useEditor } from '@/ui/editor/state'
 import { Button, SegmentedControl } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -44,7 +46,7 @@ export function RotoTool({ isStill, ...props }: LongToolProps) {
 const NOTHING: PaintedThing = { inside: [], outside: [], reach: REACH }
 
 function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolProps & WorkedClip & Held) {
-  const { apply, dispatch, getState } = useEditor()
+  const { dispatch, getState } = useEditor()
   const frame = useRef<SVGSVGElement>(null)
   const running = useRef<AbortController | null>(null)
   const stroke = useRef<{ side: Side; points: Point[] } | null>(null)
@@ -112,6 +114,7 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolPr
   }
 
   async function cutOut() {
+    const project = compositionWith(currentProject.get()!, clip.id)
     const { fps } = getState()
     const times = momentsOf(clip, fps).map((moment) => sourceTimeAt(clip, moment))
     setWork(0)
@@ -120,7 +123,7 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolPr
     const track = await find(thing, range, setWork)
     if (!track) return
     const mask = maskOf(clip, { time, track, canvas, fps })
-    apply([{ type: 'SET_ROTO_MASK', payload: { clipId: clip.id, mask } }])
+    project.apply([{ type: 'SET_ROTO_MASK', payload: { clipId: clip.id, mask } }])
     const lost = track.places.filter(({ confidence }) => !confidence).length / track.places.length
     if (lost > LOST)
       globalToast.warning(

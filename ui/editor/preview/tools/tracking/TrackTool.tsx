@@ -1,8 +1,10 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { compositionWith } from '@/common/editing'
 import type { BezierMask, Point } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import type { ActiveClip } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
+import { currentProject } from '@/making/world/projects'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, Icon } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -92,6 +94,7 @@ function TrackSurface(props: TrackSurfaceProps) {
     const found = sourceAt(target, mask ? { ...props, clips: [target] } : props, chosen)
     if (!found) return globalToast.info('An dieser Stelle ist kein Film zu sehen.')
     const { source, place } = found
+    const project = compositionWith(currentProject.get()!, target.id)
     const { fps, tracks } = getState()
     const track = tracks.find(({ id }) => id === source.trackId)
     const take = mask ? [source] : takeAround(source, track?.clips ?? [], fps)
@@ -123,12 +126,14 @@ function TrackSurface(props: TrackSurfaceProps) {
       if (mask) {
         const vertices = maskPathAlong({ clip: target, mask, track: way, time, canvas, fps })
         const updates = { keyframes: { ...mask.keyframes, vertices } }
-        dispatch({ type: 'UPDATE_BEZIER_MASK', payload: { clipId: target.id, maskId: mask.id, updates } })
+        project.apply([
+          { type: 'UPDATE_BEZIER_MASK', payload: { clipId: target.id, maskId: mask.id, updates } },
+        ])
       } else {
         const keyframeData = followPlan({ target, take, track: way, time, sceneAt, fps })
         if (keyframeData.posX.length < 2)
           throw new Error('Die beiden Clips sind nicht lange genug zugleich zu sehen.')
-        dispatch({ type: 'APPLY_TRACKING_DATA', payload: { targetClipId: target.id, keyframeData } })
+        project.apply([{ type: 'APPLY_TRACKING_DATA', payload: { targetClipId: target.id, keyframeData } }])
       }
       const lost = way.places.filter(({ confidence }) => confidence < LOST).length / way.places.length
       if (lost > 0.05)
