@@ -9,9 +9,10 @@ import { type CollabConflict, CollaborationService } from './service'
 import { CollaborationSession } from './session'
 
 vi.mock('@/ui/shell/toast', () => ({
-  globalToast: { warning: (text: string) => void warnings.push(text) },
+  globalToast: { warning: (text: string) => void warnings.push(text), info: (text: string) => info(text) },
 }))
 const warnings: string[] = []
+const info = vi.fn()
 
 /** As a browser has them, and the test can cut them. */
 class Socket extends WebSocket {
@@ -30,6 +31,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   warnings.length = 0
+  info.mockClear()
   server = await startCollaborationServer()
 })
 afterEach(async () => {
@@ -123,6 +125,10 @@ test('whoever can not keep their own state, as on a full disk, does not lose it 
   await vi.waitFor(() => expect(warnings).toHaveLength(1), { timeout: 60_000 })
   expect(saveProject).toHaveBeenCalled()
   expect(history.getState().tracks[0]!.clips[0]!.props?.opacity).toBe(100)
+
+  const cem = await join('cem')
+  await agree(ada, cem)
+  expect(info, 'who comes with another state hears where it is').toHaveBeenCalledOnce()
 })
 
 test('edits from all sides, with a broken connection in between, end in one state', async () => {

@@ -17,6 +17,9 @@ import { type CollabConflict, CollaborationService } from './service'
 /** Changes of one moment are one edit; a drag is one when it ends. */
 const GATHER_MS = 30
 
+const KEPT_ASIDE =
+  'Es gilt der gemeinsame Stand; deiner liegt als Sicherung im Projektordner unter „timeline/history“.'
+
 interface PendingEdit {
   operation: CollabOperation
   /** With the paths of this computer. */
@@ -128,10 +131,8 @@ export class CollaborationSession {
         return
       }
       this.#show()
-      if (isLost)
-        globalToast.warning(
-          'Ohne Verbindung kamen zu viele Änderungen zusammen. Es gilt der gemeinsame Stand; deiner liegt als Sicherung im Projektordner unter „timeline/history“.',
-        )
+      if (isLost) globalToast.warning(`Ohne Verbindung kamen zu viele Änderungen zusammen. ${KEPT_ASIDE}`)
+      else if (isOther) globalToast.info(KEPT_ASIDE)
       // Those that arrived before the connection broke are known there by their ids.
       for (const { operation } of this.#pending) this.service.resend(operation)
     }
