@@ -6,7 +6,7 @@ import { captionFileText, captionFileWarnings, subtitleText } from '.'
 import { captionCues, hasCaptions, withoutCaptions } from './cues'
 import { sccRows } from './line21Text'
 import { buildMccText } from './mcc'
-import { captionModeOf, captionWishOf } from './modes'
+import { captionModeOf, captionWishOf, complianceQuestion } from './modes'
 
 const timeline = (...clips: Partial<TimelineClip>[]): TimelineTrack[] => [
   {
@@ -132,6 +132,16 @@ test('digital captions travel in packets whose sums are right, with a likeness o
     return block.length ? block.slice(2, 2 + (block[1]! & 31)) : []
   })
   expect(Buffer.from(service).toString('hex')).toBe('98004a00602909800c473f89018c01')
+})
+
+test.each([
+  ['from a file', (text: string) => ({ captionData: { text } })],
+  ['of the program', (text: string) => ({ isCaption: true, props: { text } })],
+])('captions %s are held against the rules of television', (_, said) => {
+  const question = (text: string) =>
+    complianceQuestion(timeline({ start: 1, duration: 3, ...said(text) }), 'cea608')
+  expect(question('Hallo')).toBeNull()
+  expect(question('Eine einzige Zeile, die viel länger ist, als Fernseher sie zeigen')).toContain('error')
 })
 
 test('a project remembers every choice of captions', () => {

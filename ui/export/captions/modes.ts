@@ -1,5 +1,6 @@
 import { type CaptionStandard, checkCaptionCompliance, complianceSummary } from '@/common/captions'
-import { holdsWords, type TimelineTrack } from '@/common/project'
+import type { TimelineTrack } from '@/common/project'
+import { captionCues } from './cues'
 import type { CaptionFormat } from './index'
 
 /** How the spoken words leave the film. */
@@ -48,9 +49,12 @@ export function complianceQuestion(
   standard: CaptionStandard | undefined,
 ): string | null {
   if (!standard) return null
-  const captions = tracks
-    .filter((track) => !track.hidden && holdsWords(track))
-    .flatMap(({ clips }) => clips.filter(({ captionData }) => captionData))
+  const captions = captionCues(tracks).map(({ start, end, text }, index) => ({
+    id: `${index}`,
+    start,
+    duration: end - start,
+    captionData: { text },
+  }))
   const { errors, warnings } = complianceSummary(checkCaptionCompliance(captions, standard))
   if (errors === 0) return null
   return `Caption compliance: ${errors} error(s) and ${warnings} warning(s) found for ${standard.toUpperCase()} standard.\n\nExport anyway?`
