@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { AUDIO_ROLES, clipAudioOf, loudnessGainOffset, withAudioEffect } from '@/common/audio'
-import type { EditorAction } from '@/common/editing'
+import { compositionOf, type EditorAction } from '@/common/editing'
 import { clipById } from '@/common/editing/effects'
 import {
   DEFAULT_LOUDNESS_TARGET,
@@ -10,6 +10,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { shallowEqual } from '@/common/store'
+import { currentProject } from '@/making/world/projects'
 import { FixedSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, ErrorBanner, SegmentedControl, Toggle } from '@/ui/shell/kit'
@@ -65,14 +66,20 @@ export function ClipTypeSection() {
       ]),
     )
   }
-  const setLevel = (clipId: string, autoLevel: Record<string, unknown>): EditorAction[] => {
-    const clip = clipById(getState(), clipId)
+  const setLevel = (
+    state: EditorState,
+    clipId: string,
+    autoLevel: Record<string, unknown>,
+  ): EditorAction[] => {
+    const clip = clipById(state, clipId)
     const audio = clip && withAudioEffect(clipAudioOf(clip), 'autoLevel', autoLevel)
     return clip ? [{ type: 'UPDATE_CLIP_AUDIO', payload: { clipId, audio: audio ?? {} } }] : []
   }
   const match = async () => {
     setBusy(true)
     setError(null)
+    // Measuring takes a while, in which the clips may have changed and another composition been opened.
+    const film = compositionOf(currentProject.get()!)
     const failures: string[] = []
     const measurements: [clipId: string, autoLevel: AutoLevel & Record<string, unknown>][] = []
     for (const clip of clips) {
@@ -95,9 +102,8 @@ export function ClipTypeSection() {
         failures.push(`${clip.title || clip.name || clip.id}: ${(reason as Error).message}`)
       }
     }
-    // Measuring takes a while, in which the clips may have changed.
-    const actions = measurements.flatMap(([clipId, level]) => setLevel(clipId, level))
-    if (actions.length) apply(actions)
+    const actions = measurements.flatMap(([clipId, level]) => setLevel(film.state(), clipId, level))
+    if (actions.length) film.apply(actions)
     setError(failures.join(' · ') || null)
     setBusy(false)
   }
@@ -149,7 +155,7 @@ export function ClipTypeSection() {
             label={<span className="text-muted text-xs">Ausgleich aktiv</span>}
             ariaLabel="Ausgleich aktiv"
             checked={Boolean(level.enabled)}
-            onChange={(enabled) => apply(clips.flatMap(({ id }) => setLevel(id, { enabled })))}
+            onChange={(enabled) => apply(clips.flatMap(({ id }) => setLevel(getState(), id, { enabled })))}
           />
         </>
       )}
