@@ -1,4 +1,3 @@
-import { hundredths } from '@/common/basics'
 import type { ClipProps } from '@/common/project'
 
 /** The part of the frame that a clip shows, in percent; `r` is the corners' radius in percent of the width. */
@@ -8,11 +7,6 @@ export interface ClipRect {
   w: number
   h: number
   r?: number
-}
-
-interface Size {
-  width?: number
-  height?: number
 }
 
 const number = (value: unknown): number =>
@@ -41,25 +35,4 @@ export function clipRectToCssInset(
   const insets = [y, 100 - x - w, 100 - y - h, x].map(percent).join(' ')
   if (!r) return `inset(${insets})`
   return `inset(${insets} round ${percent(r)} / ${percent((r * (canvasWidth || 1920)) / (canvasHeight || 1080))})`
-}
-
-/** What a clip's picture covers of the canvas, in percent; it may reach beyond the frame. */
-export function transformToClipRect(
-  props: ClipProps | null | undefined,
-  media?: Size | null,
-  canvasWidth = 1920,
-  canvasHeight = 1080,
-): ClipRect {
-  const width = canvasWidth || 1920
-  const height = canvasHeight || 1080
-  const source = { width: media?.width || width, height: media?.height || height }
-  const choose = props?.fitMode === 'cover' ? Math.max : Math.min
-  const scale = choose(width / source.width, height / source.height) * ((props?.scale || 100) / 100)
-  const drawn = { width: source.width * scale, height: source.height * scale }
-  return {
-    x: hundredths(((width / 2 + (props?.posX ?? 0) - drawn.width / 2) / width) * 100),
-    y: hundredths(((height / 2 + (props?.posY ?? 0) - drawn.height / 2) / height) * 100),
-    w: hundredths((drawn.width / width) * 100),
-    h: hundredths((drawn.height / height) * 100),
-  }
 }

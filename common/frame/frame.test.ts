@@ -1,13 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import type { EditorState, TimelineTrack } from '@/common/project'
 import { setPreviewPan, setPreviewZoom } from '@/common/view'
-import {
-  clipRectToCssInset,
-  normalizeClipRect,
-  responsiveAnchorPoint,
-  responsiveFrameRect,
-  transformToClipRect,
-} from './index'
+import { clipRectToCssInset, normalizeClipRect, responsiveAnchorPoint, responsiveFrameRect } from './index'
 
 it('reads a crop rectangle from a saved clip, also from texts', () => {
   expect(normalizeClipRect({ x: '10', y: 0, w: 50, h: 50, r: 0 })).toEqual({ x: 10, y: 0, w: 50, h: 50 })
@@ -18,13 +12,6 @@ it('cuts round corners that are circles on the canvas', () => {
   const props = { clipRect: { x: 10, y: 20, w: 50, h: 60, r: 2 } }
   expect(clipRectToCssInset(props)).toBe('inset(20% 40% 20% 10% round 2% / 3.5556%)')
   expect(clipRectToCssInset({})).toBeNull()
-})
-
-it.each([
-  ['contain', { x: 34.18, y: 0, w: 31.64, h: 100 }],
-  ['cover', { x: 0, y: -108.02, w: 100, h: 316.05 }],
-])('tells what an upright picture covers with "%s"', (fitMode, rect) => {
-  expect(transformToClipRect({ fitMode, scale: 100 }, { width: 1080, height: 1920 })).toEqual(rect)
 })
 
 it('places texts in what the crop of the main clip leaves', () => {

@@ -10,6 +10,7 @@ import {
   pictureAt,
   positionAt,
   throughMatrix,
+  transformToClipRect,
 } from '.'
 
 const clip = (extra: Partial<ActiveClip> = {}) =>
@@ -140,6 +141,26 @@ test('a clip that is brought to a point stands there, whatever else moves it', (
     const middle = middleAt(placed, scene)
     expect([middle.x, middle.y]).toEqual([expect.closeTo(point.x), expect.closeTo(point.y)])
   }
+})
+
+test.each<[string, Partial<ActiveClip>, number[]]>([
+  ['upright', {}, [34.18, 0, 31.64, 100]],
+  ['upright and filling the frame', { props: { fitMode: 'cover' } }, [0, -108.02, 100, 316.05]],
+  [
+    'held at a side',
+    { props: { scale: 50, responsive: { anchorX: 'left', anchorY: 'top' } } },
+    [-7.91, -25, 15.82, 50],
+  ],
+  ['on its way', { keyframes: { posX: [{ time: 0, value: 960 }] } }, [84.18, 0, 31.64, 100]],
+  [
+    'sliding in',
+    { animation: { in: { presetId: 'slide-in-left', durationMs: 2000 } } },
+    [34.18, 0, 31.64, 100],
+  ],
+  ['led by another clip', { parentClipId: 'leader' }, [0, 0, 100, 100]],
+])('a box around a picture that is %s', (_, extra, [x, y, w, h]) => {
+  const medium = { id: 'm', name: 'm', type: 'video' as const, width: 1080, height: 1920 }
+  expect(transformToClipRect(clip(extra), medium, wide)).toEqual({ x, y, w, h })
 })
 
 test('one move, scale and turn say the same as the matrix, or nothing', () => {

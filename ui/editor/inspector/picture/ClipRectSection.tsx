@@ -1,8 +1,10 @@
-import { type ClipRect, normalizeClipRect, transformToClipRect } from '@/common/frame'
+import { type ClipRect, normalizeClipRect } from '@/common/frame'
+import { transformToClipRect } from '@/common/layout'
+import { canvasOf } from '@/common/project'
 import { FixedSection } from '@/ui/editor/kit'
+import { useEditor } from '@/ui/editor/state'
 import { InlineNumberField, LabeledRow, Toggle } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
-import { useCanvasSize, useMediaSize } from './useSourceSize'
 
 const CLIP_RECT_FIELDS = [
   { key: 'x', label: 'X' },
@@ -14,10 +16,14 @@ const CLIP_RECT_FIELDS = [
 /** Shows a clip only inside of a rectangle of the canvas, which may have round corners. */
 export function ClipRectSection() {
   const { clip, changeProps } = useClip()
-  const canvas = useCanvasSize()
-  const media = useMediaSize(clip)
+  const { getState, playhead } = useEditor()
   const rect = normalizeClipRect(clip.props?.clipRect)
   const store = (clipRect: ClipRect | undefined) => changeProps({ clipRect })
+  const aroundPicture = () => {
+    const state = getState()
+    const medium = state.media.find(({ id }) => id === clip.mediaId)
+    return transformToClipRect(clip, medium, canvasOf(state), playhead.getTime())
+  }
   const field = (label: string, value: number, onChange: (value: number) => void, min?: number) => (
     <LabeledRow key={label} label={label}>
       <InlineNumberField ariaLabel={label} value={value} unit="%" step={0.1} min={min} onChange={onChange} />
@@ -34,9 +40,7 @@ export function ClipRectSection() {
           title="Clip auf ein festes Rechteck der Leinwand begrenzen"
           ariaLabel="Auf Box begrenzen"
           checked={Boolean(rect)}
-          onChange={(on) =>
-            store(on ? transformToClipRect(clip.props, media, canvas.width, canvas.height) : undefined)
-          }
+          onChange={(on) => store(on ? aroundPicture() : undefined)}
         />
       }
     >
