@@ -2,6 +2,7 @@ import { actionWith } from '@/common/editing'
 import {
   aspectRatioOf,
   canvasOf,
+  clipsOfFilm,
   isMainTrack,
   type RunPart,
   sizeOfRatio,
@@ -71,7 +72,6 @@ export function formatLine(line: PlanLine, draft: Draft): Effect {
   const aspectRatio = shapeIn(line)
   if (!aspectRatio) throw unreadable()
   if (aspectRatioOf(canvasOf(draft.state)) === aspectRatio) return {}
-  if (draft.state.tracks.some(({ clips }) => clips.some(draft.isUsers)))
-    throw new Unfit('auf der Timeline liegen eigene Clips')
+  if (clipsOfFilm(draft.state).some(draft.isUsers)) throw new Unfit('auf der Timeline liegen eigene Clips')
   return { actions: [actionWith('SET_CANVAS_SETTINGS', { aspectRatio, ...sizeOfRatio(aspectRatio) })] }
 }

@@ -1,6 +1,5 @@
 import { actionWith } from '@/common/editing'
 import {
-  type ClipProps,
   clipEnd,
   clipsOfFilm,
   type EditorState,
@@ -10,12 +9,10 @@ import {
   type TimelineClip,
   trackEnd,
 } from '@/common/project'
-import { arePartners, type Box, boxProps } from './box'
 import { isPiece, mayClear } from './doubt'
 import { Draft, type Effect, type LoweringOptions } from './draft'
 import { clearLine, formatLine } from './frame'
 import { type PlanKind, planKind } from './kinds'
-import { isOver } from './lay'
 import { lookAtFilm, seconds } from './look'
 import { looseName } from './names'
 import { isNothing } from './nothing'
@@ -34,6 +31,7 @@ import {
   voiceLine,
 } from './sounds'
 import type { PlanLowering, PlanRequests } from './types'
+import { unboxed } from './unboxed'
 import { Unfit } from './unfit'
 import { captionLine, endingLine, fileLine, graphicLine, thumbnailLine } from './wishes'
 
@@ -98,28 +96,6 @@ function withinFilm({ music, requests, notes }: Draft, end: number): PlanRequest
     musicRequests: music
       .filter(({ startS, clipName }) => isInside(startS, `Musik [${clipName}]`))
       .map((one) => ({ ...one, endS: end > 0 ? Math.min(one.endS ?? end, end) : (one.endS ?? one.startS) })),
-  }
-}
-
-/** Footage that was to share the frame with a picture that is missing gets all of it. */
-function unboxed(draft: Draft): Effect {
-  const boxed = draft.placed.flatMap(({ clip }) => {
-    const box = (clip.props as ClipProps | undefined)?.clipRect as Box | undefined
-    return box ? [{ clip, box }] : []
-  })
-  const isAlone = ({ clip, box }: (typeof boxed)[0]) =>
-    draft.emptyBoxes.some((empty) => arePartners(box, empty)) &&
-    !boxed.some((other) => other.clip !== clip && arePartners(box, other.box) && isOver(clip, other.clip))
-  const whole: Box = { x: 0, y: 0, w: 100, h: 100 }
-  return {
-    actions: boxed
-      .filter((one) => draft.isNew(one.clip) && isAlone(one))
-      .map(({ clip }) =>
-        actionWith('UPDATE_CLIP_PROPS', {
-          clipId: clip.id,
-          props: boxProps(draft.state, draft.mediumOf(clip), whole),
-        }),
-      ),
   }
 }
 
@@ -214,7 +190,7 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   const voice = state.media.find(({ id }) => id === options.narration)
   const isThere = draft.state.tracks.some(({ clips }) => clips.some(({ mediaId }) => mediaId === voice?.id))
   if (said.length > 0 && voice && !isThere) attempt(() => unsaidVoice(draft, voice), voice.name)
-  if (draft.emptyBoxes.length > 0) draft.take(unboxed(draft), '')
+  draft.take(unboxed(draft, state), '')
 
   const film: Pick<PlanLowering, 'filmNotes' | 'longerTracks'> = {}
   if (draft.actions.some(({ type }) => type === 'ADD_CLIP_TO_TRACK' || type === 'DELETE_SELECTED_CLIPS')) {

@@ -2,6 +2,7 @@ import { actionWith, type EditorAction } from '@/common/editing'
 import {
   aspectRatioOf,
   canvasOf,
+  clipsOfFilm,
   createEditorState,
   type EditorState,
   type MediaItem,
@@ -23,7 +24,7 @@ function mostOf<Value>(values: readonly Value[]): Value | undefined {
  * wish for another shape.
  */
 export function frameActions(state: EditorState, sources: readonly MediaItem[]): EditorAction[] {
-  if (state.tracks.some(({ clips }) => clips.length > 0)) return []
+  if (clipsOfFilm(state).length > 0) return []
   const usual = createEditorState()
   const isUsualShape = aspectRatioOf(canvasOf(state)) === aspectRatioOf(canvasOf(usual))
   const rates = sources.flatMap(({ fps = 0 }) => (fps >= USUAL_FPS.from && fps <= USUAL_FPS.to ? [fps] : []))

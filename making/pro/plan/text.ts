@@ -11,6 +11,7 @@ export const clearedTracks = (plan: Pick<PlanReady, 'step0'>): string[] =>
 /** The lines of a plan, with what it does to the cut that is there in front of them. */
 export function planLines(plan: PlanReady): PlanText {
   const { text, ...more } = planTextFromGateway(plan)
-  const before = beforeIn(plan).filter(({ kind, isDoubtful }) => kind === 'clear track' || isDoubtful)
+  // "Leere [Main Track]" is no line of a plan, and is asked about with it.
+  const before = beforeIn(plan).filter(({ kind, raw }) => kind === 'clear track' || raw.includes('['))
   return { text: [...new Set(before.map(({ raw }) => raw)), text].join('\n'), ...more }
 }

@@ -1,6 +1,6 @@
 import { thousandths, withComma } from '@/common/basics'
 import { actionWith, type EditorAction, isHeld, syncedReducer } from '@/common/editing'
-import { lookAtFilm, partOf } from '@/common/plan'
+import { lookAtFilm, partOf, sharesFrame, wholeFrame } from '@/common/plan'
 import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { heldClip, lastMainClip } from './held'
@@ -93,8 +93,12 @@ export function endingActions(before: EditorState, request: Readonly<Record<stri
   const holdS = holdWith(state, { start, end }, wish.holdS)
   const loop = strobeLoop(strobePerS, wish.strobeLow)
   const place: EndingPlace = { mark, start, holdS, ...(loop && { animation: { loop } }) }
-  const length = state.media.find(({ id }) => id === last.clip.mediaId)?.duration
-  const held = heldClip(last.clip, length, { id: `ending_${mark}`, ...place })
+  const medium = state.media.find(({ id }) => id === last.clip.mediaId)
+  // The picture beside it ends before.
+  const clip = sharesFrame(state, last.clip)
+    ? { ...last.clip, props: { ...last.clip.props, ...wholeFrame(state, medium) } }
+    : last.clip
+  const held = heldClip(clip, medium?.duration, { id: `ending_${mark}`, ...place })
   const layers = [
     sticker && stickerLayer(state, sticker, place),
     text && textLayer(state, text, place),

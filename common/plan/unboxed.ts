@@ -1,0 +1,42 @@
+import { actionWith } from '@/common/editing'
+import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import { arePartners, type Box, boxProps } from './box'
+import type { Draft, Effect } from './draft'
+import { isOver } from './lay'
+
+const boxOf = ({ props }: TimelineClip) => props?.clipRect as Box | undefined
+
+export const wholeFrame = (state: EditorState, medium: MediaItem | undefined) =>
+  boxProps(state, medium, { x: 0, y: 0, w: 100, h: 100 })
+
+/** Whether another picture fills the rest of the frame meanwhile. */
+export function sharesFrame({ tracks }: Pick<EditorState, 'tracks'>, clip: TimelineClip): boolean {
+  const box = boxOf(clip)
+  const isBeside = (other: TimelineClip) => {
+    const rest = boxOf(other)
+    return box && rest && other.id !== clip.id && arePartners(box, rest) && isOver(clip, other)
+  }
+  return box !== undefined && tracks.some(({ clips }) => clips.some(isBeside))
+}
+
+/** Footage gets the whole frame where the picture beside it is missing, or has gone with this plan. */
+export function unboxed(draft: Draft, before: EditorState): Effect {
+  const old = new Map(before.tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip])))
+  const isLeft = (clip: TimelineClip) => {
+    const was = old.get(clip.id)
+    if (was) return clip.runId !== undefined && sharesFrame(before, was)
+    return draft.emptyBoxes.some((empty) => arePartners(boxOf(clip)!, empty))
+  }
+  const alone = draft.placed.filter(
+    ({ clip, track }) =>
+      boxOf(clip) && !track.locked && !clip.locked && isLeft(clip) && !sharesFrame(draft.state, clip),
+  )
+  return {
+    actions: alone.map(({ clip }) =>
+      actionWith('UPDATE_CLIP_PROPS', {
+        clipId: clip.id,
+        props: wholeFrame(draft.state, draft.mediumOf(clip)),
+      }),
+    ),
+  }
+}
