@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { TimelineTrack } from '@/common/project'
+import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { buildExportTimelinePayload, type ExportSource, renderRangeOf } from './payload'
 
 const tracks: TimelineTrack[] = [
@@ -10,6 +10,12 @@ const tracks: TimelineTrack[] = [
     clips: [{ id: 'c', type: 'video', start: 2, duration: 8, url: 'blob:x' }],
   },
 ]
+
+const track = (clip: object): TimelineTrack => ({
+  ...tracks[0]!,
+  id: 't2',
+  clips: [{ id: 'd', type: 'video', duration: 10, ...clip } as TimelineClip],
+})
 
 test.each<[string, ExportSource, { startSec: number; endSec: number }]>([
   ['the whole timeline', { tracks }, { startSec: 0, endSec: 10 }],
@@ -31,6 +37,18 @@ test.each<[string, ExportSource, { startSec: number; endSec: number }]>([
   [
     'the whole timeline when it ends before the marks',
     { tracks, timelineInPoint: 10 },
+    { startSec: 0, endSec: 10 },
+  ],
+  ...[{ disabled: true }, { guideLayer: true }, { type: 'audio', audio: { muted: true } }].map(
+    (off): [string, ExportSource, { startSec: number; endSec: number }] => [
+      `no clip that is in no film: ${JSON.stringify(off)}`,
+      { tracks: [...tracks, track({ ...off, start: 50 })] },
+      { startSec: 0, endSec: 10 },
+    ],
+  ),
+  [
+    'no hidden track',
+    { tracks: [...tracks, { ...track({ start: 50 }), hidden: true }] },
     { startSec: 0, endSec: 10 },
   ],
 ])('an export covers %s', (_name, state, range) => {

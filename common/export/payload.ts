@@ -1,3 +1,4 @@
+import { isTrackAudible } from '@/common/audio'
 import { toLocalMediaUrl } from '@/common/media/address'
 import {
   computeTracksDuration,
@@ -44,9 +45,19 @@ const MEDIA_MEMBERS = [
 const isBlob = (value: unknown): boolean => typeof value === 'string' && value.startsWith('blob:')
 const positive = (value: unknown): number => (Number(value) > 0 ? Number(value) : 0)
 
+/** Where the last clip ends that the film shows or plays; what is switched off would only make its end black. */
+function filmEndOf({ tracks = [], trackControls }: ExportSource): number {
+  const isInFilm = (track: TimelineTrack, { type, disabled, guideLayer, audio }: TimelineClip) =>
+    !disabled &&
+    !guideLayer &&
+    (type === 'audio' ? !audio?.muted && isTrackAudible(track, tracks, trackControls, false) : !track.hidden)
+  const used = tracks.map((track) => ({ clips: track.clips.filter((clip) => isInFilm(track, clip)) }))
+  return computeTracksDuration(used) || computeTracksDuration(tracks)
+}
+
 /** The part of the timeline that an export covers. Marks without anything between them count as none. */
 export function renderRangeOf(state: ExportSource): ExportRange {
-  const end = computeTracksDuration(state.tracks)
+  const end = filmEndOf(state)
   const [from, to] = state.workAreaEnabled
     ? [state.workAreaIn, state.workAreaOut]
     : [state.timelineInPoint, state.timelineOutPoint]
@@ -56,7 +67,7 @@ export function renderRangeOf(state: ExportSource): ExportRange {
 
 /** Whether less than the whole timeline is exported. */
 export function isPartOf(state: ExportSource, { startSec, endSec }: ExportRange): boolean {
-  return startSec > 0 || endSec < computeTracksDuration(state.tracks)
+  return startSec > 0 || endSec < filmEndOf(state)
 }
 
 interface ExportPayloadOptions {
