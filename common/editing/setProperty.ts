@@ -10,8 +10,9 @@ import {
   settingOfClip,
   type TimelineClip,
 } from '@/common/project'
-import { textShadowOffset, textStyleCss } from '@/common/text'
+import { textShadowOffset } from '@/common/text'
 import { keyframeNear } from './effects/times'
+import { withLists, withoutHiding } from './hiding'
 import { soundBeside } from './ops/sound'
 import type { EditorAction } from './reducer/table'
 
@@ -32,20 +33,11 @@ export function keyframeAction(
   return { type: 'ADD_KEYFRAME', payload: { clipId, property, keyframe, fps: fps || 30 } }
 }
 
-/** Gradients and most effects of a title paint over its own colour. */
-function paintedOver({ type, props }: TimelineClip): ClipProps {
-  const effect = type === 'text' ? textStyleCss(props?.textEffect as string | undefined) : {}
-  return {
-    ...(type === 'text' && Boolean(props?.fillGradientEnabled) && { fillGradientEnabled: false }),
-    ...(('color' in effect || 'WebkitTextFillColor' in effect) && { textEffect: null }),
-  }
-}
-
 /** What has to be set along with a property so that it shows. */
 function alongWith(clip: TimelineClip, name: string, value: unknown, { needs = {} }: PropertyRow): ClipProps {
   // What is switched off or 0 has nothing to show.
   const missing = value ? Object.entries(needs).filter(([other]) => !settingOfClip(clip, other)) : []
-  const along: ClipProps = { ...Object.fromEntries(missing), ...(name === 'color' && paintedOver(clip)) }
+  const along: ClipProps = { ...Object.fromEntries(missing), ...withoutHiding(clip, name) }
   // A shadow told by its distance hides one told by its offset.
   if ((name !== 'shadowX' && name !== 'shadowY') || clip.props?.shadowDistance == null) return along
   const [shadowX, shadowY] = textShadowOffset(clip.props)
@@ -58,7 +50,7 @@ function setProps(clip: TimelineClip, name: string, value: unknown, row?: Proper
   const along = row ? alongWith(clip, name, value, row) : {}
   if (isOwnField(name) || (!path.includes('.') && Object.keys(along).length === 0))
     return { type: 'UPDATE_CLIP_PROPS', payload: { clipId, property: isOwnField(name) ? name : path, value } }
-  const props = propsWithAll(clip.props ?? {}, { ...along, [path]: value })
+  const props = propsWithAll(clip.props ?? {}, withLists(clip, { ...along, [path]: value }))
   return { type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } }
 }
 

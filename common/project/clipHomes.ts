@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/basics'
 import type { TimelineClip } from './clip'
+import type { KeyframeMap } from './keyframe'
 
 /** What people call properties of a clip and the clip itself holds, by the names that they use. */
 export const OWN_FIELDS = {
@@ -15,18 +16,25 @@ export const isOwnField = (name: string): name is keyof typeof OWN_FIELDS => Obj
 
 const NAMES = Object.keys(OWN_FIELDS) as (keyof typeof OWN_FIELDS)[]
 
-/** A drawn volume is keyed like everything else. */
-function withKeyedVolume(clip: TimelineClip): TimelineClip {
-  const { audio, keyframes } = clip
-  if (!isRecord(audio) || !Array.isArray(audio.volumeKeyframes)) return clip
-  const { volumeKeyframes: drawn, ...sound } = audio
-  const isKeyed = drawn.length === 0 || Boolean(isRecord(keyframes) && keyframes.volume?.length)
-  return { ...clip, audio: sound, ...(!isKeyed && { keyframes: { ...keyframes, volume: drawn } }) }
+/** A drawn volume or balance is keyed like everything else. */
+function withKeyedSound(clip: TimelineClip): TimelineClip {
+  if (!isRecord(clip.audio)) return clip
+  const { volumeKeyframes, panKeyframes, ...audio } = clip.audio
+  const drawn = Object.entries({ volume: volumeKeyframes, pan: panKeyframes }).filter(
+    ([name, list]) => Array.isArray(list) && list.length > 0 && !clip.keyframes?.[name]?.length,
+  )
+  return {
+    ...clip,
+    audio,
+    ...(drawn.length > 0 && {
+      keyframes: { ...clip.keyframes, ...(Object.fromEntries(drawn) as KeyframeMap) },
+    }),
+  }
 }
 
 /** A clip from older projects and from others, each fact in its one place. */
 export function inOnePlace(clip: TimelineClip): TimelineClip {
-  const { text, ...next } = withKeyedVolume(clip) as TimelineClip & { text?: unknown }
+  const { text, ...next } = withKeyedSound(clip) as TimelineClip & { text?: unknown }
   // Nobody has looked yet whether a file is sound.
   const props: Record<string, unknown> = isRecord(clip.props) ? { ...clip.props } : {}
   if (typeof text === 'string') props.text ||= text

@@ -95,7 +95,11 @@ const TEXT_LAYOUT: Rows = {
 const SHAPED: Rows = {
   ...numbers('stretch', 'shape'),
   color: { ...color('Füllfarbe', '#ffffff'), at: 'props.fill.color' },
-  strokeColor: { ...color('Konturfarbe', '#ffffff'), at: 'props.stroke.color' },
+  strokeColor: {
+    ...color('Konturfarbe', '#ffffff'),
+    at: 'props.stroke.color',
+    needs: { 'stroke.width': 3 },
+  },
   'shape.roundness': { ...number('Rundung', 'px', 0, [0, 500]), moves: true },
   ...records('Form', 'shape', 'fill', 'stroke', 'fills', 'strokes', 'effects', 'particleEmitter'),
   ...records('Operatoren', 'trimPaths', 'trimPathsArray', 'trimPaths.offset', 'operatorOrder', 'repeater'),

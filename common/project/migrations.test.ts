@@ -36,13 +36,16 @@ test.each<[string, object, Partial<TimelineClip>]>([
   ['the composition that it plays', { props: { compositionId: 'c' } }, { compositionId: 'c' }],
   ['its words beside its properties', { text: 'Hallo' }, { props: { text: 'Hallo' } }],
   [
-    'a drawn volume',
+    'a drawn volume and balance',
     {
       props: {},
-      audio: { volume: 80, volumeKeyframes: [{ time: 1, value: 50 }] },
+      audio: { volume: 80, volumeKeyframes: [{ time: 1, value: 50 }], panKeyframes: [{ time: 2, value: 9 }] },
       keyframes: { scale: [] },
     },
-    { audio: { volume: 80 }, keyframes: { scale: [], volume: [{ time: 1, value: 50 }] } } as never,
+    {
+      audio: { volume: 80 },
+      keyframes: { scale: [], volume: [{ time: 1, value: 50 }], pan: [{ time: 2, value: 9 }] },
+    } as never,
   ],
   ['an empty text', { text: 'Hallo', props: { text: '' } }, { props: { text: 'Hallo' } }],
 ])('a clip of an older project has one place for %s, wherever it lies', (_name, old, known) => {

@@ -1,3 +1,4 @@
+import { volumeKeyframesOf } from '@/common/audio'
 import { clamp, isRecord } from '@/common/basics'
 import { type EditorAction, editorReducer, propertyActions, soundBeside } from '@/common/editing'
 import {
@@ -150,6 +151,10 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
   if (course) notes.push('its volume changes over time: the whole course was made louder or quieter')
   else if (actions.some(({ type }) => type === 'ADD_KEYFRAME'))
     notes.push(`${name} moves over time: it has this value at the playhead, ${time}s after the clip's start`)
+  if (/^fade(In|Out)$/.test(name) && volumeKeyframesOf(soundBeside(state, clip) ?? clip).length)
+    notes.push(
+      'its volume changes over time, and no fade is heard beside that — apply_ducking draws it anew, with the fade',
+    )
   if (name === 'text' && clip.sourceTextKeyframes?.length) {
     actions.unshift({ type: 'SET_SOURCE_TEXTS', payload: { clipId: clip.id, texts: [] } })
     notes.push('its words changed over time and now stand still — animate_text lets them type or count again')

@@ -139,6 +139,23 @@ test.each(settable)('%s: %s changes what is seen or heard', async (type, name, r
   expect(shown(told.after)).not.toBe(shown(state))
 })
 
+const RECTANGLE = { shapeType: 'rectangle', width: 80, height: 60 }
+const RED = { type: 'solid', color: '#f00' }
+
+test.each<[string, ClipType, string, unknown, ClipProps]>([
+  ['a gradient', 'shape', 'color', '#123456', { fill: { type: 'linear-gradient' } }],
+  ['no filling', 'shape', 'color', '#123456', { fill: { type: 'none' } }],
+  ['several fillings', 'shape', 'color', '#123456', { fills: [RED, { ...RED, opacity: 20 }] }],
+  ['an outline without width', 'shape', 'strokeColor', '#123456', { stroke: { width: 0 } }],
+  ['several outlines', 'shape', 'stroke.width', 9, { strokes: [{ color: '#fff', width: 3 }] }],
+  ['several trims', 'shape', 'trimPaths.end', 40, { trimPathsArray: [{ start: 0, end: 80 }] }],
+  ['a picture', 'sticker', 'emoji', '🔥', { stickerSrc: 'local-media://sticker.png' }],
+])('a clip with %s shows a value that is set', async (_, type, property, value, props) => {
+  const state = stateOf(type, { props: { ...(type === 'shape' && { shape: RECTANGLE }), ...props } })
+  const { after } = await callTool('update_clip_prop', { clipId: 'A', property, value }, state)
+  expect(shown(after)).not.toBe(shown(state))
+})
+
 /** Of all sorts that a property may have. */
 const VALUES = [7, 150, true, '#123456', 'left', { enabled: true, strength: 80 }, [1, 2]]
 
