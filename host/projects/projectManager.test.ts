@@ -187,6 +187,21 @@ test('a deleted folder can be found again with its projects', async () => {
   })
 })
 
+test('what comes back from the trash leaves its identity to the newer state that was fetched meanwhile', async () => {
+  const made = await createProject('Reel')
+  if (!made.success) throw new Error(made.error)
+  const { projectId } = made
+  await trashProject(made.projectPath)
+  const fetched = await createProject('Reel', { projectId })
+  if (!fetched.success) throw new Error(fetched.error)
+  await releaseLock(fetched.projectPath)
+  const [entry] = (await listTrashedProjects()).projects
+  expect(await restoreTrashedProject(entry!.entryName)).toMatchObject({ name: 'Reel (2)' })
+  const { projects } = await listAllProjects()
+  expect(projects.filter(({ id }) => id === projectId).map(({ path }) => path)).toEqual([fetched.projectPath])
+  expect(projects).toHaveLength(2)
+})
+
 test('after thirty days the trash lets go, and only of what it took in', async () => {
   const day = 24 * 60 * 60 * 1000
   const trash = join(place.root, '.zq-trash')

@@ -16,10 +16,10 @@ export {
   setProjectName,
 } from './shelf/folders'
 export { listAllProjects } from './shelf/listProjects'
+export { restoreTrashedProject } from './shelf/restore'
 export {
   listTrashedProjects,
   purgeExpiredTrash,
   purgeTrash,
-  restoreTrashedProject,
   trashProject,
 } from './shelf/trash'

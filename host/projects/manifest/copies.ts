@@ -19,6 +19,14 @@ async function byAge(entries: ProjectListEntry[]): Promise<ProjectListEntry[]> {
   return ranked.map(({ entry }) => entry)
 }
 
+/** Makes a project of its own out of one that has the identity of another; answers its new id. */
+export async function separate(path: string): Promise<string> {
+  const projectId = randomUUID()
+  await rm(join(path, ORIGIN_SIDECAR), { force: true })
+  await changeManifest(path, ({ duz_origin: _, ...own }) => ({ ...own, project_id: projectId }))
+  return projectId
+}
+
 /**
  * A project folder that was copied by hand brings the identity of its original along. It gets one of its own:
  * deleting either one would delete both otherwise.
@@ -31,11 +39,8 @@ export async function separateCopies(entries: ProjectListEntry[]): Promise<Proje
     if (same.length === 1) continue
     const [, ...copies] = await byAge(same)
     for (const { path } of copies) {
-      const projectId = randomUUID()
       try {
-        await rm(join(path, ORIGIN_SIDECAR), { force: true })
-        await changeManifest(path, ({ duz_origin: _, ...own }) => ({ ...own, project_id: projectId }))
-        fresh.set(path, projectId)
+        fresh.set(path, await separate(path))
       } catch (error) {
         console.warn(`[ProjectManager] ${path} shares the id of another project:`, messageOf(error))
       }

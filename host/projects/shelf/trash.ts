@@ -1,6 +1,6 @@
 import { readdir } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { findFreeName, fitFileName } from '@/common/names'
+import { fitFileName } from '@/common/names'
 import type { TrashedProject } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { ensureFolder, failed, messageOf, pathExists } from '@/host/ground'
@@ -19,10 +19,10 @@ export type TrashAnswer =
 
 const KEPT_MS = 30 * 24 * 60 * 60 * 1000
 
-const trashPath = () => join(getBasePath(), TRASH)
+export const trashPath = () => join(getBasePath(), TRASH)
 
 /** "1766440000000__Urlaub" → when it was trashed and what it was called. */
-function readEntryName(entry: string): { trashedAt: number; originalName: string } | null {
+export function readEntryName(entry: string): { trashedAt: number; originalName: string } | null {
   const split = entry.indexOf('__')
   if (split < 1) return null
   const [time, originalName] = [Number(entry.slice(0, split)), entry.slice(split + 2)]
@@ -82,28 +82,6 @@ export async function listTrashedProjects(): Promise<
     return { ...failed(error), projects: [] }
   }
 }
-
-export async function restoreTrashedProject(
-  entryName: string,
-): Promise<{ success: true; projectPath: string; name: string } | Failure> {
-  try {
-    const entry = typeof entryName === 'string' && !/[/\\]/.test(entryName) && readEntryName(entryName)
-    if (!entry) return failed('Ungültiger Papierkorb-Eintrag')
-    const path = join(trashPath(), entryName)
-    if (!(await pathExists(path))) return failed('Dieser Eintrag ist nicht mehr im Papierkorb')
-    const name = await freeProjectName(getBasePath(), entry.originalName)
-    const projectPath = join(getBasePath(), name)
-    await moveFolder(path, projectPath)
-    console.log(`[ProjectManager] Restored from trash: ${entryName} → ${name}`)
-    return { success: true, projectPath, name }
-  } catch (error) {
-    console.error('[ProjectManager] Error restoring from trash:', error)
-    return failed(error)
-  }
-}
-
-const freeProjectName = (folder: string, desired: string) =>
-  findFreeName(desired, (name) => pathExists(join(folder, name)))
 
 /** The only place where something in the trash is destroyed. */
 export async function purgeTrash({

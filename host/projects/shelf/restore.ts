@@ -1,0 +1,43 @@
+import { join } from 'node:path'
+import { findFreeName } from '@/common/names'
+import type { Failure } from '@/common/results'
+import { failed, pathExists } from '@/host/ground'
+import { moveFolder } from '../disk/moveFolder'
+import { getBasePath } from '../disk/root'
+import { separate } from '../manifest/copies'
+import { readManifest } from '../manifest/manifestFile'
+import { isProjectFolder, projectsIn } from './folders'
+import { listAllProjects } from './listProjects'
+import { readEntryName, trashPath } from './trash'
+
+/** Its newer state may have come from the cloud since: that one stays the project, for other computers too. */
+async function separateFromListed(path: string) {
+  const listed = new Set((await listAllProjects()).projects.map(({ id }) => id))
+  for (const project of (await isProjectFolder(path)) ? await projectsIn(path) : [path]) {
+    const manifest = await readManifest(project).catch(() => null)
+    if (manifest && listed.has(manifest.project_id)) await separate(project)
+  }
+}
+
+export async function restoreTrashedProject(
+  entryName: string,
+): Promise<{ success: true; projectPath: string; name: string } | Failure> {
+  try {
+    const entry = typeof entryName === 'string' && !/[/\\]/.test(entryName) && readEntryName(entryName)
+    if (!entry) return failed('Ungültiger Papierkorb-Eintrag')
+    const path = join(trashPath(), entryName)
+    if (!(await pathExists(path))) return failed('Dieser Eintrag ist nicht mehr im Papierkorb')
+    const name = await freeProjectName(getBasePath(), entry.originalName)
+    const projectPath = join(getBasePath(), name)
+    await separateFromListed(path)
+    await moveFolder(path, projectPath)
+    console.log(`[ProjectManager] Restored from trash: ${entryName} → ${name}`)
+    return { success: true, projectPath, name }
+  } catch (error) {
+    console.error('[ProjectManager] Error restoring from trash:', error)
+    return failed(error)
+  }
+}
+
+const freeProjectName = (folder: string, desired: string) =>
+  findFreeName(desired, (name) => pathExists(join(folder, name)))
