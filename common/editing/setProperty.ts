@@ -1,4 +1,5 @@
 import { clipAudioOf } from '@/common/audio'
+import { clamp } from '@/common/basics'
 import {
   type ClipProps,
   type EditorState,
@@ -69,8 +70,10 @@ export function propertyActions(
   const [home, ...path] = (row?.at ?? '').split('.')
   if (home === 'audio') {
     const sound = soundBeside(state, clip) ?? clip
-    if (row?.moves && sound.keyframes?.[name]?.length)
-      return [keyframeAction(state, sound, name, time + clip.start - sound.start, value)]
+    if (row?.moves && sound.keyframes?.[name]?.length) {
+      const heardAt = clamp(time + clip.start - sound.start, 0, sound.duration)
+      return [keyframeAction(state, sound, name, heardAt, value)]
+    }
     const audio = { ...clipAudioOf(sound), [path[0]!]: value }
     // A new fade is whole, whatever a cut has left of the last one.
     if (name === 'fadeIn' || name === 'fadeOut') audio[`${name}Cut`] = 0

@@ -65,3 +65,16 @@ test('a sound that begins before its picture stays in step with it at a pasted s
   const faster = pasted(early, 'B', 'A', { speed: true })
   expect([layout(faster, 'v'), layout(faster, 'a')]).toEqual(['A 4–6, B 10–14', 'A_audio 3.5–6'])
 })
+
+test('a photo and a picture that stands still last as long at a pasted speed', () => {
+  const fast = clip('fast', 0, 4, { speed: { mode: 'standard', rate: 2 } })
+  const still = [clip('photo', 4, 4, { type: 'image' }), clip('held', 8, 4, { isFreezeFrame: true })]
+  const after = run(
+    project([track('v', [fast, ...still])]),
+    { type: 'SELECT_CLIPS', payload: ['fast'] },
+    { type: 'COPY_CLIPS' },
+    { type: 'SELECT_CLIPS', payload: ['photo', 'held'] },
+    { type: 'PASTE_ATTRIBUTES', payload: { attributes: { speed: true } } },
+  )
+  expect(layout(after, 'v')).toBe('fast 0–4, photo 4–8, held 8–12')
+})

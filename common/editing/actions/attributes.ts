@@ -4,6 +4,7 @@ import {
   clipPropertiesOf,
   type EditorState,
   hasPlace,
+  isFreeDurationClip,
   selectedClipIdsOf,
   type TimelineClip,
 } from '@/common/project'
@@ -117,10 +118,11 @@ export function pasteAttributes(
   })
   const { speed } = source
   if (!attributes.speed || !speed) return pasted
-  // Sounds follow their pictures.
+  // Sounds follow their pictures, and what stands still has no speed.
   const led = new Set([...targets].flatMap((id) => soundsOf(state, id)))
+  const isPlayed = (clip: TimelineClip) => !isFreeDurationClip(clip) && !clip.isFreezeFrame
   const retimed = [...targets]
-    .filter((id) => !led.has(id))
+    .filter((id) => !led.has(id) && isPlayed(findClip(state.tracks, id)!.clip))
     .reduce((next, clipId) => changeSpeed(next, { clipId, speed: structuredClone(speed) }), pasted)
   return retimed.tracks
     .filter((track) => track.clips.some(({ id }) => targets.has(id)))
