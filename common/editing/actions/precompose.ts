@@ -37,6 +37,17 @@ function soundsAlong(state: EditorState, ids: ReadonlySet<string>, start: number
     .filter(({ clips }) => clips.length > 0)
 }
 
+const FADES = ['crossfadeIn', 'crossfadeOut'] as const
+
+/** The crossfades of clips with others: those of a whole composition, where nothing else is heard in it. */
+function outerFades(clips: readonly TimelineClip[]): Pick<TimelineClip, (typeof FADES)[number]> {
+  const ids = new Set(clips.map(({ id }) => id))
+  const outer = clips.flatMap((clip) =>
+    FADES.filter((side) => clip[side] && !ids.has(clip[side].linkedClipId)).map((side) => [side, clip[side]]),
+  )
+  return Object.fromEntries(outer)
+}
+
 /** Captions and looks lie over the whole film, and are drawn, written and checked there. */
 const isOverAll = ({ type, captionData }: TimelineClip) => type === 'effect' || Boolean(captionData)
 
@@ -69,6 +80,9 @@ function precompose(
   const place = isFree ? home.track : above
   const ties = tiesOf(pictures.map((layer) => layer.clips))
   const transitions = isFree ? outerTransitions(home.track, home.clips) : {}
+  const fades = isFree && layers.length === 1 ? outerFades(clips) : {}
+  const isOuter = (clip: TimelineClip) => (side: (typeof FADES)[number]) =>
+    clip[side] && clip[side] === fades[side]
   const { composition, clip: made } = compositionClip(state, {
     id: compositionId,
     name,
@@ -81,13 +95,14 @@ function precompose(
       clips: partedFromOthers([track], own).map((clip) => ({
         ...clip,
         ...(!holdsSounds(track) && ties.inside),
+        ...Object.fromEntries(FADES.filter(isOuter(clip)).map((side) => [side, null])),
         start: Math.max(0, clip.start - start),
       })),
     })),
     start,
     duration,
   })
-  const nested = { ...made, ...ties.whole, ...transitions }
+  const nested = { ...made, ...ties.whole, ...transitions, ...fades }
 
   const [first] = home.clips
   const emptied = replaceByOne(state, [first!, ...clips.filter((clip) => clip !== first)], nested)

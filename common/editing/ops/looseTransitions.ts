@@ -69,37 +69,23 @@ export function withoutLooseTransitions(before: EditorState, after: EditorState)
 
 /** Cuts with a transition between some clips and others. */
 function transitionsToOthers(tracks: readonly TimelineTrack[], clips: readonly TimelineClip[]): Pair[] {
-  const ids = idsOf(clips)
+  const ids = new Set(clips.map(({ id }) => id))
   return pairsOf(tracks)
     .filter(goesOver)
     .filter(([from, to]) => ids.has(from.id) !== ids.has(to.id))
 }
 
-/** What of a clip's crossfades leads to none of the others. */
-function outerFades(
-  { crossfadeIn, crossfadeOut }: TimelineClip,
-  ids: ReadonlySet<string>,
-): Pick<TimelineClip, 'crossfadeIn' | 'crossfadeOut'> {
-  return {
-    ...(crossfadeIn && !ids.has(crossfadeIn.linkedClipId) && { crossfadeIn }),
-    ...(crossfadeOut && !ids.has(crossfadeOut.linkedClipId) && { crossfadeOut }),
-  }
-}
-
-const idsOf = (clips: readonly TimelineClip[]) => new Set(clips.map(({ id }) => id))
-
-/** What the one clip that takes the place of some of a track has of their transitions and crossfades to others. */
+/** What the one clip that takes the place of some of a track has of their transitions to others. */
 export function outerTransitions(
   track: TimelineTrack,
   clips: readonly TimelineClip[],
 ): Partial<TimelineClip> {
-  const ids = idsOf(clips)
   const halves = transitionsToOthers([track], clips).map(([from, to]) =>
     clips.includes(to)
       ? { transitionIn: to.transitionIn, transition: to.transition }
       : { transitionOut: from.transitionOut },
   )
-  return Object.assign({}, ...clips.map((clip) => outerFades(clip, ids)), ...halves)
+  return Object.assign({}, ...halves)
 }
 
 /** Clips that go elsewhere without some of their neighbours, and so without the transitions to these. */
@@ -109,10 +95,7 @@ export function partedFromOthers(tracks: readonly TimelineTrack[], clips: readon
     outs: new Set(parted.map(([from]) => from.id)),
     ins: new Set(parted.map(([, to]) => to.id)),
   }
-  const ids = idsOf(clips)
-  return clips.map((clip) => {
-    const own = halves.outs.has(clip.id) || halves.ins.has(clip.id) ? withoutHalves(clip, halves) : clip
-    const fades = Object.keys(outerFades(clip, ids))
-    return fades.length ? { ...own, ...Object.fromEntries(fades.map((name) => [name, null])) } : own
-  })
+  return clips.map((clip) =>
+    halves.outs.has(clip.id) || halves.ins.has(clip.id) ? withoutHalves(clip, halves) : clip,
+  )
 }
