@@ -1,7 +1,7 @@
 import { actionWith, type EditorAction } from '@/common/editing'
 import { DEFAULT_VIDEO_ENGINE_ID, engineFps, type VideoEngine, videoEngineById } from '@/common/generation'
 import { aspectRatioById } from '@/common/geometry'
-import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import { clipsOfFilm, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
 import { clock } from '@/common/time'
 import { timelineEnd } from '@/common/timeline'
 import { allLines, allShots, type LineTiming, type Storyboard } from '@/making/script'
@@ -119,7 +119,7 @@ export function buildAutoCommit(request: CommitRequest): {
   }
 
   // What stands in a project keeps its size and rate.
-  const isEmpty = baseState.tracks.every(({ clips }) => clips.length === 0)
+  const isEmpty = clipsOfFilm(baseState).length === 0
   const rate = isEmpty ? fps : baseState.fps || fps
   const onFrame = (seconds: number) => Math.round(seconds * rate) / rate
   if (isEmpty)

@@ -114,6 +114,10 @@ test('a film gets the size and rate that it needs, but never changes those of a 
   )
   const { after } = commit({}, {}, used)
   expect(after.fps).toBe(30)
+  const scene = { ...used.compositions[0]!, id: 'scene', tracks: used.tracks }
+  const empty = project([track('v', [])], { fps: 30 })
+  const nested = { ...empty, compositions: [...empty.compositions, scene] }
+  expect(commit({}, {}, nested).after.fps).toBe(30)
   // It begins behind what is there.
   expect(after.tracks.map(({ id, clips }) => [id, ...clips.map(({ start }) => start)])).toEqual([
     ['v', 0],

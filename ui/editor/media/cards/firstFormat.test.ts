@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { createEditorState, type MediaItem } from '@/common/project'
+import { clip, track } from '@/common/project/testing'
 import { unfitFormat } from './firstFormat'
 
 test.each([
@@ -10,5 +11,9 @@ test.each([
   ['upright and in another rate', 1080, 1920, 50, { width: 1080, height: 1920, fps: 50 }],
 ])('a first film %s asks for another format only where one would see it', (_, width, height, fps, wanted) => {
   const film: MediaItem = { id: 'm', name: 'film', type: 'video', width, height, fps }
-  expect(unfitFormat(createEditorState(), film)).toEqual(wanted)
+  const state = createEditorState()
+  expect(unfitFormat(state, film)).toEqual(wanted)
+  const tracks = [track('inner', [clip('own', 0, 4)])]
+  const compositions = [...state.compositions, { ...state.compositions[0]!, id: 'scene', tracks }]
+  expect(unfitFormat({ ...state, compositions }, film)).toBeNull()
 })

@@ -1,4 +1,4 @@
-import { canvasOf, type EditorState, type MediaItem } from '@/common/project'
+import { canvasOf, clipsOfFilm, type EditorState, type MediaItem } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 
@@ -9,7 +9,7 @@ const isNear = (value: number, wanted: number) => Math.abs(value / wanted - 1) <
 
 /** What of the first film would be seen to suffer: pictures shown twice now and then, or bars at its sides. */
 export function unfitFormat(before: EditorState, { type, width, height, fps, frameRate }: MediaItem) {
-  const isFirst = before.tracks.every(({ clips }) => clips.length === 0)
+  const isFirst = clipsOfFilm(before).length === 0
   if (!isFirst || type !== 'video' || !width || !height) return null
   const canvas = canvasOf(before)
   const project = before.fps || 30
