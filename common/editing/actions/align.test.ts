@@ -24,3 +24,46 @@ test('pictures line up by their edges, titles as they are drawn, and sounds coun
   expect(clipOf(left, 'b').keyframes?.posX?.[0]?.value).toBe(-300)
   expect(clipOf(left, 'sound')).toBe(clipOf(state, 'sound'))
 })
+
+test.each([
+  ['a smaller clip', { scale: 50 }, [-200, 0]],
+  ['a turned clip', { rotation: 90 }, [0, 100]],
+])('what %s leads is aligned where it is seen', (_, props, place) => {
+  const led = { ...picture('led', 0), parentClipId: 'leader' }
+  const state = project([
+    track('v1', [clip('leader', 0, 4, { mediaId: 'm', props })]),
+    track('v2', [led]),
+    track('v3', [picture('other', 0)]),
+  ])
+  const drawn = (x: number) => ({ x, y: 400, width: 100, height: 100 })
+  const after = run(state, {
+    type: 'ALIGN_CLIPS',
+    payload: {
+      clipIds: ['led', 'other'],
+      alignType: 'left',
+      drawn: { led: drawn(500), other: drawn(400) },
+      time: 1,
+    },
+  })
+  const { posX, posY = 0 } = clipOf(after, 'led').props!
+  expect([Math.round(posX!), Math.round(posY)]).toEqual(place)
+})
+
+test('a clip that is aligned together with the one that it follows goes as far as that, not twice', () => {
+  const state = project([
+    track('v1', [picture('leader', 300)]),
+    track('v2', [{ ...picture('led', 0), parentClipId: 'leader' }]),
+    track('v3', [picture('other', 0)]),
+  ])
+  const drawn = (x: number) => ({ x, y: 400, width: 100, height: 100 })
+  const after = run(state, {
+    type: 'ALIGN_CLIPS',
+    payload: {
+      clipIds: ['leader', 'led', 'other'],
+      alignType: 'left',
+      drawn: { leader: drawn(600), led: drawn(500), other: drawn(400) },
+    },
+  })
+  expect(clipOf(after, 'leader').props?.posX).toBe(100)
+  expect(Math.round(clipOf(after, 'led').props!.posX!)).toBe(1000)
+})

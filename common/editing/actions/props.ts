@@ -1,9 +1,7 @@
-import { savedPictureAt, throughMatrix } from '@/common/layout'
 import {
   type ClipProps,
   clipPropertiesOf,
   type EditorState,
-  hasPlace,
   isOwnField,
   OWN_FIELDS,
   type PropsPatch,
@@ -15,9 +13,9 @@ import { withText } from '@/common/text'
 import { follows } from '@/common/timeline'
 import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
+import { align } from '../ops/align'
 import { findClip, mapKeeping, updateClipById } from '../ops/find'
 import { setKeyframeAt } from '../ops/keyframes'
-import { mapFreeClips } from '../ops/locks'
 import { merging, step } from '../reducer/definition'
 
 /** The clip with other values; `time` is that after its start at which it says them. */
@@ -108,92 +106,6 @@ const flip =
   (field: 'disabled' | 'shy') =>
   (state: EditorState, { clipId }: { clipId: string }) =>
     updateClipById(state, clipId, (clip) => ({ ...clip, [field]: !clip[field] }))
-
-type AlignType = 'left' | 'centerH' | 'right' | 'top' | 'centerV' | 'bottom' | 'distributeH' | 'distributeV'
-
-interface Span {
-  low: number
-  high: number
-}
-
-interface Align {
-  clipIds: string[]
-  alignType: AlignType
-  canvasWidth?: number
-  canvasHeight?: number
-  /** The edges of clips as they are drawn, in canvas pixels from its top left. */
-  drawn?: Record<string, { x: number; y: number; width: number; height: number }>
-}
-
-const POSITIONS = { x: 'posX', y: 'posY' } as const
-
-/** The edges of a clip along one axis, from the canvas's middle. */
-function spanOf(
-  state: EditorState,
-  clip: TimelineClip,
-  axis: 'x' | 'y',
-  canvas: { x: number; y: number },
-  drawn: Align['drawn'],
-): Span {
-  const box = drawn?.[clip.id]
-  if (box) {
-    const low = box[axis] - canvas[axis] / 2
-    return { low, high: low + box[axis === 'x' ? 'width' : 'height'] }
-  }
-  const medium = state.media.find((item) => item.id === clip.mediaId)
-  const frame = { width: canvas.x, height: canvas.y }
-  const place = savedPictureAt(clip, medium, frame)
-  if (!place) {
-    const at = clip.props?.[POSITIONS[axis]] ?? 0
-    return { low: at, high: at }
-  }
-  const { x0, y0, x1, y1 } = place.seen
-  const corners = [x0, x1].flatMap((x) => [y0, y1].map((y) => throughMatrix(place.matrix, { x, y })[axis]))
-  return { low: Math.min(...corners), high: Math.max(...corners) }
-}
-
-/** How far each clip moves, so that all of them lie on one line or equally far from each other. */
-function alignedBy(type: AlignType, spans: ReadonlyMap<string, Span>): Map<string, number> {
-  const all = [...spans]
-  const middleOf = ({ low, high }: Span) => (low + high) / 2
-  if (type.startsWith('distribute')) {
-    const ordered = all.toSorted(([, a], [, b]) => middleOf(a) - middleOf(b))
-    const first = middleOf(ordered[0]![1])
-    const gap = (middleOf(ordered.at(-1)![1]) - first) / (ordered.length - 1)
-    return new Map(ordered.map(([id, span], index) => [id, first + gap * index - middleOf(span)]))
-  }
-  const low = Math.min(...all.map(([, span]) => span.low))
-  const high = Math.max(...all.map(([, span]) => span.high))
-  if (type === 'left' || type === 'top') return new Map(all.map(([id, span]) => [id, low - span.low]))
-  if (type === 'right' || type === 'bottom') return new Map(all.map(([id, span]) => [id, high - span.high]))
-  return new Map(all.map(([id, span]) => [id, (low + high) / 2 - middleOf(span)]))
-}
-
-function align(state: EditorState, payload: Align): EditorState {
-  const { alignType, clipIds, drawn } = payload
-  const axis = ['left', 'centerH', 'right', 'distributeH'].includes(alignType) ? 'x' : 'y'
-  const canvas = { x: payload.canvasWidth || 1920, y: payload.canvasHeight || 1080 }
-  const clips = clipIds
-    .map((id) => findClip(state.tracks, id)?.clip)
-    .filter((clip) => clip !== undefined && hasPlace(clip))
-  if (clips.length < 2) return state
-  const spans = new Map(clips.map((clip) => [clip!.id, spanOf(state, clip!, axis, canvas, drawn)]))
-  const moves = alignedBy(alignType, spans)
-  const property = POSITIONS[axis]
-  return mapFreeClips(state, (clip) => {
-    const by = moves.get(clip.id)
-    if (!by || Math.abs(by) < 1e-6) return clip
-    const list = clip.keyframes?.[property]
-    // What moves keeps its way.
-    const keyed = list?.length && {
-      keyframes: {
-        ...clip.keyframes,
-        [property]: list.map((keyframe) => ({ ...keyframe, value: Number(keyframe.value) + by })),
-      },
-    }
-    return withProps({ ...clip, ...keyed }, { [property]: (clip.props?.[property] ?? 0) + by })
-  })
-}
 
 const setField =
   <Key extends keyof TimelineClip>(key: Key) =>

@@ -29,7 +29,7 @@ const chosenPictures = ({ tracks, selectedClipIds }: EditorState) =>
 
 /** Lines up the selected pictures, titles and shapes by their edges as they are seen. */
 export function AlignButtons() {
-  const { dispatch, getState } = useEditor()
+  const { dispatch, getState, playhead } = useEditor()
   const count = useEditorSelector((state) => chosenPictures(state).length)
   if (count < 2) return null
   const align = (alignType: AlignType) => {
@@ -51,6 +51,7 @@ export function AlignButtons() {
         canvasWidth: width,
         canvasHeight: height,
         drawn,
+        time: playhead.getTime(),
       },
     })
   }

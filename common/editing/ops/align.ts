@@ -1,0 +1,127 @@
+import type { Size } from '@/common/geometry'
+import { clipAtTime, leaderSteps, matrixOf, savedPictureAt, throughMatrix } from '@/common/layout'
+import { type EditorState, hasPlace, type Point, type TimelineClip } from '@/common/project'
+import { type ActiveClip, parentAmong } from '@/common/timeline'
+import { findClip } from './find'
+import { isHeld, mapFreeClips } from './locks'
+
+type AlignType = 'left' | 'centerH' | 'right' | 'top' | 'centerV' | 'bottom' | 'distributeH' | 'distributeV'
+
+interface Span {
+  low: number
+  high: number
+}
+
+export interface Align {
+  clipIds: string[]
+  alignType: AlignType
+  canvasWidth?: number
+  canvasHeight?: number
+  /** The moment at which they are seen so; other clips may lead them elsewhere at another one. */
+  time?: number
+  /** The edges of clips as they are drawn, in canvas pixels from its top left. */
+  drawn?: Record<string, { x: number; y: number; width: number; height: number }>
+}
+
+/** Pixels. */
+const NOTHING = 1e-6
+const POSITIONS = { x: 'posX', y: 'posY' } as const
+
+/** The edges of a clip along one axis, from the canvas's middle. */
+function spanOf(
+  state: EditorState,
+  clip: TimelineClip,
+  axis: 'x' | 'y',
+  canvas: { x: number; y: number },
+  drawn: Align['drawn'],
+): Span {
+  const box = drawn?.[clip.id]
+  if (box) {
+    const low = box[axis] - canvas[axis] / 2
+    return { low, high: low + box[axis === 'x' ? 'width' : 'height'] }
+  }
+  const medium = state.media.find((item) => item.id === clip.mediaId)
+  const frame = { width: canvas.x, height: canvas.y }
+  const place = savedPictureAt(clip, medium, frame)
+  if (!place) {
+    const at = clip.props?.[POSITIONS[axis]] ?? 0
+    return { low: at, high: at }
+  }
+  const { x0, y0, x1, y1 } = place.seen
+  const corners = [x0, x1].flatMap((x) => [y0, y1].map((y) => throughMatrix(place.matrix, { x, y })[axis]))
+  return { low: Math.min(...corners), high: Math.max(...corners) }
+}
+
+/** How far each clip moves, so that all of them lie on one line or equally far from each other. */
+function alignedBy(type: AlignType, spans: ReadonlyMap<string, Span>): Map<string, number> {
+  const all = [...spans]
+  const middleOf = ({ low, high }: Span) => (low + high) / 2
+  if (type.startsWith('distribute')) {
+    const ordered = all.toSorted(([, a], [, b]) => middleOf(a) - middleOf(b))
+    const first = middleOf(ordered[0]![1])
+    const gap = (middleOf(ordered.at(-1)![1]) - first) / (ordered.length - 1)
+    return new Map(ordered.map(([id, span], index) => [id, first + gap * index - middleOf(span)]))
+  }
+  const low = Math.min(...all.map(([, span]) => span.low))
+  const high = Math.max(...all.map(([, span]) => span.high))
+  if (type === 'left' || type === 'top') return new Map(all.map(([id, span]) => [id, low - span.low]))
+  if (type === 'right' || type === 'bottom') return new Map(all.map(([id, span]) => [id, high - span.high]))
+  return new Map(all.map(([id, span]) => [id, (low + high) / 2 - middleOf(span)]))
+}
+
+/** A way along one axis of the canvas as one of the clip's own place: other clips may scale and turn that. */
+function ownWay(clip: TimelineClip, by: number, axis: 'x' | 'y', clips: readonly ActiveClip[], frame: Size) {
+  const [a = 1, b = 0, , , c = 0, d = 1] =
+    matrixOf(leaderSteps(clipAtTime(clip as ActiveClip, 0), clips), frame) ?? []
+  const area = a * d - b * c
+  if (Math.abs(area) < NOTHING) return { x: 0, y: 0 }
+  return axis === 'x'
+    ? { x: (by * d) / area, y: (-by * b) / area }
+    : { x: (-by * c) / area, y: (by * a) / area }
+}
+
+/** What moves keeps its way. */
+function moved(clip: TimelineClip, way: Point): TimelineClip {
+  let { keyframes } = clip
+  const props = { ...clip.props }
+  for (const axis of ['x', 'y'] as const) {
+    const [property, by] = [POSITIONS[axis], way[axis]]
+    if (Math.abs(by) < NOTHING) continue
+    props[property] = (props[property] ?? 0) + by
+    const list = keyframes?.[property]
+    if (list?.length)
+      keyframes = {
+        ...keyframes,
+        [property]: list.map((keyframe) => ({ ...keyframe, value: Number(keyframe.value) + by })),
+      }
+  }
+  return { ...clip, props, ...(keyframes && { keyframes }) }
+}
+
+export function align(state: EditorState, payload: Align): EditorState {
+  const { alignType, clipIds, drawn, time } = payload
+  const axis = ['left', 'centerH', 'right', 'distributeH'].includes(alignType) ? 'x' : 'y'
+  const canvas = { x: payload.canvasWidth || 1920, y: payload.canvasHeight || 1080 }
+  const clips = clipIds
+    .map((id) => findClip(state.tracks, id)?.clip)
+    .filter((clip) => clip !== undefined && hasPlace(clip))
+  if (clips.length < 2) return state
+  const spans = new Map(clips.map((clip) => [clip!.id, spanOf(state, clip!, axis, canvas, drawn)]))
+  const moves = alignedBy(alignType, spans)
+  for (const track of state.tracks)
+    for (const clip of track.clips) if (isHeld(track, clip)) moves.delete(clip.id)
+  const all = state.tracks.flatMap((track) => track.clips)
+  const isThere = ({ start, duration }: TimelineClip) =>
+    time === undefined || (start <= time && time < start + duration)
+  const leaders = all.filter(isThere).map((clip) => clipAtTime(clip as ActiveClip, time ?? clip.start))
+  /** How far the clip that this one follows takes it along. */
+  const ledBy = (clip: TimelineClip, ways = 0): number => {
+    const leader = ways < all.length ? parentAmong(clip, all) : undefined
+    return leader ? (moves.get(leader.id) ?? ledBy(leader, ways + 1)) : 0
+  }
+  const frame = { width: canvas.x, height: canvas.y }
+  return mapFreeClips(state, (clip) => {
+    const by = moves.has(clip.id) ? moves.get(clip.id)! - ledBy(clip) : 0
+    return Math.abs(by) < NOTHING ? clip : moved(clip, ownWay(clip, by, axis, leaders, frame))
+  })
+}
