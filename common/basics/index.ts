@@ -37,6 +37,9 @@ export const withComma = (value: number, digits: number): string => value.toFixe
 export const counted = (count: number, one: string, many: string): string =>
   `${count} ${count === 1 ? one : many}`
 
+/** A text as searches compare it: some computers store "ü" as two signs. */
+export const searchable = (text: string): string => text.normalize('NFC').toLowerCase()
+
 const UNITS = ['B', 'KB', 'MB', 'GB', 'TB']
 
 /** A size for people: 1,5 KB. */

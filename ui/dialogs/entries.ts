@@ -1,3 +1,4 @@
+import { searchable } from '@/common/basics'
 import type { FileFilter, FolderEntry } from '@/common/dialogs'
 
 export type SortKey = 'name' | 'size' | 'modifiedAt'
@@ -21,11 +22,11 @@ export function fitsFilter(name: string, filter?: FileFilter): boolean {
 /** What the list shows: folders first, always all of them, then the files that fit. */
 export function visibleEntries(entries: readonly FolderEntry[], view: ListView): FolderEntry[] {
   const { filter, search, sortBy, descending, foldersOnly } = view
-  const wanted = search.trim().toLowerCase()
+  const wanted = searchable(search.trim())
   const direction = descending ? -1 : 1
   return entries
     .filter(({ name, isFolder }) => isFolder || (!foldersOnly && fitsFilter(name, filter)))
-    .filter(({ name }) => !wanted || name.toLowerCase().includes(wanted))
+    .filter(({ name }) => !wanted || searchable(name).includes(wanted))
     .sort((a, b) => {
       if (a.isFolder !== b.isFolder) return a.isFolder ? -1 : 1
       const order = sortBy === 'name' ? 0 : a[sortBy] - b[sortBy]

@@ -1,3 +1,4 @@
+import { searchable } from '@/common/basics'
 import type { HomeProjectEntry } from '@/ui/projects'
 
 interface ShownBy {
@@ -15,13 +16,13 @@ export function shownEntries(
   entries: readonly HomeProjectEntry[],
   { kind = 'video', folderId = null, search }: ShownBy,
 ): HomeProjectEntry[] {
-  const wanted = search.trim().toLowerCase()
+  const wanted = searchable(search.trim())
   return entries
     .filter(
       (entry) =>
         (entry.projectType === 'graphic') === (kind === 'graphic') &&
         (kind === 'graphic' || (entry.folderId ?? null) === folderId) &&
-        entry.name.toLowerCase().includes(wanted),
+        searchable(entry.name).includes(wanted),
     )
     .toSorted((a, b) => changedAt(b) - changedAt(a))
 }

@@ -1,4 +1,5 @@
 import { type DragEvent, type MouseEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { searchable } from '@/common/basics'
 import { type MediaItem, ROOT_BIN_ID } from '@/common/project'
 import type { MediaPanelTabProps } from '@/ui/editor/features'
 import { featuresWith } from '@/ui/editor/features'
@@ -55,9 +56,9 @@ function useFilteredMedia(category: string, search: string): readonly MediaItem[
   const activeBinId = useEditorSelector((state) => state.activeBinId)
   return useMemo(() => {
     const type = CATEGORIES.find(({ key }) => key === category)?.type
-    const wanted = search.trim().toLowerCase()
+    const wanted = searchable(search.trim())
     return mediaOfBin(media, bins, smartBins, activeBinId).filter(
-      (item) => item.type === type && (!wanted || item.name.toLowerCase().includes(wanted)),
+      (item) => item.type === type && (!wanted || searchable(item.name).includes(wanted)),
     )
   }, [media, bins, smartBins, activeBinId, category, search])
 }

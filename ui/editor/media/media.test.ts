@@ -68,6 +68,8 @@ test('a smart bin finds imports by their name, whatever their file is called', (
   ]
   const criteria = { type: 'video', namePattern: 'INTERVIEW', durationMin: 5, durationMax: 10 } as const
   expect(filterBySmartBin(media, criteria).map(({ id }) => id)).toEqual(['a'])
+  const fromMac = item('ü', { name: 'Übung.mp4'.normalize('NFD') })
+  expect(filterBySmartBin([fromMac], { namePattern: 'übung' })).toEqual([fromMac])
   const smartBins = [{ id: 's', criteria }] as unknown as SmartBin[]
   const bins = [{ id: 'x', name: 'X', color: null, parentId: null, mediaIds: ['d', 'b', 'gone'] }]
   const shown = (bin: string) => mediaOfBin(media, bins, smartBins, bin).map(({ id }) => id)

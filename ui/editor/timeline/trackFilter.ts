@@ -1,3 +1,4 @@
+import { searchable } from '@/common/basics'
 import type { TimelineTrack, TrackType } from '@/common/project'
 
 export interface TrackFilter {
@@ -10,17 +11,15 @@ export const NO_FILTER: TrackFilter = { text: '', types: new Set() }
 
 /** Whether a clip's title or type contains the text, which is in lower case already. */
 export const clipMatches = (clip: TimelineTrack['clips'][number], text: string) =>
-  (clip.title || clip.name || '').toLowerCase().includes(text) || clip.type.toLowerCase().includes(text)
+  searchable(clip.title || clip.name || '').includes(text) || clip.type.toLowerCase().includes(text)
 
 export function shownTracks(tracks: TimelineTrack[], filter: TrackFilter, shyMode: boolean): TimelineTrack[] {
-  const text = filter.text.toLowerCase()
+  const text = searchable(filter.text)
   if (!text && !filter.types.size && !shyMode) return tracks
   return tracks.filter(
     (track) =>
       !(shyMode && track.shy) &&
       (!filter.types.size || filter.types.has(track.type)) &&
-      (!text ||
-        track.name.toLowerCase().includes(text) ||
-        track.clips.some((clip) => clipMatches(clip, text))),
+      (!text || searchable(track.name).includes(text) || track.clips.some((clip) => clipMatches(clip, text))),
   )
 }

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { searchable } from '@/common/basics'
 import type { ProjectListEntry } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import type { MediaPanelTabProps } from '@/ui/editor/features'
@@ -99,8 +100,8 @@ export function GraphicsTab({ search, onSearch }: MediaPanelTabProps) {
       if (notes.length > 0) globalToast.info(`Eingefügt, mit Einschränkungen: ${notes.join(' · ')}`)
     })
 
-  const wanted = search.trim().toLowerCase()
-  const shown = graphics?.filter(({ name }) => name.toLowerCase().includes(wanted))
+  const wanted = searchable(search.trim())
+  const shown = graphics?.filter(({ name }) => searchable(name).includes(wanted))
   return (
     <section aria-label="Grafiken" className="flex h-full min-h-0 flex-col gap-2 p-2">
       <SearchField value={search} onChange={onSearch} placeholder="Grafiken durchsuchen..." wrapper={false} />

@@ -1,3 +1,4 @@
+import { searchable } from '@/common/basics'
 import { type MediaBin, type MediaItem, ROOT_BIN_ID, type SmartBin } from '@/common/project'
 
 export interface SmartBinCriteria {
@@ -31,11 +32,11 @@ export const SMART_BIN_MEDIA_TYPES = [
 
 export function filterBySmartBin(media: readonly MediaItem[], criteria: SmartBinCriteria): MediaItem[] {
   const { type, durationMin, durationMax, namePattern } = criteria
-  const wanted = namePattern?.toLowerCase()
+  const wanted = namePattern && searchable(namePattern)
   return media.filter((item) => {
     const duration = item.duration ?? 0
     // The path of an import says nothing of its name.
-    const name = (item.title || item.name || item.path || '').toLowerCase()
+    const name = searchable(item.title || item.name || item.path || '')
     return (
       (!type || type === 'all' || item.type === type) &&
       (durationMin == null || duration >= durationMin) &&

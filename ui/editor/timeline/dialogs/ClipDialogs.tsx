@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { withComma } from '@/common/basics'
+import { searchable, withComma } from '@/common/basics'
 import { findClip, type MediaItem, type TimelineClip } from '@/common/project'
 import { DEFAULT_SPEED } from '@/common/speed'
 import { useEditorSelector } from '@/ui/editor/state'
@@ -115,7 +115,7 @@ export function ReplaceSourceDialog({ clip, onClose }: Props) {
     (item) =>
       item.id !== clip.mediaId &&
       (item.type === 'audio') === isSound &&
-      item.name.toLowerCase().includes(search.trim().toLowerCase()),
+      searchable(item.name).includes(searchable(search.trim())),
   )
   const replace = (item: MediaItem) => {
     editor.apply(replaceSourceActions(editor.getState(), clip, item), { label: 'Quelle ersetzen' })

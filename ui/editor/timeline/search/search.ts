@@ -1,3 +1,4 @@
+import { searchable } from '@/common/basics'
 import {
   CLIP_KINDS,
   type ClipType,
@@ -40,7 +41,7 @@ export function searchTimeline(
   query: string,
   type: SearchType,
 ): TimelineSearchResult[] {
-  const wanted = query.trim().toLowerCase()
+  const wanted = searchable(query.trim())
   if (!wanted && type === 'all') return []
   return tracks
     .flatMap((track) =>
@@ -48,7 +49,7 @@ export function searchTimeline(
         .filter(
           (clip) =>
             (type === 'all' || clip.type === type) &&
-            (!wanted || [...searchedTexts(clip)].some((text) => text?.toLowerCase().includes(wanted))),
+            (!wanted || [...searchedTexts(clip)].some((text) => searchable(text ?? '').includes(wanted))),
         )
         .map((clip) => ({
           clipId: clip.id,

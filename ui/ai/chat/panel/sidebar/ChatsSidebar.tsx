@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { searchable } from '@/common/basics'
 import type { ChatListEntry } from '@/making/chat/storage'
 import { EmptyState, IconButton, SearchField, SideDrawer } from '@/ui/shell/kit'
 import { DeleteConfirmDialog } from '../../dialogs'
@@ -18,10 +19,10 @@ interface ChatsSidebarProps {
 }
 
 export function chatsMatching(chats: readonly ChatListEntry[], search: string): readonly ChatListEntry[] {
-  const query = search.trim().toLowerCase()
+  const query = searchable(search.trim())
   if (!query) return chats
   return chats.filter(({ title, preview, projectName }) =>
-    [title, preview, projectName].some((text) => text?.toLowerCase().includes(query)),
+    [title, preview, projectName].some((text) => searchable(text ?? '').includes(query)),
   )
 }
 
