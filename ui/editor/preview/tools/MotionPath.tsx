@@ -1,32 +1,38 @@
 import { useMemo } from 'react'
-import { keyframeValueAt } from '@/common/keyframes'
-import type { TimelineClip } from '@/common/project'
+import { clipAtTime, middleAt } from '@/common/layout'
+import type { ActiveClip } from '@/common/timeline'
+import type { SceneAt } from './tracking/sourcePlace'
 
 const SAMPLES = 100
 
 interface MotionPathProps {
-  clip: TimelineClip
-  canvas: { width: number; height: number }
+  clip: ActiveClip
+  /** Those in the picture now. */
+  clips: readonly ActiveClip[]
+  time: number
+  sceneAt: SceneAt
   unit: number
 }
 
 /** The way of a clip whose place is keyed, with its keyframes. */
-export function MotionPathOverlay({ clip, canvas, unit }: MotionPathProps) {
-  const { keyframes, props } = clip
-  const duration = clip.duration || 5
+export function MotionPathOverlay({ clip, clips, time, sceneAt, unit }: MotionPathProps) {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the clips say when anything has moved
   const path = useMemo(() => {
-    const lists = [keyframes?.posX ?? [], keyframes?.posY ?? []]
+    const lists = [clip.keyframes?.posX ?? [], clip.keyframes?.posY ?? []]
     if (!lists.some((list) => list.length >= 2)) return null
-    const at = (time: number) => ({
-      x: canvas.width / 2 + keyframeValueAt(keyframes, 'posX', time, Number(props?.posX) || 0),
-      y: canvas.height / 2 + keyframeValueAt(keyframes, 'posY', time, Number(props?.posY) || 0),
-    })
+    const [scene, duration] = [sceneAt(time), clip.duration || 5]
+    /** Where it is seen then, if what leads and holds it stays as it is. */
+    const at = (moment: number) => {
+      const then = { ...clipAtTime(clip, clip.start + moment), animation: undefined }
+      const { x, y } = middleAt(then, scene)
+      return { x: scene.width / 2 + x, y: scene.height / 2 + y }
+    }
     const times = new Set(lists.flat().map(({ time }) => time))
     return {
       line: Array.from({ length: SAMPLES + 1 }, (_, i) => at((i / SAMPLES) * duration)),
       keys: [...times].filter((time) => time >= 0 && time <= duration).map(at),
     }
-  }, [keyframes, props?.posX, props?.posY, duration, canvas.width, canvas.height])
+  }, [clip, clips])
   if (!path) return null
   return (
     <>

@@ -9,6 +9,7 @@ import { isCroppable } from './crop'
 import { MotionPathOverlay } from './MotionPath'
 import { SelectionFrame, SelectionGrips } from './SelectionOverlay'
 import type { SnapLine } from './snapping'
+import type { SceneAt } from './tracking/sourcePlace'
 import { useDrawnBox } from './useDrawnBox'
 import { useTransformGesture } from './useTransformGesture'
 
@@ -21,6 +22,7 @@ interface TransformToolProps extends CanvasView {
   clips: readonly ActiveClip[]
   tracks: readonly TimelineTrack[]
   time: number
+  sceneAt: SceneAt
 }
 
 /** Other tools have the pointer then. */
@@ -36,7 +38,7 @@ export function TransformTool(props: TransformToolProps) {
   return useEditorSelector(isPutAway) ? null : <TransformSurface {...props} />
 }
 
-function TransformSurface({ clips, tracks, canvas, time, scale, pan }: TransformToolProps) {
+function TransformSurface({ clips, tracks, canvas, time, sceneAt, scale, pan }: TransformToolProps) {
   const { dispatch } = useEditor()
   const { elements } = usePreviewScope()
   const selectedId = useEditorSelector((state) => state.selectedClipId)
@@ -96,7 +98,7 @@ function TransformSurface({ clips, tracks, canvas, time, scale, pan }: Transform
       </CanvasDrawing>
       {/* Above the buttons that the monitor shows over the picture. */}
       <CanvasDrawing {...view} className="z-30">
-        {selected && <MotionPathOverlay clip={selected} canvas={canvas} unit={unit} />}
+        {selected && <MotionPathOverlay clip={selected} {...{ clips, time, sceneAt, unit }} />}
         {selection && (
           <SelectionGrips
             {...selection}

@@ -98,6 +98,7 @@ interface WidthStart extends GestureStart {
   /** From the text's own pixels to the canvas. */
   matrix: DOMMatrix
   props: ClipProps
+  room: Pick<DragRoom, 'toOwn'>
 }
 
 const record = (value: unknown) => (value ?? {}) as Record<string, unknown>
@@ -122,9 +123,10 @@ export function widened(start: WidthStart, to: Point, side: 'ml' | 'mr'): ClipPr
   const grown = (side === 'mr' ? along : -along) / scale
   const width = Math.max(NARROWEST, start.width + grown)
   const shift = ((width - start.width) * (side === 'mr' ? 1 : -1)) / 2
+  const own = start.room.toOwn({ x: shift * a, y: shift * b })
   return {
     ...widthProps(start.props, width),
-    posX: tenths(start.place.posX + shift * a),
-    posY: tenths(start.place.posY + shift * b),
+    posX: tenths(start.place.posX + own.x),
+    posY: tenths(start.place.posY + own.y),
   }
 }

@@ -81,6 +81,14 @@ test.each([
   ['a paragraph', { textBoxWidth: 400 }, { textBoxWidth: 500 }],
 ])('the handle at its side makes %s wider', (_, props, expected) => {
   const place = { posX: 10, posY: 0 }
-  const start = { width: 400, props, place, from: { x: 0, y: 0 }, matrix: { a: 1, b: 0 } }
+  const room = { toOwn: (way: Point) => way }
+  const start = { width: 400, props, place, room, from: { x: 0, y: 0 }, matrix: { a: 1, b: 0 } }
   expect(widened(start as never, { x: 100, y: 0 }, 'mr')).toMatchObject({ ...expected, posX: 60 })
+  // Led by a clip of half the size, it is seen half as large and keeps its other side as well.
+  const led = {
+    ...start,
+    matrix: { a: 0.5, b: 0 },
+    room: { toOwn: ({ x, y }: Point) => ({ x: 2 * x, y: 2 * y }) },
+  }
+  expect(widened(led as never, { x: 50, y: 0 }, 'mr')).toMatchObject({ ...expected, posX: 60 })
 })
