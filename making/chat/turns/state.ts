@@ -1,13 +1,21 @@
-import { editorInitialState, syncedReducer } from '@/common/editing'
+import { type EditorAction, editorInitialState, syncedReducer } from '@/common/editing'
 import { type EditorState, loadProjectPayload, type TimelineFile, timelineStateOf } from '@/common/project'
 import type { ProjectStep } from '@/making/world/projects'
 import type { Timeline } from './flatten'
 import { reverseTurn } from './reverse'
 
-/** A saved timeline as the editor would have it open; media that only the current state knows stay. */
+/**
+ * A saved timeline as the editor would have it open, in the composition that it shows; media that only the current state
+ * knows stay.
+ */
 export function editorStateOf(timeline: Timeline, current: EditorState = editorInitialState): EditorState {
   const payload = loadProjectPayload(timeline as unknown as TimelineFile)
-  const loaded = syncedReducer(current, { type: 'LOAD_PROJECT', payload })
+  const { activeCompositionId: compositionId } = current
+  const opening: EditorAction[] = [
+    { type: 'LOAD_PROJECT', payload },
+    { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId } },
+  ]
+  const loaded = opening.reduce(syncedReducer, current)
   const known = new Set(current.media.map(({ id }) => id))
   return { ...loaded, media: [...current.media, ...payload.media.filter(({ id }) => !known.has(id))] }
 }

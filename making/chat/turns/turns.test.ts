@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import type { EditorAction } from '@/common/editing'
 import { clip, project, run, track } from '@/common/editing/testing'
+import { MAIN_COMPOSITION_ID } from '@/common/project'
 import { loadChatMessages, projectChatId } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import type { RunnerArguments } from '@/making/runs'
@@ -130,6 +131,24 @@ test('a turn in one nested composition leaves what was done in it and in others 
   expect(disk.clips()).toEqual(['a', 'b', 'film'])
   expect(JSON.stringify(disk.file().editorExtensions)).toMatch(/"mine".*"more"/)
   expect(JSON.stringify(disk.file().editorExtensions)).not.toContain('heading')
+})
+
+test('a turn is taken back in front of whoever looks into a composition, and they stay there', async () => {
+  const film = start()
+  const scene = { ...film.compositions[0]!, id: 'scene', tracks: [track('inner', [clip('own', 0, 4)])] }
+  const { disk, turn, undo } = chat()
+  const state = { ...film, compositions: [...film.compositions, scene] }
+  const editor = openEditor(path, state, async () => {
+    disk.write(editor.history.getState())
+    return true
+  })
+  const open: EditorAction = { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: 'scene' } }
+  editor.history.dispatch(open)
+  const card = await turn('Titel', [add('title', 5, 'inner')])
+  expect(await undo(card)).toMatchObject({ ok: true, alone: true })
+  const { activeCompositionId, openCompositionIds, tracks } = editor.history.getState()
+  expect([activeCompositionId, openCompositionIds]).toEqual(['scene', [MAIN_COMPOSITION_ID, 'scene']])
+  expect(tracks.flatMap(({ clips }) => clips.map(({ id }) => id))).toEqual(['own'])
 })
 
 test('titles that came forward for a plate go back with it', async () => {
