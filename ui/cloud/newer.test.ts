@@ -18,11 +18,13 @@ test('what is edited while a newer state is on its way is kept, and does not tak
     removeItem: (key: string) => kept.delete(key),
   })
   const done: string[] = []
+  const writeFile = vi.fn(async (_path: string, _text: string) => ({ success: true }))
   vi.stubGlobal('desktopApi', {
+    fs: { writeFile },
     assetAPI: { list: async () => ({ success: true, assets: {} }) },
     timelineAPI: {
       save: async () => done.push('replaced') && { success: true },
-      load: async () => ({ success: true, timeline: {} }),
+      load: async (_: string, version?: string) => ({ success: !version, timeline: {} }),
     },
   })
   const { takeNewer } = await import('./newer')
@@ -46,6 +48,8 @@ test('what is edited while a newer state is on its way is kept, and does not tak
   arrive()
   await taking
   expect(done).toEqual(['kept 2', 'replaced'])
+  // Fifty saves later it is still there.
+  expect(writeFile.mock.calls[0]![0]).toMatch(/^\/p\/timeline\/history\/turn_/)
   expect(syncProject).not.toHaveBeenCalled()
   expect(cloudCopyOf('p1')).toMatchObject({ kind: 'current' })
 })

@@ -1,5 +1,6 @@
 import { loadProjectPayload } from '@/common/project'
 import { desktop } from '@/host/bridge'
+import { takeTurnSnapshot } from '@/making/chat/turns'
 import { loadProjectMedia } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { loadProjects, rememberRevision, setCloudCopy } from '@/ui/projects'
@@ -20,6 +21,8 @@ export const takeNewer = ({ dispatch, saveProject, view }: Editor, projectId: st
     const { manifest } = found.data
     await fetchInto({ projectPath, cloudId: projectId }, manifest, async () => {
       if (!(await saveProject(true))) throw new Error('Der Stand dieses Computers lässt sich nicht sichern.')
+      // The versions of ordinary saves make room for later ones.
+      await takeTurnSnapshot({ projectPath })
     })
     const loaded = await desktop().timelineAPI.load(projectPath)
     if (!loaded.success) throw new Error(loaded.error)

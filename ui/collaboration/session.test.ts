@@ -11,6 +11,7 @@ import { CollaborationSession } from './session'
 vi.mock('@/ui/shell/toast', () => ({
   globalToast: { warning: (text: string) => void warnings.push(text), info: (text: string) => info(text) },
 }))
+vi.mock('@/making/chat/turns', () => ({ takeTurnSnapshot: async () => {} }))
 const warnings: string[] = []
 const info = vi.fn()
 

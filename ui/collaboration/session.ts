@@ -9,6 +9,7 @@ import {
   withRemoteChange,
 } from '@/common/collaboration'
 import { withSlashes } from '@/common/media'
+import { takeTurnSnapshot } from '@/making/chat/turns'
 import { type EditorContextValue, isPointerHeld } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { inFolder, withoutFolder } from './folder'
@@ -122,7 +123,7 @@ export class CollaborationSession {
       if (isLost || isFirst) this.#pending = []
       // What only this copy has stays in the list of its versions.
       const isOther = (isLost || isFirst) && changeBetween(this.#seen, this.#confirmed) !== null
-      if (isOther && !(await this.#editor.saveProject(true))) {
+      if (isOther && !(await this.#keepAside())) {
         this.#isJoined = false
         this.#leave()
         globalToast.warning(
@@ -139,6 +140,15 @@ export class CollaborationSession {
     this.service.isInStep()
     this.#isJoined = true
     this.#tellPlace()
+  }
+
+  /** The versions of ordinary saves make room for later ones; this one stays. */
+  async #keepAside(): Promise<boolean> {
+    if (!(await this.#editor.saveProject(true))) return false
+    return takeTurnSnapshot({ projectPath: this.#folder }).then(
+      () => true,
+      () => false,
+    )
   }
 
   #gather() {
