@@ -1,4 +1,5 @@
 import { cropOf, type Insets } from '@/common/geometry'
+import { drawnPicture } from '@/common/layout'
 import { type Point, showsMedium } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { isDrawable, sizeOfPicture } from '../layers/effectFrame'
@@ -14,22 +15,14 @@ export interface DrawnBox {
   matrix: DOMMatrix
 }
 
-/** The part of a frame that a whole picture fills. */
-function containedSize(width: number, height: number, frame: { width: number; height: number }) {
-  if (!(width && height && frame.width && frame.height)) return frame
-  const scale = Math.min(frame.width / width, frame.height / height)
-  return { width: width * scale, height: height * scale }
-}
-
 function contentSize(clip: ActiveClip, element: HTMLElement, elements: PreviewElements) {
   const frame = { width: element.offsetWidth, height: element.offsetHeight }
-  const isPicture = showsMedium(clip)
-  if (!isPicture || clip.props?.fitMode === 'cover') return frame
+  if (!showsMedium(clip) || !frame.width || !frame.height) return frame
   const picture = elements.pictures.get(clip.layerKey)
   const [width, height] = isDrawable(picture)
     ? sizeOfPicture(picture)
     : [clip.mediaItem?.width ?? 0, clip.mediaItem?.height ?? 0]
-  return containedSize(width, height, frame)
+  return drawnPicture(clip, width && height ? { width, height } : frame, frame)
 }
 
 /** Everything that shows a clip: some ways to mix or cut out a clip draw it several times. */
