@@ -49,23 +49,29 @@ function despiteLocks(track: TimelineTrack, clip: TimelineClip, action: EditorAc
   return [...locks(false), action, ...locks(true).toReversed()]
 }
 
-/** A found picture goes on; of a talk, which would speak on too, the last picture stands. */
-function longer(last: TimelineClip, track: TimelineTrack, to: number, isTalk: boolean): EditorAction {
+/** A found picture goes on; behind a talk, which would speak on too, and the user's clips, the last picture stands. */
+function longer(last: TimelineClip, track: TimelineTrack, to: number, mayGrow: boolean): EditorAction {
   const start = clipEnd(last)
-  if (!isTalk)
+  if (mayGrow)
     return actionWith('TRIM_CLIP', {
       clipId: last.id,
       newStart: last.start,
       newDuration: thousandths(to - last.start),
     })
-  const { id, transitionIn: _, transition: __, ...same } = last
+  const { id, transitionIn: _, transition: __, isReversed, ...same } = last
+  // Backwards, the last picture is the first of the source.
+  const lastPicture = isReversed
+    ? (last.inPoint ?? 0)
+    : Math.max(0, (last.outPoint ?? last.duration) - ONE_PICTURE_S)
   const held: TimelineClip = {
     ...same,
     id: `${id}_held`,
     start,
     duration: thousandths(to - start),
-    isFreezeFrame: true,
-    freezeSourceTime: Math.max(0, (last.outPoint ?? last.duration) - ONE_PICTURE_S),
+    ...(last.type === 'video' && {
+      isFreezeFrame: true,
+      freezeSourceTime: last.freezeSourceTime ?? lastPicture,
+    }),
     props: { ...last.props, volume: 0 },
   }
   return actionWith('ADD_CLIP_TO_TRACK', { trackId: track.id, clip: held })
@@ -94,13 +100,13 @@ export function lookAtFilm(
     .flatMap((track) =>
       track.clips.map((clip) => ({ clip, track, part: partOf(clip, track, mediumOf(clip)) })),
     )
-  const voiceEnd = Math.max(
-    0,
-    ...others.filter(({ clip, part }) => part === 'voice' && isOfRun(clip)).map(({ clip }) => clipEnd(clip)),
-  )
   let end = trackEnd(main)
-  if (plannedEnd <= end && voiceEnd > end + TINY_S && isOfRun(last) && !last.isEnding && !main.locked) {
-    look.actions.push(longer(last, main, voiceEnd, partOf(last, main, mediumOf(last)) === 'cut'))
+  const voices = others.filter(({ clip, part }) => part === 'voice' && isOfRun(clip) && clip.start < end)
+  const voiceEnd = Math.max(0, ...voices.map(({ clip }) => clipEnd(clip)))
+  const isPicture = last.type === 'video' || last.type === 'image'
+  if (plannedEnd <= end && voiceEnd > end + TINY_S && isPicture && !last.isEnding && !main.locked) {
+    const mayGrow = isOfRun(last) && partOf(last, main, mediumOf(last)) !== 'cut'
+    look.actions.push(longer(last, main, voiceEnd, mayGrow))
     look.notes.push(`„${last.title}“ steht ${seconds(voiceEnd - end)} s länger, bis der Sprecher fertig ist`)
     end = voiceEnd
   }
@@ -114,6 +120,12 @@ export function lookAtFilm(
     for (const { clip: sound } of sounds) look.actions.push(ending(sound, 0))
   }
   for (const { clip, track } of others) {
+    // What was made for the ending is seen with it, also where the user has shortened the film before it.
+    if (last.isEnding && clip.isEnding && isOfRun(clip) && !track.locked && !clip.locked) {
+      if (Math.abs(clip.start - last.start) > TINY_S)
+        look.actions.push(actionWith('MOVE_CLIP', { clipId: clip.id, newStart: last.start }))
+      continue
+    }
     if (clip.disabled || clipEnd(clip) <= Math.max(end, plannedEnd) + TINY_S) continue
     if (mayShorten || (isOfRun(clip) && !track.locked && !clip.locked)) {
       look.actions.push(...despiteLocks(track, clip, ending(clip, end)))

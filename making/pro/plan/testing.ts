@@ -171,7 +171,7 @@ function at(state: EditorState, time: number): string {
         .filter((clip) => clip.start <= time && clipEnd(clip) > time && !clip.disabled)
         .map((clip) => ({ clip, isMuted: one.muted })),
     )
-  const pictures = here.filter(({ clip }) => clip.type === 'video' || clip.type === 'image')
+  const pictures = here.filter(({ clip }) => ['video', 'image', 'precomp'].includes(clip.type))
   const covered = pictures.reduce((sum, { clip }) => {
     const { w, h } = (clip.props?.clipRect as { w: number; h: number } | undefined) ?? { w: 100, h: 100 }
     return sum + w * h
@@ -182,7 +182,7 @@ function at(state: EditorState, time: number): string {
   const count = (part: string) => heard.filter(({ clip }) => clip.runPart === part).length
   return [
     pictures.length === 0 ? 'black' : covered < 9900 && 'half black',
-    !heard.some(({ clip }) => clip.type === 'audio' || clip.type === 'video') && 'silent',
+    !heard.some(({ clip }) => ['audio', 'video', 'precomp'].includes(clip.type)) && 'silent',
     count('music') > 1 && 'two songs',
     count('voice') > 1 && 'two voices',
   ]

@@ -81,6 +81,15 @@ test('a cut stands in its film, also when each of its clips was moved by hand si
   expect(standsIn(having(filmOf(), own('Titel', 'text', 0, 3)), before)).toBe(false)
 })
 
+const thanked = (
+  await carriedOut(plain, {
+    plan: ['Musik: Music at 0 — "jazz"', 'Ende: {"holdS": 1, "text": {"text": "Danke!", "h": 0.05}}'],
+  })
+).state
+/** The user shortens the first clip; what follows on the main track closes up. */
+const shortened = (state: EditorState) =>
+  byHand(state, actionWith('TRIM_CLIP', { clipId: mainOf(state).clips[0]!.id, newStart: 0, newDuration: 3 }))
+
 const titled = having(plain, own('Titel', 'text', 15, 3))
 const soul = 'Musik [Music 1]: Music at 0 — "soul"'
 const main = (state: EditorState) => shown(state).filter((line) => line.startsWith('Main Track'))
@@ -228,6 +237,22 @@ test.each<[string, Case]>([
         ],
       },
       film: ['Inserts: Mond 0–6', 'Music: Music 1 0–7'],
+    },
+  ],
+  [
+    'a voice is heard to its end, also where the user has shortened the pictures',
+    {
+      before: shortened(spoken),
+      wave: { plan: soul, sources: [] },
+      film: ['Voice: Sprecher.wav 0–12', 'Music: Music 1 0–12'],
+    },
+  ],
+  [
+    'and the words of an ending come with it',
+    {
+      before: shortened(thanked),
+      wave: { plan: soul },
+      film: ['Ende-Text: Danke! 15–16', 'Music: Music 1 0–16'],
     },
   ],
   [
