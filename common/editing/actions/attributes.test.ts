@@ -43,12 +43,19 @@ test.each<[string, EditorState, string, string, number[]]>([
   expect(heard(pasted(state, from, to, { audio: true }))).toEqual(volumes)
 })
 
-test('pasted keyframes of a picture leave the drawn volume of the sound beside another one', () => {
-  const moving = { keyframes: { opacity: drawn } }
-  const state = pasted(film({ keyframes: { volume: drawn } }, moving), 'B', 'A', { keyframes: true })
-  expect(clipOf(state, 'A').keyframes).toEqual(moving.keyframes)
-  expect(clipOf(state, 'A_audio').keyframes).toEqual({ volume: drawn })
-})
+test.each([
+  ['of its own', film({}, { keyframes: { volume: drawn, scale: drawn } }), 'B', 'B'],
+  ['beside it', film({ keyframes: { volume: drawn, scale: drawn } }), 'A', 'A_audio'],
+])(
+  'pasted keyframes of a picture leave another one the drawn volume of a sound %s',
+  (_, state, to, sound) => {
+    const photo = clip('photo', 20, 4, { type: 'image', keyframes: { opacity: drawn } })
+    const tracks = state.tracks.with(0, { ...state.tracks[0]!, clips: [...state.tracks[0]!.clips, photo] })
+    const now = pasted({ ...state, tracks }, 'photo', to, { keyframes: true })
+    expect(clipOf(now, to).keyframes).toEqual({ volume: drawn, opacity: drawn })
+    expect(clipOf(now, sound).keyframes?.volume).toEqual(drawn)
+  },
+)
 
 test('a pasted value shows at the playhead where the clip is animated', () => {
   const state = film({ keyframes: { opacity: drawn } }, { props: { opacity: 40 } })

@@ -53,10 +53,12 @@ const PICTURE = {
   blendMode: (to, from) => (hasPlace(to) ? { ...to, blendMode: from.blendMode ?? 'normal' } : to),
 } satisfies Record<string, Paste>
 
-/** Sounds keep the course of their volume, unless the copied one is drawn too. */
+/** Who is heard keeps the course of its volume, unless the copied one is drawn too. */
 function pasteKeyframes(to: TimelineClip, from: TimelineClip, fromSound: TimelineClip): TimelineClip {
-  if (hasPlace(to)) return { ...to, keyframes: structuredClone(from.keyframes ?? {}) }
-  return { ...to, keyframes: { ...to.keyframes, ...structuredClone(pick(fromSound.keyframes, SOUND_KEYS)) } }
+  const [kept, copied] = hasPlace(to)
+    ? [pick(to.keyframes, SOUND_KEYS), from.keyframes]
+    : [to.keyframes, pick(fromSound.keyframes, SOUND_KEYS)]
+  return { ...to, keyframes: { ...kept, ...structuredClone(copied) } }
 }
 
 /** How loud it is, not whether it is heard at all: a picture with its sound beside it is silent. */
