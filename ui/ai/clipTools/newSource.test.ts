@@ -99,18 +99,18 @@ test.each<[string, EditorAction[], string, RegExp | null]>([
   ['was put into a composition that is open now', [nest, look('scene')], 'sharp', null],
   ['was locked', [lock], 'old', /gesperrt.*bei den Medien/],
 ])('a clip that %s meanwhile is found there', (_, edits, mediaId, reason) => {
-  const start = project([track('v2', [clip('a', 0, 10, { mediaId: 'old', inPoint: 20, outPoint: 30 })])])
+  const start = project([track('v2', [clip('a', 0, 10, zoomed)])], { media: [medium] })
   const { history, open } = openEditor('/p', start)
   for (const edit of edits) history.dispatch(edit)
   const context = { project: open, signal: open.signal, throwIfCancelled() {} } as TaskContext
   const note = markerAction(open, 'a', 'aiUpscale', { mediaId: 'sharp' })
-  const take = () => applyNewSource(context, start, [add, replace, ...note], 'Test')
+  const take = () => applyNewSource(context, start, [add, replace, place, ...note], 'Test')
   if (reason) expect(take).toThrow(reason)
   else take()
   const { compositions, media } = history.getState()
   const clips = compositions.flatMap(({ tracks }) => tracks.flatMap((one) => one.clips))
   expect(clips.find(({ id }) => id === 'a')?.mediaId).toBe(mediaId)
-  expect(media.map(({ id }) => id)).toEqual(['sharp'])
+  expect(media.map(({ id }) => id)).toEqual(['old', 'sharp'])
 })
 
 test('what a tool has made for a clip is noted there although it was locked meanwhile', () => {
