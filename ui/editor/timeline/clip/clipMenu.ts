@@ -36,16 +36,46 @@ const edit =
       stage.editor.dispatch(actionWith(type, { clipId: clip.id, trackId: track.id, ...payload })),
   })
 
+/** The selection that the clip belongs to, as keys take it, or the clip alone. */
+function meantWith({ stage, clip }: Context): string[] {
+  const { selectedClipIds } = stage.editor.getState()
+  return selectedClipIds.includes(clip.id) ? selectedClipIds : [clip.id]
+}
+
+/**
+ * An entry that sends one edit for each picture that is meant, or for each sound. A switch leaves those alone that are
+ * as wanted already.
+ */
+const editAll =
+  (
+    type: ActionType,
+    item: Omit<MenuItem, 'onSelect'>,
+    { switches, ...payload }: { switches?: 'disabled' | 'shy' | 'guideLayer' } & Record<string, unknown> = {},
+  ): Build =>
+  (context) => ({
+    ...item,
+    onSelect() {
+      const { stage, clip } = context
+      const ids = new Set(meantWith(context))
+      const isMeant = (other: TimelineClip) =>
+        ids.has(other.id) &&
+        (other.type === 'audio') === (clip.type === 'audio') &&
+        (!switches || Boolean(other[switches]) === Boolean(clip[switches]))
+      const clips = stage.tracks().flatMap((track) => track.clips.filter(isMeant))
+      stage.editor.apply(clips.map(({ id }) => actionWith(type, { clipId: id, ...payload })))
+    },
+  })
+
 /** Takes away the selection that the clip belongs to, as the keys do: a picture goes with its sound. */
 const remove =
   (item: Omit<MenuItem, 'onSelect'>, forceRipple?: true): Build =>
-  ({ stage: { editor }, clip }) => ({
+  (context) => ({
     ...item,
-    onSelect() {
-      const { selectedClipIds } = editor.getState()
-      const clipIds = selectedClipIds.includes(clip.id) ? selectedClipIds : [clip.id]
-      editor.dispatch({ type: 'DELETE_SELECTED_CLIPS', payload: { clipIds, forceRipple } })
-    },
+    onSelect: () =>
+      context.stage.editor.dispatch({
+        type: 'DELETE_SELECTED_CLIPS',
+        payload: { clipIds: meantWith(context), forceRipple },
+      }),
   })
 
 const isLocked = (clip: TimelineClip) => clip.locked === true
@@ -92,7 +122,7 @@ const ofPictures =
 const ENTRIES: Build[] = [
   (context) =>
     context.clip.type === 'video' &&
-    edit('EXTRACT_AUDIO_FROM_CLIP', {
+    editAll('EXTRACT_AUDIO_FROM_CLIP', {
       label: 'Extract Audio',
       icon: 'audio',
       disabled: soundBeside(context.stage.editor.getState(), context.clip) !== undefined,
@@ -115,8 +145,13 @@ const ENTRIES: Build[] = [
     }
     return remove(item, true)(context)
   },
-  (context) =>
-    edit('DUPLICATE_CLIP', { label: 'Duplicate', icon: 'copy', hint: keyOf('clip.duplicate') })(context),
+  (context) => ({
+    label: 'Duplicate',
+    icon: 'copy',
+    hint: keyOf('clip.duplicate'),
+    onSelect: () =>
+      context.stage.editor.dispatch({ type: 'DUPLICATE_CLIP', payload: { clipIds: meantWith(context) } }),
+  }),
   ({ stage, clip }) =>
     clipIs(clip, 'medium') && {
       label: 'Replace Source...',
@@ -148,7 +183,7 @@ const ENTRIES: Build[] = [
   (context) => {
     const { disabled } = context.clip
     const item = { label: disabled ? 'Show Clip' : 'Hide Clip', icon: disabled ? 'eye-off' : 'eye' }
-    return edit('TOGGLE_CLIP_VISIBILITY', item)(context)
+    return editAll('TOGGLE_CLIP_VISIBILITY', item, { switches: 'disabled' })(context)
   },
   (context) => {
     const solo = context.stage.editor.getState().soloClipId === context.clip.id
@@ -156,22 +191,20 @@ const ENTRIES: Build[] = [
       context,
     )
   },
-  (context) =>
-    edit('TOGGLE_CLIP_SHY', { label: 'Shy', icon: 'visibility_lock', checked: context.clip.shy === true })(
-      context,
-    ),
+  (context) => {
+    const item = { label: 'Shy', icon: 'visibility_lock', checked: context.clip.shy === true } as const
+    return editAll('TOGGLE_CLIP_SHY', item, { switches: 'shy' })(context)
+  },
   (context) => {
     const locked = isLocked(context.clip)
     const item = { label: locked ? 'Unlock' : 'Lock', icon: locked ? 'lock' : 'unlock' }
-    return edit('UPDATE_CLIP_PROPS', item, { props: { locked: !locked } })(context)
+    return editAll('UPDATE_CLIP_PROPS', item, { props: { locked: !locked } })(context)
   },
-  ofPictures((context) =>
-    edit('TOGGLE_GUIDE_LAYER', {
-      label: 'Guide Layer',
-      icon: 'frame_inspect',
-      checked: context.clip.guideLayer === true,
-    })(context),
-  ),
+  ofPictures((context) => {
+    const checked = context.clip.guideLayer === true
+    const item = { label: 'Guide Layer', icon: 'frame_inspect', checked } as const
+    return editAll('TOGGLE_GUIDE_LAYER', item, { switches: 'guideLayer' })(context)
+  }),
   () => 'divider',
   ({ stage }) => ({
     label: 'Pre-compose',
@@ -221,17 +254,18 @@ const ENTRIES: Build[] = [
     icon: 'sticky_note_2',
     onSelect: () => stage.overlay.set({ kind: 'notes', clipId: clip.id }),
   }),
-  ({ stage, clip, swatch }) => ({
+  (context) => ({
     label: 'Label-Farbe',
     icon: 'palette',
-    items: LABEL_COLORS.map(([name, color]) => ({
-      label: name,
-      title: color ?? 'No color',
-      leading: swatch(color),
-      active: (clip.labelColor ?? null) === color,
-      onSelect: () =>
-        stage.editor.dispatch({ type: 'SET_CLIP_LABEL_COLOR', payload: { clipId: clip.id, color } }),
-    })),
+    items: LABEL_COLORS.map(([name, color]) => {
+      const item = {
+        label: name,
+        title: color ?? 'No color',
+        leading: context.swatch(color),
+        active: (context.clip.labelColor ?? null) === color,
+      }
+      return editAll('SET_CLIP_LABEL_COLOR', item, { color })(context)
+    }),
   }),
 ]
 

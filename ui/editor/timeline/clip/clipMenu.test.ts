@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { createEditorHistory } from '@/common/editing'
+import { linkPair } from '@/common/editing/ops/links'
+import { clip, project, track } from '@/common/editing/testing'
+import type { Stage } from '../stage'
+import { clipMenuEntries } from './clipMenu'
+
+/** B is hidden, C stays unchosen; a is the sound of A. */
+const film = () => {
+  const pictures = ['A', 'B', 'C'].map((id, i) => clip(id, i * 4, 4, { type: 'video', disabled: id === 'B' }))
+  const sounds = [clip('a', 0, 4, { type: 'audio' })]
+  return project([track('t1', pictures, { isMainTrack: true }), track('a1', sounds, { type: 'audio' })], {
+    linkedPairs: [linkPair('A', 'a')],
+    selectedClipIds: ['A', 'a', 'B'],
+  })
+}
+
+test.each([
+  ['Hide Clip', 'A', ['A', 'B']],
+  ['Hide Clip', 'C', ['B', 'C']],
+  ['Show Clip', 'B', []],
+  ['Lock', 'A', ['A', 'B']],
+  ['Lock', 'C', ['C']],
+  ['Extract Audio', 'B', ['B_audio']],
+  ['Duplicate', 'A', 3],
+  ['Duplicate', 'C', 1],
+])('“%s” in the menu of %s means the chosen clips when it is one of them', (label, id, expected) => {
+  const editor = createEditorHistory(film())
+  const tracks = () => editor.getState().tracks
+  const all = () => tracks().flatMap(({ clips }) => clips)
+  const known = new Set(all().map((one) => one.id))
+  const entries = clipMenuEntries({
+    stage: { editor, tracks } as unknown as Stage,
+    clip: all().find((one) => one.id === id)!,
+    track: tracks()[0]!,
+    swatch: () => null,
+  })
+  const entry = entries.find((one) => one && typeof one === 'object' && 'label' in one && one.label === label)
+  ;(entry as { onSelect(): void }).onSelect()
+  const added = all().filter((one) => !known.has(one.id))
+  if (typeof expected === 'number') return expect(added).toHaveLength(expected)
+  const changed = all().filter((one) =>
+    label === 'Lock' ? one.locked : label === 'Extract Audio' ? !known.has(one.id) : one.disabled,
+  )
+  expect(changed.map((one) => one.id)).toEqual(expected)
+})
