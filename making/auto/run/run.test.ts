@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { project } from '@/common/editing/testing'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import { createRunRegistry } from '@/making/runs'
 import { allShots, storyboardFromModel } from '@/making/script'
@@ -121,13 +122,20 @@ test('a run that has all its clips needs no engine any more: they go into the pr
   const saved: AutoVideoManifest = JSON.parse(String(files[manifestPath(path, 'r1')]))
   expect(saved.phase).toBe('done')
   // Killed right before that was written, it doesn't put its film there once more.
-  const { outcome } = await goOn({ ...saved, phase: 'video', steps: undefined })
-  expect(outcome).toBe('done')
+  const again = () => goOn({ ...saved, phase: 'video', steps: undefined })
+  expect((await again()).outcome).toBe('done')
   expect(places(disk.file().tracks)).toEqual(ROW)
+  // Nor when its clips lie in a composition by then.
+  const { tracks, media = [] } = disk.file()
+  const film = project([], { media })
+  const scene = { ...film.compositions[0]!, id: 'scene', tracks }
+  disk.write({ ...film, compositions: [...film.compositions, scene] })
+  expect((await again()).outcome).toBe('done')
+  expect(places(disk.file().tracks)).toEqual([])
 })
 
 test('an editor that is open takes the film as one step', async () => {
-  const { history } = openEditor(path, (await import('@/common/editing/testing')).project([]))
+  const { history } = openEditor(path, project([]))
   expect(await goOn(interrupted())).toMatchObject({
     outcome: 'done',
     headless: false,

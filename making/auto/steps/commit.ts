@@ -1,6 +1,6 @@
 import { counted } from '@/common/basics'
 import { editorReducer } from '@/common/editing'
-import type { EditorState } from '@/common/project'
+import { clipsOfFilm, type EditorState } from '@/common/project'
 import { clock } from '@/common/time'
 import { layMusic } from '@/making/music'
 import { buildAutoCommit, type CommitSummary } from '../commit/build'
@@ -9,12 +9,9 @@ import { registerAssets } from '../commit/register'
 import type { AutoStep } from '../deps'
 import type { AutoVideoManifest } from '../records'
 
-const usedMedia = ({ tracks }: EditorState) =>
-  new Set(tracks.flatMap(({ clips }) => clips.map(({ mediaId }) => mediaId)))
-
 /** A run that was killed right after it wrote the film must not write it again. */
 const standsThere = (state: EditorState, { assets }: AutoVideoManifest): boolean => {
-  const used = usedMedia(state)
+  const used = new Set(clipsOfFilm(state).map(({ mediaId }) => mediaId))
   return Object.values(assets.shots).some(({ mediaId }) => used.has(mediaId))
 }
 
