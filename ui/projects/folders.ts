@@ -5,7 +5,7 @@ import type { Failure } from '@/common/results'
 import { createStore } from '@/common/store'
 import { isAtWorkIn } from './atWork'
 import { projectCompanions } from './companions'
-import { pastDeletions } from './openDeletions'
+import { finishOpenDeletions, pastDeletions } from './openDeletions'
 
 interface FolderState {
   folders: ListedProjectFolder[]
@@ -48,7 +48,7 @@ const GETS_MEDIA = 'Für dieses Projekt entsteht gerade etwas. Warte, bis es fer
 /** Moves what lies in a folder. A run would go on writing into the place that its project has left. */
 async function move<Answer extends { success: boolean }>(
   folder: string,
-  work: () => Promise<Answer> | undefined,
+  work: () => Promise<Answer | undefined> | undefined,
   placeIn: (answer: Extract<Answer, { success: true }>) => string,
 ): Promise<Answer> {
   if (projectCompanions().some((companion) => companion.isWorkingIn?.(folder))) throw new Error(BUSY)
@@ -72,7 +72,11 @@ export const projectFolders = {
     act(
       move(
         folderPath,
-        () => api()?.folders.rename(folderPath, name),
+        async () => {
+          // What was deleted a moment ago would no longer be found, and come back.
+          await finishOpenDeletions()
+          return api()?.folders.rename(folderPath, name)
+        },
         ({ folder }) => folder.path,
       ),
     ),

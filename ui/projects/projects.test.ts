@@ -11,6 +11,7 @@ import { registerProjectCompanion } from './companions'
 import { deleteProjects } from './deletion'
 import { projectFolders } from './folders'
 import { keyNames } from './localKeys'
+import { openDeletions } from './openDeletions'
 import { visibleEntries } from './tombstones'
 
 function stubStorage() {
@@ -130,4 +131,17 @@ it('a project is moved once nothing is made for it any more, and what hangs on i
   expect(await ask()).toMatchObject({ success: true })
   expect(move).toHaveBeenCalledOnce()
   expect(onMoved.mock.calls).toEqual([['/p/Film', '/p/Serie/Film']])
+})
+
+it('what was deleted a moment ago is in the trash before its folder gets another name', async () => {
+  const done: string[] = []
+  const folders = {
+    list: async () => ({ success: true, folders: [] }),
+    rename: async () => done.push('renamed') && { success: true, folder: { path: '/p/Neu' } },
+  }
+  vi.stubGlobal('desktopApi', { projectAPI: { folders } })
+  openDeletions.add(async () => void done.push('deleted'))
+  await projectFolders.rename('/p/Serie', 'Neu')
+  openDeletions.clear()
+  expect(done).toEqual(['deleted', 'renamed'])
 })
