@@ -104,7 +104,7 @@ export function lookAtFilm(
   const voices = others.filter(({ clip, part }) => part === 'voice' && isOfRun(clip) && clip.start < end)
   const voiceEnd = Math.max(0, ...voices.map(({ clip }) => clipEnd(clip)))
   const isPicture = last.type === 'video' || last.type === 'image'
-  if (plannedEnd <= end && voiceEnd > end + TINY_S && isPicture && !last.isEnding && !main.locked) {
+  if (plannedEnd <= end && voiceEnd > end + TINY_S && isPicture && !main.locked) {
     const mayGrow = isOfRun(last) && partOf(last, main, mediumOf(last)) !== 'cut'
     look.actions.push(longer(last, main, voiceEnd, mayGrow))
     look.notes.push(`„${last.title}“ steht ${seconds(voiceEnd - end)} s länger, bis der Sprecher fertig ist`)

@@ -137,7 +137,11 @@ export function boxLine({ names: [name], rest }: PlanLine, draft: Draft): Effect
       actions: draft.clips(name).map(({ clip }) =>
         actionWith('UPDATE_CLIP_PROPS', {
           clipId: clip.id,
-          props: boxProps(draft.state, draft.mediumOf(clip), box),
+          props: {
+            ...boxProps(draft.state, draft.mediumOf(clip), box),
+            // Its size in the box is told from the whole picture.
+            ...(clip.props?.fitMode === 'cover' && { fitMode: 'contain' }),
+          },
         }),
       ),
     }

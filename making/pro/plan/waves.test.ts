@@ -248,7 +248,15 @@ test.each<[string, Case]>([
     },
   ],
   [
-    'and the words of an ending come with it',
+    'and where an ending follows them',
+    {
+      before: shortened((await carriedOut(spoken, { plan: 'Ende: {"holdS": 1}', sources: [] })).state),
+      wave: { plan: soul, sources: [] },
+      film: ['Voice: Sprecher.wav 0–12', 'Music: Music 1 0–12'],
+    },
+  ],
+  [
+    'the words of an ending come with it',
     {
       before: shortened(thanked),
       wave: { plan: soul },
