@@ -53,3 +53,20 @@ test('what is edited while a newer state is on its way is kept, and does not tak
   expect(syncProject).not.toHaveBeenCalled()
   expect(cloudCopyOf('p1')).toMatchObject({ kind: 'current' })
 })
+
+test('the question stays while the other state is copied, whatever is saved meanwhile', async () => {
+  const { keepBoth } = await import('./newer')
+  const { syncSavedProject } = await import('./sync')
+  const { cloudCopyOf, setCloudCopy } = await import('@/ui/projects')
+  setCloudCopy('p1', { kind: 'newer', at: 9 })
+  arrive()
+  const create = async () => {
+    void syncSavedProject({ projectId: 'p1', projectPath: '/p' } as SavedProject)
+    return { success: false, error: `Frage: ${cloudCopyOf('p1')?.kind}` }
+  }
+  vi.stubGlobal('desktopApi', {
+    assetAPI: { list: async () => ({ success: true, assets: {} }) },
+    projectAPI: { listAll: async () => ({ success: true, projects: [] }), create },
+  })
+  await expect(keepBoth({} as never, 'p1')).rejects.toThrow('Frage: newer')
+})

@@ -35,7 +35,7 @@ export const takeNewer = ({ dispatch, saveProject, view }: Editor, projectId: st
 
 /** Makes a project of its own out of what another computer has saved; the cloud gets the state of this one. */
 export async function keepBoth({ saveProject }: Editor, projectId: string) {
-  const copied = await openCloudProject(projectId, { asCopy: true })
+  const copied = await withoutSync(projectId, () => openCloudProject(projectId, { asCopy: true }))
   if (!copied.success) throw new Error(copied.error)
   rememberRevision(projectId, copied.revision)
   await Promise.all([saveProject(false), loadProjects()])
