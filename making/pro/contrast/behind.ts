@@ -17,18 +17,18 @@ export function shownBy(
 ): (x: number, y: number) => Shown | null {
   const props = clip.props ?? {}
   const crop = normalizeClipRect(props.clipRect)
-  const picture = savedPictureAt(clip, media, canvas, time)
+  const colour = clip.type === 'solid' ? { colour: String(props.solidColor ?? '#ff0000') } : null
+  const picture = savedPictureAt(clip, colour ? null : media, canvas, time)
   const back = picture && backThroughMatrix(picture.matrix)
   const fillsFrame = Boolean((props.bgBlur as { enabled?: boolean } | undefined)?.enabled)
   return (x, y) => {
     if (crop && !(inside(x, crop.x, crop.w) && inside(y, crop.y, crop.h))) return null
-    if (clip.type === 'solid') return { colour: String(props.solidColor ?? '#ff0000') }
     // Where nobody can say which part is there, all of the picture is taken for it.
-    if (!picture || !back) return { u: x / 100, v: y / 100 }
+    if (!picture || !back) return colour ?? { u: x / 100, v: y / 100 }
     const { x0, y0, x1, y1 } = picture.seen
     const place = back({ x: (x / 100 - 0.5) * canvas.width, y: (y / 100 - 0.5) * canvas.height })
     const { x: u, y: v } = place
-    if (inside(u, x0, x1 - x0) && inside(v, y0, y1 - y0)) return { u, v }
+    if (inside(u, x0, x1 - x0) && inside(v, y0, y1 - y0)) return colour ?? { u, v }
     return fillsFrame ? { u: held(u), v: held(v) } : null
   }
 }

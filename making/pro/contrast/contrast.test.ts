@@ -113,7 +113,8 @@ test('an outline is made wider and keeps its colour', () => {
 
 test('beside a narrow picture the clip behind it counts', async () => {
   const state = film({ text: 'i', posX: 800, fontSize: 40 })
-  const plate = track('plate', [clip('P', 0, 10, { type: 'solid', props: { solidColor: '#ffffff' } })])
+  const plate = (scale: number) =>
+    track('plate', [clip('P', 0, 10, { type: 'solid', props: { solidColor: '#ffffff', scale } })])
   const narrow = { ...state.media[0]!, width: 1080, height: 1920 }
   const seen = (tracks = state.tracks) =>
     readableTextActions({
@@ -122,7 +123,8 @@ test('beside a narrow picture the clip behind it counts', async () => {
       readPixels: async () => black,
     })
   expect((await seen()).actions).toEqual([])
-  expect((await seen([...state.tracks, plate])).actions).toHaveLength(1)
+  expect((await seen([...state.tracks, plate(100)])).actions).toHaveLength(1)
+  expect((await seen([...state.tracks, plate(20)])).actions).toEqual([])
 })
 
 test('frames that follow each other are read at once', async () => {
