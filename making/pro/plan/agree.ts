@@ -46,8 +46,10 @@ export async function agreedCut(
   const { doubtfulLines } = cut.lowering
   if (doubtfulLines) {
     const answer = await input.askUnread?.(doubtfulLines)
+    if (answer === 'again') throw new PlanFault(unread(doubtfulLines), doubtfulLines)
+    // It is paid for: whoever comes back to it may still have it cut.
     if (answer !== 'without')
-      throw new PlanFault(unread(doubtfulLines), answer === 'again' ? doubtfulLines : null)
+      throw new PlanWaits(`${unread(doubtfulLines)} „weiter“ fragt noch einmal danach.`)
     cut = look({ withoutUnread: true })
   }
   const { lockedMain } = cut.lowering

@@ -5,7 +5,7 @@ import type { EditorState, MediaItem } from '@/common/project'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import { reduced } from '@/making/pro/plan/project'
 import { faults, music, shown } from '@/making/pro/plan/testing'
-import type { ProRunTurn, RunnerArguments } from '@/making/runs'
+import { craftQuestionBroker, type ProRunTurn, type RunnerArguments } from '@/making/runs'
 import { fakeRun } from '../testing'
 import { runBackgroundPro } from '.'
 
@@ -20,6 +20,8 @@ const disk = vi.hoisted(() => ({
   /** Seconds that the video had when it was analysed. */
   analysed: 60,
   asked: [] as string[],
+  /** Further lines of each plan. */
+  more: [] as string[],
   /** How many cuts the director wants. */
   cuts: 1,
   spoken: 0,
@@ -77,7 +79,7 @@ vi.mock('@/making/pro/gateway', async (original) => ({
     const lines = narration ? SPOKEN : prompt === 'Welle 2' ? NEXT : PLAN
     yield isText
       ? { event: 'narration_script', data: { request_id: 't', lines: [{ text: 'Der Mond' }] } }
-      : { event: 'plan_ready', data: { request_id: 'r', instruction: lines.join('\n') } }
+      : { event: 'plan_ready', data: { request_id: 'r', instruction: [...lines, ...disk.more].join('\n') } }
   },
 }))
 vi.mock('@/making/backends', () => ({
@@ -197,6 +199,7 @@ beforeEach(() => {
     rendered: 0,
     filmError: null,
     analysed: 60,
+    more: [],
     asked: [],
     spoken: 0,
     cuts: 1,
@@ -278,6 +281,27 @@ test.each([true, false])('a paid cut waits until its track is unlocked (director
   expect(await runOnce('third', { director })).toMatchObject({ outcome: 'done' })
   expect([disk.asked, faults(disk.film)]).toEqual([['plan'], []])
 })
+
+test.each([true, false])(
+  'a paid cut with a torn line is asked about again (director: %s)',
+  async (director) => {
+    disk.more = ['Clip [Mit']
+    const answered = (optionId: string) =>
+      craftQuestionBroker.subscribe(() => {
+        for (const { id } of Object.values(craftQuestionBroker.getSnapshot().byRun).flat())
+          craftQuestionBroker.answer(id, { optionId })
+      })
+    const stop = answered('stop')
+    const error = expect.stringContaining('„weiter“ fragt noch einmal')
+    for (const id of ['first', 'second'])
+      expect(await runOnce(id, { director })).toMatchObject({ outcome: 'error', error })
+    stop()
+    const goOn = answered('without')
+    expect(await runOnce('third', { director })).toMatchObject({ outcome: 'done' })
+    goOn()
+    expect([disk.asked, faults(disk.film)]).toEqual([['plan'], []])
+  },
+)
 
 test('a plan for a longer video than there is now lays nothing, and is not carried out again', async () => {
   const empty = disk.film
