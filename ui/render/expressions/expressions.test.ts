@@ -181,6 +181,18 @@ describe('custom code', () => {
     expect(expressionErrorsFor('clip').get('posX')).toBe('Der Ausdruck rechnet zu lange')
   })
 
+  const ENDLESS = 'let o = []; for (let i = 0; i < 60; i++) { o = [o, o] };'
+  const SYMBOL = 'const [it] = {}.constructor.getOwnPropertySymbols([].constructor.prototype);'
+  test.each([
+    `${ENDLESS} return o`,
+    `${ENDLESS} throw o`,
+    `${ENDLESS} return sampleImage(o)`,
+    `${ENDLESS} return (function () { return this })().JSON.stringify(o)`,
+    'return "".constructor.raw({ raw: { length: 9e15 } })',
+    `${SYMBOL} return [].concat({ length: 9e15, [it.constructor.isConcatSpreadable]: true }).length - 1`,
+    `${SYMBOL} return (function () { return arguments[it] })().call({ length: 9e15 }).drop(9e15).next()`,
+  ])('what has no end holds nobody up: %s', (code) => expect(run(code)).toBe(0))
+
   test.each([
     ['whose every step is long', '(function f(){try{f()}finally{f()}})()'],
     ['that has long texts worked on', 'let s = "a".repeat(1e7)\nwhile (true) s.toUpperCase()'],

@@ -1,8 +1,8 @@
 // Runs inside the interpreter. `host` answers texts and numbers only; everything else is made here, so that the
 // code of a project never holds anything of the page.
 ;(() => {
-  const { host } = globalThis
-  Reflect.deleteProperty(globalThis, 'host')
+  const { host, Proxy: View } = globalThis
+  const { parse, stringify } = JSON
   const { sin, cos, sqrt, floor, abs, min, max, atan2, log, PI } = Math
   const STEP = 0.001
   /** Entries and letters that built-in functions may look at for one value. */
@@ -51,7 +51,7 @@
     work = 0
     const { time: t, value: v, duration: D } = input
     const parts = {}
-    const part = (name) => (name in parts ? parts[name] : (parts[name] = JSON.parse(host('part', name))))
+    const part = (name) => (name in parts ? parts[name] : (parts[name] = parse(host('part', name))))
     const own = () => part('layer')
     const comp = () => part('comp')
     const layers = () => comp().layers
@@ -114,7 +114,7 @@
     }
     // Besides the groups, a link names one of the clip's own properties, such as posX.
     const transformOf = (layer, place) =>
-      new Proxy(
+      new View(
         {},
         {
           get: (_, name) => {
@@ -398,15 +398,17 @@
       toComp: toWorld,
       fromWorld,
       fromComp: fromWorld,
-      sampleImage: (point, radius) =>
-        JSON.parse(host('sampleImage', JSON.stringify([point ?? null, radius ?? [0.5, 0.5]]))),
+      sampleImage: (point, radius = [0.5, 0.5]) => {
+        const numbers = (pair) => pair && [Number(pair[0]), Number(pair[1])]
+        return parse(host('sampleImage', stringify([numbers(point) ?? null, numbers(radius)])))
+      },
       get effect() {
         return effectOf(own(), true)
       },
     }
     for (const [name, given] of Object.entries(part('params'))) if (!(name in known)) known[name] = given
     // Nothing but these names can be seen, and assigning makes a name of this one run.
-    return new Proxy(known, {
+    return new View(known, {
       has: () => true,
       get: (_, name) => {
         if (name === Symbol.unscopables) return undefined
@@ -439,6 +441,18 @@
   }
   for (const name of Reflect.ownKeys(Array.prototype))
     if (name !== 'constructor' && typeof Array.prototype[name] === 'function') guard(Array, name, workOnList)
+  // Other objects may say that they are lists, of any length.
+  const { concat } = Array.prototype
+  Array.prototype.concat = function (...args) {
+    return Reflect.apply(
+      concat,
+      this,
+      args.map((arg) => (Array.isArray(arg) ? arg : [arg])),
+    )
+  }
+  // These go on for as long as a list says that it is; no code of a clip needs them.
+  Reflect.deleteProperty(String, 'raw')
+  Reflect.deleteProperty(Object.getPrototypeOf(Object.getPrototypeOf([].values())), 'drop')
   Array.prototype.flat = function (depth = 1) {
     const all = []
     for (const entry of this)
@@ -467,8 +481,15 @@
     }
     Object.freeze(value)
   }
+  // Only what is used here by name stays: JSON, Set and others have functions that may work for ever.
+  const ERRORS = ['Error', 'RangeError', 'ReferenceError']
+  const NAMED = ['Array', 'Math', 'Number', 'Object', 'Reflect', 'String', 'Symbol', ...ERRORS]
+  const global = globalThis
+  const globals = Reflect.ownKeys(global).map((name) => global[name])
+  for (const name of Reflect.ownKeys(global)) if (!NAMED.includes(name)) Reflect.deleteProperty(global, name)
   for (const root of [
-    globalThis,
+    global,
+    ...globals,
     function* () {},
     async () => {},
     async function* () {},
@@ -476,5 +497,15 @@
     ''.matchAll(/a/g),
   ])
     freeze(root)
-  return makeScope
+
+  // Anything else may take for ever to write down, and so may what is thrown.
+  const plain = (value) => (typeof value === 'number' || typeof value === 'string' ? value : null)
+  return (body, input) => {
+    try {
+      const result = body(makeScope(input))
+      return Array.isArray(result) ? [plain(result[0]), plain(result[1])] : plain(result)
+    } catch (error) {
+      throw new Error(String(error?.message ?? error))
+    }
+  }
 })()

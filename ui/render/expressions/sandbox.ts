@@ -37,7 +37,7 @@ function using<Result>(handle: QuickJSHandle, use: (handle: QuickJSHandle) => Re
 /** Runs code of projects and templates in an interpreter of its own, bounded in time and memory. */
 export class Sandbox {
   private readonly compiled = new Map<string, QuickJSHandle>()
-  private readonly makeScope: QuickJSHandle
+  private readonly runBody: QuickJSHandle
   private readonly beginSteps: () => void
   private steps = 0
   private end = Number.POSITIVE_INFINITY
@@ -58,7 +58,7 @@ export class Sandbox {
       )
       return typeof answer === 'number' ? vm.newNumber(answer) : vm.newString(answer)
     }).consume((host) => vm.setProp(vm.global, 'host', host))
-    this.makeScope = vm.unwrapResult(vm.evalCode(library, 'library.js', { strict: true }))
+    this.runBody = vm.unwrapResult(vm.evalCode(library, 'library.js', { strict: true }))
   }
 
   static async create(): Promise<Sandbox> {
@@ -73,17 +73,18 @@ export class Sandbox {
   private isStopped = false
   private isLate = () => (this.isStopped ||= performance.now() > this.end)
 
-  /** The value of the code as JSON can hold it. Throws the code's own errors. */
+  /** The number or text that the code answers, or a pair of them. Throws the code's own errors. */
   run(code: string, input: Record<string, string | number | boolean>, host: HostFunctions): unknown {
     if (tooSlow.has(code)) throw new Error(INTERRUPTED)
     this.end = performance.now() + (tooSlow.size ? LATER_MS : MOST_MS)
     this.isStopped = false
     try {
       const value = this.evaluate(code, input, host)
-      if (!this.isStopped) return value
+      if (!this.isLate()) return value
     } finally {
+      // One long step may have been the last.
+      if (this.isLate()) tooSlow.add(code)
       this.end = Number.POSITIVE_INFINITY
-      if (this.isStopped) tooSlow.add(code)
     }
     throw new Error(INTERRUPTED)
   }
@@ -94,13 +95,12 @@ export class Sandbox {
     this.steps = 0
     this.beginSteps()
     const body = this.compile(code)
-    const scope = using(vm.newObject(), (given) => {
+    const result = using(vm.newObject(), (given) => {
       for (const [name, value] of Object.entries({ ...input, inSteps: splitCode(code).length > 1 }))
         using(this.handleOf(value), (handle) => vm.setProp(given, name, handle))
-      return vm.unwrapResult(vm.callFunction(this.makeScope, vm.undefined, given))
+      return vm.unwrapResult(vm.callFunction(this.runBody, vm.undefined, body, given))
     })
-    const result = using(scope, (names) => vm.unwrapResult(vm.callFunction(body, vm.undefined, names)))
-    return using(result, (value) => (vm.typeof(value) === 'function' ? undefined : vm.dump(value)))
+    return using(result, (value) => vm.dump(value))
   }
 
   private handleOf(value: string | number | boolean): QuickJSHandle {
@@ -138,7 +138,7 @@ export class Sandbox {
 
   dispose() {
     for (const handle of this.compiled.values()) handle.dispose()
-    this.makeScope.dispose()
+    this.runBody.dispose()
     this.vm.dispose()
     this.vm.runtime.dispose()
   }
