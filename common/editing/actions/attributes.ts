@@ -102,7 +102,8 @@ export function pasteAttributes(
     const found = findClip(state.tracks, id)
     return found !== undefined && !isHeld(found.track, found.clip)
   }
-  const targets = new Set(selectedClipIdsOf(state).filter((id) => id !== source.id && isFree(id)))
+  const isCopied = (id: string) => id === source.id || id === sound.id
+  const targets = new Set(selectedClipIdsOf(state).filter((id) => !isCopied(id) && isFree(id)))
   if (!targets.size) return state
   const heard = new Set(
     [...targets]
