@@ -27,7 +27,7 @@ const CHANGES = pattern(
     'de[nrm]|die|das|es|ihn|sie|alle[sn]?|hier|the|it|all',
     '(?:noch )?einen? (?:schnitt|titel|untertitel|übergang)',
   )}`,
-  `^${words('mache?', 'erstelle?', 'baue?', 'dreh', 'make', 'create')}\\s[^]*${words('daraus', 'davon\\s*$')}`,
+  `^${words('mache?', 'erstelle?', 'baue?', 'dreh', 'make', 'create')}\\s[^]*${words('daraus', 'draus', 'davon\\s*$')}`,
   `${PART}[^]*${COMPARED}`,
   `${words('mehr', 'weniger', 'ohne', 'andere[nrs]?', 'more', 'less')}\\s+${PART}`,
   `${PART}[^]*${words(

@@ -31,7 +31,7 @@ const OVERLAID = pattern(
 )
 const IS_NONE = pattern(NOT, PLACE)
 /** "Mach daraus einen Clip für TikTok": of what is there. */
-const OF_IT = pattern(words('daraus', 'hieraus'), `${words('davon')}\\s*$`)
+const OF_IT = pattern(words('daraus', 'draus', 'hieraus'), `${words('davon')}\\s*$`)
 /** "Ein Video mit anderer Musik" is the same one, changed. */
 const CHANGED = pattern(
   `${words('mit', 'with')}\\s+(?:${words('eine[rmn]?', 'an?')}\\s+)?${words(
@@ -41,6 +41,12 @@ const CHANGED = pattern(
 )
 
 const IS_ABOUT = pattern(words('über', 'about'))
+/** "Danke, ein tolles Video über Wale!" */
+const PRAISED = pattern(
+  `^${ONE}\\s+${words('(?:toll|schön|super|klasse|wunderbar|gut|gelungen|cool)\\p{L}*', 'great|nice|lovely')}\\s`,
+)
+const IS_PRAISE = pattern('!\\s*$', words('danke|dank|gemacht|geworden|gelungen|thanks'))
+
 function orders({ text }: Said): boolean {
   if (CHANGED.test(text) && !IS_ABOUT.test(text)) return false
   return ORDERS.some((order) => {
@@ -52,6 +58,7 @@ function orders({ text }: Said): boolean {
 /** "Mach mir ein kurzes Video über Wale": a whole film, from nothing. */
 export function asksForFilm(text: string, { bringsVideos = false } = {}): boolean {
   if (laysClip(text)) return false
+  if (IS_PRAISE.test(text) && sentencesOf(text).some((sentence) => PRAISED.test(sentence.text))) return false
   return (bringsVideos || !OF_IT.test(clausesOf(text)[0]?.text ?? '')) && sentencesOf(text).some(orders)
 }
 

@@ -35,6 +35,7 @@ const LEAD = new RegExp(
   `^(?:${words(
     'bitte|please|jetzt|und|aber|dann|danach|nun|also|noch|okay|ok',
     'danke|super|toll|prima|gut|hallo|ja|nein|als nächstes|and|then|now',
+    'anschließend|hinterher|wenn\\s[^,]{1,40}\\sfertig(?:\\sist)?',
   )}[\\s,.!:–-]+)+`,
   'iu',
 )
