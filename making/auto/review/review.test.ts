@@ -223,6 +223,13 @@ test('only marked sheets are drawn again, after all that was said of them', asyn
   expect(speak).not.toHaveBeenCalled()
 })
 
+test('a sheet that could not be drawn is drawn when it is marked, whatever is written there', async () => {
+  const run = { ...planned(), sheetFailures: { saal: 'Zeitüberschreitung' } }
+  const answers = [marked('sheet:saal', 'Bitte noch einmal'), released, released]
+  const { done } = await review(answers, { run, replies: [{ picture: null, voice: null }] })
+  expect(done.at(-1)).toBe('sheets saal')
+})
+
 test('who is deleted neither speaks nor stands anywhere any more', async () => {
   const line = { id: 'sc1_l2', speaker: 'anna', kind: 'speech', text: 'Niemand.' }
   const answer = { ...released, deleted: ['sheet:bote'] }

@@ -93,7 +93,7 @@ export async function applySheetNotes(
   deps: AutoDeps,
   ctl: Ctl,
 ): Promise<{ sheets: string[]; voices: string[]; hasNew: boolean }> {
-  const { storyboard, notes = {}, voiceRounds = {} } = ctl.state()
+  const { storyboard, notes = {}, voiceRounds = {}, sheetFailures = {}, references } = ctl.state()
   const wishes = {
     sheets: { ...notes.sheets },
     voices: { ...notes.voices },
@@ -111,8 +111,10 @@ export async function applySheetNotes(
     if (itemId === MISSING_ITEM) wishes.missing.push(note)
     if (!entity) continue
     const { picture, voice } = await readNote(entity, note, askJson)
+    // Whoever marks a sheet that failed wants it drawn, whatever else they say.
+    const isMissing = sheetFailures[id] !== undefined && !references.packs[id]
+    if (picture || isMissing) sheets.push(id)
     if (picture) {
-      sheets.push(id)
       wishes.sheets[id] = picture.change
       looks.set(id, picture.descriptor)
     }
@@ -121,7 +123,7 @@ export async function applySheetNotes(
       wishes.voices[id] = voice
       rounds[id] = (rounds[id] ?? 0) + 1
     }
-    if (!picture && !voice) {
+    if (!picture && !voice && !isMissing) {
       const message = `„${note}“ bei ${entity.name}: Daran war nichts zu ändern. Schreib, was anders sein soll.`
       deps.tell({ phase: 'warning', message })
     }
