@@ -1,4 +1,4 @@
-import { initializeApp } from 'firebase/app'
+import { initializeApp, setLogLevel } from 'firebase/app'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { startCloud } from '@/tests/fixtures/cloud'
 
@@ -13,6 +13,8 @@ vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
 
 let cloud: Awaited<ReturnType<typeof startCloud>>
 beforeAll(async () => {
+  setLogLevel('silent')
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
   cloud = await startCloud()
   const address = cloud.env.FIRESTORE_EMULATOR_HOST
   account.cloudApp = initializeApp({ apiKey: 'key', projectId: 'test', storageBucket: 'bucket' })

@@ -11,7 +11,8 @@ interface InCloud {
 
 /** Whether another computer has gone on with a project. Earlier versions did not write down what they had seen. */
 export function isNewerThere({ projectId, revision, updatedAt }: InCloud, lastSaved?: string): boolean {
-  if (seenRevision(projectId) !== null) return !isOwnRevision(projectId, revision)
+  if (isOwnRevision(projectId, revision)) return false
+  if (seenRevision(projectId) !== null) return true
   const savedAt = Date.parse(lastSaved ?? '')
   if (updatedAt > savedAt + SAME_SAVE_MS) return true
   if (savedAt) rememberRevision(projectId, revision)
