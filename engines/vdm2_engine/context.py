@@ -103,12 +103,13 @@ class Context:
         self.due.remove(name)
         self.run["timings_s"][name] = seconds
         windows = self.windows(name)
-        before, looks = self.earlier.pop(name, (None, []))
+        before, looks = self.earlier.get(name, (None, []))
         left = [{**look, "ranges": without(look["ranges"], windows)} for look in looks]
         looks = [{"ranges": windows, **self.asked(name)}, *(look for look in left if look["ranges"])]
         if name == "shots" and result and result["shots"]:
             self.number(result["shots"])
         self.note(name, lay(self, name, before, result, windows), looks)
+        self.earlier.pop(name, None)
         self.tell(name, "done", 1.0)
 
     def number(self, shots):

@@ -120,7 +120,7 @@ def scene(_context, before, after, _windows):
     return {**after, "per_shot": [shots[number] for number in sorted(shots)]}
 
 
-def asr(_context, before, after, windows):
+def asr(context, before, after, windows):
     is_old = lambda one: not is_in((one["start"] + one["end"]) / 2, windows)
     words = [word for word in before["words"] if is_old(word)]
     segments = []
@@ -133,11 +133,13 @@ def asr(_context, before, after, windows):
             segments.append({"start": left[0]["start"], "end": left[-1]["end"], "text": text})
     in_order = lambda entries: sorted(entries, key=lambda one: one["start"])
     told = after if after["words"] else before
+    _, looks = context.earlier["asr"]
     return speech.describe(
         in_order(segments + after["segments"]),
         in_order(words + after["words"]),
         told["language"],
         told["language_confidence"],
+        [*windows, *(window for look in looks for window in look["ranges"])],
     )
 
 

@@ -337,6 +337,17 @@ test('without Tesseract the application reads by itself, and speech is heard whe
   expect(english.reused).toEqual([])
   expect(english.asr).toMatchObject({ language: 'en', word_count: 4 })
   expect(english.asr.segments!.map(({ start }) => start)).toEqual([near(0.5), near(2.5)])
+
+  // Where nobody has listened it may be as loud as anywhere.
+  const inParts = await listen({
+    ranges: [
+      [0, 1.7],
+      [2.3, 4],
+    ],
+  })
+  expect(inParts.asr.silence_gaps).toEqual([])
+  const whole = await listen({ baseRecord: inParts.baseRecord })
+  expect(whole.asr.silence_gaps).toEqual([{ start_s: near(1.5), end_s: near(2.5) }])
 }, 300_000)
 
 test('a cancel is heard while the speech model loads', async () => {

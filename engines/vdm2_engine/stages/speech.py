@@ -6,6 +6,7 @@ import re
 import numpy as np
 
 from .. import decode
+from ..looks import joined
 from ..waiting import patiently
 
 PACKAGE = "faster_whisper"
@@ -45,16 +46,19 @@ def hear(context):
                 for one in segment.words or []
             ]
     language = (told.language, told.language_probability) if told else (None, None)
-    return describe(segments, words, *language)
+    return describe(segments, words, *language, context.windows("asr"))
 
 
-def describe(segments, words, language, confidence):
+def describe(segments, words, language, confidence, heard):
+    """`heard` are the stretches that were listened to: nobody knows whether it is silent between them."""
     speaking = sum(one["end"] - one["start"] for one in segments)
     fillers = {}
     for one in words:
         if plain(one["word"]) in FILLERS:
             fillers.setdefault(plain(one["word"]), []).append(one["start"])
-    pairs = [(one["end"], other["start"]) for one, other in zip(words, words[1:])]
+    gaps = [(one["end"], other["start"]) for one, other in zip(words, words[1:])]
+    heard = joined(heard)
+    is_heard = lambda end, start: any(a <= end and start <= b for a, b in heard)
     return {
         "segments": segments,
         "text": " ".join(one["text"] for one in segments),
@@ -66,5 +70,7 @@ def describe(segments, words, language, confidence):
         "speaking_s": speaking,
         "model": f"faster-whisper {MODEL}",
         "filler_words": [{"word": word, "count": len(times), "times": times} for word, times in fillers.items()],
-        "silence_gaps": [{"start_s": end, "end_s": start} for end, start in pairs if start - end >= GAP_S],
+        "silence_gaps": [
+            {"start_s": end, "end_s": start} for end, start in gaps if start - end >= GAP_S and is_heard(end, start)
+        ],
     }

@@ -1,5 +1,7 @@
 import type { AnalysisStages, Vdm2Record } from '@/common/analysis'
 import { messageOf } from '@/common/basics'
+import { rangesOf } from '../measures'
+import { list, parts, timecode } from './forms'
 import { appendix, suggestions } from './sections/closing'
 import { header, summary } from './sections/facts'
 import * as pictures from './sections/pictures'
@@ -65,11 +67,19 @@ function missing(
   }
 }
 
+/** What a section doesn't speak of; nothing where all of the film was looked at. */
+function partsSeen(record: Vdm2Record, stage: keyof AnalysisStages | undefined): string {
+  const ranges = stage && rangesOf(record, stage)
+  const times = ranges?.map(([from, to]) => `${timecode(from)} → ${timecode(to)}`)
+  return times ? `_Measured only at ${list(times)}._` : ''
+}
+
 function bodyOf(record: Vdm2Record, section: Section, includeEmpty: boolean): string {
   const lack = missing(record, section)
   if (lack) return lack.failed || includeEmpty ? lack.note : ''
   try {
-    return section.body(record)
+    const body = section.body(record)
+    return body && parts(partsSeen(record, section.stage), body)
   } catch (error) {
     return `_Could not render this section: ${messageOf(error)}_`
   }

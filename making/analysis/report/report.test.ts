@@ -32,6 +32,10 @@ test.each([
     '_Not available — ocr failed: no reader_',
   ],
   [{ stages: { ocr: { events: [] } } }, '_No on-screen text was found._'],
+  [
+    { stages: { ocr: { events: [] } }, run: { stageCoverage: { ocr: { ranges: [[0, 2]] } } } },
+    '_Measured only at 00:00:00.000 → 00:00:02.000._\n\n_No on-screen text was found._',
+  ],
 ] as [Vdm2Record, string][])('what is missing says why: %j', (record, note) => {
   expect(section(record, 'On-screen text')).toBe(note)
 })
@@ -82,6 +86,12 @@ test('suggestions join cuts with beats, and silence with pictures', () => {
     [5, 9],
   ])
   expect(found.silence_trims[0]!.reason).toBe('2.5s ohne Sprache')
+
+  // Nothing is said of what nobody has heard or read.
+  const seen = { ranges: [[0, 2.8]] as [number, number][] }
+  const inPart = deriveEditorialSuggestions({ ...record, run: { stageCoverage: { asr: seen, ocr: seen } } })
+  expect(inPart.b_roll_candidates.map(({ start_s }) => start_s)).toEqual([1])
+  expect(inPart.caption_safe_regions.map(({ start_s, end_s }) => [start_s, end_s])).toEqual([[0, 1.5]])
 })
 
 test('speech becomes subtitles in both formats', () => {

@@ -1,4 +1,5 @@
 import type { AnalysedShot, Vdm2Record } from '@/common/analysis'
+import { isHeard, rangesOf } from '../measures'
 
 interface Stretch {
   start_s: number
@@ -18,15 +19,18 @@ export interface EditorialSuggestions {
 
 const THUMBNAILS = 5
 
-/** Stretches of more than a second between writings; a film without any is one. */
-function freeOfWriting(events: readonly { start_s?: number; end_s?: number }[], end: number): Stretch[] {
+/** Stretches of more than a second between writings; one without any is free as a whole. */
+function freeOfWriting(
+  events: readonly { start_s?: number; end_s?: number }[],
+  [begin, end]: [number, number],
+): Stretch[] {
   const free: Stretch[] = []
-  let cursor = 0
+  let cursor = begin
   const add = (until: number) => {
     if (until - cursor > 1) free.push({ start_s: cursor, end_s: until, reason: 'kein Bildschirmtext' })
   }
   for (const event of events.toSorted((a, b) => (a.start_s ?? 0) - (b.start_s ?? 0))) {
-    add(event.start_s ?? 0)
+    add(Math.min(event.start_s ?? 0, end))
     cursor = Math.max(cursor, event.end_s ?? 0)
   }
   add(end)
@@ -61,8 +65,11 @@ export function deriveEditorialSuggestions(
     .map((beat) => (typeof beat === 'number' ? beat : beat.time))
     .filter((beat) => beat !== undefined)
   const segments = stages.asr?.segments ?? []
-  const isSpoken = ({ start_s = 0, end_s = 0 }: AnalysedShot) =>
-    segments.some(({ start = 0, end = 0 }) => start < end_s && end > start_s)
+  const isSilent = ({ start_s = 0, end_s = 0 }: AnalysedShot) =>
+    isHeard(record, start_s, end_s) &&
+    !segments.some(({ start = 0, end = 0 }) => start < end_s && end > start_s)
+  const written = stages.ocr?.events
+  const read = rangesOf(record, 'ocr') ?? [[0, media?.duration_s ?? 0]]
 
   return {
     cut_points: shots.slice(1).flatMap(({ start_s, index }, position) => {
@@ -77,21 +84,19 @@ export function deriveEditorialSuggestions(
         ? []
         : [{ start_s, end_s, reason: `${(end_s - start_s).toFixed(1)}s ohne Sprache` }],
     ),
-    b_roll_candidates: shots
-      .filter((shot) => !isSpoken(shot))
-      .map(({ start_s = 0, end_s = 0, camera_motion: motion }) => ({
-        start_s,
-        end_s,
-        reason: motion && motion !== 'unknown' ? `keine Sprache · ${motion}` : 'keine Sprache',
-      })),
-    caption_safe_regions: stages.ocr?.events ? freeOfWriting(stages.ocr.events, media?.duration_s ?? 0) : [],
+    b_roll_candidates: shots.filter(isSilent).map(({ start_s = 0, end_s = 0, camera_motion: motion }) => ({
+      start_s,
+      end_s,
+      reason: motion && motion !== 'unknown' ? `keine Sprache · ${motion}` : 'keine Sprache',
+    })),
+    caption_safe_regions: written ? read.flatMap((range) => freeOfWriting(written, range)) : [],
     thumbnail_candidates: thumbnails(record, shots),
     derived: true,
     inputs: {
       shots: shots.length,
       beats: beats.length,
       speechSegments: segments.length,
-      ocrEvents: stages.ocr?.events?.length ?? 0,
+      ocrEvents: written?.length ?? 0,
     },
   }
 }
