@@ -1,4 +1,4 @@
-import { hundredths } from '@/common/basics'
+import { clamp, hundredths } from '@/common/basics'
 import type { SimpleColor } from '@/common/effects'
 import { savedPictureAt, throughMatrix } from '@/common/layout'
 import type { MediaItem, TimelineClip } from '@/common/project'
@@ -23,7 +23,7 @@ export interface VisibleSliceResult {
   outW: number
   outH: number
   /** Where the slice has to lie so that nothing moves. */
-  props: { scale: number; posX: number; posY: number; fitMode?: 'contain' }
+  props: { scale: number; posX: number; posY: number; fitMode?: 'contain'; fitX?: number; fitY?: number }
 }
 
 /** A grade is the same on a part of the picture, unless it looks at more than one colour at a time. */
@@ -73,7 +73,14 @@ function visibleSpan(
   const from = evenBelow(Math.max(0, Math.floor(first) - MARGIN))
   const end = Math.min(source, Math.ceil(last) + MARGIN)
   const length = evenBelow(end - from)
-  return { from, length, position: middle + (from + length / 2 - source / 2) * shown }
+  const room = length - (last - first)
+  return {
+    from,
+    length,
+    position: middle + (from + length / 2 - source / 2) * shown,
+    /** Which part of the span the frame shows, in percent of what lies beyond its edges. */
+    part: room > ROUNDING ? hundredths(clamp((100 * (first - from)) / room, 0, 100)) : 50,
+  }
 }
 
 /** The part of the source that the frame shows, when that is clearly less than all of it. */
@@ -101,21 +108,31 @@ export function visibleSlice(
   if (w < SMALLEST || h < SMALLEST || w * h >= source.w * source.h * LARGEST_SHARE) return null
   const factor = need.factor || shown
   const out: Size = { w: evenSize(w * factor), h: evenSize(h * factor) }
-  const props = {
-    scale: hundredths(((shown * w) / out.w / fitScale({}, out, canvas)) * 100),
-    posX: hundredths(across.position),
-    posY: hundredths(down.position),
-    // All of the new picture is the part that was seen, so nothing more is cut off.
-    ...(clip.props?.fitMode === 'cover' && { fitMode: 'contain' as const }),
-  }
-  // Whatever else moves the clip moves a part of the picture by another way.
-  const placed = { ...clip, props: { ...clip.props, ...props } }
-  const after = savedPictureAt(placed, { ...medium, width: out.w, height: out.h }, frame)
   const [x, y] = [across.from, down.from]
-  const isSame = [0, 1].every((end) => {
-    const was = throughMatrix(matrix, { x: (x + end * w) / source.w, y: (y + end * h) / source.h })
-    const is = after && throughMatrix(after.matrix, { x: end, y: end })
-    return is && Math.hypot(is.x - was.x, is.y - was.y) < LARGEST_SHIFT
-  })
-  return isSame ? { x, y, w, h, shown, outW: out.w, outH: out.h, props } : null
+  /** Whatever else moves the clip moves a part of its picture by another way. */
+  const staysInPlace = (props: VisibleSliceResult['props']) => {
+    const placed = { ...clip, props: { ...clip.props, ...props } }
+    const after = savedPictureAt(placed, { ...medium, width: out.w, height: out.h }, frame)
+    return [0, 1].every((end) => {
+      const was = throughMatrix(matrix, { x: (x + end * w) / source.w, y: (y + end * h) / source.h })
+      const is = after && throughMatrix(after.matrix, { x: end, y: end })
+      return is && Math.hypot(is.x - was.x, is.y - was.y) < LARGEST_SHIFT
+    })
+  }
+  const { fitMode, scale = 100, posX = 0, posY = 0 } = clip.props ?? {}
+  const fills = fitMode === 'cover'
+  const props = [
+    // What only fills the frame goes on doing so, also in a film of another format.
+    ...(fills && scale === 100 && !posX && !posY
+      ? [{ scale, posX, posY, fitX: across.part, fitY: down.part }]
+      : []),
+    {
+      scale: hundredths(((shown * w) / out.w / fitScale({}, out, canvas)) * 100),
+      posX: hundredths(across.position),
+      posY: hundredths(down.position),
+      // All of the new picture is the part that was seen, so nothing more is cut off.
+      ...(fills && { fitMode: 'contain' as const }),
+    },
+  ].find(staysInPlace)
+  return props ? { x, y, w, h, shown, outW: out.w, outH: out.h, props } : null
 }

@@ -89,6 +89,7 @@ it.each([
     expect(Math.abs(slice.x - x)).toBeLessThanOrEqual(4)
     expect(Math.abs(slice.w - 608)).toBeLessThanOrEqual(6)
     const placed = clipOf({ props: { ...clip.props, ...slice.props } })
+    expect(placed.props).toMatchObject({ fitMode: 'cover', scale: 100, posX: 0 })
     const { matrix, seen } = savedPictureAt(placed, mediumOf(slice.outW, slice.outH), tall)!
     expect(throughMatrix(matrix, { x: seen.x0, y: 0 }).x).toBeLessThan(-539.9)
     expect(throughMatrix(matrix, { x: seen.x1, y: 0 }).x).toBeGreaterThan(539.9)
