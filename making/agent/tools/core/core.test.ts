@@ -63,6 +63,14 @@ test.each([
   expect(after.tracks.find(({ id }) => id === result.trackId)?.type).toBe(kind)
 })
 
+test('a title that is copied with its look has no outline, box or shadow that the other one had not', async () => {
+  const off = { bgBoxEnabled: false, shadowEnabled: false, outlineWidth: 0 }
+  const props = { text: 'Hi', ...off, bgBoxColor: '#112233', shadowColor: '#112233', outlineColor: '#112233' }
+  const clip = { type: 'text', start: 90, duration: 2, props }
+  const { result, after } = await callTool('add_clip', { clip })
+  expect(clipOf(after, result.clipId as string).props).toMatchObject(off)
+})
+
 describe('a text clip', () => {
   const texts = (state: ReturnType<typeof beach>) =>
     state.tracks.filter(({ type }) => type === 'text').map(({ name, clips }) => [name, clips.length])

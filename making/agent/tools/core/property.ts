@@ -175,7 +175,9 @@ export function withSettings(
   const track = { ...newTrack('new', '', trackTypeForClip(clip.type)), clips: [clip] }
   let scratch: EditorState = { ...state, tracks: [track], linkedPairs: [], playheadPosition: clip.start }
   const made = () => scratch.tracks[0]!.clips[0]!
-  for (const [name, value] of Object.entries(values)) {
+  // What is said to be off stays so, whatever else is said of its look.
+  const offLast = Object.entries(values).toSorted(([, a], [, b]) => Number(!a) - Number(!b))
+  for (const [name, value] of offLast) {
     if (isInitial(name, value)) continue
     // Forms and the like are whole records, which nobody changes by a single value.
     const isWhole = isRecord(value) && propertyOfClip(made(), name)?.kind === 'record'
