@@ -65,7 +65,10 @@ function createOperations(inputs: () => AIChatInputs) {
       clearReturnedPrompt: () => chat.patch({ returnedPrompt: '' }),
       cancelQueuedPrompt: cancelQueuedChatMessage,
       undoTurn: (undoCard: string) => void sendPrompt('/undo', false, { undoCard }),
-      retryTurn: () => void sendPrompt('/retry'),
+      retryTurn() {
+        // Pressed twice, it would wait for the first one and do all of it once more.
+        if (!busyOf(chat.state.get().chatId)) void sendPrompt('/retry')
+      },
       consumeStylePicker: () => chat.patch({ stylePickerWanted: false }),
       autoDecision(messageId: string, approved: boolean) {
         if (remote.call('autoDecision', messageId, approved)) return

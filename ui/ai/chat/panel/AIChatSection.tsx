@@ -168,6 +168,7 @@ export function AIChatSection(props: AIChatSectionProps) {
           <ChatMessageList
             key={chat.chatId}
             messages={messages}
+            isBusy={busy}
             isThinking={chat.busy === 'pc'}
             preparedRequest={preparedRequest}
             actions={actions}

@@ -105,6 +105,8 @@ function useNewestInSight(messages: unknown, text: string) {
 interface ChatMessageListProps {
   messages: readonly ChatMessage[]
   /** Another computer works for it. */
+  /** Something works in the chat: another press would have it done twice. */
+  isBusy: boolean
   isThinking: boolean
   preparedRequest: string | null
   actions: ChatActions
@@ -112,14 +114,14 @@ interface ChatMessageListProps {
 
 /** A chat from its first message to its newest, which always stays in sight. */
 export function ChatMessageList(props: ChatMessageListProps) {
-  const { isThinking, preparedRequest, actions } = props
+  const { isBusy, isThinking, preparedRequest, actions } = props
   const messages = useMemo(() => backfillSaveRefs(props.messages), [props.messages])
   const [shown, setShown] = useState(SHOWN_AT_FIRST)
   const list = useNewestInSight(messages, `${isThinking}${preparedRequest}`)
   // Only the newest run can be tried again.
   const newest = messages.findLast(({ role }) => role === 'run_summary')
   const canRetry = (message: ChatMessage) =>
-    message === newest || (message.role === 'review_plan' && message.runId === newest?.runId)
+    !isBusy && (message === newest || (message.role === 'review_plan' && message.runId === newest?.runId))
   const withoutRetry = useMemo(() => ({ ...actions, onRetryTurn: undefined }), [actions])
   const showMore = () => {
     const element = list.current!
