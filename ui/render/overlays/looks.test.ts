@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { cutClip } from '@/common/editing/ops/cut'
 import { clip } from '@/common/editing/testing'
 import { cameraMoves, findLook } from '.'
+import { particlesAt } from './particles'
 
 const frame = { width: 1920, height: 1080 }
 
@@ -24,4 +25,11 @@ test('edges glow as wide in a film as in a monitor of half its size', () => {
   const markup = (dot: number) =>
     renderToStaticMarkup(draw!(defaults, { t: 0, p: 0, id: 'look', frame: { ...frame, dot } }))
   expect(markup(2)).toBe(markup(1))
+})
+
+test('a look asks for no more than a picture can hold, whatever its file says', () => {
+  expect(particlesAt('snow', 1, { amount: 1e12 }).length).toBeLessThan(10_000)
+  const { filter, defaults } = findLook('glitch-burst')!
+  const moment = { t: 1, p: 0.5, id: 'look', frame }
+  expect(JSON.stringify(filter!({ ...defaults, sliceCount: 1e12 }, moment)).length).toBeLessThan(1e6)
 })

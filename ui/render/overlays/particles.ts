@@ -207,13 +207,17 @@ const wrap = (value: number) => value - Math.floor(value)
 export const ROUND = { x: 1.1, y: 1.2 }
 const TILT: Readonly<Record<string, number>> = { rays: 18, rain: 3 }
 
+/** Files of others may ask for any number. */
+const MOST_PARTICLES = 2000
+
 /** Where all particles are at a time; nothing is carried over from another one. */
 export function particlesAt(name: string, time: number, options: ParticleOptions = {}): Particle[] {
   const kind = particleKind(name)
   const amount = numberOr(options.amount, 1)
   const [speed, size] = [numberOr(options.speed, 1), numberOr(options.size, 1)]
   const own = typeof options.color === 'string' && options.color ? options.color : null
-  return Array.from({ length: Math.round(kind.count * (amount >= 0 ? amount : 1)) }, (_, i) => {
+  const count = Math.min(MOST_PARTICLES, Math.round(kind.count * (amount >= 0 ? amount : 1)))
+  return Array.from({ length: count }, (_, i) => {
     const random = seededRandom(i * 7919 + name.length * 104729 + 17)
     const [baseX, baseY] = [random(), random()]
     const [pace, growth] = [1 + kind.spread * (random() - 0.5), 1 + kind.spread * (random() - 0.5)]

@@ -65,6 +65,8 @@ export const strobeDark: Look = {
   },
 }
 
+const MOST_SLICES = 100
+
 export const glitchBurst: Look = {
   id: 'glitch-burst',
   name: 'Glitch-Burst',
@@ -72,7 +74,7 @@ export const glitchBurst: Look = {
   defaults: { amount: 1, sliceCount: 6 },
   filter(params, { p, frame }) {
     const reach = 40 * num(params, 'amount', 1) * edgeRamp(p, 0.2)
-    const count = Math.max(1, Math.round(num(params, 'sliceCount', 6)))
+    const count = Math.min(MOST_SLICES, Math.max(1, Math.round(num(params, 'sliceCount', 6))))
     const rows = Array.from({ length: count }, (_, slice) => ({
       top: slice / count,
       height: 1 / count,
