@@ -174,11 +174,12 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   if (hasClips && !isCleared && main && main.clips.length > 0)
     doubtful.push(...lines.filter((line) => mayClear(line, draft)).map(({ raw }) => raw))
   const sources = draft.sources.flatMap((id) => state.media.find((medium) => medium.id === id) ?? [])
-  if (!hasClips) doubtful.push(...lines.filter((line) => isPiece(line, sources)).map(({ raw }) => raw))
-  const isCut = doubtful.length > 0 || hasClips
   const shown = sourcesIn(draft.state)
   const isShown = ({ id }: MediaItem) => shown.has(footageOf({ mediaId: id }, state.media)?.medium.id ?? id)
-  const isWhole = said.length > 0 && !isCut && sources.length > 0 && !sources.some(isShown)
+  const isOpen = !hasClips && !sources.some(isShown)
+  if (isOpen || (isCleared && !hasClips))
+    doubtful.push(...lines.filter((line) => isPiece(line, sources)).map(({ raw }) => raw))
+  const isWhole = isOpen && said.length > 0 && doubtful.length === 0 && sources.length > 0
   const hasPictures = isWhole || known.some((line) => bringsPictures(line, draft))
   if (hasPictures) attempt(() => openedMain(draft, known, isWhole), 'Main Track')
   const opened = mainOf(draft.state)

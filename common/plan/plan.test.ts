@@ -122,6 +122,11 @@ test.each(['clear track [Main Trak]', 'celar track [Main Track]', 'Delete everyt
   },
 )
 
+test.each(['Do not delete [Main Track]', 'Die neuen Clips liegen auf [Main Track]'])(
+  '"%s" is for people',
+  (line) => expect(lower(`${line}\nClip [Neu]: Main Track for 5 s — meer.mp4`).doubtfulLines).toBeUndefined(),
+)
+
 test('a list of pieces in no known form does not lay all footage', () =>
   expect(
     lower('clear track [Main Track]\n| talk.mp4 | 0:02 – 0:08 |\nUntertitel: {}', { sources: ['v2', 'v1'] }),
