@@ -45,7 +45,9 @@ const IS_ABOUT = pattern(words('über', 'about'))
 const PRAISED = pattern(
   `^${ONE}\\s+${words('(?:toll|schön|super|klasse|wunderbar|gut|gelungen|cool)\\p{L}*', 'great|nice|lovely')}\\s`,
 )
-const IS_PRAISE = pattern('!\\s*$', words('danke|dank|gemacht|geworden|gelungen|thanks'))
+const IS_PRAISE = pattern(
+  `^(?![^]*${words('bitte', 'please')})[^]*(?:!\\s*$|${words('danke|dank|gemacht|geworden|gelungen|thanks')})`,
+)
 
 function orders({ text }: Said): boolean {
   if (CHANGED.test(text) && !IS_ABOUT.test(text)) return false

@@ -94,6 +94,7 @@ const WISHES: readonly [text: string, meaning: Meaning, withFootage?: Meaning][]
   ['Super, und jetzt ein Film über Elefanten', 'film'],
   ['Danke! Mach jetzt einen schönen Film über Elefanten!', 'film'],
   ['Ein schönes Video über meine Oma', 'film'],
+  ['Danke! Noch ein schönes Video über Berlin bitte!', 'film'],
   ['Wenn der fertig ist, mach einen Film über Hunde', 'film'],
   ['Mach mir einen Film über die 2 besten Clips der Welt', 'film'],
   ['Ein 30-Sekunden-Clip über Kaffeezubereitung — schnelle Schnitte, vertikal', 'film'],
