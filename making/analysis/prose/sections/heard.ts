@@ -1,4 +1,4 @@
-import { wordGaps } from '../../measures'
+import { isHeard, wordGaps } from '../../measures'
 import { clock, count, groups, kept, labelled, measured } from '../forms'
 import type { ProseInputs } from '../inputs'
 
@@ -63,6 +63,7 @@ export function music({ music: heard, asr, media, record }: ProseInputs['music']
         sections > 1 && `The track divides into ${count(sections, 'section')}.`,
         typeof media.duration_s === 'number' &&
           Boolean(speaking) &&
+          isHeard(record) &&
           `Speech covers ${measured(speaking, 1)}s of the ${measured(media.duration_s, 1)}s clip.`,
       ]).join(' '),
     ],

@@ -67,6 +67,12 @@ function cameraMixOf(record: Loose, shots: readonly MeasuredShot[]): ReferenceSt
     .sort((a, b) => b.share - a.share)
 }
 
+/** Seconds of the film that a stage looked at: how often something comes is told by these alone. */
+function secondsSeen(record: Loose, stage: string, duration: number): number {
+  const ranges = memberAt(record, `run.stageCoverage.${stage}.ranges`)
+  return Array.isArray(ranges) ? sumOf(ranges.map(([from, to]) => to - from)) : duration
+}
+
 const READ_AT = 1280
 
 /** How high the pictures were in which writing was read: large ones are made smaller for it. */
@@ -77,7 +83,7 @@ function readHeight(record: Loose, width: number | null, height: number | null):
 
 const PLACEMENTS = ['oben', 'mitte', 'unten'] as const
 
-function textOf(record: Loose, height: number | null, duration: number): ReferenceStyleMeasure['text'] {
+function textOf(record: Loose, height: number | null, seconds: number): ReferenceStyleMeasure['text'] {
   const events = listAt(record, 'stages.ocr.events').filter(
     (event) => (numberAt(event, 'confidence') ?? 1) >= 0.6 && textAt(event, 'text').length > 2,
   )
@@ -94,13 +100,13 @@ function textOf(record: Loose, height: number | null, duration: number): Referen
   const [placement] = [...PLACEMENTS].sort((a, b) => countOf(b) - countOf(a))
   return {
     events: events.length,
-    perMinute: duration > 0 ? rounded(events.length / (duration / 60), 1) : null,
+    perMinute: seconds > 0 ? rounded(events.length / (seconds / 60), 1) : null,
     placement: places.length > 0 ? placement! : null,
     samples: [...new Set(events.map((event) => textAt(event, 'text')))].slice(0, 5),
   }
 }
 
-function speechOf(record: Loose, duration: number): ReferenceStyleMeasure['speech'] {
+function speechOf(record: Loose, seconds: number): ReferenceStyleMeasure['speech'] {
   const wpm = numberAt(record, 'stages.asr.wpm')
   if (!wpm) return null
   const speaking = numberAt(record, 'stages.asr.speaking_s')
@@ -110,7 +116,7 @@ function speechOf(record: Loose, duration: number): ReferenceStyleMeasure['speec
   const pause = median(gaps)
   return {
     wpm: Math.round(wpm),
-    speakingShare: speaking !== null && duration > 0 ? rounded(speaking / duration, 2) : null,
+    speakingShare: speaking !== null && seconds > 0 ? rounded(speaking / seconds, 2) : null,
     medianPauseS: pause === null ? null : rounded(pause, 1),
   }
 }
@@ -164,8 +170,8 @@ export function measureReferenceStyle(value: unknown): ReferenceStyleMeasure | n
     brightness: numberAt(colour, 'brightness'),
     contrast: numberAt(colour, 'contrast'),
     warmth: numberAt(colour, 'warmth'),
-    text: textOf(record, readHeight(record, width, height), duration),
-    speech: speechOf(record, duration),
+    text: textOf(record, readHeight(record, width, height), secondsSeen(record, 'ocr', duration)),
+    speech: speechOf(record, secondsSeen(record, 'asr', duration)),
     music: musicOf(record, analysis),
   }
   const isMeasured = shots.length > 0 || measure.cameraMix.length > 0 || measure.text || measure.music

@@ -65,6 +65,25 @@ test.each([
     { shotSeconds: [2, 3, 1], medianShotS: 2, durationS: 6 },
   ],
   [
+    'a film that was read and heard in parts',
+    {
+      media: { duration_s: 600 },
+      run: {
+        stageCoverage: {
+          ocr: {
+            ranges: [
+              [0, 20],
+              [50, 60],
+            ],
+          },
+          asr: { ranges: [[0, 20]] },
+        },
+      },
+      stages: { ocr: { events: [{ text: 'NEU' }] }, asr: { wpm: 150, speaking_s: 15 } },
+    },
+    { text: { perMinute: 2 }, speech: { speakingShare: 0.75 } },
+  ],
+  [
     'music alone',
     { analysis: { audio: { music: { spans: [{ start: 0, end: 9, bpm: 90.4 }] } } } },
     { music: { tempoBpm: 90, key: null, sections: 1 } },
