@@ -4,9 +4,11 @@ import type { Size } from '@/common/geometry'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { savedPictureAt, throughMatrix } from './pictureAt'
 
+const ALL: ClipRect = { x: 0, y: 0, w: 100, h: 100 }
+
 /**
  * What a clip's picture covers of the canvas, in percent, once its animation is through; it may reach beyond the frame.
- * All of the frame where numbers can't say it.
+ * All of the frame where numbers can't say it, or where a clip that grows has no size yet.
  */
 export function transformToClipRect(
   clip: TimelineClip,
@@ -15,7 +17,7 @@ export function transformToClipRect(
   time = clip.start,
 ): ClipRect {
   const place = savedPictureAt({ ...clip, animation: undefined }, medium, frame, time)
-  if (!place) return { x: 0, y: 0, w: 100, h: 100 }
+  if (!place) return ALL
   const corners = [0, 1].flatMap((x) => [0, 1].map((y) => throughMatrix(place.matrix, { x, y })))
   const span = (places: number[], length: number) => {
     const [low, high] = [Math.min(...places), Math.max(...places)]
@@ -29,5 +31,5 @@ export function transformToClipRect(
     corners.map((corner) => corner.y),
     frame.height,
   )
-  return { x, y, w, h }
+  return w && h ? { x, y, w, h } : ALL
 }

@@ -158,6 +158,7 @@ test.each<[string, Partial<ActiveClip>, number[]]>([
     [34.18, 0, 31.64, 100],
   ],
   ['led by another clip', { parentClipId: 'leader' }, [0, 0, 100, 100]],
+  ['growing from nothing', { keyframes: { scale: [{ time: 0, value: 0 }] } }, [0, 0, 100, 100]],
 ])('a box around a picture that is %s', (_, extra, [x, y, w, h]) => {
   const medium = { id: 'm', name: 'm', type: 'video' as const, width: 1080, height: 1920 }
   expect(transformToClipRect(clip(extra), medium, wide)).toEqual({ x, y, w, h })

@@ -83,7 +83,9 @@ export function upscaleNeed(
   if (media?.traits?.hasAlpha) return { ...asItIs, reason: CLEAR }
   const shown = shownScale(clip, source, canvas)
   const shortSide = Math.min(source.w, source.h)
-  const factor = Math.max(shown, minShortSide / shortSide)
+  // An enlarged part of a picture may be narrow, and has all the pixels that it is shown with.
+  const least = media?.source === 'ai-upscaled' ? 0 : minShortSide / shortSide
+  const factor = Math.max(shown, least)
   if (!(factor > LEAST_FACTOR)) return { ...asItIs, reason: 'scharf genug' }
   return {
     needs: true,
@@ -92,7 +94,7 @@ export function upscaleNeed(
     height: evenSize(source.h * factor),
     source,
     reason:
-      shown >= minShortSide / shortSide
+      shown >= least
         ? `wird ${Math.round(shown * 100)} % groß gezeigt`
         : `kurze Seite ${shortSide} px < ${minShortSide} px`,
   }

@@ -73,6 +73,8 @@ function visibleSpan(
   const from = evenBelow(Math.max(0, Math.floor(first) - MARGIN))
   const end = Math.min(source, Math.ceil(last) + MARGIN)
   const length = evenBelow(end - from)
+  // The last line of an odd size would be missing.
+  if (from + length < last - ROUNDING) return null
   const room = length - (last - first)
   return {
     from,

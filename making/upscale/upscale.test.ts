@@ -40,9 +40,12 @@ it.each<[number, number, TimelineClip, object]>([
   expect(upscaleNeed(clip, mediumOf(width, height), canvas)).toMatchObject(expected)
 })
 
-it('leaves clips alone through which others are seen', () => {
-  const traits = { hasAlpha: true } as MediaItem['traits']
-  expect(upscaleNeed(clipOf(), mediumOf(640, 360, { traits }), canvas)).toMatchObject({ needs: false })
+it.each<[string, Partial<MediaItem>]>([
+  ['through which others are seen', { traits: { hasAlpha: true } as MediaItem['traits'] }],
+  ['that show an enlarged part already', { source: 'ai-upscaled' }],
+])('leaves clips alone %s', (_, more) => {
+  expect(upscaleNeed(clipOf(), mediumOf(966, 1080), canvas)).toMatchObject({ needs: true })
+  expect(upscaleNeed(clipOf(), mediumOf(966, 1080, more), canvas)).toMatchObject({ needs: false })
 })
 
 it('doubles as often as needed', () => {
@@ -99,7 +102,8 @@ it.each([
   },
 )
 
-it.each<[string, Partial<TimelineClip>]>([
+it.each<[string, Partial<TimelineClip>, MediaItem?]>([
+  ['an odd size, whose last line is seen', { props: { fitMode: 'cover', fitY: 100 } }, mediumOf(500, 333)],
   ['another clip that leads it', { props: { scale: 200 }, parentClipId: 'leader' }],
   ['a formula', { props: { scale: 200, expressions: { posX: { type: 'wiggle' } } } }],
   ['a liquified face', { props: { scale: 200, liquifyMesh: { columns: 2, moves: [1] } } }],
@@ -113,8 +117,8 @@ it.each<[string, Partial<TimelineClip>]>([
     'a movement',
     { props: { scale: 200 }, keyframes: { posX: [{ time: 0, value: 0 }] } } as Partial<TimelineClip>,
   ],
-])('takes the whole picture of a clip with %s', (_, more) => {
-  expect(visibleSlice(clipOf(more), mediumOf(1920, 1080), canvas, { factor: 2 })).toBeNull()
+])('takes the whole picture of a clip with %s', (_, more, medium = mediumOf(1920, 1080)) => {
+  expect(visibleSlice(clipOf(more), medium, canvas, { factor: 2 })).toBeNull()
 })
 
 function depsWith(changes: Partial<UpscaleDeps> = {}) {
