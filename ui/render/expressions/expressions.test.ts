@@ -252,8 +252,8 @@ describe('custom code', () => {
   })
 
   test('can answer texts for titles', () => {
-    expect(runCustomCode('"Bild " + timeToFrames()', { params: {}, time: 1, value: 0, duration: 4 })).toBe(
-      'Bild 30',
-    )
+    const written = (code: string) => runCustomCode(code, { params: {}, time: 1, value: 0, duration: 4 })
+    expect(written('"Bild " + timeToFrames()')).toBe('Bild 30')
+    expect(String(written('"endlos ".repeat(1e6)')).length).toBeLessThan(100_000)
   })
 })

@@ -498,14 +498,18 @@
   ])
     freeze(root)
 
+  /** More than any picture has room for. */
+  const LONGEST_TEXT = 10_000
+  const shortened = (value) => String(value).slice(0, LONGEST_TEXT)
   // Anything else may take for ever to write down, and so may what is thrown.
-  const plain = (value) => (typeof value === 'number' || typeof value === 'string' ? value : null)
+  const plain = (value) =>
+    typeof value === 'number' ? value : typeof value === 'string' ? shortened(value) : null
   return (body, input) => {
     try {
       const result = body(makeScope(input))
       return Array.isArray(result) ? [plain(result[0]), plain(result[1])] : plain(result)
     } catch (error) {
-      throw new Error(String(error?.message ?? error))
+      throw new Error(shortened(error?.message ?? error))
     }
   }
 })()
