@@ -13,9 +13,28 @@ function windowIn(clip: TimelineClip, seconds: number) {
 
 type Film = Pick<EditorState, 'tracks' | 'media' | 'compositions' | 'activeCompositionId'>
 
+/** Edits of all clips that show or play a medium, in nested compositions too. */
+export function editClipsOf(
+  { tracks, compositions, activeCompositionId }: Omit<Film, 'media'>,
+  mediaId: string,
+  edit: (clip: TimelineClip) => EditorAction[],
+): EditorAction[] {
+  const editsIn = (place: readonly TimelineTrack[]) =>
+    place.flatMap(({ clips }) => clips.filter((clip) => clip.mediaId === mediaId)).flatMap(edit)
+  const others = compositions.filter(({ id }) => id !== activeCompositionId)
+  return [
+    ...editsIn(tracks),
+    ...others.flatMap(({ id: compositionId, ...inner }) =>
+      editsIn(inner.tracks).map((action): EditorAction => {
+        return { type: 'IN_COMPOSITION', payload: { compositionId, action } }
+      }),
+    ),
+  ]
+}
+
 /** Every piece of the old clip shows the new one, each at its place and as long as before, in nested compositions too. */
 export function swapClips(
-  { tracks, media, compositions, activeCompositionId }: Film,
+  film: Film,
   mediaId: string,
   {
     mediaId: id,
@@ -29,7 +48,7 @@ export function swapClips(
 ): EditorAction[] {
   const { thumbnail, width, height } = picture
   const duration = durationS ?? 0
-  const { masterClipEffects } = media.find((old) => old.id === mediaId) ?? {}
+  const { masterClipEffects } = film.media.find((old) => old.id === mediaId) ?? {}
   const item: MediaItem = {
     id,
     name,
@@ -42,21 +61,11 @@ export function swapClips(
     source: 'ai-generated',
     ...(masterClipEffects && { masterClipEffects }),
   }
-  const swapsIn = (place: readonly TimelineTrack[]) =>
-    place
-      .flatMap(({ clips }) => clips.filter((clip) => clip.mediaId === mediaId))
-      .map((clip): EditorAction => {
-        const payload = { clipId: clip.id, ...newSourceOf(item), ...windowIn(clip, duration) }
-        return { type: 'REPLACE_CLIP_SOURCE', payload }
-      })
-  const others = compositions.filter(({ id }) => id !== activeCompositionId)
   return [
     { type: 'ADD_MEDIA', payload: item },
-    ...swapsIn(tracks),
-    ...others.flatMap(({ id: compositionId, ...inner }) =>
-      swapsIn(inner.tracks).map((action): EditorAction => {
-        return { type: 'IN_COMPOSITION', payload: { compositionId, action } }
-      }),
-    ),
+    ...editClipsOf(film, mediaId, (clip) => {
+      const payload = { clipId: clip.id, ...newSourceOf(item), ...windowIn(clip, duration) }
+      return [{ type: 'REPLACE_CLIP_SOURCE', payload }]
+    }),
   ]
 }

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { project } from '@/common/editing/testing'
+import { clip, project, track } from '@/common/editing/testing'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import { createRunRegistry } from '@/making/runs'
 import { allShots, storyboardFromModel } from '@/making/script'
-import { currentProject } from '@/making/world/projects'
+import { currentProject, readFilm } from '@/making/world/projects'
 import { openEditor, projectInMemory } from '@/making/world/projects/testing'
 import { type AutoVideoManifest, DEFAULT_AUTO_BRIEF, runBackgroundAuto } from '..'
 import { checkWhole } from '../commit/material'
@@ -252,4 +252,31 @@ test('a film that lacks a clip says so, and “weiter” puts the clip in its pl
   expect([kinds(), places(film())]).toEqual([['video', 'video', 'video'], row])
   expect(captions()).toHaveLength(3)
   expect(await findUnfinishedManifest(filesInMemory(files).fs, path)).toBeNull()
+})
+
+test.each([
+  ['in a composition', 'is as loud as those beside it', {}, ['video', 100], []],
+  ['on a locked track', 'lies among the media, which is told', { locked: true }, ['image', 0], ['läuft los']],
+])('a clip that comes later for a picture %s %s', async (_, __, lock, shown, told) => {
+  const run = interrupted()
+  const [beside, late] = Object.entries(run.assets.shots)
+  const clips = [
+    clip('beside', 0, 4, { mediaId: beside![1].mediaId, props: { volume: 100 } }),
+    clip('picture', 4, 4, { type: 'image', mediaId: 'picture', props: { volume: 0 } }),
+  ]
+  const film = project([])
+  const scene = { ...film.compositions[0]!, id: 'scene', tracks: [{ ...track('v', clips), ...lock }] }
+  disk.write({ ...film, compositions: [...film.compositions, scene] })
+  const done = AUTO_STEPS.map(({ id }) => id).filter((id) => id !== 'complete')
+  const { outcome, warnings } = (await goOn({
+    ...run,
+    failures: [],
+    standIns: { [late![0]]: 'picture' },
+    steps: { done, approvedUsd: 0 },
+  })) as { outcome: string; warnings: string[] }
+  expect(outcome).toBe('done')
+  const { compositions } = await readFilm(path, disk.api)
+  const now = compositions.find(({ id }) => id === 'scene')!.tracks[0]!.clips[1]!
+  expect([now.type, now.props?.volume]).toEqual(shown)
+  expect(warnings).toEqual([...told.map((name) => expect.stringContaining(name)), expect.any(String)])
 })

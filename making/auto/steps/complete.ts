@@ -1,22 +1,20 @@
 import { generateId } from '@/common/basics'
-import { actionWith, type EditorAction } from '@/common/editing'
-import { clipEnd, type EditorState } from '@/common/project'
+import { actionWith, type EditorAction, heldClips } from '@/common/editing'
+import { clipEnd, clipsOfFilm, type EditorState } from '@/common/project'
 import { mediumName, scaledText } from '../commit/clips'
 import { materialOf } from '../commit/material'
 import { registerAssets } from '../commit/register'
-import { swapClips } from '../commit/swap'
+import { editClipsOf, swapClips } from '../commit/swap'
 import type { AutoStep } from '../deps'
 import { plannedShots, unmadeShots } from '../facts'
 import type { AutoAssets, AutoVideoManifest } from '../records'
 
-const clipsOf = ({ tracks }: Pick<EditorState, 'tracks'>) => tracks.flatMap(({ clips }) => clips)
-
 /** A picture is silent; its clip is to be heard as those around it. */
-function volumeBeside(state: Pick<EditorState, 'tracks'>, { shots }: AutoAssets): number {
+function volumeBeside(state: EditorState, { shots }: AutoAssets): number {
   const made = new Set(
     Object.values(shots).flatMap(({ kind, mediaId }) => (kind === 'video' ? [mediaId] : [])),
   )
-  return Number(clipsOf(state).find(({ mediaId }) => made.has(mediaId ?? ''))?.props?.volume ?? 0)
+  return Number(clipsOfFilm(state).find(({ mediaId }) => made.has(mediaId ?? ''))?.props?.volume ?? 0)
 }
 
 /** What is said in clips that came later, under them: until then nobody said it. */
@@ -27,10 +25,13 @@ function captionsFor(
 ): EditorAction[] {
   const { captionClips, layout } = materialOf(run)
   const track = tracks.find(({ id }) => id === run.summary?.subtitleTrackId)
+  const held = heldClips(tracks)
   const size = Number(track?.clips[0]?.props?.fontSize)
   return due.flatMap(([shotId, mediaId]) => {
     const span = layout.shots.find(({ id }) => id === shotId)
-    const place = clipsOf({ tracks }).find((clip) => clip.mediaId === mediaId)
+    const place = tracks
+      .flatMap(({ clips }) => clips)
+      .find((clip) => clip.mediaId === mediaId && !held.has(clip.id))
     if (!track || !span || !place) return []
     const moved = place.start - span.startS
     return (captionClips ?? []).flatMap((caption) => {
@@ -61,16 +62,23 @@ export const complete: AutoStep = {
         const clip = ctl.state().assets.shots[shotId]!
         const isThere = state.media.some(({ id }) => id === clip.mediaId)
         const volume = volumeBeside(state, assets)
-        const silent = clipsOf(state).filter((one) => one.mediaId === mediaId && !one.props?.volume)
         return [
           ...swapClips(state, mediaId, clip, mediumName(shots.get(shotId)?.action)).slice(isThere ? 1 : 0),
-          ...silent.map(({ id }) => actionWith('UPDATE_CLIP_PROPS', { clipId: id, props: { volume } })),
+          ...editClipsOf(state, mediaId, ({ id, props }) =>
+            props?.volume ? [] : [actionWith('UPDATE_CLIP_PROPS', { clipId: id, props: { volume } })],
+          ),
         ]
       }),
     ])
+    const film = new Set(clipsOfFilm(await deps.projectState()).map(({ mediaId }) => mediaId))
+    const outside = due.filter(([shotId]) => !film.has(ctl.state().assets.shots[shotId]!.mediaId))
     const left = Object.entries(standIns).filter(([shotId]) => !isMade(shotId))
     return {
       standIns: Object.fromEntries(left),
+      warnings: outside.map(
+        ([shotId]) =>
+          `„${mediumName(shots.get(shotId)?.action)}“ ist fertig, aber das Bild an seiner Stelle wurde inzwischen gesperrt oder gelöscht. Der Clip liegt bei den Medien.`,
+      ),
       ...(unmadeShots(ctl.state()).length === 0 && { phase: 'done' }),
     }
   },
