@@ -44,7 +44,9 @@ function mergedList(before: unknown[], after: unknown[], windows: Windows): unkn
     const found = (after as number[]).filter((at) => meets(at, undefined, windows))
     return [...kept, ...found].sort((a, b) => a - b)
   }
-  if (!isTimed(before)) return after
+  if (before.length === 0) return after
+  if (before.every((entry) => typeof entry === 'string')) return [...new Set([...before, ...after])]
+  if (!isTimed(before)) return before
   const kept = before.filter((entry) => !meets(startOf(entry)!, endOf(entry), windows))
   const found = after.filter((entry) => meets(startOf(entry) ?? 0, endOf(entry), windows))
   return [...kept, ...found].sort((a, b) => (startOf(a) ?? 0) - (startOf(b) ?? 0))
@@ -79,7 +81,8 @@ function merged(base: unknown, given: unknown, windows: Windows): unknown {
           : name === 'shots' && isTimed(before) && isTimed(after)
             ? mergedShots(before, after as Fields[], windows)
             : mergedList(before, after, windows)
-    else result[name] = after ?? before
+    // What is told of the whole film, such as its tempo, no stretch of it knows better.
+    else result[name] = before ?? after
   }
   return result
 }

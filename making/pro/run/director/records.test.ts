@@ -69,6 +69,23 @@ test('what was seen sharply takes the place of what was known of that stretch', 
   })
 })
 
+test('what is told of the whole film stays when one stretch is seen sharply', () => {
+  const whole = {
+    ocr: { events: words(0, 30), unique_text: ['Markt', 'Bahnhof'] },
+    asr: { text: 'Guten Tag. Auf Wiedersehen.', word_count: 4 },
+    music: { tempo_bpm: 120 },
+  }
+  const stretch = {
+    ocr: { events: [], unique_text: ['Rathaus'] },
+    asr: { text: '', word_count: 0 },
+    music: { tempo_bpm: 61 },
+  }
+  expect(mergeWindowRecord({ stages: whole }, { stages: stretch }, [[8, 12]])?.stages).toEqual({
+    ...whole,
+    ocr: { ...whole.ocr, unique_text: ['Markt', 'Bahnhof', 'Rathaus'] },
+  })
+})
+
 const shots = (...starts: number[]) =>
   starts.slice(0, -1).map((start_s, at) => ({ index: at + 1, start_s, end_s: starts[at + 1]! }))
 const rowOf = (...starts: number[]) => ({ stages: { shots: { shots: shots(...starts) } } }) as Vdm2Record
