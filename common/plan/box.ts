@@ -1,4 +1,12 @@
-import { type ClipProps, canvasOf, type EditorState, type MediaItem } from '@/common/project'
+import { hundredths } from '@/common/basics'
+import { actionWith, type EditorAction } from '@/common/editing'
+import {
+  type ClipProps,
+  canvasOf,
+  type EditorState,
+  type MediaItem,
+  type TimelineClip,
+} from '@/common/project'
 import { unreadable } from './unfit'
 import { numberIn } from './values'
 
@@ -69,4 +77,31 @@ export function boxProps(state: EditorState, medium: MediaItem | undefined, box:
     posY: Math.round(((box.y + box.h / 2) / 100 - 0.5) * canvas.height),
     ...(isWhole ? { fitContain: true } : { clipRect: box }),
   }
+}
+
+/** Lays a clip into its box, whatever held or moved it before; a zoom goes on there. */
+export function intoBox(
+  state: EditorState,
+  { id: clipId, props: old, keyframes = {} }: TimelineClip,
+  medium: MediaItem | undefined,
+  box: Box,
+): EditorAction[] {
+  const props = {
+    ...boxProps(state, medium, box),
+    // Its size in the box is told from the whole picture.
+    ...(old?.fitMode === 'cover' && { fitMode: 'contain' }),
+    ...(old?.responsive !== undefined && { responsive: undefined }),
+  }
+  const sizes = (keyframes.scale ?? []).map(({ value }) => Number(value)).filter((size) => size > 0)
+  const factor = Number(props.scale) / Math.min(...sizes)
+  const zoom = keyframes.scale?.map((keyframe) => ({
+    ...keyframe,
+    value: hundredths(Number(keyframe.value) * factor),
+  }))
+  return [
+    actionWith('UPDATE_CLIP_PROPS', { clipId, props }),
+    ...Object.entries({ posX: [], posY: [], scale: zoom ?? [] })
+      .filter(([property]) => keyframes[property]?.length)
+      .map(([property, list]) => actionWith('SET_KEYFRAMES', { clipId, property, keyframes: list })),
+  ]
 }

@@ -8,7 +8,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { newTransition, TRANSITION_CATALOGUE } from '@/common/transitions'
-import { boxIn, boxProps } from './box'
+import { boxIn, intoBox } from './box'
 import type { Draft, Effect } from './draft'
 import { adding, layPicture, mainEnd, mainTrackOf, planClip } from './lay'
 import { seconds } from './look'
@@ -134,16 +134,7 @@ export function boxLine({ names: [name], rest }: PlanLine, draft: Draft): Effect
   const box = boxIn(rest, canvasOf(draft.state))
   try {
     return {
-      actions: draft.clips(name).map(({ clip }) =>
-        actionWith('UPDATE_CLIP_PROPS', {
-          clipId: clip.id,
-          props: {
-            ...boxProps(draft.state, draft.mediumOf(clip), box),
-            // Its size in the box is told from the whole picture.
-            ...(clip.props?.fitMode === 'cover' && { fitMode: 'contain' }),
-          },
-        }),
-      ),
+      actions: draft.clips(name).flatMap(({ clip }) => intoBox(draft.state, clip, draft.mediumOf(clip), box)),
     }
   } catch (error) {
     if (error instanceof Unfit) draft.emptyBoxes.push(box)

@@ -1,13 +1,14 @@
-import { actionWith } from '@/common/editing'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
-import { arePartners, type Box, boxProps } from './box'
+import { arePartners, type Box, boxProps, intoBox } from './box'
 import type { Draft, Effect } from './draft'
 import { isOver } from './lay'
+
+const WHOLE: Box = { x: 0, y: 0, w: 100, h: 100 }
 
 const boxOf = ({ props }: TimelineClip) => props?.clipRect as Box | undefined
 
 export const wholeFrame = (state: EditorState, medium: MediaItem | undefined) =>
-  boxProps(state, medium, { x: 0, y: 0, w: 100, h: 100 })
+  boxProps(state, medium, WHOLE)
 
 /** Whether another picture fills the rest of the frame meanwhile. */
 export function sharesFrame({ tracks }: Pick<EditorState, 'tracks'>, clip: TimelineClip): boolean {
@@ -32,11 +33,6 @@ export function unboxed(draft: Draft, before: EditorState): Effect {
       boxOf(clip) && !track.locked && !clip.locked && isLeft(clip) && !sharesFrame(draft.state, clip),
   )
   return {
-    actions: alone.map(({ clip }) =>
-      actionWith('UPDATE_CLIP_PROPS', {
-        clipId: clip.id,
-        props: wholeFrame(draft.state, draft.mediumOf(clip)),
-      }),
-    ),
+    actions: alone.flatMap(({ clip }) => intoBox(draft.state, clip, draft.mediumOf(clip), WHOLE)),
   }
 }
