@@ -1,6 +1,6 @@
 import { textIn } from '@/common/basics'
-import { filmState, isHeld } from '@/common/editing'
-import { clipsOfFilm, type EditorState, findClip, type TimelineClip } from '@/common/project'
+import { filmState, heldClips } from '@/common/editing'
+import { clipsOfFilm, type EditorState, type TimelineClip } from '@/common/project'
 import { type RunTool, refuse } from '@/making/agent'
 import type { MadeShot, Remade, swapClips } from '@/making/auto'
 import { meaning } from '../../meaning'
@@ -72,9 +72,11 @@ export const reworkTool = ({ shots, runRework, swap }: Surroundings): RunTool =>
     const note = textIn(input.note) || request || refuse('Was soll anders sein? (note fehlt)')
     const clipNumber = input.clipNumber ?? /(?:clip|szene|bild|shot)\s*(\d+)/i.exec(request)?.[1]
     const isMade = (mediaId: string) => shots.has(mediaId)
-    const here = madeClips(project.state(), isMade)
-    // Somebody who looks into a nested composition may mean the film around it.
-    const clips = here.length > 0 ? here : madeClips(filmState(project.state()), isMade)
+    const now = project.state()
+    // Somebody who looks into a composition may mean the film around it, or one inside.
+    const places = [now, filmState(now), ...now.compositions]
+    const place = places.find((one) => madeClips(one, isMade).length > 0) ?? now
+    const clips = madeClips(place, isMade)
     const clip = findMadeClip(clips, { ...input, clipNumber })
     if (!clip)
       return refuse(
@@ -84,8 +86,7 @@ export const reworkTool = ({ shots, runRework, swap }: Surroundings): RunTool =>
       )
     const mediaId = clip.mediaId!
     const shot = shots.get(mediaId)!
-    const track = findClip([...project.state().tracks, ...filmState(project.state()).tracks], clip.id)!.track
-    if (isHeld(track, clip))
+    if (heldClips(place.tracks).has(clip.id))
       refuse('Dieser Clip oder seine Spur ist gesperrt. Entsperre sie, dann wird er neu gemacht.')
     const { clip: made, noise } = await runRework(shot, note)
     shots.set(made.mediaId, shot)

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import { createShadow, type EditorAction } from '@/common/editing'
+import { clip, project, run, track } from '@/common/editing/testing'
+import { clipsOfFilm } from '@/common/project'
+import { type MadeShot, type Remade, swapClips } from '@/making/auto'
+import { reworkTool } from './rework'
+
+const film = project([track('v', [clip('one', 0, 4), clip('two', 4, 4, { mediaId: 'made' })])])
+const nest: EditorAction = {
+  type: 'PRECOMPOSE_CLIPS',
+  payload: { clipIds: ['one', 'two'], name: 'Szene', compositionId: 'scene' },
+}
+const open = (compositionId: string): EditorAction => ({
+  type: 'SET_ACTIVE_COMPOSITION',
+  payload: { compositionId },
+})
+
+test.each([
+  ['in the film', []],
+  ['in a composition of it', [nest]],
+  ['where the user looks', [nest, open('scene')]],
+  [
+    'in the film around',
+    [{ type: 'CREATE_COMPOSITION', payload: { id: 'other', name: 'Andere' } } as EditorAction, open('other')],
+  ],
+])('a clip is made again %s', async (_, before) => {
+  const state = run(film, ...before)
+  const shadow = createShadow({
+    path: '/film',
+    signal: new AbortController().signal,
+    state: () => state,
+    apply() {},
+    save: async () => true,
+  })
+  const file = { mediaId: 'new', url: '/new.mp4', path: '/new.mp4', durationS: 4, kind: 'video' }
+  const tool = reworkTool({
+    shots: new Map([['made', { shotId: 's1', manifest: { runId: 'r' } } as MadeShot]]),
+    runRework: async () => ({ clip: file }) as unknown as Remade,
+    swap: swapClips,
+  })
+  expect(await tool.run(shadow, { clipNumber: 1, note: 'heller' })).toMatchObject({ clip: 'two' })
+  const media = clipsOfFilm(shadow.state()).flatMap(({ mediaId }) => mediaId ?? [])
+  expect(media).toEqual(expect.arrayContaining(['m', 'new']))
+  expect(media).not.toContain('made')
+})
