@@ -87,6 +87,19 @@ function merged(base: unknown, given: unknown, windows: Windows): unknown {
   return result
 }
 
+/** Findings name their shot by its number, which counts from where an analysis began. */
+function numbered(stage: unknown, shots: readonly Fields[]): unknown {
+  if (!isRecord(stage) || !Array.isArray(stage.per_shot)) return stage
+  const per_shot = (stage.per_shot as Fields[]).map((entry) => {
+    const start = startOf(entry)
+    if (start === undefined) return entry
+    const at = firstNumber(entry, ['time_s']) ?? (start + (endOf(entry) ?? start)) / 2
+    const own = shots.find((shot) => startOf(shot)! <= at && at < (endOf(shot) ?? 0))
+    return own ? { ...entry, shot: own.index } : entry
+  })
+  return { ...stage, per_shot }
+}
+
 type Coverage = NonNullable<NonNullable<Vdm2Record['run']>['stageCoverage']>
 
 /** Lays what was seen at some windows into what is known of the whole video. */
@@ -108,6 +121,8 @@ export function mergeWindowRecord(
         ranges: joined([...(coverage[stage]?.ranges ?? []), ...windows]),
       }
   }
+  const shots = (stages.shots as { shots?: Fields[] } | undefined)?.shots ?? []
+  for (const stage of Object.keys(stages)) stages[stage] = numbered(stages[stage], shots)
   const analysis = merged(base.analysis, part.analysis, windows) as Vdm2Record['analysis']
   const { duration_s } = base.analysis ?? {}
   const sharp = base.run?.sharpWindows ?? []

@@ -107,6 +107,16 @@ test.each([
   },
 )
 
+test('what is seen in a stretch belongs to the shot that it lies in', () => {
+  const seen = (...shots: [shot: number, time_s: number, caption: string][]) => ({
+    scene: { per_shot: shots.map(([shot, time_s, caption]) => ({ shot, time_s, caption })) },
+  })
+  const whole = { ...rowOf(0, 10, 40, 70).stages, ...seen([1, 5, 'a'], [2, 25, 'b'], [3, 51, 'c']) }
+  const stretch = { ...rowOf(50, 52).stages, ...seen([1, 51, 'sharp']) }
+  const known = mergeWindowRecord({ stages: whole }, { stages: stretch }, [[50, 52]])
+  expect(known?.stages).toMatchObject(seen([1, 5, 'a'], [2, 25, 'b'], [3, 51, 'sharp']))
+})
+
 test('a cut from one stretch gets what is known of it, and all that is said', async () => {
   const narrow = recordForWindows(base, [[9, 21]])
   expect(narrow).toMatchObject({
