@@ -55,10 +55,10 @@ function setField(timeline: Timeline, key: string, value: unknown) {
 }
 
 /** Media that a turn brought go when nothing uses them any more; those that it removed come back. */
-function mediaAfter(before: Timeline, after: Timeline, current: Timeline, tracks: readonly TimelineTrack[]) {
+function mediaAfter({ before, after, current }: TurnStates, timeline: Timeline) {
   const ids = ({ media }: Timeline) => new Set((media ?? []).map(({ id }) => id))
   const [old, then] = [ids(before), ids(after)]
-  const used = JSON.stringify(tracks)
+  const used = JSON.stringify([timeline.tracks, nestedIn(timeline)])
   const kept = current.media.filter(
     ({ id }) => old.has(id) || !then.has(id) || used.includes(JSON.stringify(id)),
   )
@@ -118,6 +118,10 @@ export function reverseTurn(states: TurnStates): Reversal {
   const dependent = new Set(
     changed.filter((key) => !isOwnTrack(key) && !isEqual(now.get(key), then.get(key))),
   )
+  // Clips of the turn that somebody has put into a composition since are not gone.
+  const nested = new Set(nestedIn(current).flatMap((inner) => [...flatten(inner).keys()]))
+  for (const key of then.keys())
+    if (key.startsWith(CLIP) && !was.has(key) && !now.has(key) && nested.has(key)) dependent.add(key)
   for (const key of changed.filter((changedKey) => changedKey.startsWith(COMPOSITION))) {
     const [old, made, here] = [was, then, now].map((values) => values.get(key) as Timeline | undefined)
     if (!old || !made || !here) continue
@@ -144,7 +148,7 @@ export function reverseTurn(states: TurnStates): Reversal {
   const own = new Set(changed.filter(isOwnTrack).map((key) => key.slice(TRACK.length)))
   const left = timeline.tracks.filter(({ id, clips }) => !own.has(String(id)) || clips.length > 0)
   timeline.tracks = inFormerOrder(states, left)
-  if (current.media) timeline.media = mediaAfter(before, after, current, timeline.tracks)
+  if (current.media) timeline.media = mediaAfter(states, timeline)
   // It grows with the clips whoever adds them, so nothing depends on it.
   if (current.projectDuration !== undefined && isEqual(current.projectDuration, after.projectDuration))
     timeline.projectDuration = Math.max(Number(before.projectDuration) || 0, timelineEnd(timeline.tracks))

@@ -5,7 +5,7 @@ import { MAIN_COMPOSITION_ID } from '@/common/project'
 import { loadChatMessages, projectChatId } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import type { RunnerArguments } from '@/making/runs'
-import { currentProject, followProject } from '@/making/world/projects'
+import { currentProject, followProject, loadProjectState } from '@/making/world/projects'
 import { openEditor, projectInMemory } from '@/making/world/projects/testing'
 import type { ChatMessage } from '../messages'
 import { markUndone, pickUndoCard, type TurnChangesCard, turnChangesCard } from './cards'
@@ -149,6 +149,21 @@ test('a turn is taken back in front of whoever looks into a composition, and the
   const { activeCompositionId, openCompositionIds, tracks } = editor.history.getState()
   expect([activeCompositionId, openCompositionIds]).toEqual(['scene', [MAIN_COMPOSITION_ID, 'scene']])
   expect(tracks.flatMap(({ clips }) => clips.map(({ id }) => id))).toEqual(['own'])
+})
+
+test('a turn whose clips lie in a composition by now goes with what came after it', async () => {
+  const { disk, turn, undo } = chat()
+  const medium = { id: 'new', name: 'Neu', type: 'video' as const, url: '/new.mp4', path: '/new.mp4' }
+  const shown = clip('film', 0, 4, { mediaId: 'new' })
+  const card = await turn('Film', [
+    { type: 'ADD_MEDIA', payload: medium },
+    { type: 'ADD_CLIP', payload: { trackId: 'w', clip: shown } },
+  ])
+  const { state } = await loadProjectState(path, disk.api)
+  disk.write(run(state, { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['film'], name: 'Szene' } }))
+  expect(await undo(card)).toMatchObject({ ok: true, alone: false })
+  expect(disk.clips()).toEqual(['a', 'b'])
+  expect(JSON.stringify(disk.file())).not.toContain('"film"')
 })
 
 test('titles that came forward for a plate go back with it', async () => {
