@@ -27,9 +27,6 @@ const APART = new Set<string>([
 const NESTED = 'editorExtensions.compositions'
 const VIEW_EXTENSIONS = new Set([...KEPT_FIELDS.map((field) => `editorExtensions.${field}`), NESTED])
 
-/** What a turn can change, to be compared. */
-export const workOf = ({ tracks, media }: Timeline) => JSON.stringify([tracks ?? [], media ?? []])
-
 export const withoutView = (timeline: Timeline): Partial<Timeline> =>
   Object.fromEntries(
     Object.entries(timeline).filter(([key]) => !(TURN_VIEW_KEYS as readonly string[]).includes(key)),
@@ -43,6 +40,10 @@ export function nestedIn({ editorExtensions }: Timeline): Timeline[] {
   const nested = isRecord(editorExtensions) && editorExtensions.compositions
   return Array.isArray(nested) ? nested : []
 }
+
+/** What a turn can change, to be compared. */
+export const workOf = (timeline: Timeline) =>
+  JSON.stringify([timeline.tracks ?? [], timeline.media ?? [], nestedIn(timeline)])
 
 export const COMPOSITION = 'composition#'
 

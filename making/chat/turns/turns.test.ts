@@ -239,31 +239,44 @@ test('turns that start from the same work share a state, and one that did nothin
   expect(disk.versions.size).toBe(1)
 })
 
-test('a turn that the end of the application cut off can be taken back at the next start', async () => {
-  stubPageStorage()
-  const chatId = projectChatId('12345678-2222-3333-4444-555555555555')!
-  const { disk, undo } = chat()
-  let reach = () => {}
-  const reached = new Promise<void>((resolve) => void (reach = resolve))
-  const args = {
-    job: { chatId, projectPath: path, parentRunId: null, prompt: 'Titel' },
-    ctl: { getAgent: () => null },
-  } as unknown as RunnerArguments
-  const work = () => {
-    disk.write(run(start(), add('half', 0)))
-    reach()
-    return new Promise<never>(() => {})
-  }
-  void runWithTurnUndo(args, work, { api: disk.api })
-  await reached
-  await recoverOpenTurns(disk.api)
-  await recoverOpenTurns(disk.api)
-  const [card, ...more] = loadChatMessages(chatId) as TurnChangesCard[]
-  expect(more).toEqual([])
-  disk.write(run(start(), add('half', 0), add('mine', 7)))
-  expect(await undo(card!)).toMatchObject({ ok: true, alone: true, prompt: 'Titel' })
-  expect(disk.clips()).toEqual(['a', 'b', 'mine'])
-})
+test.each<[string, EditorAction]>([
+  ['in the film', add('half', 0)],
+  [
+    'in a composition',
+    { type: 'IN_COMPOSITION', payload: { compositionId: 'scene', action: add('half', 0, 'inner') } },
+  ],
+])(
+  'a turn that the end of the application cut off %s can be taken back at the next start',
+  async (_, half) => {
+    stubPageStorage()
+    const chatId = projectChatId('12345678-2222-3333-4444-555555555555')!
+    const film = start()
+    const scene = { ...film.compositions[0]!, id: 'scene', tracks: [track('inner', [])] }
+    const state = { ...film, compositions: [...film.compositions, scene] }
+    const { disk, undo } = chat(state)
+    let reach = () => {}
+    const reached = new Promise<void>((resolve) => void (reach = resolve))
+    const args = {
+      job: { chatId, projectPath: path, parentRunId: null, prompt: 'Titel' },
+      ctl: { getAgent: () => null },
+    } as unknown as RunnerArguments
+    const work = () => {
+      disk.write(run(state, half))
+      reach()
+      return new Promise<never>(() => {})
+    }
+    void runWithTurnUndo(args, work, { api: disk.api })
+    await reached
+    await recoverOpenTurns(disk.api)
+    await recoverOpenTurns(disk.api)
+    const [card, ...more] = loadChatMessages(chatId) as TurnChangesCard[]
+    expect(more).toEqual([])
+    disk.write(run(state, half, add('mine', 7)))
+    expect(await undo(card!)).toMatchObject({ ok: true, alone: true, prompt: 'Titel' })
+    expect(disk.clips()).toEqual(['a', 'b', 'mine'])
+    expect(JSON.stringify(disk.file())).not.toContain('"half"')
+  },
+)
 
 test('what was cut by hand during a professional run that left nothing is no work of it', async () => {
   stubPageStorage()
