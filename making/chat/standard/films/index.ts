@@ -1,4 +1,3 @@
-import { filmState } from '@/common/editing'
 import { ASPECT_RATIOS } from '@/common/geometry'
 import type { EditorState } from '@/common/project'
 import { type RunTool, refuse } from '@/making/agent'
@@ -69,12 +68,7 @@ export async function filmTools(
         const pipeline = pipelineForChatType(chatTypeFor(chatId))
         const child = ctl.startChild({
           prompt: about,
-          brief: {
-            ...(await orderFor(about)),
-            ...shapeOf(filmState(project.state())),
-            ...overrides,
-            pipeline,
-          },
+          brief: { ...(await orderFor(about)), ...shapeOf(project.state()), ...overrides, pipeline },
           onRunId: (autoRunId) => void patchChatRun(chatId, { autoRunId }),
         })
         const outcome = (await child?.finished) ?? refuse('Der Auto-Lauf konnte nicht starten.')
