@@ -146,16 +146,15 @@ test.each(['a double click', 'Enter with a click at once'])('%s sends a request 
   expect(await page.$$(`[role=log] ::-p-text(${text})`)).toHaveLength(1)
 })
 
-test('a request that failed is tried again once, however often the button is pressed', async () => {
+test('a request that failed can be tried again, and not once more while that works', async () => {
   const { page } = app
   llm.add({ status: 500, error: 'kaputt' })
   await say(app, 'Titel nach dem Fehler')
-  const retry = (await page.waitForSelector(button('Nochmal versuchen')))!
-  llm.add({ text: 'Beim zweiten Mal.', waitMs: 2000 })
-  await untilAtRest(retry)
-  await retry.click({ count: 2 })
+  llm.add({ text: 'Beim zweiten Mal.', waitMs: 5000 })
+  await click(page, button('Nochmal versuchen'))
   await page.waitForSelector('section[aria-label="Standard-Lauf"]')
-  expect(await page.$('ul[aria-label="Wartende Anweisungen"]')).toBeNull()
+  await page.waitForSelector(button('Nochmal versuchen'), { hidden: true })
+  expect(await page.$('text/Beim zweiten Mal.')).toBeNull()
   await page.waitForSelector('text/Beim zweiten Mal.')
 })
 
