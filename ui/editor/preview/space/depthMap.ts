@@ -1,5 +1,5 @@
-import { fitInto } from '@/common/geometry'
-import { fitOf, isInSpace } from '@/common/layout'
+import { isInSpace, pictureInClip } from '@/common/layout'
+import { multiplyMat4 } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
 import type { Pixels } from '@/ui/render/effects'
 import { wholePictureSize } from '../layers/pictureSize'
@@ -22,17 +22,17 @@ export function depthMapOf(
   const offsets = expressionOffsetsOf(clip, scene)
   const { transform } = clipLayerStyle(clip, scene, offsets, wholePictureSize(clip, elements))
   const place = transformMatrix(transform, scene)
-  if (!place) return null
-  const shown = fitInto({ width, height }, scene, fitOf(clip))
+  const inside = pictureInClip({ ...clip, mediaItem: { ...clip.mediaItem!, width, height } }, scene)
+  if (!place || !inside) return null
+  const picture = multiplyMat4(place, inside.matrix)
   const range = Math.max(scene.width, scene.height)
   const code = 255 / range
-  const across = place[2]! * (shown.width / width) * code
-  const down = place[6]! * (shown.height / height) * code
-  const middle = (range / 2 - place[14]!) * code
+  const [across, down] = [(picture[2]! / width) * code, (picture[6]! / height) * code]
+  const first = (range / 2 - picture[14]!) * code
   const data = new Uint8ClampedArray(width * height * 4)
   for (let y = 0, i = 0; y < height; y++) {
-    const row = middle - (y + 0.5 - height / 2) * down
-    for (let x = 0; x < width; x++, i += 4) data[i] = row - (x + 0.5 - width / 2) * across
+    const row = first - (y + 0.5) * down
+    for (let x = 0; x < width; x++, i += 4) data[i] = row - (x + 0.5) * across
   }
   return { width, height, data }
 }
