@@ -49,10 +49,10 @@ export function planNudgeClips(state: EditorState, frames: number): EditorAction
   return clipIds.length ? [{ type: 'NUDGE_CLIPS', payload: { clipIds, by: frames / frameRate(state) } }] : []
 }
 
-/** Opens the medium under the playhead in the source monitor, at the same picture. */
+/** Opens the medium under the playhead in the source monitor, at the same picture; titles over it have none. */
 export function planMatchFrame(state: EditorState, args: CommandArgs) {
   const time = commandTime(state, args)
-  const clip = findTargetClipAt(state, time, true)?.clip
+  const clip = findTargetClipAt(state, time, true, (target) => Boolean(target.clip.mediaId))?.clip
   const medium = state.media.find((item) => item.id === clip?.mediaId)
   if (!clip || !medium) return null
   const inClip = Math.min(clip.duration, Math.max(0, time - clip.start))

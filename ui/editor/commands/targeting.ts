@@ -105,13 +105,14 @@ export function findTargetClipAt(
   state: EditorState,
   time: number,
   inclusive = false,
+  accepts: (target: ClipAndTrack) => boolean = () => true,
 ): ClipAndTrack | undefined {
   const selected = findClipAndTrack(state, state.selectedClipId)
-  if (selected && !selected.track.locked && isInside(selected.clip, time, inclusive)) return selected
-  return targetsAt(state, time, inclusive)[0]
+  const isMeant = selected && !selected.track.locked && isInside(selected.clip, time, inclusive)
+  return isMeant && accepts(selected) ? selected : targetsAt(state, time, inclusive).find(accepts)
 }
 
-/** What lies there on each track, from above; sounds come last. */
+/** What lies there on each track, from above; sounds come last. On a cut it is the later clip, which one sees there. */
 function targetsAt(state: EditorState, time: number, inclusive = false): ClipAndTrack[] {
   const tracks = targetTracks(state)
   const isSound = holdsSounds
@@ -121,14 +122,14 @@ function targetsAt(state: EditorState, time: number, inclusive = false): ClipAnd
     ...tracks.filter((track) => !isMainTrack(track) && isSound(track)),
   ]
   return ordered.flatMap((track) => {
-    const clip = track.clips.find((candidate) => isInside(candidate, time, inclusive))
+    const clip = inTimeOrder(track.clips).findLast((candidate) => isInside(candidate, time, inclusive))
     return clip ? [{ clip, track }] : []
   })
 }
 
 /**
- * What a ripple trim takes a piece of. A sound that nobody chose only where no picture lies over what would go:
- * on a cut there is no picture to trim, and music and voices below it are not meant.
+ * What a ripple trim takes a piece of. Where nobody chose a clip that is the film: captions, titles and logos over it
+ * are not meant, nor are music and voices below a cut. A sound is only where no picture lies over what would go.
  */
 export function rippleTrimTarget(
   state: EditorState,
@@ -136,7 +137,11 @@ export function rippleTrimTarget(
   half: 'head' | 'tail',
 ): ClipAndTrack | undefined {
   const target = findTargetClipAt(state, time)
-  if (target?.track.type !== 'audio') return target
+  if (target?.track.type !== 'audio') {
+    if (!target || target.clip.id === state.selectedClipId) return target
+    const film = targetsAt(state, time, true).findLast(({ track }) => !holdsSounds(track))
+    return film && isInside(film.clip, time) ? film : undefined
+  }
   const { clip } = target
   if (clip.id === state.selectedClipId) {
     const chosen = selectedClipIdsOf(state)

@@ -33,6 +33,19 @@ function film(more: Partial<EditorState> = {}, ofB: Partial<TimelineClip> = {}):
 }
 const chosen = (...ids: string[]) => ({ selectedClipId: ids[0]!, selectedClipIds: ids })
 const backwards = { isReversed: true, reversedMediaPath: '/r', reversedSourceIn: 10, reversedSourceOut: 14 }
+/** Captions over all of the film. */
+const captioned = {
+  ...film(),
+  tracks: [
+    lane(
+      'captions',
+      'text',
+      of('one', 0, 3, { type: 'text', mediaId: null }),
+      of('two', 3, 5, { type: 'text', mediaId: null }),
+    ),
+    ...film().tracks,
+  ],
+}
 const inside = { ...film(), tracks: [lane('x-1', 'video', of('inner', 0, 4))] }
 
 test.each<[string, string, EditorState, number, object[]]>([
@@ -71,6 +84,28 @@ test.each<[string, string, EditorState, number, object[]]>([
     4,
     [{ payload: { clipId: 'C' } }],
   ],
+  [
+    'timeline.rippleTrimPrev',
+    'means the film below captions and a logo',
+    captioned,
+    5,
+    [{ payload: { clipId: 'C', time: 5 } }, { payload: { time: 4 } }],
+  ],
+  [
+    'timeline.rippleTrimNext',
+    'means the film below captions and a logo',
+    captioned,
+    3.6,
+    [{ payload: { clipId: 'B', time: 3.6 } }],
+  ],
+  ['timeline.rippleTrimPrev', 'leaves captions and a logo over a cut alone', captioned, 4, []],
+  [
+    'timeline.rippleTrimNext',
+    'takes the chosen caption',
+    { ...captioned, ...chosen('two') },
+    5,
+    [{ payload: { clipId: 'two', time: 5 } }],
+  ],
   ['timeline.split', 'cuts inside of a composition too', inside, 2, [{ payload: { clipId: 'inner' } }]],
   [
     'timeline.matchFrame',
@@ -78,6 +113,13 @@ test.each<[string, string, EditorState, number, object[]]>([
     film(chosen('B'), backwards),
     1,
     [{ payload: { playhead: expect.closeTo(12.96) } }],
+  ],
+  [
+    'timeline.matchFrame',
+    'finds the picture that one sees on a cut, below a chosen caption',
+    { ...captioned, tracks: captioned.tracks.filter(({ id }) => id !== 'v2'), ...chosen('two') },
+    4,
+    [{ payload: { playhead: 10 } }],
   ],
   [
     'timeline.matchFrame',

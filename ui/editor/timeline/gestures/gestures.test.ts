@@ -266,6 +266,23 @@ test('the last clip of the main track can be pulled into the gap before it, and 
   expect(layout(history.getState(), 't1')).toBe('A 0–4, B 10–14')
 })
 
+test.each([
+  ['with a title, behind the next one', 'B', 3, 'A 0–4, C 4–8, B 8–12', 'T 9–11, U 13–14'],
+  ['with a title, to the front', 'T', -4.5, 'B 0–4, A 4–8, C 8–12', 'T 1–3, U 13–14'],
+  ['not far enough to change places', 'B', 1, 'A 0–4, B 4–8, C 8–12', 'T 5–7, U 13–14'],
+])('a picture of the main track dragged %s keeps it in step', (_, held, travel, pictures, titles) => {
+  const tracks = [
+    track('titles', 'text', [clip('T', 5, 2), clip('U', 13, 1)]),
+    track('t1', 'video', [clip('A', 0, 4), clip('B', 4, 4), clip('C', 8, 4)]),
+  ]
+  const history = createEditorHistory(project(tracks, { snapping: false }))
+  history.dispatch({ type: 'SELECT_CLIPS', payload: ['B', 'T'] })
+  const hand = hold(history, held, 'move')
+  hand.to(travel)
+  hand.release()
+  expect([layout(history.getState(), 't1'), layout(history.getState(), 'titles')]).toEqual([pictures, titles])
+})
+
 test('several clips move as far as all of them have room', () => {
   const rows = [
     track('a', 'video', [clip('1', 0, 2), clip('x', 6, 2)]),

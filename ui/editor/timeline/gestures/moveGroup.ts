@@ -1,5 +1,6 @@
 import { freeOffset } from '@/common/editing'
-import { isMainTrack, type TimelineClip, type TimelineTrack, trackEnd } from '@/common/project'
+import { inTimeOrder, isMainTrack, type TimelineClip, type TimelineTrack, trackEnd } from '@/common/project'
+import { findClip } from '../selection'
 import {
   type HeldAt,
   type MoveContext,
@@ -28,7 +29,7 @@ export function groupMover(
   const ids = new Set(group.map((member) => member.id))
   const firstStart = Math.min(...group.map((member) => member.start))
   const main = tracks().find(isMainTrack)
-  const inSequence = main?.clips.filter((member) => ids.has(member.id)) ?? []
+  const inSequence = inTimeOrder(main?.clips.filter((member) => ids.has(member.id)) ?? [])
   let offset = 0
   let elsewhere: HeldAt['elsewhere'] = null
   let place: SequencePlace | null = null
@@ -63,6 +64,12 @@ export function groupMover(
     }
   }
 
+  /** Titles and music stay with the picture of the packed track that they lie over, which seldom lands where it is held. */
+  const travelOf = ({ start }: TimelineClip) => {
+    const below = inSequence.findLast((member) => member.start <= start) ?? inSequence[0]
+    return below ? findClip(tracks(), below.id)!.clip.start - below.start : offset
+  }
+
   return {
     step(held) {
       elsewhere = held.elsewhere
@@ -87,12 +94,13 @@ export function groupMover(
         return
       }
       if (place) for (const member of inSequence) moveTo(context, member, place.start, place)
-      if (!offset) return
-      // The first to go are those in front, so that none lands on one that still has to move.
       const others = leads
         .filter((member) => !inSequence.includes(member))
-        .sort((a, b) => (offset > 0 ? b.start - a.start : a.start - b.start))
-      for (const member of others) moveTo(context, member, member.start + offset)
+        .map((member) => ({ member, by: travelOf(member) }))
+        .sort((a, b) => a.member.start - b.member.start)
+      // The first to go are those in front, so that none lands on one that still has to move.
+      const inTurn = [...others.filter(({ by }) => by < 0), ...others.filter(({ by }) => by > 0).reverse()]
+      for (const { member, by } of inTurn) moveTo(context, member, member.start + by)
     },
   }
 }
