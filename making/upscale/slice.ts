@@ -129,7 +129,8 @@ export function visibleSlice(
       ? [{ scale, posX, posY, fitX: across.part, fitY: down.part }]
       : []),
     {
-      scale: hundredths(((shown * w) / out.w / fitScale({}, out, canvas)) * 100),
+      // Rounded up, as sizes are even: else a line of the ground shows at the edge.
+      scale: Math.ceil(Math.max(w / out.w, h / out.h) * (shown / fitScale({}, out, canvas)) * 10_000) / 100,
       posX: hundredths(across.position),
       posY: hundredths(down.position),
       // All of the new picture is the part that was seen, so nothing more is cut off.
