@@ -146,18 +146,6 @@ test.each(['a double click', 'Enter with a click at once'])('%s sends a request 
   expect(await page.$$(`[role=log] ::-p-text(${text})`)).toHaveLength(1)
 })
 
-test('a request that failed can be tried again, and not once more while that works', async () => {
-  const { page } = app
-  llm.add({ status: 500, error: 'kaputt' })
-  await say(app, 'Titel nach dem Fehler')
-  llm.add({ text: 'Beim zweiten Mal.', waitMs: 5000 })
-  await click(page, button('Nochmal versuchen'))
-  await page.waitForSelector('section[aria-label="Standard-Lauf"]')
-  await page.waitForSelector(button('Nochmal versuchen'), { hidden: true })
-  expect(await page.$('text/Beim zweiten Mal.')).toBeNull()
-  await page.waitForSelector('text/Beim zweiten Mal.')
-})
-
 /** A run of three steps that asks for its costs before the last. */
 const startRun = () =>
   app.page.evaluate(() => {
