@@ -118,16 +118,23 @@ export function reverseTurn(states: TurnStates): Reversal {
   const dependent = new Set(
     changed.filter((key) => !isOwnTrack(key) && !isEqual(now.get(key), then.get(key))),
   )
-  // Clips of the turn that somebody has put into a composition since are not gone.
-  const nested = new Set(nestedIn(current).flatMap((inner) => [...flatten(inner).keys()]))
+  // Clips of the turn that somebody has put into a composition since are not gone, unless that is.
+  const inside = nestedIn(current)
+  const clips = [current, ...inside].flatMap(({ tracks }) =>
+    (tracks ?? []).flatMap((track) => track.clips ?? []),
+  )
+  const shown = new Set(clips.map(({ compositionId }) => compositionId))
+  const nested = new Set(
+    inside.filter(({ id }) => shown.has(String(id))).flatMap((inner) => [...flatten(inner).keys()]),
+  )
   for (const key of then.keys())
     if (key.startsWith(CLIP) && !was.has(key) && !now.has(key) && nested.has(key)) dependent.add(key)
   for (const key of changed.filter((changedKey) => changedKey.startsWith(COMPOSITION))) {
     const [old, made, here] = [was, then, now].map((values) => values.get(key) as Timeline | undefined)
     if (!old || !made || !here) continue
-    const inside = reverseTurn({ before: old, after: made, current: here })
-    was.set(key, inside.timeline)
-    if (inside.dependent.length === 0) dependent.delete(key)
+    const reversal = reverseTurn({ before: old, after: made, current: here })
+    was.set(key, reversal.timeline)
+    if (reversal.dependent.length === 0) dependent.delete(key)
   }
   const timeline: Timeline = {
     ...current,

@@ -151,7 +151,10 @@ test('a turn is taken back in front of whoever looks into a composition, and the
   expect(tracks.flatMap(({ clips }) => clips.map(({ id }) => id))).toEqual(['own'])
 })
 
-test('a turn whose clips lie in a composition by now goes with what came after it', async () => {
+test.each<[string, EditorAction[], boolean, string[]]>([
+  ['lie in a composition by now goes with what came after it', [], false, ['a', 'b']],
+  ['were deleted in one goes alone', [remove('nested')], true, ['a', 'b', 'mine']],
+])('a turn whose clips %s', async (_, later, alone, left) => {
   const { disk, turn, undo } = chat()
   const medium = { id: 'new', name: 'Neu', type: 'video' as const, url: '/new.mp4', path: '/new.mp4' }
   const shown = clip('film', 0, 4, { mediaId: 'new' })
@@ -160,10 +163,20 @@ test('a turn whose clips lie in a composition by now goes with what came after i
     { type: 'ADD_CLIP', payload: { trackId: 'w', clip: shown } },
   ])
   const { state } = await loadProjectState(path, disk.api)
-  disk.write(run(state, { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['film'], name: 'Szene' } }))
-  expect(await undo(card)).toMatchObject({ ok: true, alone: false })
-  expect(disk.clips()).toEqual(['a', 'b'])
-  expect(JSON.stringify(disk.file())).not.toContain('"film"')
+  const scene = { ...state.compositions[0]!, id: 'scene', tracks: [track('inner', [shown])] }
+  const nested = run(
+    { ...state, compositions: [...state.compositions, scene] },
+    remove('film'),
+    add('mine', 7),
+    { type: 'ADD_CLIP', payload: { trackId: 'w', clip: clip('nested', 0, 4, { compositionId: 'scene' }) } },
+    ...later,
+  )
+  disk.write(nested)
+  expect(await undo(card)).toMatchObject({ ok: true, alone })
+  expect(disk.clips()).toEqual(left)
+  // No clip is left without its file.
+  const file = JSON.stringify(disk.file())
+  expect(file.includes('"film"')).toBe(file.includes('/new.mp4'))
 })
 
 test('titles that came forward for a plate go back with it', async () => {
