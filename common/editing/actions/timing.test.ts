@@ -206,6 +206,21 @@ describe('cutting', () => {
     expect(run(locked, { type: 'EXTRACT_RANGE', payload: range })).toBe(locked)
   })
 
+  test.each<[string, EditorAction[], string]>([
+    [
+      'is switched off stays out of it',
+      [{ type: 'SET_WORK_AREA', payload: { workAreaIn: 11, workAreaOut: 14 } }, { type: 'TOGGLE_WORK_AREA' }],
+      'X 10–16',
+    ],
+    [
+      'was dragged between frames is lifted on frames',
+      [{ type: 'SET_WORK_AREA', payload: { workAreaIn: 11.03, workAreaOut: 13.99 } }],
+      'X_liftL 10–11.04, X_liftR 14–16',
+    ],
+  ])('a work area that %s', (_, actions, expected) => {
+    expect(layout(run({ ...state(), fps: 25 }, ...actions, { type: 'LIFT_RANGE' }), 'v2')).toBe(expected)
+  })
+
   test('a frozen frame pushes the rest on, with its linked sound', () => {
     const frozen = run(state(), {
       type: 'FREEZE_FRAME',

@@ -1,4 +1,5 @@
 import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { onFrame } from '@/common/time'
 import { pieceOf } from './cut'
 import { isHeld } from './locks'
 import { replaceClips } from './replace'
@@ -32,10 +33,16 @@ export interface RangePayload {
   trackIds?: string[]
 }
 
-/** The range of the payload, else between the in and out points, else the work area; none when it is empty. */
+/**
+ * The range of the payload, else between the in and out points, else the work area while it is shown; none when it is
+ * empty. A work area is dragged freely, but cuts lie on frames.
+ */
 export function resolveRange(state: EditorState, payload?: RangePayload | null): TimeRange | undefined {
-  const inTime = payload?.inTime ?? state.timelineInPoint ?? state.workAreaIn ?? 0
-  const outTime = payload?.outTime ?? state.timelineOutPoint ?? state.workAreaOut
+  const { workAreaIn, workAreaOut } = state.workAreaEnabled ? state : { workAreaIn: 0, workAreaOut: null }
+  const from = state.timelineInPoint ?? workAreaIn ?? 0
+  const to = state.timelineOutPoint ?? workAreaOut
+  const inTime = payload?.inTime ?? onFrame(from, state.fps)
+  const outTime = payload?.outTime ?? (to == null ? null : onFrame(to, state.fps))
   return outTime != null && outTime > inTime ? { inTime, outTime } : undefined
 }
 
