@@ -1,5 +1,6 @@
 import { hundredths } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
+import { PIN_KEYS } from '@/common/motion'
 import {
   type ClipProps,
   canvasOf,
@@ -17,6 +18,9 @@ export interface Box {
   w: number
   h: number
 }
+
+/** What gives a clip another place than its position. */
+const HOLDS = ['responsive', ...PIN_KEYS]
 
 const PERCENTS = /-?\d+(?:[.,]\d+)?(?=\s?%)/g
 const NUMBERS = /-?\d+(?:\.\d+)?/g
@@ -59,20 +63,32 @@ export function arePartners(a: Box, b: Box): boolean {
   )
 }
 
-/** Has a picture cover its box from the middle, or lie whole in it. */
-export function boxProps(state: EditorState, medium: MediaItem | undefined, box: Box): ClipProps {
+/** How much larger a turned picture has to be to cover a place. */
+function coveringZoom(picture: Size, place: Size, rotation: number): number {
+  const angle = (rotation * Math.PI) / 180
+  const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))]
+  return Math.max(
+    (place.width * cos + place.height * sin) / picture.width,
+    (place.width * sin + place.height * cos) / picture.height,
+  )
+}
+
+/** Has a picture cover its box from the middle, or lie whole in it, also when it is turned. */
+export function boxProps(
+  state: EditorState,
+  medium: MediaItem | undefined,
+  box: Box,
+  rotation = 0,
+): ClipProps {
   const canvas = canvasOf(state)
   const size = { width: medium?.width || canvas.width, height: medium?.height || canvas.height }
   const isWhole = Boolean(medium?.sticker || medium?.fitContain)
   const whole = Math.min(canvas.width / size.width, canvas.height / size.height)
-  const [across, down] = [
-    (canvas.width * box.w) / 100 / size.width,
-    (canvas.height * box.h) / 100 / size.height,
-  ]
-  const scale = (isWhole ? Math.min(across, down) : Math.max(across, down)) / whole
+  const place = { width: (canvas.width * box.w) / 100, height: (canvas.height * box.h) / 100 }
+  const zoom = isWhole ? 1 / coveringZoom(place, size, rotation) : coveringZoom(size, place, rotation)
   return {
     // Rounded up: else a line of the ground shows at the edge.
-    scale: Math.ceil(scale * 10_000) / 100,
+    scale: Math.ceil((zoom / whole) * 10_000) / 100,
     posX: Math.round(((box.x + box.w / 2) / 100 - 0.5) * canvas.width),
     posY: Math.round(((box.y + box.h / 2) / 100 - 0.5) * canvas.height),
     ...(isWhole ? { fitContain: true } : { clipRect: box }),
@@ -82,25 +98,28 @@ export function boxProps(state: EditorState, medium: MediaItem | undefined, box:
 /** Lays a clip into its box, whatever held or moved it before; a zoom goes on there. */
 export function intoBox(
   state: EditorState,
-  { id: clipId, props: old, keyframes = {} }: TimelineClip,
+  { id: clipId, props: old = {}, keyframes = {} }: TimelineClip,
   medium: MediaItem | undefined,
   box: Box,
 ): EditorAction[] {
   const props = {
-    ...boxProps(state, medium, box),
+    ...boxProps(state, medium, box, old.rotation),
     // Its size in the box is told from the whole picture.
-    ...(old?.fitMode === 'cover' && { fitMode: 'contain' }),
-    ...(old?.responsive !== undefined && { responsive: undefined }),
+    ...(old.fitMode === 'cover' && { fitMode: 'contain' }),
+    ...Object.fromEntries(HOLDS.filter((key) => old[key] !== undefined).map((key) => [key, undefined])),
   }
-  const sizes = (keyframes.scale ?? []).map(({ value }) => Number(value)).filter((size) => size > 0)
-  const factor = Number(props.scale) / Math.min(...sizes)
+  const sizes = (keyframes.scale ?? []).map(({ value }) => Number(value))
+  // One that grows into the picture is as large as its box when it has grown.
+  const grown = Math.min(100, Math.max(...sizes) / 2)
+  const factor = Number(props.scale) / Math.min(...sizes.filter((size) => size > 0 && size >= grown))
   const zoom = keyframes.scale?.map((keyframe) => ({
     ...keyframe,
     value: hundredths(Number(keyframe.value) * factor),
   }))
+  const moves = Object.fromEntries(['posX', 'posY', ...PIN_KEYS].map((property) => [property, []]))
   return [
     actionWith('UPDATE_CLIP_PROPS', { clipId, props }),
-    ...Object.entries({ posX: [], posY: [], scale: zoom ?? [] })
+    ...Object.entries({ ...moves, scale: zoom ?? [] })
       .filter(([property]) => keyframes[property]?.length)
       .map(([property, list]) => actionWith('SET_KEYFRAMES', { clipId, property, keyframes: list })),
   ]

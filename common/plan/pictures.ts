@@ -3,6 +3,7 @@ import {
   type ClipProps,
   canvasOf,
   clipEnd,
+  clipPropertiesOf,
   isMainTrack,
   type MediaItem,
   type TimelineClip,
@@ -94,7 +95,7 @@ export function clipLine({ names: [title], rest }: PlanLine, draft: Draft): Effe
   }
 }
 
-const PLACE_PROPS = ['scale', 'posX', 'posY', 'clipRect', 'fitContain'] as const
+const PLACE_PROPS = [...clipPropertiesOf('place'), 'fitMode', 'fitX', 'fitY', 'clipRect', 'fitContain']
 
 /** A picture that is laid again keeps its place in the frame. */
 const placeProps = (clip: TimelineClip | undefined): ClipProps =>
