@@ -163,6 +163,7 @@ describe('a medium dropped on a lane', () => {
     mediaDropActions(open, { id: 'm', name: 'm', type }, trackId, time)
   test('starts at the half second, on the main track at its end', () => {
     expect(snappedDropTime(3.24, true)).toBe(3)
+    expect(snappedDropTime(3.26, true, 25)).toBe(3.52)
     expect(payloadOf(drop('video', 'v2', 3.26)?.[0]).clip.start).toBe(3.5)
     expect(payloadOf(drop('video', 't1', 2)?.[0]).clip.start).toBe(14.2)
   })

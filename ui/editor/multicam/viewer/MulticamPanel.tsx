@@ -94,7 +94,7 @@ export function MulticamPanel() {
     dispatch({
       type: 'RECORD_MULTICAM_CUT',
       payload: {
-        splitTime: clock.getTime(),
+        splitTime: clock.getEditTime(),
         newMediaId: mediaId,
         angleId: id,
         trackId: recording!.outputTrackId,

@@ -61,7 +61,7 @@ const dropSticker: DropHandler = ({ stage: { editor }, data, time }) => {
   const sticker = data.getData('mediaType') === 'sticker' ? readSticker(data.getData('stickerData')) : null
   if (!sticker) return false
   const state = editor.getState()
-  const start = snappedDropTime(time, state.snapping)
+  const start = snappedDropTime(time, state.snapping, state.fps)
   editor.apply(stickerActions(state, sticker, start))
   return true
 }

@@ -9,13 +9,14 @@ import {
   type TimelineTrack,
   trackEnd,
 } from '@/common/project'
+import { onFrame } from '@/common/time'
 import { clipOfMedium } from '@/common/timeline'
 import type { Landing } from '../gestures/drag'
 import { newTrack } from '../newTrack'
 
-/** Drops land on half seconds while snapping is on. */
-export const snappedDropTime = (time: number, snapping: boolean) =>
-  snapping ? Math.round(time * 2) / 2 : time
+/** Drops land on half seconds while snapping is on, or on the frame next to them. */
+export const snappedDropTime = (time: number, snapping: boolean, fps?: number) =>
+  snapping ? onFrame(Math.round(time * 2) / 2, fps) : time
 
 /** What was dropped is what the next keys mean. */
 function addClip(track: TimelineTrack, media: MediaItem, start: number): EditorAction[] {
@@ -35,7 +36,7 @@ export function mediaDropActions(
 ): EditorAction[] | null {
   const track = state.tracks.find(({ id }) => id === trackId)
   if (!track || (holdsSounds(track) && media.type !== 'audio')) return null
-  const start = snappedDropTime(time, state.snapping)
+  const start = snappedDropTime(time, state.snapping, state.fps)
   if (track.isMainAudioTrack) return ownSoundActions(state, media, start)
   if (track.type === 'video' && media.type === 'audio') return soundActions(state, media, start)
   return addClip(track, media, isMainTrack(track) ? trackEnd(track) : start)
