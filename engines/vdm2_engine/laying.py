@@ -39,24 +39,24 @@ def outside(one, names, windows):
 def spans(before, after, windows, names, reach, is_same):
     """Entries that last a while. What goes on over the edge of a stretch, up to `reach` seconds from it, is one."""
     first, last = names
-    kept = [piece for one in before for piece in outside(one, names, windows)]
-    found = []
+    every = [piece for one in before for piece in outside(one, names, windows)]
     for one in after:
+        start, stop = one[first], one[last]
         for begin, end in windows:
             sides = []
-            if begin <= one[first] <= begin + reach:
+            if begin <= start <= begin + reach:
                 sides.append((last, begin))
-            if one[first] < end and one[last] >= end - reach:
+            if start < end and stop >= end - reach:
                 sides.append((first, end))
             for side, edge in sides:
-                twin = next((piece for piece in kept if piece[side] == edge and is_same(piece, one)), None)
+                twin = next((piece for piece in every if piece[side] == edge and is_same(piece, one)), None)
                 if twin:
-                    kept = [piece for piece in kept if piece is not twin]
+                    every = [piece for piece in every if piece is not twin]
                     counts = {name: one[name] + twin[name] for name in COUNTS if name in one}
                     one = {**one, first: min(one[first], twin[first]), last: max(one[last], twin[last]), **counts}
-        found.append(one)
+        every.append(one)
     whole = lambda one: {name: max(1, round(one[name])) for name in ("frames", "hits") if name in one}
-    every = sorted(({**one, **whole(one)} for one in kept + found), key=lambda one: one[first])
+    every = sorted(({**one, **whole(one)} for one in every), key=lambda one: one[first])
     return [{**one, "id": number} if "id" in one else one for number, one in enumerate(every, 1)]
 
 

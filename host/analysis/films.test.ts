@@ -288,7 +288,11 @@ test('closer looks at some stretches add to what is known of the whole film', as
   expect(described(first)).toEqual([1])
   const sampleEvery_s = Object.fromEntries(closer.map((stage) => [stage, 0.2]))
   await look({ ranges: [[0, 2]], sceneEvery: 2, sampleEvery_s })
-  const third = await look({ ranges: [[7, 9]], sceneEvery: 2, sampleEvery_s })
+  const ranges = [
+    [7, 8.2],
+    [8.8, 9.4],
+  ]
+  const third = await look({ ranges, sceneEvery: 2, sampleEvery_s })
   expect(found(third)).toEqual(found(first))
   const fourth = await look({})
   expect(fourth.run!.reusedStages).toEqual(expect.arrayContaining(closer))

@@ -5,11 +5,18 @@ import { joined, meets } from './windows'
 
 type Fields = Record<string, unknown>
 
+const STARTS = ['start_s', 'time_s', 'start', 't', 'first_read_s', 'first_s']
+const ENDS = ['end_s', 'end', 'last_read_s', 'last_s']
+
 const firstNumber = (entry: unknown, names: readonly string[]) =>
   isRecord(entry) ? (names.map((name) => entry[name]).find(Number.isFinite) as number | undefined) : undefined
-const startOf = (entry: unknown) =>
-  firstNumber(entry, ['start_s', 'time_s', 'start', 't', 'first_read_s', 'first_s'])
-const endOf = (entry: unknown) => firstNumber(entry, ['end_s', 'end', 'last_read_s', 'last_s'])
+const startOf = (entry: unknown) => firstNumber(entry, STARTS)
+const endOf = (entry: unknown) => firstNumber(entry, ENDS)
+
+const lasting = (entry: Fields, start: number, end: number): Fields => {
+  const nameIn = (names: readonly string[]) => names.find((name) => Number.isFinite(entry[name]))!
+  return { ...entry, [nameIn(STARTS)]: start, [nameIn(ENDS)]: end }
+}
 
 const isNumbers = (list: readonly unknown[]): list is number[] =>
   list.length > 0 && list.every((entry) => typeof entry === 'number')
@@ -37,6 +44,43 @@ function mergedShots(before: Fields[], after: Fields[], windows: Windows): Field
   })
 }
 
+/** What is left of an entry outside of the windows; what is told of a shot is told anew. */
+function outside(entry: Fields, windows: Windows): Fields[] {
+  const [start, end] = [startOf(entry)!, endOf(entry)]
+  if (!meets(start, end, windows)) return [entry]
+  if (end === undefined || 'shot' in entry) return []
+  let pieces: Windows = [[start, end]]
+  for (const [from, to] of windows)
+    pieces = pieces
+      .flatMap(
+        ([a, b]): Windows => [
+          [a, Math.min(b, from)],
+          [Math.max(a, to), b],
+        ],
+      )
+      .filter(([a, b]) => b - a > EDGE_S)
+  return pieces.map(([a, b]) => lasting(entry, a, b))
+}
+
+/** Pictures are looked at about once a second. */
+const REACH_S = 1
+const isSame = (one: Fields, other: Fields) =>
+  ['text', 'word', 'label'].every((name) => one[name] === other[name])
+
+/** Makes what goes on before or behind a finding one with it; null where nothing does. */
+function continued(known: Fields[], found: Fields): Fields[] | null {
+  const [start = 0, end] = [startOf(found), endOf(found)]
+  if (end === undefined || 'shot' in found) return null
+  const alike = known.filter((entry) => endOf(entry) !== undefined && isSame(entry, found))
+  const before = alike.find((entry) => startOf(entry)! < start && endOf(entry)! >= start - REACH_S)
+  const behind = alike.find((entry) => startOf(entry)! >= start && startOf(entry)! <= end + REACH_S)
+  const pieces = [before, behind].filter((entry) => entry !== undefined)
+  if (pieces.length === 0) return null
+  const from = Math.min(start, ...pieces.map((entry) => startOf(entry)!))
+  const to = Math.max(end, ...pieces.map((entry) => endOf(entry)!))
+  return [...known.filter((entry) => !pieces.includes(entry)), lasting(pieces[0]!, from, to)]
+}
+
 /** What was known outside of the windows, then what is new in them: an analysis also hands back what it knew before. */
 function mergedList(before: unknown[], after: unknown[], windows: Windows): unknown[] {
   if (isNumbers(before)) {
@@ -47,9 +91,15 @@ function mergedList(before: unknown[], after: unknown[], windows: Windows): unkn
   if (before.length === 0) return after
   if (before.every((entry) => typeof entry === 'string')) return [...new Set([...before, ...after])]
   if (!isTimed(before)) return before
-  const kept = before.filter((entry) => !meets(startOf(entry)!, endOf(entry), windows))
-  const found = after.filter((entry) => meets(startOf(entry) ?? 0, endOf(entry), windows))
-  return [...kept, ...found].sort((a, b) => (startOf(a) ?? 0) - (startOf(b) ?? 0))
+  let known = (before as Fields[]).flatMap((entry) => outside(entry, windows))
+  const found: Fields[] = []
+  for (const entry of after as Fields[]) {
+    if (!meets(startOf(entry) ?? 0, endOf(entry), windows)) continue
+    const whole = continued(known, entry)
+    if (whole) known = whole
+    else found.push(entry)
+  }
+  return [...known, ...found].sort((a, b) => (startOf(a) ?? 0) - (startOf(b) ?? 0))
 }
 
 /** Groups of both keep apart: those of the part are counted on. */
@@ -112,7 +162,9 @@ export function mergeWindowRecord(
   const stages: Fields = { ...base.stages }
   const coverage: Coverage = { ...base.run?.stageCoverage }
   for (const [stage, found] of Object.entries(part.stages ?? {})) {
-    if (stage === 'probe') continue
+    // Sentences that go on beyond a window were heard whole before.
+    const isHeard = stage === 'asr' && stages.asr && coverage.asr?.ranges === null
+    if (stage === 'probe' || isHeard) continue
     stages[stage] = stage in stages ? merged(stages[stage], found, windows) : found
     // Null: the whole video has been looked at.
     if (coverage[stage]?.ranges !== null)

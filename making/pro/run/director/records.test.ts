@@ -86,6 +86,39 @@ test('what is told of the whole film stays when one stretch is seen sharply', ()
   })
 })
 
+type Sign = [text: string, start_s: number, end_s: number]
+test.each<[string, Sign[], Sign[], [number, number][], Sign[]]>([
+  ['goes on', [['A', 5, 50]], [['A', 20, 30]], [[20, 30]], [['A', 5, 50]]],
+  [
+    'is read better',
+    [['A', 5, 50]],
+    [['Ä', 20, 30]],
+    [[20, 30]],
+    [
+      ['A', 5, 20],
+      ['Ä', 20, 30],
+      ['A', 30, 50],
+    ],
+  ],
+  ['ends before', [['A', 5, 20]], [], [[20, 30]], [['A', 5, 20]]],
+  [
+    'is handed back whole',
+    [['A', 5, 95]],
+    [['A', 5, 95]],
+    [
+      [0, 15],
+      [85, 100],
+    ],
+    [['A', 5, 95]],
+  ],
+])('a sign that %s stays where a stretch was not seen sharply', (_, before, found, windows, whole) => {
+  const signs = (list: Sign[]) => ({
+    ocr: { events: list.map(([text, start_s, end_s]) => ({ text, start_s, end_s })) },
+  })
+  const known = mergeWindowRecord({ stages: signs(before) }, { stages: signs(found) }, windows)
+  expect(known?.stages).toEqual(signs(whole))
+})
+
 const shots = (...starts: number[]) =>
   starts.slice(0, -1).map((start_s, at) => ({ index: at + 1, start_s, end_s: starts[at + 1]! }))
 const rowOf = (...starts: number[]) => ({ stages: { shots: { shots: shots(...starts) } } }) as Vdm2Record
