@@ -3,6 +3,7 @@ import { cutWanted } from './cut'
 import { asksForChange } from './edit'
 import { asksForFilm } from './film'
 import { CONTINUE_PATTERN } from './goOn'
+import { isRemark } from './remark'
 import { isTalk } from './talk'
 
 export { asksForGeneratedFootage } from './film'
@@ -53,14 +54,19 @@ export const meaning = (wanted: readonly Meaning[], known?: Known) => ({
 interface Place {
   /** A film stands there, or is being made. */
   hasFilm: boolean
+  /** Clips lie there, whoever made them. */
+  hasClips?: boolean
   /** The message has videos with it. */
   bringsVideos?: boolean
 }
 
 /** Whether a film is made of a message, where that is done: beside another one only if it is clearly asked for. */
-export function ordersFilm(text: string, { hasFilm, bringsVideos = false }: Place): boolean {
+export function ordersFilm(
+  text: string,
+  { hasFilm, hasClips = false, bringsVideos = false }: Place,
+): boolean {
   if (bringsVideos && !hasFilm) return true
   const wish = meaningOf(text)
   if (bringsVideos && (wish === 'cut' || asksForFilm(text, { bringsVideos }))) return true
-  return wish === 'film' || (wish === 'subject' && !hasFilm)
+  return wish === 'film' || (wish === 'subject' && !hasFilm && !(hasClips && isRemark(text)))
 }

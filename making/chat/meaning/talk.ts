@@ -8,6 +8,7 @@ const KIND_WORDS = words(
   'gemacht|hast|du|echt|voll|mega|top|klappt|freut|mich|lieb|von',
   'video|ja|nein|ok|okay|hallo|hi|hey|moin|stopp?|halt|warte|fertig',
   'hilfe|abbrechen|abbruch|bitte|noch ?mal|neu|help|cancel|again|please',
+  'wow|hammer|hm+|naja|schade|oje|langweilig|schrecklich|(?:schön|toll|gut)e[nrs]?|ein|musik|schnitt|anfang',
   'thanks|thank|you|great|nice|perfect|looks|it|is|the|love|i|yes|hello',
 )
 const PRAISE = new RegExp(
@@ -25,7 +26,7 @@ const OF_HERE = words(
   'film\\p{L}*|videos?|clips?|szenen?|titel|untertitel|musik|projekt\\p{L}*|export\\p{L}*',
   'fertig|this',
 )
-const isOfHere = pattern(OF_HERE)
+export const isOfHere = pattern(OF_HERE)
 const isSubject = pattern(`^${ASKED}`)
 
 const PLAIN_ANSWER = pattern(`^${words('ja|nein|ok|okay|yes|no')}`)

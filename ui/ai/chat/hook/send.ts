@@ -1,3 +1,4 @@
+import { clipsOfFilm } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { CONTINUE_PATTERN, ordersFilm } from '@/making/chat/meaning'
 import type { ChatMessage } from '@/making/chat/messages'
@@ -58,7 +59,8 @@ export function createSender(
     if (mode !== 'auto') return mode
     const { kind } = runRegistry.activeRunForChat(chatId) ?? {}
     const hasFilm = kind === 'auto' || kind === 'pro' || loadChatMessages(chatId).some(isFilm)
-    return ordersFilm(text, { hasFilm, bringsVideos: attachments.length > 0 }) ? 'auto' : 'standard'
+    const hasClips = asked.agent ? clipsOfFilm(asked.agent.state()).length > 0 : false
+    return ordersFilm(text, { hasFilm, hasClips, bringsVideos: attachments.length > 0 }) ? 'auto' : 'standard'
   }
 
   async function queue(request: Request, options: SendOptions) {

@@ -60,6 +60,13 @@ const TALK = [
   'Das gefällt mir nicht',
   'Noch nicht anfangen',
   'Hallo',
+  'Der Anfang gefällt mir nicht',
+  'Das Ende ist zu lang',
+  'Ich finde das Intro langweilig',
+  'Das Video ruckelt an manchen Stellen',
+  'Am Anfang fehlt ein Titel',
+  'Wie findest du den Anfang',
+  'Tolle Musik',
 ]
 const FILMS = [
   'Ein Film über Möwen',
@@ -79,6 +86,7 @@ const SUBJECTS = [
   'Zwei Schwestern erben eine Bäckerei',
   'Warum haben Zebras Streifen?',
   'Der Herbst in den Bergen',
+  'Die drei kleinen Schweinchen bauen ein Haus',
   'Rom an einem Tag',
   'Ein Fuchs sucht Freunde. Die Musik soll am Ende leiser werden.',
 ]
