@@ -26,8 +26,11 @@ export const isInClip = ({ duration }: Pick<TimelineClip, 'duration'>, { time }:
 /** So near to an edge a cut would leave nothing. */
 const EDGE = 0.01
 
-export const canCutAt = (clip: TimelineClip, time: number) =>
-  time > clip.start + EDGE && time < clipEnd(clip) - EDGE
+/** Recordings seldom last whole frames: with a frame rate, what is nearer to an edge than half a frame lies on it. */
+export function canCutAt(clip: TimelineClip, time: number, fps?: number): boolean {
+  const edge = Math.max(EDGE, fps ? 0.5 / fps + 1e-6 : 0)
+  return time > clip.start + edge && time < clipEnd(clip) - edge
+}
 
 /** Where the last clip ends; 0 for a track without clips. */
 export const trackEnd = (track: Pick<TimelineTrack, 'clips'>) =>

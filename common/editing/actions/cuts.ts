@@ -177,7 +177,7 @@ export const cutActions = {
     )
   }, cutLabel),
   SPLIT_ALL_AT_TIME: step((state, { time }: { time: number }) => {
-    return splitAt(state, time, (clip, track) => !isHeld(track, clip) && canCutAt(clip, time))
+    return splitAt(state, time, (clip, track) => !isHeld(track, clip) && canCutAt(clip, time, state.fps))
   }),
   DELETE_CLIP: step(deleteClip, ({ clipId }, after, before) =>
     labelled('Delete', clipTitle(clipId, before, after)),

@@ -1,6 +1,6 @@
 import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
-import { onFrame } from '@/common/time'
 import { pieceOf } from './cut'
+import { editTime } from './editTime'
 import { isHeld } from './locks'
 import { replaceClips } from './replace'
 
@@ -35,14 +35,14 @@ export interface RangePayload {
 
 /**
  * The range of the payload, else between the in and out points, else the work area while it is shown; none when it is
- * empty. A work area is dragged freely, but cuts lie on frames.
+ * empty. A work area is dragged freely, but edits lie on frames and cuts.
  */
 export function resolveRange(state: EditorState, payload?: RangePayload | null): TimeRange | undefined {
   const { workAreaIn, workAreaOut } = state.workAreaEnabled ? state : { workAreaIn: 0, workAreaOut: null }
   const from = state.timelineInPoint ?? workAreaIn ?? 0
   const to = state.timelineOutPoint ?? workAreaOut
-  const inTime = payload?.inTime ?? onFrame(from, state.fps)
-  const outTime = payload?.outTime ?? (to == null ? null : onFrame(to, state.fps))
+  const inTime = payload?.inTime ?? editTime(state, from)
+  const outTime = payload?.outTime ?? (to == null ? null : editTime(state, to))
   return outTime != null && outTime > inTime ? { inTime, outTime } : undefined
 }
 

@@ -10,6 +10,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { onFrame } from '@/common/time'
+import { editTime } from './editTime'
 
 const EPSILON = 0.000001
 const SHORTEST_GUESS_S = 5
@@ -87,7 +88,7 @@ export function resolveSourceEdit(
   }
   // Marks are set by eye and lie between two pictures; what they make must not push all later clips off the grid.
   srcIn = Math.max(0, srcIn)
-  start = Math.max(0, onFrame(start, state.fps))
+  start = Math.max(0, editTime(state, start))
   duration = Math.max(duration > EPSILON ? 1 / (state.fps || 30) : 0, onFrame(duration, state.fps))
   if (!(duration > EPSILON)) return undefined
   const targets = targetsOf(state, media)

@@ -119,6 +119,28 @@ test.each([
   expect(layout(history.getState(), 'a2')).toBe('S 4–8')
 })
 
+/** A lasts a little more or less than whole frames, as recordings do. */
+const uneven = (length: number) => {
+  const state = sample({ fps: 25, sourceMediaId: 'm', sourceMarks: { m: { in: 2, out: 5 } } })
+  const clips = [clip('A', 0, length), clip('B', length, 4)]
+  return { ...state, tracks: [{ ...state.tracks[0]!, clips }, state.tracks[1]!] }
+}
+
+test.each([
+  ['timeline.rippleTrimPrev', 4.018, 'A 0–4.018, B 4.018–8.018'],
+  ['timeline.rippleTrimNext', 4.025, 'A 0–4.025, B 4.025–8.025'],
+  ['timeline.split', 4.018, 'A 0–4.018, B 4.018–8.018'],
+  ['timeline.splitAll', 4.025, 'A 0–4.025, B 4.025–8.025'],
+  ['timeline.insert', 4.018, 'A 0–4.018, new 4.018–7.018, B 7.018–11.018'],
+])('%s on a cut between two frames, at %d s, takes no clip and leaves no flash', (id, length, expected) => {
+  // The key leads onto the cut, single steps lead beside it.
+  for (const time of [length, Math.round(length * 25) / 25]) {
+    const history = createEditorHistory(uneven(length))
+    runCommand(id, history as CommandContext, { time })
+    expect(layout(history.getState(), 't1').replace(/clip_src\S+/, 'new')).toBe(expected)
+  }
+})
+
 test.each(['timeline.rippleTrimPrev', 'timeline.rippleTrimNext'])(
   '%s leaves the transitions at both ends of the clip',
   (id) => {

@@ -1,6 +1,7 @@
 import { isNumber } from '@/common/basics'
-import { type EditorAction, isHeld, soundBeside, withoutFollowers } from '@/common/editing'
+import { type EditorAction, editTime, isHeld, soundBeside, withoutFollowers } from '@/common/editing'
 import {
+  canCutAt,
   clipEnd,
   computeTracksDuration,
   type EditorState,
@@ -13,12 +14,9 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { onFrame } from '@/common/time'
 import type { CommandArgs, CommandContext } from './context'
 import { getSourcePlayerTime } from './sourcePlayer'
 
-/** So near to an edge a cut would leave nothing. */
-const COMMAND_EDGE_EPSILON = 0.01
 export const ROUNDING = 0.000001
 const STEP_EPSILON = 0.0001
 
@@ -30,9 +28,9 @@ interface ClipAndTrack {
 export const commandTime = (state: EditorState, args: CommandArgs): number =>
   isNumber(args.time) ? args.time : (state.playheadPosition ?? 0)
 
-/** Where a command edits: on a frame, also while the film plays. */
+/** Where a command edits: on a frame or a cut, also while the film plays. */
 export const frameTime = (state: EditorState, args: CommandArgs): number =>
-  onFrame(commandTime(state, args), state.fps)
+  editTime(state, commandTime(state, args))
 
 export const contextTime = (context: CommandContext, args: CommandArgs): number =>
   args.time ?? context.playhead?.getTime() ?? context.getState().playheadPosition ?? 0
@@ -52,10 +50,8 @@ export function findClipAndTrack(
 
 export const hasSelection = (state: EditorState) => selectedClipIdsOf(state).length > 0
 
-const isInside = ({ start, duration }: TimelineClip, time: number, inclusive = false) =>
-  inclusive
-    ? time >= start - ROUNDING && time <= start + duration + ROUNDING
-    : time > start + COMMAND_EDGE_EPSILON && time < start + duration - COMMAND_EDGE_EPSILON
+const isInside = ({ fps }: EditorState, clip: TimelineClip, time: number, inclusive = false) =>
+  inclusive ? time >= clip.start - ROUNDING && time <= clipEnd(clip) + ROUNDING : canCutAt(clip, time, fps)
 
 export const projectDuration = (context: CommandContext): number =>
   context.ui?.projectDuration || computeTracksDuration(context.getState().tracks)
@@ -108,7 +104,7 @@ export function findTargetClipAt(
   accepts: (target: ClipAndTrack) => boolean = () => true,
 ): ClipAndTrack | undefined {
   const selected = findClipAndTrack(state, state.selectedClipId)
-  const isMeant = selected && !selected.track.locked && isInside(selected.clip, time, inclusive)
+  const isMeant = selected && !selected.track.locked && isInside(state, selected.clip, time, inclusive)
   return isMeant && accepts(selected) ? selected : targetsAt(state, time, inclusive).find(accepts)
 }
 
@@ -122,7 +118,7 @@ function targetsAt(state: EditorState, time: number, inclusive = false): ClipAnd
     ...tracks.filter((track) => !isMainTrack(track) && isSound(track)),
   ]
   return ordered.flatMap((track) => {
-    const clip = inTimeOrder(track.clips).findLast((candidate) => isInside(candidate, time, inclusive))
+    const clip = inTimeOrder(track.clips).findLast((candidate) => isInside(state, candidate, time, inclusive))
     return clip ? [{ clip, track }] : []
   })
 }
@@ -140,7 +136,7 @@ export function rippleTrimTarget(
   if (target?.track.type !== 'audio') {
     if (!target || target.clip.id === state.selectedClipId) return target
     const film = targetsAt(state, time, true).findLast(({ track }) => !holdsSounds(track))
-    return film && isInside(film.clip, time) ? film : undefined
+    return film && isInside(state, film.clip, time) ? film : undefined
   }
   const { clip } = target
   if (clip.id === state.selectedClipId) {
@@ -149,7 +145,7 @@ export function rippleTrimTarget(
       ({ videoClipId, audioClipId }) => audioClipId === clip.id && chosen.includes(videoClipId),
     )
     const picture = findClipAndTrack(state, pair?.videoClipId)
-    return !picture ? target : isInside(picture.clip, time) ? picture : undefined
+    return !picture ? target : isInside(state, picture.clip, time) ? picture : undefined
   }
   const [from, to] = half === 'head' ? [clip.start, time] : [time, clipEnd(clip)]
   const pictures = state.tracks.filter((track) => !track.locked && !holdsSounds(track))
@@ -157,7 +153,7 @@ export function rippleTrimTarget(
     clips.some((picture) => picture.start < to - ROUNDING && clipEnd(picture) > from + ROUNDING),
   )
   if (!isCovered) return target
-  const isAt = (candidate: TimelineClip) => isInside(candidate, time)
+  const isAt = (candidate: TimelineClip) => isInside(state, candidate, time)
   const track = pictures.find((one) => isMainTrack(one) && one.clips.some(isAt))
   return track && { clip: track.clips.find(isAt)!, track }
 }
@@ -165,7 +161,7 @@ export function rippleTrimTarget(
 /** What a cut at a time cuts: the selection, else the patched tracks, else the main track or the lowest pictures. */
 export function splitTargetClips(state: EditorState, time: number): ClipAndTrack[] {
   const open = state.tracks.filter((track) => !track.locked)
-  const at = (track: TimelineTrack) => track.clips.filter((clip) => isInside(clip, time))
+  const at = (track: TimelineTrack) => track.clips.filter((clip) => isInside(state, clip, time))
   const selected = new Set(selectedClipIdsOf(state))
   const chosen = open.flatMap((track) =>
     at(track)

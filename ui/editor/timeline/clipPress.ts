@@ -52,7 +52,7 @@ type PressedClip = { clip: TimelineClip; track: TimelineTrack }
 const withoutDrag: Partial<Record<PressResult, (stage: Stage, pressed: PressedClip, time: number) => void>> =
   {
     split({ editor }, { clip }, time) {
-      if (canCutAt(clip, time)) {
+      if (canCutAt(clip, time, editor.getState().fps)) {
         editor.dispatch({ type: 'SPLIT_ALL_AT_TIME', payload: { time } })
       }
     },

@@ -39,7 +39,7 @@ export function timelineOperations(editor: EditorContextValue) {
       } else if (clip.groupId) {
         dispatch({ type: 'SET_SOLO_EDIT', payload: clipId })
         dispatch({ type: 'SELECT_CLIP', payload: clipId })
-      } else if (state.toolMode === 'select' && canCutAt(clip, time)) {
+      } else if (state.toolMode === 'select' && canCutAt(clip, time, state.fps)) {
         dispatch({ type: 'SPLIT_CLIP', payload: { clipId, splitTime: time } })
       }
     },

@@ -85,7 +85,7 @@ const planTrimTo =
   (kept: 'start' | 'end') =>
   (state: EditorState, args: CommandArgs): Plan => {
     const time = frameTime(state, args)
-    return chosenAt(state, (clip) => canCutAt(clip, time)).map(({ clip, track }) => {
+    return chosenAt(state, (clip) => canCutAt(clip, time, state.fps)).map(({ clip, track }) => {
       const ids = { clipId: clip.id, trackId: track.id }
       if (kept === 'start') return { type: 'TRIM_CLIP', payload: { ...ids, newDuration: time - clip.start } }
       const newInPoint = clipTimeToSourceTime(clip, time - clip.start)
