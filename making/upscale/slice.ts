@@ -85,6 +85,10 @@ function visibleSpan(
   }
 }
 
+/** Whether an edge that reached the frame's own still does, both from its middle: else a line of the ground shows. */
+const goesOnCovering = (was: number, is: number, length: number) =>
+  Math.abs(was) < length / 2 - ROUNDING || Math.abs(is) >= length / 2 - ROUNDING
+
 /** The part of the source that the frame shows, when that is clearly less than all of it. */
 export function visibleSlice(
   clip: TimelineClip,
@@ -118,24 +122,31 @@ export function visibleSlice(
     return [0, 1].every((end) => {
       const was = throughMatrix(matrix, { x: (x + end * w) / source.w, y: (y + end * h) / source.h })
       const is = after && throughMatrix(after.matrix, { x: end, y: end })
-      return is && Math.hypot(is.x - was.x, is.y - was.y) < LARGEST_SHIFT
+      return (
+        is &&
+        Math.hypot(is.x - was.x, is.y - was.y) < LARGEST_SHIFT &&
+        goesOnCovering(was.x, is.x, frame.width) &&
+        goesOnCovering(was.y, is.y, frame.height)
+      )
     })
   }
   const { fitMode, scale = 100, posX = 0, posY = 0 } = clip.props ?? {}
   const fills = fitMode === 'cover'
+  const size = (shown / fitScale({}, out, canvas)) * 100
+  const inPlace = (scale: number): VisibleSliceResult['props'] => ({
+    scale,
+    posX: hundredths(across.position),
+    posY: hundredths(down.position),
+    // All of the new picture is the part that was seen, so nothing more is cut off.
+    ...(fills && { fitMode: 'contain' }),
+  })
   const props = [
     // What only fills the frame goes on doing so, also in a film of another format.
     ...(fills && scale === 100 && !posX && !posY
       ? [{ scale, posX, posY, fitX: across.part, fitY: down.part }]
       : []),
-    {
-      // Rounded up, as sizes are even: else a line of the ground shows at the edge.
-      scale: Math.ceil(Math.max(w / out.w, h / out.h) * (shown / fitScale({}, out, canvas)) * 10_000) / 100,
-      posX: hundredths(across.position),
-      posY: hundredths(down.position),
-      // All of the new picture is the part that was seen, so nothing more is cut off.
-      ...(fills && { fitMode: 'contain' as const }),
-    },
+    inPlace(hundredths((size * w) / out.w)),
+    inPlace(Math.ceil(size * Math.max(w / out.w, h / out.h) * 100) / 100),
   ].find(staysInPlace)
   return props ? { x, y, w, h, shown, outW: out.w, outH: out.h, props } : null
 }
