@@ -35,6 +35,13 @@ describe('edits from the source monitor', () => {
     })
   })
 
+  test('overwriting a recording that lasts no whole frames leaves no flash of it', () => {
+    const tracks = [track('t1', [clip('X', 0, 4.018), clip('Y', 4.018, 4.018), clip('Z', 8.036, 4)])]
+    const uneven = project(tracks, { media: [{ ...film, duration: 4.018 }], sourceMediaId: 'm', fps: 25 })
+    const edited = run(uneven, { type: 'OVERWRITE_FROM_SOURCE', payload: { targetTime: 4.018 } })
+    expect(layout(edited, 't1')).toMatch(/^X 0–4.018, clip_src_v_\S+ 4.018–8.036, Z 8.036–12.036$/)
+  })
+
   test('inserting moves later clips aside, on sync-locked tracks too', () => {
     const tracks = [
       track('t1', [clip('X', 3, 5), clip('Y', 8, 1)]),

@@ -10,7 +10,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { onFrame } from '@/common/time'
-import { editTime } from './editTime'
+import { edgeBeside, editTime } from './editTime'
 
 const EPSILON = 0.000001
 const SHORTEST_GUESS_S = 5
@@ -91,6 +91,8 @@ export function resolveSourceEdit(
   start = Math.max(0, editTime(state, start))
   duration = Math.max(duration > EPSILON ? 1 / (state.fps || 30) : 0, onFrame(duration, state.fps))
   if (!(duration > EPSILON)) return undefined
+  const end = edgeBeside(state, start + duration)
+  if (end !== undefined && Math.abs(end - start - duration) > EPSILON) duration = end - start
   const targets = targetsOf(state, media)
   if (!targets.video && !targets.audio) return undefined
   return { media, start, duration, srcIn, srcOut: srcIn + duration, targets }
