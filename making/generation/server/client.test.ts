@@ -110,6 +110,12 @@ describe('a job that gives no picture', () => {
   })
 })
 
+it('makes a clip once that was ready just as the queue was read', async () => {
+  server((_id, read) => (read <= 11 ? null : (DONE as never)), false)
+  expect(await run()).toBe('blob:made')
+  expect([count('GET /queue'), count('POST /prompt')]).toEqual([1, 1])
+})
+
 it('submits once more when the server was restarted under a job', async () => {
   server((id, read) => (id === 'job-1' ? (read > 2 ? 'down' : null) : (DONE as never)))
   const heard: string[] = []

@@ -69,6 +69,7 @@ export async function pollHistory(
   const reads = readsIn(maxPollSeconds)
   const patience = softPollSeconds > 0 ? softPollSeconds : maxPollSeconds
   let failures = 0
+  let isMissing = false
   for (let read = 0; read < reads; read++) {
     try {
       await abortableSleep(POLL_MS, signal)
@@ -95,11 +96,13 @@ export async function pollHistory(
           `ComfyUI hat nach ${minutes(patience)} Minuten noch kein Bild geliefert — der Auftrag wurde abgebrochen. Das passiert, wenn der Server hängt oder die Grafikkarte belegt ist.`,
         )
       }
-      if (read > 0 && read % QUEUE_LOOK_EVERY === 0 && !(await isStillQueued(id)))
+      // It may have ended just before the queue was read: then the next look finds its file.
+      if (isMissing)
         throw new ComfyFault(
           'job-lost',
           'ComfyUI hat den Auftrag verloren (weder in der Warteschlange noch fertig).',
         )
+      isMissing = read > 0 && read % QUEUE_LOOK_EVERY === 0 && !(await isStillQueued(id))
       continue
     }
     const { status, outputs = {} } = entry
