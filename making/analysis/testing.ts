@@ -45,6 +45,8 @@ export function analysingHost(found: () => Vdm2Record = () => ({})) {
         asked.push(request)
         await new Promise((resolve) => setTimeout(resolve, 5))
         const keptPath = `/user/vdm2/keep/${request.mediaId}/vdm2.json`
+        const outDir = `/user/analysis/${request.mediaId}`
+        const jsonPath = `${outDir}/vdm2.json`
         const record = found()
         const stages = request.only ?? Object.keys(record.stages ?? { shots: 1, music: 1 })
         const run = {
@@ -54,8 +56,9 @@ export function analysingHost(found: () => Vdm2Record = () => ({})) {
         }
         const sha256 = Buffer.from(request.source).toString('hex').padStart(64, '0').slice(-64)
         const source = { sha256, modified_ms: modifiedAt(request.source) }
-        files.set(keptPath, JSON.stringify({ ...record, run: { ...run, ...record.run }, source }))
-        return { jsonPath: keptPath, keptPath, outDir: `/user/analysis/${request.mediaId}`, summary: {} }
+        for (const path of [jsonPath, keptPath])
+          files.set(path, JSON.stringify({ ...record, run: { ...run, ...record.run }, source }))
+        return { jsonPath, keptPath, outDir, summary: {} }
       },
       async readRecord({ jsonPath }: { jsonPath: string }) {
         const text = files.get(jsonPath)

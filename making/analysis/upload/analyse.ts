@@ -104,7 +104,8 @@ export async function analyseForUpload(
       return {
         analysisBlob: jsonBlob(bytes),
         reportBlob: proseOf(record) ?? (await technicalReport(result.reportPath)),
-        jsonPath: result.jsonPath,
+        // What is added to it must be there for the next analysis.
+        jsonPath,
         bytes: bytes.length,
         engine: 'vdm2',
         transport: `lokaler Sidecar (${folder ?? 'unbekannt'})`,
