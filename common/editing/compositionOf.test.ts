@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest'
 import { type EditorState, MAIN_COMPOSITION_ID, timelineStateOf } from '@/common/project'
-import { compositionOf, createEditorHistory, type EditorAction, filmOf, type OpenProject } from '.'
+import {
+  compositionOf,
+  compositionWith,
+  createEditorHistory,
+  type EditorAction,
+  filmOf,
+  type OpenProject,
+} from '.'
 import { clip, project, track } from './testing'
 
 function opened(changes: Partial<EditorState> = {}) {
@@ -56,6 +63,22 @@ test('and the other way round; a locked track keeps its clips there as well', ()
   scene.apply([{ type: 'DELETE_CLIP', payload: { clipId: 'c' } }])
   expect(clipsIn(tracksOf('nested'))).toEqual(['c'])
   expect(clipsIn(filmOf(current).state().tracks)).toEqual(['a'])
+})
+
+test('what is made for a clip reaches it when its composition has been dissolved meanwhile', () => {
+  const { history, current, look, tracksOf } = opened()
+  history.dispatch({
+    type: 'PRECOMPOSE_CLIPS',
+    payload: { clipIds: ['a'], name: 'Szene', compositionId: 'scene' },
+  })
+  const clipId = history.getState().selectedClipId!
+  look('scene')
+  const place = compositionWith(current, 'a')
+  look(MAIN_COMPOSITION_ID)
+  history.dispatch({ type: 'FLATTEN_COMPOSITION', payload: { clipId } })
+  place.apply([{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'a', props: { posX: 7 } } }])
+  const placesIn = (id: string) => tracksOf(id).flatMap(({ clips }) => clips.map(({ props }) => props?.posX))
+  expect([placesIn(MAIN_COMPOSITION_ID), placesIn('scene')]).toEqual([[7], [undefined]])
 })
 
 test('what is made for a composition that is gone is told, and its media stay', () => {

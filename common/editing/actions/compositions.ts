@@ -3,6 +3,7 @@ import {
   type Composition,
   clipEnd,
   clipFieldsWhere,
+  clipsOfFilm,
   defaultTracks,
   type EditorState,
   holdsSounds,
@@ -122,6 +123,24 @@ function withEdgesOf(whole: TimelineClip, clips: TimelineClip[]): TimelineClip[]
   }))
 }
 
+/** The project with other names for the clips of a composition. */
+function withNewNames(state: EditorState, composition: Composition): EditorState {
+  const clips = allClips(composition.tracks)
+  const old = new Set(clips.map(({ id }) => id))
+  const renamed = copyClips(state, clips)
+  const copies = renamed.clips.values()
+  const tracks = composition.tracks.map((track) => ({
+    ...track,
+    clips: track.clips.map(() => copies.next().value!),
+  }))
+  const others = state.linkedPairs.filter((pair) => !old.has(pair.videoClipId) && !old.has(pair.audioClipId))
+  return {
+    ...state,
+    compositions: state.compositions.map((other) => (other === composition ? { ...other, tracks } : other)),
+    linkedPairs: [...others, ...renamed.linkedPairs],
+  }
+}
+
 /**
  * Lays the clips of a nested composition into the timeline, where the clip showed them, and as they looked in it. Masks,
  * keyframes and animations are of the whole: with these it stays one.
@@ -141,8 +160,12 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
     return [{ ...piece, start: clip.start + (inner.start + from - offset) / rate }]
   }
   const pieces = composition.tracks.map((track) => track.clips.flatMap(shown))
-  // What they name, such as the clip that one follows, comes along.
-  const copied = copyClips(state, pieces.flat())
+  // What they name, such as the clip that one follows, comes along. Work on clips that are shown nowhere else follows
+  // them out: they keep their names, and those that stay behind get new ones.
+  const isShownOnce = !clipsOfFilm(state).some(
+    (other) => other.id !== clip.id && other.compositionId === composition.id,
+  )
+  const copied = copyClips(state, pieces.flat(), state.linkedPairs, isShownOnce ? (id) => id : undefined)
   if (!canSpread(clip, copied.clips)) return state
   const ids = new Set(copied.clips.map(({ id }) => id))
   const copies = copied.clips.map((copy) => spreadOver(clip, copy, ids.has(copy.parentClipId ?? ''))).values()
@@ -171,7 +194,7 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
   })
   const sounds = layers.filter(holdsSounds).map(fresh)
   const flat = {
-    ...state,
+    ...(isShownOnce ? withNewNames(state, composition) : state),
     tracks: [...tracks, ...sounds],
     trackControls: { ...state.trackControls, ...controls },
   }

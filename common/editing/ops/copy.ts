@@ -11,8 +11,9 @@ export function copyClips(
   state: EditorState,
   clips: TimelineClip[],
   links = state.linkedPairs,
+  newId = (_id: string) => generateId('clip'),
 ): { clips: TimelineClip[]; linkedPairs: LinkedPair[] } {
-  const ids = new Map(clips.map((clip) => [clip.id, generateId('clip')]))
+  const ids = new Map(clips.map((clip) => [clip.id, newId(clip.id)]))
   const groups = new Map<string, string>()
   const groupFor = (old: string) => {
     if (!groups.has(old)) groups.set(old, generateId('group'))

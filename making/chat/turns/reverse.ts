@@ -106,8 +106,8 @@ interface Reversal {
   dependent: string[]
 }
 
-/** Takes back what one turn changed and leaves all later work. */
-export function reverseTurn(states: TurnStates): Reversal {
+/** Takes back what a turn changed, piece by piece, without looking at what moved from one composition to another. */
+function reverse(states: TurnStates): Reversal {
   const { before, after, current } = states
   const [was, then, now] = [flatten(before), flatten(after), flatten(current)]
   const changed = [...new Set([...was.keys(), ...then.keys()])].filter(
@@ -118,21 +118,10 @@ export function reverseTurn(states: TurnStates): Reversal {
   const dependent = new Set(
     changed.filter((key) => !isOwnTrack(key) && !isEqual(now.get(key), then.get(key))),
   )
-  // Clips of the turn that somebody has put into a composition since are not gone, unless that is.
-  const inside = nestedIn(current)
-  const clips = [current, ...inside].flatMap(({ tracks }) =>
-    (tracks ?? []).flatMap((track) => track.clips ?? []),
-  )
-  const shown = new Set(clips.map(({ compositionId }) => compositionId))
-  const nested = new Set(
-    inside.filter(({ id }) => shown.has(String(id))).flatMap((inner) => [...flatten(inner).keys()]),
-  )
-  for (const key of then.keys())
-    if (key.startsWith(CLIP) && !was.has(key) && !now.has(key) && nested.has(key)) dependent.add(key)
   for (const key of changed.filter((changedKey) => changedKey.startsWith(COMPOSITION))) {
     const [old, made, here] = [was, then, now].map((values) => values.get(key) as Timeline | undefined)
     if (!old || !made || !here) continue
-    const reversal = reverseTurn({ before: old, after: made, current: here })
+    const reversal = reverse({ before: old, after: made, current: here })
     was.set(key, reversal.timeline)
     if (reversal.dependent.length === 0) dependent.delete(key)
   }
@@ -163,4 +152,48 @@ export function reverseTurn(states: TurnStates): Reversal {
     if (key.startsWith(CLIP) && was.has(key) && !dependent.has(key))
       if (isPlaceTaken(timeline, before, was.get(key) as PlacedClip)) dependent.add(key)
   return { timeline, dependent: [...dependent] }
+}
+
+interface Shown {
+  /** The clips of a film and of the compositions in it. */
+  shown: Set<string>
+  /** Those whose composition is gone. */
+  empty: Set<string>
+}
+
+function shownIn(film: Timeline): Shown {
+  const nested = new Map(nestedIn(film).map((composition) => [String(composition.id), composition]))
+  const [shown, empty, seen] = [new Set<string>(), new Set<string>(), new Set<string>()]
+  function look({ tracks }: Timeline) {
+    for (const { id, compositionId } of (tracks ?? []).flatMap(({ clips }) => clips ?? [])) {
+      shown.add(id)
+      if (!compositionId) continue
+      const inner = nested.get(compositionId)
+      if (!inner) empty.add(id)
+      else if (!seen.has(compositionId)) {
+        seen.add(compositionId)
+        look(inner)
+      }
+    }
+  }
+  look(film)
+  return { shown, empty }
+}
+
+/** Takes back what one turn changed and leaves all later work. */
+export function reverseTurn(states: TurnStates): Reversal {
+  const { timeline, dependent } = reverse(states)
+  const { before, after, current } = states
+  const old = new Set(
+    [before, ...nestedIn(before)]
+      .flatMap(({ tracks }) => tracks ?? [])
+      .flatMap(({ clips }) => clips ?? [])
+      .map(({ id }) => id),
+  )
+  const [then, now, left] = [after, current, timeline].map(shownIn) as [Shown, Shown, Shown]
+  // Somebody may have moved clips of the turn into a composition or out of it, or show one that goes with it.
+  const isLeft = (id: string) => then.shown.has(id) && !old.has(id)
+  const isEmptied = (id: string) => left.empty.has(id) && !now.empty.has(id)
+  const more = [...left.shown].filter((id) => isLeft(id) || isEmptied(id)).map((id) => CLIP + id)
+  return { timeline, dependent: [...new Set([...dependent, ...more])] }
 }

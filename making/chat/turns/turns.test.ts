@@ -88,6 +88,16 @@ test('of two turns the first is taken back alone, also when the second used its 
 test.each<[string, EditorAction[], EditorAction[]]>([
   ['a clip that was moved later', [add('one', 0)], [move('one', 6)]],
   ['a deleted clip whose place is taken', [remove('b')], [add('two', 5, 'v')]],
+  [
+    'a composition that is shown once more',
+    [{ type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['a'], name: 'Szene', compositionId: 'scene' } }],
+    [
+      {
+        type: 'ADD_CLIP',
+        payload: { trackId: 'w', clip: clip('again', 0, 4, { compositionId: 'scene' }) },
+      },
+    ],
+  ],
 ])('%s takes the later turn along', async (_, first, second) => {
   const { disk, turn, undo, undone } = chat()
   const card = await turn('eins', first)
@@ -154,6 +164,12 @@ test('a turn is taken back in front of whoever looks into a composition, and the
 test.each<[string, EditorAction[], boolean, string[]]>([
   ['lie in a composition by now goes with what came after it', [], false, ['a', 'b']],
   ['were deleted in one goes alone', [remove('nested')], true, ['a', 'b', 'mine']],
+  [
+    'came out of one again goes with what came after it',
+    [{ type: 'FLATTEN_COMPOSITION', payload: { clipId: 'nested' } }],
+    false,
+    ['a', 'b'],
+  ],
 ])('a turn whose clips %s', async (_, later, alone, left) => {
   const { disk, turn, undo } = chat()
   const medium = { id: 'new', name: 'Neu', type: 'video' as const, url: '/new.mp4', path: '/new.mp4' }
