@@ -59,7 +59,8 @@ export function createSender(
     if (mode !== 'auto') return mode
     const { kind } = runRegistry.activeRunForChat(chatId) ?? {}
     const hasFilm = kind === 'auto' || kind === 'pro' || loadChatMessages(chatId).some(isFilm)
-    const hasClips = asked.agent ? clipsOfFilm(asked.agent.state()).length > 0 : false
+    // A project that isn't open is no empty one.
+    const hasClips = asked.agent ? clipsOfFilm(asked.agent.state()).length > 0 : !request.isDraft
     return ordersFilm(text, { hasFilm, hasClips, bringsVideos: attachments.length > 0 }) ? 'auto' : 'standard'
   }
 

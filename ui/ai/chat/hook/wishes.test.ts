@@ -67,6 +67,8 @@ const TALK = [
   'Am Anfang fehlt ein Titel',
   'Wie findest du den Anfang',
   'Tolle Musik',
+  'Schön! Das Ende gefällt mir aber nicht.',
+  'Warum ist der Anfang schwarz?',
 ]
 const FILMS = [
   'Ein Film über Möwen',
@@ -87,6 +89,7 @@ const SUBJECTS = [
   'Warum haben Zebras Streifen?',
   'Der Herbst in den Bergen',
   'Die drei kleinen Schweinchen bauen ein Haus',
+  'Es war einmal ein König',
   'Rom an einem Tag',
   'Ein Fuchs sucht Freunde. Die Musik soll am Ende leiser werden.',
 ]
@@ -151,4 +154,19 @@ test.each([
     if ((await becomes(wish)) === 'auto') ordered.push(wish)
   expect(ordered).toEqual(expected)
   await close()
+})
+
+test('what is said of the clips of a project that is not open orders no film either', async () => {
+  const pinnedChatId = projectChatId('99999999-7777-3333-4444-555555555555')!
+  const modes: unknown[] = []
+  const onProjectHandoff = async (_text: string, mode: unknown) => {
+    modes.push(mode)
+    return { ok: true, chatId: pinnedChatId }
+  }
+  const inputs = () => ({ onProjectHandoff, pinnedChatId })
+  const chat = createChat(inputs)
+  chat.setAiVideos(true)
+  const { sendPrompt } = createSender(chat, inputs)
+  for (const text of ['Der Anfang gefällt mir nicht', 'Rom an einem Tag']) await sendPrompt(text)
+  expect(modes).toEqual(['standard', 'auto'])
 })
