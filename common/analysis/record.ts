@@ -71,7 +71,7 @@ interface AnalysisRun {
 }
 
 /** Left, top, right, bottom. */
-type Box = [number, number, number, number]
+export type Box = [number, number, number, number]
 
 interface Span {
   start_s?: number

@@ -1,5 +1,6 @@
 export { analysisBridge, readAnalysisRecord } from './bridge'
 export { type AnalysisEvent, analyzeClipLocal, type Windows } from './client'
+export { ocrSampleFrame } from './measures'
 export { type AnalysisPreset, PRESET_TIERS, RESTRICTED_TIERS } from './presets'
 export * from './report'
 export * from './upload'

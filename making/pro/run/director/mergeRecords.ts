@@ -1,6 +1,6 @@
-import type { Vdm2Record } from '@/common/analysis'
+import type { Box, Vdm2Record } from '@/common/analysis'
 import { isRecord } from '@/common/basics'
-import type { Windows } from '@/making/analysis'
+import { ocrSampleFrame, type Windows } from '@/making/analysis'
 import { joined, meets } from './windows'
 
 type Fields = Record<string, unknown>
@@ -150,6 +150,16 @@ function numbered(stage: unknown, shots: readonly Fields[]): unknown {
   return { ...stage, per_shot }
 }
 
+/** Writing is told in pixels of the file that it was read in; a sharper one has more of them. */
+function inPixelsOf(base: Vdm2Record, part: Vdm2Record): Vdm2Record['stages'] {
+  const [own, given] = [ocrSampleFrame(base), ocrSampleFrame(part)]
+  const { ocr } = part.stages ?? {}
+  if (!own || !given || own.w === given.w || !ocr?.events) return part.stages
+  const placed = (bbox: Box) => bbox.map((side) => (side * own.w) / given.w) as Box
+  const events = ocr.events.map((event) => ({ ...event, ...(event.bbox && { bbox: placed(event.bbox) }) }))
+  return { ...part.stages, ocr: { ...ocr, events } }
+}
+
 type Coverage = NonNullable<NonNullable<Vdm2Record['run']>['stageCoverage']>
 
 /** Lays what was seen at some windows into what is known of the whole video. */
@@ -161,7 +171,7 @@ export function mergeWindowRecord(
   if (!base || !part) return base ?? part ?? null
   const stages: Fields = { ...base.stages }
   const coverage: Coverage = { ...base.run?.stageCoverage }
-  for (const [stage, found] of Object.entries(part.stages ?? {})) {
+  for (const [stage, found] of Object.entries(inPixelsOf(base, part) ?? {})) {
     // Sentences that go on beyond a window were heard whole before.
     const isHeard = stage === 'asr' && stages.asr && coverage.asr?.ranges === null
     if (stage === 'probe' || isHeard) continue

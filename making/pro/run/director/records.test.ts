@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Vdm2Record } from '@/common/analysis'
+import type { Box, Vdm2Record } from '@/common/analysis'
 import { clip, project, track } from '@/common/editing/testing'
 import {
   analysesForWave,
@@ -117,6 +117,22 @@ test.each<[string, Sign[], Sign[], [number, number][], Sign[]]>([
   })
   const known = mergeWindowRecord({ stages: signs(before) }, { stages: signs(found) }, windows)
   expect(known?.stages).toEqual(signs(whole))
+})
+
+test('writing that was read in a sharper file keeps its place in the picture', () => {
+  const read = (width: number, height: number, time: number, bbox: Box) => ({
+    media: { video: { width, height } },
+    stages: { ocr: { events: [{ text: `${time}`, start_s: time, end_s: time + 1, bbox }] } },
+  })
+  const known = mergeWindowRecord(
+    read(640, 360, 1, [0, 0, 64, 36]),
+    read(1920, 1080, 8, [640, 360, 1280, 720]),
+    [[8, 12]],
+  )
+  expect(known?.stages?.ocr?.events?.map(({ bbox }) => bbox)).toEqual([
+    [0, 0, 64, 36],
+    [320, 180, 640, 360],
+  ])
 })
 
 const shots = (...starts: number[]) =>
