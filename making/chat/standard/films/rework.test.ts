@@ -15,15 +15,21 @@ const open = (compositionId: string): EditorAction => ({
   payload: { compositionId },
 })
 
-test.each([
+const another: EditorAction = {
+  type: 'ADD_CLIP_TO_TRACK',
+  payload: { trackId: 'v', clip: clip('three', 8, 4, { mediaId: 'made too' }) },
+}
+
+test.each<[string, EditorAction[], object?]>([
   ['in the film', []],
   ['in a composition of it', [nest]],
   ['where the user looks', [nest, open('scene')]],
+  ['in a composition, by its id, beside others of the film', [another, nest], { clipId: 'two' }],
   [
     'in the film around',
-    [{ type: 'CREATE_COMPOSITION', payload: { id: 'other', name: 'Andere' } } as EditorAction, open('other')],
+    [{ type: 'CREATE_COMPOSITION', payload: { id: 'other', name: 'Andere' } }, open('other')],
   ],
-])('a clip is made again %s', async (_, before) => {
+])('a clip is made again %s', async (_, before, named = { clipNumber: 1 }) => {
   const state = run(film, ...before)
   const shadow = createShadow({
     path: '/film',
@@ -34,11 +40,13 @@ test.each([
   })
   const file = { mediaId: 'new', url: '/new.mp4', path: '/new.mp4', durationS: 4, kind: 'video' }
   const tool = reworkTool({
-    shots: new Map([['made', { shotId: 's1', manifest: { runId: 'r' } } as MadeShot]]),
+    shots: new Map(
+      ['made', 'made too'].map((id) => [id, { shotId: id, manifest: { runId: 'r' } } as MadeShot]),
+    ),
     runRework: async () => ({ clip: file }) as unknown as Remade,
     swap: swapClips,
   })
-  expect(await tool.run(shadow, { clipNumber: 1, note: 'heller' })).toMatchObject({ clip: 'two' })
+  expect(await tool.run(shadow, { ...named, note: 'heller' })).toMatchObject({ clip: 'two' })
   const media = clipsOfFilm(shadow.state()).flatMap(({ mediaId }) => mediaId ?? [])
   expect(media).toEqual(expect.arrayContaining(['m', 'new']))
   expect(media).not.toContain('made')

@@ -75,7 +75,11 @@ export const reworkTool = ({ shots, runRework, swap }: Surroundings): RunTool =>
     const now = project.state()
     // Somebody who looks into a composition may mean the film around it, or one inside.
     const places = [now, filmState(now), ...now.compositions]
-    const place = places.find((one) => madeClips(one, isMade).length > 0) ?? now
+    const isNamed = (one: TimelineClip) => one.id === input.clipId
+    const place =
+      places.find((one) => madeClips(one, isMade).some(isNamed)) ??
+      places.find((one) => madeClips(one, isMade).length > 0) ??
+      now
     const clips = madeClips(place, isMade)
     const clip = findMadeClip(clips, { ...input, clipNumber })
     if (!clip)
