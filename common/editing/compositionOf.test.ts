@@ -38,6 +38,8 @@ test('work that began in the film ends there, while somebody looks into a nested
   const film = compositionOf(current)
   look('nested')
   const chosen = history.getState().selectedClipId
+  film.apply([{ type: 'SET_PLAYHEAD_POSITION', payload: 3 }])
+  expect([film.state().playheadPosition, history.getState().playheadPosition]).toEqual([3, 0])
   expect(clipsIn(film.state().tracks)).toEqual(['a'])
   film.apply([{ type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 'film', clip: clip('b', 4, 2) } }])
 

@@ -17,9 +17,15 @@ export function compositionOf(
   compositionId = project.state().activeCompositionId,
 ): OpenProject {
   let seen: { of: EditorState; state: EditorState } | undefined
+  /** Where the work looks while the user looks into another composition. */
+  let playhead: Partial<Pick<EditorState, 'playheadPosition'>> = {}
   const inside = (action: EditorAction): EditorAction => {
-    const isShownHere =
-      definitionOf(action.type)?.undo === 'none' && project.state().activeCompositionId === compositionId
+    const isOpen = project.state().activeCompositionId === compositionId
+    if (action.type === 'SET_PLAYHEAD_POSITION') {
+      playhead = isOpen ? {} : { playheadPosition: action.payload }
+      seen = undefined
+    }
+    const isShownHere = isOpen && definitionOf(action.type)?.undo === 'none'
     return isShownHere || action.type === 'IN_COMPOSITION'
       ? action
       : { type: 'IN_COMPOSITION', payload: { compositionId, action } }
@@ -29,7 +35,8 @@ export function compositionOf(
     signal: project.signal,
     state() {
       const now = project.state()
-      if (seen?.of !== now) seen = { of: now, state: asOpen(now, compositionId) }
+      if (now.activeCompositionId === compositionId) return now
+      if (seen?.of !== now) seen = { of: now, state: { ...asOpen(now, compositionId), ...playhead } }
       return seen.state
     },
     apply(actions, options) {

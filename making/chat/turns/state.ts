@@ -1,7 +1,13 @@
 import { type EditorAction, editorInitialState, syncedReducer } from '@/common/editing'
-import { type EditorState, loadProjectPayload, type TimelineFile, timelineStateOf } from '@/common/project'
+import {
+  clipsOfFilm,
+  type EditorState,
+  loadProjectPayload,
+  type TimelineFile,
+  timelineStateOf,
+} from '@/common/project'
 import type { ProjectStep } from '@/making/world/projects'
-import type { Timeline } from './flatten'
+import { nestedIn, type Timeline } from './flatten'
 import { reverseTurn } from './reverse'
 
 /**
@@ -23,6 +29,22 @@ export function editorStateOf(timeline: Timeline, current: EditorState = editorI
 const savedForm = (state: EditorState) =>
   JSON.parse(JSON.stringify(timelineStateOf(state))) as unknown as Timeline
 
+/** A film without some clips, also where they lie in a composition. */
+function withoutClips(film: Timeline, ids: ReadonlySet<string>): Timeline {
+  const cleared = (timeline: Timeline): Timeline => ({
+    ...timeline,
+    tracks: timeline.tracks?.map((track) => ({
+      ...track,
+      clips: track.clips.filter(({ id }) => !ids.has(id)),
+    })),
+  })
+  const compositions = nestedIn(film).map(cleared)
+  return {
+    ...cleared(film),
+    editorExtensions: { ...(film.editorExtensions as object | undefined), compositions },
+  }
+}
+
 /**
  * The project as it would be now without the turn. What the user did by hand meanwhile stays, also where the turn has
  * moved or removed it.
@@ -33,7 +55,10 @@ export async function withoutTurn(now: Timeline, steps: readonly ProjectStep[]):
     // Each takes a moment in a long film, and the user works on.
     await new Promise((resolve) => setTimeout(resolve))
     const [before, after] = [savedForm(step.before), savedForm(step.after)]
-    current = reverseTurn({ before, after, current }).timeline
+    const old = new Set(clipsOfFilm(step.before).map(({ id }) => id))
+    const made = clipsOfFilm(step.after).filter(({ id }) => !old.has(id))
+    const { timeline } = reverseTurn({ before, after, current })
+    current = withoutClips(timeline, new Set(made.map(({ id }) => id)))
   }
   return current
 }

@@ -245,6 +245,20 @@ test('what the user made during a turn comes back though the turn has removed it
   ])
 })
 
+test('a clip of a turn that the user puts into a composition meanwhile goes with the turn', async () => {
+  const { disk, turn, undo } = chat()
+  const editor = openEditor(path, start(), async () => {
+    disk.write(editor.history.getState())
+    return true
+  })
+  const payload = { clipIds: ['b', 'title'], name: 'Szene', compositionId: 'scene' }
+  const byHand = () => editor.history.dispatch({ type: 'PRECOMPOSE_CLIPS', payload })
+  const card = await turn('Titel', [add('title', 5)], byHand)
+  expect(await undo(card)).toMatchObject({ ok: true, alone: true })
+  const scene = editor.history.getState().compositions.find(({ id }) => id === 'scene')
+  expect(scene?.tracks.flatMap(({ clips }) => clips.map(({ id }) => id))).toEqual(['b'])
+})
+
 test('an editor that can not save stops the undo, and a missing state is told', async () => {
   const { disk, turn, undo } = chat()
   const card = await turn('Titel', [add('title', 0)])
