@@ -32,9 +32,13 @@ const CHANGES_PLACES = pattern(
 const place = pattern(PLACE)
 const refuses = pattern(`${NOT}\\s+(?:\\p{L}+\\s+){0,3}$`)
 
+/** "Häng das hinten dran": it belongs to what lies there. */
+export const namesPlace = (text: string): boolean =>
+  place.test(text) || clausesOf(text).some((clause) => CHANGES_PLACES.test(clause.text))
+
 /** Whether the videos that a chat has are to be cut anew, and how that is said. */
 export function cutWanted(text: string): 'cut' | 'scenes' | null {
-  if (place.test(text) || clausesOf(text).some((clause) => CHANGES_PLACES.test(clause.text))) return null
+  if (namesPlace(text)) return null
   const isWanted = (wish: RegExp) => {
     const found = wish.exec(text)
     return found !== null && !refuses.test(text.slice(0, found.index))

@@ -1,5 +1,5 @@
 import { asksForClip } from './clip'
-import { cutWanted } from './cut'
+import { cutWanted, namesPlace } from './cut'
 import { asksForChange } from './edit'
 import { asksForFilm } from './film'
 import { CONTINUE_PATTERN } from './goOn'
@@ -65,8 +65,8 @@ export function ordersFilm(
   text: string,
   { hasFilm, hasClips = false, bringsVideos = false }: Place,
 ): boolean {
-  if (bringsVideos && !hasFilm) return true
   const wish = meaningOf(text)
+  if (bringsVideos && !hasFilm) return !(hasClips && wish === 'change' && namesPlace(text))
   if (bringsVideos && (wish === 'cut' || asksForFilm(text, { bringsVideos }))) return true
   return wish === 'film' || (wish === 'subject' && !hasFilm && !(hasClips && isRemark(text)))
 }

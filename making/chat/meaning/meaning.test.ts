@@ -129,6 +129,17 @@ test.each(['Weiter so, aber mit mehr Musik', 'Weiter nach links', 'Continue the 
   },
 )
 
+test.each([
+  ['Häng das hinten dran', false],
+  ['Füge das Video am Ende ein', false],
+  ['Schneide das auf 20 Sekunden', true],
+  ['Unser Urlaub', true],
+  ['', true],
+])('“%s”, with a video and beside clips of one’s own, orders a film: %s', (text, isFilm) => {
+  expect(ordersFilm(text, { hasFilm: false, hasClips: true, bringsVideos: true })).toBe(isFilm)
+  expect(ordersFilm(text, { hasFilm: false, bringsVideos: true })).toBe(true)
+})
+
 test('who wants generated pictures', () => {
   const requests = ['generier ein KI-Video dazu', 'mach ein neues Video daraus']
   expect(requests.map(asksForGeneratedFootage)).toEqual([true, false])
