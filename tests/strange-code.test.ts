@@ -1,18 +1,20 @@
 import { readFileSync, writeFileSync } from 'node:fs'
-import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
-import { prepareTests, reloadSaved, saveProject, startWithFilm, testFolder, timelineFileIn } from './helpers'
+import { type RunningApp, startApp } from './app'
+import { foldersIn, prepareTests, saveProject, startWithFilm, testFolder, timelineFileIn } from './helpers'
 
 const folder = testFolder('strange-code')
-let page: Page
+let app: RunningApp
 prepareTests(async () => {
-  ;({ page } = await startWithFilm(folder))
+  app = await startWithFilm(folder)
 })
 
 const ENDLESS = ['(function f() { try { f() } finally { f() } })()', 'while (true) "x".repeat(3e7).trim()']
 
 test('a project with endless code opens, its clips say what is wrong with them, and it can be saved', async () => {
-  await saveProject(page, folder)
+  await saveProject(app.page, folder)
+  // An open editor would save its own state over what is written here.
+  await app.stop()
   const file = timelineFileIn(folder)
   const saved = JSON.parse(readFileSync(file, 'utf8'))
   const { clips } = saved.tracks.find(({ type }: { type: string }) => type === 'video')
@@ -23,7 +25,7 @@ test('a project with endless code opens, its clips say what is wrong with them, 
   saved.tracks.unshift({ id: 'text', name: 'Text', type: 'text', clips: [title] })
   writeFileSync(file, JSON.stringify(saved))
 
-  await reloadSaved(page)
+  const { page } = await startApp({ devPage: 'editor-window', isSeen: true, ...foldersIn(folder) })
   await page.waitForSelector('[data-clip-id]')
   const told = () => page.$$eval('[data-clip-id] [title*="rechnet zu lange"]', (badges) => badges.length)
   await expect.poll(told).toBe(2)
