@@ -46,11 +46,11 @@ test.each<[string, ExportSource, { startSec: number; endSec: number }]>([
       { startSec: 0, endSec: 10 },
     ],
   ),
-  [
-    'no hidden track',
-    { tracks: [...tracks, { ...track({ start: 50 }), hidden: true }] },
+  ...['video', 'audio'].map((type): [string, ExportSource, { startSec: number; endSec: number }] => [
+    `no hidden track: ${type}`,
+    { tracks: [...tracks, { ...track({ type, start: 50 }), hidden: true }] },
     { startSec: 0, endSec: 10 },
-  ],
+  ]),
 ])('an export covers %s', (_name, state, range) => {
   expect(renderRangeOf(state)).toEqual(range)
 })

@@ -48,9 +48,10 @@ const positive = (value: unknown): number => (Number(value) > 0 ? Number(value) 
 /** Where the last clip ends that the film shows or plays; what is switched off would only make its end black. */
 function filmEndOf({ tracks = [], trackControls }: ExportSource): number {
   const isInFilm = (track: TimelineTrack, { type, disabled, guideLayer, audio }: TimelineClip) =>
+    !track.hidden &&
     !disabled &&
     !guideLayer &&
-    (type === 'audio' ? !audio?.muted && isTrackAudible(track, tracks, trackControls, false) : !track.hidden)
+    (type !== 'audio' || (!audio?.muted && isTrackAudible(track, tracks, trackControls)))
   const used = tracks.map((track) => ({ clips: track.clips.filter((clip) => isInFilm(track, clip)) }))
   return computeTracksDuration(used) || computeTracksDuration(tracks)
 }
