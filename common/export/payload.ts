@@ -1,4 +1,3 @@
-import { isTrackAudible } from '@/common/audio'
 import { toLocalMediaUrl } from '@/common/media/address'
 import {
   computeTracksDuration,
@@ -10,6 +9,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { tracksInFilm } from './interchange/prepare'
 
 /** The editor's state, or any record with the same members. */
 export type ExportSource = Partial<EditorState> & { duration?: number }
@@ -46,13 +46,13 @@ const isBlob = (value: unknown): boolean => typeof value === 'string' && value.s
 const positive = (value: unknown): number => (Number(value) > 0 ? Number(value) : 0)
 
 /** Where the last clip ends that the film shows or plays; what is switched off would only make its end black. */
-function filmEndOf({ tracks = [], trackControls }: ExportSource): number {
-  const isInFilm = (track: TimelineTrack, { type, disabled, guideLayer, audio }: TimelineClip) =>
-    !track.hidden &&
-    !disabled &&
-    !guideLayer &&
-    (type !== 'audio' || (!audio?.muted && isTrackAudible(track, tracks, trackControls)))
-  const used = tracks.map((track) => ({ clips: track.clips.filter((clip) => isInFilm(track, clip)) }))
+function filmEndOf({ tracks = [], trackControls = {} }: ExportSource): number {
+  const used = tracksInFilm(tracks, trackControls).map(({ clips, hidden, muted }) => ({
+    clips: clips.filter(
+      ({ type, disabled, guideLayer, audio }) =>
+        !disabled && !guideLayer && !(type === 'audio' ? muted || audio?.muted : hidden),
+    ),
+  }))
   return computeTracksDuration(used) || computeTracksDuration(tracks)
 }
 
