@@ -1,5 +1,7 @@
-import type { CSSProperties } from 'react'
 import type { ClipProps } from '@/common/project'
+import type { TextRoom } from './room'
+
+type Direction = 'up' | 'down' | 'left' | 'right'
 
 interface RollCrawl {
   type?: 'roll' | 'crawl'
@@ -7,7 +9,7 @@ interface RollCrawl {
   speed?: number
   easeIn?: number
   easeOut?: number
-  direction?: 'up' | 'down' | 'left' | 'right'
+  direction?: Direction
   startOffscreen?: boolean
 }
 
@@ -26,26 +28,41 @@ export const rollCrawlOf = (props: ClipProps) => {
   return scroll?.type ? scroll : null
 }
 
+export const titleModeOf = (props: ClipProps) =>
+  props.titleMode === 'roll' || props.titleMode === 'crawl' ? props.titleMode : null
+
+const px = (value: number) => Number(value.toFixed(3))
+const isUpright = (direction: Direction) => direction === 'up' || direction === 'down'
+const moved = (direction: Direction, way: string) =>
+  `${isUpright(direction) ? 'translateY' : 'translateX'}(${way})`
+
+/** Pixels of the text from its place to where only half of its own length keeps it out of the frame. */
+function toEdge(direction: Direction, { canvas, middle, scale }: TextRoom): number {
+  const [place, size] = isUpright(direction) ? [middle.y, canvas.height] : [middle.x, canvas.width]
+  const isFromEnd = direction === 'up' || direction === 'left'
+  return Math.max(0, isFromEnd ? size - place : place) / (scale || 1)
+}
+
+const BACK = { up: 'down', down: 'up', left: 'right', right: 'left' } as const
+
+/** Moves a text at a steady speed, from its place or from outside of the frame. */
 export function rollCrawlTransform(
   scroll: RollCrawl,
   time: number,
   duration: number,
-  canvas: { width: number; height: number },
+  room: TextRoom,
 ): string {
   const direction = scroll.direction ?? (scroll.type === 'roll' ? 'up' : 'left')
   const way = direction === 'up' || direction === 'left' ? -1 : 1
-  const isVertical = direction === 'up' || direction === 'down'
-  const size = isVertical ? canvas.height : canvas.width
   const distance = movedSeconds(time, duration, scroll.easeIn, scroll.easeOut) * (scroll.speed ?? 50)
-  const offset = (scroll.startOffscreen ? -way * size : 0) + way * distance
-  return `${isVertical ? 'translateY' : 'translateX'}(${Number(offset.toFixed(3))}px)`
+  if (!scroll.startOffscreen) return moved(direction, `${px(way * distance)}px`)
+  return moved(direction, `calc(${-way * 50}% + ${px(way * (distance - toEdge(direction, room)))}px)`)
 }
 
-export const titleModeOf = (props: ClipProps) =>
-  props.titleMode === 'roll' || props.titleMode === 'crawl' ? props.titleMode : null
-
-/** Titles that pass once over the clip's length, from below or from the right. */
-export function titleScrollStyle(mode: 'roll' | 'crawl', progress: number): CSSProperties {
-  const shift = Number(((1 - 2 * progress) * 100).toFixed(4))
-  return { transform: `${mode === 'roll' ? 'translateY' : 'translateX'}(${shift}%)` }
+/** Moves a title once over the frame in its clip's length, from below or from the right. */
+export function titleTransform(mode: 'roll' | 'crawl', progress: number, room: TextRoom): string {
+  const direction = mode === 'roll' ? 'up' : 'left'
+  const [before, behind] = [toEdge(direction, room), toEdge(BACK[direction], room)]
+  const way = before - progress * (before + behind)
+  return moved(direction, `calc(${px(50 - 100 * progress)}% + ${px(way)}px)`)
 }

@@ -6,7 +6,8 @@ import { asInOneLine } from './asInOneLine'
 import { groundsOf } from './grounds'
 import { animationTime, textAt } from './moment'
 import { lineThrough } from './pieces'
-import { movedSeconds, rollCrawlTransform } from './scroll'
+import { type TextRoom, textRoom } from './room'
+import { movedSeconds, rollCrawlTransform, titleTransform } from './scroll'
 import { textShadows } from './shadows'
 import { textUnits } from './units'
 
@@ -20,13 +21,52 @@ describe('rolling titles', () => {
     expect([speedAt(0), speedAt(5), speedAt(9.99)].map((speed) => Math.round(speed))).toEqual([0, 1, 0])
   })
 
-  test('come from outside of the frame', () => {
-    const canvas = { width: 1920, height: 1080 }
-    expect(rollCrawlTransform({ type: 'roll', startOffscreen: true, speed: 100 }, 2, 10, canvas)).toBe(
-      'translateY(880px)',
-    )
-    expect(rollCrawlTransform({ type: 'crawl' }, 2, 10, canvas)).toBe('translateX(-100px)')
+  const room = { canvas: { width: 1920, height: 1080 }, middle: { x: 960, y: 540 }, scale: 1 }
+
+  test('start at their own place if wanted', () => {
+    expect(rollCrawlTransform({ type: 'crawl' }, 2, 10, room)).toBe('translateX(-100px)')
   })
+
+  /** Where a text of a length has its first and last line, in pixels of the frame. */
+  const edges = (transform: string, length: number, { middle, scale }: TextRoom, axis: 'x' | 'y') => {
+    const [, share, way] = /calc\(([-\d.]+)% \+ ([-\d.]+)px\)/.exec(transform)!
+    const place = middle[axis] + scale * ((Number(share) / 100) * length + Number(way))
+    return [place - (scale * length) / 2, place + (scale * length) / 2].map(Math.round)
+  }
+
+  test.each<[string, Partial<TextRoom>, number]>([
+    ['a few lines', {}, 200],
+    ['more lines than the frame holds', {}, 3500],
+    ['enlarged lines below the middle', { scale: 2, middle: { x: 960, y: 800 } }, 400],
+  ])('come in at one edge and leave at the other: %s', (_, place, length) => {
+    const own = { ...room, ...place }
+    const at = (share: number, mode: 'roll' | 'crawl') => titleTransform(mode, share, own)
+    expect(edges(at(0, 'roll'), length, own, 'y')[0]).toBe(1080)
+    expect(edges(at(1, 'roll'), length, own, 'y')[1]).toBe(0)
+    expect(edges(at(0, 'crawl'), length, own, 'x')[0]).toBe(1920)
+    expect(edges(at(1, 'crawl'), length, own, 'x')[1]).toBe(0)
+    const steady = (type: 'roll' | 'crawl', direction?: 'down' | 'right') =>
+      rollCrawlTransform({ type, direction, startOffscreen: true, speed: 100 }, 0, 10, own)
+    expect(edges(steady('roll'), length, own, 'y')[0]).toBe(1080)
+    expect(edges(steady('roll', 'down'), length, own, 'y')[1]).toBe(0)
+    expect(edges(steady('crawl'), length, own, 'x')[0]).toBe(1920)
+    expect(edges(steady('crawl', 'right'), length, own, 'x')[1]).toBe(0)
+  })
+})
+
+test('a title that moves or grows keeps its lines and its size on the way', () => {
+  const canvas = { width: 1920, height: 1080 }
+  const keyframes = {
+    posX: [-1500, 0, 700].map((value, time) => ({ time, value })),
+    scale: [0, 150, 100].map((value, time) => ({ time, value })),
+  }
+  const rooms = [0, 0.7, 2].map((timelineClipTime) =>
+    textRoom({ id: 't', duration: 3, keyframes, timelineClipTime, props: { posY: 90 } } as never, canvas, {
+      x: 50,
+      y: 50,
+    }),
+  )
+  for (const room of rooms) expect(room).toEqual({ canvas, middle: { x: 960, y: 630 }, scale: 1.5 })
 })
 
 test('a responsive title waits between its way in and its way out', () => {

@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
 import { type ResponsivePlacement, responsiveAnchorPoint, responsiveFrameRect } from '@/common/frame'
-import { placementOf, shownTime } from '@/common/layout'
+import { shownTime } from '@/common/layout'
 import type { ClipProps } from '@/common/project'
 import { hexToRgba, resolveTextOutline } from '@/common/text'
 import { resolveTextFit } from '@/ui/render/text'
@@ -11,28 +11,20 @@ import { asInOneLine } from './asInOneLine'
 import { animationTime, runOf, textAt } from './moment'
 import { type LineBox, PaintedText } from './paint'
 import { areBoxes } from './pieces'
-import { rollCrawlOf, rollCrawlTransform, titleModeOf, titleScrollStyle } from './scroll'
+import { textRoom } from './room'
+import { rollCrawlOf, rollCrawlTransform, titleModeOf, titleTransform } from './scroll'
 import { TextOnPath, textPathOf, textPathSize } from './TextPath'
 import { fontStyleOf, textBoxStyle, textPaintOf } from './typography'
 import { textUnits } from './units'
 
-/** Centre of the text in canvas pixels, and whether it is tied to a place of the frame. */
-function centreOf({ clip, scene }: LayerProps) {
+const MIDDLE = { x: 50, y: 50 }
+
+/** The place of the frame that a text is tied to, in percent. */
+function anchorOf({ clip, scene }: LayerProps) {
   const placement = clip.props?.responsive as ResponsivePlacement | undefined
-  const point = placement
-    ? responsiveAnchorPoint(
-        placement,
-        responsiveFrameRect(scene.tracks, shownTime(scene), placement.relativeTo),
-      )
-    : { x: 50, y: 50 }
-  const { posX, posY, scale } = placementOf(clip)
-  return {
-    isAnchored: Boolean(placement),
-    point,
-    cx: (point.x / 100) * scene.width + posX,
-    cy: (point.y / 100) * scene.height + posY,
-    scale: scale / 100,
-  }
+  if (!placement) return null
+  const frame = responsiveFrameRect(scene.tracks, shownTime(scene), placement.relativeTo)
+  return responsiveAnchorPoint(placement, frame)
 }
 
 /** The box behind a text, or behind each of its lines. */
@@ -65,7 +57,8 @@ function TextLayer(layer: LayerProps) {
   const path = textPathOf(props)
   const scroll = rollCrawlOf(props)
   const title = titleModeOf(props)
-  const { isAnchored, point, cx, cy, scale } = centreOf(layer)
+  const anchor = anchorOf(layer)
+  const room = textRoom(clip, scene, anchor ?? MIDDLE)
   const font = fontStyleOf(props, source)
   const fit =
     path || scroll || title
@@ -73,9 +66,9 @@ function TextLayer(layer: LayerProps) {
       : resolveTextFit(props, source, {
           canvasW: scene.width,
           canvasH: scene.height,
-          cx,
-          cy,
-          scale,
+          cx: room.middle.x,
+          cy: room.middle.y,
+          scale: room.scale,
           fontFamily: String(font.fontFamily),
           outlineWidth: resolveTextOutline(props)?.width,
           padX: props.bgBoxEnabled ? Number(props.bgBoxPaddingX ?? 24) : 0,
@@ -86,8 +79,10 @@ function TextLayer(layer: LayerProps) {
   const pieces = textUnits(clip, text, elapsed, animated)
   const units = pieces && !path ? asInOneLine(pieces, props, fontSize) : pieces
 
-  const moved = scroll && rollCrawlTransform(scroll, elapsed + headStart, length, scene)
-  const transform = [isAnchored && 'translate(-50%, -50%)', style.transform, moved].filter(Boolean).join(' ')
+  const moved = scroll
+    ? rollCrawlTransform(scroll, elapsed + headStart, length, room)
+    : title && titleTransform(title, (animated + headStart) / length, room)
+  const transform = [anchor && 'translate(-50%, -50%)', style.transform, moved].filter(Boolean).join(' ')
   const element: CSSProperties = {
     ...style,
     ...font,
@@ -96,8 +91,9 @@ function TextLayer(layer: LayerProps) {
     ...(textPaintOf(props).fill?.backgroundClip && { textDecorationColor: 'transparent' }),
     ...textBoxStyle(props, fit),
     transform,
-    ...(isAnchored && { position: 'absolute', left: `${point.x}%`, top: `${point.y}%` }),
-    ...((scroll || title) && { overflow: 'visible' }),
+    ...(anchor && { position: 'absolute', left: `${anchor.x}%`, top: `${anchor.y}%` }),
+    // What moves by its own length is as long as its words.
+    ...(moved && { overflow: 'visible', height: undefined }),
     ...(title === 'roll' && { whiteSpace: 'pre-wrap', maxWidth: '100%' }),
     ...(path && { position: 'relative', flex: 'none', maxWidth: 'none', ...textPathSize(path, props) }),
   }
@@ -107,23 +103,21 @@ function TextLayer(layer: LayerProps) {
       {path ? (
         <TextOnPath props={props} path={path} text={text} units={units} showsPath={!scene.exportMode} />
       ) : (
-        <div style={title ? titleScrollStyle(title, (animated + headStart) / length) : undefined}>
-          <div
-            style={
-              box && !props.bgBoxPerLine
-                ? { ...box.room, background: hexToRgba(box.color, box.opacity) }
-                : undefined
-            }
-          >
-            <PaintedText
-              props={props}
-              text={text}
-              units={units}
-              fontSize={fontSize}
-              lineBox={props.bgBoxPerLine ? box : null}
-              wraps={element.whiteSpace === 'pre-wrap'}
-            />
-          </div>
+        <div
+          style={
+            box && !props.bgBoxPerLine
+              ? { ...box.room, background: hexToRgba(box.color, box.opacity) }
+              : undefined
+          }
+        >
+          <PaintedText
+            props={props}
+            text={text}
+            units={units}
+            fontSize={fontSize}
+            lineBox={props.bgBoxPerLine ? box : null}
+            wraps={element.whiteSpace === 'pre-wrap'}
+          />
         </div>
       )}
     </div>
