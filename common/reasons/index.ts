@@ -1,12 +1,13 @@
 import { messageOf } from '@/common/basics'
-import { LACKS_FFMPEG, NO_FFMPEG, SAYINGS } from './sayings'
+import { LACKS_FFMPEG, NO_FFMPEG, NOT_STARTED, programMissing, SAYINGS } from './sayings'
 import { NETWORK_REASONS, SYSTEM_REASONS } from './system'
 
+export { platformReason } from './platforms'
 export { NO_FFMPEG } from './sayings'
 export { SYSTEM_REASONS } from './system'
 
 const OTHERWISE =
-  'Im Programm ist etwas schiefgegangen. Versuche es noch einmal, und starte es neu, wenn das nicht hilft.'
+  'Im Programm ist etwas schiefgegangen. Versuche es noch einmal, und starte Zerquill neu, wenn das nicht hilft.'
 
 const CODES = [...Object.keys(SYSTEM_REASONS), ...Object.keys(NETWORK_REASONS)].join('|')
 const CODE = new RegExp(`\\b(${CODES})\\b`)
@@ -16,16 +17,30 @@ const ADDED_CODE = new RegExp(` ?\\((${CODES})\\)`, 'g')
 const SLIP =
   /^(undefined|null|\[object Object\])$|\bffmpeg \d+: |\b(Type|Reference|Range|Syntax)Error\b|cannot (read|set) propert|(is not|isn't) (a function|defined|iterable|valid json)|unexpected (token|end of)/i
 
+/** Refusals of the system that nobody can do anything about. */
+const OTHER_CODE = /\b(EINVAL|EBADF|EAGAIN|EFAULT|ENOSYS|ENOTSUP|EMLINK|EPROTO|ERANGE|UNKNOWN): /
+
+/** What saving says when the file was held to the last try, with the codes of its two ways. */
+const HELD_TO_THE_END =
+  /Failed to write (.+) after \d+ rename attempts \(.*?\) and direct-write fallback \((.+)\) — .*/s
+/** Virus scanners answer with a missing permission. */
+const asSystemSays = (_: string, path: string, why: string) =>
+  `${/^(EPERM|EACCES|EXDEV)$/.test(why) ? 'EBUSY' : why}: '${path}'`
+
 /** Where others may begin to speak. */
 const BREAK = /(?<=: | — |[.!?] |\n)/
 
 function reasonFor(raw: string): string | undefined {
   if (LACKS_FFMPEG.test(raw)) return NO_FFMPEG
-  const path = /'([^']+)'/.exec(raw)?.[1]
+  const program = NOT_STARTED.exec(raw)?.[1]
+  if (program) return programMissing(program)
+  // Names may hold an apostrophe.
+  const path = /'(.+?)'(?![\p{L}\d])/u.exec(raw)?.[1]
   const code = CODE.exec(raw)?.[0] ?? ''
   if (Object.hasOwn(SYSTEM_REASONS, code)) return SYSTEM_REASONS[code]!(path)
   if (Object.hasOwn(NETWORK_REASONS, code)) return NETWORK_REASONS[code]!()
-  return SAYINGS.find(([words]) => words.test(raw))?.[1] ?? (SLIP.test(raw) ? OTHERWISE : undefined)
+  const isSlip = SLIP.test(raw) || OTHER_CODE.test(raw)
+  return SAYINGS.find(([words]) => words.test(raw))?.[1] ?? (isSlip ? OTHERWISE : undefined)
 }
 
 /** A sentence of ours may quote others in brackets. */
@@ -49,7 +64,7 @@ function logOnce(text: string, failure: unknown) {
  */
 export function inWords(failure: unknown): string {
   const said = failure === undefined || failure === null ? '' : messageOf(failure).trim()
-  const text = bracketsInWords(said.replace(ADDED_CODE, ''))
+  const text = bracketsInWords(said.replace(HELD_TO_THE_END, asSystemSays).replace(ADDED_CODE, ''))
   const parts = text.split(BREAK)
   const at = text ? parts.findIndex(reasonFor) : 0
   if (at < 0) return text

@@ -7,6 +7,11 @@ export const LACKS_FFMPEG = /spawn \S*ff(mpeg|probe)\S* ENOENT|FFmpeg not (initi
 export const NO_FFMPEG =
   'FFmpeg fehlt. Installiere es, zum Beispiel mit „sudo apt install ffmpeg“, und versuche es noch einmal.'
 
+/** A helper program that is not there. */
+export const NOT_STARTED = /spawn (.+) ENOENT/
+export const programMissing = (program: string) =>
+  `Das Programm „${program.split(/[\\/]/).at(-1)}“ fehlt. Installiere es und versuche es noch einmal.`
+
 /** What programs and browsers say, by the first that fits: nothing that this program says itself. */
 export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
   [/\bTimeoutError\b|aborted due to timeout|signal timed out/i, NETWORK_REASONS.ETIMEDOUT!()],
@@ -20,9 +25,15 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
   [/(cuda|vram|gpu|hip|device)\b.*\bmemory|outofmemory/i, 'Der Speicher der Grafikkarte reicht nicht.'],
   [/out of memory|array buffer allocation/i, MEMORY],
   [
-    /invalid data found|moov atom|error (while|during) decoding|EncodingError/i,
+    /invalid data found|moov atom|error (while|during) decoding|EncodingError|unable to decode/i,
     'Die Datei ist beschädigt oder hat ein Format, das sich nicht lesen lässt.',
   ],
   [/\bGateway 404\b/, 'Das Gateway hat davon nichts aufgehoben.'],
   [/no such file or directory/i, 'Es fehlt eine Datei, die dafür gebraucht wird. Wurde sie verschoben?'],
+  // How a helper program ended, where it said nothing that is known.
+  [/\bkilled with signal SIGKILL/, MEMORY],
+  [/\bkilled with signal/, 'Ein Hilfsprogramm ist abgestürzt. Versuche es noch einmal.'],
+  [/\btimed out after \d+ ?ms/, 'Das hat zu lange gedauert. Versuche es noch einmal.'],
+  [/ff(mpeg|probe)\S* exited with/i, 'Die Datei ließ sich nicht verarbeiten.'],
+  [/\bexited with code/, 'Ein Hilfsprogramm ist gescheitert. Versuche es noch einmal.'],
 ]

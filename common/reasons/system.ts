@@ -1,8 +1,12 @@
 const named = (path?: string): string => (path ? `„${path}“` : 'eine Datei')
 
 const missing = (path?: string) =>
-  `Es fehlt ${named(path)}. Wurde es verschoben oder ein Datenträger entfernt?`
+  `Es fehlt ${named(path)}. Wurde ${path ? 'es' : 'sie'} verschoben oder ein Datenträger entfernt?`
+/** The folder says nothing to whoever looks for the program. */
+const held = (path?: string) =>
+  `Ein anderes Programm benutzt ${named(path?.split(/[\\/]/).at(-1))}, etwa ein Virenscanner oder ein Cloud-Ordner. Schließe es, dann versuche es noch einmal.`
 const forbidden = (path?: string) => `Es fehlt die Berechtigung für ${named(path)}.`
+const crowded = () => 'Es sind zu viele Dateien offen.'
 const removed = () => 'Der Datenträger wurde entfernt.'
 
 const away = () => 'Der Server ist nicht erreichbar.'
@@ -26,8 +30,15 @@ export const SYSTEM_REASONS: Readonly<Record<string, (path?: string) => string>>
   ENXIO: removed,
   ESTALE: () => 'Das Netzlaufwerk ist nicht mehr verbunden.',
   ENAMETOOLONG: () => 'Der Name ist zu lang für diesen Datenträger.',
-  EMFILE: () => 'Es sind zu viele Dateien offen.',
-  ENOMEM: () => 'Der Arbeitsspeicher reicht nicht.',
+  EMFILE: crowded,
+  ENFILE: crowded,
+  ENOMEM: () => 'Der Arbeitsspeicher reicht nicht. Schließe andere Programme und versuche es noch einmal.',
+  EBUSY: held,
+  ETXTBSY: held,
+  ENOTEMPTY: (path) => `Der Ordner ${path ? `„${path}“ ` : ''}ist nicht leer.`,
+  EXDEV: (path) => `Auf einen anderen Datenträger lässt sich ${named(path)} nur kopieren, nicht verschieben.`,
+  EFBIG: (path) => `Für diesen Datenträger ist ${named(path)} zu groß.`,
+  EADDRINUSE: () => 'Ein anderes Programm belegt den Anschluss, der dafür gebraucht wird.',
 }
 
 /** The same for connections. */

@@ -59,7 +59,11 @@ function tellEnd({ filePath, status, title, label, error }: Post) {
   const film = title ? `„${title}“` : 'Das Video'
   if (status === 'done') globalToast.success(`${film} ist auf ${label} gepostet.`, 6000)
   if (status === 'failed')
-    globalToast.persistentError(`${film} konnte nicht auf ${label} gepostet werden: ${error}`)
+    globalToast.persistentError(
+      error?.includes(label)
+        ? `${film} wurde nicht gepostet. ${error}`
+        : `${film} konnte nicht auf ${label} gepostet werden: ${error}`,
+    )
 }
 
 /** Nobody need be told about the ends of what is looked at. */

@@ -64,7 +64,7 @@ test('films go up one after another; one that fails or is stopped keeps no other
   const all = postVideos(['/a', '/b', '/c', '/d'].map(order))
   await vi.waitFor(() => expect(states()).toEqual(['a posting', 'b waiting', 'c waiting', 'd waiting']))
   cancelPost(posts.get()[1]!)
-  end({ success: false, error: 'YouTube hat abgelehnt (403).' })
+  end({ success: false, error: 'YouTube antwortet nicht.' })
   await vi.waitFor(() => expect(states()).toEqual(['a failed', 'b cancelled', 'c posting', 'd waiting']))
   cancelPost(posts.get()[2]!)
   await vi.waitFor(() => expect(states().at(-1)).toBe('d posting'))
@@ -72,8 +72,6 @@ test('films go up one after another; one that fails or is stopped keeps no other
   await all
   expect(states()).toEqual(['a failed', 'b cancelled', 'c cancelled', 'd done'])
   expect([post.mock.calls.length, cancel.mock.calls.length]).toEqual([3, 1])
-  expect(toasts.persistentError.mock.calls).toEqual([
-    ['„a“ konnte nicht auf YouTube gepostet werden: YouTube hat abgelehnt (403).'],
-  ])
+  expect(toasts.persistentError.mock.calls).toEqual([['„a“ wurde nicht gepostet. YouTube antwortet nicht.']])
   expect(toasts.success).toHaveBeenCalledTimes(1)
 })

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { createServer } from 'node:http'
 import { escapeMarkup } from '@/common/text'
+import { refused } from './requests'
 
 const PORT = 19843
 const PATH = '/callback/'
@@ -23,6 +24,7 @@ export const newSecret = () => randomBytes(32).toString('base64url')
  * answers why that failed.
  */
 export function waitForCode(
+  label: string,
   state: string,
   open: () => Promise<string>,
   signal: AbortSignal,
@@ -42,16 +44,17 @@ export function waitForCode(
       if (url?.pathname !== PATH || url.searchParams.get('state') !== state)
         return void response.writeHead(404, { connection: 'close' }).end()
       const code = url.searchParams.get('code')
-      const reason = url.searchParams.get('error_description') ?? url.searchParams.get('error')
+      const said = ['error', 'error_description'].map((name) => url.searchParams.get(name) ?? '').join(' ')
+      const reason = code ? '' : refused(label, said).message
       const text = code
         ? 'Verbunden. Du kannst dieses Fenster schließen und zu Zerquill zurückkehren.'
-        : `Nicht verbunden: ${reason ?? 'Die Anmeldung wurde abgelehnt.'}`
+        : `Nicht verbunden: ${reason}`
       response
         .writeHead(200, { 'content-type': 'text/html; charset=utf-8', connection: 'close' })
         .end(page(text))
       // Some platforms end the code with a mark of their own.
       if (code) finish(() => resolve(code.replace(/#_$/, '')))
-      else fail(text)
+      else fail(reason)
     })
     const timer = setTimeout(() => fail('Die Anmeldung im Browser wurde nicht abgeschlossen.'), PATIENCE_MS)
     server.on('error', (error: NodeJS.ErrnoException) =>

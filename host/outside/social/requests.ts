@@ -1,4 +1,4 @@
-import { withoutMarkup } from '@/common/text'
+import { platformReason } from '@/common/reasons'
 import { type HttpAnswer, type HttpRequest, readText, send } from '@/host/ground/http'
 
 const WITHIN_MS = 60_000
@@ -10,22 +10,14 @@ export function platformAddress(address: string): string {
   return base ? `${base}/${host}${pathname}${search}` : address
 }
 
-/** Platforms say why in one of several places. */
-function reasonIn(text: string): string {
-  try {
-    const { error, error_description, error_message, message } = JSON.parse(text)
-    const said =
-      error_description ?? error_message ?? error?.message ?? error?.error_user_msg ?? message ?? error
-    if (typeof said === 'string' && said) return said
-  } catch {
-    // no JSON: the text itself
-  }
-  return withoutMarkup(text, ' ').trim().slice(0, 200)
+/** The platform's own words go to the log. */
+export function refused(label: string, said: string, status?: number): Error {
+  console.warn(`[social] ${label} refused${status ? ` (${status})` : ''}:`, said.slice(0, 2000))
+  return new Error(platformReason(label, said, status))
 }
 
 export async function refusalOf(label: string, answer: HttpAnswer): Promise<Error> {
-  const said = reasonIn(await readText(answer, 1024 ** 2))
-  return new Error(`${label} hat abgelehnt (${answer.status})${said ? `: ${said}` : '.'}`)
+  return refused(label, await readText(answer, 1024 ** 2), answer.status)
 }
 
 interface Question extends Pick<HttpRequest, 'headers' | 'signal' | 'method'> {
@@ -34,7 +26,7 @@ interface Question extends Pick<HttpRequest, 'headers' | 'signal' | 'method'> {
   json?: unknown
 }
 
-/** Asks a platform and answers its JSON; a refusal is told in its own words. */
+/** Asks a platform and answers its JSON; a refusal is put into words. */
 export async function ask<Answer>(label: string, address: string, question: Question = {}): Promise<Answer> {
   const { token, form, json, headers, ...request } = question
   const body = form

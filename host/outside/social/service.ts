@@ -105,7 +105,7 @@ export function createSocial({ userData, secrets, openLink, pause }: SocialOptio
       const page = platformAddress(
         platform.signInPage({ id: credentials.id, redirectUri: request.redirectUri, state, verifier }),
       )
-      const code = await waitForCode(state, () => openLink(page), signal)
+      const code = await waitForCode(platform.label, state, () => openLink(page), signal)
       await write(key, { ...credentials, ...(await platform.signIn({ ...request, code })) })
       return stateOf(key)
     },

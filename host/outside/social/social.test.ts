@@ -55,9 +55,11 @@ const post = async (platform: SocialPlatform, video: { title?: string; visibilit
 test('an account needs an application of the right secret, and is there after a restart', async () => {
   await expect(social.connect('youtube', never)).rejects.toThrow('fehlen die Zugangsdaten')
   await social.setCredentials('youtube', { id: APP.id, secret: 'wrong' })
-  await expect(social.connect('youtube', never)).rejects.toThrow('Bad proof')
+  await expect(social.connect('youtube', never)).rejects.toThrow(
+    'YouTube nimmt die Zugangsdaten der Entwickler-App nicht an.',
+  )
   await social.setCredentials('youtube', { id: 'other', secret: APP.secret })
-  await expect(social.connect('youtube', never)).rejects.toThrow('unknown application')
+  await expect(social.connect('youtube', never)).rejects.toThrow('YouTube nimmt die Zugangsdaten')
   for (const key of ['youtube', 'instagram', 'tiktok'] as const) {
     await social.setCredentials(key, { id: ` ${APP.id} `, secret: APP.secret })
     expect(await social.connect(key, never)).toMatchObject({ connected: true, account: { name: ACCOUNT } })
@@ -95,6 +97,14 @@ test.each([
   const sent = told.map((one) => one.sent)
   expect(sent).toEqual(sent.toSorted((a, b) => a - b))
   expect(told.find((one) => one.sent === one.total)).toBeTruthy()
+})
+
+test.each([
+  ['frame_rate_check_failed', /^TikTok nimmt das Video nicht an: Seine Bildrate passt nicht\. Exportiere/],
+  ['new_check_failed', /^TikTok hat aus einem Grund abgelehnt, der hier nicht bekannt ist\./],
+])('a film that is refused for "%s" is told in words', async (reason, words) => {
+  platforms.trouble.film = reason
+  await expect(post('tiktok')).rejects.toThrow(words)
 })
 
 test('another application of the user ends the sign-in, the same one does not', async () => {

@@ -11,8 +11,8 @@ const OPEN = /^(accounts\.google|www\.|oauth2\.|api\.instagram|open\.tiktokapis\
 /** Three platforms that take films, with the page on which people sign in. */
 export async function startPlatforms() {
   const uploads: Upload[] = []
-  /** So many requests for a piece fail first. */
-  const trouble = { pieces: 0 }
+  /** So many requests for a piece fail first; why TikTok doesn't take the next film. */
+  const trouble = { pieces: 0, film: '' }
   const server = await startServer(async (request, response) => {
     const url = new URL(request.url!, server.url)
     const body = await buffer(request)
@@ -22,6 +22,11 @@ export async function startPlatforms() {
     if ((isUpload || !OPEN.test(place)) && !isKnown && !url.search.includes('grant_type'))
       return void response.writeHead(401).end('{"error": {"message": "Invalid token"}}')
     if (place.includes('-pieces/') && trouble.pieces-- > 0) return void response.writeHead(503).end()
+    if (trouble.film && place.endsWith('/status/fetch/')) {
+      const data = { status: 'FAILED', fail_reason: trouble.film }
+      trouble.film = ''
+      return void response.end(JSON.stringify({ data, error: { code: 'ok' } }))
+    }
     for (const [route, answer] of ROUTES) {
       const found = new RegExp(`^${route}$`).exec(`${request.method} ${place}`)
       if (!found) continue

@@ -1,5 +1,5 @@
 import { uploadWhole } from '../pieces'
-import { ask, endOf, platformAddress, withQuery } from '../requests'
+import { ask, endOf, platformAddress, refused, withQuery } from '../requests'
 import type { Platform, Posting, Tokens } from '../types'
 
 const LABEL = 'Instagram'
@@ -27,8 +27,7 @@ async function waitUntilReady(container: string, { token, signal, size, tell, pa
       { token, signal },
     )
     if (status_code === 'FINISHED') return
-    if (status_code === 'ERROR' || status_code === 'EXPIRED')
-      throw new Error(`Instagram konnte das Video nicht verarbeiten${status ? `: ${status}` : '.'}`)
+    if (status_code === 'ERROR' || status_code === 'EXPIRED') throw refused(LABEL, status ?? '')
     await pause()
   }
   throw new Error('Instagram ist mit dem Video nicht fertig geworden. Versuche es später noch einmal.')

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { PIECE_BYTES, uploadInPieces } from '../pieces'
-import { ask, endOf, withQuery } from '../requests'
+import { ask, endOf, refused, withQuery } from '../requests'
 import type { Platform, Posting, Tokens } from '../types'
 
 const LABEL = 'TikTok'
@@ -39,8 +39,7 @@ async function askData<Data>(path: string, question: Parameters<typeof ask>[2]):
     `${API}${path}`,
     question,
   )
-  if (error?.code && error.code !== 'ok')
-    throw new Error(`TikTok hat abgelehnt: ${error.message || error.code}`)
+  if (error?.code && error.code !== 'ok') throw refused(LABEL, `${error.code} ${error.message ?? ''}`)
   return data
 }
 
@@ -71,8 +70,7 @@ async function waitUntilPosted(publishId: string, { token, signal, size, tell, p
     const json = { publish_id: publishId }
     const found = await askData<Status>('/post/publish/status/fetch/', { token, signal, json })
     if (found.status === 'PUBLISH_COMPLETE') return found
-    if (found.status === 'FAILED')
-      throw new Error(`TikTok konnte das Video nicht posten: ${found.fail_reason ?? 'ohne Grund'}`)
+    if (found.status === 'FAILED') throw refused(LABEL, found.fail_reason ?? '')
     await pause()
   }
   return null
