@@ -131,7 +131,7 @@ interface SelectionState {
   selectedGap: { trackId: string; time: number } | null
   clipboard: TimelineClip[] | null
   /** The tracks and links of the copied clips, as they were then: what is cut is gone when it is pasted. */
-  clipboardOrigin?: { trackIds: Record<string, string>; linkedPairs: LinkedPair[] }
+  clipboardOrigin?: { trackIds: Record<string, string>; linkedPairs: LinkedPair[]; mainTrackId?: string }
   lastEditedTrackByType: {
     video: string | null
     audio: string | null

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { EditorState } from '@/common/project'
+import { type EditorState, isMainTrack } from '@/common/project'
 import { createEditorHistory } from '../history/history'
 import { linkPair } from '../ops/links'
 import { clip, project, round, track } from '../testing'
@@ -81,6 +81,30 @@ test.each([
   const sound = history.getState().tracks.flatMap(({ clips }) => clips.filter((one) => one.type === 'audio'))
   const copy = sound.find(({ id }) => !/^[A-D]1$/.test(id))!
   expect(copy.inPoint).toBe(pasteTime ? 19 : 20)
+})
+
+test('a picture that is pasted into another composition begins there where it should, on its main track', () => {
+  const history = createEditorHistory({ ...film({ head: 1 }), selectedClipIds: ['B', 'B1'] })
+  history.dispatch({ type: 'COPY_CLIPS' })
+  history.dispatch({ type: 'CREATE_COMPOSITION', payload: { id: 'other', name: 'Andere' } })
+  history.dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: 'other' } })
+  const before = history.getState()
+  history.dispatch({ type: 'PASTE_CLIPS', payload: { pasteTime: 2 } })
+  const after = history.getState()
+  expect(copiesOf(before, after)).toEqual(['audio 1–6', 'video 2–6'])
+  expect(after.tracks.find(isMainTrack)!.clips).toHaveLength(1)
+})
+
+test('a composition is never laid into itself', () => {
+  const history = createEditorHistory(film())
+  const payload = { clipIds: ['B'], name: 'Innen', compositionId: 'inner' }
+  history.dispatch({ type: 'PRECOMPOSE_CLIPS', payload })
+  history.dispatch({ type: 'SELECT_CLIPS', payload: [history.getState().selectedClipId!, 'T'] })
+  history.dispatch({ type: 'COPY_CLIPS' })
+  history.dispatch({ type: 'OPEN_PRECOMP', payload: { compositionId: 'inner' } })
+  const before = history.getState()
+  history.dispatch({ type: 'PASTE_CLIPS', payload: { pasteTime: 8 } })
+  expect(copiesOf(before, history.getState())).toEqual(['text 8–14'])
 })
 
 test('copies keep the transitions among them, and none to who stayed', () => {

@@ -10,7 +10,20 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { nestedComposition, showsComposition } from '@/common/timeline'
 import { overlaps } from './ripple'
+
+/** Whether a clip plays the open composition, or one that shows it: there it would show nothing. */
+export function wouldShowItself(
+  { compositions, activeCompositionId }: EditorState,
+  clip: TimelineClip,
+): boolean {
+  const inner = nestedComposition(clip, compositions)
+  return (
+    inner !== undefined &&
+    (inner.id === activeCompositionId || showsComposition(inner, activeCompositionId, compositions))
+  )
+}
 
 /** Whether a clip that stays lies between those that become one: it would be buried below them. */
 export function wouldBury(track: TimelineTrack, moved: ReadonlySet<string>): boolean {
