@@ -1,5 +1,5 @@
 import { TICKS_PER_SECOND } from '@/common/time'
-import { applyGraphicCommand, canRunGraphicCommand, type GraphicView } from './commands'
+import { applyGraphicCommand, canRunGraphicCommand, type GraphicView, graphicViewAt } from './commands'
 import { findComp, findProperty, type GraphicDocument, type GraphicLayer, type GraphicLeaf } from './model'
 
 export const SECOND = TICKS_PER_SECOND
@@ -49,12 +49,7 @@ export class Desk {
   }
 
   at(seconds: number): this {
-    this.view = {
-      activeCompId: this.compId,
-      selectedLayerIds: [],
-      selectedKeyIds: [],
-      time: seconds * SECOND,
-    }
+    this.view = graphicViewAt(this.compId, seconds * SECOND)
     return this
   }
 }

@@ -1,6 +1,6 @@
 import { isReadOnlyGraphicDocument } from '../model/document'
 import type { GraphicDocument } from '../model/types'
-import { type GraphicView, getGraphicCommand, type Verdict } from './registry'
+import { type GraphicView, getGraphicCommand, graphicViewAt, type Verdict } from './registry'
 
 interface GraphicCommandCall {
   id: string
@@ -9,12 +9,7 @@ interface GraphicCommandCall {
 
 type MaybeDocument = GraphicDocument | null | undefined
 
-const defaultView = (doc: MaybeDocument): GraphicView => ({
-  activeCompId: doc?.settings?.activeCompId ?? null,
-  selectedLayerIds: [],
-  selectedKeyIds: [],
-  time: 0,
-})
+const defaultView = (doc: MaybeDocument) => graphicViewAt(doc?.settings?.activeCompId ?? null)
 
 /** Whether a command would run, or why not, for people. */
 export function canRunGraphicCommand(

@@ -9,6 +9,14 @@ export interface GraphicView {
   time: number
 }
 
+/** What is seen of a composition at a time, with nothing selected. */
+export const graphicViewAt = (activeCompId: string | null, time = 0): GraphicView => ({
+  activeCompId,
+  selectedLayerIds: [],
+  selectedKeyIds: [],
+  time,
+})
+
 /** Yes, or the reason why not, for people. */
 export type Verdict = true | string
 

@@ -7,6 +7,7 @@ import {
   type GraphicCompBody,
   type GraphicDocument,
   type GraphicLayer,
+  graphicViewAt,
   makeGraphicId,
 } from '@/common/graphics'
 import { frameToTicks, snapTicksToFrame } from '@/common/time'
@@ -33,15 +34,16 @@ export class GraphicEditRunner {
     return layer
   }
 
-  /** Raises the command's own reason when it is refused. */
-  run(id: string, given: Params = {}) {
+  /** What a command keeps as it looks, it keeps so at a time. Raises its own reason when it is refused. */
+  run(id: string, given: Params = {}, time = 0) {
     const params = { compId: this.compId, ...given }
-    const verdict = canRunGraphicCommand(this.doc, { id, params })
+    const view = graphicViewAt(this.compId, time)
+    const verdict = canRunGraphicCommand(this.doc, { id, params }, view)
     if (verdict !== true) throw new Error(verdict)
-    const next = applyGraphicCommand(this.doc, { id, params })
+    const next = applyGraphicCommand(this.doc, { id, params }, view)
     if (!next || next === this.doc) return
     this.doc = next
-    this.actions.push({ type: 'GFX_COMMAND', payload: { id, params } })
+    this.actions.push({ type: 'GFX_COMMAND', payload: { id, params, view } })
   }
 
   /** Sets a value at a time; what is animated already gets a keyframe there. */

@@ -3,12 +3,15 @@ import {
   applyGraphicCommand,
   asGraphicDocument,
   canRunGraphicCommand,
+  findComp,
   getGraphicCommand,
+  graphicViewAt,
   listGraphicCommands,
 } from '@/common/graphics'
+import { retyped } from '../../graphics/retyped'
 import type { AgentTool } from '../../types'
 import { isText, listed, refuse, UNCHANGED } from '../input'
-import { graphicContext } from './context'
+import { editGraphic, type GraphicContext, graphicContext } from './context'
 
 const COMMANDS = listGraphicCommands()
 
@@ -22,6 +25,13 @@ const DESCRIPTION = [
   `Commands: ${COMMANDS.map(({ id, label }) => `${id} (${label})`).join('; ')}.`,
 ]
 
+/** Without a time, new words are meant for the whole text. */
+function typedAnew({ doc }: GraphicContext, { compId, layerId, path, value, t }: Record<string, unknown>) {
+  const comp = findComp(doc, compId)
+  const isWords = path === 'text/content' && isText(value) && t === undefined
+  return comp && isWords ? retyped(comp, layerId, value) : []
+}
+
 export const runGraphicCommand: AgentTool = {
   name: 'gfx_run_command',
   description: DESCRIPTION.join(' '),
@@ -34,15 +44,23 @@ export const runGraphicCommand: AgentTool = {
   onlyInGraphics: true,
   run(project, { id, params: given }) {
     const doc = asGraphicDocument(project.state().graphicDocument)
-    const { compId, t } = graphicContext(project) ?? {}
+    const graphic = graphicContext(project)
+    const { compId = null, t } = graphic ?? {}
     if (!isText(id) || !getGraphicCommand(id))
       refuse(`unknown command "${id}". Known: ${listed(COMMANDS.map((command) => command.id))}`)
+    const params = { ...(compId && { compId }), ...(isRecord(given) && given) }
     // What is told no time means what the user sees.
-    const params = { ...(compId && { compId, t }), ...(isRecord(given) && given) }
-    const verdict = canRunGraphicCommand(doc, { id, params })
+    const view = graphicViewAt(compId, t)
+    const verdict = canRunGraphicCommand(doc, { id, params }, view)
     if (verdict !== true) refuse(`${id}: ${verdict}`)
-    if (applyGraphicCommand(doc, { id, params }) === doc) return { id, note: UNCHANGED }
-    project.apply([{ type: 'GFX_COMMAND', payload: { id, params } }])
+    const typed = graphic && id === 'prop.set' ? typedAnew(graphic, params) : []
+    if (graphic && typed.length > 0)
+      return editGraphic(project, graphic, (runner) => {
+        for (const { t, v } of typed) runner.run(id, { ...params, t, value: v })
+        return { id }
+      })
+    if (applyGraphicCommand(doc, { id, params }, view) === doc) return { id, note: UNCHANGED }
+    project.apply([{ type: 'GFX_COMMAND', payload: { id, params, view } }])
     return { id }
   },
 }

@@ -5,7 +5,7 @@ import { secondsToTicks } from '@/common/time'
 import { GraphicEditRunner } from '../../graphics/runner'
 import { refuse, withWarnings } from '../input'
 
-interface GraphicContext {
+export interface GraphicContext {
   doc: GraphicDocument
   compId: string
   /** The playhead. */

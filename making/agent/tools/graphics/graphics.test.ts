@@ -1,6 +1,13 @@
 import { describe, expect, test } from 'vitest'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
-import { asGraphicDocument, layerPropertyAt, layerValueAt, leavesOf } from '@/common/graphics'
+import {
+  asGraphicDocument,
+  layerPropertyAt,
+  layerValueAt,
+  layerWorldMatrix,
+  leavesOf,
+  mat3TransformPoint,
+} from '@/common/graphics'
 import { Desk, SECOND } from '@/common/graphics/testing'
 import type { EditorState } from '@/common/project'
 import { callTool } from '../../testing'
@@ -247,6 +254,41 @@ describe('in a graphic', () => {
   test('any command of the graphic editor can be run', async () => {
     const { state } = await calls([['gfx_run_command', { id: 'layer.new.null', params: { name: 'Punkt' } }]])
     expect(layerNamed(state, 'Punkt').kind).toBe('null')
+  })
+
+  test('commands act at the playhead', async () => {
+    const from = new Desk()
+      .run('layer.new.null', { layerId: 'parent' })
+      .run('prop.toggleAnimated', { layerId: 'parent', path: 'transform/position', t: 0 })
+      .run('prop.set', { layerId: 'parent', path: 'transform/position', value: [400, 0], t: 4 * SECOND })
+      .run('layer.new.shape', { layerId: 'child', shape: { type: 'rect' } })
+      .run('layer.parent.set', { layerId: 'child', parentId: 'parent' })
+    const at3s = project([], { graphicDocument: from.doc, playheadPosition: 3 })
+    const placeAt3s = (state: EditorState) => {
+      const comp = compOf(state)
+      return mat3TransformPoint(layerWorldMatrix(comp, 'child', 3 * SECOND), [0, 0])
+    }
+    const parting = { id: 'layer.parent.set', params: { layerId: 'child', parentId: null } }
+    for (const call of [['gfx_run_command', parting] as const, ['delete_shape', { id: 'parent' }] as const]) {
+      const { state } = await calls([[...call]], at3s)
+      expect(placeAt3s(state), call[0]).toEqual(placeAt3s(at3s))
+    }
+  })
+
+  test('a text that types gets other words at the same pace', async () => {
+    const steps = ['', 'Ha', 'Hallo'].map((text, at) => ({ at, text }))
+    const { state } = await calls([
+      ['add_text', { text: 'Hallo', name: 'Gruß', text_over_time: steps }],
+      [
+        'gfx_run_command',
+        (state) => ({
+          id: 'prop.set',
+          params: { layerId: layerNamed(state, 'Gruß').id, path: 'text/content', value: 'Servus Welt' },
+        }),
+      ],
+    ])
+    const { keys } = layerPropertyAt(layerNamed(state, 'Gruß'), 'text/content')!
+    expect(keys.map(({ v }) => v)).toEqual(['', 'Serv', 'Servus Welt'])
   })
 })
 

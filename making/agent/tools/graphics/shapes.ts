@@ -126,7 +126,7 @@ const deleteShape: AgentTool = {
     if (graphic) {
       requireLayer(project, graphic, id)
       return editGraphic(project, graphic, (runner) => {
-        runner.run('layer.delete', { layerIds: [id] })
+        runner.run('layer.delete', { layerIds: [id] }, graphic.t)
         return { id }
       })
     }
