@@ -71,8 +71,7 @@ function partInWords(state: EditorState): string | null {
   const range = renderRangeOf(state)
   if (!isPartOf(state, range)) return null
   const [from, to] = [range.startSec, range.endSec].map((time) => formatTimecode(time, state.fps))
-  const marks = state.workAreaEnabled ? 'im Arbeitsbereich' : 'zwischen In- und Out-Punkt'
-  return `Exportiert wird nur der Abschnitt ${marks}: ${from} bis ${to}.`
+  return `Exportiert wird nur der Arbeitsbereich zwischen In- und Out-Punkt: ${from} bis ${to}.`
 }
 
 /** Never shrinks, so that the formats stay under the pointer whatever each of them asks for. */

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
 import { cx } from '../classes'
 import { leaveBeforePress } from './leaveBeforePress'
+import { nextNumber } from './nextNumber'
 import { type NumberFormat, shownNumber, typedNumber } from './numberText'
 
 interface InlineNumberFieldProps extends Partial<NumberFormat> {
@@ -81,6 +82,7 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
         title={disabled ? undefined : title}
         aria-label={props.ariaLabel}
         disabled={disabled}
+        data-number
         onClick={() => {
           isDone.current = false
           setText(mixed ? '' : shown)
@@ -95,13 +97,19 @@ export function InlineNumberField(props: InlineNumberFieldProps) {
       </button>
     )
 
-  const onKeyDown = (event: KeyboardEvent) => {
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     // The keys belong to the field, not to the dialog or the editor around it.
     event.stopPropagation()
     if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
       event.preventDefault()
       stepBy((event.key === 'ArrowUp' ? 1 : -1) * (event.shiftKey ? 10 : 1))
       return
+    }
+    const next = event.key === 'Tab' && nextNumber(event.currentTarget, event.shiftKey ? -1 : 1)
+    if (next) {
+      event.preventDefault()
+      end(true)
+      next.click()
     }
     if (event.key !== 'Enter' && event.key !== 'Escape') return
     // The rest of this key press would click the button that takes the focus.
