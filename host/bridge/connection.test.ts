@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { LARGEST_MESSAGE } from '@/common/largestMessage'
 import { connectToHost } from './connection'
 
 class FakeSocket extends EventTarget {
@@ -26,6 +27,20 @@ class FakeSocket extends EventTarget {
 afterEach(() => {
   vi.useRealTimers()
   vi.unstubAllGlobals()
+})
+
+test('a message that the host would not take is refused in words, and the others go on', async () => {
+  vi.stubGlobal('WebSocket', FakeSocket)
+  vi.stubGlobal('location', { host: 'x' })
+  const host = connectToHost()
+  const [socket] = FakeSocket.all.splice(0)
+  socket!.open()
+  const film = new Uint8Array(LARGEST_MESSAGE)
+  await expect(host.request('fs:writeFile', ['/a.mp4', film])).rejects.toThrow(/1 GB zu viele Daten/)
+  const asked = host.request('project:save', [])
+  const data = JSON.stringify({ kind: 'answer', id: socket!.sent[0]!.id, value: 'ok' })
+  socket!.dispatchEvent(new MessageEvent('message', { data }))
+  expect(await asked).toBe('ok')
 })
 
 test('a lost connection fails what was asked over it, and comes back for what is asked then', async () => {

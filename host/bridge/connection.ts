@@ -1,3 +1,4 @@
+import { LARGEST_MESSAGE } from '@/common/largestMessage'
 import {
   decodeMessage,
   encodeMessage,
@@ -22,7 +23,8 @@ export function connectToHost() {
   let socket = open()
 
   const post = (message: PageMessage) => {
-    const frame = encodeMessage(message)
+    // The host would close the connection, and with it all that this window waits for.
+    const frame = encodeMessage(message, LARGEST_MESSAGE)
     if (socket.readyState === WebSocket.OPEN) socket.send(frame)
     else unsent.push(frame)
   }
@@ -62,8 +64,8 @@ export function connectToHost() {
     request(message: string, args: unknown[]): Promise<unknown> {
       const id = ++lastId
       return new Promise((resolve, reject) => {
-        waiting.set(id, { resolve, reject })
         post({ kind: 'request', id, message, args })
+        waiting.set(id, { resolve, reject })
       })
     },
     send(message: string, args: unknown[]) {

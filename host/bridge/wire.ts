@@ -1,3 +1,5 @@
+import { formatBytes } from '@/common/basics'
+
 /**
  * How a message crosses between a page and the host: text when it holds no bytes, otherwise
  * one binary frame of a JSON head and the byte arrays it refers to, so that pictures and sound
@@ -20,7 +22,12 @@ function asBytes(value: unknown): Uint8Array | null {
   return null
 }
 
-export function encodeMessage(message: WireValue): string | Uint8Array<ArrayBuffer> {
+const tooLarge = (size: number, largest: number) =>
+  new Error(
+    `Das sind mit ${formatBytes(size)} zu viele Daten auf einmal: Höchstens ${formatBytes(largest)} gehen. Nimm eine kleinere Datei oder einen kürzeren Ausschnitt.`,
+  )
+
+export function encodeMessage(message: WireValue, largest = Infinity): string | Uint8Array<ArrayBuffer> {
   const parts: Uint8Array[] = []
   // A replacer sees Node's Buffer only after its toJSON, hence the look at the holder.
   const head = JSON.stringify(message, function (this: Record<string, unknown>, key, value) {
@@ -31,6 +38,7 @@ export function encodeMessage(message: WireValue): string | Uint8Array<ArrayBuff
 
   const headBytes = encoder.encode(head)
   const size = parts.reduce((sum, part) => sum + 4 + part.byteLength, 4 + headBytes.byteLength)
+  if (size > largest) throw tooLarge(size, largest)
   const frame = new Uint8Array(size)
   const view = new DataView(frame.buffer)
   let at = 0

@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import type { GatewayField, GatewayNews } from '@/host/bridge'
+import type { FormDataField, GatewayNews } from '@/host/bridge'
 import {
   recordedCut,
   type ScriptedEdit,
@@ -32,7 +32,7 @@ const cut = (more: Partial<ScriptedEdit> = {}): ScriptedEdit => ({
   ...more,
 })
 
-function post(form: GatewayField[], stop = new AbortController()) {
+function post(form: FormDataField[], stop = new AbortController()) {
   const news: GatewayNews[] = []
   const done = postForm(
     { endpoint: '/v1/pro/edit', form },
@@ -50,8 +50,8 @@ test('videos travel from the disk, with their names and the key that only the ho
   gateway.add(cut())
   const { news, done } = post([
     { field: 'prompt', value: 'Schön\r\nschneiden' },
-    { field: 'target_video', fileName: 'Größe "1".mp4', type: 'video/mp4', path },
-    { field: 'vdm2', fileName: 'vdm2.json', type: 'application/json', bytes: Buffer.from('{}') },
+    { field: 'target_video', filename: 'Größe "1".mp4', contentType: 'video/mp4', path },
+    { field: 'vdm2', filename: 'vdm2.json', contentType: 'application/json', value: Buffer.from('{}') },
   ])
   expect(await done).toEqual({ status: 200 })
   const [edit] = gateway.edits()

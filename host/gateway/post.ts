@@ -1,24 +1,10 @@
 import type { GatewayNews, Jobs } from '@/host/bridge'
 import { connectionFailure, send, textPieces } from '@/host/ground/http'
-import { gatewayAddress, keyOf } from '@/host/keys'
-import { streamForm } from './form'
-
-const TOLD_EVERY_MS = 250
+import { gatewayAddress, keyOf, streamForm } from '@/host/keys'
 
 interface Control {
   progress(news: GatewayNews): void
   signal: AbortSignal
-}
-
-/** Tells now and then how much has left, and always when all of it has. */
-function tellSent(tell: Control['progress']) {
-  let last = 0
-  return (sent: number, total: number) => {
-    const now = performance.now()
-    if (sent < total && now - last < TOLD_EVERY_MS) return
-    last = now
-    tell({ sent, total })
-  }
 }
 
 /** Sends a form to the gateway with its key, and hands on what it says while it still works. */
@@ -31,7 +17,7 @@ export async function postForm(
   const key = await keyOf('gateway')
   if (!key) throw new Error('VITE_MGW_API_KEY not set')
   if (!/^\/v1\/[\w/-]+$/.test(endpoint)) throw new Error(`No endpoint of the gateway: ${endpoint}`)
-  const { body, type, length } = await streamForm(form, tellSent(progress))
+  const { body, type, length } = await streamForm(form, progress)
   const headers = { Authorization: `Bearer ${key}`, 'Content-Type': type, 'Content-Length': length }
   // It may think for an hour without a word.
   try {

@@ -40,7 +40,7 @@ export function registerApiProxyHandlers({
   const hasKey = async (service: string) => Boolean(resolveKey(service, await keys.load()) ?? viaPc(service))
 
   handle('api:proxy', (_sender, params) => proxy.request(params))
-  handleJob('api:ask', (params, { signal }) => proxy.request(params, signal))
+  handleJob('api:ask', (params, job) => proxy.request(params, job))
   handle('api:proxyStream', async (sender, params) => {
     const { streamId } = params
     const stop = () => void proxy.cancel(streamId)

@@ -4,13 +4,14 @@ import http, { type IncomingMessage, type Server, type ServerResponse } from 'no
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { Readable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { SentShare } from '@/host/bridge'
 import { openSecretStore } from '@/platform/secrets'
 import { keyedAddress } from './address'
 import { setOwnGateway } from './gateway'
 import { injectKey, resolveKey, viaPc } from './lookup'
-import { buildMultipartBody } from './multipart'
 import { createProxy } from './proxy'
 import { createRateLimit } from './rateLimit'
 import { settingFor } from './settings'
@@ -191,6 +192,35 @@ describe('a relayed request', () => {
   })
 
   it.each([
+    ['whole', undefined, 'Schöner Film'],
+    ['in pieces', { from: 1, to: 8 }, 'chöner'],
+  ])('brings a file of the disk %s, and tells how much has left', async (_, range, expected) => {
+    const path = join(folder, 'a.mp4')
+    await writeFile(path, 'Schöner Film')
+    const url = await serve(async (request, response) => {
+      const sent = new Response(Readable.toWeb(request) as ReadableStream, {
+        headers: { 'content-type': request.headers['content-type']! },
+      })
+      const file = (await sent.formData()).get('file') as File
+      response.end(
+        JSON.stringify([file.name, file.type, await file.text(), request.headers['content-length']]),
+      )
+    })
+    const shares: SentShare[] = []
+    const answer = await proxyWith({}).request(
+      {
+        url,
+        method: 'POST',
+        formDataFields: [{ field: 'file', path, range, filename: 'Ö.mp4', contentType: 'video/mp4' }],
+      },
+      { progress: (share) => void shares.push(share) },
+    )
+    const { sent, total } = shares.at(-1)!
+    expect(answer.body).toEqual(['Ö.mp4', 'video/mp4', expected, String(total)])
+    expect(sent).toBe(total)
+  })
+
+  it.each([
     ['openai', 401],
     ['unknown', 401],
     ['comfy', 200],
@@ -221,11 +251,13 @@ describe('a relayed request', () => {
 
   it('that only looks something up ends when the service says nothing', async () => {
     const url = await serve((request, response) => {
-      if (request.method === 'POST') setTimeout(() => response.end('made'), 500)
+      if (request.method === 'POST' || request.url === '/film') setTimeout(() => response.end('made'), 500)
     })
     const proxy = createProxy({ load: async () => ({}), save: async () => {} }, { silence: 200 })
     expect(await proxy.request({ url })).toMatchObject({ transportError: true, errorCode: 'ETIMEDOUT' })
     expect(await proxy.request({ url, method: 'POST' })).toMatchObject({ body: 'made' })
+    const film = await proxy.request({ url: `${url}/film`, responseType: 'arraybuffer' })
+    expect(String(film.body)).toBe('made')
   })
 
   it('gives bytes, text or JSON, and tells when nobody answered', async () => {
@@ -301,9 +333,4 @@ describe('a streamed request', () => {
     expect((await answer).status).toBe(500)
     expect(asked).not.toHaveBeenCalled()
   })
-})
-
-it('ends a form with its last boundary', () => {
-  const { body, contentType } = buildMultipartBody([{ field: 'a', value: '1' }])
-  expect(body.toString().endsWith(`--${contentType.split('boundary=')[1]}--\r\n`)).toBe(true)
 })

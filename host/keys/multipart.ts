@@ -7,23 +7,13 @@ const escapeName = (name: string) =>
 const headerText = (value: string) => value.replace(/[\r\n]/g, ' ')
 
 /** What stands in front of a part's content. */
-export function buildMultipartHead({ field, filename, contentType }: Omit<FormDataField, 'value'>): string {
+export function buildMultipartHead({
+  field,
+  filename,
+  contentType,
+}: Pick<FormDataField, 'field' | 'filename' | 'contentType'>): string {
   const head = `Content-Disposition: form-data; name="${escapeName(field)}"`
   if (!filename) return `${head}\r\n\r\n`
   const type = headerText(contentType || 'application/octet-stream')
   return `${head}; filename="${escapeName(filename)}"\r\nContent-Type: ${type}\r\n\r\n`
-}
-
-export function buildMultipartBody(fields: readonly FormDataField[]): { body: Buffer; contentType: string } {
-  const boundary = `----FormBoundary${Math.random().toString(36).slice(2)}${Math.random().toString(36).slice(2)}`
-  const parts: Buffer[] = []
-  for (const { value, ...about } of fields) {
-    parts.push(
-      Buffer.from(`--${boundary}\r\n${buildMultipartHead(about)}`),
-      typeof value === 'string' ? Buffer.from(value) : Buffer.from(value ?? []),
-      Buffer.from('\r\n'),
-    )
-  }
-  parts.push(Buffer.from(`--${boundary}--\r\n`))
-  return { body: Buffer.concat(parts), contentType: `multipart/form-data; boundary=${boundary}` }
 }

@@ -1,5 +1,6 @@
+import { buffer } from 'node:stream/consumers'
 import { serviceEntry } from '@/common/services'
-import type { ApiAnswer, ApiProxyRequest } from '@/host/bridge'
+import type { ApiAnswer, ApiProxyRequest, FormDataField, SentShare } from '@/host/bridge'
 import { messageOf } from '@/host/ground'
 import {
   connectionFailure,
@@ -10,10 +11,15 @@ import {
   textPieces,
 } from '@/host/ground/http'
 import { keyedAddress } from './address'
+import { streamForm } from './form'
 import { injectKey, resolveKey, viaPc } from './lookup'
-import { buildMultipartBody } from './multipart'
 import { createRateLimit } from './rateLimit'
 import type { UserKeyStore } from './userKeys'
+
+interface Watch {
+  signal?: AbortSignal
+  progress?: (share: SentShare) => void
+}
 
 interface StreamEvents {
   onText(text: string): void
@@ -22,27 +28,35 @@ interface StreamEvents {
 }
 
 const refuse = (status: number, error: string): ApiAnswer => ({ status, headers: {}, body: { error } })
-/** What is only looked up comes soon or not at all; what a service makes may take its time. */
 const SILENCE_MS = 60_000
+
+/** What is only looked up comes soon or not at all; what a service makes, be it a file, may take its time. */
+const isLookUp = ({ method = 'GET', responseType }: ApiProxyRequest) =>
+  method === 'GET' && responseType !== 'arraybuffer'
 
 const TOO_MANY = refuse(429, 'Rate limit exceeded. Try again later.')
 
-function bodyOf({ rawBody, formDataFields, body }: ApiProxyRequest): {
-  body?: string | Buffer
-  type?: string
-} {
+async function formBody(fields: readonly FormDataField[], onSent?: (share: SentShare) => void) {
+  const { body, type, length } = await streamForm(fields, onSent)
+  const headers = { 'Content-Type': type, 'Content-Length': String(length) }
+  // What is in memory anyway can follow a redirect.
+  return { headers, body: fields.some(({ path }) => path) ? body : await buffer(body) }
+}
+
+async function bodyOf(
+  { rawBody, formDataFields, body }: ApiProxyRequest,
+  onSent?: (share: SentShare) => void,
+): Promise<{ body?: HttpRequest['body']; headers?: Record<string, string> }> {
   if (rawBody) return { body: Buffer.from(rawBody) }
-  if (formDataFields) {
-    const form = buildMultipartBody(formDataFields)
-    return { body: form.body, type: form.contentType }
-  }
+  if (formDataFields) return formBody(formDataFields, onSent)
   return typeof body === 'string' || Buffer.isBuffer(body) ? { body } : {}
 }
 
 /** Where a value is set, other spellings of the same header give way. */
-function setHeader(headers: Record<string, string>, name: string, value: string): Record<string, string> {
-  const others = Object.entries(headers).filter(([key]) => key.toLowerCase() !== name.toLowerCase())
-  return { ...Object.fromEntries(others), [name]: value }
+function withHeaders(headers: Record<string, string>, own: Record<string, string> = {}) {
+  const names = Object.keys(own).map((name) => name.toLowerCase())
+  const others = Object.entries(headers).filter(([name]) => !names.includes(name.toLowerCase()))
+  return { ...Object.fromEntries(others), ...own }
 }
 
 async function bodyAs(responseType: string | undefined, answer: HttpAnswer): Promise<unknown> {
@@ -63,7 +77,11 @@ export function createProxy(keys: UserKeyStore, { silence = SILENCE_MS } = {}) {
   const activeStreams = new Map<string, AbortController>()
 
   /** The request with its key, or the refusal. */
-  async function prepare(params: ApiProxyRequest, mayUsePc: boolean): Promise<HttpRequest | ApiAnswer> {
+  async function prepare(
+    params: ApiProxyRequest,
+    mayUsePc: boolean,
+    onSent?: (share: SentShare) => void,
+  ): Promise<HttpRequest | ApiAnswer> {
     const { service, url, method = 'GET', headers = {} } = params
     const entry = service ? serviceEntry(service) : undefined
     const isKeyless = entry?.injection === 'none'
@@ -81,22 +99,22 @@ export function createProxy(keys: UserKeyStore, { silence = SILENCE_MS } = {}) {
     const secretHeaders = Object.keys(addressed.headers).filter(
       (name) => addressed.headers[name] !== headers[name],
     )
-    const { body, type } = bodyOf(params)
+    const { body, headers: own } = await bodyOf(params, onSent)
     return {
       url: addressed.url,
       method,
-      headers: type ? setHeader(addressed.headers, 'Content-Type', type) : addressed.headers,
+      headers: withHeaders(addressed.headers, own),
       body,
       secretHeaders,
     }
   }
 
   return {
-    async request(params: ApiProxyRequest, signal?: AbortSignal): Promise<ApiAnswer> {
+    async request(params: ApiProxyRequest, { signal, progress }: Watch = {}): Promise<ApiAnswer> {
       try {
-        const outgoing = await prepare(params, true)
+        const outgoing = await prepare(params, true, progress)
         if ('status' in outgoing) return outgoing
-        const answer = await send({ ...outgoing, signal, silence: outgoing.method === 'GET' ? silence : 0 })
+        const answer = await send({ ...outgoing, signal, silence: isLookUp(params) ? silence : 0 })
         const { status, headers } = answer
         return {
           status,

@@ -6,6 +6,7 @@ import { extname, join, normalize, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { type WebSocket, WebSocketServer } from 'ws'
+import { LARGEST_MESSAGE } from '@/common/largestMessage'
 import { fromOriginPath, toOriginPath } from '@/common/windowAddresses'
 import type { RouteHandler, SchemeHandler, ShellOptions } from './types'
 
@@ -65,7 +66,7 @@ export async function startOrigin({ pagesDir, pagesServer }: ShellOptions, secre
   const sockets = new Map<string, (socket: WebSocket, request: IncomingMessage) => void>()
   const socketServer = new WebSocketServer({
     noServer: true,
-    maxPayload: 1024 ** 3,
+    maxPayload: LARGEST_MESSAGE,
     perMessageDeflate: false,
   })
 

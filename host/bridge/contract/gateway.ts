@@ -1,14 +1,9 @@
 import type { HandlerResult } from '@/common/results'
 import { job, of, request } from '../kinds'
+import type { FormDataField, SentShare } from './records'
 
-/** A field of a form: a text, bytes, or a file that the host reads from the disk. */
-export type GatewayField =
-  | { field: string; value: string }
-  | { field: string; fileName: string; type: string; bytes: Uint8Array }
-  | { field: string; fileName: string; type: string; path: string }
-
-/** What has left of the form, in bytes, or what came back: text as it arrives. */
-export type GatewayNews = { sent: number; total: number } | { text: string }
+/** What has left of the form, or what came back: text as it arrives. */
+export type GatewayNews = SentShare | { text: string }
 
 /** The service that cuts films after a reference. The host knows its address and its key. */
 export const gateway = {
@@ -16,7 +11,7 @@ export const gateway = {
   post: job(
     'gateway:post',
     of<{
-      input: { endpoint: string; form: GatewayField[] }
+      input: { endpoint: string; form: FormDataField[] }
       progress: GatewayNews
       result: { status: number }
     }>(),

@@ -106,6 +106,8 @@ export const PATH_ARGUMENTS = {
   'ffmpeg:measurePictureBox': ['0'],
 
   'gateway:post': ['1.form[].path'],
+  'api:proxy': ['0.formDataFields[].path'],
+  'api:ask': ['1.formDataFields[].path'],
   'vdm2:analyze': ['0.outDir', '0.projectPath'],
   'vdm2:face-boxes': ['0.items[].image', '0.items[].video'],
   'vdm2:read-record': ['0.jsonPath'],

@@ -127,12 +127,27 @@ export interface StreamPhase extends OpenRecord {
   phase: 'sending' | 'connected' | 'streaming'
 }
 
-/** A field of a form; its value is text or the bytes of a file. */
-export interface FormDataField {
+interface FormPart {
   field: string
-  value: string | Uint8Array | number[]
   filename?: string
   contentType?: string
+}
+
+/** A file of a form that the host reads while it sends it, or a stretch of its bytes. */
+interface FileOfForm extends FormPart {
+  path: string
+  range?: { from: number; to: number }
+  value?: undefined
+}
+
+/** A field of a form: a text, the bytes of a file, or where a file lies. */
+export type FormDataField =
+  (FormPart & { value: string | Uint8Array | number[]; path?: undefined }) | FileOfForm
+
+/** What has left of a form, in bytes. */
+export interface SentShare {
+  sent: number
+  total: number
 }
 
 /** One request to an outside service; the host adds that service's key. */

@@ -11,6 +11,7 @@ import type {
   OpenRecord,
   RemoteConfig,
   RemoteProject,
+  SentShare,
   ServerChanges,
   ServerSettings,
   StreamEnd,
@@ -73,8 +74,8 @@ export const remote = {
 
 export const apiProxy = {
   request: request('api:proxy', of<(params: ApiProxyRequest) => ApiAnswer>()),
-  /** Like `request`; it can be cancelled and ends with the page. */
-  ask: job('api:ask', of<{ input: ApiProxyRequest; progress: undefined; result: ApiAnswer }>()),
+  /** Like `request`; it can be cancelled, ends with the page, and tells how much of a form has left. */
+  ask: job('api:ask', of<{ input: ApiProxyRequest; progress: SentShare; result: ApiAnswer }>()),
   requestStream: request(
     'api:proxyStream',
     of<(params: ApiProxyRequest & { streamId: string }) => ApiAnswer>(),

@@ -1,4 +1,5 @@
-import type { GatewayField } from '@/host/bridge'
+import type { FormDataField } from '@/host/bridge'
+import { fileField as fieldOfFile } from '@/making/world/proxy'
 import type { GatewayFile } from './types'
 
 const JSON_TYPE = 'application/json'
@@ -9,18 +10,18 @@ export async function fileField(
   content: GatewayFile,
   fileName: string,
   type = JSON_TYPE,
-): Promise<GatewayField> {
+): Promise<FormDataField> {
   // A file that names its place may have been made without its bytes.
-  if ('path' in content && content.path) return { field, fileName, type, path: content.path }
+  const { path } = content as { path?: string }
+  if (path) return fieldOfFile(field, { path }, fileName, type)
   if (!(content instanceof Blob)) throw new Error(`„${fileName}“ hat weder Inhalt noch Pfad.`)
   const isAsNamed = content instanceof File && content.name === fileName && content.type
-  const bytes = new Uint8Array(await content.arrayBuffer())
-  return { field, fileName, type: isAsNamed ? content.type : type, bytes }
+  return fieldOfFile(field, content, fileName, isAsNamed ? content.type : type)
 }
 
 export const jsonFile = (value: unknown): Blob => new Blob([JSON.stringify(value)], { type: JSON_TYPE })
 
-export const textField = (field: string, value: string): GatewayField => ({ field, value })
+export const textField = (field: string, value: string): FormDataField => ({ field, value })
 
 /** Under which name a file travels when nobody gives it one. */
 export const nameOf = (content: GatewayFile, otherwise: string): string =>

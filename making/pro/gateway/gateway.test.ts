@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import type { ApiProxyRequest, GatewayField, GatewayNews } from '@/host/bridge'
+import type { ApiProxyRequest, FormDataField, GatewayNews } from '@/host/bridge'
 import {
   recordedCut,
   type ScriptedEdit,
@@ -28,13 +28,13 @@ const host = vi.hoisted(() => {
     const said = responseType === 'arraybuffer' ? bytes : new TextDecoder().decode(bytes)
     return { status: answer.status, headers: {}, body: said }
   }
-  async function post({ endpoint, form }: { endpoint: string; form: GatewayField[] }, watch: Watch) {
+  async function post({ endpoint, form }: { endpoint: string; form: FormDataField[] }, watch: Watch) {
     const body = new FormData()
     for (const part of form) {
-      if ('value' in part) body.append(part.field, part.value)
+      if (typeof part.value === 'string') body.append(part.field, part.value)
       else {
-        const bytes = 'bytes' in part ? new Uint8Array(part.bytes) : part.path
-        body.append(part.field, new Blob([bytes], { type: part.type }), part.fileName)
+        const bytes = part.path ?? new Uint8Array(part.value)
+        body.append(part.field, new Blob([bytes], { type: part.contentType }), part.filename)
       }
     }
     const { signal, onProgress } = watch
@@ -227,7 +227,7 @@ test.each<[string, object, string[]]>([
 ])('the form of %s', async (_, options, fields) => {
   const form = await buildProEditForm(options)
   expect(
-    form.map((part) => ('value' in part ? `${part.field}=${part.value}` : `${part.field}:${part.fileName}`)),
+    form.map(({ field, filename, value }) => (filename ? `${field}:${filename}` : `${field}=${value}`)),
   ).toEqual(fields)
 })
 

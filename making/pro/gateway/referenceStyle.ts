@@ -37,8 +37,9 @@ export async function buildReferenceStyleForm(options: ReferenceStyleOptions): P
   form.push(textField('kind', isPicture ? 'image' : 'video'))
   for (const [index, { data, mimeType }] of styleFrames.entries()) {
     if (!data) continue
-    const fileName = `style_frame_${index + 1}.jpg`
-    form.push({ field: 'style_frames', fileName, type: mimeType || 'image/jpeg', bytes: bytesOf(data) })
+    const filename = `style_frame_${index + 1}.jpg`
+    const contentType = mimeType || 'image/jpeg'
+    form.push({ field: 'style_frames', filename, contentType, value: bytesOf(data) })
   }
   return form
 }

@@ -1,10 +1,10 @@
-import type { GatewayField } from '@/host/bridge'
+import type { FormDataField } from '@/host/bridge'
 import type { Waiting } from './patience'
 
 /** A file of a form: its bytes, or where it lies on the disk. */
 export type GatewayFile = Blob | { path: string; name?: string }
 
-export type GatewayForm = GatewayField[]
+export type GatewayForm = FormDataField[]
 
 /** The project as a run finds it. */
 export interface GatewayProjectState {

@@ -1,2 +1,3 @@
 export * from './persistBlob'
 export * from './persistFile'
+export * from './sendable'

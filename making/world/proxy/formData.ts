@@ -1,16 +1,23 @@
 import type { FormDataField } from '@/host/bridge'
 
-/** A form as it can cross to the host. */
-export function serializeFormData(form: FormData): Promise<FormDataField[]> {
-  return Promise.all(
-    [...form.entries()].map(async ([field, value]) => {
-      if (typeof value === 'string') return { field, value }
-      return {
-        field,
-        value: new Uint8Array(await value.arrayBuffer()),
-        filename: value.name || 'file',
-        contentType: value.type || 'application/octet-stream',
-      }
-    }),
-  )
+/** A file of a form. One that lies on the disk is only named: the host reads it while it sends the form. */
+export async function fileField(
+  field: string,
+  file: Blob | { path: string },
+  filename: string,
+  contentType: string,
+): Promise<FormDataField> {
+  const about = { field, filename, contentType: contentType || 'application/octet-stream' }
+  if ('path' in file) return { ...about, path: file.path }
+  return { ...about, value: new Uint8Array(await file.arrayBuffer()) }
 }
+
+/** A form as it can cross to the host. */
+export const serializeFormData = (form: FormData): Promise<FormDataField[]> =>
+  Promise.all(
+    [...form.entries()].map(async ([field, value]) =>
+      typeof value === 'string'
+        ? { field, value }
+        : fileField(field, value, value.name || 'file', value.type),
+    ),
+  )

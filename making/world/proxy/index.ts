@@ -1,5 +1,5 @@
 export type { ApiProxyRequest, FormDataField } from '@/host/bridge'
-export { serializeFormData } from './formData'
+export { fileField, serializeFormData } from './formData'
 export {
   getConfig,
   hasKey,

@@ -1,6 +1,12 @@
-import type { ApiAnswer, ApiProxyRequest } from '@/host/bridge'
+import type { ApiAnswer, ApiProxyRequest, SentShare } from '@/host/bridge'
 import { directRequest, directStreamRequest } from './direct'
 import { bodyText, hostProxy, type StreamAnswer, type StreamRequest } from './types'
+
+interface Watch {
+  signal?: AbortSignal
+  /** Hears how much of a form has left. */
+  onSent?: (share: SentShare) => void
+}
 
 /**
  * Asks an outside service through the host, which adds the key and knows no cross-origin limits. With a signal the
@@ -8,12 +14,15 @@ import { bodyText, hostProxy, type StreamAnswer, type StreamRequest } from './ty
  */
 export async function apiRequest<Body = unknown>(
   request: ApiProxyRequest,
-  { signal }: { signal?: AbortSignal } = {},
+  { signal, onSent }: Watch = {},
 ): Promise<ApiAnswer<Body>> {
   if (!hostProxy) return (await directRequest(request, signal)) as ApiAnswer<Body>
   const { formDataFields, rawBody, body } = request
   const sent = { ...request, body: formDataFields || rawBody ? undefined : bodyText(body) }
-  const answer = await (signal ? hostProxy.ask(sent, { signal }) : hostProxy.request(sent))
+  const isWatched = signal || onSent
+  const answer = await (isWatched
+    ? hostProxy.ask(sent, { signal, onProgress: onSent })
+    : hostProxy.request(sent))
   signal?.throwIfAborted()
   return answer as ApiAnswer<Body>
 }

@@ -1,0 +1,79 @@
+import { randomUUID } from 'node:crypto'
+import { stat } from 'node:fs/promises'
+import { basename } from 'node:path'
+import { Readable } from 'node:stream'
+import type { FormDataField, SentShare } from '@/host/bridge'
+import { openFile } from '@/host/ground'
+import { buildMultipartHead } from './multipart'
+
+type Range = { from: number; to: number }
+
+/** The bytes of a file as it was when the form was measured: a server waits for exactly so many. */
+async function* bytesOf(path: string, { from, to }: Range): AsyncGenerator<Buffer> {
+  if (from === to) return
+  let read = 0
+  for await (const piece of (await openFile(path)).createReadStream({ start: from, end: to - 1 })) {
+    read += piece.length
+    yield piece
+  }
+  if (read < to - from) throw new Error(`„${basename(path)}“ wurde kleiner, während sie gesendet wurde.`)
+}
+
+const TOLD_EVERY_MS = 250
+
+/** Tells now and then how much has left, and always when all of it has. */
+function nowAndThen(tell: (share: SentShare) => void) {
+  let last = 0
+  return (sent: number, total: number) => {
+    const now = performance.now()
+    if (sent < total && now - last < TOLD_EVERY_MS) return
+    last = now
+    tell({ sent, total })
+  }
+}
+
+/** A form whose files are read while it is sent. `onSent` hears how much of it has been taken. */
+export async function streamForm(
+  form: readonly FormDataField[],
+  onSent: (share: SentShare) => void = () => {},
+): Promise<{ body: Readable; type: string; length: number }> {
+  const boundary = `----form${randomUUID()}`
+  const parts = await Promise.all(
+    form.map(async (part) => {
+      const head = Buffer.from(`--${boundary}\r\n${buildMultipartHead(part)}`)
+      if (part.path !== undefined) {
+        const { path, range = { from: 0, to: (await stat(path)).size } } = part
+        return { head, path, range, size: range.to - range.from }
+      }
+      const bytes = typeof part.value === 'string' ? Buffer.from(part.value) : Buffer.from(part.value)
+      return { head, bytes, size: bytes.length }
+    }),
+  )
+  const end = Buffer.from(`--${boundary}--\r\n`)
+  const length = parts.reduce((sum, { head, size }) => sum + head.length + size + 2, end.length)
+
+  async function* pieces() {
+    for (const { head, bytes, path, range } of parts) {
+      yield head
+      if (bytes) yield bytes
+      else yield* bytesOf(path, range)
+      yield Buffer.from('\r\n')
+    }
+    yield end
+  }
+  async function* counted() {
+    const tell = nowAndThen(onSent)
+    let sent = 0
+    for await (const piece of pieces()) {
+      yield piece
+      // Asked for the next one: this one is on its way.
+      sent += piece.length
+      tell(sent, length)
+    }
+  }
+  return {
+    body: Readable.from(counted(), { objectMode: false }),
+    type: `multipart/form-data; boundary=${boundary}`,
+    length,
+  }
+}

@@ -1,0 +1,37 @@
+import { contentTypeOf, toLocalMediaUrl } from '@/common/media'
+import { desktop } from '@/host/bridge'
+
+/** A file on this computer: the host reads it while it sends it, so that it may be of any size. */
+export interface FileOnDisk {
+  path: string
+  name: string
+  type: string
+  size: number
+}
+
+/** What can be sent to a service: a file that only the page has, or one on the disk. */
+export type Sendable = File | FileOnDisk
+
+export const isOnDisk = (file: Blob | FileOnDisk): file is FileOnDisk => 'path' in file
+
+export async function fileOnDisk(path: string, name: string): Promise<FileOnDisk> {
+  const facts = await desktop().fs.stat(path)
+  if (!facts.success) throw new Error(facts.error)
+  return { path, name, type: contentTypeOf(path), size: facts.size }
+}
+
+/** The bytes of a file between two places; of one on the disk no others come into the page. */
+export async function bytesBetween(file: Blob | FileOnDisk, from: number, to: number): Promise<Blob> {
+  if (!isOnDisk(file)) return file.slice(from, to)
+  if (from >= to) return new Blob()
+  const headers = { Range: `bytes=${from}-${to - 1}` }
+  const answer = await fetch(toLocalMediaUrl(file.path)!, { headers })
+  if (!answer.ok) throw new Error(`„${file.name}“ konnte nicht gelesen werden.`)
+  return answer.blob()
+}
+
+/** All of a file that is small enough for the page. */
+export async function inPage(file: Sendable): Promise<File> {
+  if (!isOnDisk(file)) return file
+  return new File([await bytesBetween(file, 0, file.size)], file.name, { type: file.type })
+}
