@@ -1,5 +1,6 @@
 import type { ClipType, TimelineClip } from './clip'
 import type { TrackType } from './track'
+import { holdsLooks, holdsSounds, isDrawn, trackKind } from './trackKinds'
 
 export type ClipTrait =
   /** Plays a medium, which can be exchanged for another. */
@@ -158,3 +159,10 @@ export const showsMedium = ({ type }: Kinded): boolean => MEDIUM_PICTURES.includ
 
 /** Whether a clip lies somewhere on the canvas; sounds and looks don't. */
 export const hasPlace = (clip: Kinded): boolean => clipKind(clip)?.picture !== null
+
+/** Whether a clip on a track of that type is seen and heard. */
+export function playsOn(track: { type: TrackType }, clip: Kinded): boolean {
+  if (clip.type === 'audio') return holdsSounds(track)
+  const isSeen = hasPlace(clip) ? isDrawn(track) : holdsLooks(track)
+  return isSeen && (trackKind(track).heard || !clipIs(clip, 'heard'))
+}

@@ -1,5 +1,5 @@
 import { isNumber } from '@/common/basics'
-import { type EditorState, holdsSounds, type SourceMarks, type TimelineClip } from '@/common/project'
+import { type EditorState, playsOn, type SourceMarks, type TimelineClip } from '@/common/project'
 import { copyClips } from '../ops/copy'
 import { insertWith, overwriteWith } from '../ops/edits'
 import { coverClips, findClip, findTrack, updateTrack } from '../ops/find'
@@ -97,7 +97,7 @@ const editFromPancake = (place: typeof insertWith) =>
     const found = source && findClip(source.tracks, payload.sourceClipId, payload.sourceTrackId)
     const track = findTrack(state, payload.targetTrackId)
     if (!found || !track || track.isMainAudioTrack) return state
-    if ((found.clip.type === 'audio') !== holdsSounds(track)) return state
+    if (!playsOn(track, found.clip)) return state
     const sounds = soundsOf(state, found.clip.id).flatMap((id) => findClip(source.tracks, id)?.clip ?? [])
     const copied = copyClips(state, partedFromOthers(source.tracks, [found.clip, ...sounds]))
     const start = Math.max(0, payload.targetTime)

@@ -1,16 +1,21 @@
-import type { EditorAction } from '@/common/editing'
-import { canCutAt, clipEnd, type MediaItem, type TimelineTrack, type TrackType } from '@/common/project'
+import {
+  CLIP_KINDS,
+  canCutAt,
+  type MediaItem,
+  playsOn,
+  type TimelineTrack,
+  type TrackType,
+} from '@/common/project'
 import { onFrame } from '@/common/time'
-import { clipOfMedium } from '@/common/timeline'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { draggedMedia } from './drops/draggedMedium'
+import { placeInARow } from './drops/placeMedia'
 import { isGoneWhenEmpty } from './gestures/targets'
 import { newTrack } from './newTrack'
 import { type ClickModifiers, clickSelection, findClip } from './selection'
 
-/** Sounds lie on sound tracks alone, and nothing else does. */
-const trackTypeFor = ({ type }: MediaItem, wanted: TrackType): TrackType =>
-  type === 'audio' ? 'audio' : wanted === 'audio' ? 'video' : wanted
+const trackTypeFor = (media: MediaItem, wanted: TrackType): TrackType =>
+  playsOn({ type: wanted }, media) ? wanted : CLIP_KINDS[media.type].track
 
 /** What the rows and clips of a timeline ask for, as edits of the open project. */
 export function timelineOperations(editor: EditorContextValue) {
@@ -77,26 +82,18 @@ export function timelineOperations(editor: EditorContextValue) {
     /** A new track on top, for sound at the bottom, with a clip at the playhead of the medium that was dropped for it. */
     onCreateTrack(wanted: TrackType, dropped?: DataTransfer) {
       const state = getState()
-      const [media, ...further] = dropped ? draggedMedia(state, dropped) : []
-      const type = media ? trackTypeFor(media, wanted) : wanted
+      const media = dropped ? draggedMedia(state, dropped) : []
+      const type = media[0] ? trackTypeFor(media[0], wanted) : wanted
       const track = newTrack(state, type)
       const position = type === 'audio' ? state.tracks.length : 0
-      const add: EditorAction = { type: 'ADD_TRACK', payload: { track, position } }
-      if (!media) return dispatch(add)
-      const clip = clipOfMedium(media, onFrame(editor.playhead.getTime(), state.fps))
-      const clips = [clip]
-      for (const item of further) clips.push(clipOfMedium(item, clipEnd(clips.at(-1)!)))
-      editor.apply([
-        add,
-        ...clips.map(
-          (placed): EditorAction => ({
-            type: 'ADD_CLIP_TO_TRACK',
-            payload: { trackId: track.id, clip: placed },
-          }),
-        ),
-        { type: 'SELECT_CLIPS', payload: clips.map(({ id }) => id) },
-      ])
-      editor.zoom.bringIntoView(clip.start)
+      editor.inOneStep(() => {
+        dispatch({ type: 'ADD_TRACK', payload: { track, position } })
+        const start = onFrame(editor.playhead.getTime(), state.fps)
+        const clips = placeInARow(editor, media, track.id, start)
+        if (clips.length === 0) return
+        dispatch({ type: 'SELECT_CLIPS', payload: clips.map(({ id }) => id) })
+        editor.zoom.bringIntoView(clips[0]!.start)
+      })
     },
 
     /** Pictures and texts go in front of what is there, sound below. */

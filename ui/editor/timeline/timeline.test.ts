@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { payloadOf, project, run } from '@/common/editing/testing'
 import { createEditorState, type EditorState } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
+import { planSounds } from '@/common/timeline'
 import { keyframeMarks } from './clip/KeyframeMarkers'
 import { mediaDropActions, snappedDropTime } from './drops/placeMedia'
 import { stickerActions } from './drops/stickerClip'
@@ -171,6 +172,25 @@ describe('a medium dropped on a lane', () => {
     const [add, place] = drop('audio', trackId, 1)!
     expect(add).toMatchObject({ type: 'ADD_TRACK', payload: { track: { name: 'Audio 2' }, position: 3 } })
     expect(payloadOf(place).trackId).toBe(payloadOf(add).track.id)
+  })
+  test.each([
+    ['video', 'text', 'below it'],
+    ['video', 'sticker', 'below it'],
+    ['video', 'overlay', 'below it'],
+    ['image', 'overlay', 'below it'],
+    ['image', 'text', 'there'],
+    ['audio', 'text', 'below the pictures'],
+    ['audio', 'effect', 'below the pictures'],
+  ] as const)('%s on a track of type %s is seen and heard: it lies %s', (type, kind, place) => {
+    const medium = { id: 'new', name: 'm', type, hasAudio: true }
+    const top = track('top', [], { type: kind })
+    const before = state({ tracks: [top, ...tracks], media: [medium] })
+    const after = run(before, ...mediaDropActions(before, medium, 'top', 1)!)
+    const home = after.tracks.findIndex(({ clips }) => clips.some(({ mediaId }) => mediaId === 'new'))
+    expect(home).toBe({ there: 0, 'below it': 1, 'below the pictures': 4 }[place])
+    const sounds = planSounds({ tracks: after.tracks, mediaById: new Map([['new', medium]]) })
+    const own = sounds.filter(({ clip }) => clip.mediaId === 'new')
+    expect(own).toHaveLength(type === 'image' ? 0 : 1)
   })
   test('pictures do not go on audio tracks', () => expect(drop('image', 't2', 0)).toBeNull())
 })

@@ -1,6 +1,7 @@
 import {
   CLIP_KINDS,
   type ClipType,
+  playsOn,
   type TimelineClip,
   type TimelineTrack,
   type TrackType,
@@ -12,7 +13,8 @@ export const trackTypeForClip = (type: ClipType): TrackType => CLIP_KINDS[type].
 
 /** Whether a clip is seen or heard on a track. */
 export const clipFitsTrack = (type: TrackType, clipType: ClipType): boolean =>
-  trackKind({ type }).holds === trackKind({ type: trackTypeForClip(clipType) }).holds
+  trackKind({ type }).holds === trackKind({ type: trackTypeForClip(clipType) }).holds &&
+  playsOn({ type }, { type: clipType })
 
 /** How many tracks at the top want to stay there. */
 export function topTrackCount({ tracks }: { tracks: readonly TimelineTrack[] }): number {

@@ -1,5 +1,4 @@
 import { takesEffect } from '@/common/editing/effects'
-import { clipEnd, type MediaItem, type TimelineClip } from '@/common/project'
 import {
   applyEffectToClips,
   EFFECT_DRAG_KEY,
@@ -9,11 +8,10 @@ import {
 } from '@/ui/editor/effects'
 import { featuresWith } from '@/ui/editor/features'
 import { globalToast } from '@/ui/shell/toast'
-import { findClip } from '../selection'
 import type { Stage } from '../stage'
 import { draggedMedia } from './draggedMedium'
 import { differingFormat } from './formatCheck'
-import { mediaDropActions, snappedDropTime } from './placeMedia'
+import { placeInARow, snappedDropTime } from './placeMedia'
 import { readSticker, stickerActions } from './stickerClip'
 
 export const PANCAKE_TYPE = 'application/pancake-source'
@@ -50,7 +48,7 @@ const dropFromSourceTimeline: DropHandler = ({ stage, data, trackId, time }) => 
       payload: { sourceCompId, sourceClipId, sourceTrackId, targetTrackId: trackId, targetTime: time },
     })
     if (stage.editor.getState().tracks === tracks)
-      globalToast.info('Töne gehören auf eigene Audiospuren, alles andere auf die übrigen Spuren.')
+      globalToast.info('Auf dieser Spur wäre der Clip nicht zu sehen oder zu hören.')
   } catch (error) {
     console.warn('[Track] Failed to parse pancake source data:', error)
   }
@@ -80,24 +78,6 @@ const dropEffect: DropHandler = ({ stage, data, trackId, time }) => {
   return true
 }
 
-/** Puts media one behind the other, from where they were dropped on; answers their clips. */
-function placeInARow({ editor }: Stage, items: readonly MediaItem[], trackId: string, time: number) {
-  const placed: TimelineClip[] = []
-  for (const item of items) {
-    const last = placed.at(-1)
-    const state = editor.getState()
-    const actions = last
-      ? mediaDropActions({ ...state, snapping: false }, item, trackId, clipEnd(last))
-      : mediaDropActions(state, item, trackId, time)
-    if (!actions) continue
-    editor.apply(actions)
-    const { tracks, selectedClipId } = editor.getState()
-    const found = findClip(tracks, selectedClipId)
-    if (found) placed.push(found.clip)
-  }
-  return placed
-}
-
 const dropMedia: DropHandler = ({ stage, data, trackId, time }) => {
   const { editor } = stage
   const state = editor.getState()
@@ -108,7 +88,8 @@ const dropMedia: DropHandler = ({ stage, data, trackId, time }) => {
     return false
   }
   editor.inOneStep(() => {
-    const placed = placeInARow(stage, items, trackId, time)
+    const start = snappedDropTime(time, state.snapping, state.fps)
+    const placed = placeInARow(editor, items, trackId, start)
     const [first] = placed
     if (!first) return globalToast.info('Auf Audiospuren passt nur Ton.')
     if (placed.length > 1) editor.dispatch({ type: 'SELECT_CLIPS', payload: placed.map(({ id }) => id) })

@@ -1,18 +1,23 @@
 import { type EditorAction, placeClip } from '@/common/editing'
 import {
+  clipEnd,
   type EditorState,
   holdsSounds,
   isMainTrack,
   isOpenTrack,
   isSfxTrack,
   type MediaItem,
+  playsOn,
+  type TimelineClip,
   type TimelineTrack,
   trackEnd,
 } from '@/common/project'
 import { onFrame } from '@/common/time'
 import { clipOfMedium } from '@/common/timeline'
+import type { EditorContextValue } from '@/ui/editor/state'
 import type { Landing } from '../gestures/drag'
 import { newTrack } from '../newTrack'
+import { findClip } from '../selection'
 
 /** Drops land on half seconds while snapping is on, or on the frame next to them. */
 export const snappedDropTime = (time: number, snapping: boolean, fps?: number) =>
@@ -38,8 +43,31 @@ export function mediaDropActions(
   if (!track || (holdsSounds(track) && media.type !== 'audio')) return null
   const start = snappedDropTime(time, state.snapping, state.fps)
   if (track.isMainAudioTrack) return ownSoundActions(state, media, start)
-  if (track.type === 'video' && media.type === 'audio') return soundActions(state, media, start)
-  return addClip(track, media, isMainTrack(track) ? trackEnd(track) : start)
+  if (playsOn(track, media)) return addClip(track, media, isMainTrack(track) ? trackEnd(track) : start)
+  return media.type === 'audio'
+    ? soundActions(state, media, start)
+    : pictureActions(state, media, track, start)
+}
+
+/** Puts media one behind the other, from a time on; answers their clips. */
+export function placeInARow(
+  editor: Pick<EditorContextValue, 'getState' | 'apply'>,
+  items: readonly MediaItem[],
+  trackId: string,
+  start: number,
+): TimelineClip[] {
+  const placed: TimelineClip[] = []
+  for (const item of items) {
+    const last = placed.at(-1)
+    const state = { ...editor.getState(), snapping: false }
+    const actions = mediaDropActions(state, item, trackId, last ? clipEnd(last) : start)
+    if (!actions) continue
+    editor.apply(actions)
+    const { tracks, selectedClipId } = editor.getState()
+    const found = findClip(tracks, selectedClipId)
+    if (found) placed.push(found.clip)
+  }
+  return placed
 }
 
 /** The stretch that a medium held over a track would take; null where it gets a track of its own or can't go. */
@@ -59,6 +87,9 @@ export function landingOfMedium(
   return { trackId: track.id, start, duration }
 }
 
+const hasRoom = (track: TimelineTrack, clip: TimelineClip) =>
+  placeClip(track, clip).clips.find(({ id }) => id === clip.id)!.start === clip.start
+
 /** The main sound track only shows the sounds of the films; below it there is a place for others, or one is made. */
 function ownSoundActions(state: EditorState, media: MediaItem, start: number): EditorAction[] {
   const clip = clipOfMedium(media, start)
@@ -68,9 +99,25 @@ function ownSoundActions(state: EditorState, media: MediaItem, start: number): E
       !track.isMainAudioTrack &&
       isOpenTrack(track) &&
       !isSfxTrack(track) &&
-      placeClip(track, clip).clips.at(-1)!.start === start,
+      hasRoom(track, clip),
   )
   return free ? addClip(free, media, start) : onNewSoundTrack(state, media, start)
+}
+
+/** Films are silent among words and stickers and unseen among looks: the next pictures below take them, or a new track. */
+function pictureActions(
+  state: EditorState,
+  media: MediaItem,
+  wanted: TimelineTrack,
+  start: number,
+): EditorAction[] {
+  const clip = clipOfMedium(media, start)
+  const position = state.tracks.indexOf(wanted) + 1
+  const below = state.tracks.slice(position).find(({ type }) => type === 'video')
+  const isFree = below && !isMainTrack(below) && isOpenTrack(below) && hasRoom(below, clip)
+  if (isFree) return addClip(below, media, start)
+  const track = newTrack(state, 'video')
+  return [{ type: 'ADD_TRACK', payload: { track, position } }, ...addClip(track, media, start)]
 }
 
 /** Sound dropped on pictures goes to the first ordinary audio track. */
