@@ -1,5 +1,6 @@
 export * from './ask'
 export * from './cancel'
+export { inEnglish } from './english'
 export { isWithoutModel, MISSING_MODEL, modelFailure, silentModel, WithoutModel } from './failure'
 export * from './json'
 export { nextRequestId } from './requestIds'

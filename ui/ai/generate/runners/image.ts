@@ -1,8 +1,8 @@
 import { loadCloud } from '@/making/generation'
+import { inEnglish } from '@/making/model'
 import { apiRequest, hasKey } from '@/making/world/proxy'
 import { formatApiError, MissingKeyError, ServiceError } from '@/making/world/services'
 import type { Runner } from '../types'
-import { inEnglish } from '../words/english'
 import { attachedFile } from './attached'
 import { waitingIn } from './waiting'
 

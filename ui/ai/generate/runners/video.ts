@@ -1,7 +1,7 @@
 import { nearestDuration, startFrameParams, type VideoEngine, videoEngineById } from '@/common/generation'
 import { loadCloud } from '@/making/generation'
+import { inEnglish } from '@/making/model'
 import type { OnRunnerProgress, Runner, RunnerInput } from '../types'
-import { inEnglish } from '../words/english'
 import { attachedFile } from './attached'
 import { waitingIn } from './waiting'
 

@@ -1,15 +1,22 @@
 import { withoutThoughts } from '@/common/models'
-import { callModel, createQwenTransport, untilStopped } from '@/making/model'
+import { callModel } from './ask'
+import { untilStopped } from './stopping'
+import { createQwenTransport } from './transport'
 
 const LONGEST_WAIT_MS = 30_000
 
 /** Words that a German sentence can't do without, and English ones don't know. */
 const GERMAN =
   /[äöüß]|\b(der|die|das|den|dem|des|ein|eine|einen|einem|einer|und|oder|ist|sind|mit|auf|im|ins|am|zum|zur|vom|bei|beim|für|nicht|sein|seine|ihr|ihre|sich|wird|werden|von|nach|aus|auch|noch)\b/i
+/** The same of English ones. */
+const ENGLISH = /\b(the|a|of|and|with|without|by|from|on|at|into|is|are|his|their|to)\b/i
+
+/** What has neither, such as "Sonnenuntergang, Strand", the language model tells apart. */
+const isPlainEnglish = (text: string) => ENGLISH.test(text) && !GERMAN.test(text)
 
 const TASK = [
   'Translate the description of a picture or film into English.',
-  'Say exactly what it says: add nothing, leave nothing out, keep names, numbers and what is English already.',
+  'Say exactly what it says: add nothing, leave nothing out, keep names, numbers and what is English already, be it all of it.',
   'Answer with the translation alone.',
 ].join(' ')
 
@@ -18,7 +25,7 @@ const TASK = [
  * typed where none answers. Most services understand German; a half translated sentence nobody does.
  */
 export async function inEnglish(prompt: string, signal?: AbortSignal): Promise<string> {
-  if (!GERMAN.test(prompt)) return prompt
+  if (!prompt.trim() || isPlainEnglish(prompt)) return prompt
   const wait = AbortSignal.any([AbortSignal.timeout(LONGEST_WAIT_MS), ...(signal ? [signal] : [])])
   let running: string | undefined
   try {

@@ -19,6 +19,13 @@ it.each<[string, string, ModelCallAnswer, string]>([
     says('A fisherman casts his net into the sea'),
     'A fisherman casts his net into the sea',
   ],
+  ['a short list', 'Sonnenuntergang, Strand, Palmen', says('sunset, beach, palms'), 'sunset, beach, palms'],
+  [
+    'a sentence without small words',
+    'Frau lacht, Kamera kommt langsam heran',
+    says('woman laughs, camera slowly comes closer'),
+    'woman laughs, camera slowly comes closer',
+  ],
   ['an answer with thoughts', FISHER, says('<think>Hm</think>\nA fisherman'), 'A fisherman'],
   ['no model', FISHER, { ok: false, error: 'QWEN_BASE_URL is not set in .env' } as ModelCallAnswer, FISHER],
   ['a model that chats', FISHER, says('Gern! '.repeat(60)), FISHER],
