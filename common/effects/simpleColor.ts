@@ -50,6 +50,8 @@ export interface SimpleColor {
   lut?: SimpleColorLut | null
   hsl?: SimpleColorHsl
   curves?: { rgb?: ToneCurve; rot?: ToneCurve; gruen?: ToneCurve; blau?: ToneCurve }
+  /** What a look has taken the place of; it comes back when that is taken away. */
+  beforeLook?: { adjust: SimpleColor['adjust']; wheels?: Record<string, unknown> }
 }
 
 const HSL_RANGE_IDS = [

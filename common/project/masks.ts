@@ -27,6 +27,8 @@ export interface BezierMask {
   inverted?: boolean
   locked?: boolean
   rotoBezier?: boolean
+  /** Effects can be limited to it; the clip itself is not cut. */
+  isForEffects?: boolean
   keyframes?: { vertices?: MaskPathKeyframe[] }
   firstVertexIndex?: number
 }

@@ -43,6 +43,20 @@ test.each<[string, EditorState, string, string, number[]]>([
   expect(heard(pasted(state, from, to, { audio: true }))).toEqual(volumes)
 })
 
+test('pasted sound settings leave each clip the gain that was measured for it', () => {
+  const audio = (gain: number, more = {}) => ({
+    volume: 100,
+    effects: { autoLevel: { enabled: true, gain }, ...more },
+  })
+  const state = film({ audio: audio(-6) }, { audio: audio(12, { reverb: { enabled: true } }) })
+  expect(clipOf(pasted(state, 'B', 'A', { audio: true }), 'A_audio').audio?.effects).toEqual({
+    autoLevel: { enabled: true, gain: -6 },
+    reverb: { enabled: true },
+  })
+  const plain = clipOf(pasted(film({}, { audio: audio(12) }), 'B', 'A', { audio: true }), 'A_audio')
+  expect(plain.audio?.effects?.autoLevel).toBeUndefined()
+})
+
 test.each([
   ['of its own', film({}, { keyframes: { volume: drawn, scale: drawn } }), 'B', 'B'],
   ['beside it', film({ keyframes: { volume: drawn, scale: drawn } }), 'A', 'A_audio'],

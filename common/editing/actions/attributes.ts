@@ -65,14 +65,20 @@ function pasteKeyframes(to: TimelineClip, from: TimelineClip, fromSound: Timelin
 function pasteSound(to: TimelineClip, from: TimelineClip): TimelineClip {
   if (!from.audio) return to
   // The rest of a cut fade goes on from the clip before, which another clip doesn't follow.
-  const { fadeInCut, fadeOutCut, muted: _, ...audio } = from.audio
+  const { fadeInCut, fadeOutCut, muted: _, effects, ...audio } = from.audio
   const muted = to.audio?.muted
+  // A gain that was measured for one recording fits no other.
+  const { autoLevel: __, ...others } = effects ?? {}
+  const autoLevel = to.audio?.effects?.autoLevel
   const drawn = drawnAt(to, audio.volume ?? 100)
   return {
     ...to,
     ...(drawn.length > 0 && { keyframes: { ...to.keyframes, volume: drawn } }),
     audio: {
       ...structuredClone(audio),
+      ...((effects || autoLevel) && {
+        effects: structuredClone({ ...others, ...(autoLevel && { autoLevel }) }),
+      }),
       ...(fadeInCut && { fadeIn: 0 }),
       ...(fadeOutCut && { fadeOut: 0 }),
       ...(muted !== undefined && { muted }),

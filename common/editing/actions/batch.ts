@@ -18,7 +18,7 @@ import { coverClips, filmTrack, findClip, setClips } from '../ops/find'
 import { isThroughEdit, joinClips } from '../ops/join'
 import { joinTexts } from '../ops/joinTexts'
 import { soundsOf } from '../ops/links'
-import { mapFreeClips } from '../ops/locks'
+import { mapFreeClips, withoutHeld } from '../ops/locks'
 import { outerTransitions, partedFromOthers } from '../ops/looseTransitions'
 import { compositionClip, tiesOf, wouldBury } from '../ops/nesting'
 import { replaceByOne } from '../ops/replace'
@@ -162,7 +162,8 @@ function nest(state: EditorState, clips: TimelineClip[]): EditorState {
   return selectIds({ ...replaced, compositions: [...replaced.compositions, composition] }, [merged.id])
 }
 
-function mergeClips(state: EditorState, { clipIds }: { clipIds: string[] }): EditorState {
+function mergeClips(state: EditorState, payload: { clipIds: string[] }): EditorState {
+  const clipIds = withoutHeld(state, payload.clipIds, 2)
   // Selected with their pictures, sounds stay beside them.
   const led = new Set(clipIds.flatMap((id) => soundsOf(state, id)))
   const found = clipIds

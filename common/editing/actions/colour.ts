@@ -50,11 +50,14 @@ interface AppliedLut {
   lutTable?: KeptLut
 }
 
+/** A clip that plays its film comes back with its colours. */
+const withOriginal = (clip: TimelineClip) => (clip.renderedFrom ? [clip, clip.renderedFrom] : [clip])
+
 /** Tables that no clip names any more don't weigh on the project. */
 function usedTables({ tracks, compositions, clipboard, colorClipboard, lutTables = {} }: EditorState) {
   const lists = [tracks, ...(compositions ?? []).map((composition) => composition.tracks)]
   const clips = [...lists.flatMap((list) => allClips(list)), ...(clipboard ?? [])]
-  const grades = clips.map((clip) => gradeOf(clip).simpleColor)
+  const grades = clips.flatMap(withOriginal).map((clip) => gradeOf(clip).simpleColor)
   const copied = (colorClipboard as Grade | null | undefined)?.simpleColor
   const used = new Set([...grades, copied].map((grade) => grade?.lut?.table))
   return Object.fromEntries(Object.entries(lutTables).filter(([id]) => used.has(id)))

@@ -201,7 +201,7 @@ test("what a collaborator sends can edit, but neither replace the project nor mo
     expect(remote(type, {})).toBe(state)
 })
 
-test('tables of colour looks stay as long as a clip has them, also one that was cut out to be pasted', () => {
+test('tables of colour looks stay as long as a clip has them, also one that was cut out to be pasted or plays its film', () => {
   const state = project([track('v2', [clip('A', 0, 2), clip('B', 2, 2)])])
   const apply = (clipId: string, codes: string): EditorAction => ({
     type: 'APPLY_LUT',
@@ -212,6 +212,13 @@ test('tables of colour looks stay as long as a clip has them, also one that was 
   const codesOf = ({ lutTables = {} }: EditorState) => Object.values(lutTables).map(({ codes }) => codes)
   expect(codesOf(later)).toEqual(['old', 'new'])
   expect(codesOf(run({ ...later, clipboard: null }, apply('B', 'newer')))).not.toContain('old')
+
+  const render: EditorAction = {
+    type: 'REPLACE_WITH_RENDER',
+    payload: { clipId: 'A', mediaId: 'r', format: 'mp4' },
+  }
+  const rendered = run(state, apply('A', 'old'), render, apply('B', 'new'))
+  expect(codesOf(rendered)).toEqual(['old', 'new'])
 })
 
 test('a new cut-out takes the place of the one before, for effects too', () => {

@@ -9,7 +9,13 @@ const title = (id: string, start: number, more: Partial<TimelineClip> = {}) =>
 const film = () =>
   project(
     [
-      track('v1', [title('A', 0), title('held', 2, { locked: true }), title('B', 4), title('C', 6)]),
+      track('v1', [
+        title('A', 0),
+        title('held', 2, { locked: true }),
+        title('B', 4),
+        title('C', 6),
+        title('last', 8, { locked: true }),
+      ]),
       track('v2', [title('D', 3)]),
     ],
     { selectedClipIds: ['A', 'held', 'B'], clipboard: [title('source', 0, { props: { opacity: 40 } })] },
@@ -32,13 +38,28 @@ test.each<[string, EditorAction, (state: ReturnType<typeof film>) => unknown, un
     'lifting a range',
     { type: 'LIFT_RANGE', payload: { inTime: 1, outTime: 5 } },
     (state) => layout(state, 'v1'),
-    'A_liftL 0–1, held 2–4, B_liftR 5–6, C 6–8',
+    'A_liftL 0–1, held 2–4, B_liftR 5–6, C 6–8, last 8–10',
   ],
   [
     'extracting a range',
     { type: 'EXTRACT_RANGE', payload: { inTime: 1, outTime: 5 } },
     (state) => [layout(state, 'v1'), layout(state, 'v2')],
-    ['A_liftL 0–1, held 2–4, B_liftR 4–5, C 5–7', ''],
+    ['A_liftL 0–1, held 2–4, B_liftR 4–5, C 5–7, last 8–10', ''],
+  ],
+  [
+    'joining titles',
+    { type: 'MERGE_CLIPS', payload: { clipIds: ['B', 'C', 'last'] } },
+    (state) => layout(state, 'v1'),
+    'A 0–2, held 2–4, B 4–8, last 8–10',
+  ],
+  [
+    'making a composition',
+    {
+      type: 'PRECOMPOSE_CLIPS',
+      payload: { clipIds: ['B', 'C', 'last'], name: 'Innen', compositionId: 'in' },
+    },
+    (state) => state.compositions.at(-1)!.tracks.map(({ clips }) => clips.map(({ id }) => id)),
+    [['B', 'C']],
   ],
 ])('%s leaves a locked clip as it is and changes all others', (_, action, seen, expected) => {
   expect(seen(run(film(), action))).toEqual(expected)

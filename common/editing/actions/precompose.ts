@@ -9,7 +9,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { canCarrySounds, nestedTrack } from '../ops/asLoud'
-import { isHeld } from '../ops/locks'
+import { isHeld, withoutHeld } from '../ops/locks'
 import { outerTransitions, partedFromOthers } from '../ops/looseTransitions'
 import { compositionClip, tiesOf, wouldBury, wouldPassBehind } from '../ops/nesting'
 import { replaceByOne } from '../ops/replace'
@@ -56,7 +56,7 @@ function precompose(
   state: EditorState,
   { clipIds, name, compositionId = generateId('comp') }: PrecomposeClips,
 ): EditorState {
-  const ids = new Set(clipIds)
+  const ids = new Set(withoutHeld(state, clipIds))
   const pictures = state.tracks
     .filter((track) => !holdsSounds(track) && !track.locked)
     .map((track) => ({ track, clips: track.clips.filter((clip) => ids.has(clip.id) && !isOverAll(clip)) }))

@@ -1,10 +1,12 @@
 import { isNumber } from '@/common/basics'
 import { type EditorState, playsOn, type SourceMarks, type TimelineClip } from '@/common/project'
 import { copyClips } from '../ops/copy'
+import { startingAt } from '../ops/edges'
 import { insertWith, overwriteWith } from '../ops/edits'
 import { coverClips, findClip, findTrack, updateTrack } from '../ops/find'
 import { linkPair, soundsOf } from '../ops/links'
 import { partedFromOthers } from '../ops/looseTransitions'
+import { wouldShowItself } from '../ops/nesting'
 import { insertClip } from '../ops/place'
 import { withFreeSoundTrack } from '../ops/sound'
 import {
@@ -97,14 +99,13 @@ const editFromPancake = (place: typeof insertWith) =>
     const found = source && findClip(source.tracks, payload.sourceClipId, payload.sourceTrackId)
     const track = findTrack(state, payload.targetTrackId)
     if (!found || !track || track.isMainAudioTrack) return state
-    if (!playsOn(track, found.clip)) return state
+    if (!playsOn(track, found.clip) || wouldShowItself(state, found.clip)) return state
     const sounds = soundsOf(state, found.clip.id).flatMap((id) => findClip(source.tracks, id)?.clip ?? [])
     const copied = copyClips(state, partedFromOthers(source.tracks, [found.clip, ...sounds]))
     const start = Math.max(0, payload.targetTime)
-    const [clip, ...heard] = copied.clips.map((copy) => ({
-      ...copy,
-      start: Math.max(0, copy.start + start - found.clip.start),
-    })) as [TimelineClip, ...TimelineClip[]]
+    const [clip, ...heard] = copied.clips.map((copy) =>
+      startingAt(copy, copy.start + start - found.clip.start),
+    ) as [TimelineClip, ...TimelineClip[]]
     // Without the sounds that lie beside it, the copy of a picture would be silent.
     const placed = heard.reduce(
       (next, sound) => {

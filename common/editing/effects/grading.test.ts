@@ -50,3 +50,19 @@ test('a look takes its wheels with it, but not those set by hand', () => {
   expect(current().effectInstances).toHaveLength(1)
   expect(simpleColorOf(current()).adjust!.light!.exposure).toBe(20)
 })
+
+test('what was set by hand comes back when a look is taken away, also after others were tried', () => {
+  const byHand = { light: { contrast: 25, shadows: 30 }, color: { temperature: 12 } }
+  const start = { id: 'c', type: 'video', start: 0, duration: 5, props: { simpleColor: { adjust: byHand } } }
+  const wheels = { gain: [1.2, 1, 1], gamma: [1, 1.1, 1], lift: [0, 0, 0.1] }
+  let state = {
+    ...editorInitialState,
+    tracks: [{ id: 't', name: 't', type: 'video', clips: [start as unknown as TimelineClip] }],
+  } as EditorState
+  const current = () => clipById(state, 'c')!
+  state = planEffectParams(current(), 'liftGammaGain', wheels).reduce(editorReducer, state)
+  for (const look of ['teal-orange', 'warm', 'teal-orange', null])
+    state = planLook(current(), look).reduce(editorReducer, state)
+  expect(simpleColorOf(current()).adjust).toMatchObject(byHand)
+  expect(instanceOfEffect(current(), 'liftGammaGain')!.params).toMatchObject(wheels)
+})

@@ -2,7 +2,7 @@ import type { EditorAction } from '@/common/editing'
 import type { SimpleColor } from '@/common/effects'
 import type { TimelineClip } from '@/common/project'
 import { createEffectInstance } from './instances'
-import { applyLookAdjust, COLOR_LOOKS, wheelsMatchALook } from './looks'
+import { applyLookAdjust, COLOR_LOOKS, matchingLookId, wheelsMatchALook } from './looks'
 import { neutralWheels } from './wheels'
 
 export const simpleColorOf = (clip: TimelineClip) => (clip.props?.simpleColor ?? {}) as SimpleColor
@@ -31,14 +31,22 @@ export function planEffectParams(
   return effectInstance ? [{ type: 'ADD_EFFECT_INSTANCE', payload: { clipId: clip.id, effectInstance } }] : []
 }
 
-/** Wheels that the look before has set go with it; those set by hand stay. */
+/** A look takes the place of what was set by hand, until it is taken away; wheels set since then stay. */
 export function planLook(clip: TimelineClip, lookId: string | null): EditorAction[] {
   const look = COLOR_LOOKS.find(({ id }) => id === lookId) ?? null
-  const wheels = instanceOfEffect(clip, 'liftGammaGain')
-  const isLeftOver = wheels && wheelsMatchALook(wheels.params ?? {})
-  const next = look?.wheels ?? (isLeftOver ? neutralWheels() : null)
+  const { adjust = {}, beforeLook } = simpleColorOf(clip)
+  const wheels = instanceOfEffect(clip, 'liftGammaGain')?.params
+  const isOfLook = wheels !== undefined && wheelsMatchALook(wheels)
+  const own = {
+    adjust: matchingLookId(adjust) || (!look && beforeLook) ? beforeLook?.adjust : adjust,
+    wheels: isOfLook ? beforeLook?.wheels : wheels,
+  }
+  const next = look?.wheels ?? (isOfLook ? (own.wheels ?? neutralWheels()) : null)
   return [
-    planSimpleColor(clip, { adjust: applyLookAdjust(look, simpleColorOf(clip).adjust ?? {}) }),
+    planSimpleColor(clip, {
+      adjust: applyLookAdjust(look ?? { adjust: own.adjust ?? {} }, adjust),
+      beforeLook: look ? own : undefined,
+    }),
     ...(next ? planEffectParams(clip, 'liftGammaGain', { ...next }) : []),
   ]
 }

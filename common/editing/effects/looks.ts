@@ -57,8 +57,7 @@ const LOOK_KEYS = [
 const adjusted = (adjust: ColorAdjust, [group, key]: (typeof LOOK_KEYS)[number]) =>
   (adjust[group] as Record<string, number | undefined> | undefined)?.[key] ?? 0
 
-/** No look takes away whichever is there. */
-export function applyLookAdjust(look: Pick<ColorLook, 'adjust'> | null, adjust: ColorAdjust): ColorAdjust {
+export function applyLookAdjust(look: Pick<ColorLook, 'adjust'>, adjust: ColorAdjust): ColorAdjust {
   const next = {
     ...adjust,
     color: { ...adjust.color },
@@ -66,7 +65,7 @@ export function applyLookAdjust(look: Pick<ColorLook, 'adjust'> | null, adjust: 
     effects: { ...adjust.effects },
   }
   for (const place of LOOK_KEYS)
-    (next[place[0]] as Record<string, number>)[place[1]] = adjusted(look?.adjust ?? {}, place)
+    (next[place[0]] as Record<string, number>)[place[1]] = adjusted(look.adjust, place)
   return next
 }
 

@@ -1,4 +1,10 @@
-import { clipEnd, type EditorState, inTimeOrder, type TimelineClip } from '@/common/project'
+import {
+  clipEnd,
+  type EditorState,
+  inTimeOrder,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { cutClip } from './cut'
 import { allClips, mapKeeping, updateTrack, withClips } from './find'
 import { followMoves, ledOn, movesBetween, soundsOf } from './links'
@@ -41,10 +47,12 @@ export function insertWith(
   const led = ledOn(state, ...state.tracks.filter(({ id }) => targets.has(id)))
   const isUnder = (clip: TimelineClip) =>
     clip.start < start - RANGE_EPSILON && clipEnd(clip) > start + RANGE_EPSILON
-  const divided = there.filter((clip) => isUnder(clip) && !led.has(clip.id))
-  const ids = new Set(divided.flatMap(({ id }) => [id, ...soundsOf(state, id)]))
+  const divided = new Set(there.filter((clip) => isUnder(clip) && !led.has(clip.id)))
+  const sounds = new Set([...divided].flatMap(({ id }) => soundsOf(state, id)))
+  const isCut = (clip: TimelineClip, track: TimelineTrack) =>
+    divided.has(clip) || (sounds.has(clip.id) && isUnder(clip) && !isHeld(track, clip))
   const cut = replaceClips(state, (clip, track) =>
-    ids.has(clip.id) && isUnder(clip) && !isHeld(track, clip) ? cutClip(clip, start, suffixes) : undefined,
+    isCut(clip, track) ? cutClip(clip, start, suffixes) : undefined,
   )
   const later = (clip: TimelineClip) =>
     clip.start >= start - RANGE_EPSILON && !led.has(clip.id)

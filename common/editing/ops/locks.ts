@@ -18,6 +18,18 @@ export const isClipLocked = (clip: TimelineClip) => clip.locked === true
 export const isHeld = (track: TimelineTrack, clip: TimelineClip) =>
   track.locked === true || isClipLocked(clip)
 
+/**
+ * Clips that an edit of several means, without the locked ones: these would hold back all of it. Where too few are
+ * left it means all, so that people are told what holds it.
+ */
+export function withoutHeld(state: EditorState, clipIds: readonly string[], atLeast = 1): readonly string[] {
+  const free = clipIds.filter((id) => {
+    const found = findClip(state.tracks, id)
+    return found !== undefined && !isHeld(found.track, found.clip)
+  })
+  return free.length < atLeast ? clipIds : free
+}
+
 /** Changes clips of all tracks, but for those that are locked: one of them would hold back the whole edit. */
 export function mapFreeClips(
   state: EditorState,

@@ -7,6 +7,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { effectsLeaveMasks } from './effectMasks'
 import { type FoundClip, findClip, mapKeeping, withClips } from './find'
 import { isHeld } from './locks'
 import { withoutLooseTransitions } from './looseTransitions'
@@ -42,7 +43,7 @@ function withoutLooseFades({ tracks }: EditorState, track: TimelineTrack): Timel
 /** What follows from an edit once it is done; on the way of a drag it would come too early. */
 export function settled(before: EditorState, edited: EditorState): EditorState {
   if (before.activeCompositionId !== edited.activeCompositionId) return edited
-  const after = masksWithPicture(before, edited)
+  const after = effectsLeaveMasks(before, masksWithPicture(before, edited))
   if (before.tracks === after.tracks) return after
   const apart = withoutLooseTransitions(before, soundsApart(before, takesGoOn(before, after)))
   const known = new Set(before.tracks)

@@ -5,6 +5,7 @@ import { soundsOf } from './links'
 import { isHeld, mapFreeClips } from './locks'
 import { replaceClips } from './replace'
 import { rippleTrack } from './ripple'
+import { replaceClip } from './trim'
 
 /** Takes away what a clip plays before or behind a time, with its sounds there, and closes the gap. */
 export function trimAway(
@@ -22,14 +23,15 @@ export function trimAway(
     side === 'start' ? !isBefore(one.start) : !isBehind(clipEnd(one))
   const goesWhole = (one: TimelineClip) => (side === 'start' ? !isBehind(clipEnd(one)) : !isBefore(one.start))
   if (staysWhole(clip) || goesWhole(clip)) return state
-  const ids = new Set([clipId, ...soundsOf(state, clipId)])
-  const rest = replaceClips(state, (one, on) =>
-    ids.has(one.id) && goesWhole(one) && !isHeld(on, one) ? [] : undefined,
+  const trim = (one: TimelineClip) =>
+    side === 'start' ? withStart(one, time) : withEnd(one, time - one.start)
+  const sounds = new Set(soundsOf(state, clipId))
+  const rest = replaceClips(replaceClip(state, track.id, clip, trim(clip)), (one, on) =>
+    sounds.has(one.id) && goesWhole(one) && !isHeld(on, one) ? [] : undefined,
   )
-  const trimmed = mapFreeClips(rest, (one) => {
-    if (!ids.has(one.id) || staysWhole(one) || goesWhole(one)) return one
-    return side === 'start' ? withStart(one, time) : withEnd(one, time - one.start)
-  })
+  const trimmed = mapFreeClips(rest, (one) =>
+    !sounds.has(one.id) || staysWhole(one) || goesWhole(one) ? one : trim(one),
+  )
   return side === 'start'
     ? rippleTrack(trimmed, track.id, time, clip.start - time)
     : rippleTrack(trimmed, track.id, clipEnd(clip), time - clipEnd(clip))

@@ -39,6 +39,7 @@ export function MaskFields({ mask }: { mask: BezierMask }) {
   // Where the path is keyed, its points are those of the playhead.
   const outline = interpolateVertexKeyframes(mask.vertices, mask.keyframes?.vertices ?? [], time)
   const vertex = outline[selected]
+  const isTaken = clip.effectInstances?.some(({ maskIds }) => maskIds?.includes(mask.id))
   const setFeather = (feather: number | undefined) => {
     const { feather: _, ...others } = vertex!
     const vertices = outline.with(selected, feather === undefined ? others : { ...others, feather })
@@ -63,6 +64,13 @@ export function MaskFields({ mask }: { mask: BezierMask }) {
           onChange={(value) => update({ [key]: value })}
         />
       ))}
+      {!isTaken && (
+        <CheckRow
+          label="Schneidet den Clip aus"
+          checked={!mask.isForEffects}
+          onChange={(cuts) => update({ isForEffects: !cuts })}
+        />
+      )}
       <CheckRow
         label="Invertieren"
         checked={Boolean(mask.inverted)}

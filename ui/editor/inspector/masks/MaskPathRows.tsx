@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import type { BezierMask } from '@/common/project'
 import { trackWith } from '@/ui/editor/commands'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -48,7 +49,9 @@ export function MaskPathRows({ mask, update }: MaskPathRowsProps) {
           onClick={() => (isKeyed ? update({ keyframes: {}, vertices: outline() }) : key())}
         />
         <IconButton icon="keyframe" size="xs" title={add} aria-label={add} onClick={key} />
-        {isKeyed && <span className="text-[11px] text-muted">{keyframes.length} Keyframes</span>}
+        {isKeyed && (
+          <span className="text-[11px] text-muted">{counted(keyframes.length, 'Keyframe', 'Keyframes')}</span>
+        )}
       </LabeledRow>
       {keyframes.length > 1 && (
         <LabeledRow label="Startpunkt">

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import type { EditorAction } from '@/common/editing'
+import { createEditorHistory } from '@/common/editing/history/history'
+import { clip, clipOf, project, track } from '@/common/editing/testing'
+import type { EffectInstance } from '@/common/project'
+import { defaultEllipseMaskVertices } from '@/ui/render/geometry'
+import { cuttingMasks } from '@/ui/render/masks'
+
+const mask = (id: string) => ({ id, name: id, vertices: defaultEllipseMaskVertices() })
+const effect = (instanceId: string, effectId: string, maskIds: string[] = []): EffectInstance => ({
+  instanceId,
+  effectId,
+  name: effectId,
+  enabled: true,
+  params: {},
+  keyframes: {},
+  maskIds,
+})
+const target = { clipId: 'A', instanceId: 'limited' }
+
+test.each<[string, EditorAction[]]>([
+  ['is taken away', [{ type: 'REMOVE_EFFECT_INSTANCE', payload: target }]],
+  [
+    'acts on the whole picture again',
+    [{ type: 'UPDATE_EFFECT_INSTANCE', payload: { ...target, updates: { maskIds: [] } } }],
+  ],
+  [
+    'gives way to others',
+    [{ type: 'APPLY_EFFECT_STACK', payload: { clipId: 'A', effectInstances: [effect('new', 'sepia')] } }],
+  ],
+  [
+    'gives way to pasted colours',
+    [
+      { type: 'COPY_COLOR_GRADE', payload: { clipId: 'B' } },
+      { type: 'SELECT_CLIP', payload: 'A' },
+      { type: 'PASTE_COLOR_GRADE' },
+    ],
+  ],
+])('the picture stays whole when an effect that a mask limited %s', (_, actions) => {
+  const masked = clip('A', 0, 4, {
+    bezierMasks: [mask('limit'), mask('cut')],
+    effectInstances: [effect('limited', 'colorBalance', ['limit'])],
+  })
+  const history = createEditorHistory(project([track('v2', [masked, clip('B', 4, 4)])]))
+  for (const action of actions) history.apply([action])
+  const after = clipOf(history.getState(), 'A')
+  expect(after.effectInstances?.some(({ maskIds }) => maskIds?.length)).toBe(false)
+  expect(cuttingMasks(after).map(({ id }) => id)).toEqual(['cut'])
+})
