@@ -17,7 +17,12 @@ const Dashboard = lazy(async () => {
 const NewProjectModal = lazy(async () => ({ default: (await import('@/ui/home')).NewProjectModal }))
 const RunToasts = lazy(async () => ({ default: (await import('./RunToasts')).RunToasts }))
 const EditorLayout = lazy(async () => {
-  const [{ EditorLayout: Layout }] = await Promise.all([import('@/ui/editor/frame'), import('./features')])
+  const [{ EditorLayout: Layout }, { limitPictures }] = await Promise.all([
+    import('@/ui/editor/frame'),
+    import('@/ui/render/expressions'),
+    import('./features'),
+  ])
+  limitPictures()
   return { default: Layout }
 })
 

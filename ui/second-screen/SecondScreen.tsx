@@ -14,6 +14,7 @@ import {
   usePlayheadStatus,
   usePlayheadTime,
 } from '@/ui/editor/state'
+import { limitPictures } from '@/ui/render/expressions'
 import { type FromScreen, openChannel, type ToScreen } from './channel'
 import { followPlayhead } from './follow'
 
@@ -111,6 +112,7 @@ function playSilently() {
 }
 
 export function showSecondScreen() {
+  limitPictures()
   playSilently()
   follow()
   document.body.style.cursor = 'none'

@@ -5,6 +5,7 @@ import {
   type QuickJSWASMModule,
 } from 'quickjs-emscripten'
 import library from './library.js?raw'
+import { timeInPicture, tookInPicture } from './pictureTime'
 import { askAfterFewSteps } from './steps'
 
 /** What running code may ask of the page: texts and numbers in, texts and numbers out. */
@@ -21,6 +22,8 @@ const MOST_MS = 1000
 const LATER_MS = 500
 /** Codes that took longer, however often they are asked for again. */
 const tooSlow = new Set<string>()
+/** How long each code was waited for in vain since it last answered: pictures of the editor stop it earlier. */
+const waited = new Map<string, number>()
 const INTERRUPTED = 'interrupted'
 
 const COMPILED_CODES = 100
@@ -75,15 +78,22 @@ export class Sandbox {
 
   /** The number or text that the code answers, or a pair of them. Throws the code's own errors. */
   run(code: string, input: Record<string, string | number | boolean>, host: HostFunctions): unknown {
-    if (tooSlow.has(code)) throw new Error(INTERRUPTED)
-    this.end = performance.now() + (tooSlow.size ? LATER_MS : MOST_MS)
+    const most = tooSlow.size ? LATER_MS : MOST_MS
+    const allowed = tooSlow.has(code) ? 0 : Math.min(most, timeInPicture(code))
+    if (!allowed) throw new Error(INTERRUPTED)
+    const start = performance.now()
+    this.end = start + allowed
     this.isStopped = false
     try {
       const value = this.evaluate(code, input, host)
       if (!this.isLate()) return value
     } finally {
+      const took = performance.now() - start
+      tookInPicture(code, took)
       // One long step may have been the last.
-      if (this.isLate()) tooSlow.add(code)
+      if (this.isLate()) waited.set(code, (waited.get(code) ?? 0) + took)
+      else waited.delete(code)
+      if ((waited.get(code) ?? 0) >= most) tooSlow.add(code)
       this.end = Number.POSITIVE_INFINITY
     }
     throw new Error(INTERRUPTED)
