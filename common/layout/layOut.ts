@@ -63,7 +63,7 @@ function ownSteps(clip: ActiveClip, pose: Pose, offsets: Offsets): PlaceStep[] {
   if (clip.type === 'shape') return shapeSteps(clip, pose, offsets)
   const { x, y, scaleX, scaleY, turn } = pose
   const scale: PlaceStep = { scale: [scaleX, scaleY] }
-  if (!isInSpace(clip)) return [{ move: [x, y] }, scale, { turn }]
+  if (!isInSpace(clip)) return [{ move: [x, y] }, { turn }, scale]
   const at = (key: string, fallback: unknown = 0) =>
     Number(clipPropertyAt(clip, key, fallback)) + (offsets[key] ?? 0)
   return [

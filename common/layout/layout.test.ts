@@ -7,6 +7,7 @@ import {
   layOut,
   matrixOf,
   middleAt,
+  ownWays,
   pictureAt,
   positionAt,
   throughMatrix,
@@ -57,6 +58,20 @@ const PLACES: [string, Partial<ActiveClip>, typeof wide, [number, number], [numb
   ],
   ['mirrored', { props: { flipH: true } }, wide, [960, -540], [-960, 540]],
   ['turned', { props: { rotation: 90 } }, wide, [540, -960], [-540, 960]],
+  [
+    'mirrored and turned the way that its number says',
+    { props: { flipH: true, rotation: 90 } },
+    wide,
+    [540, 960],
+    [-540, -960],
+  ],
+  [
+    'a shape that is stretched and stays upright in itself when it is turned',
+    { type: 'shape', props: { scaleX: 50, rotation: 90 } },
+    wide,
+    [540, -480],
+    [-540, 480],
+  ],
   [
     'held at a side',
     { props: { scale: 50, responsive: { anchorX: 'left' } } },
@@ -141,6 +156,20 @@ test('a clip that is brought to a point stands there, whatever else moves it', (
     const middle = middleAt(placed, scene)
     expect([middle.x, middle.y]).toEqual([expect.closeTo(point.x), expect.closeTo(point.y)])
   }
+})
+
+test.each<[string, Partial<ActiveClip>, [number, number]]>([
+  ['led by a clip of half the size, which is turned', { parentClipId: 'leader' }, [20, -100]],
+  [
+    'that lies nearer',
+    { type: 'shape', enable3D: true, props: { translateZ: 400, posX: 90, rotationY: 20 } },
+    [25, 5],
+  ],
+  ['on its way', { keyframes: { posX: [{ time: 0, value: 960 }] } }, [50, 10]],
+])('a hand that moves a clip %s moves its position by as much as is seen', (_, extra, own) => {
+  const subject = clip(extra)
+  const way = ownWays(subject, sceneOf(wide, subject, leader))({ x: 50, y: 10 })
+  expect([way.x, way.y]).toEqual(own.map((value) => expect.closeTo(value)))
 })
 
 test.each<[string, Partial<ActiveClip>, number[]]>([

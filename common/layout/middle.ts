@@ -24,12 +24,8 @@ export function middleAt(clip: ActiveClip, scene: LayoutScene): Point {
   return { x: x + held.x, y: y + held.y }
 }
 
-/** The position that a clip needs for its middle to be seen at a point, whatever else moves it. */
-export function positionAt(
-  clip: ActiveClip,
-  scene: LayoutScene,
-  point: Point,
-): { posX: number; posY: number } {
+/** Turns ways on the frame into those of a clip's own position, whatever leads it or brings it nearer. */
+export function ownWays(clip: ActiveClip, scene: LayoutScene): (way: Point) => Point {
   const { posX, posY } = placementOf(clip)
   const keyframes = { ...clip.keyframes, posX: [], posY: [] }
   const seenAt = (x: number, y: number) =>
@@ -37,7 +33,18 @@ export function positionAt(
   const [now, right, down] = [seenAt(posX, posY), seenAt(posX + 1, posY), seenAt(posX, posY + 1)]
   const [a, b, c, d] = [right.x - now.x, right.y - now.y, down.x - now.x, down.y - now.y]
   const area = a * d - b * c
-  if (Math.abs(area) < 1e-6) return { posX, posY }
-  const [x, y] = [point.x - now.x, point.y - now.y]
-  return { posX: posX + (x * d - y * c) / area, posY: posY + (y * a - x * b) / area }
+  if (Math.abs(area) < 1e-6) return () => ({ x: 0, y: 0 })
+  return ({ x, y }) => ({ x: (x * d - y * c) / area, y: (y * a - x * b) / area })
+}
+
+/** The position that a clip needs for its middle to be seen at a point, whatever else moves it. */
+export function positionAt(
+  clip: ActiveClip,
+  scene: LayoutScene,
+  point: Point,
+): { posX: number; posY: number } {
+  const { posX, posY } = placementOf(clip)
+  const now = middleAt(clip, scene)
+  const way = ownWays(clip, scene)({ x: point.x - now.x, y: point.y - now.y })
+  return { posX: posX + way.x, posY: posY + way.y }
 }

@@ -77,6 +77,6 @@ export function shapeSteps(
           turn,
           scale,
         ]
-      : [{ move: [pose.x, pose.y] }, ...there!, scale, turn]
+      : [{ move: [pose.x, pose.y] }, ...there!, turn, scale]
   return [...steps, ...lean, ...back!]
 }

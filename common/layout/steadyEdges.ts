@@ -67,13 +67,13 @@ export function steadyEdges(clip: ActiveClip, scene: LayoutScene, place: Placeme
   const rest = boxAt(place.posX, place.posY, place.scale / 100, place.rotation)
   const extra = parseTransformText(pose.transform)
   const turn = (pose.rotation * Math.PI) / 180
-  const aside = pose.scale * (extra.tx / 100) * width
-  const down = pose.scale * (extra.ty / 100) * height
+  const aside = pose.flipX * pose.scale * (extra.tx / 100) * width
+  const down = pose.flipY * pose.scale * (extra.ty / 100) * height
   const moved = boxAt(
-    pose.x + pose.flipX * (aside * Math.cos(turn) - down * Math.sin(turn)),
-    pose.y + pose.flipY * (aside * Math.sin(turn) + down * Math.cos(turn)),
+    pose.x + aside * Math.cos(turn) - down * Math.sin(turn),
+    pose.y + aside * Math.sin(turn) + down * Math.cos(turn),
     pose.scale * extra.scale,
-    pose.flipX * pose.flipY * (pose.rotation + extra.rot),
+    pose.rotation + pose.flipX * pose.flipY * extra.rot,
     Math.max(0.005, Math.abs(Math.cos((extra.rotY * Math.PI) / 180))),
   )
   const cover = edgeCover(moved, rest, shownPart(clip, scene))

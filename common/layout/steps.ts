@@ -44,8 +44,9 @@ export function flatPlaceOf(steps: readonly PlaceStep[]): FlatPlace | null {
     } else if ('turn' in step) place.rotation += step.turn
     else if ('scale' in step) {
       const [x, y] = step.scale
-      // What is turned and then stretched slants.
-      if (place.rotation && x !== y) return null
+      // What is turned and then stretched slants; what is mirrored turns the other way.
+      if (place.rotation && Math.abs(x) !== Math.abs(y)) return null
+      if (place.rotation && x !== y) place.rotation *= -1
       place.scaleX *= x
       place.scaleY *= y
     } else {

@@ -1,6 +1,7 @@
 import { isRecord } from '@/common/basics'
 import { inOnePlace } from './clipHomes'
 import { inEachClip } from './eachClip'
+import { turnedAsSeen } from './mirroredTurn'
 
 type SavedRecord = Readonly<Record<string, unknown>>
 
@@ -8,7 +9,7 @@ type SavedRecord = Readonly<Record<string, unknown>>
  * What this program writes. The second number counts changes that the migrations below bring to older files; the first
  * one those after which older programs would misread a project.
  */
-export const PROJECT_VERSION = '1.1.0'
+export const PROJECT_VERSION = '1.2.0'
 
 export interface Migration {
   /** Files of earlier versions are changed; it is the version that they have afterwards. */
@@ -17,7 +18,10 @@ export interface Migration {
 }
 
 /** In the order of their versions. A later one finds what the ones before it left. */
-export const MIGRATIONS: readonly Migration[] = [{ to: '1.1.0', change: inEachClip(inOnePlace) }]
+export const MIGRATIONS: readonly Migration[] = [
+  { to: '1.1.0', change: inEachClip(inOnePlace) },
+  { to: '1.2.0', change: inEachClip(turnedAsSeen) },
+]
 
 const numbersOf = (version: unknown): number[] => {
   const numbers = typeof version === 'string' ? version.split('.').map(Number) : []
@@ -34,7 +38,7 @@ export function isEarlier(one: unknown, other: unknown): boolean {
 export function refusalOf(file: unknown): string | null {
   const version = isRecord(file) ? file.version : undefined
   return numbersOf(version)[0]! > numbersOf(PROJECT_VERSION)[0]!
-    ? `Das Projekt wurde mit einer neueren Fassung dieses Programms gespeichert (${version}). Aktualisiere das Programm, dann öffnet es sich wieder.`
+    ? `Das Projekt wurde mit einer neueren Fassung von Zerquill gespeichert (${version}). Aktualisiere Zerquill, dann öffnet es sich wieder.`
     : null
 }
 

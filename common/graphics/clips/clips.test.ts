@@ -85,6 +85,21 @@ test('a layer that its parent slants is named', () => {
   expect(graphicAsClips(work.doc)!.lostFeatures).toContain('Drehung bei ungleicher Skalierung')
 })
 
+test('a shape that is stretched and turned keeps its form', () => {
+  const work = new Desk().run('layer.new.shape', { layerId: 'A', shape: { type: 'rect' }, size: [100, 80] })
+  work.run('prop.set', { layerId: 'A', path: 'transform/scale', value: [250, 100] })
+  work.run('prop.set', { layerId: 'A', path: 'transform/rotation', value: 45 })
+  const { clips, canvas, lostFeatures } = graphicAsClips(work.doc)!
+  expect(lostFeatures).toEqual([])
+  const { doc, warnings } = graphicDocumentFromTracks(
+    [{ id: 't', name: 'V', type: 'video', clips }],
+    canvas,
+    30,
+  )
+  expect(warnings).toEqual([])
+  expect(cornersAt(doc, 0)).toEqual(cornersAt(work.doc, 0))
+})
+
 test('letters that come one by one are told once', () => {
   const work = new Desk().run('layer.new.text', { layerId: 'T', text: { content: 'Titel' } })
   work.run('text.animator.add', { layerIds: ['T'], properties: ['position'] })

@@ -8,7 +8,7 @@ import { contentsFacts } from '../evaluate/contents'
 import { evaluateMasks } from '../evaluate/masks'
 import { mat3Decompose } from '../evaluate/matrix'
 import { groupReader, layerWorldMatrix } from '../evaluate/transform'
-import { isAnimated, isChanging } from '../keys/value'
+import { isChanging } from '../keys/value'
 import { findComp } from '../model/document'
 import { findGroup, findProperty, hasActiveExpression, leavesOf } from '../model/tree'
 import type { GraphicCompBody, GraphicDocument, GraphicLayer, Vec2 } from '../model/types'
@@ -172,11 +172,7 @@ function isEverSlanted({ id }: GraphicLayer, comp: GraphicCompBody, { start, end
 /** What a layer has that clips know nothing of, whatever its kind. */
 function lostAround(layer: GraphicLayer, { comp, span }: Context): string[] {
   const t = span.start
-  const scale = findProperty(layer, 'transform/scale')
-  const rotation = findProperty(layer, 'transform/rotation')
   const anchor = findProperty(layer, 'transform/anchor')
-  const [x, y] = (scale?.value ?? [100, 100]) as number[]
-  const isTurned = rotation && (rotation.value !== 0 || isAnimated(rotation))
   const rows: [string, unknown][] = [
     ['Bewegte Ankerpunkte', anchor && isChanging(anchor)],
     ['Masken', evaluateMasks(layer, t).length > 0],
@@ -185,12 +181,7 @@ function lostAround(layer: GraphicLayer, { comp, span }: Context): string[] {
     ['Spurmatten', layer.trackMatte],
     ['Bewegungsunschärfe', layer.switches.motionBlur && comp.motionBlur?.enabled],
     ['Ausdrücke', leavesOf(layer.root).some(hasActiveExpression)],
-    [
-      'Drehung bei ungleicher Skalierung',
-      layer.parentId
-        ? isEverSlanted(layer, comp, span)
-        : isTurned && (Math.abs(x!) !== Math.abs(y!) || (scale && isAnimated(scale))),
-    ],
+    ['Drehung bei ungleicher Skalierung', layer.parentId && isEverSlanted(layer, comp, span)],
   ]
   return rows.filter(([, applies]) => applies).map(([name]) => name)
 }

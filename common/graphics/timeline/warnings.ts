@@ -144,15 +144,6 @@ const lostOf = (rows: Rows, clip: TimelineClip): string[] =>
 
 const lost = (what: string) => `${what} werden noch nicht übernommen`
 
-function turnsUnevenly(clip: TimelineClip): boolean {
-  const { scaleX, scaleY, flipH, flipV, rotation = 0 } = clip.props ?? {}
-  const isUneven =
-    clip.type === 'shape'
-      ? isKeyed(clip, 'scaleX') || isKeyed(clip, 'scaleY') || (scaleX || 100) !== (scaleY || 100)
-      : Boolean(flipH) !== Boolean(flipV)
-  return isUneven && (isKeyed(clip, 'rotation') || rotation !== 0)
-}
-
 const KNOWN_SHAPE_KEYS = new Set<string>([
   ...Object.values(shapeClipPropKeys()),
   'skew',
@@ -185,10 +176,6 @@ export function clipWarnings(clip: TimelineClip): string[] {
     if (isTrimmed && ((props.trimPaths?.offset ?? 0) !== 0 || isKeyed(clip, 'trimPaths.offset')))
       warnings.push('Der Pfad-Versatz läuft jetzt über das Pfadende hinaus weiter (früher endete er dort)')
   }
-  if (turnsUnevenly(clip))
-    warnings.push(
-      'Ungleichmäßige Skalierung mit Drehung wird in anderer Reihenfolge angewendet und kann verzerrt wirken',
-    )
   const formats = clip.type === 'text' ? lostOf(TEXT, clip) : []
   if (formats.length > 0) warnings.push(lost(`Textformatierungen (${formats.join(', ')})`))
   const keys = unknownKeys(clip)

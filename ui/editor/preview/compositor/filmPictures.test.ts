@@ -111,7 +111,8 @@ test('footage of an HDR film fades in by itself', () => {
 
 test('turned footage of an HDR film comes with how it is turned, so that its page need not darken it', () => {
   const pictures = (props: TimelineClip['props']) => picturesOf({ props }, { medium: { isBright: true } })
-  const turn = { degrees: 90, flipX: true, flipY: false }
+  // FFmpeg mirrors last.
+  const turn = { degrees: -90, flipX: true, flipY: false }
   expect(pictures({ rotation: 90, flipH: true })).toMatchObject([{ turn, box: [0, 0, 1920, 1080] }])
   expect(pictures({ rotation: 5 })).toMatchObject([{ cover: { name: expect.any(String) } }])
   expect(pictures({})![0]).not.toHaveProperty('turn')

@@ -39,7 +39,9 @@ const bare = <Clip extends TimelineClip>(clip: Clip) => withoutColours(withoutCu
 function turnOf({ mediaItem, props = {}, keyframes }: ActiveClip): PictureTurn | null {
   if (!mediaItem?.isBright || !isEmpty(keyframes?.rotation)) return null
   const { rotation = 0, flipH = false, flipV = false } = props
-  return rotation || flipH || flipV ? { degrees: rotation, flipX: flipH, flipY: flipV } : null
+  if (!rotation && !flipH && !flipV) return null
+  // FFmpeg mirrors what it has turned, a clip turns what was mirrored.
+  return { degrees: flipH === flipV ? rotation : -rotation, flipX: flipH, flipY: flipV }
 }
 
 const unturned = <Clip extends TimelineClip>(clip: Clip): Clip => ({

@@ -4,10 +4,11 @@ import { cropOf, type Insets } from '@/common/geometry'
 import type { Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import type { DrawnBox } from './boxes'
+import { type DrawnBox, fromCanvas } from './boxes'
 import { CanvasDrawing, type CanvasView, pointOnCanvas } from './CanvasDrawing'
 import { type CropHandle, cropProps, croppedBy, isCroppable } from './crop'
 import { draggedPart, hasHiddenPart } from './partDrag'
+import type { SceneAt } from './tracking/sourcePlace'
 import { useDrawnBox } from './useDrawnBox'
 import { useToolKeys } from './useToolKeys'
 import { useTransformGesture } from './useTransformGesture'
@@ -15,6 +16,7 @@ import { useTransformGesture } from './useTransformGesture'
 interface CropToolProps extends CanvasView {
   clips: readonly ActiveClip[]
   time: number
+  sceneAt: SceneAt
 }
 
 /** Crops the selected clip on the picture; all of it is seen meanwhile. */
@@ -47,7 +49,8 @@ interface PartGesture {
 
 const DOUBLE_PRESS_MS = 400
 
-function CropSurface({ clip, clips, canvas, time, scale, pan }: CropToolProps & { clip: ActiveClip }) {
+function CropSurface(props: CropToolProps & { clip: ActiveClip }) {
+  const { clip, clips, canvas, time, sceneAt, scale, pan } = props
   const { beginGesture, dispatch } = useEditor()
   const surface = useRef<HTMLDivElement>(null)
   const frame = useRef<SVGSVGElement>(null)
@@ -58,7 +61,7 @@ function CropSurface({ clip, clips, canvas, time, scale, pan }: CropToolProps & 
   const measured = useDrawnBox(clip)
   const unit = 1 / scale
   const toCanvas = (event: PointerEvent) => pointOnCanvas(frame.current!, event, scale)
-  const shift = useTransformGesture({ clips, canvas, time, unit, surface, toCanvas })
+  const shift = useTransformGesture({ clips, canvas, time, sceneAt, unit, surface, toCanvas })
   const leave = () => dispatch({ type: 'CLEAR_CROP_EDITING_CLIP' })
 
   useToolKeys(({ key, target }) => {
@@ -80,10 +83,9 @@ function CropSurface({ clip, clips, canvas, time, scale, pan }: CropToolProps & 
     gesture.current = { handle, from: toCanvas(event), start: crop }
   }
   /** In the clip's own directions, however it is turned or mirrored. */
-  function ownWay({ matrix }: DrawnBox, start: Point, event: PointerEvent): Point {
-    const inverse = matrix.inverse()
-    const [from, to] = [start, toCanvas(event)].map((point) => inverse.transformPoint(point))
-    return { x: to!.x - from!.x, y: to!.y - from!.y }
+  function ownWay(drawn: DrawnBox, start: Point, event: PointerEvent): Point {
+    const [from, to] = [fromCanvas(drawn, start), fromCanvas(drawn, toCanvas(event))]
+    return from && to ? { x: to.x - from.x, y: to.y - from.y } : { x: 0, y: 0 }
   }
   function movePart(current: PartGesture, event: PointerEvent) {
     const way = box && ownWay(box, current.from, event)

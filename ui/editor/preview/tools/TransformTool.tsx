@@ -51,7 +51,15 @@ function TransformSurface({ clips, tracks, canvas, time, sceneAt, scale, pan }: 
   const unit = 1 / scale
 
   const toCanvas = (event: PointerEvent) => pointOnCanvas(frame.current!, event, scale)
-  const { live, begin, move, end } = useTransformGesture({ clips, canvas, time, unit, surface, toCanvas })
+  const { live, begin, move, end } = useTransformGesture({
+    clips,
+    canvas,
+    time,
+    sceneAt,
+    unit,
+    surface,
+    toCanvas,
+  })
 
   const isLocked = (clip: ActiveClip) => clip.locked || tracks.find(({ id }) => id === clip.trackId)?.locked
   const select = (clip: ActiveClip | undefined) => {

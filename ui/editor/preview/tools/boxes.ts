@@ -1,5 +1,5 @@
 import { cropOf, type Insets } from '@/common/geometry'
-import { drawnPicture } from '@/common/layout'
+import { backThroughMatrix, drawnPicture } from '@/common/layout'
 import { type Point, showsMedium } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { isDrawable, sizeOfPicture } from '../layers/effectFrame'
@@ -82,16 +82,19 @@ export function boundsOf(box: DrawnBox): Rect {
   return { x, y, width: Math.max(...xs) - x, height: Math.max(...ys) - y }
 }
 
+/** From the canvas to the box's own plane, also where that is tilted or lies nearer. */
+export function fromCanvas({ matrix }: DrawnBox, point: Point): Point | null {
+  return backThroughMatrix([...matrix.toFloat64Array()])?.(point) ?? null
+}
+
 /** Whether a point lies in the box or within a margin around it. */
 export function isInBox(box: DrawnBox, point: Point, margin = 0): boolean {
-  const inverse = box.matrix.inverse()
-  if (Number.isNaN(inverse.a)) return false
-  const found = inverse.transformPoint(point)
-  const [x, y] = [found.x / found.w, found.y / found.w]
+  const found = fromCanvas(box, point)
   const { a, b, c, d } = box.matrix
   return (
-    Math.abs(x) <= box.width / 2 + margin / (Math.hypot(a, b) || 1) &&
-    Math.abs(y) <= box.height / 2 + margin / (Math.hypot(c, d) || 1)
+    found !== null &&
+    Math.abs(found.x) <= box.width / 2 + margin / (Math.hypot(a, b) || 1) &&
+    Math.abs(found.y) <= box.height / 2 + margin / (Math.hypot(c, d) || 1)
   )
 }
 
@@ -118,10 +121,10 @@ function isBesideGraphic({ layerKey }: ActiveClip, box: DrawnBox, point: Point, 
     ?.querySelector<HTMLCanvasElement>('[data-graphic-clip] canvas')
   if (!canvas?.width || !canvas.height) return false
   const { width, height } = canvas
-  const { x, y, w } = box.matrix.inverse().transformPoint(point)
+  const { x, y } = fromCanvas(box, point)!
   const reach = NEAR * width
-  const left = (x / w / box.width + 0.5) * width - reach
-  const top = (y / w / box.height + 0.5) * height - reach
+  const left = (x / box.width + 0.5) * width - reach
+  const top = (y / box.height + 0.5) * height - reach
   return (
     !showsSomething(canvas, left, top, 2 * reach, 2 * reach) && showsSomething(canvas, 0, 0, width, height)
   )

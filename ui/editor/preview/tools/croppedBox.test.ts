@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { croppedBox } from './boxes'
+import { matrixOfText } from '@/common/layout'
+import { croppedBox, type DrawnBox, isInBox } from './boxes'
 
 test('a cropped picture has a smaller box, whose middle is that of what is left', () => {
   const moves: number[][] = []
@@ -9,4 +10,21 @@ test('a cropped picture has a smaller box, whose middle is that of what is left'
   expect(croppedBox(whole, { type: 'video', props })).toMatchObject({ width: 200, height: 100 })
   expect(moves[0]!.map(Math.round)).toEqual([100, -30])
   expect(croppedBox(whole, { type: 'text', props })).toBe(whole)
+})
+
+test('a shape in depth is found where it is seen', () => {
+  const numbers = matrixOfText('perspective(800px) translate3d(100px, 0px, 400px)', {
+    width: 1920,
+    height: 1080,
+  })!
+  const matrix = { a: 1, b: 0, c: 0, d: 1, toFloat64Array: () => new Float64Array(numbers) }
+  const box = { width: 100, height: 100, matrix } as unknown as DrawnBox
+  // Half as far away it is seen twice as large, and twice as far from the middle.
+  expect([95, 105, 200, 295, 305].map((x) => isInBox(box, { x, y: 90 }))).toEqual([
+    false,
+    true,
+    true,
+    true,
+    false,
+  ])
 })

@@ -8,7 +8,7 @@ export type Handle = 'tl' | 'tr' | 'br' | 'bl' | 'tm' | 'bm' | 'ml' | 'mr' | 'ro
 /** What a gesture began with. */
 export interface GestureStart {
   place: Placement
-  /** Where the pointer went down, and the clip's middle, on the canvas. */
+  /** Where the pointer went down, and what the clip turns and grows around, on the canvas. */
   from: Point
   middle: Point
 }
@@ -66,7 +66,7 @@ const LARGEST = 500
 const around = ({ x, y }: Point, change: (matrix: DOMMatrix) => DOMMatrix) =>
   change(new DOMMatrix().translate(x, y)).translate(-x, -y)
 
-/** Every handle scales evenly around the clip's middle. */
+/** Every handle scales evenly. */
 export function resized({ place, from, middle }: GestureStart, to: Point): GestureStep {
   const reach = (point: Point) => Math.hypot(point.x - middle.x, point.y - middle.y)
   const before = reach(from)

@@ -18,10 +18,11 @@ export function restingBox(box: DrawnBox, clip: ActiveClip, clips: readonly Acti
   if (scale < 0.01) return box
   const { a, b, c, d } = leaderOf(clip, clips)
   const way = [a * translateX + c * translateY, b * translateX + d * translateY] as const
+  const isMirrored = box.matrix.a * box.matrix.d < box.matrix.b * box.matrix.c
   const matrix = new DOMMatrix()
     .translate(-way[0], -way[1])
     .multiply(box.matrix)
-    .rotate(-rotation)
+    .rotate(isMirrored ? rotation : -rotation)
     .scale(1 / scale)
   return { ...box, matrix }
 }

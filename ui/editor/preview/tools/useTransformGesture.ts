@@ -1,7 +1,7 @@
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
 import { thousandths } from '@/common/basics'
 import type { Gesture as EditGesture } from '@/common/editing'
-import { placementOf } from '@/common/layout'
+import { clipPropertyAt, ownWays, placementOf } from '@/common/layout'
 import { effectiveGuideAreas, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor } from '@/ui/editor/state'
@@ -18,7 +18,8 @@ import {
   rotated,
   widened,
 } from './gestures'
-import { leaderOf, restingBox } from './restingBox'
+import { restingBox } from './restingBox'
+import type { SceneAt } from './tracking/sourcePlace'
 
 /** Screen pixels that a hand may tremble in a press. */
 const STILL = 2
@@ -42,6 +43,10 @@ interface Gesture extends GestureStart {
 const isWidening = ({ clip, handle }: Gesture) =>
   clip.type === 'text' && !clip.props?.textPath && (handle === 'ml' || handle === 'mr')
 
+/** What a clip turns and grows around, from the middle of its box: shapes can have a point of their own. */
+const pivotOf = (clip: ActiveClip): [x: number, y: number] =>
+  clip.type === 'shape' ? [clipPropertyAt(clip, 'anchorX', 0), clipPropertyAt(clip, 'anchorY', 0)] : [0, 0]
+
 /** A mask moves with its clip, so it goes back by as much as that has gone. */
 function maskLeftBehind(
   mask: ShapeMask,
@@ -60,6 +65,7 @@ interface GestureSettings {
   clips: readonly ActiveClip[]
   canvas: { width: number; height: number }
   time: number
+  sceneAt: SceneAt
   unit: number
   surface: RefObject<HTMLElement | null>
   toCanvas: (event: PointerEvent) => Point
@@ -67,7 +73,7 @@ interface GestureSettings {
 
 /** Follows the pointer with a clip's layer; the project learns of it once, at the end. */
 export function useTransformGesture(settings: GestureSettings) {
-  const { clips, canvas, time, unit, surface, toCanvas } = settings
+  const { clips, canvas, time, sceneAt, unit, surface, toCanvas } = settings
   const { beginGesture, dispatch, getState } = useEditor()
   const { elements } = usePreviewScope()
   const gesture = useRef<Gesture | null>(null)
@@ -86,7 +92,6 @@ export function useTransformGesture(settings: GestureSettings) {
   /** The guides and neighbours that a moved clip can snap to; what is still coming counts where it will stand. */
   function roomOf(clip: ActiveClip, box: DrawnBox): DragRoom {
     const { guides, gridSnap, gridSpacing } = getState()
-    const leader = leaderOf(clip, clips).inverse()
     return {
       canvas,
       bounds: boundsOf(croppedBox(restingBox(box, clip, clips), clip)),
@@ -95,7 +100,7 @@ export function useTransformGesture(settings: GestureSettings) {
         return otherBox ? [boundsOf(croppedBox(restingBox(otherBox, other, clips), other))] : []
       }),
       settings: { guides, gridSnap, gridSpacing, safeAreas: effectiveGuideAreas(getState()) },
-      toOwn: ({ x, y }) => ({ x: leader.a * x + leader.c * y, y: leader.b * x + leader.d * y }),
+      toOwn: ownWays({ ...clip, animation: undefined }, sceneAt(time)),
     }
   }
 
@@ -112,7 +117,7 @@ export function useTransformGesture(settings: GestureSettings) {
       hasMoved: false,
       place: placementOf(clip),
       from: toCanvas(event),
-      middle: onCanvas(box, 0, 0),
+      middle: onCanvas(box, ...pivotOf(clip)),
       room: roomOf(clip, box),
       stillMask: handle === 'move' && mask.enabled && getState().maskEditingActive ? mask : null,
     }

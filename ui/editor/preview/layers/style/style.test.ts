@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { matrixOfText } from '@/common/layout'
 import type { ActiveClip } from '@/common/timeline'
 import type { Scene } from '../scene'
 import { clipLayerStyle, placeOf } from '.'
@@ -17,7 +18,7 @@ describe('the layer of a clip', () => {
     const props = { posX: 10, posY: -5, scale: 50, rotation: 30, opacity: 80, flipH: true }
     expect(styleOf(clip({ props, trackGauge: 50 }))).toEqual({
       opacity: 0.4,
-      transform: 'translate(10px, -5px) scale(-0.5, 0.5) rotate(30deg)',
+      transform: 'translate(10px, -5px) rotate(30deg) scale(-0.5, 0.5)',
     })
   })
 
@@ -25,7 +26,7 @@ describe('the layer of a clip', () => {
     [
       'placed',
       { props: { posX: 10, posY: -5, scale: 50, rotation: 30, opacity: 80, flipH: true }, trackGauge: 50 },
-      { x: 10, y: -5, scaleX: -0.5, scaleY: 0.5, rotation: 30, opacity: 0.4 },
+      { x: 10, y: -5, scaleX: -0.5, scaleY: 0.5, rotation: -30, opacity: 0.4 },
     ],
     [
       'on its way',
@@ -47,17 +48,19 @@ describe('the layer of a clip', () => {
     expect(found).toEqual(place)
     if (!found) return
     const { x, y, scaleX, scaleY, rotation, opacity } = found
-    expect(clipLayerStyle(subject, scene)).toEqual({
-      opacity,
-      transform: `translate(${x}px, ${y}px) scale(${scaleX}, ${scaleY}) rotate(${rotation}deg)`,
-    })
+    const { transform, ...style } = clipLayerStyle(subject, scene)
+    expect(style).toEqual({ opacity })
+    const flat = `translate(${x}px, ${y}px) scale(${scaleX}, ${scaleY}) rotate(${rotation}deg)`
+    expect(matrixOfText(transform, scene)!.map((value) => expect.closeTo(value))).toEqual(
+      matrixOfText(flat, scene),
+    )
   })
 
   test('follows its keyframes', () => {
     const keyframes = { posX: line(0, 100), opacity: line(100, 0) }
     expect(styleOf(clip({ props: { posX: 999 }, keyframes }))).toEqual({
       opacity: 0.5,
-      transform: 'translate(50px, 0px) scale(1, 1) rotate(0deg)',
+      transform: 'translate(50px, 0px) rotate(0deg) scale(1, 1)',
     })
   })
 
@@ -103,7 +106,7 @@ describe('the layer of a clip', () => {
     const speed = (effectId: string, rate: number) =>
       clip({ speed: { rate, transition: { effectId, intensity: 50 } } })
     expect(styleOf(speed('whip', 4))).toMatchObject({
-      transform: 'translate(15px, 0px) scale(1, 1) rotate(1.5deg)',
+      transform: 'translate(15px, 0px) rotate(1.5deg) scale(1, 1)',
       filter: 'blur(3px)',
     })
     expect(styleOf(speed('whip', 1)).filter).toBeUndefined()

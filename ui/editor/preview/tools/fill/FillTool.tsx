@@ -96,7 +96,7 @@ function FillSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolPr
       hint={
         progress === null
           ? 'Umfahre, was aus dem Film verschwinden soll'
-          : `Wird entfernt … ${Math.round(progress)} %`
+          : `Wird entfernt… ${Math.round(progress)} %`
       }
       onLeave={leave}
       doneLabel="Abbrechen"

@@ -150,7 +150,7 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
       hint={
         progress === null
           ? 'Zieh die vier Ecken auf eine Fläche im Film'
-          : `Fläche wird verfolgt … ${Math.round(progress)} %`
+          : `Fläche wird verfolgt… ${Math.round(progress)} %`
       }
       onLeave={leave}
       doneLabel="Abbrechen"

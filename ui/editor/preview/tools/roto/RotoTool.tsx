@@ -129,7 +129,10 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolPr
       globalToast.warning(
         `In ${Math.round(100 * lost)} % der Bilder war es nicht wiederzufinden. Prüfe dort die Maske.`,
       )
-    else globalToast.success('Ausgeschnitten. Die Maske liegt im Inspector unter „Gezeichnete Masken“.')
+    else
+      globalToast.success(
+        'Ausgeschnitten. Die Maske liegt rechts unter „Video“ › „Frame“ › „Gezeichnete Masken“.',
+      )
     leave()
   }
 
@@ -155,9 +158,9 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolPr
     ...(drawn ? [drawn] : []),
   ]
   const hint = isCutting
-    ? `Wird ausgeschnitten … ${Math.round(work)} %`
+    ? `Wird ausgeschnitten… ${Math.round(work)} %`
     : work
-      ? 'Wird erkannt …'
+      ? 'Wird erkannt…'
       : outline
         ? 'Fehlt etwas? Male weiter. Was nicht dazugehört, nimmst du mit Alt weg.'
         : 'Male über das, was ausgeschnitten werden soll'

@@ -190,7 +190,7 @@ function TrackSurface(props: TrackSurfaceProps) {
         <span className="whitespace-nowrap">
           {progress === null
             ? `Klicke auf die Stelle, der „${title}“ folgen soll`
-            : `Stelle wird verfolgt … ${Math.round(progress)} %`}
+            : `Stelle wird verfolgt… ${Math.round(progress)} %`}
         </span>
         {progress === null && !mask && (
           <Button

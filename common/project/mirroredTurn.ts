@@ -1,0 +1,23 @@
+import { isRecord } from '@/common/basics'
+import type { TimelineClip } from './clip'
+
+const otherWay = (value: unknown) => (typeof value === 'number' && value !== 0 ? -value : value)
+
+/** Mirrored clips once turned the other way than their number said; they go on being seen as they were. */
+export function turnedAsSeen(clip: TimelineClip): TimelineClip {
+  const next = isRecord(clip.renderedFrom) ? { ...clip, renderedFrom: turnedAsSeen(clip.renderedFrom) } : clip
+  const { props, keyframes } = next
+  const isMirrored = isRecord(props) && Boolean(props.flipH) !== Boolean(props.flipV)
+  if (!isMirrored || next.enable3D || props.enable3D) return next
+  const turn = isRecord(keyframes) && Array.isArray(keyframes.rotation) ? keyframes.rotation : null
+  return {
+    ...next,
+    props: { ...props, ...('rotation' in props && { rotation: otherWay(props.rotation) as number }) },
+    ...(turn && {
+      keyframes: {
+        ...keyframes,
+        rotation: turn.map((key) => ({ ...key, value: otherWay(key.value) as number })),
+      },
+    }),
+  }
+}
