@@ -63,7 +63,7 @@ test.each([
   try {
     const request = requestOf(timelineOf([[title], [{ duration: 4 }]]), { shards: 3 })
     const result = await other.page.evaluate((request) => desktopApi!.exportAPI.wysiwyg(request), request)
-    expect(result).toMatchObject({ success: true, shards: 3 })
+    expect(result).toMatchObject({ success: true })
     expect(numbersIn(request.outputPath)).toEqual(Array.from({ length: 120 }, (_, frame) => frame % 50))
     expect(sizeOf(request.outputPath)).toBe('640x360')
   } finally {

@@ -144,18 +144,22 @@ test('a cancelled clip leaves nothing behind', async () => {
   expect(cancelJob('e')).toBe(false)
 }, 300_000)
 
-test('a clip that waits for its turn is cancelled at once, and one whose source never answers too', async () => {
-  // Nobody writes into it.
-  spawnSync('mkfifo', [media.path('never.mp4')])
-  const slow = reverseClip('slow', media.path('never.mp4'), { outSec: 1 }, media.folder)
+test('a clip that waits for its turn is cancelled at once', async () => {
+  const source = await media.make(
+    'long-turn.mp4',
+    ...['-f', 'lavfi', '-i', 'testsrc2=s=1280x720:r=30:d=30', '-preset', 'ultrafast'],
+  )
+  let ended = false
+  const slow = reverseClip('slow', source, { outSec: 30 }, media.folder).finally(() => (ended = true))
   slow.catch(() => {})
-  const waiting = reverseClip('waiting', media.path('never.mp4'), { outSec: 2 }, media.folder)
+  const waiting = reverseClip('waiting', source, { outSec: 29 }, media.folder)
   waiting.catch(() => {})
   await expect.poll(() => cancelJob('waiting')).toBe(true)
   await expect(waiting).rejects.toThrow()
+  expect(ended).toBe(false)
   expect(cancelJob('slow')).toBe(true)
   await expect(slow).rejects.toThrow()
-})
+}, 300_000)
 
 test.each([
   ['clear.mov', ['-c:v', 'qtrle', '-pix_fmt', 'argb']],

@@ -75,22 +75,25 @@ export async function reverseClip(
   const identity = [sourcePath, inSec, outSec, hasVideo, hasAudio, size, mtimeMs].join(':')
   const key = createHash('md5').update(identity).digest('hex').slice(0, 12)
   const base = resolve(projectPath || '.')
-  const extension = hasVideo ? copyExtension(await readTraits(sourcePath)) : '.m4a'
-  const outputPath = join(base, 'cache', 'reversed', `${key}_reversed${extension}`)
-  const result = { success: true, outputPath, relativePath: relative(base, outputPath) } as const
-  if (await hasContent(outputPath)) return { ...result, cached: true }
-
   const job = { sourcePath, inSec, duration, hasAudio, hasVideo, onProgress }
-  await runNamed(
+  // A source may take long to answer: whoever waits for it can give up from the first moment on.
+  const copy = await runNamed(
     nameOf(jobId),
-    (signal) => {
+    async (signal) => {
+      const extension = hasVideo
+        ? copyExtension(await endingWith(signal, () => readTraits(sourcePath)))
+        : '.m4a'
+      const outputPath = join(base, 'cache', 'reversed', `${key}_reversed${extension}`)
+      const result = { success: true, outputPath, relativePath: relative(base, outputPath) } as const
+      if (await hasContent(outputPath)) return { ...result, cached: true }
       const make = () => makeFile(outputPath, (partial) => render({ ...job, partial, signal }))
-      return renders.enqueue(() => endingWith(signal, make), signal)
+      await renders.enqueue(() => endingWith(signal, make), signal)
+      return { ...result, cached: false, duration }
     },
     owner,
   )
-  onProgress(100)
-  return { ...result, cached: false, duration }
+  if (!copy.cached) onProgress(100)
+  return copy
 }
 
 interface Render extends Required<Pick<ReverseOptions, 'inSec' | 'hasAudio' | 'hasVideo'>> {
