@@ -172,9 +172,6 @@ export function clipWarnings(clip: TimelineClip): string[] {
   if (isOn(props.motionBlur)) warnings.push('Bewegungsunschärfe wird noch nicht übernommen')
   if (clip.type === 'shape') {
     warnings.push(...lostOf(SHAPE, clip).map(lost))
-    const { isTrimmed } = analyseShape(clip)
-    if (isTrimmed && ((props.trimPaths?.offset ?? 0) !== 0 || isKeyed(clip, 'trimPaths.offset')))
-      warnings.push('Der Pfad-Versatz läuft jetzt über das Pfadende hinaus weiter (früher endete er dort)')
   }
   const formats = clip.type === 'text' ? lostOf(TEXT, clip) : []
   if (formats.length > 0) warnings.push(lost(`Textformatierungen (${formats.join(', ')})`))

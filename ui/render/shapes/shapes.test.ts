@@ -12,6 +12,8 @@ import {
   splitSubpaths,
   trimPathDashes,
 } from '.'
+import { partOfLine } from './picture/dashes'
+import { piecesOf, trimAt } from './picture/trims'
 
 const SQUARE = 'M0,0 L100,0 L100,100 L0,100 Z'
 const boxOf = (path: string) => {
@@ -136,6 +138,40 @@ test('a trim shows its part of every subpath', () => {
   expect(first).toMatchObject({ dashArray: '50 100', dashOffset: 5, length: 100 })
   expect(second).toMatchObject({ dashArray: '25 50', dashOffset: 2.5 })
 })
+
+test.each([
+  [0, [[0, 25]]],
+  [90, [[75, 100]]],
+  [-90, [[25, 50]]],
+  [
+    45,
+    [
+      [88, 100],
+      [0, 13],
+    ],
+  ],
+  [360, [[0, 25]]],
+])('a quarter of a ring that is moved on by %i° stays a quarter', (offset, expected) => {
+  const moment = { time: 0, at: (_: string, stored: number) => stored }
+  const trim = trimAt({ trimPaths: { end: 25, offset } }, moment as never)
+  const ring = shapeToPathData({ shapeType: 'ellipse', radiusX: 50, radiusY: 50 })
+  const found = piecesOf(ring, trim).map(({ from, to }) => [from, to].map((share) => Math.round(100 * share)))
+  expect(found).toEqual(expected)
+})
+
+test.each([
+  ['from its start', 0, 0.5, 0, '20 10 20 200', 0],
+  ['in its middle', 0.1, 0.45, 0, '10 10 15 200', -10],
+  ['with moved dashes', 0, 0.5, 25, '20 10 15 200', -5],
+])(
+  'the dashes of a line of which a part is drawn %s stay where they are on all of it',
+  (_, from, to, offset, dashes, start) => {
+    const line = partOfLine({ path: 'M0,0 L100,0', from, to }, [20, 10], offset)!
+    expect(line.strokeDashoffset).toBeCloseTo(start)
+    const lengths = String(line.strokeDasharray).split(' ').map(Number)
+    expect(lengths.map((length) => expect.closeTo(length))).toEqual(dashes.split(' ').map(Number))
+  },
+)
 
 test('a circle is as long as it is', () => {
   const circle = shapeToPathData({ shapeType: 'ellipse', radiusX: 50, radiusY: 50 })

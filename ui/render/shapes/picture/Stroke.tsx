@@ -2,6 +2,7 @@ import type { SVGAttributes } from 'react'
 import { type ClipStroke, gradientColorAt } from '@/common/graphics'
 import type { Box } from './bounds'
 import { colourOr, gradientStopsAt } from './colours'
+import { dashesOf, partOfLine } from './dashes'
 import type { DrawnOutline } from './outline'
 import { Gradient, type Paint } from './paints'
 import { variableWidthStrokeOutline } from './taper'
@@ -38,30 +39,17 @@ function strokePaint({ stroke, id, time, box }: StrokeProps): Paint {
   }
 }
 
-/** A part of a line as a dash; the whole line stays without, so that its ends join. */
-const dashOf = ({ from, to }: Pick<Piece, 'from' | 'to'>) =>
-  from <= 0 && to >= 1
-    ? undefined
-    : { pathLength: 1, strokeDasharray: `${to - from} 2`, strokeDashoffset: -from }
-
-function AlongPath({ piece, ...props }: StrokeProps & { piece: Piece }) {
+function AlongPath({ piece, dashes, ...props }: StrokeProps & { piece: Piece; dashes: readonly number[] }) {
   const stops = gradientStopsAt(props.stroke.gradient!, props.time)
   return Array.from({ length: SEGMENTS }, (_, k) => {
     const [begin, end] = [k, k + 1].map((edge) => (edge / SEGMENTS - piece.begins) / piece.share)
     const [from, to] = [Math.max(piece.from, begin!), Math.min(piece.to, end!)]
-    if (to - from < 1e-6) return null
+    const drawn =
+      to - from < 1e-6 ? null : partOfLine({ path: piece.path, from, to }, dashes, props.dashOffset)
+    if (!drawn) return null
     const { color, opacity } = gradientColorAt(stops, (k + 0.5) / SEGMENTS)
-    return (
-      <path key={k} d={piece.path} {...dashOf({ from, to })} stroke={color} strokeOpacity={opacity / 100} />
-    )
+    return <path key={k} d={piece.path} {...drawn} stroke={color} strokeOpacity={opacity / 100} />
   })
-}
-
-const dashesOf = ({ dashArray }: ClipStroke) => {
-  const dashes = Array.isArray(dashArray)
-    ? dashArray.filter((dash) => Number.isFinite(dash) && dash >= 0)
-    : []
-  return dashes.some((dash) => dash > 0) ? dashes.join(' ') : undefined
 }
 
 type Cap = SVGAttributes<SVGElement>['strokeLinecap']
@@ -76,6 +64,7 @@ export function Stroke(props: StrokeProps) {
   const isAlong =
     stroke.gradient?.gradientMode === 'along-path' && gradientStopsAt(stroke.gradient, props.time).length >= 2
   const pieces = trim || isAlong || stroke.taper ? piecesOf(outline.path, trim ?? WHOLE) : null
+  const dashes = dashesOf(stroke)
   const isInside = stroke.paintStyle === 'transparent' || stroke.paintStyle === 'reveal'
   const clip = `${id}-inside`
   const drawn = () => {
@@ -88,9 +77,12 @@ export function Stroke(props: StrokeProps) {
           stroke="none"
         />
       ))
-    if (isAlong) return pieces!.map((piece, i) => <AlongPath key={i} {...props} piece={piece} />)
-    if (pieces) return pieces.map((piece, i) => <path key={i} d={piece.path} {...dashOf(piece)} />)
-    return <path d={outline.path} strokeDasharray={dashesOf(stroke)} strokeDashoffset={dashOffset} />
+    if (isAlong)
+      return pieces!.map((piece, i) => <AlongPath key={i} {...props} piece={piece} dashes={dashes} />)
+    return (pieces ?? [{ path: outline.path, from: 0, to: 1 }]).map((piece, i) => {
+      const line = partOfLine(piece, dashes, dashOffset)
+      return line && <path key={i} d={piece.path} {...line} />
+    })
   }
   return (
     <>

@@ -6,7 +6,7 @@ import { hasDrawnEffects, ShapeEffectsFilter } from './effects'
 import { type DrawnOutline, outlineAt } from './outline'
 import { fillPaint } from './paints'
 import { Stroke } from './Stroke'
-import { type Trim, trimAt } from './trims'
+import { hasTrims, type Trim, trimAt } from './trims'
 import type { ShapeMoment } from './types'
 
 interface Painted<Record> {
@@ -108,7 +108,7 @@ interface ShapePicture {
 export function buildShapeSvg(id: string, props: ShapeClipProps, moment: ShapeMoment): ShapePicture {
   const trim = trimAt(props, moment)
   const isTrimmed = !trim.isAfterRepeater && (trim.from > 0 || trim.to < 1)
-  const outline = outlineAt(props, moment, isTrimmed)
+  const outline = outlineAt(props, moment, isTrimmed || hasTrims(props))
   const box = pathBox(outline.path)
   const copies = copiesOf(props, trim, moment)
   const { fills, strokes } = paintsOf(props)

@@ -1,6 +1,6 @@
 import type { ClipRepeater, ShapeClipProps } from '@/common/graphics'
 import { fraction } from '../modifiers/types'
-import type { Trim } from './trims'
+import { partsOf, type Trim } from './trims'
 import type { ShapeMoment } from './types'
 
 export interface ShapeCopy {
@@ -37,11 +37,12 @@ const opacityOf = ({ transform, ...repeater }: ClipRepeater, share: number) => {
   return (start + (end - start) * share) / 100
 }
 
-/** The part of a copy that a trim after the repeater leaves; none of those that it hides. */
-function cutOf({ from, to, isAfterRepeater }: Trim, i: number, count: number): ShapeCopy['cut'] | null {
-  if (!isAfterRepeater || (from <= 0 && to >= 1)) return undefined
-  const [begin, end] = [Math.max(0, from * count - i), Math.min(1, to * count - i)]
-  return end > begin ? [begin, end] : null
+/** The parts of a copy that a trim after the repeater leaves; none of those that it hides. */
+function cutsOf(trim: Trim, i: number, count: number): ShapeCopy['cut'][] {
+  if (!trim.isAfterRepeater || (trim.from <= 0 && trim.to >= 1)) return [undefined]
+  return partsOf(trim)
+    .map(([from, to]): [number, number] => [Math.max(0, from * count - i), Math.min(1, to * count - i)])
+    .filter(([begin, end]) => end > begin)
 }
 
 /** All copies of a shape, the lowest first. `moment.delayed` tells how far expressions have moved a later copy. */
@@ -52,20 +53,18 @@ export function copiesOf(props: ShapeClipProps, trim: Trim, moment: ShapeMoment)
   const { posX = 0, posY = 0, scaleX = 100, scaleY = 100, rotation = 0 } = repeater.transform ?? {}
   const stagger = Number(repeater.stagger) || 0
   return Array.from({ length: count }, (_, i) => i).flatMap((i): ShapeCopy[] => {
-    const cut = cutOf(trim, i, count)
-    if (cut === null) return []
+    const cuts = cutsOf(trim, i, count)
+    if (!cuts.length) return []
     const shake = shaken(props, i)
     const late = (stagger > 0 && i > 0 && moment.delayed?.(i * stagger)) || { x: 0, y: 0 }
-    return [
-      {
-        x: posX * i + late.x + shake.x,
-        y: posY * i + late.y + shake.y,
-        scaleX: (scaleX / 100) ** i * shake.scale,
-        scaleY: (scaleY / 100) ** i * shake.scale,
-        rotation: rotation * i + shake.rotation,
-        opacity: Math.min(1, Math.max(0, opacityOf(repeater, i / (count - 1)))),
-        cut,
-      },
-    ]
+    return cuts.map((cut) => ({
+      x: posX * i + late.x + shake.x,
+      y: posY * i + late.y + shake.y,
+      scaleX: (scaleX / 100) ** i * shake.scale,
+      scaleY: (scaleY / 100) ** i * shake.scale,
+      rotation: rotation * i + shake.rotation,
+      opacity: Math.min(1, Math.max(0, opacityOf(repeater, i / (count - 1)))),
+      cut,
+    }))
   })
 }

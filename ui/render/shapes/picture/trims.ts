@@ -3,13 +3,17 @@ import { measurePathLength, splitSubpaths } from '../subpaths'
 import type { ShapeMoment } from './types'
 
 export interface Trim {
-  /** Shares of the outline. */
+  /** Shares of the outline; what passes one of its ends comes in again at the other. */
   from: number
   to: number
   isIndividual: boolean
   /** After the repeater it hides copies and leaves the outline whole. */
   isAfterRepeater: boolean
 }
+
+/** A dashed line that is drawn in keeps its dashes when it is complete: its outline begins where it is trimmed. */
+export const hasTrims = ({ trimPaths, trimPathsArray }: ShapeClipProps) =>
+  Boolean(trimPathsArray ? trimPathsArray.length : trimPaths)
 
 /** What all trims together leave of an outline. Each one takes its part of what those before it have left. */
 export function trimAt(
@@ -37,6 +41,19 @@ export function trimAt(
   }
 }
 
+/** The same as parts that lie between both ends. */
+export function partsOf({ from, to }: Pick<Trim, 'from' | 'to'>): [from: number, to: number][] {
+  if (to - from >= 1) return [[0, 1]]
+  const begin = from - Math.floor(from)
+  const end = begin + to - from
+  return end > 1 + 1e-9
+    ? [
+        [begin, 1],
+        [0, end - 1],
+      ]
+    : [[begin, end]]
+}
+
 /** One stroke from its start to its end, which are shares of the subpath. */
 export interface Piece {
   path: string
@@ -50,10 +67,8 @@ export interface Piece {
 const clamped = (value: number) => Math.min(1, Math.max(0, value))
 
 /** The visible strokes of an outline: of each subpath the same part, or one after another. */
-export function piecesOf(
-  path: string,
-  { from, to, isIndividual }: Pick<Trim, 'from' | 'to' | 'isIndividual'>,
-) {
+export function piecesOf(path: string, trim: Pick<Trim, 'from' | 'to' | 'isIndividual'>) {
+  const parts = partsOf(trim)
   const subpaths = splitSubpaths(path)
   const lengths = subpaths.map(measurePathLength)
   const total = lengths.reduce((sum, length) => sum + length, 0)
@@ -61,8 +76,9 @@ export function piecesOf(
   return subpaths.flatMap((subpath, i): Piece[] => {
     const [begins, share] = [begun / total, lengths[i]! / total]
     begun += lengths[i]!
-    const local = (place: number) => clamped(isIndividual ? place : (place - begins) / share)
-    const piece = { path: subpath, from: local(from), to: local(to), begins, share }
-    return piece.to - piece.from > 1e-6 ? [piece] : []
+    const local = (place: number) => clamped(trim.isIndividual ? place : (place - begins) / share)
+    return parts
+      .map(([from, to]) => ({ path: subpath, from: local(from), to: local(to), begins, share }))
+      .filter((piece) => piece.to - piece.from > 1e-6)
   })
 }
