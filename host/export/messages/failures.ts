@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { codeOf, messageOf } from '@/host/ground'
 
 /** The user stopped it. */
@@ -39,4 +40,34 @@ export function withTimeout<T>(work: Promise<T>, ms: number, what: string): Prom
     timer = setTimeout(() => reject(new Error(`${what} timed out after ${ms}ms`)), ms)
   })
   return Promise.race([work, late]).finally(() => clearTimeout(timer))
+}
+
+/** Who uses less of a processor only looks whether something has come. */
+const WORKING_SHARE = 0.5
+export const LONGEST_WORK_MS = 15 * 60_000
+
+/** Fails when the work takes longer and whoever does it works no more: slow computers get there as well. */
+export async function whileWorking<T>(
+  work: Promise<T>,
+  ms: number,
+  what: string,
+  workedSeconds: () => Promise<number>,
+): Promise<T> {
+  const ended = work.then(
+    () => true,
+    () => true,
+  )
+  const look = ms / 2
+  let before: number | undefined
+  for (let waited = look; ; waited += look) {
+    const pause = new AbortController()
+    const late = sleep(look, false, { signal: pause.signal }).catch(() => false)
+    const hasEnded = await Promise.race([ended, late])
+    pause.abort()
+    if (hasEnded) return work
+    const worked = await workedSeconds()
+    const isWorking = before === undefined || worked - before >= (WORKING_SHARE * look) / 1000
+    if (!isWorking || waited >= LONGEST_WORK_MS) throw new Error(`${what} timed out after ${waited}ms`)
+    before = worked
+  }
 }

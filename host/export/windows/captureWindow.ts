@@ -1,6 +1,6 @@
 import type { ExportSurfaceStats } from '@/common/export'
 import { messageOf } from '@/host/ground'
-import { ShownError, throwIfAborted, withTimeout } from '../messages/failures'
+import { LONGEST_WORK_MS, ShownError, throwIfAborted, withTimeout } from '../messages/failures'
 import type { FramePlan, Stretch } from './framePlan'
 import type { ExportWindow } from './wysiwygWindow'
 
@@ -50,12 +50,12 @@ async function settleFrame(target: ExportWindow, frame: number, { log, signal }:
 }
 
 async function captureStretch(target: ExportWindow, stretch: Stretch, options: CaptureWindowOptions) {
-  const { pump, within, timeoutMs } = target
+  const { pump, within } = target
   await pump.encode(options.argsFor(stretch))
   for (; stretch.at < stretch.to; stretch.at++) {
     throwIfAborted(options.signal)
     await settleFrame(target, stretch.at, options)
-    const moved = await within(`picture ${stretch.at}`, pump.take(stretch.at, timeoutMs))
+    const moved = await within(`picture ${stretch.at}`, pump.take(stretch.at, LONGEST_WORK_MS))
     options.onFrame(moved)
   }
 }

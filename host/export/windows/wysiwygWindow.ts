@@ -2,7 +2,7 @@ import { type ExportSurfaceMeta, FRAME_MARK_ROWS } from '@/common/export'
 import { messageOf } from '@/host/ground'
 import type { RenderWindow, Shell } from '@/platform/shell'
 import type { StillLayer } from '../compose/still'
-import { withCode, withTimeout } from '../messages/failures'
+import { whileWorking, withCode } from '../messages/failures'
 import type { FramePump } from '../pictures/framePump'
 import { openSurface, type PageSurface } from './pageSurface'
 import { EXPORT_PAGE, EXPORTER_THERE, showing, takeExportPage } from './readyPage'
@@ -13,7 +13,7 @@ export interface MountOptions {
   width: number
   height: number
   transparent?: boolean
-  /** Bound of each step, in milliseconds. */
+  /** Bound of each step, in milliseconds, for a page that has stopped working. */
   timeoutMs: number
   /** It first tells what the film is made of, and draws nothing until then. */
   isAskedFirst?: boolean
@@ -23,7 +23,7 @@ export interface MountOptions {
 
 export interface ExportWindow {
   window: RenderWindow
-  /** Fails when work that depends on the page takes too long, or will never end. */
+  /** Fails when the page takes too long without working, or will never end. */
   within<T>(what: string, work: Promise<T>): Promise<T>
   /** Fails when the page dies. */
   lost: Promise<never>
@@ -71,7 +71,7 @@ export async function mountExportWindow(shell: Shell, options: MountOptions): Pr
     const { page, lost, pump, frameFormat, state, release } = surface
 
     const within = <T>(what: string, work: Promise<T>) =>
-      withTimeout(Promise.race([work, lost]), timeoutMs, what)
+      whileWorking(Promise.race([work, lost]), timeoutMs, what, page.workedSeconds)
     const evaluate = <T>(what: string, expression: string) => within(what, page.evaluate<T>(expression))
     const failure = await evaluate<string | undefined>(
       'preload error probe',

@@ -122,6 +122,10 @@ export function createRenderWindows(
       return Object.assign(window, {
         framebuffer,
         screenshot: (width: number, height: number) => window.captureRegion({ x: 0, y: 0, width, height }),
+        async workedSeconds() {
+          const { processInfo } = await running.browser.browser.send('SystemInfo.getProcessInfo')
+          return processInfo.reduce((sum, { cpuTime }) => sum + cpuTime, 0)
+        },
         close: release,
       })
     } catch (error) {
