@@ -49,10 +49,10 @@ describe('how loud a clip is', () => {
       0.5,
     ],
     [
-      'by its envelope alone',
+      'by its envelope in place of its volume, and fading',
       clip({ audio: { volume: 10, fadeIn: 4 }, keyframes: { volume: volume([0, 100], [2, 0]) } }),
       1,
-      0.5,
+      0.125,
     ],
     ['by an envelope of the older kind', sound({ volumeKeyframes: volume([0, 200], [4, 0]) }), 1, 1.5],
     [
@@ -94,7 +94,7 @@ test.each<[string, Partial<TimelineClip>, string, number]>([
   expect(source).toMatchObject({ path, begins })
 })
 
-test('music gives way shortly before speech and comes back after it, unless its volume is drawn', () => {
+test('music gives way shortly before speech and comes back after it, also with a drawn volume', () => {
   const talk = (start: number) => clip({ id: `${start}`, start, duration: 1, props: { isSpeech: true } })
   const tracks = [{ id: 'v', name: 'v', type: 'audio' as const, clips: [talk(12), talk(10.9), talk(30)] }]
   const speech = speechSpansOf(tracks)
@@ -110,7 +110,7 @@ test('music gives way shortly before speech and comes back after it, unless its 
   const gains = [0.4, 0.65, 0.9, 3.2, 3.8, 4.3].map((time) => heardAt(music, time, level))
   expect(gains).toEqual([1, 0.6, 0.2, 0.2, 0.6, 1].map((gain) => expect.closeTo(gain, 9)))
   const drawn = { ...music, keyframes: { volume: volume([0, 50]) } }
-  expect(heardAt(drawn, 2, level)).toBe(0.5)
+  expect(heardAt(drawn, 2, level)).toBeCloseTo(0.1, 9)
   expect(speechSpansOf([{ ...tracks[0]!, muted: true }])).toEqual([])
 })
 

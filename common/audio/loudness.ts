@@ -79,37 +79,36 @@ function crossfadeAt(time: number, fade: AudioCrossfade | null | undefined): num
   return fade && fade.duration > 0 ? crossfadeCurve(time / fade.duration, fade.type) : 1
 }
 
-/** What a clip's fades leave of its sound. A drawn volume has none. */
-export function fadesAt(clip: Pick<SoundClip, 'duration' | 'audio' | 'keyframes'>, time: number): number {
+/** What a clip's fades leave of its sound. */
+export function fadesAt(clip: Pick<SoundClip, 'duration' | 'audio'>, time: number): number {
   const { audio } = clip
-  if (!(audio?.fadeIn || audio?.fadeOut) || volumeKeyframesOf(clip).length) return 1
+  if (!(audio?.fadeIn || audio?.fadeOut)) return 1
   return Math.min(
     fadeInOf(time + numberOr(audio.fadeInCut, 0), numberOr(audio.fadeIn, 0)),
     fadeInOf(clip.duration - time + numberOr(audio.fadeOutCut, 0), numberOr(audio.fadeOut, 0)),
   )
 }
 
-/** The drawn envelope, or the fixed volume with its fades. */
+/** The drawn volume, or the fixed one. */
 function volumeAt(clip: SoundClip, time: number): number {
-  const envelope = volumeKeyframesOf(clip)
-  if (envelope.length) return Math.max(0, numberOr(sampleKeyframesLinear(envelope, time), 100)) / 100
-  const { audio, props } = clip
-  return (Math.max(0, numberOr(audio?.volume ?? props?.volume, 100)) / 100) * fadesAt(clip, time)
+  const drawn = volumeKeyframesOf(clip)
+  const volume = drawn.length
+    ? sampleKeyframesLinear(drawn, time)
+    : (clip.audio?.volume ?? clip.props?.volume)
+  return Math.max(0, numberOr(volume, 100)) / 100
 }
 
 /** What a clip itself makes of its volume `time` seconds after its start. Its effects hear the sound this loud. */
 export function clipVolumeAt(clip: SoundClip, time: number): number {
   if (clip.audio?.muted) return 0
-  return volumeAt(clip, time) * (clamp(numberOr(clip.audio?.clipGain, 100), 0, 200) / 100)
+  return (
+    volumeAt(clip, time) * fadesAt(clip, time) * (clamp(numberOr(clip.audio?.clipGain, 100), 0, 200) / 100)
+  )
 }
 
 /** What neighbours, speech and the track make of it, behind the clip's effects. */
 export function clipLevelAt(clip: SoundClip, time: number, track: TrackLevel = UNITY): number {
-  // Whoever draws a volume has decided how the music gives way.
-  const ducking =
-    track.speech?.length && !volumeKeyframesOf(clip).length
-      ? duckingAt(clip.props, clip.start + time, track.speech)
-      : 1
+  const ducking = track.speech?.length ? duckingAt(clip.props, clip.start + time, track.speech) : 1
   return (
     crossfadeAt(time, clip.crossfadeIn) *
     crossfadeAt(clip.duration - time, clip.crossfadeOut) *

@@ -52,6 +52,19 @@ test.each<[string, object, Partial<TimelineClip>]>([
     { props: { flipV: true, rotation: 30 }, keyframes: { rotation: [{ time: 0, value: -5 }] } },
     { props: { flipV: true, rotation: -30 }, keyframes: { rotation: [{ time: 0, value: 5 }] } },
   ],
+  [
+    'a drawn volume, beside which it neither faded nor gave way',
+    {
+      props: { isDuckable: true },
+      audio: { volume: 80, fadeOut: 3, fadeInCut: 1 },
+      keyframes: { volume: [{ time: 1, value: 50 }] },
+    },
+    {
+      props: { isDuckable: true, duckAmount: 0 },
+      audio: { volume: 80 },
+      keyframes: { volume: [{ time: 1, value: 50 }] },
+    } as never,
+  ],
   ['an empty text', { text: 'Hallo', props: { text: '' } }, { props: { text: 'Hallo' } }],
 ])('a clip of an older project has one place for %s, wherever it lies', (_name, old, known) => {
   const tracks = [{ clips: [{ id: 'a', ...old, renderedFrom: { id: 'b', ...old } }] }]

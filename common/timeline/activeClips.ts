@@ -4,7 +4,6 @@ import {
   clipPanAt,
   clipVolumeAt,
   isTrackAudible,
-  isTrackSolo,
   soundTrackOf,
   speechSpansOf,
   trackGain,
@@ -167,7 +166,7 @@ function activate(
     ? { duration: compositionLength(composition), fps: composition.frameRate }
     : { duration: mediaItem?.duration, fps: mediaFrameRate(mediaItem) }
   const isHeld = holdsEnd || clip.freezeSourceTime !== undefined
-  const muted = !isTrackAudible(track, tracks, trackControls, false)
+  const muted = !isTrackAudible(track, tracks, trackControls)
   const volume = clipVolumeAt(clip, elapsed)
   const speech = speechSpansOf(tracks, trackControls, compositions)
   const trackLevel = trackLevelOf(track, trackControls, speech, soundTrackOf(track, tracks))
@@ -245,14 +244,9 @@ function nestedIn(scope: Scope, use: ActiveClip, composition: Composition) {
   }
 }
 
-function seenTracks({ timeline: { tracks, trackControls } }: Scope): Place[] {
-  const someSolo = anyTrackSolo(tracks, trackControls)
-  return tracks.flatMap((track, trackIndex) =>
-    !isDrawn(track) || track.hidden || (someSolo && !isTrackSolo(track, trackControls))
-      ? []
-      : [{ track, trackIndex }],
-  )
-}
+/** Solo is for the ear: whoever listens to one track goes on seeing the film. */
+const seenTracks = ({ timeline: { tracks } }: Scope): Place[] =>
+  tracks.flatMap((track, trackIndex) => (isDrawn(track) && !track.hidden ? [{ track, trackIndex }] : []))
 
 const picturesOf = (scope: Scope): ActiveClip[] =>
   seenTracks(scope).flatMap((place) => activeOn(scope, place, true))

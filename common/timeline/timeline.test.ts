@@ -62,13 +62,13 @@ describe('what is seen at a time', () => {
     expect(Math.floor(held.clipTime * 30)).toBe(239)
   })
 
-  test('the first track lies in front; hidden, audio and unsoloed tracks are not seen', () => {
+  test('the first track lies in front; hidden and audio tracks are not seen, with and without a solo', () => {
     const at = (id: string, extra: Partial<TimelineTrack>) => track(id, [clip(id, 0, 5)], extra)
     const shown = (...tracks: TimelineTrack[]) => visibleClipsAt(timeline(tracks), 1)
     expect(shown(at('a', {}), at('b', {})).map(({ zIndex }) => zIndex)).toEqual([1, 0])
     expect(keys(shown(at('a', { hidden: true }), at('b', { type: 'audio' }), at('c', {})))).toEqual(['c'])
-    expect(keys(shown(at('a', {}), at('b', { solo: true })))).toEqual(['b'])
-    expect(shown(at('a', {}), at('b', { type: 'audio', solo: true }))).toEqual([])
+    expect(keys(shown(at('a', {}), at('b', { solo: true })))).toEqual(['a', 'b'])
+    expect(keys(shown(at('a', {}), at('b', { type: 'audio', solo: true })))).toEqual(['a'])
   })
 })
 

@@ -13,6 +13,7 @@ import { type DuckingParams, duckingKeyframes } from '../ops/ducking'
 import { findClip, findTrack, mapTrackClips, updateClipById, updateTrack } from '../ops/find'
 import { byTime, keyframeIndexOf, keyframesOf, withKeyframes } from '../ops/keyframes'
 import { merging, step } from '../reducer/definition'
+import { withProps } from './props'
 import { setControl } from './tracks'
 
 interface AudioKeyframeChange {
@@ -161,9 +162,12 @@ export const audioActions = {
     (state, payload: { dialogTrackId: string; musicTrackId: string; params: DuckingParams }) => {
       const dialogue = findTrack(state, payload.dialogTrackId)
       if (!dialogue) return state
-      return mapTrackClips(state, payload.musicTrackId, (clip) =>
-        withKeyframes(clip, 'volume', duckingKeyframes(clip, dialogue.clips, payload.params)),
-      )
+      return mapTrackClips(state, payload.musicTrackId, (clip) => {
+        const drawn = duckingKeyframes(clip, dialogue.clips, payload.params)
+        const lowered = withKeyframes(clip, 'volume', drawn)
+        // It would give way twice.
+        return drawn.length && clip.props?.isDuckable ? withProps(lowered, { duckAmount: 0 }) : lowered
+      })
     },
     'Audio-Ducking',
   ),

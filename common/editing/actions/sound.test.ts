@@ -1,5 +1,12 @@
 import { describe, expect, test } from 'vitest'
-import { clipPanAt, clipVolumeAt, isTrackMuted } from '@/common/audio'
+import {
+  clipLevelAt,
+  clipPanAt,
+  clipVolumeAt,
+  isTrackMuted,
+  speechSpansOf,
+  trackLevelOf,
+} from '@/common/audio'
 import type { EditorState, TimelineTrack } from '@/common/project'
 import { planSounds } from '@/common/timeline'
 import { linkPair } from '../ops/links'
@@ -113,7 +120,7 @@ describe('sound', () => {
   test('music goes down under speech and comes back', () => {
     const state = project([
       track('a1', [clip('speech', 4, 2), clip('silent', 12, 2, { audio: { muted: true } })]),
-      track('a2', [clip('music', 2, 20, { type: 'audio', props: { volume: 100 } })]),
+      track('a2', [clip('music', 2, 20, { type: 'audio', props: { volume: 100, isDuckable: true } })]),
     ])
     const ducked = run(state, {
       type: 'APPLY_AUDIO_DUCKING',
@@ -131,6 +138,10 @@ describe('sound', () => {
       [5.5, 100],
       [20, 100],
     ])
+    const speech = speechSpansOf([
+      { ...ducked.tracks[0]!, clips: [clip('talk', 4, 2, { props: { isSpeech: true } })] },
+    ])
+    expect(clipLevelAt(clipOf(ducked, 'music'), 3, trackLevelOf({ id: 'a2' }, null, speech))).toBe(1)
   })
 
   test('clearing one crossfade leaves the next one alone', () => {

@@ -1,4 +1,4 @@
-import { clipAudioOf, clipVolumeAt, fadesWithin } from '@/common/audio'
+import { clipAudioOf } from '@/common/audio'
 import { clipEnd, type Keyframe, type TimelineClip } from '@/common/project'
 
 export interface DuckingParams {
@@ -28,14 +28,6 @@ function speechSpans(dialogue: TimelineClip[], { attack, release, holdTime }: Du
   return spans
 }
 
-/** How loud the music is by its volume and its fades, which drawn keyframes take the place of; in percent. */
-function ownVolumeOf(music: TimelineClip): (elapsed: number) => number {
-  const { volume: _, ...keyframes } = music.keyframes ?? {}
-  const audio = { ...clipAudioOf(music), volumeKeyframes: [], clipGain: 100, muted: false }
-  const undrawn = { ...music, keyframes, audio }
-  return (elapsed) => 100 * clipVolumeAt(undrawn, elapsed)
-}
-
 /** Volume keyframes that lower a music clip under speech and bring it back after. */
 export function duckingKeyframes(
   music: TimelineClip,
@@ -55,17 +47,14 @@ export function duckingKeyframes(
     if (time > span.to) return low + ((1 - low) * (time - span.to)) / release
     return low
   }
-  const ownVolumeAt = ownVolumeOf(music)
-  const { fadeIn, fadeOut } = fadesWithin(clipAudioOf(music))
-  const corners = [
-    ...spans.flatMap(({ from, to }) => [from - attack, from, to, to + release]),
-    ...(fadeIn > 0 ? [music.start + fadeIn] : []),
-    ...(fadeOut > 0 ? [clipEnd(music) - fadeOut] : []),
-  ].filter((time) => time > music.start && time < clipEnd(music))
+  const { volume = 100 } = clipAudioOf(music)
+  const corners = spans
+    .flatMap(({ from, to }) => [from - attack, from, to, to + release])
+    .filter((time) => time > music.start && time < clipEnd(music))
   const times = [music.start, ...corners.sort((a, b) => a - b), clipEnd(music)]
   return [...new Set(times)].map((time) => ({
     time: time - music.start,
-    value: Math.round(ownVolumeAt(time - music.start) * leftAt(time) * 10) / 10,
+    value: Math.round(volume * leftAt(time) * 10) / 10,
     easing: 'linear',
   }))
 }

@@ -291,7 +291,7 @@ test('a track that the mixer has switched off, or another one alone is heard, is
     )
   expect(states({})).toEqual(['t1', 'a1', 'a2'])
   expect(states({ a1: { muted: true } })).toEqual(['t1', 'a1 mute', 'a2'])
-  expect(states({ a1: { solo: true } })).toEqual(['t1 unseen mute', 'a1', 'a2 unseen mute'])
+  expect(states({ a1: { solo: true } })).toEqual(['t1 mute', 'a1', 'a2 mute'])
 })
 
 test('pieces of a clip that was cut with a time remap name their own part of the source', () => {

@@ -1,4 +1,4 @@
-import { anyTrackSolo, clipCarriesAudio, isTrackAudible, isTrackSolo } from '@/common/audio'
+import { anyTrackSolo, clipCarriesAudio, isTrackAudible } from '@/common/audio'
 import { pieceOf } from '@/common/editing/ops/cut'
 import type { TimelineTrack, TrackControls } from '@/common/project'
 import type { InterchangeProject } from './source'
@@ -24,12 +24,11 @@ export const stretchOf = (tracks: readonly TimelineTrack[], { startSec, endSec }
     }),
   }))
 
-/** Tracks that say themselves whether a film shows and plays them, whatever the mixer and solo have to do with it. */
+/** Tracks that say themselves whether a film plays them, whatever the mixer and solo have to do with it. */
 export function tracksInFilm(tracks: readonly TimelineTrack[], controls: TrackControls): TimelineTrack[] {
   const someSolo = anyTrackSolo(tracks, controls)
   return tracks.map((track) => ({
     ...track,
-    hidden: track.hidden || (someSolo && !isTrackSolo(track, controls)),
     muted: track.hidden || !isTrackAudible(track, tracks, controls, someSolo),
   }))
 }

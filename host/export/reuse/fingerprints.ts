@@ -1,5 +1,4 @@
 import { createHash } from 'node:crypto'
-import { anyTrackSolo, isTrackSolo } from '@/common/audio'
 import type { ExportSurfaceMeta } from '@/common/export'
 import type { ExportTimelinePayload } from '@/common/project'
 import { reachesFar } from '@/common/timeline'
@@ -35,13 +34,11 @@ export async function pictureFingerprints(
   const mediaTexts = new Map(media.map((item) => [item.id, textOf(item)]))
   const stampsOf = createFileStamps()
   const printOf = async (text: string) => hash(text + (await stampsOf(text)))
-  const someSolo = anyTrackSolo(tracks, editorState.trackControls)
   const clips = await Promise.all(
     tracks
       .filter(({ type }) => type !== 'audio')
       .flatMap((track) => {
-        const isSeen = !track.hidden && (!someSolo || isTrackSolo(track, editorState.trackControls))
-        const place = textOf([track.type, track.gauge, track.isMulticamOutput, isSeen])
+        const place = textOf([track.type, track.gauge, track.isMulticamOutput, !track.hidden])
         return track.clips.map(async ({ audio: _, ...clip }) => {
           const text = `${place} ${textOf(clip)} ${mediaTexts.get(clip.mediaId ?? '') ?? ''}`
           return {

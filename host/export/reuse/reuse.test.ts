@@ -78,7 +78,7 @@ test.each<[string, (payload: ExportTimelinePayload) => void, number]>([
   ],
   ['a fader', ({ editorState }) => (editorState.trackControls = { t: { volume: 50 } }), 0],
   ['a chapter', ({ editorState }) => (editorState.markers = [{ id: 'm', time: 3 }] as never), 0],
-  ['the solo of another track', ({ tracks }) => tracks.push(trackOf('text', { solo: true })), 40],
+  ['the solo of another track', ({ tracks }) => tracks.push(trackOf('text', { solo: true })), 0],
   ['a hidden track', ({ tracks }) => (tracks[0]!.hidden = true), 40],
 ])('a film with %s has the pictures of before but for those it changes', async (_name, change, changed) => {
   expect(changes(await printsOf(film), await printsOf(film, change)).length).toBe(changed)

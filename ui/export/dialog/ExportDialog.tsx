@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { isTrackSolo } from '@/common/audio'
 import {
   findExportPreset,
   findFormat,
@@ -74,6 +75,13 @@ function partInWords(state: EditorState): string | null {
   return `Exportiert wird nur der Arbeitsbereich zwischen In- und Out-Punkt: ${from} bis ${to}.`
 }
 
+/** The tracks that alone are heard in the film. */
+function soloInWords({ tracks, trackControls }: EditorState): string | null {
+  const names = tracks.filter((track) => isTrackSolo(track, trackControls)).map(({ name }) => `„${name}“`)
+  if (names.length === 0) return null
+  return `Wegen „Solo“ ist im Film nur der Ton von ${names.join(', ')} zu hören.`
+}
+
 /** Never shrinks, so that the formats stay under the pointer whatever each of them asks for. */
 function useSteadyHeight() {
   const area = useRef<HTMLDivElement>(null)
@@ -92,7 +100,9 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
     const state = exportedState(getState())
     const { fps, projectName, tracks, captionExportMode } = state
     return {
-      hints: [compositionInWords(getState()), partInWords(state)].filter((hint) => hint !== null),
+      hints: [compositionInWords(getState()), partInWords(state), soloInWords(state)].filter(
+        (hint) => hint !== null,
+      ),
       name: projectName,
       fps: fps || 30,
       canvas: canvasOf(state),

@@ -1,4 +1,3 @@
-import { volumeKeyframesOf } from '@/common/audio'
 import { clamp, isRecord } from '@/common/basics'
 import { type EditorAction, editorReducer, propertyActions, soundBeside } from '@/common/editing'
 import {
@@ -125,7 +124,7 @@ function valueFor({ name, row }: Property, clip: TimelineClip, value: unknown, n
   }
 }
 
-/** Fades and ducking keep their course when a whole clip becomes louder or quieter. */
+/** A drawn volume keeps its course when a whole clip becomes louder or quieter. */
 function withCourse(state: EditorState, clip: TimelineClip, volume: number): EditorAction | null {
   const sound = soundBeside(state, clip) ?? clip
   const keys = sound.keyframes?.volume ?? []
@@ -151,10 +150,6 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
   if (course) notes.push('its volume changes over time: the whole course was made louder or quieter')
   else if (actions.some(({ type }) => type === 'ADD_KEYFRAME'))
     notes.push(`${name} moves over time: it has this value at the playhead, ${time}s after the clip's start`)
-  if (/^fade(In|Out)$/.test(name) && volumeKeyframesOf(soundBeside(state, clip) ?? clip).length)
-    notes.push(
-      'its volume changes over time, and no fade is heard beside that — apply_ducking draws it anew, with the fade',
-    )
   if (name === 'text' && clip.sourceTextKeyframes?.length) {
     actions.unshift({ type: 'SET_SOURCE_TEXTS', payload: { clipId: clip.id, texts: [] } })
     notes.push('its words changed over time and now stand still — animate_text lets them type or count again')

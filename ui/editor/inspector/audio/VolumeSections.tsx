@@ -1,4 +1,4 @@
-import { fadesWithin, volumeKeyframesOf } from '@/common/audio'
+import { fadesWithin } from '@/common/audio'
 import { propertyActions } from '@/common/editing'
 import { clipLocalTime } from '@/common/editing/effects'
 import { keyframeValueAt } from '@/common/keyframes'
@@ -55,14 +55,6 @@ export function VolumeSection() {
 
 export function FadesSection() {
   const { clip, audio, change } = useClipAudio()
-  if (volumeKeyframesOf(clip).length)
-    return (
-      <FixedSection title="Ein-/Ausblenden" icon="transitions">
-        <p className="text-[11px] text-muted">
-          Die Lautstärke folgt ihren Keyframes. Blende sie dort ein und aus.
-        </p>
-      </FixedSection>
-    )
   const longest = Math.max(0.1, Math.round(clip.duration * 10) / 10)
   const row = (key: 'fadeIn' | 'fadeOut', label: string) => (
     <ResettableSlider

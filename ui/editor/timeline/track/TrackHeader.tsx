@@ -177,14 +177,16 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
               onClick={() => update({ muted: !track.muted })}
             />
           )}
-          <FlagButton
-            letter="S"
-            trackName={track.name}
-            title={track.solo ? 'Unsolo' : 'Solo'}
-            on={track.solo === true}
-            tone="bg-warning text-surface"
-            onClick={() => update({ solo: !track.solo })}
-          />
+          {(carriesSound || track.solo) && (
+            <FlagButton
+              letter="S"
+              trackName={track.name}
+              title={track.solo ? 'Unsolo' : 'Solo'}
+              on={track.solo === true}
+              tone="bg-warning text-surface"
+              onClick={() => update({ solo: !track.solo })}
+            />
+          )}
           <FlagButton
             letter="L"
             trackName={track.name}
