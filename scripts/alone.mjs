@@ -24,7 +24,7 @@ export async function alone(file, work) {
     }
     if (isLeft(file)) rmSync(file, { force: true })
     else {
-      if (!told) console.log('Ein anderer Start richtet Zerquill gerade ein …')
+      if (!told) console.log('Ein anderer Start richtet Zerquill gerade ein…')
       told = true
       await setTimeout(500)
     }

@@ -180,7 +180,7 @@ function installPackages() {
   if (arePackagesFresh()) return true
   if (freeBytes() < NEEDED_BYTES)
     giveUp('Auf diesem Datenträger sind weniger als 1,5 GB frei: Schaffe Platz und starte noch einmal.')
-  console.log('Installing the Node packages …')
+  console.log('Die Node-Pakete werden geladen…')
   if (!run([...npm, 'ci', '--no-audit', '--no-fund'])) return false
   writeFileSync(INSTALLED_FOR, process.version)
   return true
@@ -199,7 +199,7 @@ async function withRights(commands, titles) {
   }
   const asTyped = commands.map((command) => ['sudo', ...command])
   const terminal = createInterface({ input: process.stdin, output: process.stdout })
-  const answer = await terminal.question(`${titles} missing. Run "${asLine(asTyped)}" now? [Y/n] `)
+  const answer = await terminal.question(`Es fehlt: ${titles}. Jetzt „${asLine(asTyped)}“ ausführen? [J/n] `)
   terminal.close()
   return /^(y.*|j.*|)$/i.test(answer.trim()) ? asTyped : { toType: asLine(asTyped) }
 }
@@ -231,14 +231,14 @@ async function installPrograms(missing) {
   const typed = withoutRights ? commands : await withRights(commands, titles)
   if (typed.toType)
     return goOn(`Es fehlt: ${titles}. Installiere es so und starte noch einmal:\n\n  ${typed.toType}`)
-  console.log(`Installing ${packages.join(', ')} …`)
+  console.log(`${packages.join(', ')} wird installiert…`)
   for (const command of typed) run(command)
   const left = missing.filter((program) => !program.isThere())
   for (const { without } of left) if (without) console.log(without)
   const vital = left.filter(({ without }) => !without)
   if (vital.length > 0)
     giveUp(
-      `${vital.map(({ title }) => title).join(' und ')} ließ sich nicht installieren (siehe oben). Installiere es von Hand und starte noch einmal.`,
+      `${vital.map(({ title }) => title).join(' und ')} ${vital.length === 1 ? 'ließ' : 'ließen'} sich nicht installieren (siehe oben). Installiere es von Hand und starte noch einmal.`,
     )
 }
 

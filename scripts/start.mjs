@@ -39,7 +39,7 @@ async function buildWhenStale() {
   const stamp = join(dist, 'sources')
   const sources = hashOfSources()
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === sources) return
-  console.log('Building …')
+  console.log('Zerquill wird gebaut…')
   const { buildAll } = await import('./build.mjs')
   const unfinished = join(root, '.cache', 'dist.new')
   await buildAll(unfinished)

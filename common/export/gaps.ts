@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import { getEffectDefinition } from '@/common/effects'
 import type { ExportTimelinePayload } from '@/common/project'
 import type { WysiwygExportSuccess } from './messages'
@@ -50,6 +51,6 @@ export function filmWarnings(payload: ExportTimelinePayload, result: WysiwygExpo
     isFrozen(payload, result) &&
       'Das Bild dieses Videos steht fast still. Wenn es sich bewegen sollte, bitte erneut exportieren.',
     staleFrames > 0 &&
-      `Die Vorschau brauchte für ${staleFrames} Bild(er) einen zweiten Anlauf. Bitte sieh den Film kurz durch.`,
+      `Die Vorschau brauchte für ${counted(staleFrames, 'Bild', 'Bilder')} einen zweiten Anlauf. Bitte sieh den Film kurz durch.`,
   ].filter((warning) => warning !== false)
 }

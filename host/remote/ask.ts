@@ -79,7 +79,8 @@ export async function askPcJson<Answer>(pc: PcPlace, path: string, question?: Qu
 }
 
 function refusal(status: number, text: string): Error {
-  if (status === 401 || status === 403) return new Error('Der PC nimmt den Schlüssel dieses Geräts nicht an.')
+  if (status === 401 || status === 403)
+    return new Error('Der PC nimmt den Schlüssel dieses Computers nicht an.')
   try {
     const { error, code } = JSON.parse(text) as { error?: string; code?: string }
     if (error) return Object.assign(new Error(error), { code, status })

@@ -3,7 +3,7 @@ import type { World } from './types'
 export type * from './types'
 
 const onlyInPage = (what: string) => async () => {
-  throw new Error(`${what} geht nur im Fenster der Anwendung.`)
+  throw new Error(`${what} geht nur im Fenster von Zerquill.`)
 }
 
 /** Filled by the page when it starts. Without one, texts go to the log and nothing is signed in or shown. */

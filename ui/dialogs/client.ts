@@ -16,7 +16,7 @@ export const getContent = () => ask<DialogContent>('content')
 /** The application itself doesn't answer. */
 const orError = (error: unknown) => {
   console.warn('[dialog]', error)
-  return { error: 'Das Programm antwortet nicht. Schließe das Fenster und versuche es noch einmal.' }
+  return { error: 'Zerquill antwortet nicht. Schließe das Fenster und versuche es noch einmal.' }
 }
 
 export const listFolder = (path: string, showHidden: boolean) =>

@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import { type Composition, clipIs, clipKind, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { buildGraphicClip, resolveGraphicComp } from '../clip/clip'
 import { getGraphicExportMeta } from '../clip/timing'
@@ -31,9 +32,10 @@ export function checkLottieCompatibility({ tracks }: Described): { compatible: b
     ({ effects, effectInstances }) => effects?.length || effectInstances?.length,
   ).length
   const warnings = [
-    raster > 0 && `${raster} Video- oder Bild-Clip(s) fehlen: Das Format kennt nur gezeichnete Formen.`,
-    sounds > 0 && `${sounds} Audio-Clip(s) fehlen.`,
-    changed > 0 && `Die Effekte von ${changed} Clip(s) fehlen.`,
+    raster > 0 &&
+      `${counted(raster, 'Clip mit Video oder Bild fehlt', 'Clips mit Video oder Bild fehlen')}: Das Format kennt nur gezeichnete Formen.`,
+    sounds > 0 && `${counted(sounds, 'Audio-Clip fehlt', 'Audio-Clips fehlen')}.`,
+    changed > 0 && `Die Effekte von ${counted(changed, 'Clip', 'Clips')} fehlen.`,
   ].filter((warning) => warning !== false)
   return { compatible: warnings.length === 0, warnings }
 }

@@ -55,7 +55,7 @@ const BY_STEP: Readonly<Record<string, string>> = {
   MOUNT_FAILED: 'Schließe andere Programme und versuche es noch einmal.',
 }
 const OTHERWISE =
-  'Der Film konnte nicht fertiggestellt werden: Versuche es noch einmal, und starte das Programm neu, wenn das nicht hilft.'
+  'Der Film konnte nicht fertiggestellt werden: Versuche es noch einmal, und starte Zerquill neu, wenn das nicht hilft.'
 
 /** Whether the film's own files can't be found: its folder went away while it was made. */
 function hasLostItsFolder(text: string, outputPath: string) {

@@ -23,7 +23,7 @@ export function checkOutputPath(outputPath: unknown, extensions: readonly string
   if (!extensions.includes(extensionOf(path)))
     refuse(`Der Dateiname muss auf ${inWords.format(extensions)} enden.`)
   if (isEqualOrUnder(path, BUILD_DIR))
-    refuse('Im Ordner des Programms kann kein Film liegen: Wähle einen anderen.')
+    refuse('Im Ordner von Zerquill kann kein Film liegen: Wähle einen anderen.')
   try {
     validatePath(path)
   } catch (error) {

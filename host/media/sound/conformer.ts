@@ -88,7 +88,7 @@ export class AudioConformer {
     const free = await this.freeIn(projectPath)
     const { duration } = await streamsOf(inputPath)
     if (free !== null && duration * BYTES_A_SECOND > free * MOST_OF_FREE)
-      throw new Error('Für eine Kopie des Tons ist auf der Festplatte zu wenig Platz.')
+      throw new Error('Für eine Kopie des Tons ist auf dem Datenträger zu wenig Platz.')
   }
 
   /** Ends the running conversion and those that wait; their callers hear of it. */

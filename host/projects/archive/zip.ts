@@ -114,7 +114,10 @@ export class ZipWriter {
       await this.append(chunk)
       onBytes(chunk.length)
     }
-    if (!isLong && entry.size >= MOST) throw new Error(`${name} ist beim Archivieren gewachsen`)
+    if (!isLong && entry.size >= MOST)
+      throw new Error(
+        `„${name}“ wird gerade noch geschrieben. Archiviere das Projekt, wenn die Datei fertig ist.`,
+      )
     // Only now are they known.
     const header = this.header(entry, isLong)
     await this.write(header, entry.at)

@@ -21,7 +21,7 @@ import { digestOfPicture, type Remembered, recall, remember } from './remembered
 import { captionsOf, storyOf, withCaptions } from './story'
 
 const ONLY_LOOK =
-  'Ohne die Videoanalyse folgt der Film nur dem Look der Referenz, nicht ihrem Schnitt und ihrer Geschichte. Einrichten kannst du sie im Menü eines Videos unter „Analysieren“.'
+  'Ohne die Videoanalyse folgt der Film nur dem Look der Referenz, nicht ihrem Schnitt und ihrer Geschichte. Einrichten kannst du sie im Menü eines Videos unter „Video analysieren…“.'
 const ONLY_STORY =
   'Die Datei der Referenz ist nicht mehr da: Der Film folgt ihrem Schnitt und ihrer Geschichte, und nicht ihrem Look.'
 const NO_LOOK: Look = { styleBible: null, category: null, writtenBy: SAVED }

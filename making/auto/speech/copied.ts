@@ -109,7 +109,7 @@ export async function sampleVoices(deps: AutoDeps, ctl: StepControl<AutoVideoMan
     if (people.some(({ voiceClip }) => voiceClip))
       deps.tell({
         phase: 'warning',
-        message: `Stimmen aus der Vorlage: ${engine.name} spricht mit eigener Stimme — wie eine Aufnahme erst, wenn LTX25_ID_LORA_FILE eine LoRA dafür nennt.`,
+        message: `${engine.name} spricht mit eigener Stimme. Stimmen aus der Vorlage kann es hier nicht nachahmen.`,
       })
     return
   }

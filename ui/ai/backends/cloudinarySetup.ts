@@ -2,8 +2,8 @@ import { loadCloud } from '@/making/generation'
 import { askText } from '@/ui/editor/kit'
 
 const FIELDS = [
-  { key: 'cloud', label: 'Cloud Name' },
-  { key: 'preset', label: 'Upload Preset (unsigned)' },
+  { key: 'cloud', label: 'Cloud-Name' },
+  { key: 'preset', label: 'Upload-Preset (unsigned)' },
 ] as const
 
 /** Asks once for what the service needs to know, where nobody has set it up. */

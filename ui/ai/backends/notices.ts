@@ -15,8 +15,9 @@ function followAccountBackend(): () => void {
     const { running, starting, error } = await zqapi.status()
     if (running || starting || !error) return
     globalToast.warning(
-      `Der Konto-Dienst läuft nicht: Der Assistent kann Änderungen nicht vorab prüfen. Starte die App neu. (${error})`,
+      `Der Konto-Dienst läuft nicht: Der Assistent kann Änderungen nicht vorab prüfen. Starte Zerquill neu.`,
     )
+    console.warn('[zqapi]', error)
   }
   const soon = () => {
     clearTimeout(timer)

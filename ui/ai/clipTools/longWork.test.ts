@@ -30,7 +30,13 @@ import { cloneClipVoice, isolateVoice } from './tools/Sound'
 import { upscaleAll, upscaleOne } from './tools/VideoUpscale'
 
 /** What takes long: it is ready when the test says so. */
-const outside = vi.hoisted(() => ({ ready: Promise.resolve(), told: [] as string[], made: 0, paid: 0 }))
+const outside = vi.hoisted(() => ({
+  ready: Promise.resolve(),
+  told: [] as string[],
+  made: 0,
+  paid: 0,
+  isFull: false,
+}))
 const word = { text: 'Meer', start: 500, end: 1000 }
 
 vi.mock('@/ui/shell/toast', () => {
@@ -49,7 +55,8 @@ vi.mock('@/making/generation', async (original) => ({
 }))
 vi.mock('@/making/world/media', async (original) => ({
   ...(await original<object>()),
-  persistBlobToProjectPath: async () => ({ id: 'made', url: 'local-media:///made.wav', path: '/made.wav' }),
+  persistBlobToProjectPath: async () =>
+    outside.isFull ? null : { id: 'made', url: 'local-media:///made.wav', path: '/made.wav' },
 }))
 vi.mock('@/making/voices', async (original) => ({
   ...(await original<object>()),
@@ -351,6 +358,22 @@ test('a voice that was paid for waits with its locked clip, and is not ordered a
   const { paid } = outside
   expect(now().props?.enhancedAudioSrc).toBeUndefined()
   lock(false)
+  await ended(clean(now()))
+  expect(now().props).toMatchObject({ enhancedAudioSrc: 'local-media:///made.wav' })
+  expect(outside.paid).toBe(paid)
+})
+
+test('a voice that found no room on the disk is there once there is some, and is not ordered again', async () => {
+  const { history } = open()
+  const now = () => history.getState().tracks[0]!.clips[0]!
+  outside.ready = Promise.resolve()
+  const clean = byTool((context, clip) => isolateVoice({ ...context, clip, media: medium }))
+  outside.isFull = true
+  await ended(clean(now()))
+  const { paid } = outside
+  expect(outside.told.join()).toMatch('Ist auf dem Datenträger noch Platz?')
+  expect(now().props?.enhancedAudioSrc).toBeUndefined()
+  outside.isFull = false
   await ended(clean(now()))
   expect(now().props).toMatchObject({ enhancedAudioSrc: 'local-media:///made.wav' })
   expect(outside.paid).toBe(paid)

@@ -27,7 +27,7 @@ interface RowProps {
 
 function describe({ tracks, resolution }: Composition): string {
   const size = resolution?.width ? ` · ${resolution.width}×${resolution.height}` : ''
-  return `${tracks.length} Spuren · ${withComma(timelineEnd(tracks), 1)} s${size}`
+  return `${counted(tracks.length, 'Spur', 'Spuren')} · ${withComma(timelineEnd(tracks), 1)} s${size}`
 }
 
 function CompositionRow(props: RowProps) {

@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import { findFormat, formatControls, fpsOf } from '@/common/export'
 import { Emoji } from '@/ui/shell/fonts'
 import { Button, DialogFooter, Icon, Modal } from '@/ui/shell/kit'
@@ -32,7 +33,9 @@ export function SuccessView({ film, settings, size, onClose }: SuccessViewProps)
     ...(hasSize && { 'Auflösung:': `${size.width}x${size.height}` }),
     'Format:': format.label,
     ...(hasRate && { 'Bildrate:': `${fpsOf(format.id, settings.fps).toLocaleString('de-DE')} fps` }),
-    ...(film.reusedFrames && { 'Übernommen:': `${film.reusedFrames} Bilder aus einem früheren Export` }),
+    ...(film.reusedFrames && {
+      'Übernommen:': `${counted(film.reusedFrames, 'Bild', 'Bilder')} aus einem früheren Export`,
+    }),
   }
   return (
     <Modal

@@ -67,7 +67,7 @@ export function DuzBackendSection() {
     <>
       <SectionTitle>DUZ Backend (Video-Editing-Model)</SectionTitle>
       <p className="mb-2 text-muted text-xs">
-        Backend für Auto-Edit Projekte auf einem anderen Computer. Ohne Eintrag gilt das eingebaute.
+        Backend für Auto-Edit-Projekte auf einem anderen Computer. Ohne Eintrag gilt das eingebaute.
       </p>
       <SettingRow label="Base URL" description="Seine Adresse, etwa http://192.168.1.20:8000">
         <input
@@ -83,7 +83,7 @@ export function DuzBackendSection() {
       <SettingRow label="API-Schlüssel" description="Er geht nur an diese Adresse">
         <input
           type="password"
-          aria-label="API-Schlüssel des DUZ Backends"
+          aria-label="API-Schlüssel des DUZ-Backends"
           autoComplete="off"
           placeholder={stored.hasKey ? 'Konfiguriert' : 'duz_...'}
           value={key}

@@ -34,7 +34,7 @@ export function engineWarnings(engines: Engines, check: Check | null): string[] 
   const hasModel = ollama.models.some(
     (name) => name === ollama.wanted || name.startsWith(`${ollama.wanted}:`),
   )
-  if (engines.duz && !ollama.running) warnings.push(`Ollama läuft auf diesem Gerät nicht (${OLLAMA}).`)
+  if (engines.duz && !ollama.running) warnings.push(`Ollama läuft auf diesem Computer nicht (${OLLAMA}).`)
   else if (engines.duz && !hasModel)
     warnings.push(`Das Schnittmodell fehlt in Ollama: „ollama pull ${ollama.wanted}“.`)
   if ((engines.image || engines.video) && !comfy.running)

@@ -10,7 +10,7 @@ interface OtherPcSectionProps {
   onSave: (changes: ServerChanges) => Promise<void>
 }
 
-const NOT_GIVEN = 'Ohne einen anderen PC rechnet dieses Gerät alles selbst.'
+const NOT_GIVEN = 'Ohne einen anderen PC rechnet dieser Computer alles selbst.'
 
 async function stateOf({ pcAddress, hasPcKey }: OtherPcSectionProps['servers']): Promise<string> {
   const { config, testPc } = desktop().remote
@@ -19,8 +19,8 @@ async function stateOf({ pcAddress, hasPcKey }: OtherPcSectionProps['servers']):
   const answer = await testPc()
   if (!answer.ok) return inWords(answer.error)
   return answer.isInUse
-    ? 'Der PC antwortet und rechnet für dieses Gerät.'
-    : 'Der PC antwortet. Er rechnet für dieses Gerät, sobald du das Programm neu startest.'
+    ? 'Der PC antwortet und rechnet für diesen Computer.'
+    : 'Der PC antwortet. Er rechnet für diesen Computer, sobald du Zerquill neu startest.'
 }
 
 /** A stronger computer that does the heavy work for this one. */
@@ -40,8 +40,8 @@ export function OtherPcSection({ servers, onSave }: OtherPcSectionProps) {
     <>
       <SectionTitle>Arbeit auf einem anderen PC</SectionTitle>
       <p className="mb-2 text-xs text-muted">
-        Ein PC mit Grafikkarte macht Stimmen, Analysen und Videos für dieses Gerät und führt die Aufträge im
-        KI-Chat aus. Das fertige Projekt kommt hierher zurück.
+        Ein PC mit Grafikkarte macht Stimmen, Analysen und Videos für diesen Computer und führt die Aufträge
+        im KI-Chat aus. Das fertige Projekt kommt hierher zurück.
       </p>
       <ValueField
         label="Adresse des PCs"
@@ -52,7 +52,7 @@ export function OtherPcSection({ servers, onSave }: OtherPcSectionProps) {
       />
       <KeyField
         label="Schlüssel des PCs"
-        description="Er nennt ihn für dieses Gerät"
+        description="Er nennt ihn für diesen Computer"
         isSet={hasPcKey}
         onSave={(pcKey) => onSave({ pcKey })}
       />

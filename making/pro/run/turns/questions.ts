@@ -5,7 +5,7 @@ import type { RunWork } from '../wave'
 /** What the user decides about the voice of a film, above the chat's field. */
 export function narrationQuestions({ chat, runId, away }: RunWork): NarrationQuestions {
   async function choose(question: string, options: readonly CraftOption[]): Promise<string | null> {
-    chat.label('Wartet auf deine Antwort zum Sprecher …')
+    chat.label('Wartet auf deine Antwort zum Sprecher…')
     const ask = { kind: 'choice', question, options, suggested: options[0]!.id } as const
     const answer = await away(() => craftQuestionBroker.ask(runId, ask))
     chat.label('')

@@ -79,20 +79,29 @@ function speakWith({ url, span }: Voice, { project, clip }: ToolTask) {
     )
 }
 
-/** Keeps the voice of a recording and drops what is around it. */
-export async function isolateVoice(task: ToolTask) {
-  const { project, clip, media, signal, throwIfCancelled, setPhase, setProgress } = task
-  const waiting = markerOf(clip, WAITING)
-  if (waiting) return speakWith(waiting, task)
+/** Paid voices that found no room on the disk, by clip and medium: they are not ordered again. */
+const unsaved = new Map<string, { sound: Blob; span: Voice['span'] }>()
+
+async function orderVoice({ clip, media, throwIfCancelled, setPhase, setProgress }: ToolTask) {
   setPhase('Lade Audio')
   setProgress(20)
   const { recording, from, to } = await loadHeardPart(clip, media, AROUND_S)
   throwIfCancelled()
   setPhase('Stimme isolieren')
   setProgress(40)
-  const voice = await ElevenLabsClient.isolateAudio(recording)
+  const sound = await ElevenLabsClient.isolateAudio(recording)
+  return { sound, span: to === undefined ? null : { from, to } }
+}
+
+/** Keeps the voice of a recording and drops what is around it. */
+export async function isolateVoice(task: ToolTask) {
+  const { project, clip, media, signal, throwIfCancelled } = task
+  const waiting = markerOf(clip, WAITING)
+  if (waiting) return speakWith(waiting, task)
+  const key = `${clip.id} ${clip.mediaId}`
+  const voice = unsaved.get(key) ?? (await orderVoice(task))
   throwIfCancelled()
-  const address = URL.createObjectURL(voice)
+  const address = URL.createObjectURL(voice.sound)
   if (piecesOf(project.state().tracks, clip.id).length === 0) {
     const name = `${media?.name ?? clip.title ?? 'Aufnahme'} (Stimme)`
     await addAIResultToMediaLibrary(project, address, 'audio', name, signal)
@@ -101,7 +110,13 @@ export async function isolateVoice(task: ToolTask) {
   }
   const kept = await persistBlobToProjectPath(project.path, address, 'audio', 'ai-voice')
   URL.revokeObjectURL(address)
-  if (!kept) throw new Error('Die Stimme konnte nicht im Projekt gespeichert werden.')
+  if (!kept) {
+    unsaved.set(key, voice)
+    throw new Error(
+      'Die Stimme konnte nicht im Projekt gespeichert werden. Ist auf dem Datenträger noch Platz? Sie bleibt, bis du Zerquill schließt: Starte noch einmal, dann bekommt der Clip sie gleich.',
+    )
+  }
+  unsaved.delete(key)
   // Stopped at the last moment, it leaves no file.
   await Promise.resolve()
     .then(throwIfCancelled)
@@ -109,7 +124,7 @@ export async function isolateVoice(task: ToolTask) {
       await globalThis.desktopApi?.assetAPI.remove(project.path, kept.id, true).catch(() => {})
       throw stopped
     })
-  speakWith({ url: kept.url, span: to === undefined ? null : { from, to } }, task)
+  speakWith({ url: kept.url, span: voice.span }, task)
 }
 
 function VoiceIsolate({ clip, media }: ViewProps) {
@@ -132,6 +147,11 @@ function VoiceIsolate({ clip, media }: ViewProps) {
   const cleaned = clip.props?.enhancedAudioSrc
   const isClean = Boolean(cleaned)
   const isHeard = soundSourceOf(clip, media).address === cleaned
+  const blocked =
+    needsKey('elevenlabs', 'ElevenLabs') ??
+    needsSound(clip, media) ??
+    (clip.isReversed ? 'Rückwärts ist keine Stimme zu verstehen' : null) ??
+    (clip.audio?.muted ? 'Der Clip ist stumm: Sein Ton liegt auf einer Tonspur, oder er ist aus' : null)
   return (
     <AiToolSection
       title="Stimme optimieren"
@@ -139,15 +159,15 @@ function VoiceIsolate({ clip, media }: ViewProps) {
       job={job}
       clipId={clip.id}
       hasResult={isClean}
-      blockedReason={
-        needsKey('elevenlabs', 'ElevenLabs') ??
-        needsSound(clip, media) ??
-        (clip.isReversed ? 'Rückwärts ist keine Stimme zu verstehen' : null) ??
-        (clip.audio?.muted ? 'Der Clip ist stumm: Sein Ton liegt auf einer Tonspur, oder er ist aus' : null)
-      }
+      blockedReason={blocked}
       onStart={() => void start((context) => isolateVoice({ ...context, clip, media }))}
       onDelete={remove}
     >
+      {!isClean && blocked === null && (
+        <p className="text-muted text-xs">
+          Befreit die Stimme von Geräuschen. Der Ton geht dafür zu ElevenLabs.
+        </p>
+      )}
       {isClean && (
         <p className="text-muted text-xs">
           {isHeard

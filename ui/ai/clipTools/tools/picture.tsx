@@ -27,6 +27,7 @@ export const imageUpscale: MediaTool = {
   marker: 'aiUpscale',
   kind: 'image',
   blocked: (clip, media) => needsKey('stability', 'Stability') ?? needsSource(clip, media),
+  about: () => 'Macht das Bild größer und schärfer. Es geht dafür zu Stability AI.',
   async work({ clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
     setPhase('Lade Bild')
     const file = await loadClipSourceFile(clip, media)
@@ -89,6 +90,7 @@ export const backgroundRemoval: MediaTool = {
   kind: 'video',
   blocked: (clip, media) => needsKey('runway', 'Runway') ?? needsSource(clip, media),
   Leading: RotoChoice,
+  about: () => 'Lässt vom Video nur das, was du wählst. Es geht dafür zu Runway.',
   async work({ clip, media, throwIfCancelled, setPhase, setProgress }) {
     setPhase('Lade Video')
     const { file } = await loadShownPart(clip, media)
@@ -149,6 +151,7 @@ export const compression: MediaTool = {
   marker: 'aiCompress',
   kind: 'video',
   blocked: needsSource,
+  about: () => 'Macht die Datei kleiner. Das Video geht dafür zu Cloudinary.',
   async work({ clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
     await setUpCloudinary()
     throwIfCancelled()

@@ -190,7 +190,7 @@ export const stemSeparation: MediaTool = {
   isBeside: true,
   blocked: (clip, media) => needsKey('elevenlabs', 'ElevenLabs') ?? needsSound(clip, media),
   about: () =>
-    'Trennt ein Musikstück in Gesang, Schlagzeug und andere; sie kommen in die Medien. Es geht dafür zu ElevenLabs.',
+    'Trennt ein Musikstück in Gesang, Schlagzeug und weitere Spuren. Sie kommen in die Medien. Die Musik geht dafür zu ElevenLabs.',
   async work({ project, clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
     setPhase('Lade Audio')
     const recording = await loadAudioSource(clip, media)

@@ -23,7 +23,7 @@ const takesFreeTrack = (state: EditorState) => {
   const track = findClipAndTrack(state, state.selectedClipId)?.track
   if (!track) return takesClip(state)
   return isMainTrack(track)
-    ? 'Clips der Hauptspur liegen lückenlos aneinander. Frei verschieben lassen sie sich auf den anderen Spuren.'
+    ? 'Auf der Hauptspur lassen sich Clips nicht bildweise verschieben. Auf den anderen Spuren geht es.'
     : null
 }
 

@@ -182,7 +182,7 @@ export function ExpressionEditor(props: ExpressionEditorProps) {
           )}
           {!error && failure && (
             <p role="alert" className="select-text rounded-md bg-warning/15 px-2 py-1 text-warning text-xs">
-              Auf diesem Clip schlägt der Ausdruck fehl und ändert nichts: {failure}
+              Auf diesem Clip schlägt die Expression fehl und ändert nichts: {failure}
             </p>
           )}
           {!isBlank && !error && isReady && <Preview code={text} duration={clipDuration} context={context} />}

@@ -49,7 +49,7 @@ export const REFERENCE: readonly { name: string; entries: readonly [name: string
     name: 'Eigenschaft',
     entries: [
       ['100 - value', 'Setzt die Eigenschaft auf einen Wert, hier 100'],
-      ['value', 'Der Wert der Eigenschaft ohne diesen Ausdruck; das Ergebnis kommt dazu'],
+      ['value', 'Der Wert der Eigenschaft ohne diese Expression; das Ergebnis kommt dazu'],
       ['thisProperty.valueAtTime(time - 0.5) - value', 'Folgt den Keyframes eine halbe Sekunde später'],
       ['loopOut("cycle")', 'Wiederholt die Keyframes nach dem letzten'],
       ['loopIn("cycle")', 'Wiederholt die Keyframes vor dem ersten'],

@@ -25,7 +25,7 @@ export const LOOK_NUMBERS: Readonly<Record<string, Range>> = {
   zoom: ['Zoom', 1, 1.5, 0.01],
   tilt: ['Neigung', 0, 10, 0.1, '°'],
   sweepSpeed: ['Tempo', 0.05, 2, 0.05],
-  flareRate: ['Blendflecke', 0, 2, 0.05],
+  flareRate: ['Blendenflecke', 0, 2, 0.05],
   peak: ['Stärke', 0, 1, 0.01],
   rate: ['Schläge', 0.1, 3, 0.1],
   duty: ['Dauer eines Schlags', 0, 1, 0.05],

@@ -65,7 +65,7 @@ export async function deleteMedia(editor: Editor, mediaIds: readonly string[]) {
     count === 0 ||
     (await askConfirm({
       title: isOne ? 'Medium entfernen?' : `${mediaIds.length} Medien entfernen?`,
-      text: `${what} in ${counted(count, 'Clip', 'Clips')} verwendet. Diese Clips bleiben auf der Timeline, ${rest} aus der Liste.`,
+      text: `${what} in ${counted(count, 'Clip', 'Clips')} verwendet. ${count === 1 ? 'Dieser Clip bleibt' : 'Diese Clips bleiben'} auf der Timeline, ${rest} aus der Liste.`,
       confirmLabel: 'Entfernen',
     }))
   if (isSure) await removeMedia(editor, mediaIds)

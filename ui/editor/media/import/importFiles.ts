@@ -241,8 +241,7 @@ export async function importSources(
   const start = (source: ImportSource) =>
     register(api, editor, source, importKindOf(source) as MediaKind).catch((error) => {
       console.error('[MediaInputPanel] Import failed:', source.name, error)
-      globalToast.error(`${source.name} konnte nicht importiert werden.`)
-      return null
+      return refuse(source.name, inWords(error))
     })
   for (let index = 0; index < accepted.length; index++) {
     onProgress(index, accepted.length)

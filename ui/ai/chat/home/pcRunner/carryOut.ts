@@ -125,7 +125,7 @@ export async function carryOut(job: DeskJob, chatOf: () => AIChat): Promise<void
     const added = chatOf().messages.filter((message) => !before.has(message.id))
     const isPlanOpen = added.some((message) => message.role === 'review_plan' && !message.decision)
     if (!isPlanOpen && !filmIn(added) && (await hasClips(project))) {
-      await tellDesk(id, { type: 'status', text: 'Der PC rendert das Video …' })
+      await tellDesk(id, { type: 'status', text: 'Der PC rendert das Video…' })
       void chatOf().renderPreview('')
       await follow(id, chatOf, stop.signal)
     }

@@ -43,7 +43,7 @@ function SoundNote({ status }: { status: MediaItem['conformStatus'] }) {
   return (
     <span className="absolute bottom-2 left-2 rounded bg-scrim px-2 py-0.5 text-[11px] text-text">
       {status.status === 'conforming'
-        ? `Ton wird vorbereitet … ${Math.round(status.progress ?? 0)} %`
+        ? `Ton wird vorbereitet… ${Math.round(status.progress ?? 0)} %`
         : `Hier ohne Ton: ${inWords(status.error)}`}
     </span>
   )
