@@ -112,7 +112,7 @@ function hostOf({ params, time, value: given, duration, context }: Call): HostFu
 const messageOf = (error: unknown) =>
   String((error as { message?: unknown } | null)?.message ?? error).replace(
     /^interrupted$/,
-    'Der Ausdruck rechnet zu lange',
+    'Die Expression rechnet zu lange',
   )
 
 /** What is wrong with the form of custom code; null for sound code, and until that can be told. */

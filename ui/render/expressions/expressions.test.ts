@@ -166,7 +166,7 @@ describe('custom code', () => {
 
   test('an endless loop or a flood of memory ends soon, and the next code runs as before', () => {
     expect(run('while (true) {}')).toBe(0)
-    expect(expressionErrorsFor('clip').get('posX')).toBe('Der Ausdruck rechnet zu lange')
+    expect(expressionErrorsFor('clip').get('posX')).toBe('Die Expression rechnet zu lange')
     expect(run('let a = "x"\nwhile (true) a += a')).toBe(0)
     expect(run('2')).toBe(2)
   })
@@ -178,7 +178,7 @@ describe('custom code', () => {
     '"x".repeat(4e6).indexOf("x".repeat(2e6) + "y")',
   ])('built-in functions get no endless work: %s', (code) => {
     expect(run(code)).toBe(0)
-    expect(expressionErrorsFor('clip').get('posX')).toBe('Der Ausdruck rechnet zu lange')
+    expect(expressionErrorsFor('clip').get('posX')).toBe('Die Expression rechnet zu lange')
   })
 
   const ENDLESS = 'let o = []; for (let i = 0; i < 60; i++) { o = [o, o] };'
@@ -212,7 +212,7 @@ describe('custom code', () => {
     const start = performance.now()
     for (let i = 0; i < 1000; i++) again()
     expect(performance.now() - start).toBeLessThan(1000)
-    expect(expressionErrorsFor('clip').get('posX')).toBe('Der Ausdruck rechnet zu lange')
+    expect(expressionErrorsFor('clip').get('posX')).toBe('Die Expression rechnet zu lange')
     expect(run('value + 1')).toBe(8)
   })
 

@@ -428,7 +428,7 @@
     const native = type.prototype[name]
     type.prototype[name] = function (...args) {
       work += workOf(this, args)
-      if (!(work <= MOST_WORK)) throw new RangeError('Der Ausdruck rechnet zu lange')
+      if (!(work <= MOST_WORK)) throw new RangeError('Die Expression rechnet zu lange')
       return Reflect.apply(native, this, args)
     }
   }
