@@ -1,8 +1,9 @@
 import { describe, expect, test } from 'vitest'
 import { frameToTicks } from '@/common/time'
 import { makeKey } from '../keys/key'
-import { updatePropertyAt } from '../model/tree'
-import type { GraphicLayer } from '../model/types'
+import { propertyValueAt } from '../keys/value'
+import { findProperty, updatePropertyAt } from '../model/tree'
+import type { GraphicLayer, GraphicValue } from '../model/types'
 import { COMP, SECOND } from '../testing'
 import {
   findTimeRemap,
@@ -56,6 +57,59 @@ describe('stretching a layer', () => {
     ])
     expect(rotation(back).keys[1]!.easeIn.speed).toBe(10)
     expect(setLayerStretch(back, 100, 2 * SECOND, fps)).toEqual(layer)
+  })
+
+  const hold = { outInterp: 'hold' }
+  test.each<[string, [second: number, value: GraphicValue, interp?: object][], GraphicValue[]]>([
+    [
+      'words',
+      [
+        [0, '3'],
+        [1, '2'],
+        [2, '1'],
+      ],
+      ['1', '1', '2', '2', '3', '3'],
+    ],
+    [
+      'jumps',
+      [
+        [0, 0, hold],
+        [1, 100, hold],
+      ],
+      [100, 100, 100, 100, 0, 0],
+    ],
+    [
+      'a jump after a move',
+      [
+        [0, 0],
+        [1, 90, hold],
+        [2, 30],
+      ],
+      [30, 30, 90, 90, 67.5, 22.5],
+    ],
+    [
+      'a jump before a move',
+      [
+        [0, 60, hold],
+        [1, 0],
+        [3, 80],
+      ],
+      [70, 50, 30, 10, 60, 60],
+    ],
+  ])('backwards plays %s backwards, and forwards again', (_, keys, expected) => {
+    const path = typeof keys[0]![1] === 'string' ? 'text/content' : 'transform/opacity'
+    const layer = updatePropertyAt(
+      { ...makeGraphicLayer('text', { comp: COMP }), outPoint: 3 * SECOND },
+      path,
+      (leaf) => ({ ...leaf, keys: keys.map(([t, v, more]) => ({ ...makeKey(t * SECOND, v), ...more })) }),
+    )
+    const shown = (from: GraphicLayer) =>
+      expected.map((_, half) => propertyValueAt(findProperty(from, path)!, ((half + 0.5) * SECOND) / 2))
+    const back = setLayerStretch(layer, -100, 1.5 * SECOND, fps)
+    const close = (values: GraphicValue[]) =>
+      values.map((value) => (typeof value === 'number' ? expect.closeTo(value, -0.6) : value))
+    expect(shown(back)).toEqual(close(expected))
+    expect(shown(setLayerStretch(back, 100, 1.5 * SECOND, fps))).toEqual(close(expected.toReversed()))
   })
 
   test('by a third and back loses no tick', () => {

@@ -1,7 +1,9 @@
 import { frameToTicks, snapTicksToFrame } from '@/common/time'
+import { isHoldProperty } from '../keys/hold'
 import { sortKeysByTime } from '../keys/key'
-import { mapLeaves } from '../model/tree'
+import { mapLeaves, propertyPathOf } from '../model/tree'
 import type { FrameRate, GraphicGroup, GraphicKey, GraphicLayer, GraphicLeaf } from '../model/types'
+import { reversedKeys } from './reversed'
 import { layerStretch } from './time'
 
 interface Fraction {
@@ -42,21 +44,6 @@ const timeMap = (anchor: number, { p, q }: Fraction) => {
   }
 }
 
-const reversedKey = (key: GraphicKey): GraphicKey => ({
-  ...key,
-  inInterp: key.outInterp,
-  outInterp: key.inInterp,
-  easeIn: key.easeOut,
-  easeOut: key.easeIn,
-  ...(key.spatial && {
-    spatial: {
-      ...key.spatial,
-      inTangent: key.spatial.outTangent,
-      outTangent: key.spatial.inTangent,
-    },
-  }),
-})
-
 export const mapAnimatedProperties = (
   group: GraphicGroup,
   change: (leaf: GraphicLeaf) => GraphicLeaf,
@@ -64,15 +51,12 @@ export const mapAnimatedProperties = (
 
 function stretchedKeys(leaf: GraphicLeaf, map: (tick: number) => number, factor: number): GraphicLeaf {
   const slower = (ease: GraphicKey['easeIn']) => ({ ...ease, speed: ease.speed / Math.abs(factor) })
-  const keys = leaf.keys.map((key) => {
-    const turned = factor < 0 ? reversedKey(key) : key
-    return {
-      ...turned,
-      t: map(key.t),
-      easeIn: slower(turned.easeIn),
-      easeOut: slower(turned.easeOut),
-    }
-  })
+  const keys = leaf.keys.map((key) => ({
+    ...key,
+    t: map(key.t),
+    easeIn: slower(key.easeIn),
+    easeOut: slower(key.easeOut),
+  }))
   return { ...leaf, keys: sortKeysByTime(factor < 0 ? keys.reverse() : keys) }
 }
 
@@ -97,11 +81,18 @@ export function setLayerStretch(
   const factor = percent / old
   const map = timeMap(anchor, fractionOf(factor))
   const { stretch: _, ...rest } = layer
+  const ends = span(layer, map, factor < 0, fps)
+  const frame = fps ? frameToTicks(1, fps) : 1
+  const jumps = ({ uid }: GraphicLeaf) => isHoldProperty(propertyPathOf(layer, uid) ?? '', layer)
   return {
     ...rest,
-    ...span(layer, map, factor < 0, fps),
+    ...ends,
     startTime: map(layer.startTime),
-    root: mapAnimatedProperties(layer.root, (leaf) => stretchedKeys(leaf, map, factor)),
+    root: mapAnimatedProperties(layer.root, (leaf) => {
+      const stretched = stretchedKeys(leaf, map, factor)
+      if (factor > 0) return stretched
+      return { ...stretched, keys: reversedKeys(stretched.keys, jumps(leaf), ends.inPoint, frame) }
+    }),
     ...(percent !== 100 && { stretch: percent }),
   }
 }

@@ -1,15 +1,14 @@
-/** A token with one quoted part may hold blanks: text="Hello World". */
-const TOKEN = /[^\s"]*"[^"]*"[^\s"]*|\S+/g
-
-const COMMENT = /(?:^|\s)#(?:\s.*)?$/
+/** A token with one quoted part may hold blanks, and quotes of its own: text="Say \"hello\" twice". */
+const TOKEN = /[^\s"]*"(?:\\"|[^"])*"[^\s"]*|\S+/g
 
 export interface ScriptLine {
   number: number
   tokens: string[]
 }
 
-/** Without its quotes. */
-export const plain = (token: string | undefined) => (token ?? '').replaceAll('"', '')
+/** Without the quotes around it. */
+export const plain = (token: string | undefined) =>
+  (token ?? '').replace(/(\\)?"/g, (_, own) => (own ? '"' : ''))
 
 /** Absent for what is no number. */
 export function numberIn(token: string | undefined): number | undefined {
@@ -19,16 +18,17 @@ export function numberIn(token: string | undefined): number | undefined {
 }
 
 /** A comment begins at a lone "#", wherever that stands; "#ff0000" is a colour. */
-const withoutComment = (line: string) => {
-  const start = line.search(/(?:^|\s)#\s/)
-  return (start < 0 ? line : line.slice(0, start)).replace(COMMENT, '').trim()
+function tokensOf(line: string): string[] {
+  const tokens: string[] = line.match(TOKEN) ?? []
+  const comment = tokens.indexOf('#')
+  return comment < 0 ? tokens : tokens.slice(0, comment)
 }
 
 /** The lines of a script with their macros filled in; lines that define one are gone. */
 export function readLines(script: string): ScriptLine[] {
   const macros = new Map<string, string[]>()
   return script.split(/\r?\n/).flatMap((line, index) => {
-    const given = withoutComment(line).match(TOKEN) ?? []
+    const given = tokensOf(line)
     if (given.length === 0) return []
     if (given[0]!.toLowerCase() === 'def') {
       macros.set(given[1] ?? '', given.slice(2))

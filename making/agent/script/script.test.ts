@@ -68,6 +68,10 @@ test.each<[string, object[]]>([
       },
     ],
   ],
+  [
+    'text T "Er sagte \\"Ja\\" auf Platz # 1" 10 20 op=50 # und ging',
+    [{ arguments: { text: 'Er sagte "Ja" auf Platz # 1', x: 10, y: 20, opacity: 50 } }],
+  ],
   ['scene 2 3\nrect A 0 0 10 10 at=0.5 len=5', [shape({ name: 'S1 A', start: 2.5, duration: 2.5 })]],
   [
     'scene 0 2\nrect A 0 0 10 10\nrepeat 0 2',

@@ -28,9 +28,16 @@ function placeOf(clip: TimelineClip, canvas: WholeCanvas, time?: number) {
   }
 }
 
+/** What is seen of a shape's paints: of several, the uppermost. */
+function paintsOf(clip: TimelineClip) {
+  const { fill, fills, stroke, strokes } = shapePropsOf(clip)
+  return { fill: fills?.at(-1) ?? fill, stroke: strokes?.at(-1) ?? stroke }
+}
+
 /** A shape clip in the words in which the assistant draws one. */
 export function describeShapeClip(clip: TimelineClip, canvas: WholeCanvas) {
-  const { fill, stroke, opacity = 100, rotation = 0 } = shapePropsOf(clip)
+  const { opacity = 100, rotation = 0 } = shapePropsOf(clip)
+  const { fill, stroke } = paintsOf(clip)
   const place = placeOf(clip, canvas)
   return {
     id: clip.id,
@@ -68,6 +75,7 @@ export function buildUpdateShapeActions(
 ): ShapeActions {
   if (clip.type !== 'shape') return noShape(clip)
   const props = shapePropsOf(clip)
+  const paints = paintsOf(clip)
   const now = { ...describeShapeClip(clip, canvas), ...placeOf(clip, canvas, time) }
   const has = (...names: string[]) => names.some((name) => patch[name] !== undefined)
   const roundness = ROUNDNESS_NAMES.map((name) => patch[name]).find(isNumber)
@@ -103,10 +111,15 @@ export function buildUpdateShapeActions(
     const pathData = resizedPath(spec.pathData, spec.w / now.w, spec.h / now.h)
     changes.shape = { ...props.shape, ...clipShapeOf({ ...spec, pathData }) }
   }
-  if (has('fill', 'gradient')) changes.fill = { ...fillProps(spec), opacity: props.fill?.opacity || 100 }
-  if (has('stroke'))
-    changes.stroke =
-      patch.stroke !== null && spec.stroke ? { lineCap: 'round', ...props.stroke, ...spec.stroke } : undefined
+  if (has('fill', 'gradient')) {
+    changes.fill = { ...fillProps(spec), opacity: paints.fill?.opacity || 100 }
+    if (props.fills) changes.fills = undefined
+  }
+  if (has('stroke')) {
+    const isDrawn = patch.stroke !== null && spec.stroke
+    changes.stroke = isDrawn ? { lineCap: 'round', ...paints.stroke, ...spec.stroke } : undefined
+    if (props.strokes) changes.strokes = undefined
+  }
   if (has('opacity')) changes.opacity = spec.opacity
   if (has('rotation')) changes.rotation = spec.rotation
   const wanted: Record<string, unknown> = {

@@ -94,6 +94,17 @@ test('another colour lets through as much as the old one', () => {
   expect(clipOf(run(sheer, ...actions), clip.id).props!.fill).toEqual({ ...fill, color: '#0000ff' })
 })
 
+test('a shape with several colours gets the one that is asked for', () => {
+  const { state, clip } = add({ type: 'rect' })
+  const fills = ['#0000ff', '#00ff00'].map((color) => ({ type: 'solid', color }))
+  const striped = run(state, { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { fills } } })
+  expect(describeShapeClip(clipOf(striped, clip.id), canvas).fill).toBe('#00ff00')
+  const { actions } = buildUpdateShapeActions(clipOf(striped, clip.id), { fill: 'red' }, { canvas })
+  const { props } = clipOf(run(striped, ...actions), clip.id)
+  expect(props).toMatchObject({ fill: { color: '#ff0000' } })
+  expect(props!.fills).toBeUndefined()
+})
+
 test('what moves gets a keyframe where the film stands', () => {
   const moves = [{ property: 'x', from: 0, to: 300, duration: 2, easing: 'linear' }]
   const { state, clip } = add({ type: 'rect', start: 1, w: 100, h: 100, animations: moves })
