@@ -101,6 +101,12 @@ describe('custom code', () => {
     ['audioFrequency(0)', 1],
     ['[[1, [2]], 3].flat().length + [1, 2].flatMap((x) => [x, [x]]).length', 7],
     ['[3, 1, 2].sort().join("").replace("12", "4").indexOf("3")', 1],
+    ['linear(time, 0, 2,\n  0, 100)', 25],
+    ['time > 0.2\n  ? 5\n  : 3 // later', 5],
+    ['const half = value\n  / 2\nhalf\n// done', 3.5],
+    ['posterizeTime(1)\n(time * 100) + 1', 1],
+    ['const twice = (x) => {\n  return x * 2\n}\ntwice(3);', 6],
+    ['"Jetzt; neu".length', 10],
     ['[1, 2]', 0],
     ['"text"', 0],
     ['', 0],
@@ -160,6 +166,8 @@ describe('custom code', () => {
     expect(expressionErrorsFor('clip').get('posX')).toBe('nobody is not defined')
     expect(run('1')).toBe(1)
     expect(expressionErrorsFor('clip').size).toBe(0)
+    expect(run('if (value) 5\nelse 3')).toBe(0)
+    expect(expressionErrorsFor('clip').get('posX')).toMatch(/kein Wert/)
     expect(run('1 +')).toBe(0)
     expect(expressionErrorsFor('clip').size).toBe(1)
   })

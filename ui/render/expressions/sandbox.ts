@@ -6,6 +6,7 @@ import {
 } from 'quickjs-emscripten'
 import library from './library.js?raw'
 import { timeInPicture, tookInPicture } from './pictureTime'
+import { statementsOf } from './statements'
 import { askAfterFewSteps } from './steps'
 
 /** What running code may ask of the page: texts and numbers in, texts and numbers out. */
@@ -37,9 +38,15 @@ function using<Result>(handle: QuickJSHandle, use: (handle: QuickJSHandle) => Re
   }
 }
 
+interface Compiled {
+  body: QuickJSHandle
+  /** More than one statement. */
+  inSteps: boolean
+}
+
 /** Runs code of projects and templates in an interpreter of its own, bounded in time and memory. */
 export class Sandbox {
-  private readonly compiled = new Map<string, QuickJSHandle>()
+  private readonly compiled = new Map<string, Compiled>()
   private readonly runBody: QuickJSHandle
   private readonly beginSteps: () => void
   private steps = 0
@@ -104,9 +111,9 @@ export class Sandbox {
     this.host = host
     this.steps = 0
     this.beginSteps()
-    const body = this.compile(code)
+    const { body, inSteps } = this.compile(code)
     const result = using(vm.newObject(), (given) => {
-      for (const [name, value] of Object.entries({ ...input, inSteps: splitCode(code).length > 1 }))
+      for (const [name, value] of Object.entries({ ...input, inSteps }))
         using(this.handleOf(value), (handle) => vm.setProp(given, name, handle))
       return vm.unwrapResult(vm.callFunction(this.runBody, vm.undefined, body, given))
     })
@@ -125,20 +132,22 @@ export class Sandbox {
     this.compile(code)
   }
 
-  private compile(code: string): QuickJSHandle {
+  private compile(code: string): Compiled {
     const known = this.compiled.get(code)
     if (known) return known
     if (this.compiled.size >= COMPILED_CODES) {
-      const [oldest, handle] = this.compiled.entries().next().value!
-      handle.dispose()
+      const [oldest, { body }] = this.compiled.entries().next().value!
+      body.dispose()
       this.compiled.delete(oldest)
     }
     let failure: unknown
-    for (const body of bodiesOf(code)) {
-      const result = this.vm.evalCode(`(function (scope) { with (scope) { ${body}\n} })`, 'Expression')
+    const statements = statementsOf(code)
+    for (const text of bodiesOf(code, statements)) {
+      const result = this.vm.evalCode(`(function (scope) { with (scope) { ${text}\n} })`, 'Expression')
       if (!result.error) {
-        this.compiled.set(code, result.value)
-        return result.value
+        const compiled = { body: result.value, inSteps: statements.length > 1 }
+        this.compiled.set(code, compiled)
+        return compiled
       }
       failure ??= this.vm.dump(result.error)
       result.error.dispose()
@@ -147,23 +156,21 @@ export class Sandbox {
   }
 
   dispose() {
-    for (const handle of this.compiled.values()) handle.dispose()
+    for (const { body } of this.compiled.values()) body.dispose()
     this.runBody.dispose()
     this.vm.dispose()
     this.vm.runtime.dispose()
   }
 }
 
-const splitCode = (code: string) =>
-  code
-    .split(/[;\n]/)
-    .map((piece) => piece.trim())
-    .filter(Boolean)
+const NO_VALUE = 'Es kommt kein Wert zurück. Schreibe „return“ vor das Ergebnis.'
 
-/** How code may be meant: the last of its steps is the result, or it returns by itself. */
-function bodiesOf(code: string): string[] {
-  const pieces = splitCode(code)
-  const last = pieces.pop() ?? '0'
-  const result = last.startsWith('return ') ? last : `return (${last}\n)`
-  return [[...pieces, result].join(';\n'), code]
+/** How code may be meant: the last of its statements is the result, or it returns by itself. */
+function bodiesOf(code: string, statements: readonly string[]): string[] {
+  const last = statements.at(-1) ?? '0'
+  const result = /^return\b/.test(last) ? last : `return (${last}\n)`
+  return [
+    [...statements.slice(0, -1), result].join(';\n'),
+    /\breturn\b/.test(code) ? code : `${code}\n;throw "${NO_VALUE}"`,
+  ]
 }
