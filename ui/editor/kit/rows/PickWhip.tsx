@@ -3,7 +3,7 @@ import { findClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { Icon, whileHeld } from '@/ui/shell/kit'
 import { LinkDialog } from './LinkDialog'
-import { layerNameOf, linkExpression, type PickedProperty } from './links'
+import { linkExpression, type PickedProperty } from './links'
 
 const DATA_TYPE = 'application/x-pickwhip'
 
@@ -26,10 +26,8 @@ export function PickWhip(own: PickedProperty) {
   const [isOpen, setOpen] = useState(false)
   const link = (reader: PickedProperty, read: PickedProperty) => {
     if (reader.clipId === read.clipId && reader.propName === read.propName) return
-    const state = getState()
-    const clip = findClip(state.tracks, read.clipId)?.clip
-    if (!clip) return
-    const expression = linkExpression(reader, read, layerNameOf(state, clip))
+    if (!findClip(getState().tracks, read.clipId)) return
+    const expression = linkExpression(reader, read)
     const payload = { clipId: reader.clipId, propertyName: reader.propName, expression }
     dispatch({ type: 'SET_EXPRESSION', payload })
   }

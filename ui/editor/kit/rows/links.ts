@@ -1,11 +1,5 @@
 import { getEffectDefinition } from '@/common/effects'
-import {
-  type ClipExpression,
-  clipPropertiesOf,
-  clipPropertyLabel,
-  type EditorState,
-  type TimelineClip,
-} from '@/common/project'
+import { type ClipExpression, clipPropertiesOf, clipPropertyLabel, type TimelineClip } from '@/common/project'
 
 export interface PickedProperty {
   clipId: string
@@ -26,15 +20,6 @@ export const linkableOf = ({ effectInstances = [] }: TimelineClip) => [
     .map(({ name }) => ({ value: CONTROL + name, label: `Steuerung: ${name}` })),
 ]
 
-const titleOf = ({ title, name, id }: TimelineClip) => title || name || id
-
-/** Titles are easier to read in code, but several clips may share one. */
-export function layerNameOf(state: Pick<EditorState, 'tracks'>, clip: TimelineClip): string {
-  const name = titleOf(clip)
-  const sharers = state.tracks.flatMap(({ clips }) => clips).filter((other) => titleOf(other) === name)
-  return sharers.length > 1 ? clip.id : name
-}
-
 function pathOf(property: string): string {
   if (property.startsWith(CONTROL)) return `effect(${JSON.stringify(property.slice(CONTROL.length))}).value`
   // A scale is a pair, of width and height.
@@ -43,15 +28,11 @@ function pathOf(property: string): string {
 
 /**
  * Code that gives a property the value of another one. What an expression answers is added to the property's own
- * value, which therefore goes off. The layer's name is written as text, whatever characters it holds.
+ * value, which therefore goes off. The clip is named by its id, which stays when it gets another title.
  */
-export function linkExpression(
-  reader: PickedProperty,
-  read: PickedProperty,
-  layerName: string,
-): ClipExpression {
+export function linkExpression(reader: PickedProperty, read: PickedProperty): ClipExpression {
   const isOwn = reader.clipId === read.clipId
   const isControl = read.propName.startsWith(CONTROL)
-  const layer = !isOwn ? `thisComp.layer(${JSON.stringify(layerName)}).` : isControl ? '' : 'thisLayer.'
+  const layer = !isOwn ? `thisComp.layer(${JSON.stringify(read.clipId)}).` : isControl ? '' : 'thisLayer.'
   return { type: 'custom', params: { __customCode: `${layer}${pathOf(read.propName)} - value` } }
 }

@@ -22,14 +22,11 @@ test('nobody is led to the keyframes that a cut has left outside of its pieces',
   })
 })
 
-test('a linked layer is named as text, whatever its title holds', () => {
+test('a linked clip is named by its id, which no other title changes', () => {
   const reader = { clipId: 'a', propName: 'posX' }
-  const code = (read: { clipId: string; propName: string }, name: string) =>
-    linkExpression(reader, read, name).params?.__customCode
-  expect(code({ clipId: 'a', propName: 'scale' }, 'x')).toBe('thisLayer.transform.scale.value[0] - value')
-  expect(code({ clipId: 'b', propName: 'scale' }, '") + evil("')).toBe(
-    'thisComp.layer("\\") + evil(\\"").transform.scale.value[0] - value',
-  )
+  const code = (clipId: string) => linkExpression(reader, { clipId, propName: 'scale' }).params?.__customCode
+  expect(code('a')).toBe('thisLayer.transform.scale.value[0] - value')
+  expect(code('b')).toBe('thisComp.layer("b").transform.scale.value[0] - value')
 })
 
 test('a section is found by its title, its other names and the words inside', () => {
