@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { type EffectParams, effectParamsAt, getEffectDefinition } from '@/common/effects'
 import type { CpuFrame, Pixels } from '../../types'
 import { generateEffects } from '.'
+import { writtenLine } from './paths'
 import { formatBurnInTimecode } from './timecode'
 
 const frame = { scale: 1, time: 0 } as CpuFrame
@@ -75,4 +76,17 @@ describe('outline', () => {
     expect(row(drawn)).toEqual([0, 0, 0, 255, 255, 0, 0, 0, 255, 255, 0, 0])
     expect([2, 3, 9, 10].map((x) => drawn.data[(3 * 12 + x) * 4 + 3])).toEqual([0, 255, 255, 0])
   })
+})
+
+it.each([
+  ['a straight line where it was drawn', [300, 480, 640, 480], [150, 240, 320, 240]],
+  ['a bent one with its own ends', [0, 0, 50, 100, 100, 0], [0, 0, 50, 0]],
+  ['none that was drawn between the points that are set', [], [1, 2, 3, 4]],
+])('writes %s', (_, drawn, ends) => {
+  const pathPoints = Array.from({ length: drawn.length / 2 }, (_, i) => ({
+    x: drawn[2 * i]!,
+    y: drawn[2 * i + 1]!,
+  }))
+  const line = writtenLine({ pathPoints, startPoint: { x: 1, y: 2 }, endPoint: { x: 3, y: 4 } }, 0.5)
+  expect([line[0], line.at(-1)].flatMap((point) => [point!.x, point!.y])).toEqual(ends)
 })

@@ -14,6 +14,7 @@ function lengthsOf(points: readonly Point[]): number[] {
 
 /** A line without corners that begins at the first point and ends at the last. */
 function rounded(points: readonly Point[]): Point[] {
+  if (points.length < 3) return [...points]
   const line: Point[] = [points[0]!]
   for (let k = 1; k + 1 < points.length; k++) {
     const corner = points[k]!
@@ -66,14 +67,20 @@ interface WriteOn {
   pathPoints: readonly Point[]
 }
 
+/** Where the stroke runs, in pixels of the drawn picture. */
+export const writtenLine = (
+  { pathPoints, startPoint, endPoint }: Pick<WriteOn, 'pathPoints' | 'startPoint' | 'endPoint'>,
+  scale: number,
+): Point[] =>
+  pathPoints.length > 1
+    ? rounded(pathPoints.map(({ x, y }) => ({ x: x * scale, y: y * scale })))
+    : [startPoint, endPoint]
+
 /** A stroke that is drawn while `completion` grows. */
 export function applyStrokeWriteOn(image: Pixels, params: WriteOn, { scale }: EffectFrame): Pixels {
-  const { strokeWidth, completion, opacity, hardness, pathPoints } = params
+  const { strokeWidth, completion, opacity, hardness } = params
   if (completion <= 0 || opacity <= 0) return image
-  const points =
-    pathPoints.length > 2
-      ? rounded(pathPoints.map(({ x, y }) => ({ x: x * scale, y: y * scale })))
-      : [params.startPoint, params.endPoint]
+  const points = writtenLine(params, scale)
   const lengths = lengthsOf(points)
   return drawStroke(image, params.paintStyle, params.color, (context) => {
     context.globalAlpha = opacity / 100
