@@ -8,7 +8,7 @@ import type { GraphicLayer, LayerSwitches, MatteMode, TrackMatte } from '../mode
 import { checkLayer, checkLayers, firstRefusal, layerIdsOf, REFUSALS } from './guards'
 import { reparentLayer } from './parenting'
 import { command } from './registry'
-import { updateComp, updateLayer, withLayers } from './updates'
+import { updateComp, updateLayer, updateLayers, withLayers } from './updates'
 import { viewTime } from './values'
 
 interface OneLayer {
@@ -32,9 +32,13 @@ const deleteLayers = command<SomeLayers>({
       const gone = new Set(layerIdsOf(params))
       const byId = layerMap(comp)
       const keptAncestor = (layer: GraphicLayer) => {
+        const passed = new Set<string>()
         let id = layer.parentId
-        while (id && gone.has(id)) id = byId.get(id)!.parentId
-        return id
+        while (id && gone.has(id) && !passed.has(id)) {
+          passed.add(id)
+          id = byId.get(id)!.parentId
+        }
+        return id && gone.has(id) ? null : id
       }
       // What hung on a deleted layer stays where it is; a matte that is gone hides nothing.
       const layers = comp.layers
@@ -74,20 +78,21 @@ const duplicateLayers = command<SomeLayers>({
     }),
 })
 
-const reorderLayer = command<OneLayer & { toIndex: number }>({
+const reorderLayer = command<SomeLayers & { toIndex: number }>({
   id: 'layer.reorder',
   label: 'Ebene anordnen',
   menu: ['Ebene'],
-  enabled: (doc, _view, { compId, layerId, toIndex }) =>
+  enabled: (doc, _view, { compId, toIndex, ...params }) =>
     firstRefusal(
-      () => checkLayer(doc, compId, layerId),
+      () => checkLayers(doc, compId, layerIdsOf(params)),
       () => Number.isInteger(toIndex),
     ),
-  run: (doc, { compId, layerId, toIndex }) =>
+  run: (doc, { compId, toIndex, ...params }) =>
     updateComp(doc, compId, (comp) => {
-      const layer = findLayer(comp, layerId)!
-      const others = comp.layers.filter((other) => other !== layer)
-      return withLayers(comp, others.toSpliced(clamp(toIndex, 0, others.length), 0, layer))
+      const ids = new Set(layerIdsOf(params))
+      const moved = comp.layers.filter(({ id }) => ids.has(id))
+      const others = comp.layers.filter(({ id }) => !ids.has(id))
+      return withLayers(comp, others.toSpliced(clamp(toIndex, 0, others.length), 0, ...moved))
     }),
 })
 
@@ -114,18 +119,18 @@ const SWITCHES: readonly (keyof LayerSwitches)[] = [
   'motionBlur',
 ]
 
-const switchLayer = command<OneLayer & { switch: keyof LayerSwitches; value: boolean }>({
+const switchLayer = command<SomeLayers & { switch: keyof LayerSwitches; value: boolean }>({
   id: 'layer.switch',
   label: 'Ebenenschalter',
   menu: ['Ebene', 'Schalter'],
   enabled: (doc, _view, params) =>
     firstRefusal(
       // A locked layer must be unlocked, and may be hidden.
-      () => checkLayer(doc, params.compId, params.layerId, true),
+      () => checkLayers(doc, params.compId, layerIdsOf(params), true),
       () => SWITCHES.includes(params.switch as 'visible') && typeof params.value === 'boolean',
     ),
-  run: (doc, { compId, layerId, switch: name, value }) =>
-    updateLayer(doc, compId, layerId, (layer) =>
+  run: (doc, { compId, switch: name, value, ...params }) =>
+    updateLayers(doc, compId, layerIdsOf(params), (layer) =>
       (layer.switches[name] ?? false) === value
         ? layer
         : { ...layer, switches: { ...layer.switches, [name]: value } },

@@ -5,9 +5,9 @@ import { isBezierPath } from '../model/checks'
 import { findComp, findLayer } from '../model/document'
 import { childGroups, findGroup, makePropertyGroup, updateGroup, updatePropertyAt } from '../model/tree'
 import type { BezierPath, GraphicDocument, GraphicValue } from '../model/types'
-import { checkLayer, firstRefusal } from './guards'
-import { command } from './registry'
-import { updateLayer } from './updates'
+import { checkLayer, checkLayers, firstRefusal, layerIdsOf } from './guards'
+import { command, type Unchecked } from './registry'
+import { updateLayer, updateLayers } from './updates'
 import { commandTick, isOptionalFiniteNumber, setValueAtTime } from './values'
 
 interface MaskAddress {
@@ -57,19 +57,34 @@ const checkMask = (
     },
   )
 
-const addMask = command<{ compId: string; layerId: string; path: BezierPath; mode?: MaskMode }>({
+interface NewMask {
+  compId: string
+  layerId?: string
+  path?: BezierPath
+  /** Several layers, each with a path of its own. */
+  layerIds?: readonly string[]
+  paths?: Readonly<Record<string, BezierPath>>
+  mode?: MaskMode
+}
+
+const newPathOf = ({ path, paths }: Unchecked<NewMask>, layerId: string) =>
+  isRecord(paths) ? paths[layerId] : path
+
+const addMask = command<NewMask>({
   id: 'mask.add',
   label: 'Neue Maske',
   menu: ['Ebene'],
-  enabled: (doc, _view, { compId, layerId, path, mode }) =>
+  enabled: (doc, _view, params) =>
     firstRefusal(
-      () => checkLayer(doc, compId, layerId),
-      () => isBezierPath(path) && (mode === undefined || isMode(mode)),
+      () => checkLayers(doc, params.compId, layerIdsOf(params)),
+      () => layerIdsOf(params).every((id) => isBezierPath(newPathOf(params, id))),
+      () => params.mode === undefined || isMode(params.mode),
     ),
-  run: (doc, { compId, layerId, path, mode = 'add' }) =>
-    updateLayer(doc, compId, layerId, (layer) =>
+  run: (doc, { mode = 'add', ...params }) =>
+    updateLayers(doc, params.compId, layerIdsOf(params), (layer) =>
       updateGroup(layer, 'masks', (old) => {
         const masks = old ?? makePropertyGroup('masks', 'Masken')
+        const path = newPathOf(params, layer.id) as BezierPath
         const mask = makeMaskGroup(`Maske ${childGroups(masks).length + 1}`, path, mode)
         return { ...masks, children: [...masks.children, mask] }
       }),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fallbackTextMeasurer, listGraphicCommands } from '@/common/graphics'
+import { fallbackTextMeasurer, findGroup, listGraphicCommands } from '@/common/graphics'
 import { Desk } from '@/common/graphics/testing'
 import { graphicMenuContext } from './context'
 import { buildGraphicMenus, type GraphicMenuEntry } from './model'
@@ -59,6 +59,23 @@ test('entries are filled in from the selection', () => {
   expect(of('effect.add')[0]!.key).toBe('effect.add#0')
   for (const id of ['mask.add', 'layer.reverse', 'layer.precompose', 'layer.stretch', 'effect.add'])
     expect(of(id).map(can), id).toEqual(of(id).map(() => true))
+})
+
+test('arranging, switches and new masks take all chosen layers', () => {
+  const desk = new Desk()
+  for (const layerId of ['a', 'b', 'c', 'd']) desk.run('layer.new.solid', { layerId })
+  const choose = (id: string, detail?: string) => {
+    const entry = menusOf(desk, ['a', 'b'])
+      .of(id)
+      .find((one) => one.detail === detail)!
+    desk.run(id, paramsOf(entry))
+  }
+  choose('layer.reorder', 'Ganz nach vorne')
+  choose('mask.add')
+  choose('layer.switch', 'Gesperrt')
+  expect(desk.layers.map(({ id }) => id)).toEqual(['b', 'a', 'd', 'c'])
+  expect(desk.layers.map(({ switches }) => switches.locked)).toEqual([true, true, false, false])
+  expect(desk.layers.map(({ root }) => findGroup(root, 'masks')?.children.length ?? 0)).toEqual([1, 1, 0, 0])
 })
 
 test('a text converts both ways, and a shape to a path', () => {

@@ -57,6 +57,9 @@ const SWITCHES: readonly [keyof LayerSwitches, string][] = [
 const MOST_RECENT_EFFECTS = 5
 
 const inComp: Builder = ({ compId }) => [{ params: { compId } }]
+/** One layer has its name in the parameters, several have a list. */
+const chosen = (layerIds: readonly string[]) =>
+  layerIds.length > 1 ? { layerIds } : { layerId: layerIds[0] }
 const ofLayers: Builder = ({ compId, layerIds }) => [{ params: { compId, layerIds } }]
 
 const remapped = (context: GraphicMenuContext) => {
@@ -162,10 +165,10 @@ export const COMMAND_MENU_PARAMS: Readonly<Record<string, Builder>> = {
   },
   'layer.delete': ofLayers,
   'layer.duplicate': ofLayers,
-  'layer.reorder': ({ compId, comp, layerIds: [layerId] }) => [
-    { params: { compId, layerId, toIndex: 0 }, detail: 'Ganz nach vorne' },
+  'layer.reorder': ({ compId, comp, layerIds }) => [
+    { params: { compId, ...chosen(layerIds), toIndex: 0 }, detail: 'Ganz nach vorne' },
     {
-      params: { compId, layerId, toIndex: Math.max(0, (comp?.layers.length ?? 0) - 1) },
+      params: { compId, ...chosen(layerIds), toIndex: Math.max(0, (comp?.layers.length ?? 0) - 1) },
       detail: 'Ganz nach hinten',
     },
   ],
@@ -174,7 +177,7 @@ export const COMMAND_MENU_PARAMS: Readonly<Record<string, Builder>> = {
     return SWITCHES.map(([name, detail]) => {
       const isOn = layer?.switches[name] ?? false
       return {
-        params: { compId: context.compId, layerId: layer?.id, switch: name, value: !isOn },
+        params: { compId: context.compId, ...chosen(context.layerIds), switch: name, value: !isOn },
         detail,
         checked: isOn,
       }
@@ -202,8 +205,13 @@ export const COMMAND_MENU_PARAMS: Readonly<Record<string, Builder>> = {
     { params: { compId, layerIds }, label: 'Vorkomponieren…', dialog: 'precompose' },
   ],
   'mask.add': (context) => {
-    const [layerId] = context.layerIds
-    return [{ params: { compId: context.compId, layerId, path: layerBoundsMaskPath(context, layerId) } }]
+    const { compId, layerIds } = context
+    const paths = layerIds.map((id) => [id, layerBoundsMaskPath(context, id)] as const)
+    const drawn = paths.filter(([, path]) => path)
+    if (drawn.length > 1)
+      return [{ params: { compId, layerIds: drawn.map(([id]) => id), paths: Object.fromEntries(drawn) } }]
+    const [layerId, path] = drawn[0] ?? paths[0] ?? []
+    return [{ params: { compId, layerId, path } }]
   },
   'effect.add': ({ compId, layerIds, effectRecent }) =>
     effectRecent
