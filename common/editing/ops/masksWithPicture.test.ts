@@ -49,3 +49,18 @@ test('a mask stays on what it covers when the film gets another format and is fi
   expect(cornerOf(back).vertices[0]!.x).toBeCloseTo(corner.x)
   expect(cornerOf(back).vertices[0]!.y).toBeCloseTo(corner.y)
 })
+
+test('a ready-made mask goes with its picture, too, and comes back', () => {
+  const mask = { enabled: true, presetId: 'circle', feather: 0.2, transform: { x: 0.5, y: -0.5, scale: 0.4 } }
+  const keyframes = { maskX: [{ time: 1, value: -1 }] }
+  const circled = { ...clip, bezierMasks: undefined, props: { mask }, keyframes }
+  const maskOf = ({ tracks }: EditorState) => tracks[0]!.clips[0]!.props!.mask
+  const upright = masksWithPicture(state(1920, 1080, [circled]), state(1080, 1920, [circled]))
+  // The picture is 1080 × 607.5 in the middle of the frame.
+  const transform = { x: 0.5, y: expect.closeTo((-0.5 * 607.5) / 1920), scale: expect.closeTo(0.4 * 0.5625) }
+  expect(maskOf(upright)).toMatchObject({ transform, feather: expect.closeTo(0.2 * 0.5625) })
+  expect(upright.tracks[0]!.clips[0]!.keyframes!.maskX![0]!.value).toBeCloseTo(-1)
+  const back = masksWithPicture(upright, state(1920, 1080, upright.tracks[0]!.clips))
+  const { x, y, scale } = (maskOf(back) as typeof mask).transform
+  expect([x, y, scale]).toEqual([0.5, -0.5, 0.4].map((value) => expect.closeTo(value)))
+})

@@ -45,10 +45,47 @@ function movedMask(mask: BezierMask, from: Place, to: Place): BezierMask {
   }
 }
 
+/** A ready-made mask: its place counts in halves of the frame, its size in shares of the shorter side. */
+interface ShapeMask {
+  presetId?: string | null
+  feather?: number
+  transform?: { x?: number; y?: number; scale?: number }
+}
+
+const shapeMaskOf = ({ props }: TimelineClip) => props?.mask as ShapeMask | undefined
+
+/** This one lies along the edges of the frame, whatever that shows. */
+const OF_FRAME = 'rect-soft'
+
+function withMovedShape(clip: TimelineClip, from: Place, to: Place, shorter: number): TimelineClip {
+  const mask = shapeMaskOf(clip)!
+  const { x = 0, y = 0, scale = 1 } = mask.transform ?? {}
+  const larger = (to.zoom / from.zoom) * shorter
+  const moved = {
+    maskX: (value: number) => 2 * (to.left + ((value + 1) / 2 - from.left) * (to.width / from.width)) - 1,
+    maskY: (value: number) => 2 * (to.top + ((value + 1) / 2 - from.top) * (to.height / from.height)) - 1,
+    maskScale: (value: number) => value * larger,
+    maskFeather: (value: number) => value * larger,
+  }
+  const keyframes = Object.entries(moved).flatMap(([key, move]) => {
+    const list = clip.keyframes?.[key]
+    return list ? [[key, list.map((entry) => ({ ...entry, value: move(Number(entry.value)) }))]] : []
+  })
+  const transform = { ...mask.transform, x: moved.maskX(x), y: moved.maskY(y), scale: moved.maskScale(scale) }
+  return {
+    ...clip,
+    props: {
+      ...clip.props,
+      mask: { ...mask, transform, ...(mask.feather && { feather: moved.maskFeather(mask.feather) }) },
+    },
+    ...(keyframes.length > 0 && { keyframes: { ...clip.keyframes, ...Object.fromEntries(keyframes) } }),
+  }
+}
+
 type Tracks = readonly TimelineTrack[]
 
 const masked = (tracks: Tracks) =>
-  tracks.flatMap(({ clips }) => clips.filter(({ bezierMasks }) => bezierMasks?.length))
+  tracks.flatMap(({ clips }) => clips.filter((clip) => clip.bezierMasks?.length || shapeMaskOf(clip)))
 
 /** Masks lie on a clip's frame and mean something in its picture: where that is fitted anew they go with it. */
 export function masksWithPicture(before: EditorState, after: EditorState): EditorState {
@@ -64,13 +101,19 @@ export function masksWithPicture(before: EditorState, after: EditorState): Edito
     const moved = (clip: TimelineClip): TimelineClip => {
       const own = clipsBefore.get(clip.id)
       const medium = after.media.find(({ id }) => id === clip.mediaId)
-      if (!own || own.bezierMasks !== clip.bezierMasks || own.mediaId !== clip.mediaId) return clip
+      const isSameMask =
+        own?.bezierMasks === clip.bezierMasks && own && shapeMaskOf(own) === shapeMaskOf(clip)
+      if (!isSameMask || own.mediaId !== clip.mediaId) return clip
       if (!medium?.width || !medium.height) return clip
       const size = { width: medium.width, height: medium.height }
       const [from, to] = [placeOf(own, size, old), placeOf(clip, size, frame)]
       const isKept = (key: string) => Math.abs(from[key as keyof Place] - to[key as keyof Place]) < 1e-6
       if (Object.keys(from).every(isKept)) return clip
-      return { ...clip, bezierMasks: clip.bezierMasks!.map((mask) => movedMask(mask, from, to)) }
+      const shape = shapeMaskOf(clip)
+      const shorter = Math.min(old.width, old.height) / Math.min(frame.width, frame.height)
+      const next = shape && shape.presetId !== OF_FRAME ? withMovedShape(clip, from, to, shorter) : clip
+      const masks = clip.bezierMasks?.map((mask) => movedMask(mask, from, to))
+      return masks ? { ...next, bezierMasks: masks } : next
     }
     return mapKeeping(tracksAfter, (track) =>
       known.has(track) ? track : withClips(track, mapKeeping(track.clips, moved)),

@@ -42,8 +42,7 @@ export function cuttingMasks(
   const masks = clip.bezierMasks ?? (clip.props?.bezierMasks as BezierMask[] | undefined) ?? []
   const taken = new Set((clip.effectInstances ?? []).flatMap(({ maskIds }) => maskIds ?? []))
   return masks.filter(
-    ({ id, opacity = 100, vertices, isForEffects }) =>
-      !isForEffects && !taken.has(id) && opacity > 0 && vertices.length > 2,
+    ({ id, vertices, isForEffects }) => !isForEffects && !taken.has(id) && vertices.length > 2,
   )
 }
 

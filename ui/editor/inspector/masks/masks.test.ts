@@ -4,7 +4,7 @@ import { createEditorHistory } from '@/common/editing/history/history'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import type { EffectInstance } from '@/common/project'
 import { defaultEllipseMaskVertices } from '@/ui/render/geometry'
-import { cuttingMasks } from '@/ui/render/masks'
+import { cuttingMasks, drawMasks } from '@/ui/render/masks'
 
 const mask = (id: string) => ({ id, name: id, vertices: defaultEllipseMaskVertices() })
 const effect = (instanceId: string, effectId: string, maskIds: string[] = []): EffectInstance => ({
@@ -16,6 +16,11 @@ const effect = (instanceId: string, effectId: string, maskIds: string[] = []): E
   keyframes: {},
   maskIds,
 })
+test('a mask that lets less and less through lets nothing through at the end', () => {
+  const faded = clip('A', 0, 4, { bezierMasks: [{ ...mask('cut'), opacity: 0 }] })
+  expect(drawMasks(cuttingMasks(faded), { width: 16, height: 9 }, 0)!.layers).toMatchObject([{ opacity: 0 }])
+})
+
 const target = { clipId: 'A', instanceId: 'limited' }
 
 test.each<[string, EditorAction[]]>([
