@@ -41,15 +41,15 @@ test('music fills a film that asks for some, from its beginning again where it i
   const film = savedFilm(folder)
   const music = film.tracks.find(({ name }) => name === 'Musik')!
   const last = clipsOf(film).at(-1)!
-  expect(music.clips.map(({ start, inPoint }) => [start, inPoint])).toEqual([
-    [0, 0],
-    [12, 0],
-    [24, 0],
-  ])
+  const end = last.start + last.duration
+  expect(end).toBeGreaterThan(12)
+  expect(music.clips.map(({ start, inPoint }) => [start, inPoint])).toEqual(
+    Array.from({ length: Math.ceil(end / 12) }, (_, i) => [i * 12, 0]),
+  )
   // It lies under the voice.
   for (const { props } of music.clips) expect(props!.volume).toBeCloseTo(23, -1)
   const { start, duration } = music.clips.at(-1)!
-  expect(start + duration).toBeCloseTo(last.start + last.duration, 1)
+  expect(start + duration).toBeCloseTo(end, 1)
   expect(new Set(music.clips.map(({ mediaId }) => mediaId)).size).toBe(1)
   expect(stock.searches).toEqual(['/jamendo/v3.0/tracks/?piano 1'])
   await page.waitForSelector(
