@@ -107,7 +107,7 @@ test('a film that was moved away is found, linked again, and plays after the nex
   await page.waitForSelector('::-p-text(Externe Dateien)')
   await photograph('manager')
   await click(page, button('Medien zusammenführen'))
-  await page.waitForSelector('::-p-text(1 Dateien zusammengeführt.)')
+  await page.waitForSelector('::-p-text(1 Datei zusammengeführt.)')
   rmSync(elsewhere)
   await app.stop()
   await start()

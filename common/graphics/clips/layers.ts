@@ -180,7 +180,7 @@ function lostAround(layer: GraphicLayer, { comp, span }: Context): string[] {
     ['Ebenenstile', layerStylesAt(layer, t).length > 0],
     ['Spurmatten', layer.trackMatte],
     ['Bewegungsunschärfe', layer.switches.motionBlur && comp.motionBlur?.enabled],
-    ['Ausdrücke', leavesOf(layer.root).some(hasActiveExpression)],
+    ['Expressions', leavesOf(layer.root).some(hasActiveExpression)],
     ['Drehung bei ungleicher Skalierung', layer.parentId && isEverSlanted(layer, comp, span)],
   ]
   return rows.filter(([, applies]) => applies).map(([name]) => name)

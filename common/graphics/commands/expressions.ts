@@ -48,7 +48,7 @@ const setExpression = command<Address & { src: string }>({
     if (verdict !== true) return verdict
     if (typeof params.src !== 'string') return REFUSALS.value
     // Whoever writes one must not be told that it works.
-    return params.src.trim() === '' || 'Ausdrücke wirken auf Grafikebenen noch nicht'
+    return params.src.trim() === '' || 'Expressions wirken auf Grafikebenen noch nicht'
   },
   run: (doc, params) => change(doc, params, withoutExpression),
 })

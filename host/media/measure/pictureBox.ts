@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import type { BoxPicture } from '@/common/media'
 import { bestPair, steadyLines } from './boxLines'
 import { isWholeFrame, NEW_PICTURE, type Rect } from './boxRect'
@@ -63,7 +64,7 @@ export function measurePictureBox(
     const found = splitBox(frames, w, h, columns, rows)
     if (!found)
       return refuse(
-        `${rows.length} feste Zeile(n) und ${columns.length} feste Spalte(n) gefunden, aber kein Feld daran wechselt seinen Inhalt für sich allein`,
+        `${counted(rows.length, 'feste Zeile', 'feste Zeilen')} und ${counted(columns.length, 'feste Spalte', 'feste Spalten')} gefunden, aber kein Feld daran wechselt seinen Inhalt für sich allein`,
       )
     rect = found.rect
     split = found

@@ -1,5 +1,6 @@
 import { readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { counted } from '@/common/basics'
 import { clock } from '@/common/time'
 import type { OlderProjectEntry } from '@/host/bridge'
 import { messageOf, pathExists, readJsonFile, readWholeFile } from '@/host/ground'
@@ -47,7 +48,7 @@ async function readEntry(root: string, folder: string): Promise<OlderProjectEntr
       resolution: metadata.resolution || '1920×1080',
       fps: metadata.fps || 30,
       duration: labelOf(metadata.duration ?? 0),
-      size: `${inside.length} Dateien`,
+      size: counted(inside.length, 'Datei', 'Dateien'),
       thumbnail: cover && `data:image/jpeg;base64,${cover.toString('base64')}`,
       favorited: false,
       createdAt: times.birthtimeMs,

@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { counted, messageOf } from '@/common/basics'
 import { cutsOnShotsActions, noFlashActions } from '@/common/editing'
 import type { TimelineClip } from '@/common/project'
 import { desktop } from '@/host/bridge'
@@ -71,7 +71,7 @@ async function flashClips({ project }: Finishing, report: string[]) {
     count = removed.length
     return actions
   })
-  if (count > 0) report.push(`Blitzer: ${count} Clip(s) unter 0,2 s entfernt`)
+  if (count > 0) report.push(`Blitzer: ${counted(count, 'Clip', 'Clips')} unter 0,2 s entfernt`)
 }
 
 const PASSES = [

@@ -1,4 +1,5 @@
 import { clipCarriesAudio, isTrackMuted, isTrackSolo } from '@/common/audio'
+import { counted } from '@/common/basics'
 import type { AudioTrackType, EditorState, TimelineTrack } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -45,7 +46,7 @@ export function TrackMixer() {
     <div className="flex h-full min-h-0 flex-col gap-3 overflow-y-auto p-3">
       <header className="flex items-baseline justify-between">
         <h2 className="font-semibold text-xs">Audiospur-Mixer</h2>
-        <span className="text-[11px] text-muted">{tracks.length} Spuren</span>
+        <span className="text-[11px] text-muted">{counted(tracks.length, 'Spur', 'Spuren')}</span>
       </header>
       <div className="flex gap-2 overflow-x-auto pb-2">
         {tracks.map((track) => (

@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import { partOf } from '@/common/plan'
 import { canvasOf, type EditorState } from '@/common/project'
 import { textStyleFromAnswer } from '@/making/craft'
@@ -81,6 +82,7 @@ export const captions: Pass = {
     input.onStatus?.(`Untertitel: ${cues} Zeile(n) hinzugefügt`)
     const speaker = narration && sources.length === 0 ? 'des Sprechers' : 'des Zielvideos'
     report.push(`Untertitel: ${cues} Zeile(n) aus den Wörtern ${speaker}`)
-    if (keptOut > 0) report.push(`Untertitel: ${keptOut} Zeile(n) weichen eigenen Untertiteln`)
+    if (keptOut > 0)
+      report.push(`Untertitel: ${counted(keptOut, 'Zeile weicht', 'Zeilen weichen')} eigenen Untertiteln`)
   },
 }

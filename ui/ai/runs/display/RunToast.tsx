@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import { isActiveRunStatus, type RunJob, runRegistry } from '@/making/runs'
 import { Button, cx, IconButton } from '@/ui/shell/kit'
 import { RunProgressBar, RunStatusIcon } from './pieces'
@@ -11,7 +12,8 @@ function Costs({ id, gate }: Pick<RunJob, 'id' | 'gate'>) {
   return (
     <div className="flex flex-wrap items-center gap-2">
       <span className={cx('w-full text-xs tabular-nums', isDear ? 'text-error' : 'text-muted')}>
-        {estimate && `~$${(estimate.costUsd ?? 0).toFixed(2)} · ${estimate.shotCount ?? '—'} Clips`}
+        {estimate &&
+          `~$${(estimate.costUsd ?? 0).toFixed(2)} · ${estimate.shotCount ? counted(estimate.shotCount, 'Clip', 'Clips') : '— Clips'}`}
       </span>
       <Button size="xs" onClick={() => runRegistry.decideGate(id, true)}>
         {isDear ? 'Trotzdem' : 'Starten'}

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { counted } from '@/common/basics'
 import { inWords } from '@/common/reasons'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
@@ -68,7 +69,7 @@ export function ProjectManagerDialog({ onClose }: DialogProps) {
         signal.throwIfAborted()
       }
       await editor.saveProject()
-      report(100, `${external.length} Dateien zusammengeführt.`)
+      report(100, `${counted(external.length, 'Datei', 'Dateien')} zusammengeführt.`)
     })
 
   const transcode = () =>

@@ -108,8 +108,9 @@ export function AnimatedParamRow({
           }
         >
           <p className="text-[13px] text-muted">
-            Alle {keyframes.length} Keyframes von „{label}“ werden gelöscht. Der Wert an der Abspielposition
-            bleibt erhalten.
+            {keyframes.length === 1 ? 'Der Keyframe' : `Alle ${keyframes.length} Keyframes`} von „{label}“{' '}
+            {keyframes.length === 1 ? 'wird' : 'werden'} gelöscht. Der Wert an der Abspielposition bleibt
+            erhalten.
           </p>
         </Modal>
       )}

@@ -1,4 +1,5 @@
 import { memo } from 'react'
+import { counted } from '@/common/basics'
 import { percentOf } from '@/common/editing/effects'
 import type { CutPoint } from '@/common/project'
 import { cx } from '@/ui/shell/kit'
@@ -62,7 +63,11 @@ export const TransitionCutBar = memo(function TransitionCutBar({
         })}
       </div>
       <p className="mt-1 truncate text-[11px] text-muted">
-        {cuts.length === 0 ? 'Keine Schnitte' : selected ? nameOf(selected) : `${cuts.length} Schnitte`}
+        {cuts.length === 0
+          ? 'Keine Schnitte'
+          : selected
+            ? nameOf(selected)
+            : counted(cuts.length, 'Schnitt', 'Schnitte')}
       </p>
     </div>
   )

@@ -1,4 +1,5 @@
 import { memo } from 'react'
+import { counted } from '@/common/basics'
 import { builtInEffectPresets, type EffectDefinition } from '@/common/effects'
 import { EFFECT_DRAG_KEY } from '@/ui/editor/effects'
 import { cx, IconButton } from '@/ui/shell/kit'
@@ -50,7 +51,7 @@ export const FilterEffectRow = memo(function FilterEffectRow({
           <IconButton
             icon={expanded ? 'expand_less' : 'expand_more'}
             size="xs"
-            title={`${presets.length} Presets`}
+            title={counted(presets.length, 'Preset', 'Presets')}
             aria-expanded={expanded}
             onClick={() => onToggleExpand(id)}
           />

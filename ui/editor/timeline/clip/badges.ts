@@ -72,7 +72,10 @@ const RULES: BadgeRule[] = [
     side: 'left',
     show: ({ clip }) => clip.disabled && { icon: 'eye-off', title: 'Hidden', tone: 'error' },
   },
-  { side: 'left', show: ({ clip }) => clip.trackMatteSource && { text: 'TM', title: 'Track-Matte-Quelle' } },
+  {
+    side: 'left',
+    show: ({ clip }) => clip.trackMatteSource && { text: 'TM', title: 'Quelle einer Spurmatte' },
+  },
   {
     side: 'left',
     show: ({ clip }) => Boolean(clip.parentClipId) && { text: '↑', title: 'Folgt einem Clip' },

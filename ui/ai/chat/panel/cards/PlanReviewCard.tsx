@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { counted } from '@/common/basics'
 import { recallPlan } from '@/making/agent'
 import type { MessageOf, ReviewedPlan } from '@/making/chat/messages'
 import { Button, Icon } from '@/ui/shell/kit'
@@ -37,7 +38,7 @@ function Doubts({ plan }: { plan: ReviewedPlan }) {
       {errorCount > 0 && (
         <p className="text-error text-xs">
           {`${errorCount} Fehler im Ergebnis`}
-          {warningCount > 0 && `, ${warningCount} Warnungen`}
+          {warningCount > 0 && `, ${counted(warningCount, 'Warnung', 'Warnungen')}`}
         </p>
       )}
       {dropped.length > 0 && (
