@@ -16,7 +16,10 @@ async function* bytesOf(path: string, { from, to }: Range): AsyncGenerator<Buffe
     read += piece.length
     yield piece
   }
-  if (read < to - from) throw new Error(`„${basename(path)}“ wurde kleiner, während sie gesendet wurde.`)
+  if (read < to - from)
+    throw new Error(
+      `Die Datei „${basename(path)}“ wurde kleiner, während sie gesendet wurde. Sende sie noch einmal.`,
+    )
 }
 
 const TOLD_EVERY_MS = 250
