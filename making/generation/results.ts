@@ -3,6 +3,7 @@ import type { OpenProject } from '@/common/editing'
 import { cover } from '@/common/geometry'
 import type { MediaItem, MediaKind } from '@/common/project'
 import { world } from '@/making/world'
+import type { PersistedMedium } from '@/making/world/media'
 import { loadMedia, ServiceError } from '@/making/world/services'
 
 const LONGEST_NAME = 40
@@ -31,6 +32,36 @@ const readVideo = (address: string) =>
     timeoutMs: WAIT_MS,
   })
 
+interface Brought {
+  /** Null for a result that only the page has. */
+  kept: PersistedMedium | null
+  /** Where the page can look at it. */
+  address: string
+}
+
+/** Brings a result into the project; one that finds no room there stays with the page, since it was paid for. */
+async function bring(
+  projectPath: string,
+  result: string,
+  kind: MediaKind,
+  signal?: AbortSignal,
+): Promise<Brought> {
+  const { persistBlobToProjectPath, persistFilm } = await import('@/making/world/media')
+  let problem: unknown
+  const film =
+    kind === 'video' &&
+    (await persistFilm(projectPath, result).catch((error) => {
+      problem = error
+      console.warn('[AI] the film did not get into the project by itself:', error)
+    }))
+  if (film) return { kept: film, address: film.url }
+  const address = await inThisPage(result).catch((error) => {
+    throw problem ?? error
+  })
+  signal?.throwIfAborted()
+  return { kept: await persistBlobToProjectPath(projectPath, address, kind), address }
+}
+
 type Facts = Pick<MediaItem, 'thumbnail' | 'duration' | 'width' | 'height'>
 
 const FACTS: Record<MediaKind, (address: string, url: string) => Promise<Facts>> = {
@@ -57,17 +88,14 @@ export async function addAIResultToMediaLibrary(
   name = 'AI Result',
   signal?: AbortSignal,
 ): Promise<Pick<MediaItem, 'url' | 'path' | 'thumbnail' | 'duration'> & { mediaId: string }> {
-  const address = await inThisPage(result)
-  const { persistBlobToProjectPath } = await import('@/making/world/media')
-  signal?.throwIfAborted()
-  const kept = await persistBlobToProjectPath(project.path, address, kind)
+  const { kept, address } = await bring(project.path, result, kind, signal)
   const { id, url, path } = kept ?? { id: generateId(`ai_${kind}`), url: address, path: address }
   if (!kept && globalThis.desktopApi)
     world.messages.warning(
       `„${shortened(name)}“ liegt nur im Speicher und ist nach dem Schließen weg: Es ließ sich nicht im Projekt speichern. Ist auf dem Datenträger noch Platz?`,
     )
   const facts = await FACTS[kind](address, url)
-  if (kept && address !== result) URL.revokeObjectURL(address)
+  if (kept && address !== result && address.startsWith('blob:')) URL.revokeObjectURL(address)
   if (signal?.aborted) {
     // Whoever stops at the last moment finds nothing half-made either.
     if (kept) await globalThis.desktopApi?.assetAPI.remove(project.path, id, true).catch(() => {})

@@ -202,16 +202,17 @@ export const ffmpegEncodeAPI = {
   /** Ends a running `upscaleStream`, which then fails. */
   cancelUpscale: request('ffmpeg:cancelUpscale', of<() => boolean>()),
   onUpscaleProgress: notice('ffmpeg:upscaleProgress', of<{ frames: number; total: number }>()),
-  onConformVFRProgress: notice('ffmpeg:conformVFRProgress', of<ConversionProgress>()),
+  onConformVFRProgress: notice('ffmpeg:conformVFRProgress', of<ConversionProgress & { inputPath: string }>()),
   onSmoothMotionProgress: notice('ffmpeg:smoothMotionProgress', of<ConversionProgress>()),
   /**
    * Makes a copy of a video that is small enough to travel, 100 MiB unless told otherwise, with its sound. The same
-   * video has the same copy for a week; one that is small enough stands for itself. Progress in percent.
+   * video has the same copy for a week; one that is small enough stands for itself. One that is shown keeps the rate
+   * of its pictures. Progress in percent.
    */
   transcodeForAnalysis: job(
     'ffmpeg:transcodeForAnalysis',
     of<{
-      input: { inputPath: string; targetBytes?: number }
+      input: { inputPath: string; targetBytes?: number; isShown?: boolean }
       progress: ConversionProgress
       result: { path: string; size: number; isCopy: boolean }
     }>(),

@@ -38,6 +38,13 @@ test('a video is made small once, whoever asks, and under any name', async () =>
   // The encoder looks at two seconds at once, which is much of so short a film.
   expect(copy.size).toBeLessThan(MOST * 1.2)
   expect(await media.ask(copy.path, '-show_entries', 'stream=codec_name')).toBe('h264\naac')
+  const shown = await uploadCopyOf(
+    { inputPath: path, targetBytes: MOST, isShown: true },
+    { progress() {}, signal: new AbortController().signal },
+  )
+  const rateOf = (file: string) =>
+    media.ask(file, '-select_streams', 'v', '-show_entries', 'stream=r_frame_rate')
+  expect([await rateOf(copy.path), await rateOf(shown.path)]).toEqual(['24/1', '16/1'])
   const moved = media.path('b.mp4')
   await copyFile(path, moved)
   const again = copyOf(moved)

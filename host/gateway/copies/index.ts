@@ -26,9 +26,8 @@ async function lengthOf(path: string): Promise<number> {
 }
 
 async function encode(
-  input: string,
+  { inputPath: input, targetBytes, isShown }: Required<Copy['input']>,
   output: string,
-  targetBytes: number,
   { signal, onProgress }: { signal: AbortSignal; onProgress(progress: Progress): void },
 ) {
   const durationS = await lengthOf(input)
@@ -37,6 +36,7 @@ async function encode(
     const made = await ffmpegHandler.transcodeForAnalysis(input, partial, {
       targetBytes: targetBytes * FILLED,
       durationS,
+      isShown,
       hwEncoder: encoder === SOFTWARE_ENCODER ? null : encoder,
       signal,
       onProgress: ({ percent, timemark }) => onProgress({ percent: percent ?? 0, timemark }),
@@ -47,7 +47,7 @@ async function encode(
 
 /** A copy of a video that is small enough to travel; a video that is so already stands for itself. */
 export async function uploadCopyOf(
-  { inputPath, targetBytes = TARGET_BYTES }: Copy['input'],
+  { inputPath, targetBytes = TARGET_BYTES, isShown = false }: Copy['input'],
   { progress, signal }: { progress(value: Progress): void; signal: AbortSignal },
 ): Promise<Copy['result']> {
   const { size } = await stat(inputPath)
@@ -55,12 +55,13 @@ export async function uploadCopyOf(
   await removeOldCopies()
   const folder = copiesFolder()
   await ensureFolder(folder)
-  const path = join(folder, `${await fingerprintOf(inputPath)}-${targetBytes}.mp4`)
+  const kind = isShown ? `${targetBytes}-shown` : targetBytes
+  const path = join(folder, `${await fingerprintOf(inputPath)}-${kind}.mp4`)
   const kept = await takeCopy(path)
   if (kept) return { path, size: kept, isCopy: true }
   await shared(
     path,
-    (watch) => encoding.enqueue(() => encode(inputPath, path, targetBytes, watch), watch.signal),
+    (watch) => encoding.enqueue(() => encode({ inputPath, targetBytes, isShown }, path, watch), watch.signal),
     { signal, onProgress: progress },
   )
   return { path, size: (await stat(path)).size, isCopy: true }

@@ -8,6 +8,8 @@ import { timeArg } from '../run/seek'
 interface AnalysisOptions {
   targetBytes: number
   durationS: number
+  /** The pictures keep their rate; for whoever only analyses them 24 a second are enough. */
+  isShown?: boolean
   hwEncoder?: string | null
   signal?: AbortSignal
   onProgress?: (progress: JobProgress) => void
@@ -48,12 +50,13 @@ const NO_HARDWARE =
 export async function transcodeForAnalysis(
   inputPath: string,
   outputPath: string,
-  { targetBytes, durationS, hwEncoder, signal, onProgress }: AnalysisOptions,
+  { targetBytes, durationS, isShown, hwEncoder, signal, onProgress }: AnalysisOptions,
 ): Promise<AnalysisTranscodeResult> {
   if (!programs.initialized) return NOT_INITIALIZED
   const budget = analysisBudget(durationS, targetBytes)
   const encode = async (codec: string): Promise<AnalysisTranscodeResult> => {
-    const output = [...encoderArgs(codec, budget), '-movflags', '+faststart', '-y', outputPath]
+    const rate = isShown ? [] : ['-r', '24']
+    const output = [...rate, ...encoderArgs(codec, budget), '-movflags', '+faststart', '-y', outputPath]
     try {
       await runJob(['-i', inputPath, '-t', timeArg(durationS), ...output], { durationS, signal, onProgress })
       return { success: true, outputPath, codec, ...budget }
@@ -77,7 +80,7 @@ function encoderArgs(codec: string, { videoKbps, targetHeight: side }: Budget) {
     ? `scale=w='if(lt(iw,ih),min(iw,${side}),-2)':h='if(lt(iw,ih),-2,min(ih,${side}))'`
     : 'scale=trunc(iw/2)*2:trunc(ih/2)*2'
   return [
-    ...['-c:a', 'aac', '-b:a', '64k', '-ac', '1', '-c:v', codec, '-r', '24', '-vf', scale],
+    ...['-c:a', 'aac', '-b:a', '64k', '-ac', '1', '-c:v', codec, '-vf', scale],
     ...buildCodecOutputOptions(codec, 'veryfast', 28),
     // More than the budget at any time would let restless pictures outgrow the upload.
     ...['-b:v', `${videoKbps}k`, '-maxrate', `${videoKbps}k`, '-bufsize', `${videoKbps * 2}k`],

@@ -1,18 +1,19 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import { stubPageStorage } from '@/making/chat/storage/testing'
+import type { UploadWatch } from '@/making/world/proxy'
 
 const host = vi.hoisted(() => ({
   answers: [] as object[],
   asked: [] as Record<string, unknown>[],
   keys: true,
 }))
-vi.mock('@/making/world/proxy', () => ({
+vi.mock('@/making/world/proxy', async (original) => ({
+  ...(await original<object>()),
   hasKey: () => host.keys,
   getConfig: async (name: string) => (name === 'CLOUDINARY_BASE' ? '' : 'demo'),
-  serializeFormData: async (form: FormData) =>
-    [...form.entries()].map(([field, value]) => ({ field, value })),
-  async apiRequest(request: Record<string, unknown>) {
+  async apiRequest(request: Record<string, unknown>, { onSent }: UploadWatch = {}) {
     host.asked.push(request)
+    onSent?.({ sent: 1, total: 2 })
     return { headers: {}, body: {}, status: 200, ...host.answers.shift() }
   },
 }))
@@ -56,6 +57,30 @@ it('says what a refused upload was told', async () => {
   await expect(compressVideo(new File(['x'], 'a.mp4'))).rejects.toThrow('Upload preset not found')
   host.answers.push({ status: 400, body: {} })
   await expect(compressVideo(new File(['x'], 'a.mp4'))).rejects.toThrow('Cloudinary Upload Fehler (400)')
+})
+
+it('a film of any size goes to the service piece by piece, without its bytes in the page', async () => {
+  const MEBIBYTE = 1024 ** 2
+  const film = { path: '/film.mp4', name: 'Film.mp4', type: 'video/mp4', size: 100 * MEBIBYTE }
+  const answer = { body: { public_id: 'film' } }
+  const made = { status: 206, headers: { 'content-range': `bytes 0-1000/${25 * MEBIBYTE}` }, body: [] }
+  host.answers.push(answer, answer, made)
+  const sent: number[] = []
+  const onProgress = ({ phase, progress }: { phase: string; progress: number }) =>
+    phase === 'uploading' && sent.push(progress)
+  expect(await compressVideo(film, { preset: 'web-optimal', onProgress })).toMatchObject({
+    url: expect.stringMatching(/^https:.*film\.mp4$/),
+    savings: 75,
+  })
+  const pieces = host.asked.filter(({ method }) => method === 'POST')
+  expect(pieces.map(({ formDataFields }) => (formDataFields as object[])[0])).toMatchObject([
+    { path: '/film.mp4', range: { from: 0, to: 64 * MEBIBYTE } },
+    { path: '/film.mp4', range: { from: 64 * MEBIBYTE, to: 100 * MEBIBYTE } },
+  ])
+  const [first, second] = pieces.map(({ headers }) => headers as Record<string, string>)
+  expect(second!['Content-Range']).toBe(`bytes ${64 * MEBIBYTE}-${100 * MEBIBYTE - 1}/${100 * MEBIBYTE}`)
+  expect(second!['X-Unique-Upload-Id']).toBe(first!['X-Unique-Upload-Id'])
+  expect(sent).toEqual([0, 32, 82])
 })
 
 it('an avatar speaks a text with usual looks', async () => {

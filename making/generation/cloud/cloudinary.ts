@@ -1,6 +1,8 @@
-import { apiRequest, getConfig, serializeFormData } from '@/making/world/proxy'
+import { isOnDisk, type Sendable } from '@/making/world/media'
+import { apiRequest, fileField, getConfig } from '@/making/world/proxy'
 import { apiBodyText, loadMedia, ServiceError } from '@/making/world/services'
 import { THUMBNAIL_STYLES } from '../thumbnails'
+import { askAgain } from './askAgain'
 import { inMemory, type MediaResult } from './service'
 
 const CLOUDINARY_API_BASE_URL = 'https://api.cloudinary.com'
@@ -8,7 +10,7 @@ const CLOUDINARY_DELIVERY_BASE_URL = 'https://res.cloudinary.com'
 /** Less is an error page. */
 const LEAST_BYTES = 500
 
-const fail = (message: string) => new ServiceError('Cloudinary', message)
+const fail = (message: string, status?: number) => new ServiceError('Cloudinary', message, status)
 const stored = (name: string) => globalThis.localStorage?.getItem(`videoeditor_cloudinary_${name}`) ?? ''
 
 interface Config {
@@ -42,26 +44,58 @@ interface Uploaded {
   format: string
 }
 
+interface Sending {
+  /** Percent. */
+  onSent?: (percent: number) => void
+  signal?: AbortSignal
+}
+
+/** The service takes no larger requests. */
+const PIECE_BYTES = 64 * 1024 ** 2
+
+/** A stretch of a file; of one on the disk it is only named. */
+const stretchOf = (file: Sendable, from: number, to: number) =>
+  isOnDisk(file) ? { path: file.path, range: { from, to } } : file.slice(from, to)
+
 /** Hands a video to the service, which makes everything else of it on demand. */
-export async function uploadToCloudinary(file: File): Promise<Uploaded> {
+export async function uploadToCloudinary(
+  file: Sendable,
+  { onSent, signal }: Sending = {},
+): Promise<Uploaded> {
   const { cloudName, uploadPreset, uploads } = await cloudinaryConfig()
   if (!cloudName || !uploadPreset)
     throw fail('Cloudinary nicht konfiguriert. Setze Cloud Name und Upload Preset.')
-  const form = new FormData()
-  form.append('file', file)
-  form.append('upload_preset', uploadPreset)
-  form.append('resource_type', 'video')
-  const { status, body, transportError } = await apiRequest<Record<string, unknown>>({
-    url: `${uploads}/v1_1/${cloudName}/video/upload`,
-    method: 'POST',
-    formDataFields: await serializeFormData(form),
-  })
-  if (transportError) throw fail('Cloudinary Upload fehlgeschlagen (Netzwerkfehler)')
-  if (status < 200 || status > 299) {
-    const told = (body as { error?: { message?: string } } | null)?.error?.message
-    throw fail(told || `Cloudinary Upload Fehler (${status})`)
+  const { size } = file
+  const upload = crypto.randomUUID()
+
+  async function send(from: number) {
+    const to = Math.min(size, from + PIECE_BYTES)
+    const isPart = size > PIECE_BYTES
+    const { status, body, transportError } = await apiRequest<Record<string, unknown>>(
+      {
+        url: `${uploads}/v1_1/${cloudName}/video/upload`,
+        method: 'POST',
+        ...(isPart && {
+          headers: { 'X-Unique-Upload-Id': upload, 'Content-Range': `bytes ${from}-${to - 1}/${size}` },
+        }),
+        formDataFields: [
+          await fileField('file', stretchOf(file, from, to), file.name, file.type),
+          { field: 'upload_preset', value: uploadPreset },
+          { field: 'resource_type', value: 'video' },
+        ],
+      },
+      { signal, onSent: ({ sent, total }) => onSent?.((100 * (from + (to - from) * (sent / total))) / size) },
+    )
+    if (transportError) throw fail('Cloudinary Upload fehlgeschlagen (Netzwerkfehler)', status)
+    if (status < 200 || status > 299) {
+      const told = (body as { error?: { message?: string } } | null)?.error?.message
+      throw fail(told || `Cloudinary Upload Fehler (${status})`, status)
+    }
+    return typeof body === 'string' ? JSON.parse(apiBodyText(body)) : body
   }
-  const answer = typeof body === 'string' ? JSON.parse(apiBodyText(body)) : body
+
+  let answer = await send(0)
+  for (let from = PIECE_BYTES; from < size; from += PIECE_BYTES) answer = await askAgain(() => send(from))
   return {
     publicId: String(answer.public_id),
     url: String(answer.secure_url ?? ''),
@@ -183,24 +217,46 @@ interface Waiting {
   signal?: AbortSignal
 }
 
-interface Wait extends Waiting {
+interface Wait<Made> extends Waiting {
   phase: 'compressing' | 'generating'
   attempts: number
   everyMs: number
   failure: string
+  /** Answers what is there, with its size; only one of some bytes is a result. */
+  look: () => Promise<(Made & { size: number }) | null>
 }
 
-/** What is made on demand takes a while; only a successful answer of some size is a result. */
-async function whenMade(address: string, { phase, attempts, everyMs, failure, onProgress, signal }: Wait) {
+/** What is made on demand takes a while. */
+async function whenMade<Made>({
+  phase,
+  attempts,
+  everyMs,
+  failure,
+  look,
+  onProgress,
+  signal,
+}: Wait<Made>): Promise<Made & { size: number }> {
   onProgress?.({ phase: 'downloading', progress: 0 })
   for (let attempt = 0; attempt < attempts; attempt++) {
     signal?.throwIfAborted()
-    const answer = await loadMedia(address).catch(() => null)
-    if (answer?.ok && answer.blob.size > LEAST_BYTES) return answer.blob
+    const made = await look().catch(() => null)
+    if (made && made.size > LEAST_BYTES) return made
     await new Promise((resolve) => setTimeout(resolve, everyMs))
     onProgress?.({ phase, progress: Math.min(90, (attempt / attempts) * 100) })
   }
   throw fail(failure)
+}
+
+/** The size of a finished film, by its first bytes: it may be too large for the page. */
+async function sizeOfFilm(url: string, signal?: AbortSignal): Promise<{ size: number } | null> {
+  const headers = { Range: `bytes=0-${2 * LEAST_BYTES}` }
+  const {
+    status,
+    headers: told,
+    body,
+  } = await apiRequest<Uint8Array>({ url, headers, responseType: 'arraybuffer' }, { signal })
+  const whole = Number(/\/(\d+)$/.exec(told['content-range'] ?? '')?.[1])
+  return status === 200 || status === 206 ? { size: whole || body.length } : null
 }
 
 const chosen = (options: CompressionSettings, preset: CompressionSettings): CompressionSettings => ({
@@ -213,51 +269,74 @@ const chosen = (options: CompressionSettings, preset: CompressionSettings): Comp
   format: options.format ?? 'mp4',
 })
 
+function upload(file: Sendable, { onProgress, signal }: Waiting) {
+  onProgress?.({ phase: 'uploading', progress: 0 })
+  const onSent = (progress: number) => {
+    // Some news may still be on its way when it is stopped.
+    if (!signal?.aborted) onProgress?.({ phase: 'uploading', progress })
+  }
+  return uploadToCloudinary(file, { onSent, signal })
+}
+
+const USUAL_LOOKS = 40
+/** A long film takes its time: one more look for so many bytes. */
+const BYTES_PER_LOOK = 8 * 1024 ** 2
+
+interface Compressed {
+  /** Where the service has it. */
+  url: string
+  originalSize: number
+  compressedSize: number
+  /** Percent. */
+  savings: number
+}
+
 /** Makes a smaller copy of a video. */
 export async function compressVideo(
-  file: File,
+  file: Sendable,
   options: CompressionSettings & Waiting & { preset?: string } = {},
-): Promise<
-  MediaResult & { compressUrl: string; originalSize: number; compressedSize: number; savings: number }
-> {
+): Promise<Compressed> {
   const { onProgress, signal, preset = 'custom' } = options
-  onProgress?.({ phase: 'uploading', progress: 0 })
-  const { publicId } = await uploadToCloudinary(file)
+  const { publicId } = await upload(file, options)
   onProgress?.({ phase: 'compressing', progress: 0 })
   const settings = chosen(options, COMPRESSION_PRESETS[preset] ?? {})
-  const compressUrl = cloudinaryCompressUrl(await cloudinaryConfig(), publicId, settings)
-  const blob = await whenMade(compressUrl, {
+  const url = cloudinaryCompressUrl(await cloudinaryConfig(), publicId, settings)
+  const { size } = await whenMade({
     onProgress,
     signal,
     phase: 'compressing',
-    attempts: 40,
+    attempts: USUAL_LOOKS + Math.floor(file.size / BYTES_PER_LOOK),
     everyMs: 3000,
     failure: 'Cloudinary Video-Komprimierung fehlgeschlagen oder Timeout',
+    look: () => sizeOfFilm(url, signal),
   })
   onProgress?.({ phase: 'done', progress: 100 })
-  const savings = file.size > 0 ? Math.round((1 - blob.size / file.size) * 100) : 0
-  return { ...inMemory(blob), compressUrl, originalSize: file.size, compressedSize: blob.size, savings }
+  const savings = file.size > 0 ? Math.round((1 - size / file.size) * 100) : 0
+  return { url, originalSize: file.size, compressedSize: size, savings }
 }
 
 /** Takes a good picture out of a video, with a look and a text. */
 export async function generateThumbnail(
-  file: File,
+  file: Sendable,
   options: ThumbnailSettings & Waiting & { style?: string } = {},
 ): Promise<MediaResult & { thumbnailUrl: string; width: number; height: number }> {
   const { onProgress, signal, style, width = 1280, height = 720 } = options
-  onProgress?.({ phase: 'uploading', progress: 0 })
-  const { publicId } = await uploadToCloudinary(file)
+  const { publicId } = await upload(file, options)
   onProgress?.({ phase: 'generating', progress: 0 })
   const look = THUMBNAIL_STYLES.find(({ id }) => id === style)?.effects ?? []
   const settings = { ...options, effects: [...look, ...(options.effects ?? [])] }
   const thumbnailUrl = cloudinaryThumbnailUrl(await cloudinaryConfig(), publicId, settings)
-  const blob = await whenMade(thumbnailUrl, {
+  const { blob } = await whenMade({
     onProgress,
     signal,
     phase: 'generating',
     attempts: 20,
     everyMs: 2000,
     failure: 'Cloudinary Thumbnail-Generierung fehlgeschlagen oder Timeout',
+    async look() {
+      const loaded = await loadMedia(thumbnailUrl)
+      return loaded.ok ? { blob: loaded.blob, size: loaded.blob.size } : null
+    },
   })
   onProgress?.({ phase: 'done', progress: 100 })
   return { ...inMemory(blob), thumbnailUrl, width, height }

@@ -1,4 +1,6 @@
+import { desktop } from '@/host/bridge'
 import { world } from '@/making/world'
+import { type FileOnDisk, inPage, isOnDisk, type Sendable } from '@/making/world/media'
 
 const MEBIBYTE = 1024 ** 2
 /** A clip travels within the request; a larger one is made smaller first. */
@@ -35,14 +37,38 @@ async function compress(
   return new Blob([bytes], { type: 'video/mp4' })
 }
 
+/** The host's copy of a file on the disk, whatever the size of that. */
+async function smallCopyOf({ path, name }: FileOnDisk, limit: number, onProgress: (percent: number) => void) {
+  const stop = new AbortController()
+  const { transcodeForAnalysis } = desktop().ffmpegEncodeAPI
+  const copy = await transcodeForAnalysis(
+    { inputPath: path, targetBytes: limit, isShown: true },
+    {
+      signal: stop.signal,
+      onProgress({ percent }) {
+        // Who has stopped the tool says so here.
+        try {
+          onProgress(Math.min(27, 7 + Math.round(percent / 5)))
+        } catch (reason) {
+          stop.abort(reason)
+        }
+      },
+    },
+  ).catch((error) => {
+    stop.signal.throwIfAborted()
+    throw error
+  })
+  return inPage({ path: copy.path, size: copy.size, name, type: 'video/mp4' })
+}
+
 /** The clip itself, or a smaller copy that can be sent. */
 export async function compressClip(
-  file: File,
+  file: Sendable,
   compression: Compression,
   onProgress: (percent: number) => void,
 ): Promise<Blob> {
   const { purpose, limit = LIMIT } = compression
-  if (file.size <= limit) return file
+  if (file.size <= limit) return inPage(file)
   console.log(`[FFmpeg] Video is ${megabytes(file.size)}MB — compressing for ${purpose}...`)
-  return compress(file, compression, onProgress)
+  return isOnDisk(file) ? smallCopyOf(file, limit, onProgress) : compress(file, compression, onProgress)
 }

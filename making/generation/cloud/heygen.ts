@@ -1,4 +1,5 @@
-import { apiRequest, hasKey, serializeFormData } from '@/making/world/proxy'
+import type { Sendable } from '@/making/world/media'
+import { apiRequest, type FormDataField, fileField, hasKey, type UploadWatch } from '@/making/world/proxy'
 import { apiBodyText, MissingKeyError, ServiceError } from '@/making/world/services'
 import { askAgain } from './askAgain'
 import { pollJob } from './pollJob'
@@ -15,7 +16,7 @@ function requireHeyGenKey(): void {
 interface HeyGenRequest {
   method?: string
   body?: object
-  formDataFields?: Awaited<ReturnType<typeof serializeFormData>>
+  formDataFields?: FormDataField[]
   apiVersion?: string
 }
 
@@ -27,15 +28,17 @@ interface HeyGenAnswer<Body> {
 function heygenRequest<Body = Record<string, unknown>>(
   path: string,
   { method = 'GET', body, formDataFields, apiVersion = 'v3' }: HeyGenRequest = {},
+  watch?: UploadWatch,
 ): Promise<HeyGenAnswer<Body>> {
   requireHeyGenKey()
-  return apiRequest<Body & { data?: Body }>({
+  const request = {
     service: 'heygen',
     url: `${HEYGEN_BASE_URL}/${apiVersion}${path}`,
     method,
     ...(body && { headers: { 'Content-Type': 'application/json' }, body }),
     ...(formDataFields && { formDataFields }),
-  })
+  }
+  return apiRequest<Body & { data?: Body }>(request, watch)
 }
 
 const fail = (message: string, { status, body }: { status?: number; body?: unknown } = {}) =>
@@ -132,15 +135,10 @@ export async function createAvatarVideo(input: string | AvatarOptions, options: 
   return { videoId: id, video_id: id }
 }
 
-export async function uploadHeyGenAsset(file: File): Promise<string> {
-  const form = new FormData()
-  form.append('file', file)
-  const formDataFields = await serializeFormData(form)
-  const answer = await heygenRequest<{ url?: string }>('/asset', {
-    method: 'POST',
-    apiVersion: 'v1',
-    formDataFields,
-  })
+export async function uploadHeyGenAsset(file: Sendable, watch?: UploadWatch): Promise<string> {
+  const formDataFields = [await fileField('file', file, file.name, file.type)]
+  const form = { method: 'POST', apiVersion: 'v1', formDataFields }
+  const answer = await heygenRequest<{ url?: string }>('/asset', form, watch)
   const body = checked(answer, 'upload')
   const url = body.data?.url ?? body.url
   if (!url) throw fail('Upload fehlgeschlagen.')

@@ -1,5 +1,6 @@
 export * as assemblyai from './assemblyai'
 export * as cloudinary from './cloudinary'
+export { compressClip } from './compressClip'
 export * as fal from './fal'
 export * as flux from './flux'
 export * as heygen from './heygen'

@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/basics'
+import { bytesBetween, type FileOnDisk } from '@/making/world/media'
 import { isCancelled, isUnderWay } from '@/making/world/services'
 
 const STORAGE = 'zerquill_open_clip_jobs'
@@ -62,10 +63,12 @@ export async function orderedOnce<Result>({ request, order, wait }: Order<Result
 const PIECE_BYTES = 65_536
 
 /** What a file is known by: recordings of one length have one size. */
-export async function fileMark(file: Blob): Promise<string> {
+export async function fileMark(file: Blob | FileOnDisk): Promise<string> {
   const { size } = file
   const starts = [0, (size - PIECE_BYTES) / 2, size - PIECE_BYTES].map((at) => Math.max(0, Math.floor(at)))
-  const pieces = new Blob(starts.map((at) => file.slice(at, at + PIECE_BYTES)))
+  const pieces = new Blob(
+    await Promise.all(starts.map((at) => bytesBetween(file, at, Math.min(size, at + PIECE_BYTES)))),
+  )
   const hash = new Uint8Array(await crypto.subtle.digest('SHA-256', await pieces.arrayBuffer()))
   return `${size} ${[...hash].join('.')}`
 }

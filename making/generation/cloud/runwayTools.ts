@@ -1,5 +1,6 @@
 import { dataAddressOf } from '@/common/media'
-import { apiRequest, type FormDataField } from '@/making/world/proxy'
+import type { Sendable } from '@/making/world/media'
+import { apiRequest, type FormDataField, fileField, type UploadWatch } from '@/making/world/proxy'
 import { compressClip } from './compressClip'
 import { fileMark, orderedOnce } from './orderedOnce'
 import { pollJob } from './pollJob'
@@ -24,7 +25,7 @@ interface UploadSlot {
 }
 
 /** Brings a clip to the service; answers the address by which its tasks know it. */
-export async function uploadVideoToRunway(file: File): Promise<string> {
+export async function uploadVideoToRunway(file: Sendable, watch?: UploadWatch): Promise<string> {
   runway.requireKey()
   const slot = await runway.post<UploadSlot>('/uploads', { filename: file.name, type: 'ephemeral' })
   if (slot.status !== 200) {
@@ -34,15 +35,10 @@ export async function uploadVideoToRunway(file: File): Promise<string> {
   const { uploadUrl, fields = {}, runwayUri } = slot.body
   const formDataFields: FormDataField[] = [
     ...Object.entries(fields).map(([field, value]) => ({ field, value })),
-    {
-      field: 'file',
-      value: new Uint8Array(await file.arrayBuffer()),
-      filename: file.name || 'video.mp4',
-      contentType: file.type || 'video/mp4',
-    },
+    await fileField('file', file, file.name || 'video.mp4', file.type || 'video/mp4'),
   ]
   // The service's store is not the service: no key goes there.
-  const answer = await apiRequest({ url: uploadUrl, method: 'POST', formDataFields })
+  const answer = await apiRequest({ url: uploadUrl, method: 'POST', formDataFields }, watch)
   if (answer.status < 200 || answer.status > 299)
     throw runway.fail(`Runway file upload failed (${answer.status})`, answer)
   console.log(`[Runway] Video uploaded: ${runwayUri}`)
@@ -74,7 +70,7 @@ interface Tool {
 const LOOKS = 60
 
 async function changeVideo(
-  file: File,
+  file: Sendable,
   prompt: string,
   { files, title, purpose }: Tool,
   onProgress: OnProgress,
@@ -116,7 +112,7 @@ async function changeVideo(
 
 /** Takes something out of a clip that the user describes. */
 export const removeObjectFromVideo = (
-  file: File,
+  file: Sendable,
   description: string,
   onProgress: OnProgress = () => {},
 ): Promise<MediaResult> =>
@@ -129,7 +125,7 @@ export const removeObjectFromVideo = (
 
 /** Puts what the user names in front of a plain background. */
 export function rotoscopeVideo(
-  file: File,
+  file: Sendable,
   subject: string,
   { background = 'green', onProgress = () => {} }: { background?: string; onProgress?: OnProgress } = {},
 ): Promise<MediaResult> {

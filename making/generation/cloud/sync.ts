@@ -1,3 +1,4 @@
+import type { Sendable } from '@/making/world/media'
 import { serializeFormData } from '@/making/world/proxy'
 import { apiBodyText } from '@/making/world/services'
 import { askAgain } from './askAgain'
@@ -67,7 +68,7 @@ export async function pollLipSyncJob(id: string): Promise<LipSyncJob> {
   throw sync.fail(`Sync.so Poll-Fehler (${answer.status}): ${apiBodyText(answer.body)}`, answer)
 }
 
-async function smallEnough(video: File, onProgress: (percent: number) => void): Promise<Blob> {
+async function smallEnough(video: Sendable, onProgress: (percent: number) => void): Promise<Blob> {
   const compression = { name: 'sync', purpose: 'lip sync', limit: SYNC_DIRECT_LIMIT, crf: '28' }
   const small = await compressClip(video, compression, onProgress)
   if (small.size <= LARGEST) return small
@@ -78,7 +79,7 @@ async function smallEnough(video: File, onProgress: (percent: number) => void): 
 
 /** Draws the mouths of a video anew, so that they say another recording. */
 export async function lipSyncVideo(
-  video: File,
+  video: Sendable,
   audio: Blob,
   options: LipSyncOptions = {},
   onProgress: (percent: number) => void = () => {},

@@ -1,6 +1,7 @@
-import { toLocalMediaUrl, withSlashes } from '@/common/media'
+import { filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
 import type { MediaKind } from '@/common/project'
 import { desktop } from '@/host/bridge'
+import { loadIntoProject, ServiceError } from '@/making/world/services'
 import type { PersistedMedium } from './persistBlob'
 
 const FOLDERS: Record<MediaKind, string> = { video: 'video', audio: 'audio', image: 'images' }
@@ -19,6 +20,9 @@ export async function registerFile(
   return { id: imported.uuid, path, url: toLocalMediaUrl(path)! }
 }
 
+const newPlace = (projectPath: string, kind: MediaKind, source: string, extension: string) =>
+  `${withSlashes(projectPath)}/assets/media/${FOLDERS[kind]}/${source.replaceAll('-', '_')}_${Date.now()}_${Math.random().toString(36).slice(2, 8)}${extension}`
+
 /** Copies a file into the project, whatever its size, and lists it there. */
 export async function persistFileToProject(
   projectPath: string,
@@ -27,10 +31,27 @@ export async function persistFileToProject(
   source = 'ai-generated',
 ): Promise<PersistedMedium> {
   const { fs } = desktop()
-  const folder = withSlashes(projectPath)
   const extension = /\.\w+$/.exec(filePath)?.[0] ?? ''
-  const name = `${source.replaceAll('-', '_')}_${Date.now()}_${Math.random().toString(36).slice(2, 8)}${extension}`
-  const copied = await fs.copyFile(filePath, `${folder}/assets/media/${FOLDERS[kind]}/${name}`)
+  const copied = await fs.copyFile(filePath, newPlace(projectPath, kind, source, extension))
   if (!copied.success) throw new Error(copied.error || 'Kopieren fehlgeschlagen')
   return registerFile(projectPath, copied.path, kind, source)
+}
+
+/**
+ * Brings a film that a service or this computer has made into the project, past the page: it may be of any size. Null
+ * for one that only the page has.
+ */
+export async function persistFilm(projectPath: string, address: string): Promise<PersistedMedium | null> {
+  const source = 'ai-generated'
+  const file = filePathOf(address)
+  if (file !== address) return persistFileToProject(projectPath, file, 'video', source)
+  if (!globalThis.desktopApi || !/^https?:/.test(address)) return null
+  const extension = /\.(webm|mov)$/i.exec(new URL(address).pathname)?.[0].toLowerCase() ?? '.mp4'
+  const loaded = await loadIntoProject(
+    projectPath,
+    address,
+    newPlace(projectPath, 'video', source, extension),
+  )
+  if (loaded.ok) return registerFile(projectPath, loaded.path, 'video', source)
+  throw new ServiceError('Der Dienst', `Das Ergebnis konnte nicht geladen werden (${loaded.status}).`)
 }

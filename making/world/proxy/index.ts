@@ -9,7 +9,7 @@ export {
   removeApiKey,
   setApiKey,
 } from './keyStatus'
-export { apiRequest, apiRequestStream } from './request'
+export { apiRequest, apiRequestStream, type UploadWatch } from './request'
 export {
   clearServerApiKeys,
   formatDuration,

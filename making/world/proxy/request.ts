@@ -2,7 +2,8 @@ import type { ApiAnswer, ApiProxyRequest, SentShare } from '@/host/bridge'
 import { directRequest, directStreamRequest } from './direct'
 import { bodyText, hostProxy, type StreamAnswer, type StreamRequest } from './types'
 
-interface Watch {
+/** Who sends something large. */
+export interface UploadWatch {
   signal?: AbortSignal
   /** Hears how much of a form has left. */
   onSent?: (share: SentShare) => void
@@ -14,7 +15,7 @@ interface Watch {
  */
 export async function apiRequest<Body = unknown>(
   request: ApiProxyRequest,
-  { signal, onSent }: Watch = {},
+  { signal, onSent }: UploadWatch = {},
 ): Promise<ApiAnswer<Body>> {
   if (!hostProxy) return (await directRequest(request, signal)) as ApiAnswer<Body>
   const { formDataFields, rawBody, body } = request

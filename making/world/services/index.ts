@@ -8,4 +8,4 @@ export {
   MissingKeyError,
   ServiceError,
 } from './failure'
-export { type LoadedMedia, loadMedia } from './loadMedia'
+export { type LoadedMedia, loadIntoProject, loadMedia } from './loadMedia'

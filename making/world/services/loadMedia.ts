@@ -1,13 +1,33 @@
 import { sleep } from '@/common/basics'
 
+interface Refused {
+  ok: false
+  status: number | string
+}
 /** A finished file of another server, or the status with which it was refused. */
-export type LoadedMedia = { ok: true; blob: Blob } | { ok: false; status: number | string }
+export type LoadedMedia = { ok: true; blob: Blob } | Refused
 
 /** What a service has made was paid for: a line that breaks gets further chances. */
 const AGAIN_AFTER_MS = [1000, 4000]
 
 const isWeb = (address: string) => /^https?:/.test(address)
 const isRefusal = (status: number | string) => typeof status === 'number' && status < 500
+
+function refused(error: string): Refused {
+  const status = /HTTP (\d+)/.exec(error)?.[1]
+  return { ok: false, status: status ? Number(status) : error }
+}
+
+async function patiently<Loaded extends { ok: true }>(
+  load: () => Promise<Loaded | Refused>,
+): Promise<Loaded | Refused> {
+  for (const pause of AGAIN_AFTER_MS) {
+    const loaded = await load()
+    if (loaded.ok || isRefusal(loaded.status)) return loaded
+    await sleep(pause)
+  }
+  return load()
+}
 
 /** Loads a file through the host: most servers let no page read theirs. */
 export async function loadMedia(address: string): Promise<LoadedMedia> {
@@ -16,17 +36,16 @@ export async function loadMedia(address: string): Promise<LoadedMedia> {
     const answer = await fetch(address)
     return answer.ok ? { ok: true, blob: await answer.blob() } : { ok: false, status: answer.status }
   }
-  const load = async (): Promise<LoadedMedia> => {
+  return patiently(async () => {
     const answer = await download.url(address)
-    if (answer.success)
-      return { ok: true, blob: new Blob([new Uint8Array(answer.data)], { type: answer.contentType }) }
-    const status = /HTTP (\d+)/.exec(answer.error)?.[1]
-    return { ok: false, status: status ? Number(status) : answer.error }
-  }
-  for (const pause of AGAIN_AFTER_MS) {
-    const loaded = await load()
-    if (loaded.ok || isRefusal(loaded.status)) return loaded
-    await sleep(pause)
-  }
-  return load()
+    if (!answer.success) return refused(answer.error)
+    return { ok: true, blob: new Blob([new Uint8Array(answer.data)], { type: answer.contentType }) }
+  })
 }
+
+/** Has the host load a file into a project: of any size, since it doesn't come through the page. */
+export const loadIntoProject = (projectPath: string, address: string, path: string) =>
+  patiently(async () => {
+    const answer = await globalThis.desktopApi!.download.urlToFile(address, path, projectPath)
+    return answer.success ? { ok: true, path: answer.path } : refused(answer.error)
+  })

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import type { MediaItem, MediaKind, TimelineClip } from '@/common/project'
 import { createStore, type ReadableStore } from '@/common/store'
+import { runsForwards } from '@/common/timeline'
 import { addAIResultToMediaLibrary } from '@/making/generation'
 import { useStoreSelector } from '@/ui/shell/store'
 import { AddToTimelineButton, AiToolSection, ResultNote } from './AiToolSection'
@@ -40,6 +41,9 @@ export interface MediaTool {
   note?(marker: AiResultMarker): ReactNode
 }
 
+/** Why a clip gets no sound or film that goes along with its source. */
+export const NOT_FORWARDS = 'Der Clip läuft rückwärts, steht still oder hat eine Zeitkurve'
+
 const NO_CHOICE = createStore<unknown>(null)
 
 /** Runs a tool and takes its result into the project; a stopped one leaves nothing. */
@@ -64,7 +68,7 @@ export async function runTool(tool: MediaTool, task: ToolTask) {
 function ToolView({ tool, clip, media }: { tool: MediaTool; clip: TimelineClip; media: MediaItem | null }) {
   const { job, marker, remove, start, place } = useClipTool(tool, clip)
   useStoreSelector(tool.choice ?? NO_CHOICE, (chosen) => chosen)
-  const blocked = tool.blocked(clip, media)
+  const blocked = tool.blocked(clip, media) ?? (tool.isBeside && !runsForwards(clip) ? NOT_FORWARDS : null)
   const begin = () => void start((context) => runTool(tool, { ...context, clip, media }))
   const note = marker && tool.note?.(marker)
   // While its last step is written, the section still changes its height under the pointer.

@@ -18,6 +18,8 @@ export interface AiResultMarker {
   /** Milliseconds. */
   at: number
   mediaId?: string
+  /** Further media that were made with it. */
+  others?: readonly string[]
   url?: string | null
   size?: string
   savedBytes?: number

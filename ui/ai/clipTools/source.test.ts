@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { MediaItem, TimelineClip } from '@/common/project'
-import { loadHeardPart, loadShownPart } from './source'
+import { loadHeardPart, withShownPart } from './source'
 
 const film: MediaItem = {
   id: 'm',
@@ -25,20 +25,31 @@ beforeEach(() => {
   })
   vi.stubGlobal('desktopApi', {
     ffmpegEncodeAPI: { extractVideoClip: cutPart, extractTimelineAudio: cutSound },
-    fs: { deleteTemp: async (path: string) => deleted.push(path) },
+    fs: {
+      deleteTemp: async (path: string) => deleted.push(path),
+      stat: async () => ({ success: true, size: 3 * 1024 ** 3 }),
+    },
   })
   vi.stubGlobal('fetch', async (address: string) => new Response(decodeURIComponent(address)))
 })
 afterEach(() => vi.unstubAllGlobals())
 
 it.each([
-  ['a moment of a long film', 600, 6, 'local-media:///tmp/film-600-606.mp4', 600],
-  ['all of it', 0, 3600, 'local-media:///interview.mov', 0],
-])('a service gets what the clip shows: %s', async (_, inPoint, duration, address, from) => {
-  const shown = await loadShownPart(clip(inPoint, duration), film)
-  expect([await shown.file.text(), shown.file.name, shown.from]).toEqual([address, 'Interview.mov', from])
-  expect(deleted).toHaveLength(from ? 1 : 0)
-})
+  ['a moment of a long film', 600, 6, '/tmp/film-600-606.mp4', 'video/mp4', 600],
+  ['all of it', 0, 3600, '/interview.mov', 'video/quicktime', 0],
+])(
+  'a service gets what the clip shows, and the page none of it: %s',
+  async (_, inPoint, duration, path, type, from) => {
+    const fetched = vi.spyOn(globalThis, 'fetch')
+    const shown = await withShownPart(clip(inPoint, duration), film, async (part) => {
+      expect(deleted).toEqual([])
+      return part
+    })
+    expect(shown).toEqual({ file: { path, type, name: 'Interview.mov', size: 3 * 1024 ** 3 }, from })
+    expect(fetched).not.toHaveBeenCalled()
+    expect(deleted).toEqual(from ? [path] : [])
+  },
+)
 
 it('and hears what the clip plays', async () => {
   const { recording, from } = await loadHeardPart(clip(600, 6), film)

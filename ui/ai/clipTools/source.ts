@@ -1,33 +1,17 @@
-import { filePathOf, toLocalMediaUrl } from '@/common/media'
+import { contentTypeOf, filePathOf, toLocalMediaUrl } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
+import { fileOnDisk, type Sendable } from '@/making/world/media'
 
 type Source = Partial<Pick<TimelineClip, 'path' | 'url' | 'src' | 'title'>>
 type Medium = Partial<Pick<MediaItem, 'path' | 'url' | 'name' | 'duration'>> | null | undefined
 
-const TYPES: Readonly<Record<string, string>> = {
-  wav: 'audio/wav',
-  mp3: 'audio/mpeg',
-  m4a: 'audio/mp4',
-  aac: 'audio/aac',
-  flac: 'audio/flac',
-  ogg: 'audio/ogg',
-  opus: 'audio/ogg',
-  mp4: 'video/mp4',
-  m4v: 'video/mp4',
-  mov: 'video/quicktime',
-  webm: 'video/webm',
-  mkv: 'video/x-matroska',
-  png: 'image/png',
-  jpg: 'image/jpeg',
-  jpeg: 'image/jpeg',
-  webp: 'image/webp',
-}
-
-const extensionOf = (name: string) => /\.(\w+)$/.exec(name)?.[1]?.toLowerCase() ?? ''
 /** A file is what its name says; labels of servers are often wrong. */
-export const typeByName = (name: string): string | undefined => TYPES[extensionOf(name)]
+export function typeByName(name: string): string | undefined {
+  const type = contentTypeOf(name)
+  return type === 'application/octet-stream' ? undefined : type
+}
 
 export const clipSourceAddress = (clip: Source | null, media?: Medium): string | null =>
   toLocalMediaUrl(media?.path || clip?.path) ?? media?.url ?? clip?.url ?? clip?.src ?? null
@@ -45,6 +29,15 @@ export async function loadClipSourceFile(clip: Source | null, media?: Medium): P
   if (!address) throw new Error('Dieser Clip hat keine Quelldatei.')
   const blob = await read(address, 'Quelldatei konnte nicht geladen werden.')
   return new File([blob], media?.name || clip?.title || 'media', { type: blob.type })
+}
+
+/** The same, ready to be sent: of a file on this computer no byte comes into the page. */
+export async function clipSource(clip: Source | null, media?: Medium): Promise<Sendable> {
+  const address = clipSourceAddress(clip, media)
+  const path = filePathOf(address)
+  return path === (address ?? '')
+    ? loadClipSourceFile(clip, media)
+    : fileOnDisk(path, media?.name || clip?.title || 'media')
 }
 
 const WHOLE_WITHIN_S = 0.5
@@ -70,20 +63,32 @@ async function readTemp(path: string, failure: string): Promise<Blob> {
   }
 }
 
-const NO_PART = 'Der Ausschnitt dieses Clips konnte nicht gelesen werden.'
+interface ShownPart {
+  file: Sendable
+  /** Its first second in the film. */
+  from: number
+}
 
 /**
- * What a clip shows of its film, for services: the whole one may be hours long, and each second costs. `from` is its
- * first second.
+ * Lends what a clip shows of its film, for services: the whole one may be hours long, and each second costs. A part is
+ * a file of its own, which is gone after `use`.
  */
-export async function loadShownPart(clip: TimelineClip, media: MediaItem | null) {
+export async function withShownPart<Result>(
+  clip: TimelineClip,
+  media: MediaItem | null,
+  use: (part: ShownPart) => Promise<Result>,
+): Promise<Result> {
   const part = partOf(clip, media)
-  if (!part) return { file: await loadClipSourceFile(clip, media), from: 0 }
+  if (!part) return use({ file: await clipSource(clip, media), from: 0 })
   const { path, start: startS, end: endS } = part
-  const cut = await desktop().ffmpegEncodeAPI.extractVideoClip(path, { startS, endS, keepAudio: true })
-  if (!cut.success || !cut.path) throw new Error(NO_PART)
-  const film = await readTemp(cut.path, NO_PART)
-  return { file: new File([film], media?.name || clip.title || 'media', { type: 'video/mp4' }), from: startS }
+  const { ffmpegEncodeAPI, fs } = desktop()
+  const cut = await ffmpegEncodeAPI.extractVideoClip(path, { startS, endS, keepAudio: true })
+  if (!cut.success || !cut.path) throw new Error('Der Ausschnitt dieses Clips konnte nicht gelesen werden.')
+  try {
+    return await use({ file: await fileOnDisk(cut.path, media?.name || clip.title || 'media'), from: startS })
+  } finally {
+    await fs.deleteTemp(cut.path).catch(() => {})
+  }
 }
 
 const UNREADABLE = 'Audio konnte nicht geladen werden.'

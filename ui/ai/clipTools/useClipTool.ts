@@ -1,12 +1,13 @@
 import { useEffect, useState } from 'react'
 import { clipsOfFilm, findClip, type MediaItem, type TimelineClip } from '@/common/project'
+import { runsForwards } from '@/common/timeline'
 import { currentProject } from '@/making/world/projects'
 import { onKeyStatus } from '@/making/world/proxy'
-import { removeAiMedia } from '@/ui/editor/media'
+import { removeMedia } from '@/ui/editor/media'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { type TaskContext, useAiJob } from './job'
-import { addAIResultToTrack, type MarkerKey, markerAction, markerOf, placeBeside } from './results'
+import { addAIResultToTrack, inOneStep, type MarkerKey, markerAction, markerOf, placeBeside } from './results'
 
 /** The clip that the inspector shows, with its medium. */
 export function useToolClip(): { clip: TimelineClip; media: MediaItem | null } | null {
@@ -36,12 +37,14 @@ export function useClipTool({ id, title, marker: key }: Tool, clip: TimelineClip
     if (job.clipId === clip.id) job.reset()
   }
 
-  /** The medium goes too, unless clips play it. */
+  const made = marker?.mediaId ? [...(marker.others ?? []), marker.mediaId] : []
+
+  /** Its media go too, unless clips play them. */
   const remove = async () => {
-    const mediaId = marker?.mediaId
-    if (mediaId && clipsOfFilm(editor.getState()).some((one) => one.mediaId === mediaId))
+    const played = new Set(clipsOfFilm(editor.getState()).map(({ mediaId }) => mediaId))
+    if (made.some((id) => played.has(id)))
       globalToast.info('Ergebnis liegt auf der Timeline — Medien bleiben erhalten.')
-    else if (mediaId) await removeAiMedia(editor, mediaId)
+    else if (made.length > 0) await removeMedia(editor, made)
     forget()
   }
   const forget = () => {
@@ -59,13 +62,17 @@ export function useClipTool({ id, title, marker: key }: Tool, clip: TimelineClip
     start: <Result>(task: (context: TaskContext) => Promise<Result>) =>
       job.run(task, { clipId: clip.id, title }),
     place({ isHeard, isBeside }: { isHeard?: boolean; isBeside?: boolean } = {}) {
-      const project = currentProject.get()
-      if (!project || !marker?.mediaId) return
+      const current = currentProject.get()
+      if (!current || !marker?.mediaId) return
+      const project = inOneStep(current, 'KI-Ergebnis zur Timeline')
       const { masterClipEffects: looks } = project.state().media.find(({ id }) => id === clip.mediaId) ?? {}
-      const start = isBeside
-        ? placeBeside(project, marker.mediaId, clip, marker.begins)
-        : addAIResultToTrack(project, marker.mediaId, { isHeard, effect: marker.effect, looks })
-      if (start !== null) return editor.zoom.bringIntoView(start)
+      const starts = made.map((id) =>
+        isBeside && runsForwards(clip)
+          ? placeBeside(project, id, clip, marker.begins)
+          : addAIResultToTrack(project, id, { isHeard, effect: marker.effect, looks }),
+      )
+      const start = starts.find((one) => one !== null)
+      if (start !== undefined) return editor.zoom.bringIntoView(start)
       globalToast.info('Das Ergebnis liegt nicht mehr in den Medien.')
       forget()
     },

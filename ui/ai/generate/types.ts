@@ -1,11 +1,14 @@
 import type { MediaKind } from '@/common/project'
+import type { Sendable } from '@/making/world/media'
 import type { ServiceJob } from './jobs/orders'
 
 /** A medium of the project that a service gets along with the prompt. */
 export interface GenerationAttachment {
-  file: File
+  file: Sendable
   name: string
   type: MediaKind
+  /** Of a film or sound, where it is known. */
+  seconds?: number
   previewUrl: string | null
 }
 

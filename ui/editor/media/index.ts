@@ -1,7 +1,7 @@
 export { SmartBinDialog } from './bins/SmartBinDialog'
 export { SmartBinHost } from './bins/SmartBinHost'
 export { filterBySmartBin, type SmartBinRecord } from './bins/smartBins'
-export { addMediaToTimeline, removeAiMedia } from './cards/actions'
+export { addMediaToTimeline, removeMedia } from './cards/actions'
 export { startMediaDrag } from './cards/drag'
 export { mediaUsageCounts } from './cards/usage'
 export { FavoritesManager } from './favorites'

@@ -9,6 +9,7 @@ import { useEditorSelector } from '@/ui/editor/state'
 import { Button } from '@/ui/shell/kit'
 import { AiToolSection } from '../AiToolSection'
 import type { TaskContext } from '../job'
+import { NOT_FORWARDS } from '../MediaTool'
 import { applyNewSource } from '../newSource'
 import { markerAction } from '../results'
 import { useClipTool, useToolClip } from '../useClipTool'
@@ -101,7 +102,7 @@ function View({ clip, media }: { clip: TimelineClip; media: MediaItem | null }) 
     needsSource(clip, media) ??
     (need.source ? null : 'Größe der Quelle unbekannt') ??
     (need.reason === CLEAR ? `Der Clip ${CLEAR}` : null) ??
-    (runsForwards(clip) ? null : 'Der Clip läuft rückwärts, steht still oder hat eine Zeitkurve')
+    (runsForwards(clip) ? null : NOT_FORWARDS)
   const run = async (task: (context: TaskContext) => Promise<string | null>) => setNote(await start(task))
   const size = need.source && `${need.source.w}×${need.source.h}`
   return (

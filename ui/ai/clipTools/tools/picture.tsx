@@ -2,13 +2,14 @@ import { formatBytes } from '@/common/basics'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { createStore } from '@/common/store'
 import { loadCloud, ROTO_BACKGROUNDS, ROTO_SUBJECT_PRESETS } from '@/making/generation'
+import { inEnglish } from '@/making/model'
 import { hasKey } from '@/making/world/proxy'
 import { setUpCloudinary } from '@/ui/ai/backends'
 import { MenuButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { askWords } from '../askWords'
 import type { MediaTool } from '../MediaTool'
-import { clipSourceAddress, loadClipSourceFile, loadShownPart } from '../source'
+import { clipSource, clipSourceAddress, loadClipSourceFile, withShownPart } from '../source'
 
 export const needsKey = (service: string, label: string): string | null =>
   hasKey(service) ? null : `${label}-API-Key fehlt (Einstellungen)`
@@ -93,17 +94,18 @@ export const backgroundRemoval: MediaTool = {
   about: () => 'Lässt vom Video nur das, was du wählst. Es geht dafür zu Runway.',
   async work({ clip, media, throwIfCancelled, setPhase, setProgress }) {
     setPhase('Lade Video')
-    const { file } = await loadShownPart(clip, media)
-    throwIfCancelled()
-    setPhase('Hintergrund entfernen')
     const { runwayTools } = await loadCloud()
     const { subject, background } = roto.get()
-    const { url } = await runwayTools.rotoscopeVideo(file, subject, {
-      background,
-      onProgress(percent) {
-        throwIfCancelled()
-        setProgress(percent)
-      },
+    const { url } = await withShownPart(clip, media, ({ file }) => {
+      throwIfCancelled()
+      setPhase('Hintergrund entfernen')
+      return runwayTools.rotoscopeVideo(file, subject, {
+        background,
+        onProgress(percent) {
+          throwIfCancelled()
+          setProgress(percent)
+        },
+      })
     })
     // The service can't make anything transparent: it paints it green.
     const isKeyed = background === 'transparent'
@@ -123,20 +125,22 @@ export const objectRemoval: MediaTool = {
   kind: 'video',
   blocked: (clip, media) => needsKey('runway', 'Runway') ?? needsSource(clip, media),
   about: () => 'Nimmt etwas, das du beschreibst, aus dem Film. Er geht dafür zu Runway.',
-  async work({ clip, media, throwIfCancelled, setPhase, setProgress }) {
+  async work({ clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
     const what = await askWords({
       title: 'Objekt entfernen',
       label: 'Was soll weg?',
       placeholder: 'das parkende Auto',
     })
     setPhase('Lade Video')
-    const { file } = await loadShownPart(clip, media)
-    throwIfCancelled()
-    setPhase('Entfernen')
+    const words = await inEnglish(what, signal)
     const { runwayTools } = await loadCloud()
-    const { url } = await runwayTools.removeObjectFromVideo(file, what, (percent) => {
+    const { url } = await withShownPart(clip, media, ({ file }) => {
       throwIfCancelled()
-      setProgress(percent)
+      setPhase('Entfernen')
+      return runwayTools.removeObjectFromVideo(file, words, (percent) => {
+        throwIfCancelled()
+        setProgress(percent)
+      })
     })
     return { url, name: `${media?.name ?? 'Video'} (ohne ${what})` }
   },
@@ -156,7 +160,7 @@ export const compression: MediaTool = {
     await setUpCloudinary()
     throwIfCancelled()
     setPhase('Lade Video')
-    const file = await loadClipSourceFile(clip, media)
+    const file = await clipSource(clip, media)
     throwIfCancelled()
     setPhase('Komprimieren')
     const { cloudinary } = await loadCloud()

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { createStore } from '@/common/store'
 import { loadCloud } from '@/making/generation'
+import { inEnglish } from '@/making/model'
 import { askText } from '@/ui/editor/kit'
 import { IconButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
@@ -18,14 +19,20 @@ const blocked = (clip: TimelineClip, media: MediaItem | null) =>
 const nameOf = ({ clip, media }: ToolTask, change: string) =>
   `${media?.name ?? clip.title ?? 'Bild'} (${change})`
 
-async function begin({ clip, media, throwIfCancelled, setPhase, setProgress }: ToolTask, phase: string) {
+/** What the service needs; it reads the words in English. */
+async function begin(
+  { clip, media, signal, throwIfCancelled, setPhase, setProgress }: ToolTask,
+  phase: string,
+  ...words: string[]
+) {
   setPhase('Lade Bild')
+  const english = await Promise.all(words.map((text) => inEnglish(text, signal)))
   const file = await loadClipSourceFile(clip, media)
   const { stability } = await loadCloud()
   throwIfCancelled()
   setPhase(phase)
   setProgress(35)
-  return { file, stability }
+  return { file, stability, words: english }
 }
 
 export const replaceInPicture: MediaTool = {
@@ -40,8 +47,8 @@ export const replaceInPicture: MediaTool = {
     const title = 'Im Bild ersetzen'
     const what = await askWords({ title, label: 'Was soll ersetzt werden?', placeholder: 'der rote Ball' })
     const by = await askWords({ title, label: 'Was soll dort sein?', placeholder: 'eine Orange' })
-    const { file, stability } = await begin(task, 'Ersetzen')
-    const { url } = await stability.searchAndReplace(file, what, by)
+    const { file, stability, words } = await begin(task, 'Ersetzen', what, by)
+    const { url } = await stability.searchAndReplace(file, words[0]!, words[1]!)
     return { url, name: nameOf(task, by) }
   },
 }
@@ -95,10 +102,8 @@ export const eraseInPicture: MediaTool = {
       placeholder: 'Leer lassen: nur der Hintergrund',
     })
     if (said === null) throw new JobCancelled()
-    const { file, stability } = await begin(task, 'Radieren')
-    const { url } = await (said.trim()
-      ? stability.inpaint(file, mask, said.trim())
-      : stability.erase(file, mask))
+    const { file, stability, words } = await begin(task, 'Radieren', said.trim())
+    const { url } = await (words[0] ? stability.inpaint(file, mask, words[0]) : stability.erase(file, mask))
     painted.set(null)
     return { url, name: nameOf(task, said.trim() || 'radiert') }
   },
@@ -160,8 +165,8 @@ export const paintSketch: MediaTool = {
       label: 'Was zeigt die Skizze?',
       placeholder: 'ein Fischerboot in der Abendsonne',
     })
-    const { file, stability } = await begin(task, 'Ausmalen')
-    const { url } = await stability.sketchToImage(file, what)
+    const { file, stability, words } = await begin(task, 'Ausmalen', what)
+    const { url } = await stability.sketchToImage(file, words[0]!)
     return { url, name: nameOf(task, what) }
   },
 }

@@ -9,7 +9,7 @@ import { followLocalServer } from '@/ui/ai/backends'
 import { MenuButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import type { MediaTool } from '../MediaTool'
-import { loadAudioSource, loadHeardPart, loadShownPart, typeByName } from '../source'
+import { loadAudioSource, loadHeardPart, typeByName, withShownPart } from '../source'
 import { germanName, LanguageChoice } from './LanguageChoice'
 import { needsKey, needsSound, needsSource } from './picture'
 
@@ -37,10 +37,15 @@ export const foley: MediaTool = {
     'Macht Geräusche zu dem, was man sieht: für Clips ohne Ton. Das geschieht auf diesem Computer.',
   async work({ clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
     setPhase('Lade Video')
-    const { file, from } = await loadShownPart(clip, media)
+    const { compressClip } = await loadCloud()
+    const { film, from } = await withShownPart(clip, media, async (part) => {
+      throwIfCancelled()
+      // The engine looks at small pictures anyway.
+      const small = await compressClip(part.file, { name: 'foley', purpose: 'foley' }, throwIfCancelled)
+      return { film: { base64: await base64Of(small), mimeType: small.type }, from: part.from }
+    })
     throwIfCancelled()
     setPhase(MAKING)
-    const film = { base64: await base64Of(file), mimeType: file.type }
     const { url } = await generateFoley(film, {
       seconds: playedSourceLength(clip),
       signal,
@@ -209,10 +214,12 @@ export const stemSeparation: MediaTool = {
     })
     const last = stems.pop()
     if (!last) throw new Error('ElevenLabs hat in diesem Stück nichts gefunden, das sich trennen lässt.')
+    const others: string[] = []
     for (const stem of stems) {
-      await addAIResultToMediaLibrary(project, stem.url, 'audio', stem.name, signal)
+      const { mediaId } = await addAIResultToMediaLibrary(project, stem.url, 'audio', stem.name, signal)
+      others.push(mediaId)
       URL.revokeObjectURL(stem.url)
     }
-    return last
+    return { ...last, marker: { others } }
   },
 }

@@ -59,7 +59,8 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
     ? anyRatio
     : (spec.ratio?.default ?? anyRatio)
   const isFilm = spec.id === 'ki-video'
-  const choice = useVideoChoice(isFilm ? { model, styleId, ratio, duration: anyDuration } : null)
+  const film = attachment?.type === 'video' ? attachment : null
+  const choice = useVideoChoice(isFilm ? { model, styleId, ratio, duration: anyDuration, film } : null)
   const limits = options.find(({ id }) => id === choice?.engine?.id) ?? chosen
   const { minDuration = 0, maxDuration = Infinity } = (limits ?? {}) as {
     minDuration?: number

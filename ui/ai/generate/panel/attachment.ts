@@ -1,9 +1,13 @@
+import { filePathOf } from '@/common/media'
 import type { MediaItem } from '@/common/project'
+import { fileOnDisk, type Sendable } from '@/making/world/media'
 import { typeByName } from '@/ui/ai/clipTools'
 import type { GenerationAttachment } from '../types'
 
-/** A medium of the project as a file that can be sent. */
-export async function mediaItemToAttachment(item: MediaItem): Promise<GenerationAttachment> {
+async function fileOf(item: MediaItem): Promise<Sendable> {
+  // Films may be of any size.
+  if (item.type === 'video' && item.path && globalThis.desktopApi)
+    return fileOnDisk(filePathOf(item.path), item.name || 'video.mp4')
   const address = item.url || item.thumbnail
   if (!address) throw new Error('Dieses Medien-Element hat keine gültige URL. Importiere eine eigene Datei.')
   const response = await fetch(address)
@@ -11,7 +15,12 @@ export async function mediaItemToAttachment(item: MediaItem): Promise<Generation
   const bytes = await response.blob()
   const type = typeByName(item.path ?? item.name ?? '') ?? bytes.type
   const [, extension = 'bin'] = (type || 'application/octet-stream').split('/')
-  const file = new File([bytes], `${item.name || 'media'}.${extension}`, { type })
+  return new File([bytes], `${item.name || 'media'}.${extension}`, { type })
+}
+
+/** A medium of the project as a file that can be sent. */
+export async function mediaItemToAttachment(item: MediaItem): Promise<GenerationAttachment> {
   const previewUrl = item.thumbnail ?? (item.type === 'audio' ? null : (item.url ?? null))
-  return { file, name: item.name || 'Medien', type: item.type, previewUrl }
+  const { name, type, duration: seconds } = item
+  return { file: await fileOf(item), name: name || 'Medien', type, previewUrl, seconds }
 }

@@ -12,6 +12,7 @@ import {
 import { whyNotLocal, withLocalAvailability } from '@/making/generation'
 import { hasKey, initKeyStatus } from '@/making/world/proxy'
 import { followLocalServer } from '@/ui/ai/backends'
+import type { GenerationAttachment } from '../types'
 
 /** The engine that fits the style, the shape and what is there. */
 export const AUTOMATIC = 'auto'
@@ -22,6 +23,8 @@ interface Wish {
   ratio: string
   /** Seconds. */
   duration: number
+  /** A film that is changed in place of making a new one. */
+  film: Pick<GenerationAttachment, 'seconds'> | null
 }
 
 export interface VideoChoice {
@@ -32,24 +35,41 @@ export interface VideoChoice {
   rejected: EngineChoice<VideoEngine>['rejected']
 }
 
+/** What `submitVideoToVideo` orders. */
+const CHANGES_FILMS = 'gen4.5'
 const ALL = VIDEO_ENGINES.filter(({ t2v }) => t2v)
 const isThere = withLocalAvailability(hasKey)
 
 const inWords = (seconds: number) =>
   seconds < 90 ? `rund ${Math.round(seconds / 5) * 5} s` : `rund ${Math.round(seconds / 60)} min`
 
-function priceOf(engine: VideoEngine, duration: number): string[] {
-  const shot = { engineId: engine.id, quantisedSeconds: nearestDuration(engine, duration) }
+function priceOf(engine: VideoEngine, seconds: number): string[] {
+  const shot = { engineId: engine.id, quantisedSeconds: seconds }
   const { costUsd, wallClockSeconds } = estimateRun([shot], { parallelism: 1 })
   return [...(costUsd > 0 ? [`$${costUsd.toFixed(2)}`] : []), inWords(wallClockSeconds)]
 }
 
-function chooseVideoEngine({ model, styleId, ratio, duration }: Wish): VideoChoice {
+/** Only one service changes films, whichever model makes new ones. */
+function changingEngine({ seconds }: Pick<GenerationAttachment, 'seconds'>): VideoChoice {
+  const engine = videoEngineById(CHANGES_FILMS)!
+  const { id, name } = engine
+  if (!hasKey(engine.keyService))
+    return { engine, reasons: [], rejected: [{ id, name, why: 'kein API-Key, um Filme zu ändern' }] }
+  const price = seconds ? priceOf(engine, seconds) : ['kostet Guthaben']
+  return { engine, reasons: ['ändert den angehängten Film', ...price], rejected: [] }
+}
+
+export function chooseVideoEngine({ model, styleId, ratio, duration, film }: Wish): VideoChoice {
+  if (film) return changingEngine(film)
   const needs = { ratioId: ratio, hasKey: isThere, among: ALL }
   const wished = model === AUTOMATIC ? null : videoEngineById(model)
   if (!wished) {
     const { engine, reasons, rejected } = pickVideoEngine(styleId, needs)
-    return { engine, reasons: engine ? [...reasons, ...priceOf(engine, duration)] : [], rejected }
+    return {
+      engine,
+      reasons: engine ? [...reasons, ...priceOf(engine, nearestDuration(engine, duration))] : [],
+      rejected,
+    }
   }
   const style = styleById(styleId)
   const fits = style?.prefer.includes(wished.id) ? [`gut für ${style.label}`] : []
@@ -63,7 +83,7 @@ function chooseVideoEngine({ model, styleId, ratio, duration }: Wish): VideoChoi
       : null
   return {
     engine: wished,
-    reasons: why ? [] : [...fits, ...free, ...priceOf(wished, duration)],
+    reasons: why ? [] : [...fits, ...free, ...priceOf(wished, nearestDuration(wished, duration))],
     rejected: why ? [{ id: wished.id, name: wished.name, why }] : [],
   }
 }

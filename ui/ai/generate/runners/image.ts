@@ -1,5 +1,6 @@
 import { loadCloud } from '@/making/generation'
 import { inEnglish } from '@/making/model'
+import { inPage } from '@/making/world/media'
 import { apiRequest, hasKey } from '@/making/world/proxy'
 import { formatApiError, MissingKeyError, ServiceError } from '@/making/world/services'
 import type { Runner } from '../types'
@@ -65,6 +66,7 @@ export const runImageGeneration: Runner = async (input, onProgress) => {
   const id = model ?? ''
   const [provider, name] = id.includes(':') ? (id.split(/:(.*)/s) as [string, string]) : ['bfl', id]
   const reference = await attachedFile(attachment)
+  const file = attachment && (await inPage(attachment.file))
   const instruction = reference
     ? `Use the provided image as a visual reference. Generate a new image based on it with the following instructions: ${working}`
     : working
@@ -93,14 +95,14 @@ export const runImageGeneration: Runner = async (input, onProgress) => {
     },
     openai: () =>
       withTimeLimit(
-        cloud.openai.generateImage(instruction, { model: name, size, referenceImageFile: attachment?.file }),
+        cloud.openai.generateImage(instruction, { model: name, size, referenceImageFile: file ?? undefined }),
         60,
         'OpenAI',
       ),
     stability: () =>
       withTimeLimit(
-        attachment
-          ? cloud.stability.imageToImage(attachment.file, working, { strength: 0.7 })
+        file
+          ? cloud.stability.imageToImage(file, working, { strength: 0.7 })
           : cloud.stability.generateImage(working, { aspectRatio: ratio }),
         60,
         'Stability',

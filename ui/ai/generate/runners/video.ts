@@ -12,12 +12,11 @@ const LOOKS = 60
 /** Changes a film by words. */
 async function fromVideo(
   { runwayTools, runway, pollJob }: Cloud,
-  file: File,
-  prompt: string,
+  { attachment, prompt, signal }: RunnerInput,
   onProgress: OnRunnerProgress,
   onJob: (job: object) => void,
 ) {
-  const address = await runwayTools.uploadVideoToRunway(file)
+  const address = await runwayTools.uploadVideoToRunway(attachment!.file, { signal })
   const { jobId } = await runwayTools.submitVideoToVideo(address, prompt)
   onJob({ id: jobId })
   return pollJob({
@@ -75,7 +74,7 @@ export const runVideoGeneration: Runner = async (input, onProgress) => {
   const onJob = (job: object) => input.onOrdered?.({ service: 'runway', job })
   const url =
     attachment?.type === 'video'
-      ? await fromVideo(cloud, attachment.file, prompt, onProgress, onJob)
+      ? await fromVideo(cloud, { ...input, prompt }, onProgress, onJob)
       : await fromWords(cloud, engine, { ...input, prompt }, onProgress)
   onProgress(100)
   return { type: 'video', url: url ?? '' }

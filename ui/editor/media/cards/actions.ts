@@ -34,7 +34,7 @@ export function addMediaToTimeline(editor: Editor, mediaId: string) {
  * Takes media out of the pool, as one step. Their files stay, marked, as long as undo can bring the media back; the next
  * opening of the project deletes them.
  */
-async function removeMedia({ apply, getState, view }: Editor, mediaIds: readonly string[]) {
+export async function removeMedia({ apply, getState, view }: Editor, mediaIds: readonly string[]) {
   const path = view.get().currentProjectPath
   const { media } = getState()
   const assets = mediaIds.map((id) => media.find((item) => item.id === id)?.assetUUID ?? id)
@@ -48,8 +48,6 @@ async function removeMedia({ apply, getState, view }: Editor, mediaIds: readonly
       console.warn('[AI] Asset registry removal failed (may not be a registered asset):', answer.error)
   }
 }
-
-export const removeAiMedia = (editor: Editor, mediaId: string) => removeMedia(editor, [mediaId])
 
 /** As a card's button and the menu of a selection: asks first when clips use any of the media. */
 export async function deleteMedia(editor: Editor, mediaIds: readonly string[]) {
