@@ -72,7 +72,7 @@ export function ToolsRow() {
   if (isElsewhere) return null
   const { shown, hidden } = fittingTools(width)
   return (
-    <div ref={row} className="ml-1 flex min-w-8 flex-1 items-center overflow-hidden">
+    <div ref={row} className="ml-1 flex min-w-8 flex-1 items-center overflow-x-clip">
       <ToolButtons isRow tools={shown} className="border-line border-l pl-2" />
       {hidden.length > 0 && <FurtherTools tools={hidden} />}
     </div>

@@ -1,7 +1,16 @@
+import type { CompFrame } from '@/common/graphics'
+
 /** What a picture may take while others follow it. */
 const BUDGET_MS = 16
 const FEWEST = 2
 const USUAL = 16
+
+/** Moments that a frame's blurred movements are drawn from, also within its compositions; 0 where nothing is blurred. */
+export const momentsIn = ({ motionSamples = [], layers }: CompFrame): number =>
+  layers.reduce(
+    (most, { source }) => (source.kind === 'precomp' ? Math.max(most, momentsIn(source.frame)) : most),
+    motionSamples.length,
+  )
 
 /** How many moments of a blurred movement there is time for. */
 export class BlurPace {

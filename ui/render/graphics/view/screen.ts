@@ -12,7 +12,7 @@ import type { SkippedLayer } from '../compose'
 import { preloadGraphicImages, retryFailedImages } from '../layer'
 import { loadFontSet } from './fonts'
 import { LayerCompositorHost } from './host'
-import { BlurPace } from './pace'
+import { BlurPace, momentsIn } from './pace'
 
 interface ScreenProps {
   doc: GraphicDocument | null
@@ -125,8 +125,9 @@ export class CompScreen {
     placeCanvas(this.canvas, whole, cut)
     const skipped = this.host.render(frame)
     this.drawnAt = performance.now()
-    this.pace.took(this.drawnAt - start, limit ?? frame.motionSamples?.length)
-    if (limit) this.completing = setTimeout(() => this.schedule(), STILL_MS)
+    const moments = momentsIn(frame)
+    if (moments > 0) this.pace.took(this.drawnAt - start, moments)
+    if (limit && moments > 0) this.completing = setTimeout(() => this.schedule(), STILL_MS)
     return skipped
   }
 

@@ -40,10 +40,14 @@ function keepsBoxes({ inverse: [a, b, , d, e] }: Target) {
   return (isNothing(b, a) && isNothing(d, e)) || (isNothing(a, b) && isNothing(e, d))
 }
 
+const isSeen = ({ switches, inPoint, outPoint }: GraphicLayer, time: number) =>
+  switches.visible && inPoint <= time && time < outPoint
+
 /** Adds a drawing to the selected shape layer; answers whether it did. */
 function drawIntoSelection(stage: Stage, alt: boolean, drawing: (inverse: Mat3) => DrawnShape): boolean {
   const target = alt ? null : selectedTarget(stage)
   if (target?.layer.kind !== 'shape' || target.layer.switches.locked) return false
+  if (!isSeen(target.layer, stage.time)) return false
   const { compId, can, run } = stage
   const params = { compId, layerId: target.layer.id, ...drawing(target.inverse) }
   if (can('shape.addDrawn', params) !== true) return false

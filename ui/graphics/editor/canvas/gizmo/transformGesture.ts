@@ -13,6 +13,7 @@ import {
 import { cancelOnEscape, type EditGesture, trackPointerDrag } from '../../editing'
 import { graphicViewStore } from '../../view'
 import type { Stage } from '../stage'
+import { draggedLayers } from './draggedLayers'
 import { scaleFromHandleDrag } from './scaleFromHandleDrag'
 
 /** Screen pixels that a hand may shake without meaning a drag. */
@@ -35,21 +36,14 @@ const tidyPair = ([x, y]: Vec2): Vec2 => [hundredths(x), hundredths(y)]
 /** The short way round, also where the angle jumps. */
 const turned = (from: number, to: number) => ((((to - from + 180) % 360) + 360) % 360) - 180
 
-function companionsOf(layerId: string, { comp, time }: TransformInput['stage']) {
-  const chosen = graphicViewStore.get().selectedLayerIds
-  if (!chosen.includes(layerId)) return []
-  const hangsOnChosen = (id: string): boolean => {
-    const parent = findLayer(comp, id)?.parentId
-    return Boolean(parent) && (chosen.includes(parent!) || hangsOnChosen(parent!))
-  }
-  return chosen.flatMap((id) => {
-    const layer = id === layerId || hangsOnChosen(id) ? null : findLayer(comp, id)
-    if (!layer || layer.switches.locked) return []
+/** Where the dragged layers are, each in the space of its parent. */
+const placesOf = (layerId: string, { comp, time }: TransformInput['stage']) =>
+  draggedLayers(comp, layerId, graphicViewStore.get().selectedLayerIds).flatMap((id) => {
+    const layer = findLayer(comp, id)!
     const parent = layer.parentId ? layerWorldMatrix(comp, layer.parentId, time) : mat3Identity()
     const toParent = mat3InvertAffine(parent)
     return toParent ? [{ id, place: layerTransformAt(layer, time).position, toParent }] : []
   })
-}
 
 /** Moves, scales or turns a layer with the pointer, from the first real move to the release. */
 export function beginTransformGesture(input: TransformInput): void {
@@ -63,7 +57,6 @@ export function beginTransformGesture(input: TransformInput): void {
   const world = layerWorldMatrix(comp, layerId, time)
   const parent = layer.parentId ? layerWorldMatrix(comp, layer.parentId, time) : mat3Identity()
   const toLayer = mat3InvertAffine(world)
-  const toParent = mat3InvertAffine(parent)
   const pivot = mat3TransformPoint(world, start.anchor)
   const isMirrored = parent[0] * parent[4] - parent[1] * parent[3] < 0
   const from = pointAt(event)
@@ -71,33 +64,33 @@ export function beginTransformGesture(input: TransformInput): void {
   let lastAngle = angleAt(from)
   let swept = 0
 
-  const valueAt = (at: Vec2, isFixed: boolean): [path: string, value: number | Vec2] | null => {
+  const places = input.kind === 'move' ? placesOf(layerId, stage) : []
+
+  const changesAt = (at: Vec2, isFixed: boolean): [id: string, path: string, value: number | Vec2][] => {
     switch (input.kind) {
-      case 'move': {
-        if (!toParent) return null
-        const way = mat3TransformVector(toParent, [at[0] - from[0], at[1] - from[1]])
-        return ['position', tidyPair([start.position[0] + way[0], start.position[1] + way[1]])]
-      }
+      case 'move':
+        return places.map(({ id, place, toParent }) => {
+          const way = mat3TransformVector(toParent, [at[0] - from[0], at[1] - from[1]])
+          return [id, 'position', tidyPair([place[0] + way[0], place[1] + way[1]])]
+        })
       case 'scale': {
-        if (!toLayer) return null
+        if (!toLayer) return []
         const pointer = mat3TransformPoint(toLayer, at)
         const { anchor, scale: startScale } = start
         const { handle, axes } = input
         const scale = scaleFromHandleDrag({ startScale, anchor, handle, axes, pointer, uniform: isFixed })
-        return ['scale', tidyPair(scale)]
+        return [[layerId, 'scale', tidyPair(scale)]]
       }
       case 'rotate': {
         // Summed up step by step, so that more than half a turn is possible.
         swept += turned(lastAngle, angleAt(at))
         lastAngle = angleAt(at)
         const angle = start.rotation + (isMirrored ? -swept : swept)
-        return ['rotation', isFixed ? Math.round(angle / TURN_STEP) * TURN_STEP : hundredths(angle)]
+        const rotation = isFixed ? Math.round(angle / TURN_STEP) * TURN_STEP : hundredths(angle)
+        return [[layerId, 'rotation', rotation]]
       }
     }
   }
-
-  /** The others that are chosen go along, as far as they don't hang on one that moves. */
-  const companions = input.kind === 'move' ? companionsOf(layerId, stage) : []
 
   let gesture: EditGesture | undefined
   const move = (pointer: PointerEvent) => {
@@ -107,20 +100,8 @@ export function beginTransformGesture(input: TransformInput): void {
       gesture = cancelOnEscape(gestures.begin('gizmo'))
       gesture.onEnd(detach)
     }
-    const change = valueAt(pointAt(pointer), pointer.shiftKey)
-    if (!change) return
-    const [path, value] = change
-    run('prop.set', { compId, layerId, path: `transform/${path}`, value }, { coalesceKey: gesture.key })
-    const at = pointAt(pointer)
-    for (const { id, place, toParent } of companions) {
-      const way = mat3TransformVector(toParent, [at[0] - from[0], at[1] - from[1]])
-      const position = tidyPair([place[0] + way[0], place[1] + way[1]])
-      run(
-        'prop.set',
-        { compId, layerId: id, path: 'transform/position', value: position },
-        { coalesceKey: gesture.key },
-      )
-    }
+    for (const [id, path, value] of changesAt(pointAt(pointer), pointer.shiftKey))
+      run('prop.set', { compId, layerId: id, path: `transform/${path}`, value }, { coalesceKey: gesture.key })
   }
   const detach = trackPointerDrag(move, () => gesture?.end())
 }

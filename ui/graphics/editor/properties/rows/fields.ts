@@ -19,7 +19,7 @@ const COUNT = { unit: '', step: 1 }
 const SHAPE_FIELDS = table(
   [PIXELS, 'position anchor center start end'],
   [{ ...PIXELS, min: 0 }, 'size roundness radius outer inner'],
-  [PERCENT, 'outerRoundness innerRoundness'],
+  [{ ...PERCENT, min: 0 }, 'outerRoundness innerRoundness'],
   [DEGREES, 'rotation angle skew skewAxis highlightAngle temporalPhase spatialPhase'],
   [{ unit: '%', step: 0.1 }, 'scale'],
   [

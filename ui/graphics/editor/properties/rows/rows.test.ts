@@ -125,3 +125,15 @@ test('a time remap stands right after the transform', () => {
   expect(rows[place - 1]!.path).toBe('transform/opacity')
   expect(at(rows, 'timeRemap')).toMatchObject({ depth: 0, field: { unit: 's', step: 0.01 } })
 })
+
+test.each(['rect', 'ellipse', 'star', 'polygon'])(
+  'no field of a %s takes less than its value may be',
+  (type) => {
+    const desk = add('shape', { shape: { type } })
+    const numbers = rowsOf(desk).filter((row) => typeof (row as PropertyRow).prop?.value === 'number')
+    for (const { path } of numbers) {
+      const isRefused = desk.can('prop.set', { layerId: 'a', path, value: -1 }) !== true
+      if (isRefused) expect(at(rowsOf(desk), path).field?.min, path).toBeGreaterThanOrEqual(0)
+    }
+  },
+)
