@@ -93,6 +93,6 @@ export const hasAnimator = (props: ClipProps) =>
 
 export const AnimatorNote = () => (
   <p className="text-muted text-xs">
-    Ein Animator bewegt diesen Text. Entferne ihn, um Wörter einzeln einzustellen.
+    Ein Animator bewegt diesen Text. Entferne ihn, damit Wörter einzeln erscheinen oder leuchten.
   </p>
 )

@@ -181,14 +181,8 @@ export function WordLookSection() {
   const { clip } = useClip()
   return (
     <FixedSection title="Einzelne Wörter" icon="match_word">
-      {hasAnimator(clip.props ?? {}) ? (
-        <AnimatorNote />
-      ) : (
-        <>
-          <WordStyleRows />
-          <SpokenWordRows />
-        </>
-      )}
+      <WordStyleRows />
+      {hasAnimator(clip.props ?? {}) ? <AnimatorNote /> : <SpokenWordRows />}
     </FixedSection>
   )
 }

@@ -1,7 +1,5 @@
-import { type CSSProperties, useId } from 'react'
 import { splitGraphemes } from '@/common/graphics'
 import type { ClipProps } from '@/common/project'
-import { resolveTextOutline, type TextOutline } from '@/common/text'
 import { type PathSample, pathBox, pathSampler } from '@/ui/render/shapes'
 import {
   type AnimatedTextUnit,
@@ -10,9 +8,7 @@ import {
   fitFontString,
 } from '@/ui/render/text'
 import { fontFamilyStack } from '@/ui/shell/fonts'
-import { withOpacity } from './colours'
-import { extrusionSteps, textShadows } from './shadows'
-import { textGradientOf } from './typography'
+import { PaintedText, type PaintedUnit } from './paint'
 
 interface TextPathProps {
   pathData?: string
@@ -101,26 +97,25 @@ function glyphsOn(path: TextPathProps, text: string, font: string, props: ClipPr
 const unitsByCharacter = (units: AnimatedTextUnit[] | null) =>
   units?.flatMap((unit) => splitGraphemes(unit.text).map(() => unit))
 
-function glyphStyle(unit: AnimatedTextUnit | undefined): CSSProperties {
-  const { display, WebkitTextStroke, color, transform, ...rest } = unit?.style ?? {}
-  return {
-    ...rest,
-    ...(color && { fill: color }),
-    ...(transform && { transform, transformBox: 'fill-box', transformOrigin: 'center' }),
-  }
-}
+const px = (value: number) => `${Number(value.toFixed(3))}px`
 
-/** What lies behind the glyphs: copies of them all, the lowest first. */
-function copiesBehind(props: ClipProps, outline: TextOutline | null) {
-  const copies: { dx?: number; dy?: number; fill: string; width?: number; blur?: number }[] = []
-  for (const { x, y, blur, colour } of extrusionSteps(props).toReversed())
-    copies.push({ dx: x, dy: y, fill: colour, blur: blur / 2 })
-  if (outline?.order !== 'stroke fill') return copies
-  const inner = props.innerLineEnabled ? Math.max(1, Number(props.innerLineWidth) || 1) : 0
-  copies.push({ fill: outline.color, width: 2 * (outline.width + inner) })
-  if (inner) copies.push({ fill: String(props.innerLineColor || '#000000'), width: 2 * inner })
-  return copies
-}
+/** Each glyph as a piece of its own that stands with its middle on the line. */
+const placedGlyph = ({ text, x, y, angle }: Glyph, unit: AnimatedTextUnit | undefined): PaintedUnit => ({
+  ...unit,
+  transforms: unit?.transforms ?? {},
+  text,
+  turn: angle,
+  style: {
+    ...unit?.style,
+    position: 'absolute',
+    left: 0,
+    top: 0,
+    margin: 0,
+    display: 'inline-block',
+    whiteSpace: 'pre',
+    transform: `translate(calc(${px(x)} - 50%), calc(${px(y)} - 50%)) rotate(${angle}deg) ${unit?.style.transform ?? ''}`,
+  },
+})
 
 /** A text along a line, one character after the other. */
 export function TextOnPath({
@@ -136,93 +131,44 @@ export function TextOnPath({
   units: AnimatedTextUnit[] | null
   showsPath: boolean
 }) {
-  const id = useId()
   const fontSize = Number(props.fontSize) || FALLBACK_SIZE
-  const outline = resolveTextOutline(props)
-  const family = fontFamilyStack(props.fontFamily, text)
-  const weight = props.fontWeight || 'bold'
-  const isSlanted = props.fontStyle === 'italic'
-  const characters = unitsByCharacter(units)
+  const characters = path.perCharAnimator === false ? null : unitsByCharacter(units)
   const { middle } = lineOf(path.pathData!)
-  const size = textPathSize(path, props)
-  const { shadows, thrown } = textShadows({ ...props, extrusionDepth: 0 }, null, true)
-  const filter = [thrown, ...shadows.map((shadow) => `drop-shadow(${shadow})`)].filter(Boolean).join(' ')
-  const gradient = textGradientOf(props)
-  const fill = gradient ? `url(#${id}-fill)` : withOpacity(props.color || '#ffffff', props.colorOpacity)
-  const glyphs = glyphsOn(path, text, fitFontString(isSlanted, weight, fontSize, family), props)
-  const behind = copiesBehind(props, outline)
-
-  /** All glyphs; copies behind them take colour and line from the group around them. */
-  const draw = (isCopy: boolean) =>
-    glyphs.map(({ text: character, x, y, angle, index }) => {
-      const unit = path.perCharAnimator === false ? undefined : characters?.[index]
-      const { strokeColor, strokeWidth = 1 } = unit?.transforms ?? {}
-      const { fill: ownFill, ...style } = glyphStyle(unit)
-      return (
-        <g key={index} transform={`translate(${x} ${y}) rotate(${angle})`}>
-          <text
-            textAnchor="middle"
-            dominantBaseline="central"
-            {...(!isCopy && strokeColor && { stroke: strokeColor, strokeWidth: 2 * strokeWidth })}
-            style={isCopy ? style : { ...style, fill: ownFill }}
-          >
-            {character}
-          </text>
-        </g>
-      )
-    })
+  const font = fitFontString(
+    props.fontStyle === 'italic',
+    props.fontWeight || 'bold',
+    fontSize,
+    fontFamilyStack(props.fontFamily, text),
+  )
+  const glyphs = glyphsOn(path, text, font, props)
   return (
-    <svg
-      aria-label={text}
+    // The path has a place in its own box only; the clip's place is the middle of that.
+    <div
       role="img"
-      // The path has a place in its own box only; the clip's place is the middle of that.
-      viewBox={`${middle.x - size.width / 2} ${middle.y - size.height / 2} ${size.width} ${size.height}`}
-      className="absolute inset-0 h-full w-full overflow-visible"
+      aria-label={text}
+      className="absolute top-1/2 left-1/2"
       style={{
-        filter: filter || undefined,
+        fontSize,
         // The characters come as they are shown, each for itself.
         textTransform: 'none',
         letterSpacing: 'normal',
+        textIndent: 0,
+        transform: `translate(${px(-middle.x)}, ${px(-middle.y)})`,
       }}
-      {...{ fontSize, fontFamily: family, fontWeight: weight, strokeLinejoin: 'round', paintOrder: 'stroke' }}
-      fontStyle={isSlanted ? 'italic' : undefined}
     >
       {showsPath && (
-        <path d={path.pathData} fill="none" stroke="white" strokeOpacity={0.1} strokeDasharray="4 4" />
+        <svg aria-hidden="true" className="absolute size-px overflow-visible">
+          <path d={path.pathData} fill="none" stroke="white" strokeOpacity={0.1} strokeDasharray="4 4" />
+        </svg>
       )}
-      {gradient && (
-        <linearGradient id={`${id}-fill`} x1={0} y1={0} x2={0} y2={1}>
-          <stop offset="15%" stopColor={gradient.top} />
-          <stop offset="85%" stopColor={gradient.bottom} />
-        </linearGradient>
-      )}
-      {behind.length > 0 && (
-        <defs>
-          <g id={`${id}-copy`}>{draw(true)}</g>
-        </defs>
-      )}
-      {behind.map(({ dx, dy, fill: colour, width, blur }, index) => (
-        <use
-          key={index}
-          href={`#${id}-copy`}
-          x={dx}
-          y={dy}
-          fill={colour}
-          stroke={width ? colour : undefined}
-          strokeWidth={width}
-          style={{ filter: blur ? `blur(${blur}px)` : undefined }}
-        />
-      ))}
-      <g
-        fill={fill}
-        {...(outline?.order === 'fill stroke' && {
-          stroke: outline.color,
-          strokeWidth: outline.width,
-          paintOrder: 'fill',
-        })}
-      >
-        {draw(false)}
-      </g>
-    </svg>
+      <PaintedText
+        props={props}
+        text={text}
+        units={glyphs.map((glyph) => placedGlyph(glyph, characters?.[glyph.index]))}
+        fontSize={fontSize}
+        lineBox={null}
+        flow="apart"
+      />
+    </div>
   )
 }

@@ -5,10 +5,16 @@ import type { AnimatedTextUnit } from '@/ui/render/text'
 import { isTransparentFill, splitAlpha } from './colours'
 import { groundsOf } from './grounds'
 import { areBoxes, heldInWords, lineThrough } from './pieces'
-import { outlineRing, textShadows } from './shadows'
+import { fallingAsBefore, outlineRing, textShadows } from './shadows'
 import { textPaintOf } from './typography'
 
 type LayerName = 'box' | 'back' | 'line' | 'fill'
+
+/** A piece of a text, which may be turned by itself. */
+export interface PaintedUnit extends AnimatedTextUnit {
+  /** Degrees. */
+  turn?: number
+}
 
 interface Paint {
   outline: TextOutline | null
@@ -16,8 +22,15 @@ interface Paint {
   lineWidth: number
   fontSize: number
   isHollow: boolean
+  /** What lies behind the text is seen through its letters. */
+  isSheer: boolean
   shadows: string[]
 }
+
+const HIDDEN_GLYPHS: CSSProperties = { color: 'transparent', WebkitTextFillColor: 'transparent' }
+
+const isBehind = ({ outline, isHollow }: Pick<Paint, 'outline' | 'isHollow'>) =>
+  outline?.order === 'stroke fill' && !isHollow
 
 const list = (...shadows: string[]) => (shadows.length ? shadows.join(', ') : 'none')
 const stroke = (width: number, color: string): CSSProperties => ({
@@ -36,13 +49,29 @@ function backStyle(paint: Paint, width: number, color: string): CSSProperties {
   }
 }
 
+/** What lies behind all glyphs alike. */
+function groundStyle(paint: Paint): CSSProperties {
+  const { outline, lineWidth, shadows } = paint
+  return isBehind(paint) && !paint.isSheer
+    ? backStyle(paint, outline!.width + lineWidth, outline!.color)
+    : { ...HIDDEN_GLYPHS, textShadow: list(...shadows) }
+}
+
 /** The style of one piece in one of the layers that lie on each other. */
-function unitStyle(unit: AnimatedTextUnit, layer: LayerName, paint: Paint): CSSProperties {
+function unitStyle(unit: PaintedUnit, layer: LayerName, whole: Paint): CSSProperties {
   const { WebkitTextStroke, color, background, ...rest } = unit.style
   const { strokeColor, strokeWidth = 1 } = unit.transforms
   if (layer === 'fill') return { ...rest, ...(color && { color, WebkitTextFillColor: color }) }
   if (layer !== 'back') return rest
-  const behind = { ...rest, ...(background && { background }) }
+  const { turn } = unit
+  const paint = turn
+    ? { ...whole, shadows: whole.shadows.map((shadow) => fallingAsBefore(shadow, turn)) }
+    : whole
+  const behind = {
+    ...rest,
+    ...(background && { background }),
+    ...(turn && paint.shadows.length && groundStyle(paint)),
+  }
   if (strokeColor) return { ...behind, ...backStyle(paint, strokeWidth, strokeColor) }
   const width = unit.outlineWidth ?? (paint.outline?.width ?? 0) + paint.lineWidth
   return unit.outlineColor && width && !paint.isHollow
@@ -60,14 +89,12 @@ export interface LineBox {
 interface PaintedTextProps {
   props: ClipProps
   text: string
-  units: AnimatedTextUnit[] | null
+  units: PaintedUnit[] | null
   fontSize: number
   lineBox: LineBox | null
-  /** Its lines break where its box ends. */
-  wraps: boolean
+  /** Its lines are as they come, break where its box ends, or each piece has a place of its own. */
+  flow: 'lines' | 'wrapped' | 'apart'
 }
-
-const HIDDEN_GLYPHS: CSSProperties = { color: 'transparent', WebkitTextFillColor: 'transparent' }
 
 /** What lies on each other to make the text, the lowest first. */
 function layersOf(text: PaintedTextProps) {
@@ -77,37 +104,58 @@ function layersOf(text: PaintedTextProps) {
   const isHollow =
     isTransparentFill(String(props.color ?? '')) ||
     (fill?.WebkitTextFillColor === 'transparent' && !fill.backgroundClip)
-  const isBehind = outline?.order === 'stroke fill' && !isHollow
+  const hasBack = isBehind({ outline, isHollow })
   const { shadows, thrown } = textShadows(props, shadow, Boolean(outline))
-  const lineWidth = isBehind && props.innerLineEnabled ? Math.max(1, Number(props.innerLineWidth) || 1) : 0
-  const paint: Paint = { outline, lineWidth, fontSize, isHollow, shadows }
+  const lineWidth = hasBack && props.innerLineEnabled ? Math.max(1, Number(props.innerLineWidth) || 1) : 0
+  const isSheer =
+    !fill?.backgroundClip &&
+    (Number(props.colorOpacity ?? 100) < 100 || splitAlpha(String(props.color))[1] < 1)
+  const paint: Paint = { outline, lineWidth, fontSize, isHollow, isSheer, shadows }
   const hasUnitOutlines = units?.some(
     ({ transforms, outlineColor, style }) => transforms.strokeColor || outlineColor || style.background,
   )
 
   const layers: { name: LayerName; style: CSSProperties }[] = []
   if (lineBox) layers.push({ name: 'box', style: { ...HIDDEN_GLYPHS, opacity: lineBox.opacity } })
-  if (isBehind) {
-    const opacity = splitAlpha(outline.color)[1]
-    layers.push({
-      name: 'back',
-      style: { ...backStyle(paint, outline.width + lineWidth, outline.color), opacity },
-    })
-  } else if (shadows.length || hasUnitOutlines) {
-    layers.push({ name: 'back', style: { ...HIDDEN_GLYPHS, textShadow: list(...shadows) } })
+  if (hasBack || shadows.length || hasUnitOutlines) {
+    const opacity = hasBack ? splitAlpha(outline!.color)[1] : undefined
+    layers.push({ name: 'back', style: { ...groundStyle(paint), opacity } })
   }
+  if (hasBack && isSheer)
+    layers.push({ name: 'line', style: stroke(2 * (outline!.width + lineWidth), outline!.color) })
   if (lineWidth)
     layers.push({ name: 'line', style: stroke(2 * lineWidth, String(props.innerLineColor || '#000000')) })
-  const grounds = !isHollow && units && fill?.backgroundClip ? groundsOf(units, fill, text) : null
+  const grounds =
+    !isHollow && units && fill?.backgroundClip
+      ? groundsOf(units, fill, { ...text, wraps: text.flow !== 'lines' })
+      : null
   layers.push({
     name: 'fill',
     style: {
-      ...(outline && !isBehind && { WebkitTextStroke: `${outline.width}px ${outline.color}` }),
+      ...(outline && !hasBack && { WebkitTextStroke: `${outline.width}px ${outline.color}` }),
       ...(isHollow || grounds ? HIDDEN_GLYPHS : fill),
     },
   })
-  return { layers, thrown, paint, grounds }
+  return { layers, thrown, paint, grounds, isOnGround: !isHollow && Boolean(fill?.backgroundClip) }
 }
+
+/** Seen as small pictures, not as a shape that a gradient could fill. */
+const EMOJIS =
+  /((?:\p{RI}\p{RI}|\p{Emoji}(?:\uFE0F\u20E3|\p{EMod})|\p{Emoji_Presentation}|\p{Emoji}\uFE0F)(?:\u200D\p{Emoji}(?:\uFE0F|\p{EMod})?)*)/u
+
+/** Text in the colours of a ground behind it, but for its emojis. */
+export const onGround = (text: string): ReactNode =>
+  EMOJIS.test(text)
+    ? text.split(EMOJIS).map((part, i) =>
+        i % 2 ? (
+          <span key={i} style={{ color: '#fff', WebkitTextFillColor: 'currentColor' }}>
+            {part}
+          </span>
+        ) : (
+          part
+        ),
+      )
+    : text
 
 const ROOM = 600
 
@@ -122,11 +170,12 @@ const inRoom = (style: CSSProperties): CSSProperties => ({
 
 /** The text as glyphs, with its outline, lines, fill and shadows in layers on each other. */
 export function PaintedText(text: PaintedTextProps) {
-  const { layers, thrown, paint, grounds } = layersOf(text)
+  const { layers, thrown, paint, grounds, isOnGround } = layersOf(text)
   const { units, lineBox } = text
   const isInRoom = Boolean(text.props.perCharacter3D && units)
   const pieces = (layer: LayerName): ReactNode => {
-    if (!units) return text.text
+    const written = (words: string) => (layer === 'fill' && isOnGround ? onGround(words) : words)
+    if (!units) return written(text.text)
     const line = areBoxes(units) ? String(text.props.textDecoration ?? '') : ''
     const drawn = units.map((unit, i) => {
       const style = {
@@ -140,17 +189,26 @@ export function PaintedText(text: PaintedTextProps) {
           className="indent-0"
           style={isInRoom && !unit.text.includes('\n') ? inRoom(style) : style}
         >
-          {unit.text}
+          {written(unit.text)}
         </span>
       )
     })
-    return text.wraps ? heldInWords(units, drawn, isInRoom ? { transformStyle: 'preserve-3d' } : {}) : drawn
+    return text.flow === 'wrapped'
+      ? heldInWords(units, drawn, isInRoom ? { transformStyle: 'preserve-3d' } : {})
+      : drawn
   }
   return (
-    <span className="grid" style={{ filter: thrown ?? undefined }}>
-      {layers.map(({ name, style }) => (
+    <span
+      className="grid"
+      style={{
+        filter: thrown ?? undefined,
+        // The space behind the last letter belongs to nobody; boxes around lines leave it out by themselves.
+        marginRight: (!lineBox && -Number(text.props.letterSpacing)) || undefined,
+      }}
+    >
+      {layers.map(({ name, style }, index) => (
         <span
-          key={name}
+          key={index}
           aria-hidden={name !== 'fill' || undefined}
           className="relative [grid-area:1/1]"
           style={isInRoom ? { ...style, perspective: ROOM } : style}

@@ -32,34 +32,29 @@ function glow(props: ClipProps): string[] {
   ]
 }
 
-interface ShadowStep {
-  x: number
-  y: number
-  blur: number
-  colour: string
-}
-
 /** The sides of letters with depth, the nearest first. */
-export function extrusionSteps(props: ClipProps): ShadowStep[] {
+function extrusion(props: ClipProps): string[] {
   const depth = Math.floor(numberOr(props.extrusionDepth))
   if (!(depth > 0)) return []
   const material = String(props.materialColor || '#333333')
   const steps = Array.from({ length: depth }, (_, i) => {
     const step = i + 1
-    return { x: two(0.7 * step), y: step, blur: 0, colour: darkened(material, 1 - (0.4 * step) / depth) }
+    return `${two(0.7 * step)}px ${step}px 0 ${darkened(material, 1 - (0.4 * step) / depth)}`
   })
   const bevel = numberOr(props.bevelDepth)
-  return bevel > 0
-    ? [
-        ...steps,
-        { x: -bevel, y: -bevel, blur: bevel, colour: 'rgba(255,255,255,0.3)' },
-        { x: bevel, y: bevel, blur: bevel, colour: 'rgba(0,0,0,0.4)' },
-      ]
-    : steps
+  if (!(bevel > 0)) return steps
+  const edge = (way: number, colour: string) => `${way}px ${way}px ${bevel}px ${colour}`
+  return [...steps, edge(-bevel, 'rgba(255,255,255,0.3)'), edge(bevel, 'rgba(0,0,0,0.4)')]
 }
 
-const extrusion = (props: ClipProps) =>
-  extrusionSteps(props).map(({ x, y, blur, colour }) => `${x}px ${y}px ${blur ? `${blur}px` : 0} ${colour}`)
+/** A text shadow, or a list of them, of glyphs that are turned: it falls where it would if they weren't. */
+export function fallingAsBefore(shadows: string, degrees: number): string {
+  const angle = (-degrees * Math.PI) / 180
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)]
+  return shadows.replace(/(^|,\s*)(-?[\d.]+)(?:px)? (-?[\d.]+)(?:px)? /g, (_, before, x, y) => {
+    return `${before}${two(x * cos - y * sin)}px ${two(x * sin + y * cos)}px `
+  })
+}
 
 interface TextShadows {
   /** As a list of text shadows. */

@@ -199,3 +199,17 @@ test('the line under a text that is typed grows with its letters', () => {
     ['underline', 0],
   ])
 })
+
+test('words keep their own colours while letters move', () => {
+  const textAnimators = [{ property: 'opacity', baseValue: 0, targetValue: 100 }]
+  const wordStyles = [{ from: 1, color: '#ff0000' }]
+  const clip = { type: 'text', duration: 5, props: { textAnimators, wordStyles } }
+  const units = textUnits(clip as unknown as ActiveClip, 'Ab cd', 0, 0)!
+  expect(units.map(({ text, style }) => [text, style.color])).toEqual([
+    ['A', undefined],
+    ['b', undefined],
+    [' ', undefined],
+    ['c', '#ff0000'],
+    ['d', '#ff0000'],
+  ])
+})

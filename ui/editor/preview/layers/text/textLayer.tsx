@@ -31,8 +31,14 @@ function anchorOf({ clip, scene }: LayerProps) {
 function backgroundBoxOf(props: ClipProps): LineBox | null {
   if (!props.bgBoxEnabled) return null
   const { bgBoxPaddingX: x = 24, bgBoxPaddingY: y = 12, bgBoxRadius = 12, bgBoxOpacity = 80 } = props
+  // The space behind the last letter of a line belongs to nobody.
+  const gap = props.bgBoxPerLine ? Number(props.letterSpacing) || 0 : 0
   return {
-    room: { padding: `${y}px ${x}px`, borderRadius: Number(bgBoxRadius), boxDecorationBreak: 'clone' },
+    room: {
+      padding: `${y}px ${Math.max(0, Number(x) - gap)}px ${y}px ${x}px`,
+      borderRadius: Number(bgBoxRadius),
+      boxDecorationBreak: 'clone',
+    },
     color: String(props.bgBoxColor || '#000000'),
     opacity: Number(bgBoxOpacity) / 100,
   }
@@ -116,7 +122,7 @@ function TextLayer(layer: LayerProps) {
             units={units}
             fontSize={fontSize}
             lineBox={props.bgBoxPerLine ? box : null}
-            wraps={element.whiteSpace === 'pre-wrap'}
+            flow={element.whiteSpace === 'pre-wrap' ? 'wrapped' : 'lines'}
           />
         </div>
       )}

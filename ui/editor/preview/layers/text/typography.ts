@@ -123,7 +123,7 @@ const FILL_KEYS = [
   'color',
 ]
 
-export function textGradientOf({ fillGradientEnabled, fillGradientTop, fillGradientBottom }: ClipProps) {
+function textGradientOf({ fillGradientEnabled, fillGradientTop, fillGradientBottom }: ClipProps) {
   const top = String(fillGradientTop || TEXT_LOOK.fillGradientTop.initial)
   const bottom = String(fillGradientBottom || TEXT_LOOK.fillGradientBottom.initial)
   return fillGradientEnabled && HEX.test(top) && HEX.test(bottom) ? { top, bottom } : null

@@ -13,6 +13,24 @@ import {
 import { lengthOf, runOf } from './moment'
 import { wholePieces } from './pieces'
 
+/** Pieces that an animation moves, with the looks that their words have by themselves. */
+function inWordLooks(clip: ActiveClip, text: string, pieces: AnimatedTextUnit[]): AnimatedTextUnit[] {
+  if (!hasWordStyles(clip)) return pieces
+  const words = wordLevelStyles(text, 0, { wordStyles: clip.props?.wordStyles }).flatMap((word) =>
+    Array.from(word.text, (sign) => Array<AnimatedTextUnit>(sign.length).fill(word)).flat(),
+  )
+  let at = 0
+  return pieces.map((piece) => {
+    const word = words[at]
+    at += piece.text.length
+    // A line has words of several looks.
+    if (!word || words[at - 1] !== word) return piece
+    const { padding, margin, borderRadius, ...look } = word.style
+    const whole = piece.text === word.text && { padding, margin, borderRadius }
+    return { ...word, ...piece, style: { ...look, ...whole, ...piece.style } }
+  })
+}
+
 /** The pieces of a text that is animated or styled piece by piece; null for a plain one. */
 export function textUnits(
   clip: ActiveClip,
@@ -28,7 +46,7 @@ export function textUnits(
     const units = animators?.length
       ? applyTextAnimators(text, animators, animated, lengthOf(clip))
       : applyTextAnimationPreset(text, String(preset), animated + headStart, length)
-    return units && wholePieces(text, units)
+    return units && inWordLooks(clip, text, wholePieces(text, units))
   }
   const typewriter = isTypewriterIn(clip) ? clip.animation?.in : null
   if (typewriter || hasWordTimes(clip) || hasWordStyles(clip) || hasActiveWordHighlight(clip))

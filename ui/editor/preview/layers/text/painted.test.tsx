@@ -1,0 +1,48 @@
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, test } from 'vitest'
+import type { ClipProps } from '@/common/project'
+import { PaintedText } from './paint'
+import { TextOnPath } from './TextPath'
+
+const textPath = { pathData: 'M0,0 L400,0' }
+const inLines = (props: ClipProps) =>
+  renderToStaticMarkup(
+    <PaintedText props={props} text="Au 😀" units={null} fontSize={48} lineBox={null} flow="lines" />,
+  )
+const onPath = (props: ClipProps) =>
+  renderToStaticMarkup(
+    <TextOnPath props={props} path={textPath} text="Au 😀" units={null} showsPath={false} />,
+  )
+
+test.each([
+  ['gold', { textEffect: 'gradient-gold' }, /#e2a72e/],
+  ['two colours', { fillGradientEnabled: true, fillGradientTop: '#112233' }, /#112233/],
+  ['a glow', { textEffect: 'glow-pink' }, /#ff2d95/],
+  ['an outline', { outlineWidth: 4, outlineColor: '#123456' }, /#123456/],
+  ['a hollow outline', { textEffect: 'outline-hollow' }, /-webkit-text-stroke:2px #ffffff/],
+])('%s is seen in lines and along a path', (_, props, look) => {
+  expect(inLines(props)).toMatch(look)
+  expect(onPath(props)).toMatch(look)
+})
+
+test('emojis keep their own colours in golden words', () => {
+  const golden = { textEffect: 'gradient-gold' }
+  for (const markup of [inLines(golden), onPath(golden)])
+    expect(markup).toContain('<span style="color:#fff;-webkit-text-fill-color:currentColor">😀</span>')
+  expect(inLines({})).toContain('Au 😀')
+})
+
+test('the shadow of letters that stand on their side falls where the others’ does', () => {
+  const along = (pathData: string) =>
+    renderToStaticMarkup(
+      <TextOnPath
+        props={{ shadowEnabled: true, shadowX: 10, shadowY: 4 }}
+        path={{ pathData }}
+        text="A"
+        units={null}
+        showsPath={false}
+      />,
+    )
+  expect(along('M0,0 L400,0')).toMatch(/text-shadow:10px 4px/)
+  expect(along('M0,0 L0,400')).toMatch(/text-shadow:4px -10px/)
+})
