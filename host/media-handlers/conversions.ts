@@ -19,7 +19,7 @@ export function registerConversionHandlers() {
       validatePath(inputPath),
       validatePath(outputPath),
       targetFps ?? undefined,
-      (progress) => sender.notify('ffmpeg:conformVFRProgress', progress),
+      (progress) => sender.notify('ffmpeg:conformVFRProgress', { ...progress, inputPath }),
       sender.gone,
     ),
   )
@@ -28,7 +28,7 @@ export function registerConversionHandlers() {
       validatePath(inputPath),
       validatePath(outputPath),
       interpretation ?? {},
-      (progress) => sender.notify('ffmpeg:conformVFRProgress', progress),
+      (progress) => sender.notify('ffmpeg:conformVFRProgress', { ...progress, inputPath }),
       sender.gone,
     ),
   )

@@ -9,10 +9,10 @@ import {
   type ProxyStatus,
   ROOT_BIN_ID,
   type SmartBin,
-  type TimelineClip,
 } from '@/common/project'
 import { composeHistoryLabel } from '../history/names'
-import { mapAllClips, mapKeeping, withClips } from '../ops/find'
+import { mapKeeping } from '../ops/find'
+import { followFile } from '../ops/otherFile'
 import { silent, step } from '../reducer/definition'
 
 type MediaChange = Partial<MediaItem> | ((item: MediaItem) => Partial<MediaItem>)
@@ -35,7 +35,6 @@ type AddMedia = MediaItem | { media: MediaItem } | { item: MediaItem }
 const itemOf = (payload: AddMedia): MediaItem & { fileName?: string } =>
   'media' in payload ? payload.media : 'item' in payload ? payload.item : payload
 
-/** Clips carry the address of their medium, so they follow it to its new file. */
 function relink(
   state: EditorState,
   { mediaId, newPath }: { mediaId: string; newPath: string; newUrl?: string },
@@ -47,24 +46,25 @@ function relink(
     status: item.status === 'offline' ? undefined : item.status,
   }))
   if (relinked === state) return state
-  const point = (clip: TimelineClip): TimelineClip => {
-    const original = clip.renderedFrom && point(clip.renderedFrom)
-    const next = original === clip.renderedFrom ? clip : { ...clip, renderedFrom: original }
-    return clip.mediaId === mediaId ? { ...next, path: newPath, url } : next
-  }
-  const pointed = mapAllClips(relinked, point)
-  const compositions = mapKeeping(pointed.compositions, (composition) => {
-    const tracks = mapKeeping(composition.tracks, (track) => withClips(track, mapKeeping(track.clips, point)))
-    return tracks === composition.tracks ? composition : { ...composition, tracks }
-  })
+  const pointed = followFile(relinked, mediaId, newPath)
   const { canvasSettings } = pointed
   const before = state.media.find(({ id }) => id === mediaId)?.url
   const isGround = Boolean(before) && canvasSettings?.backgroundImage === before
-  return {
-    ...pointed,
-    compositions,
-    ...(isGround && { canvasSettings: { ...canvasSettings, backgroundImage: url } }),
-  }
+  return isGround ? { ...pointed, canvasSettings: { ...canvasSettings, backgroundImage: url } } : pointed
+}
+
+interface NewFile {
+  mediaId: string
+  path: string
+  updates?: Partial<MediaItem>
+  /** How many times as fast as the old one it runs. */
+  pace?: number
+}
+
+/** The same film, written anew. */
+function replaceFile(state: EditorState, { mediaId, path, updates, pace }: NewFile): EditorState {
+  const replaced = updateMedium(state, mediaId, { ...updates, path, url: toLocalMediaUrl(path) })
+  return replaced === state ? state : followFile(replaced, mediaId, path, pace)
 }
 
 function removeMedia(state: EditorState, mediaId: string): EditorState {
@@ -125,6 +125,7 @@ export const mediaActions = {
   ),
   SET_MEDIA_HDR_INFO: silent(patch<{ mediaId: string; hdrInfo: unknown }>(({ hdrInfo }) => ({ hdrInfo }))),
   RELINK_MEDIA: step(relink),
+  REPLACE_MEDIA_FILE: silent(replaceFile),
   SET_ASSET_PROXY: silent(
     (
       state,
@@ -191,16 +192,15 @@ export const mediaActions = {
   })),
   /** From now on the constant-rate copy is what plays. */
   VFR_CONFORM_COMPLETE: silent(
-    patch<{ mediaId: string; conformedPath: string; targetFps: number }>(
-      ({ conformedPath, targetFps }, item) => ({
-        isVFR: false,
-        vfrConformStatus: null,
-        originalPath: item.originalPath ?? item.path,
-        path: conformedPath,
-        url: toLocalMediaUrl(conformedPath),
-        fps: targetFps,
-      }),
-    ),
+    (
+      state,
+      { mediaId, conformedPath, targetFps }: { mediaId: string; conformedPath: string; targetFps: number },
+    ) => {
+      const before = state.media.find(({ id }) => id === mediaId)
+      const originalPath = before?.originalPath ?? before?.path
+      const updates = { isVFR: false, vfrConformStatus: null, originalPath, fps: targetFps }
+      return replaceFile(state, { mediaId, path: conformedPath, updates })
+    },
   ),
   VFR_CONFORM_ERROR: conform('vfrConformStatus', ({ error }) => ({ status: 'error', error })),
 

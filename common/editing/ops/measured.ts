@@ -7,6 +7,17 @@ type Place = ((time: number) => number) | null
 const placed = <Entry extends { time: number }>(list: readonly Entry[], place: NonNullable<Place>): Entry[] =>
   list.map((entry) => ({ ...entry, time: place(entry.time) }))
 
+function cleanedVoice(clip: TimelineClip, place: Place, length: number): TimelineClip {
+  const { enhancedAudioSrc, enhancedAudioSpan, ...props } = clip.props ?? {}
+  if (!enhancedAudioSrc) return clip
+  const span = enhancedAudioSpan ?? { from: 0, to: length }
+  const moved = place && {
+    enhancedAudioSrc,
+    enhancedAudioSpan: { from: place(span.from), to: place(span.to) },
+  }
+  return { ...clip, props: { ...props, ...moved } }
+}
+
 /** Each thing that is found out about a medium and kept in the clips that play it. What people chose for it stays. */
 const MEASURED: readonly ((clip: TimelineClip, place: Place, length: number) => TimelineClip)[] = [
   function steadiness({ stabilization, ...clip }, place) {
@@ -20,16 +31,7 @@ const MEASURED: readonly ((clip: TimelineClip, place: Place, length: number) => 
     const { stabilizationKeyframes, ...props } = clip.props ?? {}
     return stabilizationKeyframes ? { ...clip, props } : clip
   },
-  function cleanedVoice(clip, place, length) {
-    const { enhancedAudioSrc, enhancedAudioSpan, ...props } = clip.props ?? {}
-    if (!enhancedAudioSrc) return clip
-    const span = enhancedAudioSpan ?? { from: 0, to: length }
-    const moved = place && {
-      enhancedAudioSrc,
-      enhancedAudioSpan: { from: place(span.from), to: place(span.to) },
-    }
-    return { ...clip, props: { ...props, ...moved } }
-  },
+  cleanedVoice,
   function lightOfFaces(clip, place) {
     const { faces, ...settings } = (clip.props?.autoExposure ?? {}) as AutoExposure
     if (!faces) return clip
@@ -61,3 +63,7 @@ export const withoutMeasured = (clip: TimelineClip): TimelineClip =>
 /** A clip whose new file shows the same take, from that second of the old one on; `length` is that of the old one. */
 export const measuredFrom = (clip: TimelineClip, from: number, length: number): TimelineClip =>
   MEASURED.reduce((next, change) => change(next, (time) => time - from, length), clip)
+
+/** A clip whose medium runs so many times as fast. A voice that was cleaned before speaks at the old pace. */
+export const measuredAtPace = (clip: TimelineClip, pace: number): TimelineClip =>
+  MEASURED.reduce((next, change) => change(next, (time) => time / pace, 0), cleanedVoice(clip, null, 0))

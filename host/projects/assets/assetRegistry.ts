@@ -1,5 +1,6 @@
 import { rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
+import { isReading } from '@/common/media'
 import type { AssetFacts, AssetFilter, AssetIndex, AssetRecord } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { failed, isEqualOrUnder, isOwnPlace, isPlainFileName, pathExists } from '@/host/ground'
@@ -7,6 +8,7 @@ import { calculateChecksum } from './assetFile'
 import { changeIndex, loadIndex } from './assetIndex'
 import { importAsset } from './importAsset'
 import { noteImport } from './imports'
+import { removeMade } from './madeFiles'
 
 export { changeIndex, loadIndex, saveIndex } from './assetIndex'
 export { importAsset } from './importAsset'
@@ -26,16 +28,30 @@ export async function updateAsset(
 ): Promise<{ success: true; metadata: AssetRecord } | Failure> {
   try {
     const measured = updates.local_path ? await measureFile(projectPath, updates.local_path) : {}
+    let old: string | null = null
     const metadata = await changeIndex(projectPath, (index) => {
       const record = find(index, uuid)
       if (!record) throw new Error(NOT_FOUND)
-      index.assets[uuid] = { ...record, ...measured, ...updates }
+      if (updates.local_path && updates.local_path !== record.local_path) old = record.local_path
+      const made = old && { proxy_available: false, proxy_path: null, proxy_status: 'pending' }
+      index.assets[uuid] = { ...record, ...made, ...measured, ...updates }
       return index.assets[uuid]
     })
+    if (old && isPlainFileName(uuid)) await removeMade(projectPath, uuid)
+    if (old && isReading(old)) await removeUnnamed(projectPath, old)
     return { success: true, metadata }
   } catch (error) {
     return report('updating asset', error)
   }
+}
+
+/** Deletes a file of the project that no medium plays any more. */
+async function removeUnnamed(projectPath: string, localPath: string) {
+  const path = join(projectPath, localPath)
+  const { assets } = await loadIndex(projectPath)
+  const isNamed = Object.values(assets).some(({ local_path }) => local_path === localPath)
+  if (!isNamed && (await isOwnPlace(path, projectPath)))
+    await rm(path, { force: true }).catch((error) => console.warn('[AssetRegistry] Still in use:', error))
 }
 
 /** Another file in an asset's place has a size and a checksum of its own. */

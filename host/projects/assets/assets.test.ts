@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import fs, { access, mkdir, readdir, readFile, symlink, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { promisify } from 'node:util'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { AssetIndex } from '@/common/project'
@@ -229,16 +229,25 @@ test('a sound that is used twice is copied once and goes with its last record', 
   expect(await stored()).toEqual([])
 })
 
-test('a converted file in the place of an asset brings its own checksum', async () => {
+test('another file in the place of an asset has its own checksum, and nothing that was made of the old one', async () => {
   const record = await imported(project, await source('a.wav'))
-  await writeFile(join(project, 'assets/media/audio/neu.wav'), 'converted')
-  await updateAsset(project, record.uuid, { local_path: 'assets/media/audio/neu.wav' })
-  const { stdout } = await run('sha256sum', [join(project, 'assets/media/audio/neu.wav')])
+  const wave = join(project, 'cache/waveforms', `${record.uuid}.json`)
+  const [first, second] = ['a_asm1a2b3c4.mp4', 'a_asm1a2b3c5.mp4'].map((name) => `assets/media/audio/${name}`)
+  for (const file of [first!, second!]) {
+    await writeFile(join(project, file), 'converted')
+    await mkdir(join(wave, '..'), { recursive: true })
+    await writeFile(wave, '{}')
+    await updateAsset(project, record.uuid, { local_path: file })
+    await expect(access(wave)).rejects.toThrow()
+  }
+  const { stdout } = await run('sha256sum', [join(project, second!)])
   expect((await loadIndex(project)).assets[record.uuid]).toMatchObject({
     checksum: stdout.slice(0, 64),
     size: 9,
     original_path: record.original_path,
   })
+  // The film itself stays; of its readings only the last one does.
+  expect((await stored()).sort()).toEqual([basename(record.local_path!), basename(second!)].sort())
 })
 
 test('removing deletes all files of an asset, but none outside of the project', async () => {

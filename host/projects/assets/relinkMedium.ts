@@ -1,32 +1,13 @@
-import { readdir, rm } from 'node:fs/promises'
-import { basename, join, relative } from 'node:path'
+import { basename, relative } from 'node:path'
 import type { AssetRecord } from '@/common/project'
 import type { Failure } from '@/common/results'
-import { failed, isEqualOrUnder, isOwnPlace, isPlainFileName } from '@/host/ground'
+import { failed, isEqualOrUnder, isPlainFileName } from '@/host/ground'
 import { readableExtension } from '@/host/media'
 import { determineAssetType } from './assetFile'
 import { changeIndex, loadIndex } from './assetIndex'
 import { keptOf } from './gatherMedium'
 import { importAsset } from './importAsset'
-
-/** What is made of a medium and kept under its name. */
-const MADE: readonly [folder: string, isOf: (name: string, uuid: string) => boolean][] = [
-  ['assets/proxies', (name, uuid) => name.startsWith(`${uuid}_`)],
-  ['cache/thumbnails', (name, uuid) => name === uuid],
-  ['cache/filmstrips', (name, uuid) => name === uuid],
-  ['cache/waveforms', (name, uuid) => name === `${uuid}.json`],
-  ['.cache/conformed', (name, uuid) => name === `${uuid}.wav`],
-]
-
-async function removeMade(projectPath: string, uuid: string) {
-  for (const [folder, isOf] of MADE) {
-    const path = join(projectPath, folder)
-    if (!(await isOwnPlace(join(path, uuid), projectPath))) continue
-    const names = await readdir(path).catch(() => [])
-    for (const name of names.filter((name) => isOf(name, uuid)))
-      await rm(join(path, name), { recursive: true, force: true })
-  }
-}
+import { removeMade } from './madeFiles'
 
 const isSame = (one: AssetRecord, other: AssetRecord) =>
   one.size === other.size && one.codec === other.codec && one.duration === other.duration

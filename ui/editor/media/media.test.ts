@@ -1,7 +1,9 @@
-import { expect, test, vi } from 'vitest'
-import { createEditorHistory } from '@/common/editing'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
+import { createEditorHistory, type OpenProject } from '@/common/editing'
 import { clip, project, track } from '@/common/editing/testing'
 import type { EditorState, MediaItem, SmartBin } from '@/common/project'
+import { currentProject } from '@/making/world/projects'
+import { projectInMemory } from '@/making/world/projects/testing'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { filterBySmartBin, mediaOfBin } from './bins/smartBins'
 import { selectMediaItems } from './cards/selection'
@@ -129,16 +131,93 @@ test('the converted file stands beside its source', () => {
   expect(constantRatePath('/a.b/clip', 30)).toBe('/a.b/clip_cfr30.mp4')
 })
 
-test('a medium that could not be interpreted anew keeps its old interpretation', async () => {
-  const old = item('a', { path: '/p/assets/a.mp4', interpretation: { conformFrameRate: 24 } })
-  const history = createEditorHistory(project([], { media: [old] }))
-  const editor = { ...history, view: { get: () => ({ currentProjectPath: '/p' }) } }
-  const failure = async () => ({ success: false, error: 'voll' })
-  const ffmpegEncodeAPI = { onConformVFRProgress: () => () => {}, interpretFootage: failure }
-  vi.stubGlobal('desktopApi', { ffmpegEncodeAPI })
-  await interpretFootage(editor as unknown as EditorContextValue, old, { conformFrameRate: 50 })
-  vi.unstubAllGlobals()
-  expect(history.getState().media[0]).toMatchObject({ interpretation: { conformFrameRate: 24 } })
+describe('a film that is read at another rate', () => {
+  const film = item('m', {
+    path: '/p/assets/a.mp4',
+    duration: 10,
+    fps: 25,
+    width: 640,
+    height: 360,
+    codec: 'h264',
+  })
+  function open(conversion?: { success: false; error: string }, leaves = false) {
+    const closed = new AbortController()
+    const clips = [
+      clip('start', 0, 4, { inPoint: 0, outPoint: 4 }),
+      clip('late', 4, 4, { inPoint: 6, outPoint: 10 }),
+    ]
+    const main = { ...project([track('v', clips)], { media: [film] }) }
+    const history = createEditorHistory(main)
+    const disk = projectInMemory('/p', main)
+    const updates: [string, Record<string, unknown>][] = []
+    const interpret = vi.fn(async (_: string, output: string, { conformFrameRate: fps = 25 }) => {
+      if (leaves) closed.abort()
+      if (leaves) currentProject.set(null)
+      return conversion ?? { success: true as const, outputPath: output, fps, duration: 250 / fps }
+    })
+    vi.stubGlobal('desktopApi', {
+      ...disk.api,
+      ffmpegEncodeAPI: { onConformVFRProgress: () => () => {}, interpretFootage: interpret },
+      ffmpeg: { getMetadata: async () => ({ success: true, fps: 25, duration: 10, codec: 'h264' }) },
+      assetAPI: {
+        ...disk.api.assetAPI,
+        update: async (folder: string, _: string, changed: Record<string, unknown>) =>
+          updates.push([folder, changed]),
+      },
+    })
+    currentProject.set({ path: '/p', signal: closed.signal } as OpenProject)
+    onTestFinished(() => {
+      currentProject.set(null)
+      vi.unstubAllGlobals()
+    })
+    const editor = history as unknown as EditorContextValue
+    const read = (conformFrameRate?: number) =>
+      interpretFootage(editor, history.getState().media[0]!, { conformFrameRate })
+    const places = () =>
+      history.getState().tracks[0]!.clips.map(({ duration, inPoint }) => [duration, inPoint])
+    return { history, disk, interpret, updates, read, places }
+  }
+
+  test('shows the same first picture in each clip, and ends those that have none left', async () => {
+    const { history, interpret, read, places, updates } = open()
+    await read(50)
+    expect(places()).toEqual([
+      [4, 0],
+      [2, 3],
+    ])
+    expect(updates).toMatchObject([['/p', { duration: 5, fps: 50 }]])
+    // Pressed once more with nothing changed.
+    await read(50)
+    expect(interpret).toHaveBeenCalledOnce()
+    const { media, tracks } = history.getState()
+    expect(media[0]).toMatchObject({ duration: 5, interpretedFrom: '/p/assets/a.mp4' })
+    expect(tracks[0]!.clips[0]!.path).toBe(media[0]!.path)
+    history.undo()
+    expect(places()).toEqual([
+      [4, 0],
+      [4, 3],
+    ])
+    await read()
+    expect(history.getState().media[0]).toMatchObject({ path: '/p/assets/a.mp4', duration: 10, fps: 25 })
+    expect(places()).toEqual([
+      [4, 0],
+      [4, 6],
+    ])
+  })
+
+  test('is read so also when its project was closed meanwhile', async () => {
+    const { history, disk, read } = open(undefined, true)
+    const before = history.getState()
+    await read(50)
+    expect(history.getState().tracks).toBe(before.tracks)
+    expect(disk.file().tracks[0]!.clips.map(({ duration }) => duration)).toEqual([4, 2])
+  })
+
+  test('stays as it was when that fails', async () => {
+    const { history, read } = open({ success: false, error: 'voll' })
+    await read(50)
+    expect(history.getState().media[0]).toMatchObject({ path: '/p/assets/a.mp4', interpretation: undefined })
+  })
 })
 
 test('pictures that are brought into a bin come into the project and the bin in one step', async () => {

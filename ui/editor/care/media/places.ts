@@ -3,7 +3,7 @@ import { type MediaItem, mediaItemOfAsset } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import type { DesktopApi } from '@/host/bridge'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { forgetWaveform } from '@/ui/editor/timeline'
+import { forgetWaveform } from '@/ui/editor/waveforms'
 import { globalToast } from '@/ui/shell/toast'
 
 const pathOf = (item: MediaItem) => withSlashes(item.path || filePathOf(item.url))

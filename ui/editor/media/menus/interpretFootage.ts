@@ -1,109 +1,88 @@
-import { assetNeedsProxy, filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
+import { filePathOf, readingPath, withSlashes } from '@/common/media'
 import type { MediaInterpretation, MediaItem } from '@/common/project'
-import type { EditorContextValue } from '@/ui/editor/state'
+import { exactFrameRate } from '@/common/time'
+import { currentProject } from '@/making/world/projects'
 import { globalToast } from '@/ui/shell/toast'
+import { type Editor, followConversion, playOtherFile } from './otherFile'
 
 /** What the file says of itself, in the words of an interpretation. */
-export const ownInterpretation = ({ traits, fps }: MediaItem) => ({
+export const ownInterpretation = ({ traits }: MediaItem) => ({
   alphaMode: 'straight',
   fieldOrder: traits?.fields ?? 'progressive',
-  conformFrameRate: fps,
 })
 
-function isOwn(how: MediaInterpretation, item: MediaItem): boolean {
-  const own = ownInterpretation(item)
-  return (
-    (how.alphaMode ?? own.alphaMode) === own.alphaMode &&
-    (how.fieldOrder ?? own.fieldOrder) === own.fieldOrder &&
-    (!how.conformFrameRate || how.conformFrameRate === own.conformFrameRate) &&
-    !how.inputColorSpace
-  )
-}
+/** How a medium is read, with all that an interpretation leaves to the file. */
+const wholeReading = (item: MediaItem, how: MediaInterpretation | undefined, ownRate: number) => ({
+  ...ownInterpretation(item),
+  inputColorSpace: '',
+  ...how,
+  conformFrameRate: exactFrameRate(how?.conformFrameRate || ownRate),
+})
 
-/** Beside the source, and another name for each reading, so that no page shows what it keeps of the last one. */
-const interpretedPath = (source: string, { hasAlpha }: { hasAlpha?: boolean }) =>
-  `${source.replace(/\.[^./\\]+$/, '')}_as${Date.now().toString(36)}${hasAlpha ? '.webm' : '.mp4'}`
+type Reading = ReturnType<typeof wholeReading>
+
+const isSame = (one: Reading, other: Reading) =>
+  (Object.keys(one) as (keyof Reading)[]).every((name) => one[name] === other[name])
 
 /** Stores how a medium is meant, and lets a copy that is written so take its place everywhere. */
-export async function interpretFootage(
-  { dispatch, view }: EditorContextValue,
-  item: MediaItem,
-  interpretation: MediaInterpretation,
-) {
+export async function interpretFootage(editor: Editor, item: MediaItem, interpretation: MediaInterpretation) {
   const mediaId = item.id
   const source = filePathOf(item.interpretedFrom || item.path || item.url)
   const change = (updates: Partial<MediaItem>) =>
-    dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId, updates } })
+    editor.dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId, updates } })
   const api = globalThis.desktopApi
-  const folder = withSlashes(view.get().currentProjectPath ?? '')
-  if (!api || !folder || item.type !== 'video') return change({ interpretation })
-  if (!source.startsWith(`${folder}/`)) {
+  const project = currentProject.get()
+  if (!api || !project || item.type !== 'video') return change({ interpretation })
+  if (!source.startsWith(`${withSlashes(project.path)}/`)) {
     globalToast.warning(
       `„${item.name}“ liegt nicht im Projekt. Hole es mit „Zusammenführen“ im Projekt-Manager hinein, dann lässt es sich neu interpretieren.`,
     )
     return
   }
+  const fail = (error: string) =>
+    globalToast.error(`${item.name} konnte nicht neu interpretiert werden: ${error}`)
+  const own = await api.ffmpeg.getMetadata(source)
+  if (!own.success) return fail(own.error)
+  const readingOf = (how?: MediaInterpretation) => wholeReading(item, how, own.fps || item.fps || 30)
+  const [before, wanted] = [readingOf(item.interpretation), readingOf(interpretation)]
   change({ interpretation })
+  if (isSame(before, wanted)) return
 
-  const use = async (path: string, facts: { duration?: number; fps?: number }) => {
-    const { traits, width, height } = item
-    const isCopy = path !== source
-    const updates = {
-      ...facts,
-      ...(isCopy && { codec: traits?.hasAlpha ? 'vp9' : 'h264', pixelFormat: 'yuv420p' }),
-    }
-    const needsProxy = assetNeedsProxy({
-      type: 'video',
-      width,
-      height,
-      ...updates,
-      ...(!isCopy && { traits }),
-    })
-    change({
-      ...updates,
+  const pace = wanted.conformFrameRate / before.conformFrameRate
+  const use = (
+    path: string,
+    updates: Partial<MediaItem>,
+    facts: Parameters<typeof playOtherFile>[3]['facts'],
+  ) =>
+    playOtherFile(editor, project, item, {
       path,
-      url: toLocalMediaUrl(path),
-      interpretedFrom: isCopy ? source : null,
-      thumbnail: null,
-      // Nobody else asks for a copy before the old one is gone.
-      needsProxy,
-      proxyPath: null,
-      proxyStatus: needsProxy ? 'generating' : null,
+      facts,
+      action: {
+        type: 'REPLACE_MEDIA_FILE',
+        payload: { mediaId, path, pace, updates: { ...facts, ...updates, interpretation } },
+      },
     })
-    await api.proxyAPI.delete(folder, mediaId)
-    await api.assetAPI.update(folder, mediaId, {
-      ...updates,
-      local_path: path.slice(folder.length + 1),
-      needs_proxy: needsProxy,
-    })
-    if (!needsProxy) return
-    const queued = await api.proxyAPI.generate(folder, mediaId, path)
-    if (!queued.success) change({ proxyStatus: 'failed' })
+  if (isSame(readingOf(), wanted)) {
+    const { duration, fps, codec, pixelFormat, traits } = own
+    return use(source, { interpretedFrom: null }, { duration, fps, codec, pixelFormat, traits })
   }
-
-  if (isOwn(interpretation, item)) {
-    if (!item.interpretedFrom) return
-    const facts = await api.ffmpeg.getMetadata(source)
-    if (facts.success) await use(source, { duration: facts.duration, fps: facts.fps })
-    return
-  }
-  dispatch({ type: 'VFR_CONFORM_START', payload: { mediaId } })
-  const stop = api.ffmpegEncodeAPI.onConformVFRProgress(({ percent }) =>
-    dispatch({ type: 'VFR_CONFORM_PROGRESS', payload: { mediaId, percent } }),
-  )
-  const output = interpretedPath(source, {
-    hasAlpha: item.traits?.hasAlpha && interpretation.alphaMode !== 'ignore',
-  })
+  const { hasAlpha } = item.traits ?? {}
+  const stop = followConversion(editor, project, mediaId, source)
+  const output = readingPath(source, hasAlpha && interpretation.alphaMode !== 'ignore' ? '.webm' : '.mp4')
   const answer = await api.ffmpegEncodeAPI
     .interpretFootage(source, output, interpretation)
     .catch((error: Error) => ({ success: false as const, error: error.message }))
   stop()
   if (!answer.success) {
     change({ interpretation: item.interpretation })
-    dispatch({ type: 'VFR_CONFORM_ERROR', payload: { mediaId, error: answer.error } })
-    globalToast.error(`${item.name} konnte nicht neu interpretiert werden: ${answer.error}`)
-    return
+    editor.dispatch({ type: 'VFR_CONFORM_ERROR', payload: { mediaId, error: answer.error } })
+    return fail(answer.error)
   }
-  change({ vfrConformStatus: null })
-  await use(output, { duration: answer.duration, fps: answer.fps })
+  const { duration, fps } = answer
+  const codec = hasAlpha ? 'vp9' : 'h264'
+  await use(
+    output,
+    { interpretedFrom: source, vfrConformStatus: null },
+    { duration, fps, codec, pixelFormat: 'yuv420p' },
+  )
 }

@@ -1,10 +1,10 @@
 import { type ComponentType, useMemo } from 'react'
 import { type ClipType, isShapeType, type MediaItem, SHAPE_TYPES, type TimelineClip } from '@/common/project'
+import { useWaveform } from '@/ui/editor/waveforms'
 import { Icon } from '@/ui/shell/kit'
 import { mediaSourcePath } from '../mediaPath'
 import { clipBars } from '../waveform/clipBars'
 import { WaveformBars } from '../waveform/WaveformBars'
-import { useWaveform } from '../waveform/waveformStore'
 import { useClipFacts } from './clipFacts'
 import { filmBackground, useFilmstrip } from './filmstrip'
 

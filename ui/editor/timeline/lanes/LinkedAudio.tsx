@@ -1,6 +1,7 @@
 import { memo, useMemo } from 'react'
 import { clipAudioOf } from '@/common/audio'
 import { clipEnd, type MediaItem, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { useWaveform } from '@/ui/editor/waveforms'
 import { cx, Icon } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { useClipFacts } from '../clip/clipFacts'
@@ -11,7 +12,6 @@ import { followPointer, type Press } from '../pointerDrag'
 import { useStage } from '../stage'
 import { clipBars } from '../waveform/clipBars'
 import { WaveformBars } from '../waveform/WaveformBars'
-import { useWaveform } from '../waveform/waveformStore'
 import { type RowPlace, rowPlaces, WHOLE_HEIGHT } from './rowPlaces'
 
 interface LinkedSound extends RowPlace {

@@ -2,7 +2,7 @@ import { fadesAt } from '@/common/audio'
 import type { TimelineClip } from '@/common/project'
 import { speedCurveOf, speedTimeMapOf } from '@/common/speed'
 import { mediumTime, sourceTimeAt } from '@/common/timeline'
-import { barLevels, type Envelope } from './resample'
+import { barLevels, type Envelope } from '@/ui/editor/waveforms'
 import { WAVEFORM_BAR_PX } from './WaveformBars'
 
 /** Levels of the bars between two pixel positions inside a clip, lower where it fades. */

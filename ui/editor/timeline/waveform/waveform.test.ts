@@ -1,8 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { TimelineClip } from '@/common/project'
+import { loadWaveform, makeEnvelope } from '@/ui/editor/waveforms'
 import { clipBars } from './clipBars'
-import { makeEnvelope } from './resample'
-import { loadWaveform } from './waveformStore'
 
 /** Two seconds of silence, two of a tone, two of silence. */
 const tone = makeEnvelope(

@@ -1,0 +1,112 @@
+import { type EditorAction, isClipLocked, type OpenProject, syncedReducer } from '@/common/editing'
+import { assetNeedsProxy, withSlashes } from '@/common/media'
+import { type EditorState, isRemapped, type MediaItem, SHORTEST_CLIP_S } from '@/common/project'
+import { sourceRangeOf, speedAdjustedDuration, speedCurveOf } from '@/common/speed'
+import { applyActionsToProjectOnDisk } from '@/making/world/projects'
+import type { EditorContextValue } from '@/ui/editor/state'
+import { forgetWaveform } from '@/ui/editor/waveforms'
+import { globalToast } from '@/ui/shell/toast'
+
+export type Editor = Pick<EditorContextValue, 'absorb' | 'apply' | 'dispatch' | 'getState'>
+
+/** Shows how far a medium's conversion is; answers how to stop. */
+export function followConversion(
+  { dispatch }: Editor,
+  { signal }: OpenProject,
+  mediaId: string,
+  source: string,
+) {
+  dispatch({ type: 'VFR_CONFORM_START', payload: { mediaId } })
+  return globalThis.desktopApi!.ffmpegEncodeAPI.onConformVFRProgress(({ percent, inputPath }) => {
+    if (inputPath === source && !signal.aborted)
+      dispatch({ type: 'VFR_CONFORM_PROGRESS', payload: { mediaId, percent } })
+  })
+}
+
+/** Ends the clips of a medium where it does, in all compositions. */
+function shortened({ compositions, media }: EditorState, mediaId: string): EditorAction[] {
+  const length = media.find(({ id }) => id === mediaId)?.duration ?? 0
+  return compositions.flatMap(({ id: compositionId, tracks }) =>
+    tracks.flatMap(({ id: trackId, locked, clips }) =>
+      clips.flatMap((clip): EditorAction[] => {
+        const range = sourceRangeOf(clip)
+        const { isFreezeFrame, isReversed, speed } = clip
+        const hasOwnTime = isRemapped(clip) || speedCurveOf(speed) || isFreezeFrame || isReversed
+        if (clip.mediaId !== mediaId || hasOwnTime || range.out < length + 0.001) return []
+        if (locked || isClipLocked(clip)) return []
+        const newDuration = Math.max(SHORTEST_CLIP_S, speedAdjustedDuration(length - range.in, speed))
+        const action = { type: 'TRIM_CLIP', payload: { clipId: clip.id, trackId, newDuration } } as const
+        return [{ type: 'IN_COMPOSITION', payload: { compositionId, action } }]
+      }),
+    ),
+  )
+}
+
+interface OtherFile {
+  path: string
+  /** What the new file says of itself. */
+  facts: Partial<Pick<MediaItem, 'duration' | 'fps' | 'codec' | 'pixelFormat' | 'traits'>>
+  /** Points the medium and its clips to the file. */
+  action: EditorAction
+}
+
+/**
+ * Has a medium play another file from now on, also when its project was closed meanwhile. That is no step of work, so
+ * undo leaves it; clips that are too long for the new file are shortened in one.
+ */
+export async function playOtherFile(
+  editor: Editor,
+  project: OpenProject,
+  item: MediaItem,
+  { path, facts, action }: OtherFile,
+) {
+  const { proxyAPI, assetAPI } = globalThis.desktopApi!
+  const mediaId = item.id
+  const folder = withSlashes(project.path)
+  const written = withSlashes(path)
+  const { width, height } = item
+  const needsProxy = assetNeedsProxy({ type: 'video', width, height, ...facts })
+  const replace: EditorAction[] = [
+    action,
+    {
+      type: 'UPDATE_MEDIA',
+      payload: {
+        mediaId,
+        updates: {
+          thumbnail: null,
+          // Nobody else asks for a light copy before the old one is gone.
+          needsProxy,
+          proxyPath: null,
+          proxyStatus: needsProxy ? 'generating' : null,
+        },
+      },
+    },
+  ]
+  const replaced = (state: EditorState) => replace.reduce(syncedReducer, state)
+  const isOpen = !project.signal.aborted
+  if (isOpen) editor.absorb(replaced)
+  const { traits: _, ...noted } = facts
+  await assetAPI.update(folder, mediaId, {
+    ...noted,
+    ...(written.startsWith(`${folder}/`)
+      ? { local_path: written.slice(folder.length + 1) }
+      : { original_path: written }),
+    needs_proxy: needsProxy,
+  })
+  forgetWaveform(mediaId)
+  if (!isOpen) {
+    const actions = (state: EditorState) => [...replace, ...shortened(replaced(state), mediaId)]
+    await applyActionsToProjectOnDisk({ projectPath: project.path, actions })
+    return
+  }
+  const cuts = shortened(editor.getState(), mediaId)
+  if (cuts.length > 0) {
+    editor.apply(cuts, { label: 'Clips an Medium anpassen' })
+    const clips = cuts.length === 1 ? 'Ein Clip ist' : `${cuts.length} Clips sind`
+    globalToast.info(`${clips} jetzt kürzer, weil „${item.name}“ früher zu Ende ist.`)
+  }
+  if (!needsProxy) return
+  const queued = await proxyAPI.generate(folder, mediaId, path)
+  if (!queued.success)
+    editor.dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId, updates: { proxyStatus: 'failed' } } })
+}
