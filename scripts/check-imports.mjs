@@ -1,8 +1,9 @@
 // Holds the direction of imports, that folders of `ui`, `making` and `host` are used through their index,
-// and that no literal hides misspelled fields from the compiler behind a spread.
+// that no literal hides misspelled fields from the compiler behind a spread, and that texts keep to the glossary.
 import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { dirname, join, relative, resolve } from 'node:path'
+import { wordFaults } from './check-words.mjs'
 
 const root = resolve(import.meta.dirname, '..')
 
@@ -69,6 +70,9 @@ for (const file of files) {
     faults.push(
       `${file}:${text.slice(0, spread.index).split('\n').length}: write the fields themselves, not ...{ }`,
     )
+  // Tests quote, and the glossary names what it forbids.
+  if ((allowed || file.startsWith('scripts/')) && !/\.test\.|\/words\.mjs$/.test(file))
+    faults.push(...wordFaults(file, text))
   if (!allowed) continue
   for (const [, spec] of text.matchAll(/(?:^|[^\w.])(?:from|import)\s*\(?\s*['"]([^'"]+)['"]/g)) {
     let target

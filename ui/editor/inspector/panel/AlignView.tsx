@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import type { ActionPayload } from '@/common/editing'
 import { canvasOf, type EditorState, findClip, hasPlace } from '@/common/project'
 import { clipBounds } from '@/ui/editor/preview'
@@ -72,7 +73,11 @@ export function AlignView() {
   const count = useEditorSelector((state) => state.selectedClipIds.length)
   return (
     <div>
-      <PanelHeader title="Align & Distribute" subtitle={`${count} Clips`} icon="align_horizontal_left" />
+      <PanelHeader
+        title="Align & Distribute"
+        subtitle={counted(count, 'Clip', 'Clips')}
+        icon="align_horizontal_left"
+      />
       <div className="px-3">
         <AlignButtons />
       </div>
