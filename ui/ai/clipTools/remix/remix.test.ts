@@ -33,6 +33,8 @@ it('music that begins later ends with the film, not after it', () => {
   const tracks = [{ ...emptyTrack({ id: 'v', name: 'Film', type: 'video' }), clips: [clip(0, 60)] }]
   expect([0, 5, 70].map((start) => targetLength(tracks, clip(start, 8)))).toEqual([60, 55, 8])
   expect(targetLength(tracks, { ...clip(0, 8), speed: { rate: 2 } })).toBe(120)
+  const music = { ...emptyTrack({ id: 'a', name: 'Musik', type: 'audio' }), clips: [clip(2, 8), clip(20, 5)] }
+  expect(targetLength([...tracks, music], music.clips[0]!), 'up to the next piece').toBe(18)
 })
 
 const RATE = 8000

@@ -14,13 +14,24 @@ const SAMPLE_RATE = 48_000
 /** How long a second of a clip's music lasts in it. */
 const paceOf = ({ speed }: TimelineClip) => speedAdjustedDuration(1, speed)
 
-/** Seconds of music from the clip's start to the end of the film's picture, else for the clip as it is now. */
+/** Seconds until the next piece of its track, which goes on sounding. */
+function roomOf(tracks: readonly TimelineTrack[], clip: TimelineClip): number {
+  const own = tracks.find(({ clips }) => clips.some(({ id }) => id === clip.id))
+  const later = own?.clips.map(({ start }) => start).filter((start) => start > clip.start) ?? []
+  return Math.min(...later) - clip.start
+}
+
+/**
+ * Seconds of music from the clip's start to the end of the film's picture, else for the clip as it is now; no more than
+ * there is room for.
+ */
 export function targetLength(tracks: readonly TimelineTrack[], clip: TimelineClip): number {
   const end = tracks
     .filter(({ type }) => type === 'video')
     .flatMap(({ clips }) => clips)
     .reduce((end, other) => Math.max(end, clipEnd(other)), 0)
-  return (end > clip.start ? end - clip.start : clip.duration) / paceOf(clip)
+  const wanted = end > clip.start ? end - clip.start : clip.duration
+  return Math.min(wanted, roomOf(tracks, clip)) / paceOf(clip)
 }
 
 /** Makes a clip's music as long as the film, from its own parts. */
@@ -42,7 +53,7 @@ export async function remixClip(task: ToolTask): Promise<void> {
     { sampleRate: SAMPLE_RATE, channels },
     fittingSections(sections, duration, target),
   )
-  const length = track.channels[0]!.length / SAMPLE_RATE
+  const whole = track.channels[0]!.length / SAMPLE_RATE
   throwIfCancelled()
   const address = URL.createObjectURL(encodeWav16(track))
   try {
@@ -59,12 +70,14 @@ export async function remixClip(task: ToolTask): Promise<void> {
       throw new Error(
         'Der Clip wurde inzwischen geändert, gesperrt oder gelöscht. Der Remix liegt bei den Medien.',
       )
-    const marker = { mediaId: kept.mediaId, url: kept.url, duration: length * paceOf(clip) }
+    // Its parts are whole bars, and may be a little longer than the room for them.
+    const duration = Math.min(whole * paceOf(clip), roomOf(tracks, now))
+    const marker = { mediaId: kept.mediaId, url: kept.url, duration }
     project.apply([
       // First its length: a trim also cuts the source, and the new one is to be heard whole.
       {
         type: 'TRIM_CLIP',
-        payload: { clipId: clip.id, newDuration: length * paceOf(clip) },
+        payload: { clipId: clip.id, newDuration: duration },
       },
       {
         type: 'REPLACE_CLIP_SOURCE',
@@ -72,8 +85,8 @@ export async function remixClip(task: ToolTask): Promise<void> {
           clipId: clip.id,
           ...source,
           newInPoint: 0,
-          newOutPoint: length,
-          newSourceDuration: length,
+          newOutPoint: duration / paceOf(clip),
+          newSourceDuration: whole,
         },
       },
       ...markerAction(project, clip.id, 'aiRemix', marker),
