@@ -41,7 +41,7 @@ test.each([
   expect(quarters(extra)).toBe(expected)
 })
 
-test('bars sink where the sound fades, and stand where its volume is drawn', () => {
+test('bars sink where the sound fades, also where its volume is drawn', () => {
   const sound = clip({ inPoint: 2, audio: { fadeIn: 1, fadeOut: 0.5 } })
   const heights = (of: TimelineClip) => {
     const bars = [...clipBars(of, tone, 6, 0, 12)]
@@ -51,7 +51,7 @@ test('bars sink where the sound fades, and stand where its volume is drawn', () 
   const faded = heights(sound)
   for (const [i, height] of [0.25, 0.75, 1, 0.5].entries()) expect(faded[i]).toBeCloseTo(height)
   const drawn = { ...sound, keyframes: { volume: [{ time: 0, value: 100 }] } }
-  expect(Math.min(...heights(drawn))).toBeCloseTo(1)
+  expect(heights(drawn)).toEqual(faded)
 })
 
 test('levels that a missing file had not are asked for again once the medium is found elsewhere', async () => {
