@@ -28,6 +28,9 @@ export interface SfxRequest {
 }
 
 const SFX_TRACK_NAME = 'SFX'
+const SFX_TRACK_ID = 'audio_sfx'
+/** Made for sounds here, and not by the user under such a name. */
+const isOwnTrack = (track: TimelineTrack) => isSfxTrack(track) && track.id.startsWith(SFX_TRACK_ID)
 
 type SfxState = Pick<EditorState, 'tracks' | 'media'>
 
@@ -57,7 +60,7 @@ function newSfxTrack(tracks: readonly TimelineTrack[]): TimelineTrack {
   const number = tracks.filter(isSfxTrack).length + 1
   const ids = new Set(tracks.map(({ id }) => id))
   return emptyTrack({
-    id: free(number === 1 ? 'audio_sfx' : `audio_sfx_${number}`, ids),
+    id: free(number === 1 ? SFX_TRACK_ID : `${SFX_TRACK_ID}_${number}`, ids),
     name: number === 1 ? SFX_TRACK_NAME : `${SFX_TRACK_NAME} ${number}`,
     type: 'audio',
   })
@@ -184,7 +187,7 @@ export function leftoverSfxActions(
   )
   const empty = next
     ? []
-    : state.tracks.filter((track) => isSfxTrack(track) && track.clips.length > 0 && track.clips.every(isOld))
+    : state.tracks.filter((track) => isOwnTrack(track) && track.clips.length > 0 && track.clips.every(isOld))
   return [
     ...[...unused].map((mediaId): EditorAction => ({ type: 'REMOVE_MEDIA', payload: mediaId })),
     ...empty.map(({ id }): EditorAction => ({ type: 'DELETE_TRACK', payload: { trackId: id } })),

@@ -1,10 +1,12 @@
 import { readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { describe, expect, test } from 'vitest'
+import { isSfxTrack } from '@/common/project'
 import { copyClips } from '../editing/ops/copy'
 import { clip, clipOf, layout, project, round, run, track } from '../editing/testing'
 import {
   buildSfxClipActions,
+  leftoverSfxActions,
   removeSfxForClipActions,
   SFX_LIBRARY,
   type SfxRequest,
@@ -122,5 +124,18 @@ describe('the sound of a transition', () => {
     })
     const moved = run(locked, { type: 'MOVE_CLIP', payload: { clipId: 'b', newStart: 5 } })
     expect([clipOf(moved, 'b').start, startOf(moved)]).toEqual([5, 1.69])
+  })
+
+  test.each([
+    ['made for it', film(), 0],
+    ['of the user', { ...film(), tracks: [...film().tracks, audio('own', 'SFX')] }, 1],
+  ])('takes an emptied track with it when that was %s', (_, before, left) => {
+    const sounding = place(before, { sfx: 'whoosh', clipId: 'b' })
+    const quiet = run(
+      sounding,
+      ...removeSfxForClipActions(sounding, 'b'),
+      ...leftoverSfxActions(sounding, 'b', undefined),
+    )
+    expect(quiet.tracks.filter(isSfxTrack)).toHaveLength(left)
   })
 })

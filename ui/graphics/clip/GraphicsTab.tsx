@@ -5,7 +5,6 @@ import { desktop } from '@/host/bridge'
 import type { MediaPanelTabProps } from '@/ui/editor/features'
 import { useEditor, useEditorView } from '@/ui/editor/state'
 import { Button, EmptyState, ErrorBanner, Icon, SearchField, Spinner } from '@/ui/shell/kit'
-import { globalToast } from '@/ui/shell/toast'
 import { dragGraphic } from './drop'
 import { placeGraphic, placeGraphicLayers } from './place'
 
@@ -97,7 +96,7 @@ export function GraphicsTab({ search, onSearch }: MediaPanelTabProps) {
   const insertLayers = (graphic: ProjectListEntry) =>
     insert(graphic, async () => {
       const notes = await placeGraphicLayers(editor, projectOf(graphic), editor.playhead.getEditTime())
-      if (notes.length > 0) globalToast.info(`Eingefügt, mit Einschränkungen: ${notes.join(' · ')}`)
+      if (notes.length > 0) setError(`Eingefügt, mit Einschränkungen: ${notes.join(' · ')}`)
     })
 
   const wanted = searchable(search.trim())
@@ -105,7 +104,7 @@ export function GraphicsTab({ search, onSearch }: MediaPanelTabProps) {
   return (
     <section aria-label="Grafiken" className="flex h-full min-h-0 flex-col gap-2 p-2">
       <SearchField value={search} onChange={onSearch} placeholder="Grafiken durchsuchen..." wrapper={false} />
-      {error && <ErrorBanner error={error} />}
+      {error && <ErrorBanner error={error} onDismiss={() => setError(null)} />}
       {!shown ? (
         !error && <Spinner />
       ) : shown.length === 0 ? (
