@@ -15,7 +15,7 @@ const CODE = new RegExp(`\\b(${CODES})\\b`)
 const ADDED_CODE = new RegExp(` ?\\((${CODES})\\)`, 'g')
 /** What only tells programmers something. */
 const SLIP =
-  /^(undefined|null|\[object Object\])$|\bffmpeg \d+: |\b(Type|Reference|Range|Syntax)Error\b|cannot (read|set) propert|(is not|isn't) (a function|defined|iterable|valid json)|unexpected (token|end of)/i
+  /^(undefined|null|\[object Object\])$|\bffmpeg \d+: |\b(Type|Reference|Range|Syntax|Runtime|Value|Key|Attribute|Index|Assertion)Error\b|cannot (read|set) propert|(is not|isn't) (a function|defined|iterable|valid json)|unexpected (token|end of)|no module named/i
 
 /** Refusals of the system that nobody can do anything about. */
 const OTHER_CODE = /\b(EINVAL|EBADF|EAGAIN|EFAULT|ENOSYS|ENOTSUP|EMLINK|EPROTO|ERANGE|UNKNOWN): /

@@ -29,6 +29,11 @@ test.each([
   ['FFmpeg exited with code 187: [libx264 @ 0x55] bad: x\n\nno', /^Die Datei ließ sich nicht verarbeiten\.$/],
   ['ffmpeg exited with code 1: av_interleaved: No space left on device', /^Der Datenträger ist voll\.$/],
   ['yt-dlp timed out after 60000ms', /^Das hat zu lange gedauert\./],
+  ['Blender: RuntimeError: bad node tree', /^Blender: Im Programm ist etwas schief/],
+  [
+    'Der Ton wurde nicht gelesen: The file has no sound',
+    /^Der Ton wurde nicht gelesen: Darin ist kein Ton\.$/,
+  ],
   ['spawn /usr/bin/python3 ENOENT', /^Das Programm „python3“ fehlt\. Installiere es/],
   ['ENOENT: no such file or directory', /^Es fehlt eine Datei\. Wurde sie verschoben/],
   ["EINVAL: invalid argument, open '/f/a.mp4'", SOMETHING],

@@ -12,7 +12,7 @@ export const NOT_STARTED = /spawn (.+) ENOENT/
 export const programMissing = (program: string) =>
   `Das Programm „${program.split(/[\\/]/).at(-1)}“ fehlt. Installiere es und versuche es noch einmal.`
 
-/** What programs and browsers say, by the first that fits: nothing that this program says itself. */
+/** What programs, browsers and the host say to programmers, by the first that fits. */
 export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
   [/\bTimeoutError\b|aborted due to timeout|signal timed out/i, NETWORK_REASONS.ETIMEDOUT!()],
   [/\bAbortError\b|(operation|request|signal) (was|is) aborted/i, 'Abgebrochen.'],
@@ -30,6 +30,13 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
   ],
   [/\bGateway 404\b/, 'Das Gateway hat davon nichts aufgehoben.'],
   [/no such file or directory/i, 'Es fehlt eine Datei, die dafür gebraucht wird. Wurde sie verschoben?'],
+  [/the (file|clips) ha(s|ve) no sound/i, 'Darin ist kein Ton.'],
+  [
+    /neither picture nor sound|no frames in\b|ended without a frame/i,
+    'Darin ist kein Bild, das sich lesen lässt.',
+  ],
+  [/the project is gone/i, 'Das Projekt liegt nicht mehr an seinem Ort.'],
+  [/too many redirects|the answer is larger than/i, 'Der Server antwortet anders als erwartet.'],
   // How a helper program ended, where it said nothing that is known.
   [/\bkilled with signal SIGKILL/, MEMORY],
   [/\bkilled with signal/, 'Ein Hilfsprogramm ist abgestürzt. Versuche es noch einmal.'],
