@@ -64,3 +64,15 @@ test('words added to a text that comes or is lit word by word get times of their
   const after = edited(caption, 'UPDATE_CLIP_PROPS', { clipId: 't', props: { text: 'eins drei' } })
   expect(after.captionData?.words).toEqual([words[0], { ...words[1], text: 'drei' }])
 })
+
+test.each<[string, string, [from: number, to: number][]]>([
+  ['a word before it', 'Nur heute großer Ausverkauf', [[3, 3]]],
+  ['one behind it', 'heute großer Ausverkauf hier', [[2, 2]]],
+  ['other letters', 'heute großer Abverkauf', [[2, 2]]],
+  ['other words altogether', 'alles neu hier', [[2, 2]]],
+  ['the word taken away', 'heute großer', []],
+])('a red word stays red when the text gets %s', (_, text, ranges) => {
+  const props = { text: 'heute großer Ausverkauf', wordStyles: [{ from: 2, to: 2, color: 'red' }] }
+  const after = edited(title({ props }), 'UPDATE_CLIP_PROPS', { clipId: 't', props: { text } })
+  expect(after.props!.wordStyles).toEqual(ranges.map(([from, to]) => ({ from, to, color: 'red' })))
+})

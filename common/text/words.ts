@@ -1,7 +1,7 @@
 import type { ClipProps, Keyframe, TimelineClip } from '@/common/project'
 import { timedWords } from '../captions/timed'
 import { captionTitle } from '../captions/title'
-import { timesForText } from './wordTimes'
+import { sharedWords, timesForText, wordsIn } from './wordTimes'
 
 type Said = Pick<TimelineClip, 'title' | 'props' | 'captionData' | 'sourceTextKeyframes' | 'keyframes'>
 type Moment = Pick<Keyframe<unknown>, 'time' | 'value'>
@@ -30,14 +30,36 @@ export function textsOf(clip: Said): { time: number; text: string }[] {
   return [0, ...moments.slice(1).map(({ time }) => time)].map((time) => ({ time, text: textOf(clip, time) }))
 }
 
-/** Words that come or are lit one by one keep their times. */
-function retimed(clip: TimelineClip, before: string, text: string): ClipProps {
-  const { wordTimes, wordActive } = (clip.props ?? {}) as {
+interface WordRange {
+  from: number
+  to?: number
+}
+
+/** Looks of single words go with these, wherever others come in or go. */
+function restyled(ranges: readonly WordRange[], before: string, text: string): WordRange[] {
+  const [old, now] = [wordsIn(before), wordsIn(text)]
+  const [first, last] = sharedWords(old, now)
+  if (first + last === 0) return [...ranges]
+  const [oldEnd, end] = [old.length - last, now.length - last]
+  const placeOf = (word: number, most: number) =>
+    word < first ? word : word < oldEnd ? Math.min(word, most) : word + end - oldEnd
+  return ranges.flatMap((range) => {
+    const { from, to = from } = range
+    const moved = { from: placeOf(from, end), to: placeOf(to, end - 1) }
+    return moved.to < moved.from ? [] : [{ ...range, ...moved }]
+  })
+}
+
+/** What belongs to single words stays with them: their looks, and when they come or are lit. */
+function forWords(clip: TimelineClip, before: string, text: string): ClipProps {
+  const { wordStyles, wordTimes, wordActive } = (clip.props ?? {}) as {
+    wordStyles?: WordRange[] | null
     wordTimes?: number[] | null
     wordActive?: { times?: number[] } | null
   }
   const timesOf = (times: readonly number[]) => timesForText(times, [before, text], clip.duration)
   return {
+    ...(wordStyles?.length && { wordStyles: restyled(wordStyles, before, text) }),
     ...(wordTimes?.length && { wordTimes: timesOf(wordTimes) }),
     ...(wordActive?.times?.length && { wordActive: { ...wordActive, times: timesOf(wordActive.times) } }),
   }
@@ -57,7 +79,7 @@ function withCaption(clip: TimelineClip, text: string): TimelineClip {
 
 function withOwnText(clip: TimelineClip, text: string): TimelineClip {
   const before = String(clip.props?.text ?? '')
-  return { ...clip, props: { ...clip.props, text, ...retimed(clip, before, text) } }
+  return { ...clip, props: { ...clip.props, text, ...forWords(clip, before, text) } }
 }
 
 function withMoments(clip: TimelineClip, change: (moment: Moment, index: number) => unknown): TimelineClip {

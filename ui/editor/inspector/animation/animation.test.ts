@@ -43,6 +43,7 @@ test('a loop keeps a stretch to run in', () => {
   const loop = { ...part('a'), startMs: 1000, endMs: 3000 }
   expect(withLoopEdge(loop, 'end', 1050, 5000).endMs).toBe(1100)
   expect(withLoopEdge(loop, 'start', 9000, 5000).startMs).toBe(2900)
+  expect(withLoopEdge(loop, 'end', 5000, 5000).endMs).toBeUndefined()
 })
 
 test.each([
@@ -50,6 +51,21 @@ test.each([
   [4000, '4.0s'],
   [65_500, '1:05.5'],
 ])('%s ms read %s', (ms, text) => expect(formatLength(ms)).toBe(text))
+
+test('a loop goes on in a clip that was made longer', () => {
+  const animation = withPreset({}, 'schleife', presetsFor('schleife', '')[0]!, 4)
+  const moved = Array.from({ length: 20 }, (_, i) => evaluateClipAnimation(animation, 5 + i / 7, 0, 10))
+  expect(new Set(moved.map((state) => JSON.stringify(state))).size).toBeGreaterThan(1)
+})
+
+test('a length that was set stays while other animations are tried', () => {
+  const [first, second] = presetsFor('einblenden', '')
+  const slow = { in: { ...withPreset({}, 'einblenden', first!, 5).in!, durationMs: 2000 } }
+  expect(withPreset(slow, 'einblenden', second!, 5).in).toMatchObject({
+    presetId: second!.id,
+    durationMs: 2000,
+  })
+})
 
 test.each([
   ['in', 'einblenden', 'ausblenden', 0.6],

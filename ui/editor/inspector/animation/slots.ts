@@ -79,14 +79,14 @@ export function withPreset(
   const total = (clipDuration || 5) * 1000
   const lengthOf = (ms: number) => Math.min(ms, LONGEST_WAY_MS, Math.round(total / 3))
   const record = { presetId: preset.id, delayMs: 0, intensity: 100 }
+  // Without an end it lasts as long as its clip, whatever becomes of that.
   if (slot === 'loop')
-    return withSlot(animation, slot, {
-      ...record,
-      durationMs: preset.defaultDurationMs,
-      startMs: 0,
-      endMs: total,
-    })
-  const durationMs = lengthOf(preset.defaultDurationMs)
+    return withSlot(animation, slot, { ...record, durationMs: preset.defaultDurationMs, startMs: 0 })
+  const before = animation?.[slot]
+  const wanted = before && findAnimationPreset(before.presetId)?.defaultDurationMs
+  // A length that somebody has set stays while others are tried.
+  const isSet = before?.durationMs && wanted && before.durationMs !== lengthOf(wanted)
+  const durationMs = isSet ? Math.min(before.durationMs!, total) : lengthOf(preset.defaultDurationMs)
   const next = withSlot(animation, slot, { ...record, durationMs })
   const otherSlot = slot === 'combo' ? null : OPPOSITE[slot]
   const other = otherSlot && animation?.[otherSlot]

@@ -36,9 +36,10 @@ export function withLoopEdge(
   total: number,
 ): ClipLoopAnimation {
   const { start, end } = loopRangeOf(loop, total)
-  return edge === 'start'
-    ? { ...loop, startMs: Math.max(0, Math.min(Math.round(wanted), end - MIN_LOOP_SPAN_MS)) }
-    : { ...loop, endMs: Math.min(total, Math.max(Math.round(wanted), start + MIN_LOOP_SPAN_MS)) }
+  if (edge === 'start')
+    return { ...loop, startMs: Math.max(0, Math.min(Math.round(wanted), end - MIN_LOOP_SPAN_MS)) }
+  const endMs = Math.max(Math.round(wanted), start + MIN_LOOP_SPAN_MS)
+  return { ...loop, endMs: endMs < total ? endMs : undefined }
 }
 
 export function formatLength(ms: number): string {

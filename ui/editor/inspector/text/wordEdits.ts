@@ -10,10 +10,11 @@ import {
 export const wordsOf = (clip: Pick<TimelineClip, 'props'>) => Math.max(1, countWords(textOf(clip)))
 
 /** Words that appear one after another, or all at once again. The animation stays for the next time. */
-export const revealSwitched = (clip: Pick<TimelineClip, 'props'>, isOn: boolean): ClipProps =>
+export const revealSwitched = (clip: Pick<TimelineClip, 'props' | 'duration'>, isOn: boolean): ClipProps =>
   isOn
     ? {
-        wordTimes: evenWordTimes(wordsOf(clip)),
+        // All of them come, however short the clip is.
+        wordTimes: evenWordTimes(wordsOf(clip), Math.min(0.3, clip.duration / wordsOf(clip))),
         wordAnim: clip.props?.wordAnim ?? {
           type: 'fade-slide',
           durationS: 0.15,
