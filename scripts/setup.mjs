@@ -238,7 +238,7 @@ async function installPrograms(missing) {
   const vital = left.filter(({ without }) => !without)
   if (vital.length > 0)
     giveUp(
-      `${vital.map(({ title }) => title).join(' und ')} ${vital.length === 1 ? 'ließ' : 'ließen'} sich nicht installieren (siehe oben). Installiere es von Hand und starte noch einmal.`,
+      `${vital.map(({ title }) => title).join(' und ')} ${vital.length === 1 ? 'ließ' : 'ließen'} sich nicht installieren (siehe oben). Installiere das von Hand und starte noch einmal.`,
     )
 }
 

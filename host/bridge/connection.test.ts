@@ -51,7 +51,7 @@ test('a lost connection fails what was asked over it, and comes back for what is
   FakeSocket.all[0]!.open()
   const lost = host.request('project:save', [])
   FakeSocket.all[0]!.close()
-  await expect(lost).rejects.toThrow('Die Verbindung zum Programm ist abgerissen')
+  await expect(lost).rejects.toThrow('Zerquill hat die Verbindung verloren')
   const saved = host.request('project:save', [])
   vi.runAllTimers()
   const again = FakeSocket.all[1]!

@@ -11,7 +11,7 @@ import {
 type Listener = (payload: unknown) => void
 
 const REOPENED_AFTER = 500
-const LOST = 'Die Verbindung zum Programm ist abgerissen. Versuche es gleich noch einmal.'
+const LOST = 'Zerquill hat die Verbindung verloren. Versuche es gleich noch einmal.'
 
 /** The page's end of the bridge: one socket for requests, answers and notices of this page load. */
 export function connectToHost() {
