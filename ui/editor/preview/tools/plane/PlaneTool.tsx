@@ -18,7 +18,7 @@ import {
   type LongToolProps,
   useHeldWork,
 } from '../handwork/HandTool'
-import { commonSpan, takeAround } from '../tracking/followPlan'
+import { afterSearch, commonSpan, takeAround } from '../tracking/followPlan'
 import { pathOf, sourceAt } from '../tracking/source'
 import { pictureSpace, sourceTimeAt } from '../tracking/sourcePlace'
 import { pinPlan } from './pinPlan'
@@ -120,7 +120,8 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
         },
         { signal, onProgress: setProgress },
       )
-      project.apply(pinPlan({ target, take, track, canvas, sceneAt, fps, size }), {
+      const now = afterSearch(project.state().tracks, target, source, fps)
+      project.apply(pinPlan({ ...now, track, canvas, sceneAt, fps, size }), {
         label: 'Auf Fläche heften',
       })
       const lost = track.places.filter(({ confidence }) => confidence < LOST).length / track.places.length

@@ -12,7 +12,7 @@ import { usePreviewScope } from '../../panel/previewScope'
 import { CanvasDrawing, pointOnCanvas } from '../CanvasDrawing'
 import { type HandToolProps, type Held, type LongToolProps, useHeldWork } from '../handwork/HandTool'
 import { useToolKeys } from '../useToolKeys'
-import { commonSpan, followPlan, takeAround } from './followPlan'
+import { afterSearch, commonSpan, followPlan, takeAround } from './followPlan'
 import { maskPathAlong } from './maskPath'
 import { PickSurface } from './PickSurface'
 import { pathOf, sourceAt } from './source'
@@ -123,14 +123,16 @@ function TrackSurface(props: TrackSurfaceProps) {
             dispatch({ type: 'SET_TRACKING_PROGRESS', payload: { progress: percent } }),
         },
       )
+      const now = afterSearch(project.state().tracks, target, source, fps)
+      const until = commonSpan(now.target, now.take).end
       if (mask) {
-        const vertices = maskPathAlong({ clip: target, mask, track: way, time, canvas, fps })
+        const vertices = maskPathAlong({ clip: now.target, mask, track: way, time, canvas, fps })
         const updates = { keyframes: { ...mask.keyframes, vertices } }
         project.apply([
           { type: 'UPDATE_BEZIER_MASK', payload: { clipId: target.id, maskId: mask.id, updates } },
         ])
       } else {
-        const keyframeData = followPlan({ target, take, track: way, time, sceneAt, fps })
+        const keyframeData = followPlan({ ...now, track: way, time, sceneAt, fps })
         if (keyframeData.posX.length < 2)
           throw new Error('Die beiden Clips sind nicht lange genug zugleich zu sehen.')
         project.apply([{ type: 'APPLY_TRACKING_DATA', payload: { targetClipId: target.id, keyframeData } }])
@@ -140,9 +142,9 @@ function TrackSurface(props: TrackSurfaceProps) {
         globalToast.warning(
           `Die Stelle war in ${Math.round(100 * lost)} % der Bilder nicht wiederzuerkennen. Prüfe dort die Keyframes.`,
         )
-      else if (end < target.start + target.duration - 1.5 / fps)
+      else if (until < now.target.start + now.target.duration - 1.5 / fps)
         globalToast.success(
-          `Der Clip folgt der Stelle bis ${formatTimecode(end, fps)}: Dort endet die Aufnahme unter ihm.`,
+          `Der Clip folgt der Stelle bis ${formatTimecode(until, fps)}: Dort endet die Aufnahme unter ihm.`,
         )
       else globalToast.success(`${mask ? 'Die Maske' : 'Der Clip'} folgt jetzt dieser Stelle.`)
       leave.current()

@@ -1,6 +1,6 @@
 import { clipAtTime, middleAt, positionAt } from '@/common/layout'
 import { followingKeyframes, type PointTrack } from '@/common/motion'
-import type { Keyframe, Point, TimelineClip } from '@/common/project'
+import { findClip, type Keyframe, type Point, type TimelineClip, type TimelineTrack } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { placeOfTrack, placeOnCanvas, type SceneAt, sourceTimeAt } from './sourcePlace'
 
@@ -37,6 +37,29 @@ export function takeAround(source: ActiveClip, track: readonly TimelineClip[], f
   while (first > 0 && goesOn(clips[first - 1]!, clips[first]!, fps)) first--
   while (last < clips.length - 1 && goesOn(clips[last]!, clips[last + 1]!, fps)) last++
   return clips.slice(first, last + 1)
+}
+
+interface Followed {
+  target: ActiveClip
+  take: ActiveClip[]
+}
+
+/** A clip and the take that it follows as they are after a search, in which others could work on them. */
+export function afterSearch(
+  tracks: readonly TimelineTrack[],
+  target: ActiveClip,
+  source: ActiveClip,
+  fps: number,
+): Followed {
+  const now = (clip: ActiveClip): ActiveClip | undefined => {
+    const found = findClip(tracks, clip.id)?.clip
+    const gone = { keyframes: undefined, speed: undefined, timeRemap: undefined, parentClipId: undefined }
+    return found && { ...clip, ...gone, ...found }
+  }
+  const [clip, film] = [now(target), now(source)]
+  if (!clip || !film) throw new Error('Einen der beiden Clips gibt es nicht mehr.')
+  const track = tracks.find(({ clips }) => clips.some(({ id }) => id === film.id))
+  return { target: clip, take: takeAround(film, track!.clips, fps) }
 }
 
 /** The time that a clip and a take are both there. */

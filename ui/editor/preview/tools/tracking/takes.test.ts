@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { TimelineClip } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { commonSpan, pieceAt, takeAround } from './followPlan'
+import { afterSearch, commonSpan, pieceAt, takeAround } from './followPlan'
 
 const piece = (id: string, start: number, inPoint: number, mediaId = 'm'): TimelineClip => ({
   id,
@@ -28,4 +28,20 @@ test('a take goes on through its cuts, until another one or a gap comes', () => 
   expect(commonSpan(title, take)).toEqual({ start: 3, end: 8 })
   expect([2, 3.99, 4, 7].map((time) => pieceAt(take, time).id)).toEqual(['a', 'a', 'b', 'jump'])
   expect(takeAround(source, [clips[1]!, source, { ...clips[3]!, start: 6.2 }], 30)).toHaveLength(2)
+})
+
+test('what was trimmed, cut or moved while a place was looked for is followed as it is then', () => {
+  const target = { ...piece('title', 0, 0), keyframes: { posX: [] } } as unknown as ActiveClip
+  const source = { ...piece('a', 0, 10), mediaItem: { id: 'm', fps: 30 } } as ActiveClip
+  const tracks = [
+    { id: 't', clips: [piece('title', 1, 0)] },
+    { id: 'v', clips: [piece('a', 0, 10), piece('b', 2, 12)] },
+  ] as never
+  const now = afterSearch(tracks, target, source, 30)
+  expect([now.target.start, now.target.keyframes, now.take.map(({ id }) => id)]).toEqual([
+    1,
+    undefined,
+    ['a', 'b'],
+  ])
+  expect(() => afterSearch([], target, source, 30)).toThrow('gibt es nicht mehr')
 })
