@@ -5,6 +5,7 @@ export type { AudioVerdict, BoxPicture, MotionScore, PictureBox } from './measur
 export { isMessage } from './message'
 export * from './metadata'
 export { inNewPlace, withTexts } from './moved'
+export * from './movingPictures'
 export * from './needsProxy'
 export * from './picture'
 export * from './pictures'

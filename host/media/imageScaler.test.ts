@@ -39,6 +39,16 @@ test.each([
   )
 })
 
+test.each([
+  ['moving.png', '-f', 'apng'],
+  ['moving.webp', '-f', 'webp'],
+])('%s is shown itself, however large it is', async (name, ...format) => {
+  const path = await media.make(name, '-f', 'lavfi', '-i', 'testsrc=s=64x48:r=10:d=0.5', ...format)
+  await appendFile(path, Buffer.alloc(5 * MIB))
+  const copy = await generateDisplayVersion(path, media.folder, 'm')
+  expect(copy).toMatchObject({ display_path: null, display_width: 64, skipped_reason: 'small_enough' })
+})
+
 test('the copy of a transparent picture is as transparent', async () => {
   const { display_path } = await generateDisplayVersion(
     await picture('glass.png', '5000x100', { format: 'rgba' }),

@@ -1,10 +1,11 @@
 import { stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { contentTypeOf } from '@/common/media'
+import { contentTypeOf, mayMove, PICTURE_HEAD_BYTES } from '@/common/media'
 import { ensureFolder, isPlainFileName } from '@/host/ground'
 import { runJob } from './run/job'
 import { makeFile } from './run/makeFile'
 import { runFfprobe } from './run/programs'
+import { headOf } from './still/head'
 import { sizeInHead } from './still/size'
 import { AS_STORED, uprightPicture } from './still/upright'
 
@@ -58,7 +59,7 @@ export async function generateDisplayVersion(
   }
 
   // A copy would hold its first picture only.
-  const moves = contentTypeOf(source) === 'image/gif'
+  const moves = mayMove(await headOf(source, PICTURE_HEAD_BYTES))
   // Pages can't draw every format that projects take.
   const isShown = contentTypeOf(source).startsWith('image/')
   const isSmall = ({ width, height }: { width: number; height: number }) =>

@@ -16,6 +16,17 @@ export async function inFile<T>(path: string, look: (read: Read) => Promise<T>):
   }
 }
 
+/** The first bytes of a file, or all of a shorter one. */
+export async function headOf(path: string, length: number): Promise<Buffer> {
+  const file = await openFile(path)
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, 0)
+    return buffer.subarray(0, bytesRead)
+  } finally {
+    await file.close()
+  }
+}
+
 /** The parts of a JPEG before its picture, with the place where their content begins. */
 export async function* partsOfJpeg(read: Read): AsyncGenerator<{ marker: number; at: number }> {
   for (let at = 2; ; ) {

@@ -14,6 +14,18 @@ const paramsOf = (clip: EffectClip): LookParams => ({
   ...(clip.effectParams as LookParams | undefined),
 })
 
+const unknown = new Set<string | undefined>()
+
+/** Told once: a look is drawn in each frame. */
+function lookOf({ effectId }: EffectClip) {
+  const look = findLook(effectId)
+  if (!look && !unknown.has(effectId)) {
+    unknown.add(effectId)
+    console.warn(`[EffectOverlayRenderer] No overlay component found for effectId: ${effectId}`)
+  }
+  return look
+}
+
 interface EffectOverlayLayerProps {
   effectClips: readonly EffectClip[]
   currentTime: number
@@ -24,7 +36,7 @@ interface EffectOverlayLayerProps {
 export const EffectOverlayLayer = ({ effectClips, currentTime, frame }: EffectOverlayLayerProps) =>
   effectClips.map((clip) => (
     <Fragment key={clip.id}>
-      {findLook(clip.effectId)?.draw?.(paramsOf(clip), momentOf(clip, currentTime, frame))}
+      {lookOf(clip)?.draw?.(paramsOf(clip), momentOf(clip, currentTime, frame))}
     </Fragment>
   ))
 

@@ -1,17 +1,28 @@
+import { mayMove, PICTURE_HEAD_BYTES } from '@/common/media'
+
 interface Timeline {
   /** Seconds at which each picture ends. */
   ends: number[]
 }
 
+/** Sums of frames and of pictures that should meet do so only nearly. */
+const ROUNDING = 0.0005
+
 /** The picture of an animation at a time; it starts again at its end. */
-function animationFrameAt({ ends }: Timeline, time: number): number {
+export function animationFrameAt({ ends }: Timeline, time: number): number {
   const length = ends.at(-1) ?? 0
   if (!(length > 0)) return 0
-  const inside = ((time % length) + length) % length
+  const inside = (((time + ROUNDING) % length) + length) % length
   return ends.findIndex((end) => inside < end)
 }
 
 const DEFAULT_DURATION = 0.1
+
+async function read(address: string, headers?: HeadersInit): Promise<Response> {
+  const response = await fetch(address, { headers })
+  if (!response.ok) throw new Error(`image answered ${response.status}`)
+  return response
+}
 
 /** An image file with its pictures over time: GIF, animated WebP, PNG or AVIF. */
 export class AnimatedImage {
@@ -22,8 +33,10 @@ export class AnimatedImage {
 
   /** None for an image that doesn't move. */
   static async load(address: string): Promise<AnimatedImage | null> {
-    const response = await fetch(address)
-    if (!response.ok) throw new Error(`image answered ${response.status}`)
+    // Photos are large, and most of them stand still.
+    const head = await read(address, { range: `bytes=0-${PICTURE_HEAD_BYTES - 1}` })
+    if (!mayMove(await head.bytes())) return null
+    const response = await read(address)
     const type = response.headers.get('content-type')?.split(';')[0] ?? ''
     if (!(await ImageDecoder.isTypeSupported(type))) return null
     const decoder = new ImageDecoder({ data: await response.arrayBuffer(), type })

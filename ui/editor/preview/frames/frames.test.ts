@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { animationFrameAt } from './animatedImage'
 import { type DrawingStage, LatePictures } from './latePictures'
 import { shrinkInto, smallSize } from './smallPicture'
 
@@ -81,4 +82,14 @@ test('a film at half its size shows the means of its pixels', () => {
   const target = new Uint8Array(12)
   shrinkInto(target, { buffer, layout, width, height }, 2, 0)
   expect([...target]).toEqual([3, 10, 200, 50, 3, 10, 200, 50, 50, 50, 90, 90])
+})
+
+test.each([
+  [10, 30, 3],
+  [25, 50, 2],
+])('a moving image of %i pictures a second lasts as long in each of %i frames', (rate, fps, each) => {
+  const ends: number[] = []
+  for (let picture = 0; picture < 12; picture++) ends.push((ends.at(-1) ?? 0) + 1 / rate)
+  const frames = Array.from({ length: 24 * each }, (_, frame) => animationFrameAt({ ends }, frame / fps))
+  expect(frames).toEqual(frames.map((_, frame) => Math.floor(frame / each) % 12))
 })

@@ -10,7 +10,10 @@ interface Props {
   alt: string
   /** Seconds since the animation began. */
   time: number
+  /** Drawn ahead of its time: no frame waits until it can be seen. */
+  standby?: boolean
   className?: string
+  crossOrigin?: 'anonymous'
   /** Told of the element that shows the image. */
   register?: RefCallback<HTMLCanvasElement | HTMLImageElement>
 }
@@ -47,7 +50,16 @@ function useJoinedRef<Element extends HTMLCanvasElement | HTMLImageElement>(
 }
 
 /** An image that may move, at a time of the timeline: it stands, plays and is exported alike. */
-export function AnimatedPicture({ clipId, address, alt, time, className, register }: Props) {
+export function AnimatedPicture({
+  clipId,
+  address,
+  alt,
+  time,
+  standby = false,
+  className,
+  crossOrigin,
+  register,
+}: Props) {
   const image = useRef<Promise<AnimatedImage | null> | null>(null)
   const canvas = useRef<HTMLCanvasElement>(null)
   const still = useRef<HTMLImageElement>(null)
@@ -85,6 +97,7 @@ export function AnimatedPicture({ clipId, address, alt, time, className, registe
   const prepare = async () => {
     const animation = await image.current
     if (!animation) {
+      if (standby) return undefined
       await still.current?.decode().catch(() => {
         throw new UndrawnClipError(clipId, `image ${clipId} did not load`)
       })
@@ -124,6 +137,14 @@ export function AnimatedPicture({ clipId, address, alt, time, className, registe
   return moves ? (
     <canvas ref={canvasRef} role="img" aria-label={alt} width={0} height={0} className={className} />
   ) : (
-    <img ref={stillRef} src={address} alt={alt} draggable={false} decoding="sync" className={className} />
+    <img
+      ref={stillRef}
+      src={address}
+      alt={alt}
+      draggable={false}
+      decoding="sync"
+      crossOrigin={crossOrigin}
+      className={className}
+    />
   )
 }

@@ -139,7 +139,10 @@ function FreezeLayer({ clip, style, scene, address }: LayerProps) {
 }
 
 /** Kinds of images that may move. */
-const ANIMATION_FILE = /\.(gif|webp|apng|avif)$/i
+const ANIMATION_FILE = /\.(gif|webp|a?png|avif)$/i
+
+/** Pictures of other servers could not be read back with effects otherwise. */
+const originOf = (address: string) => (address.startsWith('http') ? 'anonymous' : undefined)
 
 function AnimatedImageLayer(props: LayerProps) {
   const { clip } = props
@@ -154,6 +157,8 @@ function AnimatedImageLayer(props: LayerProps) {
           address={props.address!}
           alt={clip.title ?? ''}
           time={loopTimeOf(clip)}
+          standby={clip.standby}
+          crossOrigin={originOf(props.address!)}
           className={className}
           register={isCopy ? undefined : register}
         />
@@ -193,7 +198,7 @@ function ImageLayer(props: LayerProps) {
           draggable={false}
           // A large one would come to the screen later than everything beside it.
           decoding="sync"
-          crossOrigin={address.startsWith('http') ? 'anonymous' : undefined}
+          crossOrigin={originOf(address)}
           className={className}
           onError={(event) => console.warn('[PreviewPanel] Image error:', event.type, 'URL:', address)}
         />
