@@ -160,6 +160,20 @@ it.each([
   vi.unstubAllGlobals()
 })
 
+it('a picture is enlarged with words for it, and one that would lose pixels is not sent', async () => {
+  const size = { width: 800, height: 600, close() {} }
+  vi.stubGlobal('createImageBitmap', async () => size)
+  onTestFinished(() => void vi.unstubAllGlobals())
+  host.answers.push({ status: 500 })
+  const enlarge = () => upscaleImage(new File(['x'], 'a.png'))
+  await expect(enlarge()).rejects.toThrow('Upscale error (500)')
+  const fields = host.asked[0]!.formDataFields as { field: string }[]
+  expect(fields.map(({ field }) => field)).toEqual(['image', 'output_format', 'prompt'])
+  Object.assign(size, { width: 4000, height: 3000 })
+  await expect(enlarge()).rejects.toThrow('schon mehr Pixel')
+  expect(host.asked).toHaveLength(1)
+})
+
 it('what is said in a sound is paid for once, also when its writer was stopped in between', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 1000 })
   onTestFinished(() => void vi.useRealTimers())

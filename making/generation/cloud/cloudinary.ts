@@ -89,7 +89,8 @@ export async function uploadToCloudinary(
     if (transportError) throw fail('Cloudinary Upload fehlgeschlagen (Netzwerkfehler)', status)
     if (status < 200 || status > 299) {
       const told = (body as { error?: { message?: string } } | null)?.error?.message
-      throw fail(told || `Cloudinary Upload Fehler (${status})`, status)
+      // A refusal says itself what is wrong; what passes is tried again.
+      throw fail(told || `Cloudinary Upload Fehler (${status})`, status >= 500 ? status : 0)
     }
     return typeof body === 'string' ? JSON.parse(apiBodyText(body)) : body
   }

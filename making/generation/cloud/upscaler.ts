@@ -7,6 +7,8 @@ import { blobOf, inMemory, type MediaResult } from './service'
 import { detailOf, stability } from './stability'
 
 const MOST_PIXELS = 1_000_000
+/** What the service makes of it. */
+const MOST_MADE = 3840 * 2160
 const POLL_MS = 3000
 const LOOKS = 30
 
@@ -23,7 +25,10 @@ async function fitToOneMegapixel(file: File): Promise<File> {
     throw new ServiceError('Stability AI', 'Failed to load image for validation')
   })
   try {
-    if (picture.width * picture.height <= MOST_PIXELS) return file
+    const pixels = picture.width * picture.height
+    if (pixels <= MOST_PIXELS) return file
+    if (pixels >= MOST_MADE)
+      throw new Error('Das Bild hat schon mehr Pixel, als Stability AI daraus machen würde.')
     const size = oneMegapixel(picture)
     return await drawPicture(size, file.name || 'image.png', 'Failed to resize image', (context) =>
       context.drawImage(picture, 0, 0, size.width, size.height),
@@ -97,7 +102,7 @@ export async function upscaleImage(file: File, options: UpscaleOptions = {}): Pr
   const form = new FormData()
   form.append('image', await fitToOneMegapixel(file))
   form.append('output_format', format)
-  if (creative) form.append('prompt', options.prompt || 'high quality, detailed, sharp')
+  form.append('prompt', options.prompt || 'high quality, detailed, sharp')
   if (creativity) form.append('creativity', String(clamp(creativity, 0, 0.35)))
   const answer = await stability.request<{ id: string }>(
     `/stable-image/upscale/${creative ? 'creative' : 'conservative'}`,

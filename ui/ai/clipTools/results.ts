@@ -22,6 +22,8 @@ export interface AiResultMarker {
   others?: readonly string[]
   url?: string | null
   size?: string
+  /** Why it was made in a simpler way. */
+  reason?: string
   savedBytes?: number
   audioMediaId?: string
   duration?: number

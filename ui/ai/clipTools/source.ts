@@ -1,6 +1,6 @@
 import { contentTypeOf, filePathOf, toLocalMediaUrl } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
-import { sourceStretchOf } from '@/common/timeline'
+import { clipFile, sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { fileOnDisk, type Sendable } from '@/making/world/media'
 
@@ -14,7 +14,7 @@ export function typeByName(name: string): string | undefined {
 }
 
 export const clipSourceAddress = (clip: Source | null, media?: Medium): string | null =>
-  toLocalMediaUrl(media?.path || clip?.path) ?? media?.url ?? clip?.url ?? clip?.src ?? null
+  toLocalMediaUrl(clipFile(clip ?? {}, media))
 
 async function read(address: string, failure: string): Promise<Blob> {
   const response = await fetch(address).catch(() => null)

@@ -4,6 +4,7 @@ import { createStore } from '@/common/store'
 import { loadCloud, ROTO_BACKGROUNDS, ROTO_SUBJECT_PRESETS } from '@/making/generation'
 import { inEnglish } from '@/making/model'
 import { hasKey } from '@/making/world/proxy'
+import { explainFailure } from '@/making/world/services'
 import { setUpCloudinary } from '@/ui/ai/backends'
 import { MenuButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
@@ -36,18 +37,22 @@ export const imageUpscale: MediaTool = {
     setPhase('Hochskalieren')
     setProgress(35)
     const { upscaler } = await loadCloud()
+    let reason: string | undefined
     const { url } = await upscaler.upscaleImage(file, { signal }).catch((error) => {
       throwIfCancelled()
       console.warn('[Upscaler] API failed, falling back to local upscale:', error)
+      reason = explainFailure(error)
       return upscaler.localUpscale(file, 2)
     })
     setProgress(80)
-    return { url, name: `${media?.name ?? clip.title ?? 'Bild'} (Upscaled)` }
+    return { url, name: `${media?.name ?? clip.title ?? 'Bild'} (Upscaled)`, marker: { reason } }
   },
-  note: ({ url }) => (
+  note: ({ url, reason }) => (
     <div className="flex items-center gap-2">
       {url && <img src={url} alt="Hochskaliert" className="size-10 rounded object-cover" />}
-      Hochskaliert und zur Mediathek hinzugefügt.
+      {reason
+        ? `Auf diesem Computer vergrößert und zur Mediathek hinzugefügt. ${reason}`
+        : 'Hochskaliert und zur Mediathek hinzugefügt.'}
     </div>
   ),
 }

@@ -1,4 +1,4 @@
-import { isPartOf, renderRangeOf } from '@/common/export'
+import { isPartOf, renderRangeOf, withoutEmptyRange } from '@/common/export'
 import type { EditorState } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { clock } from '@/common/time'
@@ -20,7 +20,8 @@ const NOT_SAVED =
 const rendering = new Map<string, AbortController>()
 
 /** Marks that were set to hear a place again shorten the film. */
-function partOf(state: EditorState): string | null {
+function partOf(saved: EditorState): string | null {
+  const state = withoutEmptyRange(saved)
   const range = renderRangeOf(state)
   if (!isPartOf(state, range)) return null
   const [from, to] = [range.startSec, range.endSec].map(clock)
