@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
-import { buildExportTimelinePayload, type ExportSource, renderRangeOf } from './payload'
+import { buildExportTimelinePayload, type ExportSource, renderRangeOf, withoutEmptyRange } from './payload'
 
 const tracks: TimelineTrack[] = [
   {
@@ -29,16 +29,6 @@ test.each<[string, ExportSource, { startSec: number; endSec: number }]>([
     { tracks, workAreaEnabled: true, workAreaIn: -1, workAreaOut: 99, timelineOutPoint: 4 },
     { startSec: 0, endSec: 10 },
   ],
-  [
-    'the whole timeline when nothing lies between the marks',
-    { tracks, timelineInPoint: 4, timelineOutPoint: 4 },
-    { startSec: 0, endSec: 10 },
-  ],
-  [
-    'the whole timeline when it ends before the marks',
-    { tracks, timelineInPoint: 10 },
-    { startSec: 0, endSec: 10 },
-  ],
   ...[{ disabled: true }, { guideLayer: true }, { type: 'audio', audio: { muted: true } }].map(
     (off): [string, ExportSource, { startSec: number; endSec: number }] => [
       `no clip that is in no film: ${JSON.stringify(off)}`,
@@ -60,8 +50,11 @@ test('nothing to render is refused', () => {
   expect(() => buildExportTimelinePayload(empty)).toThrow(
     'Die Timeline ist leer — es gibt nichts zu rendern.',
   )
-  const range = { startSec: 4, endSec: 4 }
-  expect(() => buildExportTimelinePayload({ tracks }, { range })).toThrow('Der Renderbereich ist leer.')
+  for (const marks of [{ timelineInPoint: 10 }, { timelineInPoint: 4, timelineOutPoint: 4 }]) {
+    const marked = { tracks, ...marks }
+    expect(() => buildExportTimelinePayload(marked)).toThrow('Der Renderbereich ist leer.')
+    expect(buildExportTimelinePayload(withoutEmptyRange(marked))).toMatchObject({ startSec: 0, endSec: 10 })
+  }
 })
 
 test('media get an address that works in another process, or are named', () => {

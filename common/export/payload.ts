@@ -56,15 +56,22 @@ function filmEndOf({ tracks = [], trackControls = {} }: ExportSource): number {
   return computeTracksDuration(used) || computeTracksDuration(tracks)
 }
 
-/** The part of the timeline that an export covers. Marks without anything between them count as none. */
+/** The part of the timeline that an export covers; empty where the film ends before its marks. */
 export function renderRangeOf(state: ExportSource): ExportRange {
   const end = filmEndOf(state)
   const [from, to] = state.workAreaEnabled
     ? [state.workAreaIn, state.workAreaOut]
     : [state.timelineInPoint, state.timelineOutPoint]
-  const range = { startSec: positive(from), endSec: positive(to) ? Math.min(end, positive(to)) : end }
-  return range.endSec > range.startSec ? range : { startSec: 0, endSec: end }
+  return { startSec: positive(from), endSec: positive(to) ? Math.min(end, positive(to)) : end }
 }
+
+const isEmpty = ({ startSec, endSec }: ExportRange) => !(endSec > startSec)
+
+/** For films that nobody orders by hand: marks with nothing between them were set for something else. */
+export const withoutEmptyRange = <State extends ExportSource>(state: State): State =>
+  isEmpty(renderRangeOf(state))
+    ? { ...state, workAreaEnabled: false, timelineInPoint: null, timelineOutPoint: null }
+    : state
 
 /** Whether less than the whole timeline is exported. */
 export function isPartOf(state: ExportSource, { startSec, endSec }: ExportRange): boolean {
@@ -88,7 +95,7 @@ export function buildExportTimelinePayload(
     throw new Error('Die Timeline ist leer — es gibt nichts zu rendern.')
   }
   const { startSec, endSec } = range
-  if (!(endSec > startSec)) throw new Error('Der Renderbereich ist leer.')
+  if (isEmpty(range)) throw new Error('Der Renderbereich ist leer.')
 
   const canvas = state.canvasSettings
   const width = positive(canvas?.width) || positive(state.canvasWidth) || 1920

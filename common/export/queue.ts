@@ -18,6 +18,9 @@ export interface ExportQueueJob {
   percent: number
   /** What happens right now, in the user's words. */
   step: string
+  /** Pictures that are there, of all. */
+  frame?: number
+  total?: number
   result?: WysiwygExportSuccess & {
     sidecarPath: string | null
     /** What people should look at before the film goes out. */

@@ -68,7 +68,7 @@ async function run({ job, order, makeFilm, stop }: Entry) {
   if (stop.signal.aborted) return
   const result = await makeFilm(
     { ...order, jobId: job.id },
-    ({ percent, status }) => change(job, { percent, step: status }),
+    ({ percent, status, frame, total }) => change(job, { percent, step: status, frame, total }),
     stop.signal,
   )
   if (!result.success) return change(job, { status: 'error', error: result.error, code: result.code })

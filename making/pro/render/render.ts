@@ -1,4 +1,4 @@
-import { buildExportTimelinePayload, isFrozen, type QueuedExport } from '@/common/export'
+import { buildExportTimelinePayload, isFrozen, type QueuedExport, withoutEmptyRange } from '@/common/export'
 import { exportedState } from '@/common/graphics'
 import { toLocalMediaUrl } from '@/common/media'
 import type { EditorState } from '@/common/project'
@@ -48,7 +48,7 @@ export async function renderTimelineVideo(
   { name, projectPath, signal, onStatus, onRenderTarget, api = desktop() }: RenderOptions,
 ): Promise<RenderedVideo> {
   signal?.throwIfAborted()
-  const payload = buildExportTimelinePayload(exportedState(state))
+  const payload = buildExportTimelinePayload(withoutEmptyRange(exportedState(state)))
   const place = await api.exportAPI.renderPath(name || state.projectName || UNNAMED, projectPath)
   if (!place.success) throw new Error(`Kein Ausgabepfad: ${place.error || 'unbekannter Fehler'}`)
   const outputPath = place.path

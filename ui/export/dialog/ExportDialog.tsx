@@ -14,7 +14,7 @@ import { canvasOf, DEFAULT_LOUDNESS_TARGET, type EditorState, MAIN_COMPOSITION_I
 import { formatTimecode } from '@/common/time'
 import { desktop } from '@/host/bridge'
 import { askConfirm } from '@/ui/editor/kit'
-import { useEditor } from '@/ui/editor/state'
+import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { editorSettings, withKey } from '@/ui/settings'
 import { Button, FIELD_LABEL_CLASS, Icon, inputClass, Modal, Toggle } from '@/ui/shell/kit'
 import { captionCues, hasCaptions } from '../captions/cues'
@@ -37,7 +37,7 @@ import { MulticamBanner } from './MulticamBanner'
 import { ExportFooter } from './progress'
 import { queueFilm } from './queueFilm'
 import { changedByHand, type ExportSettings, firstSettings, takesHardware, withPreset } from './settings'
-import { frameRates, resolutionsFor } from './sizes'
+import { frameRates, resolutionOf, resolutionsFor, sameSize } from './sizes'
 import { SuccessView } from './success'
 import { useExport } from './useExport'
 import { useFrameExport } from './useFrameExport'
@@ -105,7 +105,6 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
       ),
       name: projectName,
       fps: fps || 30,
-      canvas: canvasOf(state),
       hdr: proposedHdr(state),
       captions: captionWishOf(captionExportMode),
       hasTexts: captionCues(tracks).length > 0,
@@ -114,7 +113,8 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
       hasMixer: !isGraphicProjectExport(state),
     }
   })
-  const { canvas } = project
+  // A run may give the project another shape meanwhile.
+  const canvas = useEditorSelector((state) => canvasOf(exportedState(state)), sameSize)
   const choices = useSteadyHeight()
   const [typedName, setTypedName] = useState(project.name)
   const [settings, setSettings] = useState(() => firstSettings(project.fps, canvas, project.hdr))
@@ -133,7 +133,9 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const controls = formatControls(format.id, 'desktop')
   const rate = fpsOf(format.id, settings.fps)
   const resolutions = resolutionsFor(canvas)
-  const { width, height } = resolutions.find(({ id }) => id === settings.resolution)!
+  const { width, height } =
+    resolutions.find(({ id }) => id === settings.resolution) ??
+    resolutions.find(({ id }) => id === resolutionOf(canvas))!
   const size = { width, height }
   const baseName = cleanExportBaseName(typedName) || cleanExportBaseName(project.name) || 'video'
   const preferHardware = Boolean(hardware) && withHardware
@@ -152,7 +154,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const orderNow = async () => {
     frame.forget()
     const state = exportedState(getState())
-    const question = complianceQuestion(state.tracks, captionStandardOf(captions))
+    const question = controls.captions && complianceQuestion(state.tracks, captionStandardOf(captions))
     if (question && !(await askConfirm({ title: 'Untertitel', text: question, confirmLabel: 'Exportieren' })))
       return null
     return { ...order, state }

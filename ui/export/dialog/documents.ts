@@ -14,12 +14,18 @@ interface Written {
 
 type Write = (order: FilmOrder) => Promise<Written>
 
+function rangeOf(state: FilmOrder['state']) {
+  const range = renderRangeOf(state)
+  if (range.startSec > 0 && range.startSec >= range.endSec) throw new Error('Der Renderbereich ist leer.')
+  return range
+}
+
 /** Documents hold what a film would, and the same stretch. */
 const shownTracks = (state: FilmOrder['state']) =>
-  stretchOf(tracksInFilm(state.tracks, state.trackControls), renderRangeOf(state))
+  stretchOf(tracksInFilm(state.tracks, state.trackControls), rangeOf(state))
 
 function lengthOf(state: FilmOrder['state']) {
-  const { startSec, endSec } = renderRangeOf(state)
+  const { startSec, endSec } = rangeOf(state)
   return endSec - startSec || undefined
 }
 

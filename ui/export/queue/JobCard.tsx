@@ -53,7 +53,9 @@ export function JobCard({ job, queue }: { job: RenderQueueJob; queue: readonly E
       {status === 'rendering' && (
         <>
           <p className="truncate text-muted">
-            {progress.unit ? `Rendering: ${progress.unit} · ${progress.step}` : 'Wartet auf andere Exporte…'}
+            {progress.unit
+              ? [`Rendering: ${progress.unit}`, progress.step, progress.frames].filter(Boolean).join(' · ')
+              : 'Wartet auf andere Exporte…'}
           </p>
           <ProgressBar value={percent / 100} label={`Fortschritt von ${job.preset.label}`} />
         </>

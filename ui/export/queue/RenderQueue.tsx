@@ -24,7 +24,7 @@ import { FilmCard } from './FilmCard'
 import { JobCard } from './JobCard'
 import { addJob, endTyped, isSeenIn, type RenderQueueJob, renderJobs, startTyped } from './jobs'
 import {
-  builtInModulesAt,
+  builtInModulesFor,
   CUSTOM_MODULE_ID,
   loadUserOutputModules,
   type OutputPreset,
@@ -53,7 +53,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
     return { compositions, durationOf }
   })
   const [own, setOwn] = useState(loadUserOutputModules)
-  const [builtIn] = useState(() => builtInModulesAt(getState().fps || 30))
+  const [builtIn] = useState(() => builtInModulesFor(canvasOf(getState()), getState().fps || 30))
   const [usualPreset] = useState(() => usualPresetFor(canvasOf(getState())))
   const [presetId, setPresetId] = useState(usualPreset)
   const [custom, setCustom] = useState(() => builtIn.find(({ id }) => id === CUSTOM_MODULE_ID)!)

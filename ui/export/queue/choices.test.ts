@@ -8,7 +8,7 @@ import { resolutionOf, resolutionsFor } from '../dialog/sizes'
 import { addJob, renderJobs } from './jobs'
 import {
   BUILTIN_OUTPUT_MODULES,
-  builtInModulesAt,
+  builtInModulesFor,
   CUSTOM_MODULE_ID,
   fitting,
   type OutputModule,
@@ -87,15 +87,21 @@ test('a job without a range exports the whole film, whatever is marked in the ti
   expect(payload).toMatchObject({ startSec: 0, endSec: 10 })
 })
 
-test('the presets that are offered have the shape and the rate of the film', () => {
-  const shapeOf = (width: number, height: number) => {
-    const id = usualPresetFor({ width, height })
-    const preset = BUILTIN_OUTPUT_MODULES.find((one) => one.id === id)!
-    return preset.width / preset.height
-  }
-  expect([shapeOf(1920, 1080), shapeOf(1080, 1920)]).toEqual([16 / 9, 9 / 16])
-  const rates = Object.fromEntries(builtInModulesAt(25).map(({ id, fps }) => [id, fps]))
-  expect(rates).toMatchObject({ 'mp4-1080': 25, 'gif-360': 15, custom: 30 })
+test.each([
+  [1920, 1080, 'mp4-1080'],
+  [3840, 2160, 'mp4-1080'],
+  [1080, 1920, 'mp4-vertical'],
+  [1080, 1080, 'mp4-own'],
+  [1080, 1350, 'mp4-own'],
+])('a film of %d × %d is offered a preset of its shape and rate', (width, height, expected) => {
+  const canvas = { width, height }
+  const id = usualPresetFor(canvas)
+  expect(id).toBe(expected)
+  const presets = builtInModulesFor(canvas, 25)
+  const usual = presets.find((one) => one.id === id)!
+  expect([usual.width / usual.height, usual.fps]).toEqual([width / height, 25])
+  const rates = Object.fromEntries(presets.map(({ id, fps }) => [id, fps]))
+  expect(rates).toMatchObject({ 'mp4-2160': 25, 'gif-360': 15, custom: 30 })
 })
 
 /** A host that takes films. */

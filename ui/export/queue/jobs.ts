@@ -120,12 +120,14 @@ export function progressOf(job: RenderQueueJob, queue: readonly ExportQueueJob[]
       ? { status: 'error' as const, percent, error: failed.error, warnings }
       : { status: 'complete' as const, percent: 100, warnings }
   const current = films.findIndex((film) => film?.status === 'processing')
+  const { step, frame, total } = films[current] ?? {}
   return {
     status: 'rendering' as const,
     percent,
     warnings,
     unit: current >= 0 ? units[current]?.label : undefined,
-    step: films[current]?.step,
+    step,
+    frames: total ? `${frame}/${total}` : undefined,
   }
 }
 

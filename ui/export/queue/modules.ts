@@ -1,5 +1,6 @@
 import { PICTURE_CODECS, pictureContainers, SOUND_CONTAINERS } from '@/common/export'
 import type { RenderPass } from '@/common/project'
+import { ownSize, type Size } from '../dialog/sizes'
 
 export type OutputFormat = 'mp4' | 'webm' | 'mov' | 'gif' | 'png'
 
@@ -34,9 +35,7 @@ const preset = (id: string, label: string, more: Partial<OutputPreset>): OutputP
 export const DEFAULT_PRESET_ID = 'mp4-1080'
 export const CUSTOM_MODULE_ID = 'custom'
 
-/** An upright film in a lying one would have black bars at its sides. */
-export const usualPresetFor = ({ width, height }: { width: number; height: number }) =>
-  height > width ? 'mp4-vertical' : DEFAULT_PRESET_ID
+const OWN_SHAPE_ID = 'mp4-own'
 
 export const BUILTIN_OUTPUT_MODULES: readonly OutputPreset[] = [
   preset(DEFAULT_PRESET_ID, 'MP4 1080p', {}),
@@ -50,11 +49,23 @@ export const BUILTIN_OUTPUT_MODULES: readonly OutputPreset[] = [
   preset(CUSTOM_MODULE_ID, 'Custom', { codec: 'h264', bitrate: '8M', audioCodec: 'aac' }),
 ]
 
-/** As many pictures a second as the project has, where a preset says nothing else: another rate stutters. */
-export const builtInModulesAt = (fps: number) =>
-  BUILTIN_OUTPUT_MODULES.map((one) =>
-    one.format === 'gif' || one.id === CUSTOM_MODULE_ID ? one : { ...one, fps },
-  )
+/** Another shape than the film's would bring black bars. */
+export const usualPresetFor = ({ width, height }: Size) =>
+  [DEFAULT_PRESET_ID, 'mp4-vertical'].find((id) => {
+    const preset = BUILTIN_OUTPUT_MODULES.find((one) => one.id === id)!
+    return Math.abs(preset.width / preset.height - width / height) < 0.01
+  }) ?? OWN_SHAPE_ID
+
+/**
+ * As many pictures a second as the project has, where a preset says nothing else: another rate stutters. A film of
+ * another shape than all of them gets one of its own.
+ */
+export function builtInModulesFor(canvas: Size, fps: number): OutputPreset[] {
+  const own = preset(OWN_SHAPE_ID, 'MP4 wie das Projekt', ownSize(canvas))
+  const all =
+    usualPresetFor(canvas) === OWN_SHAPE_ID ? [own, ...BUILTIN_OUTPUT_MODULES] : BUILTIN_OUTPUT_MODULES
+  return all.map((one) => (one.format === 'gif' || one.id === CUSTOM_MODULE_ID ? one : { ...one, fps }))
+}
 
 export const OUTPUT_FORMATS: readonly OutputFormat[] = ['mp4', 'webm', 'mov', 'gif', 'png']
 export const FRAME_RATES = [24, 25, 30, 48, 50, 60]

@@ -1,13 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { findFormat } from '@/common/export'
 import { exportedState } from '@/common/graphics'
-import {
-  canvasOf,
-  computeTracksDuration,
-  type EditorState,
-  MAIN_COMPOSITION_ID,
-  withOpen,
-} from '@/common/project'
+import { canvasOf, type EditorState, MAIN_COMPOSITION_ID, withOpen } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { type CaptionWish, captionWishOf } from '../captions/modes'
 import { filmRequest } from '../dialog/film'
@@ -32,9 +26,6 @@ export function requestOf(
   { module, pass }: Pick<RenderUnit, 'module' | 'pass'>,
   outputPath: string,
 ) {
-  // Marks without anything between them would count as none, and all of it be exported.
-  if (timeRange && !(Math.min(timeRange.end, computeTracksDuration(state.tracks)) > timeRange.start))
-    throw new Error('Der Renderbereich ist leer.')
   // The timeline's own marks don't count here: without a range, people ask for all of it.
   const part = timeRange
     ? { workAreaEnabled: true, workAreaIn: timeRange.start, workAreaOut: timeRange.end }
