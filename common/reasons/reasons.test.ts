@@ -28,6 +28,7 @@ test.each([
   ],
   ['FFmpeg exited with code 187: [libx264 @ 0x55] bad: x\n\nno', /^Die Datei ließ sich nicht verarbeiten\.$/],
   ['ffmpeg exited with code 1: av_interleaved: No space left on device', /^Der Datenträger ist voll\.$/],
+  ['FFmpeg was cancelled, killed with signal SIGKILL', /^Abgebrochen\.$/],
   ['yt-dlp timed out after 60000ms', /^Das hat zu lange gedauert\./],
   ['Blender: RuntimeError: bad node tree', /^Blender: Im Programm ist etwas schief/],
   [

@@ -15,7 +15,7 @@ export const programMissing = (program: string) =>
 /** What programs, browsers and the host say to programmers, by the first that fits. */
 export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
   [/\bTimeoutError\b|aborted due to timeout|signal timed out/i, NETWORK_REASONS.ETIMEDOUT!()],
-  [/\bAbortError\b|(operation|request|signal) (was|is) aborted/i, 'Abgebrochen.'],
+  [/\bAbortError\b|(operation|request|signal) (was|is) aborted|^\w+ was cancelled/i, 'Abgebrochen.'],
   [/no space left on device|QuotaExceededError/i, SYSTEM_REASONS.ENOSPC!()],
   [/permission denied|NotAllowedError/i, 'Es fehlt die Berechtigung.'],
   [

@@ -123,7 +123,8 @@ export function failureOf(name: string, result: RunResult): string | null {
   if (result.spawnError) return result.spawnError
   if (result.code === 0) return null
   if (result.timedOutMs) return `${name} timed out after ${result.timedOutMs}ms`
-  if (result.killedBy) return `${name} was killed with signal ${result.killedBy}`
-  if (result.cancelled) return `${name} was cancelled`
+  const killed = result.killedBy && `killed with signal ${result.killedBy}`
+  if (result.cancelled) return `${name} was cancelled${killed ? `, ${killed}` : ''}`
+  if (killed) return `${name} was ${killed}`
   return `${name} exited with code ${result.code}: ${result.stderr.trim().slice(-500)}`
 }
