@@ -1,5 +1,5 @@
 import { type AutoExposure, autoExposureFilter } from '@/common/colour'
-import { clipCropInsets, insetShape, type Size } from '@/common/geometry'
+import { clipCropInsets, type Insets, insetShape, type Size } from '@/common/geometry'
 import {
   clipPropertyAt,
   type FlatPlace,
@@ -9,6 +9,7 @@ import {
   pictureTimeOf,
   transformText,
 } from '@/common/layout'
+import { showsMedium } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { clipLookFilter } from '@/ui/render/looks'
 import { transitionStyle } from '@/ui/render/transitions'
@@ -24,10 +25,15 @@ export interface ClipLayerStyle {
   transformStyle?: 'preserve-3d'
 }
 
+/** Percent of a box that reach beyond every line and shadow around it, also of one that is a pixel high. */
+const OPEN = -100_000
+
 /** What a clip shows of its box. While it is being cropped on the picture, all of it is seen. */
 function cropShape(clip: ActiveClip, scene: Scene, picture: Size | null): string | undefined {
   const insets = clip.id !== scene.uncroppedClipId && clipCropInsets(clip.props ?? {}, picture, scene)
-  return insets ? insetShape(insets) : undefined
+  if (!insets) return undefined
+  // Lines and shadows of shapes and titles lie outside of their box.
+  return insetShape(showsMedium(clip) ? insets : (insets.map((side) => side || OPEN) as Insets))
 }
 
 function layerOf(

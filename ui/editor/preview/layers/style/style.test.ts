@@ -56,6 +56,15 @@ describe('the layer of a clip', () => {
     )
   })
 
+  test.each([
+    ['shape', 'inset(-100000% -100000% -100000% 30%)'],
+    ['video', 'inset(0% 0% 0% 30%)'],
+  ])('of a %s is cut off only where it is cropped', (type, clipPath) => {
+    const subject = clip({ type: type as ActiveClip['type'], props: { cropLeft: 30 } })
+    const scene = { clips: [subject], fps: 30, width: 1920, height: 1080 } as unknown as Scene
+    expect(clipLayerStyle(subject, scene).clipPath).toBe(clipPath)
+  })
+
   test('follows its keyframes', () => {
     const keyframes = { posX: line(0, 100), opacity: line(100, 0) }
     expect(styleOf(clip({ props: { posX: 999 }, keyframes }))).toEqual({
