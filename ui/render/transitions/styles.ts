@@ -116,7 +116,6 @@ const moveY =
   ({ eased }) => ({ transform: `translateY(${way * (1 - eased) * 100}%)` })
 const iris: StyleOf = ({ eased }) => ({ clipPath: `circle(${75 * eased}% at 50% 50%)` })
 const blur: StyleOf = ({ eased }) => ({ opacity: eased, filter: `blur(${(1 - eased) * 15}px)` })
-const crossfade: StyleOf = ({ side, eased }) => (side === 'in' ? { opacity: eased } : {})
 const dipBlack: StyleOf = ({ eased }) => ({ filter: `brightness(${fixed(eased, 3)})` })
 const whiteFlash: StyleOf = ({ presence }) => ({ filter: whiteWash((1 - presence) ** 1.5) })
 const glitch: StyleOf = ({ eased }) => ({
@@ -161,8 +160,8 @@ const STYLES: Readonly<Record<string, StyleOf>> = {
   }),
   'blur-in': blur,
   'blur-out': blur,
-  crossfade,
-  dissolve: crossfade,
+  crossfade: fade,
+  dissolve: fade,
   'dip-black': dipBlack,
   fadeblack: dipBlack,
   'dip-white': ({ eased }) => ({ filter: whiteWash(1 - eased) }),

@@ -26,7 +26,7 @@ describe('a clip inside a transition', () => {
     ['fades for a kind that nobody knows', incoming('nobody', 1), { opacity: 1 }],
     ['slides in from the right', incoming('slide-left', 0), { transform: 'translateX(100%)' }],
     ['is wiped open', incoming('wipe-left', 0.5), { clipPath: 'inset(0 50% 0 0)' }],
-    ['stays whole under the clip that is mixed over it', outgoing('crossfade', 0.5), {}],
+    ['fades out where nothing follows it', outgoing('crossfade', 0.5), { opacity: 0.5 }],
     [
       'is hidden where a clock starts',
       incoming('clock', 0),

@@ -21,6 +21,8 @@ export interface ClipLayerStyle {
   transform: string
   filter?: string
   clipPath?: string
+  /** What a crop leaves while a transition has the path. */
+  mask?: string
   imageRendering?: 'pixelated'
   transformStyle?: 'preserve-3d'
 }
@@ -28,12 +30,21 @@ export interface ClipLayerStyle {
 /** Percent of a box that reach beyond every line and shadow around it, also of one that is a pixel high. */
 const OPEN = -100_000
 
-/** What a clip shows of its box. While it is being cropped on the picture, all of it is seen. */
-function cropShape(clip: ActiveClip, scene: Scene, picture: Size | null): string | undefined {
-  const insets = clip.id !== scene.uncroppedClipId && clipCropInsets(clip.props ?? {}, picture, scene)
-  if (!insets) return undefined
-  // Lines and shadows of shapes and titles lie outside of their box.
-  return insetShape(showsMedium(clip) ? insets : (insets.map((side) => side || OPEN) as Insets))
+/** Both cut a box: only one of them can be its path. */
+function cutStyle(clip: ActiveClip, insets: Insets | null, wiped: string | undefined) {
+  if (!insets) return wiped ? { clipPath: wiped } : {}
+  if (!wiped) {
+    // Lines and shadows of shapes and titles lie outside of their box.
+    const sides = showsMedium(clip) ? insets : (insets.map((side) => side || OPEN) as Insets)
+    return { clipPath: insetShape(sides) }
+  }
+  const [top, right, bottom, left] = insets
+  const place = (before: number, behind: number) => (100 * before) / (before + behind || 1)
+  const size = `${100 - left - right}% ${100 - top - bottom}%`
+  return {
+    clipPath: wiped,
+    mask: `linear-gradient(#000 0 0) ${place(left, right)}% ${place(top, bottom)}% / ${size} no-repeat`,
+  }
 }
 
 function layerOf(
@@ -48,10 +59,11 @@ function layerOf(
   const look = clipLookFilter(clip, (key, fallback) => Number(clipPropertyAt(clip, key, fallback)))
   const exposure = autoExposureFilter(props.autoExposure as AutoExposure | undefined, pictureTimeOf(clip))
   const filter = [exposure, look, laid.filter, transition.filter].filter(Boolean).join(' ')
-  const clipPath = transition.clipPath ?? cropShape(clip, scene, picture)
+  // While it is being cropped on the picture, all of it is seen.
+  const insets = clip.id === scene.uncroppedClipId ? null : clipCropInsets(props, picture, scene)
   const looks: Omit<ClipLayerStyle, 'opacity' | 'transform'> = {
     ...(filter && { filter }),
-    ...(clipPath && { clipPath }),
+    ...cutStyle(clip, insets, transition.clipPath),
     ...(props.quality === 'wireframe' && { imageRendering: 'pixelated' as const }),
     ...(isInSpace(clip) && { transformStyle: 'preserve-3d' as const }),
   }

@@ -63,6 +63,11 @@ describe('the layer of a clip', () => {
     const subject = clip({ type: type as ActiveClip['type'], props: { cropLeft: 30 } })
     const scene = { clips: [subject], fps: 30, width: 1920, height: 1080 } as unknown as Scene
     expect(clipLayerStyle(subject, scene).clipPath).toBe(clipPath)
+    const wiped = { ...subject, transitionIn: { type: 'wipe-left', duration: 1 }, transitionInProgress: 0.5 }
+    expect(clipLayerStyle(wiped, scene)).toMatchObject({
+      clipPath: 'inset(0 50% 0 0)',
+      mask: 'linear-gradient(#000 0 0) 100% 0% / 70% 100% no-repeat',
+    })
   })
 
   test('follows its keyframes', () => {
