@@ -187,7 +187,8 @@ export const editCommands: CommandDefinition[] = [
     category: 'Bearbeiten',
     enabled: (state) => state.clipboard?.length,
     plan: (state, args) => ({ type: 'PASTE_CLIPS', payload: { pasteTime: frameTime(state, args) } }),
-    takes: ({ clipboard }) => (clipboard?.length ? 'Eine Komposition kann sich nicht selbst enthalten.' : null),
+    takes: ({ clipboard }) =>
+      clipboard?.length ? 'Eine Komposition kann sich nicht selbst enthalten.' : null,
   },
   {
     id: 'edit.delete',

@@ -280,6 +280,11 @@ export const TIMELINES: Record<string, () => Hand> = {
     hand.do({ type: 'UPDATE_TRACK', payload: { trackId: 'video-Logo', updates: { locked: true } } })
     return hand
   },
+  'a locked picture': () => {
+    const hand = base(25)
+    hand.do({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'C', props: { locked: true } } })
+    return hand
+  },
   'looks at 23.976': () => {
     const hand = base(24000 / 1001, 25)
     extract(hand, 'B')
