@@ -28,14 +28,43 @@ const SIZES = ['scale', 'scaleX', 'scaleY']
 /** These fill the canvas whatever its size. */
 const FILLS_CANVAS = ['solid']
 
+const initial = (key: string) => (SIZES.includes(key) ? 100 : 0)
+
+const hasOwnPlace = ({ props = {}, keyframes = {} }: TimelineClip) =>
+  [...PLACES, ...SIZES, 'rotation'].some(
+    (key) => keyframes[key]?.length || Number(props[key] ?? initial(key)) !== initial(key),
+  )
+
+/** An area that is a part of the picture keeps its shape where the canvas has another. */
+function areaOf(clip: TimelineClip, { width, height }: Size): TimelineClip {
+  const { solidColor, scale = 100, ...props } = clip.props ?? {}
+  const { scale: growing, ...keyframes } = clip.keyframes ?? {}
+  return {
+    ...clip,
+    type: 'shape',
+    props: {
+      ...props,
+      shape: { shapeType: 'rectangle', width, height, roundness: 0 },
+      fill: { type: 'solid', color: solidColor, opacity: 100 },
+      scaleX: scale,
+      scaleY: scale,
+    },
+    keyframes: { ...keyframes, ...(growing && { scaleX: growing, scaleY: growing }) },
+  }
+}
+
 /** A clip made for one canvas, on another. */
-export function resizedClip(clip: TimelineClip, factor: number): TimelineClip {
+export function resizedClip(made: TimelineClip, own: Size, canvas: Size): TimelineClip {
+  const [across, down] = [canvas.width / own.width, canvas.height / own.height]
+  const factor = Math.min(across, down)
+  const isArea = made.type === 'solid' && Math.abs(across / down - 1) > 1e-3 && hasOwnPlace(made)
+  const clip = isArea ? areaOf(made, own) : made
   if (factor === 1) return clip
   const { props = {}, keyframes = {} } = clip
   const sizes = clip.type === 'shape' ? ['scaleX', 'scaleY'] : ['scale']
   const keys = FILLS_CANVAS.includes(clip.type) ? PLACES : [...PLACES, ...sizes]
   const scaled: ClipProps = { ...props }
-  for (const key of keys) scaled[key] = Number(props[key] ?? (SIZES.includes(key) ? 100 : 0)) * factor
+  for (const key of keys) scaled[key] = Number(props[key] ?? initial(key)) * factor
   const moved = Object.entries(keyframes).map(([key, list]): [string, Keyframe[]] => [
     key,
     keys.includes(key)
@@ -79,7 +108,6 @@ export function buildInsertGraphicActions(
   { start, name = 'Grafik' }: { start: number; name?: string },
 ): LayerPlan {
   const { tracks, canvas: own, skipped, lost } = tracksOf(saved)
-  const factor = Math.min(canvas.width / own.width, canvas.height / own.height)
   const clipIds: string[] = []
   let end = start
   const actions = tracks.map(({ name: trackName, clips }, position) => {
@@ -87,7 +115,7 @@ export function buildInsertGraphicActions(
       const id = generateId(`${clip.type}_clip`)
       clipIds.push(id)
       end = Math.max(end, start + clip.start + clip.duration)
-      return { ...resizedClip(structuredClone(clip), factor), id, start: start + clip.start }
+      return { ...resizedClip(structuredClone(clip), own, canvas), id, start: start + clip.start }
     })
     const track = {
       id: generateId('track_video'),

@@ -145,9 +145,10 @@ function clipsOfLayer(layer: GraphicLayer, context: Context): LayerClips {
       return { clips: looks.map((look) => clipOf('shape', layer, context, look)), lost: [] }
     }
     case 'text': {
-      const { props, lost } = textLook(layer, context.span.start)
+      const { props, words, lost } = textLook(layer, context.span)
       if (!keepsProportions(layer, context)) lost.push('Ungleiche Skalierung von Texten')
-      return { clips: [clipOf('text', layer, context, props)], lost }
+      const clip = clipOf('text', layer, context, props)
+      return { clips: [words ? { ...clip, sourceTextKeyframes: words } : clip], lost }
     }
     case 'solid':
       return solidClips(layer, context)

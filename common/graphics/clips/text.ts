@@ -1,29 +1,54 @@
-import type { ClipProps } from '@/common/project'
-import { isAnimated } from '../keys/value'
-import { findGroup, isPropertyGroup } from '../model/tree'
-import type { GraphicLayer } from '../model/types'
+import type { ClipProps, TimelineClip } from '@/common/project'
+import { ticksToSeconds } from '@/common/time'
+import { inTimeOrder } from '../keys/key'
+import { isAnimated, steppedValueAt } from '../keys/value'
+import { findGroup, findProperty, isPropertyGroup } from '../model/tree'
+import type { GraphicLayer, GraphicProperty } from '../model/types'
 import { textAnimatorGroups } from '../text/animators'
 import { hasIndents, textStyleAt } from '../text/style'
+import type { Span } from './keyframes'
 
 const JUSTIFIED = /^justify/
 
-/** A text layer's words and typography at one moment, as properties of a text clip. */
-export function textLook(layer: GraphicLayer, t: number): { props: ClipProps; lost: string[] } {
+/** A clip without any text shows its title. */
+const shown = (text: unknown) => String(text) || ' '
+
+/** Words that follow each other, times counted from the clip's start. */
+function wordsOver(layer: GraphicLayer, { start, end }: Span): TimelineClip['sourceTextKeyframes'] {
+  const content = findProperty(layer, 'text/content')
+  const later = (content?.keys ?? []).filter(({ t }) => t > start && t < end)
+  if (!content || later.length === 0) return undefined
+  return [start, ...inTimeOrder(later).map(({ t }) => t)].map((t) => ({
+    time: ticksToSeconds(t - start),
+    value: shown(steppedValueAt(content, t)),
+  }))
+}
+
+interface TextLook {
+  props: ClipProps
+  words: TimelineClip['sourceTextKeyframes']
+  lost: string[]
+}
+
+/** A text layer's words, and its typography as it begins, for a text clip. */
+export function textLook(layer: GraphicLayer, span: Span): TextLook {
+  const t = span.start
   const style = textStyleAt(layer, t)
   const { size, tracking, leading, box, align, strokeWidth } = style
   const group = findGroup(layer.root, 'text')
   const lost: string[] = []
   if (textAnimatorGroups(layer).length > 0) lost.push('Textanimatoren')
-  if (group?.children.some((entry) => !isPropertyGroup(entry) && isAnimated(entry)))
-    lost.push('Animierte Schrift')
+  const isHeld = (entry: GraphicProperty) =>
+    isPropertyGroup(entry) || entry.matchName === 'content' || !isAnimated(entry)
+  if (group && !group.children.every(isHeld)) lost.push('Animierte Schrift')
   if (!box && align !== 'center' && style.content.length > 0) lost.push('Ausrichtung von Texten ohne Rahmen')
   if (style.baselineShift !== 0 || style.caps === 'smallCaps') lost.push('Kapitälchen und Grundlinienversatz')
   if (hasIndents(style)) lost.push('Einzüge und Absatzabstände')
   return {
     lost,
+    words: wordsOver(layer, span),
     props: {
-      // A clip without any text shows its title.
-      text: style.content || ' ',
+      text: shown(style.content),
       fontFamily: style.font,
       fontSize: size,
       fontWeight: style.weight,

@@ -1,12 +1,14 @@
 import { isNumber } from '@/common/basics'
 import { type ClipProps, TEXT_LOOK, type TimelineClip } from '@/common/project'
-import { textOf } from '@/common/text'
+import { textOf, textsOf } from '@/common/text'
+import { secondsToTicks, snapTicksToFrame } from '@/common/time'
+import { makeKey } from '../keys/key'
 import { makeGraphicLayer } from '../layers/create'
 import { fallbackTextMeasurer, layoutTextCached } from '../layout/cache'
 import type { TextMeasurer } from '../layout/types'
 import type { GraphicLayer, TextSource, Vec2 } from '../model/types'
 import { textStyleAt } from '../text/style'
-import { type Channel, channelOf } from './channels'
+import { type AnimatedValue, type Channel, channelOf } from './channels'
 import { type Conversion, placed, withValue } from './layer'
 
 const WEIGHTS: Readonly<Record<string, number>> = { normal: 400, lighter: 300 }
@@ -98,6 +100,14 @@ export function textMiddle(
   return [0, -TEXT_DROP * style.size - free / 2]
 }
 
+/** Words that follow each other, such as those of a counter. */
+function contentOf({ clip, comp }: Conversion): AnimatedValue {
+  const said = textsOf(clip)
+  const tickOf = (time: number) => snapTicksToFrame(secondsToTicks(clip.start + time), comp.fps)
+  const keys = said.length > 1 ? said.map(({ time, text }) => makeKey(tickOf(time), text)) : []
+  return { value: said[0]!.text, keys }
+}
+
 export function textLayerOf(conversion: Conversion): GraphicLayer {
   const { clip, comp, gauge, measurer } = conversion
   const text = textSourceOf(clip)
@@ -107,7 +117,8 @@ export function textLayerOf(conversion: Conversion): GraphicLayer {
     name: clip.title || textOf(clip) || undefined,
   })
   const visible = Number(clip.props?.colorOpacity ?? 100) / 100
-  const there = placed(layer, conversion, { scale: uniformScale(clip), opacityFactor: gauge * visible })
+  const written = withValue(layer, 'text/content', contentOf(conversion))
+  const there = placed(written, conversion, { scale: uniformScale(clip), opacityFactor: gauge * visible })
   return withValue(there, 'transform/anchor', textMiddle(layer, 0, measurer))
 }
 

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { Keyframe, TimelineClip, TimelineTrack } from '@/common/project'
 import { TICKS_PER_SECOND } from '@/common/time'
+import { graphicAsClips } from '../clips'
 import { evaluateShapeContents } from '../evaluate'
 import { propertyValueAt } from '../keys'
 import { findComp, findProperty, type GraphicLayer } from '../model'
@@ -43,6 +44,17 @@ test.each([
   [12.5, 12500, 1000],
   [0, 30, 1],
 ])('%s frames a second', (fps, num, den) => expect(fpsToRational(fps)).toEqual({ num, den }))
+
+test('a title that counts goes on counting, also back as a clip', () => {
+  const words = ['0', '50', '100'].map((value, time) => ({ time, value }))
+  const title = clip('text', { start: 1, props: { text: '0' }, sourceTextKeyframes: words })
+  const { layer, warnings } = convert([title])
+  expect([1.5, 2.5, 3.5].map((seconds) => sample(layer, 'text/content', seconds))).toEqual(['0', '50', '100'])
+  expect(warnings).toEqual([])
+  const tracks = [{ id: 't', name: 'V1', type: 'video', clips: [title] } as TimelineTrack]
+  const { clips, lostFeatures } = graphicAsClips(graphicDocumentFromTracks(tracks, CANVAS, 30).doc)!
+  expect([clips[0]!.sourceTextKeyframes, lostFeatures]).toEqual([words, []])
+})
 
 describe('keyframes of a clip in a graphic', () => {
   const clipWith = (keyframes: TimelineClip['keyframes']) => ({ keyframes })

@@ -105,6 +105,10 @@ const TEXT: Rows = [
       isOther(props.backgroundColor || 'transparent', 'transparent') ||
       props.bgBoxEnabled,
   ],
+  [
+    'Bewegungen einzelner Buchstaben',
+    (_, props) => filled(props.textAnimators) || props.textAnimatorPresetId || props.textAnimator,
+  ],
   ['Schatten und Leuchten', (_, props) => props.shadowEnabled || props.glowEnabled],
   ['Tiefe', (_, props) => Number(props.extrusionDepth) > 0 || Number(props.bevelDepth) > 0],
   [
@@ -150,7 +154,7 @@ const KNOWN_SHAPE_KEYS = new Set<string>([
   'shape.roundness',
   'shapeVertices',
 ])
-const KNOWN_KEYS = new Set(['posX', 'posY', 'scale', 'rotation', 'opacity'])
+const KNOWN_KEYS = new Set(['posX', 'posY', 'scale', 'rotation', 'opacity', 'content'])
 
 function unknownKeys(clip: TimelineClip): string[] {
   const known = clip.type === 'shape' ? KNOWN_SHAPE_KEYS : KNOWN_KEYS

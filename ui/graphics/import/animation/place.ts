@@ -13,13 +13,12 @@ function place({ manifest, animation, properties }: Template, editor: EditorCont
   const { clips, lost, canvas } = lottieToClips(animation, manifest, startTime, pageTextMeasurer())
   if (clips.length === 0) throw new Error('Die Animation enthält keine Ebenen, die gezeichnet werden können.')
   const { width = canvas.width, height = canvas.height } = canvasSettings
-  const factor = Math.min(width / canvas.width, height / canvas.height)
   const exposedProperties = properties.map(({ layer, ...property }) => ({
     ...property,
     clipId: (clips.find(({ title }) => title === layer) ?? clips[0]!).id,
   }))
   const payload = {
-    clips: clips.map((clip) => resizedClip(clip, factor)),
+    clips: clips.map((clip) => resizedClip(clip, canvas, { width, height })),
     exposedProperties,
     trackId: tracks[0]?.id ?? 't1',
     startTime,
