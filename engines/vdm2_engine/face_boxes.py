@@ -35,7 +35,7 @@ def finder(model):
 
 
 def picture_at(video, time):
-    options = ["-v", "error", "-nostdin", "-ss", f"{max(0, time):.3f}", "-i", video]
+    options = [*programs.READS, "-v", "error", "-nostdin", "-ss", f"{max(0, time):.3f}", "-i", video]
     output = ["-frames:v", "1", "-f", "image2pipe", "-c:v", "bmp", "pipe:1"]
     data = subprocess.run([programs.FFMPEG, *options, *output], capture_output=True).stdout
     return cv2.imdecode(np.frombuffer(data, np.uint8), cv2.IMREAD_COLOR) if data else None

@@ -59,7 +59,7 @@ def length(source):
 def probe(source):
     if not os.path.isfile(source):
         raise EngineError(f"There is no file {source}", "ENOENT")
-    options = ["-v", "error", "-of", "json", "-show_format", "-show_streams"]
+    options = [*programs.READS, "-v", "error", "-of", "json", "-show_format", "-show_streams"]
     run = subprocess.run([programs.FFPROBE, *options, source], capture_output=True, text=True)
     if run.returncode != 0:
         raise EngineError(f"The file can't be read: {run.stderr.strip()[-300:]}", "EMEDIA")

@@ -7,6 +7,8 @@ import subprocess
 
 FFMPEG = os.environ.get("VDM2_FFMPEG") or "ffmpeg"
 FFPROBE = os.environ.get("VDM2_FFPROBE") or "ffprobe"
+# Stands before a film: a text in its place would have other files read.
+READS = ["-format_whitelist", os.environ["VDM2_FORMATS"]] if "VDM2_FORMATS" in os.environ else []
 TESSERACT = os.environ.get("VDM2_TESSERACT") or "tesseract"
 # Runs the reader that comes with the application.
 NODE = os.environ.get("VDM2_NODE")

@@ -1,5 +1,6 @@
 import { delimiter, join } from 'node:path'
 import { Sidecar } from '@/host/engines/child'
+import { FILE_FORMATS } from '@/host/ground/process'
 import { resolveFfmpegPath, resolveFfprobePath } from '@/host/media'
 import { cacheDir, enginesFolder, ensureDirs, logsDir, modelsDir } from './paths'
 import { venvPython } from './runtime'
@@ -19,6 +20,7 @@ export const engineEnvironment = (): NodeJS.ProcessEnv => ({
   VDM2_LOGS_DIR: logsDir(),
   VDM2_FFMPEG: resolveFfmpegPath(),
   VDM2_FFPROBE: resolveFfprobePath(),
+  VDM2_FORMATS: FILE_FORMATS,
   VDM2_NODE: process.execPath,
 })
 

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -55,13 +55,19 @@ test('a cancelled program may put its things in order, but not for ever', async 
   expect(await cancelled("process.on('SIGTERM', () => {})")).toMatchObject({ killedBy: 'SIGKILL' })
 })
 
-test('a pipe in the place of a film is told, not waited for', async () => {
+test.each([
+  ['a pipe', 'wait.mp4', /„.*wait\.mp4“ ist keine Datei/],
+  ['a list of files, one of them a pipe,', 'list.mp4', /whitelist/],
+  ['a playlist with a pipe', 'playlist.mp4', /whitelist/],
+])('%s in the place of a film is told, not waited for', async (_, name, failure) => {
   const folder = mkdtempSync(join(tmpdir(), 'zq-pipe-'))
-  const pipe = join(folder, 'film.mp4')
-  execFileSync('mkfifo', [pipe])
-  const runs = [runProgram('ffmpeg', ['-i', pipe, '-f', 'null', '-']), runProgram('ffprobe', [pipe])]
-  for (const answer of await Promise.all(runs))
-    expect(failureOf('tool', answer)).toBe(`„${pipe}“ ist keine Datei.`)
+  execFileSync('mkfifo', [join(folder, 'wait.mp4')])
+  writeFileSync(join(folder, 'list.mp4'), 'ffconcat version 1.0\nfile wait.mp4\n')
+  const piece = '#EXTINF:9,\nwait.mp4\n#EXT-X-ENDLIST\n'
+  writeFileSync(join(folder, 'playlist.mp4'), `#EXTM3U\n#EXT-X-TARGETDURATION:9\n${piece}`)
+  const film = join(folder, name)
+  const runs = [runProgram('ffmpeg', ['-i', film, '-f', 'null', '-']), runProgram('ffprobe', [film])]
+  for (const answer of await Promise.all(runs)) expect(failureOf('tool', answer)).toMatch(failure)
   rmSync(folder, { recursive: true })
 })
 

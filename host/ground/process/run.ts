@@ -126,5 +126,6 @@ export function failureOf(name: string, result: RunResult): string | null {
   const killed = result.killedBy && `killed with signal ${result.killedBy}`
   if (result.cancelled) return `${name} was cancelled${killed ? `, ${killed}` : ''}`
   if (killed) return `${name} was ${killed}`
-  return `${name} exited with code ${result.code}: ${result.stderr.trim().slice(-500)}`
+  const said = result.stderr.trim().replace(/(?<=not on whitelist) '.*'/g, '')
+  return `${name} exited with code ${result.code}: ${said.slice(-500)}`
 }

@@ -9,7 +9,7 @@ const CAUSES: readonly [RegExp, string][] = [
     'Hier darf nichts gespeichert werden: Prüfe die Rechte des Ordners oder wähle einen anderen.',
   ],
   [
-    /moov atom not found|Invalid data found when processing input|could not find codec parameters|Invalid \w+ header/i,
+    /moov atom not found|Format not on whitelist|Invalid data found when processing input|could not find codec parameters|Invalid \w+ header/i,
     'Die Datei ist beschädigt oder hat ein unbekanntes Format.',
   ],
 ]
