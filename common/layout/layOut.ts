@@ -46,7 +46,7 @@ function oldSteadying(clip: ActiveClip): { x: number; y: number; scale: number }
 function headingOf(clip: ActiveClip): number {
   const { posX, posY } = clip.keyframes ?? {}
   const follows = clip.props?.autoOrient && clip.props.autoOrientMode !== 'camera'
-  return follows && (posX?.length ?? 0) > 1 && (posY?.length ?? 0) > 1
+  return follows && ((posX?.length ?? 0) > 1 || (posY?.length ?? 0) > 1)
     ? autoOrientAngle(posX, posY, clipTimeOf(clip))
     : 0
 }

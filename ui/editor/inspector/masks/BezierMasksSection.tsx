@@ -5,6 +5,7 @@ import { useDispatch, useStoreSelector } from '@/ui/editor/state'
 import { defaultEllipseMaskVertices, defaultRectangleMaskVertices } from '@/ui/render/geometry'
 import { cx, IconButton } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
+import { drawMask } from './drawMask'
 import { MaskFields } from './MaskFields'
 
 /** The masks that are drawn on a clip, one card each; the open one can also be changed on the picture. */
@@ -17,10 +18,6 @@ export function BezierMasksSection() {
     const mask = newMask(clip, vertices)
     dispatch({ type: 'ADD_BEZIER_MASK', payload: { clipId: clip.id, mask } })
     editMask(clip.id, mask.id)
-  }
-  const draw = () => {
-    maskEditing.set({ clipId: null, maskId: null, vertexIndex: -1, isFreehand: true })
-    dispatch({ type: 'SET_TOOL_MODE', payload: { mode: 'pen' } })
   }
   const remove = (maskId: string) => {
     dispatch({ type: 'REMOVE_BEZIER_MASK', payload: { clipId: clip.id, maskId } })
@@ -37,7 +34,7 @@ export function BezierMasksSection() {
         <>
           {button('square', 'Rechteck-Maske hinzufügen', () => add(defaultRectangleMaskVertices()))}
           {button('circle', 'Ellipsen-Maske hinzufügen', () => add(defaultEllipseMaskVertices()))}
-          {button('draw', 'Freihand zeichnen', draw)}
+          {button('draw', 'Freihand zeichnen', () => drawMask(dispatch))}
         </>
       }
     >

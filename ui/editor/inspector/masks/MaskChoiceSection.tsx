@@ -4,8 +4,10 @@ import { useDispatch } from '@/ui/editor/state'
 import { DEFAULT_CLIP_MASK, MASK_SHAPE_PRESETS, type ShapeMask, shapeMaskOf } from '@/ui/render/masks'
 import { Dropdown, LabeledRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
+import { drawMask } from './drawMask'
 
 const NONE = ''
+const DRAWN = '__custom'
 
 const Glyph = ({ outline }: { outline: string }) => (
   <svg aria-hidden="true" viewBox="-50 -50 100 100" width={14} height={14} className="fill-text">
@@ -20,6 +22,7 @@ const OPTIONS = [
     label: nameDe,
     icon: <Glyph outline={outline(defaultParams, 1)} />,
   })),
+  { value: DRAWN, label: 'Selbst zeichnen', icon: 'draw' },
 ]
 
 /** Cuts a clip out in a ready-made shape. */
@@ -27,7 +30,8 @@ export function MaskChoiceSection() {
   const { clip, changeProps } = useClip()
   const dispatch = useDispatch()
   const mask = shapeMaskOf(clip.props)
-  const preset = mask.enabled && mask.type !== 'custom' ? (mask.presetId ?? NONE) : NONE
+  const isDrawn = mask.enabled && mask.type === 'custom'
+  const preset = mask.enabled && !isDrawn ? (mask.presetId ?? NONE) : NONE
   const isShown = preset !== NONE
   const change = (values: Partial<ShapeMask>) => changeProps({ mask: { ...mask, ...values } })
 
@@ -39,6 +43,11 @@ export function MaskChoiceSection() {
   }, [isShown, dispatch])
 
   function choose(id: string) {
+    if (id === DRAWN) {
+      change({ enabled: true, type: 'custom', presetId: null })
+      if (!clip.bezierMasks?.length) drawMask(dispatch)
+      return
+    }
     const chosen = MASK_SHAPE_PRESETS.find((shape) => shape.id === id)
     if (!chosen) return change({ enabled: false })
     change({
@@ -62,7 +71,7 @@ export function MaskChoiceSection() {
           aria-label="Maskenform"
           className="h-7! w-44"
           width="w-52"
-          value={preset}
+          value={isDrawn ? DRAWN : preset}
           options={OPTIONS}
           onChange={({ value }) => choose(value)}
         />

@@ -1,7 +1,8 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
 import type { TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
-import { useDispatch } from '@/ui/editor/state'
+import { writtenTitle } from '@/ui/editor/kit'
+import { useEditor } from '@/ui/editor/state'
 import type { CanvasPoint } from './textClips'
 
 interface TextFieldProps {
@@ -14,7 +15,7 @@ interface TextFieldProps {
 
 /** Edits a text that is not drawn at the moment. */
 export function TextField({ clip, time, anchor, onEnd }: TextFieldProps) {
-  const dispatch = useDispatch()
+  const { dispatch, getState } = useEditor()
   const [before] = useState(textOf(clip, time))
   const [typed, setTyped] = useState(before)
   const isDone = useRef(false)
@@ -25,7 +26,7 @@ export function TextField({ clip, time, anchor, onEnd }: TextFieldProps) {
     if (isSaved && text && text !== before)
       dispatch({
         type: 'UPDATE_CLIP_PROPS',
-        payload: { clipId: clip.id, time, props: { text, title: text } },
+        payload: { clipId: clip.id, time, props: writtenTitle(clip, text, getState().canvasWidth) },
       })
     onEnd()
   }

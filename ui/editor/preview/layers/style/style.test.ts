@@ -81,6 +81,10 @@ describe('the layer of a clip', () => {
   test('turns along its path', () => {
     const keyframes = { posX: line(0, 100), posY: line(0, 100) }
     expect(styleOf(clip({ props: { autoOrient: true }, keyframes })).transform).toContain('rotate(45deg)')
+    const falling = { posY: line(0, 100) }
+    expect(styleOf(clip({ props: { autoOrient: true }, keyframes: falling })).transform).toContain(
+      'rotate(90deg)',
+    )
   })
 
   test('is held steady while that is switched on', () => {
