@@ -95,6 +95,25 @@ test('a picture that is pasted into another composition begins there where it sh
   expect(after.tracks.find(isMainTrack)!.clips).toHaveLength(1)
 })
 
+test.each([
+  [0, ['audio 0–4', 'video 0–4'], 20],
+  [6, ['audio 5–10', 'video 6–10'], 19],
+])(
+  'from the second timeline to %d s, a picture and its earlier sound stay in step',
+  (targetTime, expected, from) => {
+    const history = createEditorHistory(film({ head: 1 }))
+    history.dispatch({ type: 'CREATE_COMPOSITION', payload: { id: 'other', name: 'Andere' } })
+    history.dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: 'other' } })
+    const before = history.getState()
+    const source = { sourceCompId: 'comp-main', sourceClipId: 'B', targetTrackId: 'other-t1' }
+    history.dispatch({ type: 'PANCAKE_INSERT_CLIP', payload: { ...source, targetTime } })
+    const after = history.getState()
+    expect(copiesOf(before, after)).toEqual(expected)
+    const sound = after.tracks.flatMap(({ clips }) => clips).find(({ type }) => type === 'audio')!
+    expect(sound.inPoint).toBe(from)
+  },
+)
+
 test('a composition is never laid into itself', () => {
   const history = createEditorHistory(film())
   const payload = { clipIds: ['B'], name: 'Innen', compositionId: 'inner' }
@@ -104,6 +123,9 @@ test('a composition is never laid into itself', () => {
   history.dispatch({ type: 'OPEN_PRECOMP', payload: { compositionId: 'inner' } })
   const before = history.getState()
   history.dispatch({ type: 'PASTE_CLIPS', payload: { pasteTime: 8 } })
+  const sourceClipId = history.getState().clipboard!.find(({ type }) => type === 'precomp')!.id
+  const source = { sourceCompId: 'comp-main', sourceClipId, targetTrackId: before.tracks[0]!.id }
+  history.dispatch({ type: 'PANCAKE_OVERWRITE_CLIP', payload: { ...source, targetTime: 0 } })
   expect(copiesOf(before, history.getState())).toEqual(['text 8–14'])
 })
 
