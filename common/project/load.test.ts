@@ -63,13 +63,12 @@ test('a conversion that the end of the editor cut off is not shown as under way'
   expect(mediaItems.map(({ conformStatus }) => conformStatus?.status)).toEqual([undefined, undefined, 'done'])
 })
 
-test("one of the editor's own sounds stands in the pool once", () => {
+test.each([
+  ['once', [{ id: 'sfx_media_pop', name: 'Pop', type: 'audio', path: '/p/assets/sfx_pop.wav' }]],
+  ['not at all when nobody uses it', []],
+] as const)("one of the editor's own sounds stands in the pool %s", (_, timelineMedia) => {
   const asset = { type: 'audio', filename: 'sfx_pop.wav', local_path: 'assets/sfx_pop.wav' } as AssetRecord
-  const pop = { id: 'sfx_media_pop', name: 'Pop', type: 'audio', path: '/p/assets/sfx_pop.wav' }
-  const { mediaItems } = buildMediaItemsFromAssets({
-    projectPath: '/p',
-    assetsIndex: { u: asset, again: asset },
-    timelineMedia: [pop] as MediaItem[],
-  })
-  expect(mediaItems.map(({ id }) => id)).toEqual(['sfx_media_pop'])
+  const assetsIndex = { u: asset, again: asset }
+  const { mediaItems } = buildMediaItemsFromAssets({ projectPath: '/p', assetsIndex, timelineMedia })
+  expect(mediaItems.map(({ id }) => id)).toEqual(timelineMedia.map(({ id }) => id))
 })

@@ -154,6 +154,9 @@ export function forgottenAssets(
   return removed.map(([uuid]) => uuid).filter((uuid) => !text.includes(uuid))
 }
 
+/** The editor's own sounds are media under their own name, however often their file was registered. */
+const isOwnSound = ({ local_path }: AssetRecord) => /[\\/]sfx_[^\\/]+$/.test(local_path ?? '')
+
 /** The media pool: every asset of the project, then what the timeline alone still knows. */
 export function buildMediaItemsFromAssets({
   projectPath,
@@ -168,16 +171,8 @@ export function buildMediaItemsFromAssets({
   // Files that were copied side by side stand in the index as they were done, not as they were chosen.
   const places = new Map([...known.keys()].map((id, place) => [id, place]))
   const placeOf = (uuid: string) => places.get(uuid) ?? known.size
-  // The editor's own sounds are media under their own name, however often their file was registered.
-  const named = new Set(
-    [...known.values()]
-      .filter(({ id, path }) => path && !assetsIndex[id])
-      .map(({ path }) => toAbsMediaPath(path!, projectPath)),
-  )
-  const isNamed = ({ local_path }: AssetRecord) =>
-    Boolean(local_path) && named.has(toAbsMediaPath(local_path!, projectPath))
   const items = Object.entries(assetsIndex)
-    .filter(([uuid, asset]) => known.has(uuid) || !(asset.removed || isNamed(asset)))
+    .filter(([uuid, asset]) => known.has(uuid) || !(asset.removed || isOwnSound(asset)))
     .sort(([a], [b]) => placeOf(a) - placeOf(b))
     .map(([uuid, asset]) => mediaItemOfAsset(uuid, asset, projectPath, known.get(uuid)))
   const skipIds = new Set(Object.keys(assetsIndex))

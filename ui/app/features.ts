@@ -18,7 +18,7 @@ import { curvesFeature } from '@/ui/editor/curves/feature'
 import { registerFeatures, sidePanels } from '@/ui/editor/features'
 import { flashesFeature } from '@/ui/editor/flashes/feature'
 import { frameFeature } from '@/ui/editor/frame/feature'
-import { libraryFeature } from '@/ui/editor/media/feature'
+import { importsFeature, libraryFeature } from '@/ui/editor/media/feature'
 import { mixerFeature } from '@/ui/editor/mixer/feature'
 import { multicamFeature } from '@/ui/editor/multicam/feature'
 import { spaceFeature } from '@/ui/editor/space/feature'
@@ -56,6 +56,7 @@ registerFeatures([
   graphicEditorFeature,
   graphicImportFeature,
   libraryFeature,
+  importsFeature,
   curvesFeature,
   colourFeature,
   mixerFeature,

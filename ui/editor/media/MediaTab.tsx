@@ -130,16 +130,20 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
     setMenu({ x: event.clientX, y: event.clientY, ids: isMany ? selected.current : [item.id] })
   }, [])
 
+  const look = useRef('')
+  look.current = JSON.stringify([search, category, activeBinId])
+
   const importFiles = async (files: FileList | null) => {
     if (!files?.length) return
+    const before = look.current
     const { activeBinId, mediaBins } = editor.getState()
     const binId = mediaBins.find(({ id }) => id === activeBinId && id !== ROOT_BIN_ID)?.id
     const items = await importMediaFiles(files, editor, {
       onProgress: (done, total) => setImporting(done < total ? { done, total } : null),
       binId,
     })
-    if (items.length === 0) return
-    // Show the person what they just brought in, whatever they were looking at.
+    // Whoever has looked for something else meanwhile goes on with that; others see what they brought in.
+    if (items.length === 0 || look.current !== before) return
     onSearch('')
     const shownBinId = editor.getState().activeBinId
     if (shownBinId !== (binId ?? ROOT_BIN_ID))

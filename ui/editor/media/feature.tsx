@@ -1,5 +1,6 @@
 import { type ComponentType, lazy } from 'react'
 import type { EditorFeature, MediaPanelTab, MediaPanelTabProps } from '@/ui/editor/features'
+import { followUndone } from './import/undone'
 
 const tab = (
   [id, label, icon, group]: [id: string, label: string, icon: string, group?: MediaPanelTab['group']],
@@ -43,3 +44,5 @@ export const libraryFeature: EditorFeature = {
     ),
   ],
 }
+
+export const importsFeature: EditorFeature = { id: 'imports', follow: followUndone }

@@ -11,6 +11,7 @@ import { formatListDuration, formatListFps } from './cards/texts'
 import { mediaUsageCounts } from './cards/usage'
 import { importSources } from './import/importFiles'
 import { formatImportSize, importKindOf, importSizeClass } from './import/kinds'
+import { followUndone, noteImported } from './import/undone'
 import { addInSight } from './inSight'
 import { constantRatePath, suggestedRate } from './menus/frameRate'
 import { interpretFootage } from './menus/interpretFootage'
@@ -234,4 +235,28 @@ test('pictures that are brought into a bin come into the project and the bin in 
   expect(media).toHaveLength(2)
   history.undo()
   expect(history.getState()).toMatchObject({ media: [], mediaBins: [{ mediaIds: [] }] })
+})
+
+test.each([
+  ['goes with its copy when the project opens again', true, [true, false]],
+  ['keeps a copy that is the only one by now', false, [false]],
+])('an import that is undone %s', async (_, exists, marks) => {
+  const history = createEditorHistory(project([]))
+  const editor = { ...history, view: { get: () => ({ currentProjectPath: '/p' }) } } as never
+  const marked: unknown[] = []
+  vi.stubGlobal('desktopApi', {
+    fs: { exists: async () => ({ exists }) },
+    assetAPI: {
+      update: async (_: string, id: string, { removed }: { removed: boolean }) =>
+        marked.push(id === 'm' && removed),
+    },
+  })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  onTestFinished(followUndone(editor))
+  noteImported('m', '/karte/m.mp4')
+  history.dispatch({ type: 'ADD_MEDIA', payload: item('m') })
+  history.undo()
+  await vi.waitFor(() => expect(marked).toHaveLength(exists ? 1 : 0))
+  history.redo()
+  await vi.waitFor(() => expect(marked).toEqual(marks))
 })

@@ -1,5 +1,6 @@
 import type { MediaItem, MediaKind } from '@/common/project'
 import { Icon, Modal } from '@/ui/shell/kit'
+import { useThumbnail } from './thumbnails'
 
 const MEDIA_TYPE_LABELS: Record<MediaKind, { label: string; color: string }> = {
   video: { label: 'Video', color: 'var(--color-clip-video)' },
@@ -15,12 +16,11 @@ interface MediaPickerDialogProps {
   title?: string
 }
 
-function TilePicture({ type, thumbnail, url }: MediaItem) {
-  if (type === 'audio') return <Icon name="music_note" size={24} className="text-muted" />
-  if (thumbnail || (type === 'image' && url))
-    return <img src={thumbnail || url!} alt="" className="size-full object-cover" />
-  if (url) return <video src={url} muted preload="metadata" className="size-full object-cover" />
-  return <Icon name="movie" size={24} className="text-muted" />
+function TilePicture({ item }: { item: MediaItem }) {
+  useThumbnail(item)
+  if (item.type === 'audio') return <Icon name="music_note" size={24} className="text-muted" />
+  if (item.thumbnail) return <img src={item.thumbnail} alt="" className="size-full object-cover" />
+  return <Icon name={item.type === 'image' ? 'image' : 'movie'} size={24} className="text-muted" />
 }
 
 /** The project's media by type; a click hands one back. */
@@ -58,7 +58,7 @@ export function MediaPickerDialog({
                     }}
                     className="group/tile relative flex aspect-square items-center justify-center overflow-hidden rounded-lg bg-surface-3"
                   >
-                    <TilePicture {...item} />
+                    <TilePicture item={item} />
                     <span className="absolute inset-x-0 bottom-0 truncate bg-scrim px-1.5 py-0.5 text-left text-[11px]">
                       {item.name}
                     </span>

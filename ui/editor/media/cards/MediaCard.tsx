@@ -1,12 +1,12 @@
 import { memo, useEffect, useRef } from 'react'
 import type { MediaItem } from '@/common/project'
+import { useThumbnail } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { cx, Icon, Spinner } from '@/ui/shell/kit'
 import { addMediaToTimeline, deleteMedium } from './actions'
 import { MediaBadges, UsageBadge } from './badges'
 import { startMediaDrag } from './drag'
 import { formatListDuration } from './texts'
-import { useThumbnail } from './thumbnails'
 
 /** A click waits so long for a second one that would open the medium instead. */
 const DOUBLE_CLICK_MS = 250

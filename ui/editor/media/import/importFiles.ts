@@ -15,6 +15,7 @@ import { openFolders } from './folders'
 import { followGrowingFile } from './growing'
 import { formatImportSize, IMPORT_SIZE_LIMITS, type ImportKind, importKindOf, importSizeClass } from './kinds'
 import { probeAudioDuration, probeVideoFile } from './probe'
+import { noteImported } from './undone'
 
 /** The host decides how many it takes in at a time; the next ones wait there already. */
 const AT_ONCE = 8
@@ -260,6 +261,7 @@ export async function importSources(
     }
     editor.apply([...intoBin, { type: 'ADD_MEDIA', payload: item }], step)
     const { path, isPassing } = accepted[index]!
+    if (api && path && !isPassing) noteImported(item.id, path)
     if (api && path) examine(api, editor, item, (isPassing && item.path) || path)
   }
   onProgress(accepted.length, accepted.length)

@@ -34,8 +34,8 @@ function Row({ entry, sounds }: { entry: SfxEntry; sounds: ReturnType<typeof use
     <li
       draggable
       title={`${nameDe} — auf die Timeline ziehen`}
-      onPointerDown={() => sounds.prepare(entry)}
       onDragStart={({ dataTransfer }) => sounds.drag(entry, dataTransfer)}
+      onDragEnd={() => void sounds.dropped(entry)}
       className="flex min-w-0 cursor-grab items-center gap-1.5 rounded-lg bg-surface-2 p-1.5 hover:ring-1 hover:ring-accent/40"
     >
       <IconButton
@@ -43,8 +43,6 @@ function Row({ entry, sounds }: { entry: SfxEntry; sounds: ReturnType<typeof use
         size="xs"
         active={isPlaying}
         title={`${nameDe} anhören`}
-        // Listening brings nothing into the project.
-        onPointerDown={(event) => event.stopPropagation()}
         onClick={() => toggleSound(played)}
       />
       <span className="min-w-0 flex-1">

@@ -5,6 +5,7 @@ import { buildSfxClipActions, findSfxMedia, type SfxEntry, sfxMediaId, sfxMediaI
 import { resolveSfxMedia, sfxPublicUrl } from '@/making/sfx'
 import { currentProject } from '@/making/world/projects'
 import { useEditor } from '@/ui/editor/state'
+import { mediaUsageCounts } from '../cards/usage'
 
 /** The editor's own sounds as media of the open project. */
 export function useOwnSounds() {
@@ -24,24 +25,27 @@ export function useOwnSounds() {
   }
 
   return {
-    /** Starts the copy, so that it is there when the sound is let go over the timeline. */
-    prepare: (entry: SfxEntry) => void resolve(entry).catch(() => {}),
-
-    /** What a drag carries has to be a medium at once; its file follows. */
+    /** What a drag carries has to be a medium at once; nobody has put it anywhere yet. */
     drag(entry: SfxEntry, data: DataTransfer) {
-      if (!findSfxMedia(getState(), entry.id))
-        dispatch({ type: 'ADD_MEDIA', payload: sfxMediaItem(entry, sfxPublicUrl(entry)) })
+      const { media } = getState()
+      if (!findSfxMedia({ media }, entry.id))
+        dispatch({ type: 'LOAD_MEDIA', payload: [...media, sfxMediaItem(entry, sfxPublicUrl(entry))] })
       data.setData('mediaId', sfxMediaId(entry.id))
       data.setData('mediaType', 'audio')
       data.effectAllowed = 'copy'
-      resolve(entry).then(
-        ({ url, path, assetUUID }) =>
-          dispatch({
-            type: 'UPDATE_MEDIA',
-            payload: { mediaId: sfxMediaId(entry.id), updates: { url, path, assetUUID } },
-          }),
-        () => {},
-      )
+    },
+
+    /** The sound's file follows to where it was let go; elsewhere nothing is left of it. */
+    async dropped(entry: SfxEntry) {
+      const state = getState()
+      const mediaId = sfxMediaId(entry.id)
+      if (findSfxMedia(state, entry.id)?.path) return
+      if (!mediaUsageCounts(state).get(mediaId)) {
+        dispatch({ type: 'LOAD_MEDIA', payload: state.media.filter(({ id }) => id !== mediaId) })
+        return
+      }
+      const { url, path, assetUUID } = await resolve(entry)
+      dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId, updates: { url, path, assetUUID } } })
     },
 
     /** Begins at the playhead. */

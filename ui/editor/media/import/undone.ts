@@ -1,0 +1,38 @@
+import type { EditorContextValue } from '@/ui/editor/state'
+
+/** What was brought in since the project was opened: the files that its media were copied from. */
+const imported = new Map<string, string>()
+
+export const noteImported = (mediaId: string, source: string) => void imported.set(mediaId, source)
+
+/**
+ * The copy of a file whose import was undone goes when the project opens the next time, like that of a removed medium.
+ * One that is the only copy by then stays.
+ */
+export function followUndone({ getState, subscribe, view }: EditorContextValue): () => void {
+  const undone = new Set<string>()
+  let { media } = getState()
+  const mark = async (mediaId: string, source: string, removed: boolean) => {
+    const { fs, assetAPI } = globalThis.desktopApi!
+    const folder = view.get().currentProjectPath
+    if (!folder || (removed && !(await fs.exists(source)).exists)) return
+    await assetAPI.update(folder, mediaId, { removed })
+  }
+  const stop = subscribe(() => {
+    const now = getState().media
+    if (now === media) return
+    media = now
+    const there = new Set(now.map(({ id }) => id))
+    for (const [mediaId, source] of imported) {
+      const isGone = !there.has(mediaId)
+      if (isGone === undone.has(mediaId)) continue
+      if (isGone) undone.add(mediaId)
+      else undone.delete(mediaId)
+      mark(mediaId, source, isGone).catch((error) => console.warn('[MediaInputPanel] Not marked:', error))
+    }
+  })
+  return () => {
+    stop()
+    imported.clear()
+  }
+}
