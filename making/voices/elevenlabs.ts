@@ -2,7 +2,8 @@ import type { TranscriptWord } from '@/common/captions'
 import { bytesOf } from '@/common/media'
 import { stripDeliveryTags } from '@/common/speech'
 import type { ApiAnswer } from '@/host/bridge'
-import { apiRequest, hasKey, serializeFormData } from '@/making/world/proxy'
+import type { Sendable } from '@/making/world/media'
+import { apiRequest, fileField, hasKey } from '@/making/world/proxy'
 import { bytesToText } from '@/making/world/services'
 import { type SpeechAudio, soundOf, speechAudio, VoiceFault } from './fault'
 import type { SpeechOptions, TimedSpeech } from './types'
@@ -41,7 +42,10 @@ export async function request<Body>(path: string, body?: object, asBytes = false
   })
 }
 
-export type FormFields = readonly (readonly [name: string, value: string | File | null | undefined | false])[]
+export type FormFields = readonly (readonly [
+  name: string,
+  value: string | Sendable | null | undefined | false,
+])[]
 
 /** Sends files; what is missing is left out. */
 export async function sendForm<Body>(
@@ -50,13 +54,19 @@ export async function sendForm<Body>(
   asBytes = false,
 ): Promise<ApiAnswer<Body>> {
   requireKey()
-  const form = new FormData()
-  for (const [name, value] of fields) if (value) form.append(name, value)
+  const given = fields.flatMap(([field, value]) => (value ? [{ field, value }] : []))
+  const formDataFields = await Promise.all(
+    given.map(({ field, value }) =>
+      typeof value === 'string'
+        ? { field, value }
+        : fileField(field, value, value.name || 'file', value.type),
+    ),
+  )
   return apiRequest<Body>({
     service: 'elevenlabs',
     url: BASE + path,
     method: 'POST',
-    formDataFields: await serializeFormData(form),
+    formDataFields,
     ...(asBytes && { responseType: 'arraybuffer' }),
   })
 }

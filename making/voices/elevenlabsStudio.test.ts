@@ -3,8 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 const host = vi.hoisted(() => ({ answers: [] as object[], asked: [] as Record<string, unknown>[] }))
 vi.mock('@/making/world/proxy', () => ({
   hasKey: () => true,
-  serializeFormData: async (form: FormData) =>
-    [...form.entries()].map(([field, value]) => [field, typeof value === 'string' ? value : value.name]),
+  fileField: async (field: string, _: File, value: string) => ({ field, value }),
   async apiRequest(request: Record<string, unknown>) {
     host.asked.push(request)
     return { headers: {}, body: {}, status: 200, ...host.answers.shift() }
@@ -65,7 +64,9 @@ it.each<[string, () => Promise<unknown>, string, unknown]>([
 ])('%s sends its files and names its refusals', async (what, ask, path, fields) => {
   host.answers.push({ status: 422 })
   await expect(ask()).rejects.toThrow(`ElevenLabs ${what} error (422)`)
-  expect(host.asked[0]).toMatchObject({ url: expect.stringMatching(`${path}$`), formDataFields: fields })
+  expect(host.asked[0]!.url).toMatch(new RegExp(`${path}$`))
+  const sent = host.asked[0]!.formDataFields as { field: string; value: string }[]
+  expect(sent.map(({ field, value }) => [field, value])).toEqual(fields)
 })
 
 it('music is as long as wished, and without singing unless asked for', async () => {

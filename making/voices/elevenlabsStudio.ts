@@ -1,4 +1,5 @@
 import type { ApiAnswer } from '@/host/bridge'
+import type { Sendable } from '@/making/world/media'
 import { apiBodyText } from '@/making/world/services'
 import { errorBodyOf, request, sendForm } from './elevenlabs'
 import { soundOf, VoiceFault } from './fault'
@@ -92,21 +93,18 @@ export async function designVoice(
   return { voiceId: created.body.voice_id, name }
 }
 
-const fileOf = (blob: Blob, name: string) =>
-  blob instanceof File ? blob : new File([blob], name, { type: blob.type })
-
 /** The voice of a recording without what is around it. */
-export const isolateAudio = async (recording: Blob): Promise<Blob> =>
-  audioOf(await sendForm('/audio-isolation', [['audio', fileOf(recording, 'audio')]], true), 'isolation')
+export const isolateAudio = async (recording: Sendable): Promise<Blob> =>
+  audioOf(await sendForm('/audio-isolation', [['audio', recording]], true), 'isolation')
 
 /** The same words in another voice. */
 export async function speechToSpeech(
-  recording: Blob,
+  recording: Sendable,
   voiceId: string,
   { modelId = 'eleven_english_sts_v2', voiceSettings }: { modelId?: string; voiceSettings?: object } = {},
 ): Promise<Blob> {
   const fields = [
-    ['audio', fileOf(recording, 'audio')],
+    ['audio', recording],
     ['model_id', modelId],
     ['voice_settings', voiceSettings && JSON.stringify(voiceSettings)],
   ] as const
@@ -114,7 +112,7 @@ export async function speechToSpeech(
 }
 
 export async function dub(
-  file: File,
+  file: Sendable,
   targetLang: string,
   { sourceLang, name }: { sourceLang?: string; name?: string } = {},
 ): Promise<unknown> {
@@ -151,7 +149,7 @@ export async function generateMusic(
 }
 
 export async function speechToText(
-  file: File,
+  file: Sendable,
   { language, tagEvents = false }: { language?: string; tagEvents?: boolean } = {},
 ): Promise<unknown> {
   const fields = [
@@ -165,7 +163,7 @@ export async function speechToText(
 /** Makes a voice that sounds like the people in the recordings. */
 export async function cloneVoice(
   name: string,
-  files: readonly File[],
+  files: readonly Sendable[],
   { description, removeNoise = false }: { description?: string; removeNoise?: boolean } = {},
 ): Promise<{ voice_id?: string }> {
   const fields = [
@@ -178,7 +176,7 @@ export async function cloneVoice(
 }
 
 /** Singing, drums and so on in files of their own, packed into one. */
-export async function separateStems(file: File, { stems }: { stems?: number } = {}): Promise<Blob> {
+export async function separateStems(file: Sendable, { stems }: { stems?: number } = {}): Promise<Blob> {
   const variation = stems === undefined ? undefined : stems === 2 ? 'two_stems_v1' : 'six_stems_v1'
   const fields = [
     ['file', file],

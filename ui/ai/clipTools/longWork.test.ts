@@ -69,7 +69,8 @@ vi.mock('@/making/voices', async (original) => ({
 }))
 vi.mock('./source', async (original) => ({
   ...(await original<object>()),
-  loadHeardPart: async () => ({ recording: new Blob(['sound']), from: 0, to: 9 }),
+  withHeardPart: async (_: unknown, __: unknown, use: (part: object) => unknown) =>
+    use({ recording: new File(['sound'], 'a.wav'), from: 0, to: 9 }),
   loadAudioSource: () => outside.ready.then(() => new Blob(['music'])),
 }))
 vi.mock('@/making/upscale/deps', async (original) => ({

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { MediaItem, TimelineClip } from '@/common/project'
-import { loadHeardPart, withShownPart } from './source'
+import { withHeardPart, withShownPart } from './source'
 
 const film: MediaItem = {
   id: 'm',
@@ -51,13 +51,8 @@ it.each([
   },
 )
 
-it('and hears what the clip plays', async () => {
-  const { recording, from } = await loadHeardPart(clip(600, 6), film)
-  expect([await recording.text(), from]).toEqual(['local-media:///tmp/sound-600-6.wav', 600])
-  expect(deleted).toEqual(['/tmp/sound-600-6.wav'])
-})
-
 it.each([
+  ['of a moment', clip(600, 6), 0, 'sound-600-6.wav', { from: 600, to: 606 }],
   ['with a little around it', clip(1, 6), 2, 'sound-0-9.wav', { from: 0, to: 9 }],
   [
     'of a clip that runs backwards and lost its end',
@@ -72,7 +67,11 @@ it.each([
     'sound-604-6.wav',
     { from: 604, to: 610 },
   ],
-])('what is heard %s', async (_, of, around, file, span) => {
-  const { recording, ...rest } = await loadHeardPart(of, film, around)
-  expect([await recording.text(), rest]).toEqual([`local-media:///tmp/${file}`, span])
+])('and hears what the clip plays: %s', async (_, of, around, file, span) => {
+  const heard = await withHeardPart(of, film, async (part) => part, around)
+  expect(heard).toEqual({
+    recording: expect.objectContaining({ path: `/tmp/${file}`, type: 'audio/wav' }),
+    ...span,
+  })
+  expect(deleted).toEqual([`/tmp/${file}`])
 })

@@ -2,7 +2,7 @@ import { contentTypeOf, filePathOf, toLocalMediaUrl } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { clipFile, sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
-import { fileOnDisk, type Sendable } from '@/making/world/media'
+import { fileOnDisk, inPage, type Sendable } from '@/making/world/media'
 
 type Source = Partial<Pick<TimelineClip, 'path' | 'url' | 'src' | 'title'>>
 type Medium = Partial<Pick<MediaItem, 'path' | 'url' | 'name' | 'duration'>> | null | undefined
@@ -16,6 +16,8 @@ export function typeByName(name: string): string | undefined {
 export const clipSourceAddress = (clip: Source | null, media?: Medium): string | null =>
   toLocalMediaUrl(clipFile(clip ?? {}, media))
 
+const nameOf = (clip: Source | null, media?: Medium) => media?.name || clip?.title || 'media'
+
 async function read(address: string, failure: string): Promise<Blob> {
   const response = await fetch(address).catch(() => null)
   if (!response?.ok) throw new Error(failure)
@@ -28,16 +30,14 @@ export async function loadClipSourceFile(clip: Source | null, media?: Medium): P
   const address = clipSourceAddress(clip, media)
   if (!address) throw new Error('Dieser Clip hat keine Quelldatei.')
   const blob = await read(address, 'Quelldatei konnte nicht geladen werden.')
-  return new File([blob], media?.name || clip?.title || 'media', { type: blob.type })
+  return new File([blob], nameOf(clip, media), { type: blob.type })
 }
 
 /** The same, ready to be sent: of a file on this computer no byte comes into the page. */
 export async function clipSource(clip: Source | null, media?: Medium): Promise<Sendable> {
   const address = clipSourceAddress(clip, media)
   const path = filePathOf(address)
-  return path === (address ?? '')
-    ? loadClipSourceFile(clip, media)
-    : fileOnDisk(path, media?.name || clip?.title || 'media')
+  return path === (address ?? '') ? loadClipSourceFile(clip, media) : fileOnDisk(path, nameOf(clip, media))
 }
 
 const WHOLE_WITHIN_S = 0.5
@@ -51,16 +51,6 @@ function partOf(clip: TimelineClip, media: MediaItem | null, around = 0) {
   const end = Math.min(part.end + around, length || Infinity)
   const isWhole = start < WHOLE_WITHIN_S && length > 0 && end > length - WHOLE_WITHIN_S
   return isWhole ? null : { path: part.path, start, end }
-}
-
-async function readTemp(path: string, failure: string): Promise<Blob> {
-  try {
-    return await read(toLocalMediaUrl(path)!, failure)
-  } finally {
-    await desktop()
-      .fs.deleteTemp(path)
-      .catch(() => {})
-  }
 }
 
 interface ShownPart {
@@ -85,40 +75,67 @@ export async function withShownPart<Result>(
   const cut = await ffmpegEncodeAPI.extractVideoClip(path, { startS, endS, keepAudio: true })
   if (!cut.success || !cut.path) throw new Error('Der Ausschnitt dieses Clips konnte nicht gelesen werden.')
   try {
-    return await use({ file: await fileOnDisk(cut.path, media?.name || clip.title || 'media'), from: startS })
+    return await use({ file: await fileOnDisk(cut.path, nameOf(clip, media)), from: startS })
   } finally {
     await fs.deleteTemp(cut.path).catch(() => {})
   }
 }
 
-const UNREADABLE = 'Audio konnte nicht geladen werden.'
 const SOUND = { sampleRate: 44_100, channels: 2 }
 
-/** The sound alone of a stretch of a file: a small part of it. */
-async function soundOf(filePath: string, sourceIn: number, duration: number): Promise<Blob> {
-  const span = { filePath, startTime: 0, sourceIn, duration }
-  const cut = await desktop().ffmpegEncodeAPI.extractTimelineAudio([span], SOUND)
-  if (!cut.success) throw new Error(cut.error || UNREADABLE)
-  return readTemp(cut.path, UNREADABLE)
+/** Lends the sound alone of a stretch of a file: a small part of it. */
+async function withSoundOf<Result>(
+  filePath: string,
+  { start, end }: { start: number; end: number },
+  name: string,
+  use: (recording: Sendable) => Promise<Result>,
+): Promise<Result> {
+  const { ffmpegEncodeAPI, fs } = desktop()
+  const span = { filePath, startTime: 0, sourceIn: start, duration: end - start }
+  const cut = await ffmpegEncodeAPI.extractTimelineAudio([span], SOUND)
+  if (!cut.success) throw new Error(cut.error || 'Audio konnte nicht geladen werden.')
+  try {
+    return await use(await fileOnDisk(cut.path, `${name}.wav`))
+  } finally {
+    await fs.deleteTemp(cut.path).catch(() => {})
+  }
 }
 
-/** The sound of a clip's whole source. */
-export async function loadAudioSource(clip: Source | null, media?: Medium): Promise<Blob> {
+/** Lends the sound of a clip's whole source. */
+export function withAudioSource<Result>(
+  clip: Source | null,
+  media: Medium,
+  use: (recording: Sendable) => Promise<Result>,
+): Promise<Result> {
   const address = clipSourceAddress(clip, media)
-  if (!address) throw new Error('Keine Audio-Quelle gefunden.')
   const path = filePathOf(address)
   const isFilm = typeByName(path)?.startsWith('video/') && path !== address
-  if (isFilm && media?.duration) return soundOf(path, 0, media.duration)
-  return read(address, UNREADABLE)
+  return isFilm && media?.duration
+    ? withSoundOf(path, { start: 0, end: media.duration }, nameOf(clip, media), use)
+    : clipSource(clip, media).then(use)
 }
 
-/**
- * What is heard of a clip, for services that are paid by length. `from` is its first second, `to` its last unless that
- * is the whole recording.
- */
-export async function loadHeardPart(clip: TimelineClip, media: MediaItem | null, around?: number) {
+/** The same for whoever looks at its samples. */
+export const loadAudioSource = (clip: Source | null, media?: Medium): Promise<File> =>
+  withAudioSource(clip, media, inPage)
+
+interface HeardPart {
+  recording: Sendable
+  /** Its first second in the source. */
+  from: number
+  /** Its last, unless that is the whole recording. */
+  to?: number
+}
+
+/** Lends what is heard of a clip, and so many seconds around it, for services that are paid by length. */
+export function withHeardPart<Result>(
+  clip: TimelineClip,
+  media: MediaItem | null,
+  use: (part: HeardPart) => Promise<Result>,
+  around?: number,
+): Promise<Result> {
   const part = partOf(clip, media, around)
-  if (!part) return { recording: await loadAudioSource(clip, media), from: 0 }
-  const { path, start, end } = part
-  return { recording: await soundOf(path, start, end - start), from: start, to: end }
+  if (!part) return withAudioSource(clip, media, (recording) => use({ recording, from: 0 }))
+  const { path, start: from, end: to } = part
+  return withSoundOf(path, part, nameOf(clip, media), (recording) => use({ recording, from, to }))
 }

@@ -11,7 +11,7 @@ import { AiToolSection } from '../AiToolSection'
 import type { ToolTask } from '../MediaTool'
 import { remixClip, targetLength } from '../remix/remixClip'
 import { type AiResultMarker, markerAction, markerOf } from '../results'
-import { loadHeardPart } from '../source'
+import { withHeardPart } from '../source'
 import { useClipTool, useToolClip } from '../useClipTool'
 import { needsKey, needsSound, needsSource } from './picture'
 
@@ -85,12 +85,18 @@ const unsaved = new Map<string, { sound: Blob; span: Voice['span'] }>()
 async function orderVoice({ clip, media, throwIfCancelled, setPhase, setProgress }: ToolTask) {
   setPhase('Lade Audio')
   setProgress(20)
-  const { recording, from, to } = await loadHeardPart(clip, media, AROUND_S)
-  throwIfCancelled()
-  setPhase('Stimme isolieren')
-  setProgress(40)
-  const sound = await ElevenLabsClient.isolateAudio(recording)
-  return { sound, span: to === undefined ? null : { from, to } }
+  return withHeardPart(
+    clip,
+    media,
+    async ({ recording, from, to }) => {
+      throwIfCancelled()
+      setPhase('Stimme isolieren')
+      setProgress(40)
+      const sound = await ElevenLabsClient.isolateAudio(recording)
+      return { sound, span: to === undefined ? null : { from, to } }
+    },
+    AROUND_S,
+  )
 }
 
 /** Keeps the voice of a recording and drops what is around it. */
@@ -198,14 +204,12 @@ export async function cloneClipVoice({
   setPhase('Lade Audio')
   setProgress(20)
   // Others may speak in the rest of the recording.
-  const { recording } = await loadHeardPart(clip, media)
-  throwIfCancelled()
-  setPhase('Stimme klonen')
-  setProgress(50)
-  const sample = new File([recording], `${clip.title || 'voice'}.wav`, {
-    type: recording.type || 'audio/wav',
+  const { voice_id: voiceId } = await withHeardPart(clip, media, ({ recording }) => {
+    throwIfCancelled()
+    setPhase('Stimme klonen')
+    setProgress(50)
+    return ElevenLabsClient.cloneVoice(clip.title || DEFAULT_NAME, [recording])
   })
-  const { voice_id: voiceId } = await ElevenLabsClient.cloneVoice(clip.title || DEFAULT_NAME, [sample])
   throwIfCancelled()
   ElevenLabsClient.clearVoicesCache()
   await ElevenLabsClient.getVoices().catch(() => {})

@@ -5,11 +5,12 @@ import { playedSourceLength } from '@/common/speed'
 import { createStore } from '@/common/store'
 import { addAIResultToMediaLibrary, generateFoley, loadCloud, whyNotLocal } from '@/making/generation'
 import { ElevenLabsClient } from '@/making/voices'
+import type { Sendable } from '@/making/world/media'
 import { followLocalServer } from '@/ui/ai/backends'
 import { MenuButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import type { MediaTool } from '../MediaTool'
-import { loadAudioSource, loadHeardPart, typeByName, withShownPart } from '../source'
+import { typeByName, withAudioSource, withHeardPart, withShownPart } from '../source'
 import { germanName, LanguageChoice } from './LanguageChoice'
 import { needsKey, needsSound, needsSource } from './picture'
 
@@ -103,17 +104,18 @@ export const voiceSwap: MediaTool = {
   async work({ clip, media, throwIfCancelled, setPhase, setProgress }) {
     const { id, name } = newVoice.get()!
     setPhase('Lade Audio')
-    const { recording, from } = await loadHeardPart(clip, media)
-    throwIfCancelled()
-    setPhase('Stimme tauschen')
-    setProgress(40)
-    const modelId = 'eleven_multilingual_sts_v2'
-    const spoken = await ElevenLabsClient.speechToSpeech(recording, id, { modelId })
-    return {
-      url: URL.createObjectURL(spoken),
-      name: `${media?.name ?? clip.title ?? 'Aufnahme'} (${name})`,
-      marker: { begins: from },
-    }
+    return withHeardPart(clip, media, async ({ recording, from }) => {
+      throwIfCancelled()
+      setPhase('Stimme tauschen')
+      setProgress(40)
+      const modelId = 'eleven_multilingual_sts_v2'
+      const spoken = await ElevenLabsClient.speechToSpeech(recording, id, { modelId })
+      return {
+        url: URL.createObjectURL(spoken),
+        name: `${media?.name ?? clip.title ?? 'Aufnahme'} (${name})`,
+        marker: { begins: from },
+      }
+    })
   },
 }
 
@@ -135,44 +137,44 @@ export const dubbing: MediaTool = {
   async work({ clip, media, throwIfCancelled, setPhase, setProgress }) {
     const target = language.get()
     setPhase('Lade Audio')
-    const { recording, from } = await loadHeardPart(clip, media)
-    throwIfCancelled()
-    setPhase('Übersetzen')
-    setProgress(20)
     const { pollJob, orderedOnce, fileMark } = await loadCloud()
     const name = media?.name ?? clip.title ?? 'Aufnahme'
-    const file = new File([recording], name, { type: recording.type })
-    const dubbed = await orderedOnce({
-      request: ['dubbing', await fileMark(file), target],
-      async order() {
-        const { dubbing_id: id } = (await ElevenLabsClient.dub(file, target, { name })) as {
-          dubbing_id?: string
-        }
-        if (!id) throw new Error('ElevenLabs hat den Auftrag nicht angenommen.')
-        return id
-      },
-      wait: (id) =>
-        pollJob({
-          looks: 240,
-          timedOut: () => new Error('ElevenLabs hat zu lange gebraucht. Versuche es später noch einmal.'),
-          async look(index) {
-            throwIfCancelled()
-            setProgress(Math.min(90, 20 + index))
-            const { status, error } = (await ElevenLabsClient.getDubbingStatus(id)) as {
-              status?: string
-              error?: string
-            }
-            if (status === 'failed')
-              throw new Error(error || 'ElevenLabs konnte die Aufnahme nicht übersetzen.')
-            return status === 'dubbed' ? ElevenLabsClient.getDubbedAudio(id, target) : undefined
-          },
-        }),
-    })
-    return {
-      url: URL.createObjectURL(dubbed),
-      name: `${name} (${germanName(target)})`,
-      marker: { begins: from },
+
+    async function order(recording: Sendable) {
+      const answer = await ElevenLabsClient.dub(recording, target, { name })
+      const { dubbing_id: id } = answer as { dubbing_id?: string }
+      if (!id) throw new Error('ElevenLabs hat den Auftrag nicht angenommen.')
+      return id
     }
+    const wait = (id: string) =>
+      pollJob({
+        looks: 240,
+        timedOut: () => new Error('ElevenLabs hat zu lange gebraucht. Versuche es später noch einmal.'),
+        async look(index) {
+          throwIfCancelled()
+          setProgress(Math.min(90, 20 + index))
+          const { status, error } = (await ElevenLabsClient.getDubbingStatus(id)) as {
+            status?: string
+            error?: string
+          }
+          if (status === 'failed')
+            throw new Error(error || 'ElevenLabs konnte die Aufnahme nicht übersetzen.')
+          return status === 'dubbed' ? ElevenLabsClient.getDubbedAudio(id, target) : undefined
+        },
+      })
+
+    return withHeardPart(clip, media, async ({ recording, from }) => {
+      throwIfCancelled()
+      setPhase('Übersetzen')
+      setProgress(20)
+      const request = ['dubbing', await fileMark(recording), target]
+      const dubbed = await orderedOnce({ request, order: () => order(recording), wait })
+      return {
+        url: URL.createObjectURL(dubbed),
+        name: `${name} (${germanName(target)})`,
+        marker: { begins: from },
+      }
+    })
   },
 }
 
@@ -198,12 +200,13 @@ export const stemSeparation: MediaTool = {
     'Trennt ein Musikstück in Gesang, Schlagzeug und weitere Spuren. Sie kommen in die Medien. Die Musik geht dafür zu ElevenLabs.',
   async work({ project, clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
     setPhase('Lade Audio')
-    const recording = await loadAudioSource(clip, media)
-    throwIfCancelled()
-    setPhase('Spuren trennen')
-    setProgress(30)
     const name = media?.name ?? clip.title ?? 'Musik'
-    const packed = await ElevenLabsClient.separateStems(new File([recording], name, { type: recording.type }))
+    const packed = await withAudioSource(clip, media, (recording) => {
+      throwIfCancelled()
+      setPhase('Spuren trennen')
+      setProgress(30)
+      return ElevenLabsClient.separateStems(recording)
+    })
     throwIfCancelled()
     const files = Object.entries(unzipSync(new Uint8Array(await packed.arrayBuffer())))
     const stems = files.map(([path, data]) => {
