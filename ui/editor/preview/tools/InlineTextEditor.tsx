@@ -44,11 +44,18 @@ function placeOver(clip: TimelineClip, element: HTMLElement, container: HTMLElem
   // A text that has only begun to grow would be edited too small to read.
   const turned = Math.abs(a * d - b * c) > 0.01 ? ` matrix(${a}, ${b}, ${c}, ${d}, 0, 0)` : ''
   const width = Math.max(MIN_WIDTH, element.offsetWidth)
+  const isPassing =
+    box.bottom <= canvas.top ||
+    box.top >= canvas.bottom ||
+    box.right <= canvas.left ||
+    box.left >= canvas.right
+  // What is on its way into the picture is written in its middle.
+  const { left, top, width: wide, height: high } = isPassing ? canvas : box
   return {
     ...Object.fromEntries(TAKEN.map((key) => [key, drawn[key as keyof CSSStyleDeclaration]])),
     ...linesOf(clip, drawn, width, container.offsetWidth / (Math.hypot(a, b) || 1)),
-    left: (box.left + box.width / 2 - canvas.left) / scale,
-    top: (box.top + box.height / 2 - canvas.top) / scale,
+    left: (left + wide / 2 - canvas.left) / scale,
+    top: (top + high / 2 - canvas.top) / scale,
     transform: `translate(-50%, -50%)${turned}`,
     minHeight: Math.max(MIN_HEIGHT, element.offsetHeight),
   }
