@@ -1,6 +1,6 @@
 import { buildInsertGraphicActions, insertGraphicClipActions } from '@/common/editing'
 import { graphicDocumentOfState } from '@/common/graphics'
-import { canvasOf } from '@/common/project'
+import { canvasOf, findClip } from '@/common/project'
 import { loadSavedGraphic } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 
@@ -16,22 +16,24 @@ interface Place {
   trackId?: string | null
 }
 
-/** Lays a graphic project on the timeline of the open project. */
+/** Lays a graphic project on the timeline of the open project, chosen and in sight: it may land behind others. */
 export async function placeGraphic(
   editor: EditorContextValue,
   { id: projectId, path, name }: GraphicProject,
   place: Place,
 ): Promise<void> {
   const doc = graphicDocumentOfState(await loadSavedGraphic(path))
-  const { actions } = insertGraphicClipActions(editor.getState(), {
+  const { actions, clip } = insertGraphicClipActions(editor.getState(), {
     ...place,
     doc,
     name,
     projectId,
     projectPath: path,
   })
-  if (actions.length === 0) throw new Error(`„${name}" hat keine Komposition.`)
-  editor.apply(actions)
+  if (!clip) throw new Error(`„${name}" hat keine Komposition.`)
+  editor.apply([...actions, { type: 'SELECT_CLIP', payload: clip.id }])
+  const landed = findClip(editor.getState().tracks, clip.id)
+  if (landed) editor.zoom.bringIntoView(landed.clip.start)
 }
 
 /** Lays what a graphic consists of on tracks of their own. Answers what could not come along. */

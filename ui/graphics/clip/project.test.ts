@@ -1,4 +1,10 @@
 import { expect, test, vi } from 'vitest'
+import { createEditorHistory } from '@/common/editing'
+import { clip, project as film, track } from '@/common/editing/testing'
+import { Desk } from '@/common/graphics/testing'
+import { selectedClipIdsOf } from '@/common/project'
+import type { EditorContextValue } from '@/ui/editor/state'
+import { placeGraphic } from './place'
 import { findGraphicProject } from './project'
 
 const project = (id: string, path: string, projectType = 'graphic') => ({ id, path, projectType })
@@ -21,4 +27,16 @@ test.each([
     fs: { exists: async () => ({ success: true, exists: false }) },
   })
   expect(await findGraphicProject({ graphicProjectId, graphicProjectPath: '/p/Logo' })).toBe(found)
+})
+
+test('a graphic that lands behind the clips of a track is chosen and shown', async () => {
+  const timeline = { editorExtensions: { graphicDocument: new Desk().run('layer.new.solid').doc } }
+  vi.stubGlobal('desktopApi', { timelineAPI: { load: async () => ({ success: true, timeline }) } })
+  const history = createEditorHistory(film([track('t', [clip('a', 0, 60)])]))
+  const bringIntoView = vi.fn()
+  const editor = { ...history, zoom: { bringIntoView } } as unknown as EditorContextValue
+  await placeGraphic(editor, project('g', '/p/Logo') as never, { start: 3, trackId: 't' })
+  const [, landed] = history.getState().tracks[0]!.clips
+  expect(selectedClipIdsOf(history.getState())).toEqual([landed!.id])
+  expect(bringIntoView).toHaveBeenCalledExactlyOnceWith(landed!.start)
 })
