@@ -1,6 +1,13 @@
 import { beforeAll, describe, expect, test } from 'vitest'
 import { keyframeValueAt } from '@/common/keyframes'
-import { ExpressionEngine, expressionErrorsFor, expressionOffsets, loadExpressions, runCustomCode } from '.'
+import {
+  checkCustomCode,
+  ExpressionEngine,
+  expressionErrorsFor,
+  expressionOffsets,
+  loadExpressions,
+  runCustomCode,
+} from '.'
 import type { ExpressionContext } from './types'
 
 const formula = (
@@ -168,6 +175,8 @@ describe('custom code', () => {
     expect(expressionErrorsFor('clip').size).toBe(0)
     expect(run('if (value) 5\nelse 3')).toBe(0)
     expect(expressionErrorsFor('clip').get('posX')).toMatch(/kein Wert/)
+    expect(checkCustomCode('if (value) 5\nelse 3')).toMatch(/kein Wert/)
+    expect(checkCustomCode('if (value) return 5')).toBeNull()
     expect(run('1 +')).toBe(0)
     expect(expressionErrorsFor('clip').size).toBe(1)
   })

@@ -42,6 +42,7 @@ interface Compiled {
   body: QuickJSHandle
   /** More than one statement. */
   inSteps: boolean
+  isSilent: boolean
 }
 
 /** Runs code of projects and templates in an interpreter of its own, bounded in time and memory. */
@@ -129,7 +130,7 @@ export class Sandbox {
 
   /** Throws what is wrong with the code; runs nothing. */
   check(code: string): void {
-    this.compile(code)
+    if (this.compile(code).isSilent) throw new Error(NO_VALUE)
   }
 
   private compile(code: string): Compiled {
@@ -145,7 +146,11 @@ export class Sandbox {
     for (const text of bodiesOf(code, statements)) {
       const result = this.vm.evalCode(`(function (scope) { with (scope) { ${text}\n} })`, 'Expression')
       if (!result.error) {
-        const compiled = { body: result.value, inSteps: statements.length > 1 }
+        const compiled = {
+          body: result.value,
+          inSteps: statements.length > 1,
+          isSilent: text.endsWith(SILENT),
+        }
         this.compiled.set(code, compiled)
         return compiled
       }
@@ -164,13 +169,11 @@ export class Sandbox {
 }
 
 const NO_VALUE = 'Es kommt kein Wert zurück. Schreibe „return“ vor das Ergebnis.'
+const SILENT = `\n;throw "${NO_VALUE}"`
 
 /** How code may be meant: the last of its statements is the result, or it returns by itself. */
 function bodiesOf(code: string, statements: readonly string[]): string[] {
   const last = statements.at(-1) ?? '0'
   const result = /^return\b/.test(last) ? last : `return (${last}\n)`
-  return [
-    [...statements.slice(0, -1), result].join(';\n'),
-    /\breturn\b/.test(code) ? code : `${code}\n;throw "${NO_VALUE}"`,
-  ]
+  return [[...statements.slice(0, -1), result].join(';\n'), /\breturn\b/.test(code) ? code : code + SILENT]
 }
