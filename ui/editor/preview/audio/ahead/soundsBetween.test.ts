@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
-import type { MediaItem, TimelineTrack } from '@/common/project'
-import { planSounds } from '@/common/timeline'
+import { editorReducer } from '@/common/editing'
+import { createEditorState, type MediaItem, type TimelineTrack } from '@/common/project'
+import { clipOfMedium, planSounds } from '@/common/timeline'
 import { soundsBetween } from './soundsBetween'
 
 test('music comes back after speech while it plays as it does in a film', () => {
@@ -44,4 +45,24 @@ test('music that was cut with a crossfade plays on at the cut as in a film, wher
   const film = planSounds(timeline)[0]!.pieces
   expect(film).toMatchObject([{ start: 0, end: 101 }])
   for (const from of [0, 100.5]) expect(soundsBetween(timeline, from, from + 60)[0]!.pieces).toEqual(film)
+})
+
+test('a picture that is shown alone is heard by its own sound, wherever that lies', () => {
+  const film = { id: 'film', type: 'video', duration: 60, hasAudio: true } as MediaItem
+  const song = { id: 'song', type: 'audio', duration: 60 } as MediaItem
+  const start = createEditorState()
+  const [main] = start.tracks
+  const filled = {
+    ...start,
+    media: [film, song],
+    tracks: [
+      { ...main!, clips: [{ ...clipOfMedium(film, 0), id: 'A' }] },
+      { id: 'a2', name: 'Musik', type: 'audio', clips: [{ ...clipOfMedium(song, 0), id: 'M' }] },
+    ] as TimelineTrack[],
+  }
+  const { tracks } = editorReducer(filled, { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'A' } })
+  const mediaById = new Map(filled.media.map((item) => [item.id, item]))
+  const heard = (soloClipId: string | null) =>
+    soundsBetween({ tracks, mediaById, soloClipId }, 0, 5).map(({ clip }) => clip.id)
+  expect([heard(null).sort(), heard('A'), heard('M')]).toEqual([['A_audio', 'M'], ['A_audio'], ['M']])
 })

@@ -1,5 +1,5 @@
 import { speechSpansOf } from '@/common/audio'
-import { clipEnd, type TimelineClip } from '@/common/project'
+import { clipEnd, findClip, type TimelineClip } from '@/common/project'
 import { type PlannedSound, planSounds, type Timeline } from '@/common/timeline'
 
 /** What sounds on a stretch of the timeline. Looking at all clips of a long film would take too long. */
@@ -15,7 +15,11 @@ export function soundsBetween(timeline: Timeline, from: number, to: number): Pla
   const { soloClipId } = timeline
   // Music may still be low from speech that ended long before.
   const speech = speechSpansOf(timeline.tracks, timeline.trackControls, timeline.compositions)
-  return planSounds({ ...timeline, tracks, speech }).filter(
-    ({ layerKey }) => !soloClipId || layerKey.split('/')[0] === soloClipId,
-  )
+  const sounds = planSounds({ ...timeline, tracks, speech })
+  if (!soloClipId) return sounds
+  const alone = findClip(timeline.tracks, soloClipId)?.clip
+  // A picture is heard by the sound that was taken out of it.
+  const isItsOwn = ({ mediaId, linkedVideoClipId, linkedClipId }: TimelineClip) =>
+    mediaId === alone?.mediaId && (linkedVideoClipId ?? linkedClipId) === soloClipId
+  return sounds.filter(({ layerKey, clip }) => layerKey.split('/')[0] === soloClipId || isItsOwn(clip))
 }
