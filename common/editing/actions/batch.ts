@@ -20,7 +20,7 @@ import { joinTexts } from '../ops/joinTexts'
 import { soundsOf } from '../ops/links'
 import { mapFreeClips, withoutHeld } from '../ops/locks'
 import { outerTransitions, partedFromOthers } from '../ops/looseTransitions'
-import { compositionClip, tiesOf, wouldBury } from '../ops/nesting'
+import { compositionClip, giverOutside, tiesOf, wouldBury } from '../ops/nesting'
 import { replaceByOne } from '../ops/replace'
 import { overlaps } from '../ops/ripple'
 import { extractSound, isSoundTrack } from '../ops/sound'
@@ -178,7 +178,8 @@ function mergeClips(state: EditorState, payload: { clipIds: string[] }): EditorS
   if (clips.slice(1).every((clip, index) => isThroughEdit(clips[index]!, clip)))
     return joinInto(clips.reduce(joinClips))
   if (clips.every((clip) => clip.type === 'text')) return joinInto(joinTexts(clips))
-  return clips.every((clip) => clip.type !== 'audio') ? nest(state, clips) : state
+  const canNest = clips.every((clip) => clip.type !== 'audio') && !giverOutside(state, clips)
+  return canNest ? nest(state, clips) : state
 }
 
 interface ReplaceText {

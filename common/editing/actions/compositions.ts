@@ -1,4 +1,4 @@
-import { generateId } from '@/common/basics'
+import { clamp, generateId } from '@/common/basics'
 import {
   type Composition,
   clipEnd,
@@ -9,6 +9,7 @@ import {
   holdsSounds,
   inTimeOrder,
   isDrawn,
+  isRemapped,
   MAIN_COMPOSITION_ID,
   pickFields,
   SEAM_S,
@@ -17,11 +18,11 @@ import {
   type TrackControl,
   withOpen,
 } from '@/common/project'
+import { sourceTimeAt } from '@/common/timeline'
 import { dissolvedTrack } from '../ops/asLoud'
 import { copyClips } from '../ops/copy'
 import { pieceOf } from '../ops/cut'
 import { allClips, findClip, mapKeeping } from '../ops/find'
-import { meanRate } from '../ops/limits'
 import { carryOver } from '../ops/links'
 import { withTiesOf } from '../ops/nesting'
 import { placeClip } from '../ops/place'
@@ -141,6 +142,23 @@ function withNewNames(state: EditorState, composition: Composition): EditorState
   }
 }
 
+/** Parts of a clip in which its speed is looked at, and how far it may be off for roundings, in seconds. */
+const COURSE_PARTS = 32
+const COURSE_TOLERANCE = 0.005
+
+/** Where in its composition a clip begins and how fast it runs through it; null when that changes on the way. */
+function evenCourseOf(clip: TimelineClip): { offset: number; rate: number } | null {
+  const { duration, timeRemap } = clip
+  const offset = sourceTimeAt(clip, 0)
+  const rate = (sourceTimeAt(clip, duration) - offset) / duration
+  const turns = isRemapped(clip) ? timeRemap!.keyframes.map(({ time }) => clamp(time, 0, duration)) : []
+  const times = [...turns, ...Array.from({ length: COURSE_PARTS }, (_, i) => (i * duration) / COURSE_PARTS)]
+  const isEven = times.every(
+    (time) => Math.abs(sourceTimeAt(clip, time) - offset - time * rate) < COURSE_TOLERANCE,
+  )
+  return rate > 0 && isEven ? { offset, rate } : null
+}
+
 /**
  * Lays the clips of a nested composition into the timeline, where the clip showed them, and as they looked in it. Masks,
  * keyframes and animations are of the whole: with these it stays one.
@@ -150,8 +168,9 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
   const composition = state.compositions.find(({ id }) => id === found?.clip.compositionId)
   if (!found || !composition) return state
   const { clip, track: home } = found
-  const offset = clip.inPoint ?? clip.sourceIn ?? 0
-  const rate = meanRate(clip)
+  const course = evenCourseOf(clip)
+  if (!course) return state
+  const { offset, rate } = course
   const shown = (inner: TimelineClip): TimelineClip[] => {
     const from = Math.max(0, offset - inner.start)
     const to = Math.min(inner.duration, offset + clip.duration * rate - inner.start)

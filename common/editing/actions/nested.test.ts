@@ -80,7 +80,33 @@ test('it dissolves at its own speed, and its clips go on naming each other', () 
   ])
 })
 
+const remap = (...points: [number, number][]) => ({
+  enabled: true,
+  keyframes: points.map(([time, value]) => ({ time, value })),
+})
+
 test.each<[string, Partial<TimelineClip>, Partial<TimelineClip> | null]>([
+  [
+    'the second piece of a remapped one',
+    { inPoint: 0, outPoint: 8, timeRemap: remap([-4, 0], [4, 8]) },
+    { inPoint: 4, outPoint: 8, start: 0, duration: 4 },
+  ],
+  ['remapped to stand still on its way', { timeRemap: remap([0, 0], [2, 2], [3, 2], [4, 3]) }, null],
+  [
+    'ever faster',
+    {
+      speed: {
+        mode: 'curve',
+        curve: {
+          points: [
+            { t: 0, v: 0.5 },
+            { t: 1, v: 2 },
+          ],
+        },
+      },
+    },
+    null,
+  ],
   [
     'smaller, moved, turned and half transparent',
     { props: { scale: 50, posX: 100, rotation: 90, opacity: 50 } },
@@ -93,7 +119,7 @@ test.each<[string, Partial<TimelineClip>, Partial<TimelineClip> | null]>([
   ],
   ['masked as a whole', { bezierMasks: [{ id: 'm', vertices: [{ x: 1, y: 1 }] }] as never }, null],
 ])('a composition that is %s dissolves as it looked, or not at all', (_, look, expected) => {
-  const inner = [track('x1', [clip('A', 0, 4, { props: { scale: 80, posX: 200 } })])]
+  const inner = [track('x1', [clip('A', 0, 8, { props: { scale: 80, posX: 200 } })])]
   const state = project([track('v2', [clip('P', 0, 4, { type: 'precomp', compositionId: 'c', ...look })])])
   const compositions = [...state.compositions, { ...state.compositions[0]!, id: 'c', tracks: inner }]
   const flat = run({ ...state, compositions }, { type: 'FLATTEN_COMPOSITION', payload: { clipId: 'P' } })

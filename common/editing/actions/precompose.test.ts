@@ -201,6 +201,26 @@ test('a clip is led, cut out and mixed in by its composition as before', () => {
   ])
 })
 
+test.each<[string, Partial<TimelineClip>]>([
+  ['place', { parentClipId: 'lead' }],
+  ['outline', { trackMatteSource: ['lead'], trackMatteType: 'alpha' }],
+  [
+    'value',
+    { props: { expressions: { posX: { type: 'custom', params: { __customCode: 'layer("lead").posX' } } } } },
+  ],
+])('clips of which one has its %s from another stay as they are, unless that comes along', (_, tie) => {
+  const tracks = [
+    track('v3', [{ ...clip('a', 2, 4), ...tie }]),
+    track('v2', [clip('b', 2, 4)]),
+    track('v1', [clip('lead', 0, 9)]),
+  ]
+  const state = { ...createEditorState(), tracks }
+  const nested = (...clipIds: string[]) =>
+    run(state, { type: 'PRECOMPOSE_CLIPS', payload: { clipIds, name: 'Szene' } })
+  expect(nested('a', 'b')).toBe(state)
+  expect(nested('a', 'b', 'lead').compositions).toHaveLength(2)
+})
+
 test.each([['talk'], ['talk', 'music'], ['bed', 'music']])(
   'music gives way to speech with %s in a composition',
   (...clipIds) => {

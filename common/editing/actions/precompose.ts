@@ -11,7 +11,7 @@ import {
 import { canCarrySounds, nestedTrack } from '../ops/asLoud'
 import { isHeld, withoutHeld } from '../ops/locks'
 import { outerTransitions, partedFromOthers } from '../ops/looseTransitions'
-import { compositionClip, tiesOf, wouldBury, wouldPassBehind } from '../ops/nesting'
+import { compositionClip, giverOutside, tiesOf, wouldBury, wouldPassBehind } from '../ops/nesting'
 import { replaceByOne } from '../ops/replace'
 import { overlaps } from '../ops/ripple'
 import { isSoundTrack } from '../ops/sound'
@@ -65,6 +65,7 @@ function precompose(
   if (!home || wouldBury(home.track, ids) || wouldPassBehind(state.tracks, home.track, ids)) return state
 
   const seen = pictures.flatMap((layer) => layer.clips)
+  if (giverOutside(state, seen)) return state
   const start = Math.min(...seen.map((clip) => clip.start))
   const end = Math.max(...seen.map(clipEnd))
   const duration = end - start

@@ -5,12 +5,14 @@ import {
   clipEnd,
   clipFieldsWhere,
   type EditorState,
+  findClip,
   holdsSounds,
   sourceRange,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { nestedComposition, showsComposition } from '@/common/timeline'
+import { giversOf } from '@/common/timeline'
 import { overlaps } from './ripple'
 
 /** Whether a clip plays the open composition, or one that shows it: there it would show nothing. */
@@ -71,6 +73,21 @@ export function tiesOf(
     whole: Object.fromEntries(keys.map((key) => [key, first![key]])),
     inside: Object.fromEntries(keys.map((key) => [key, undefined])),
   }
+}
+
+/** Of clips that become a composition, one that has something from a clip that stays: in there it can't reach that. */
+export function giverOutside(
+  { tracks }: Pick<EditorState, 'tracks'>,
+  clips: readonly TimelineClip[],
+): { taker: TimelineClip; giver: TimelineClip } | undefined {
+  const ids = new Set(clips.map(({ id }) => id))
+  const { inside } = tiesOf([clips])
+  for (const taker of clips)
+    for (const id of giversOf({ ...taker, ...inside }).flat()) {
+      const giver = ids.has(id) ? undefined : findClip(tracks, id)?.clip
+      if (giver) return { taker, giver }
+    }
+  return undefined
 }
 
 /** A picture that leaves its composition, with the ties that this one had for it. */

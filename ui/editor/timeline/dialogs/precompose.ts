@@ -1,13 +1,22 @@
-import { isHeld } from '@/common/editing'
-import { findClip } from '@/common/project'
+import { giverOutside, isHeld } from '@/common/editing'
+import { findClip, type TimelineClip } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 
+const nameOf = ({ title, id }: TimelineClip) => title || id
+
 /** Puts clips into a composition of their own, or says why that can't be. */
 export function precomposeClips(editor: EditorContextValue, clipIds: readonly string[], name: string): void {
-  const before = editor.getState().compositions
+  const state = editor.getState()
   editor.dispatch({ type: 'PRECOMPOSE_CLIPS', payload: { clipIds: [...clipIds], name } })
-  if (editor.getState().compositions === before)
+  if (editor.getState().compositions !== state.compositions) return
+  const chosen = clipIds.flatMap((id) => findClip(state.tracks, id)?.clip ?? [])
+  const link = giverOutside(state, chosen)
+  if (link)
+    globalToast.warning(
+      `„${nameOf(link.taker)}“ richtet sich nach „${nameOf(link.giver)}“ und fände diesen Clip in der Komposition nicht. Wähle beide aus, oder löse zuerst die Verknüpfung.`,
+    )
+  else
     globalToast.warning(
       'Diese Clips lassen sich nicht zusammenfassen: Es sind nur Töne, Untertitel, Looks oder gesperrte Clips, oder ein anderer Clip liegt zwischen ihnen.',
     )
@@ -23,6 +32,6 @@ export function dissolveComposition(
   const found = findClip(tracks, place.clipId)
   if (editor.getState().tracks === tracks && found && !isHeld(found.track, found.clip))
     globalToast.warning(
-      'Diese Komposition hat als Ganzes Masken, Keyframes oder Animationen, die ihre Clips einzeln nicht haben können. Entferne sie dort, dann lässt sie sich auflösen.',
+      'Diese Komposition hat als Ganzes Masken, Keyframes, Animationen oder ein wechselndes Tempo, die ihre Clips einzeln nicht haben können. Entferne sie dort, dann lässt sie sich auflösen.',
     )
 }
