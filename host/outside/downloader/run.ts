@@ -23,9 +23,9 @@ const ALWAYS = ['--ignore-config', '--no-warnings', '--socket-timeout', '30']
 const hasProxy = () =>
   Object.entries(process.env).some(([name, value]) => /^(https?|all)_proxy$/i.test(name) && value)
 
-/** Nothing goes past ours, whatever the system leaves out of its own. */
-const throughOurs = async () => ({
-  args: ['--proxy', await outsideProxy()],
+/** Nothing goes past the proxy, whatever the system leaves out of it: usually this machine and the own network. */
+const throughProxy = async () => ({
+  args: hasProxy() ? [] : ['--proxy', await outsideProxy()],
   env: { ...process.env, no_proxy: '', NO_PROXY: '' },
 })
 
@@ -50,7 +50,7 @@ async function runOnce({ command, args: first }: Program, args: readonly string[
   const { signal, onLine, timeoutMs } = steps
   const options: RunOptions = { signal, timeoutMs, maxOutput: 64 * 1024 ** 2, graceMs: 2000 }
   if (onLine) options.onOutput = lineReader(onLine)
-  const { args: proxy, env } = hasProxy() ? { args: [], env: undefined } : await throughOurs()
+  const { args: proxy, env } = await throughProxy()
   const result = await runProgram(command, [...first, ...ALWAYS, ...proxy, ...args], { ...options, env })
   signal?.throwIfAborted()
   const failure = failureOf('yt-dlp', result)
