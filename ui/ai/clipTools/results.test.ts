@@ -8,7 +8,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { addAIResultToTrack, placeBeside, sameLooks } from './results'
+import { addAIResultToTrack, placeBeside, placeResult, sameLooks } from './results'
 import { missingSides } from './tools/pictureEdits'
 
 const sound: MediaItem = { id: 's', name: 'Schritte', type: 'audio', path: '/s.wav', duration: 4 }
@@ -61,6 +61,21 @@ it.each([
   const project = projectWith()
   placeBeside(project, 's', { ...clip('film', 5), ...film }, begins)
   expect(project.state().tracks.flatMap(({ clips }) => clips)).toMatchObject([{ start: 5, ...placed }])
+})
+
+it.each([
+  ['under its clip', {}, [5, 5]],
+  ['behind each other for a clip that runs backwards by now', { isReversed: true }, [0, 4]],
+])('all tracks that a piece of music was parted into are placed, %s', (_, now, starts) => {
+  const project = projectWith()
+  project.apply([{ type: 'ADD_MEDIA', payload: { ...sound, id: 'drums' } }])
+  const marker = { at: 0, mediaId: 's', others: ['drums'] }
+  expect(placeResult(project, { ...clip('film', 5), ...now }, marker, { isBeside: true })).toBe(starts[0])
+  const placed = project.state().tracks.flatMap(({ clips }) => clips)
+  expect(placed.map(({ mediaId, start }) => [mediaId, start])).toEqual([
+    ['drums', starts[0]],
+    ['s', starts[1]],
+  ])
 })
 
 it('what was painted green comes silent and with its key, before the looks of its film', () => {

@@ -11,7 +11,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
-import { clipOfMedium, placeMedium } from '@/common/timeline'
+import { clipOfMedium, placeMedium, runsForwards } from '@/common/timeline'
 
 /** What a tool remembers of its last result, with the clip. */
 export interface AiResultMarker {
@@ -59,6 +59,10 @@ const qualityOf = (clip: Pick<TimelineClip, 'props'>) =>
 
 export const markerOf = (clip: Pick<TimelineClip, 'props'>, key: MarkerKey): AiResultMarker | null =>
   (qualityOf(clip)[key] as AiResultMarker | undefined) ?? null
+
+/** All that was made for a clip. */
+export const mediaOf = (marker: AiResultMarker | null): string[] =>
+  marker?.mediaId ? [...(marker.others ?? []), marker.mediaId] : []
 
 /** The changes that write a marker, or without a value take it away; others of the clip stay. */
 export function markerAction(
@@ -181,4 +185,21 @@ export function placeBeside(
   if (!free) actions.unshift({ type: 'ADD_TRACK', payload: { track } })
   project.apply(actions, { label: 'KI-Ergebnis zur Timeline' })
   return clip.start
+}
+
+/** Puts all that was made for a clip onto the timeline, as one step, and answers where it begins. */
+export function placeResult(
+  project: OpenProject,
+  clip: TimelineClip,
+  marker: AiResultMarker,
+  { isHeard, isBeside }: { isHeard?: boolean; isBeside?: boolean },
+): number | null {
+  const step = inOneStep(project, 'KI-Ergebnis zur Timeline')
+  const { masterClipEffects: looks } = project.state().media.find(({ id }) => id === clip.mediaId) ?? {}
+  const starts = mediaOf(marker).map((id) =>
+    isBeside && runsForwards(clip)
+      ? placeBeside(step, id, clip, marker.begins)
+      : addAIResultToTrack(step, id, { isHeard, effect: marker.effect, looks }),
+  )
+  return starts.find((start) => start !== null) ?? null
 }

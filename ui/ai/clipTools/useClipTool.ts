@@ -1,13 +1,12 @@
 import { useEffect, useState } from 'react'
 import { clipsOfFilm, findClip, type MediaItem, type TimelineClip } from '@/common/project'
-import { runsForwards } from '@/common/timeline'
 import { currentProject } from '@/making/world/projects'
 import { onKeyStatus } from '@/making/world/proxy'
 import { removeMedia } from '@/ui/editor/media'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { type TaskContext, useAiJob } from './job'
-import { addAIResultToTrack, inOneStep, type MarkerKey, markerAction, markerOf, placeBeside } from './results'
+import { type MarkerKey, markerAction, markerOf, mediaOf, placeResult } from './results'
 
 /** The clip that the inspector shows, with its medium. */
 export function useToolClip(): { clip: TimelineClip; media: MediaItem | null } | null {
@@ -37,7 +36,7 @@ export function useClipTool({ id, title, marker: key }: Tool, clip: TimelineClip
     if (job.clipId === clip.id) job.reset()
   }
 
-  const made = marker?.mediaId ? [...(marker.others ?? []), marker.mediaId] : []
+  const made = mediaOf(marker)
 
   /** Its media go too, unless clips play them. */
   const remove = async () => {
@@ -62,17 +61,10 @@ export function useClipTool({ id, title, marker: key }: Tool, clip: TimelineClip
     start: <Result>(task: (context: TaskContext) => Promise<Result>) =>
       job.run(task, { clipId: clip.id, title }),
     place({ isHeard, isBeside }: { isHeard?: boolean; isBeside?: boolean } = {}) {
-      const current = currentProject.get()
-      if (!current || !marker?.mediaId) return
-      const project = inOneStep(current, 'KI-Ergebnis zur Timeline')
-      const { masterClipEffects: looks } = project.state().media.find(({ id }) => id === clip.mediaId) ?? {}
-      const starts = made.map((id) =>
-        isBeside && runsForwards(clip)
-          ? placeBeside(project, id, clip, marker.begins)
-          : addAIResultToTrack(project, id, { isHeard, effect: marker.effect, looks }),
-      )
-      const start = starts.find((one) => one !== null)
-      if (start !== undefined) return editor.zoom.bringIntoView(start)
+      const project = currentProject.get()
+      if (!project || !marker?.mediaId) return
+      const start = placeResult(project, clip, marker, { isHeard, isBeside })
+      if (start !== null) return editor.zoom.bringIntoView(start)
       globalToast.info('Das Ergebnis liegt nicht mehr in den Medien.')
       forget()
     },
