@@ -51,7 +51,7 @@ export type FormFields = readonly (readonly [
 export async function sendForm<Body>(
   path: string,
   fields: FormFields,
-  asBytes = false,
+  { asBytes = false, signal }: { asBytes?: boolean; signal?: AbortSignal } = {},
 ): Promise<ApiAnswer<Body>> {
   requireKey()
   const given = fields.flatMap(([field, value]) => (value ? [{ field, value }] : []))
@@ -62,13 +62,8 @@ export async function sendForm<Body>(
         : fileField(field, value, value.name || 'file', value.type),
     ),
   )
-  return apiRequest<Body>({
-    service: 'elevenlabs',
-    url: BASE + path,
-    method: 'POST',
-    formDataFields,
-    ...(asBytes && { responseType: 'arraybuffer' }),
-  })
+  const form = { service: 'elevenlabs', url: BASE + path, method: 'POST', formDataFields }
+  return apiRequest<Body>({ ...form, ...(asBytes && { responseType: 'arraybuffer' }) }, { signal })
 }
 
 /** What the service said went wrong, in whatever form its answer came. */

@@ -94,27 +94,32 @@ export async function designVoice(
 }
 
 /** The voice of a recording without what is around it. */
-export const isolateAudio = async (recording: Sendable): Promise<Blob> =>
-  audioOf(await sendForm('/audio-isolation', [['audio', recording]], true), 'isolation')
+export const isolateAudio = async (recording: Sendable, signal?: AbortSignal): Promise<Blob> =>
+  audioOf(await sendForm('/audio-isolation', [['audio', recording]], { asBytes: true, signal }), 'isolation')
 
 /** The same words in another voice. */
 export async function speechToSpeech(
   recording: Sendable,
   voiceId: string,
-  { modelId = 'eleven_english_sts_v2', voiceSettings }: { modelId?: string; voiceSettings?: object } = {},
+  {
+    modelId = 'eleven_english_sts_v2',
+    voiceSettings,
+    signal,
+  }: { modelId?: string; voiceSettings?: object; signal?: AbortSignal } = {},
 ): Promise<Blob> {
   const fields = [
     ['audio', recording],
     ['model_id', modelId],
     ['voice_settings', voiceSettings && JSON.stringify(voiceSettings)],
   ] as const
-  return audioOf(await sendForm(`/speech-to-speech/${encodeURIComponent(voiceId)}`, fields, true), 'STS')
+  const path = `/speech-to-speech/${encodeURIComponent(voiceId)}`
+  return audioOf(await sendForm(path, fields, { asBytes: true, signal }), 'STS')
 }
 
 export async function dub(
   file: Sendable,
   targetLang: string,
-  { sourceLang, name }: { sourceLang?: string; name?: string } = {},
+  { sourceLang, name, signal }: { sourceLang?: string; name?: string; signal?: AbortSignal } = {},
 ): Promise<unknown> {
   const fields = [
     ['file', file],
@@ -122,7 +127,7 @@ export async function dub(
     ['source_lang', sourceLang],
     ['name', name],
   ] as const
-  return okay(await sendForm('/dubbing', fields), 'dubbing')
+  return okay(await sendForm('/dubbing', fields, { signal }), 'dubbing')
 }
 
 export const getDubbingStatus = async (id: string): Promise<unknown> =>
@@ -164,7 +169,11 @@ export async function speechToText(
 export async function cloneVoice(
   name: string,
   files: readonly Sendable[],
-  { description, removeNoise = false }: { description?: string; removeNoise?: boolean } = {},
+  {
+    description,
+    removeNoise = false,
+    signal,
+  }: { description?: string; removeNoise?: boolean; signal?: AbortSignal } = {},
 ): Promise<{ voice_id?: string }> {
   const fields = [
     ['name', name] as const,
@@ -172,16 +181,20 @@ export async function cloneVoice(
     ['description', description] as const,
     ['remove_background_noise', String(removeNoise)] as const,
   ]
-  return okay(await sendForm<{ voice_id?: string }>('/voices/add', fields), 'clone')
+  return okay(await sendForm<{ voice_id?: string }>('/voices/add', fields, { signal }), 'clone')
 }
 
 /** Singing, drums and so on in files of their own, packed into one. */
-export async function separateStems(file: Sendable, { stems }: { stems?: number } = {}): Promise<Blob> {
+export async function separateStems(
+  file: Sendable,
+  { stems, signal }: { stems?: number; signal?: AbortSignal } = {},
+): Promise<Blob> {
   const variation = stems === undefined ? undefined : stems === 2 ? 'two_stems_v1' : 'six_stems_v1'
   const fields = [
     ['file', file],
     ['stem_variation_id', variation],
   ] as const
-  const body = okay(await sendForm<Uint8Array>('/music/stem-separation', fields, true), 'stem sep')
+  const answer = await sendForm<Uint8Array>('/music/stem-separation', fields, { asBytes: true, signal })
+  const body = okay(answer, 'stem sep')
   return new Blob([new Uint8Array(body)], { type: 'application/zip' })
 }

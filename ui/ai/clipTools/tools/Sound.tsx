@@ -82,7 +82,7 @@ function speakWith({ url, span }: Voice, { project, clip }: ToolTask) {
 /** Paid voices that found no room on the disk, by clip and medium: they are not ordered again. */
 const unsaved = new Map<string, { sound: Blob; span: Voice['span'] }>()
 
-async function orderVoice({ clip, media, throwIfCancelled, setPhase, setProgress }: ToolTask) {
+async function orderVoice({ clip, media, signal, throwIfCancelled, setPhase, setProgress }: ToolTask) {
   setPhase('Lade Audio')
   setProgress(20)
   return withHeardPart(
@@ -92,7 +92,7 @@ async function orderVoice({ clip, media, throwIfCancelled, setPhase, setProgress
       throwIfCancelled()
       setPhase('Stimme isolieren')
       setProgress(40)
-      const sound = await ElevenLabsClient.isolateAudio(recording)
+      const sound = await ElevenLabsClient.isolateAudio(recording, signal)
       return { sound, span: to === undefined ? null : { from, to } }
     },
     AROUND_S,
@@ -197,6 +197,7 @@ export async function cloneClipVoice({
   project,
   clip,
   media,
+  signal,
   throwIfCancelled,
   setPhase,
   setProgress,
@@ -208,7 +209,7 @@ export async function cloneClipVoice({
     throwIfCancelled()
     setPhase('Stimme klonen')
     setProgress(50)
-    return ElevenLabsClient.cloneVoice(clip.title || DEFAULT_NAME, [recording])
+    return ElevenLabsClient.cloneVoice(clip.title || DEFAULT_NAME, [recording], { signal })
   })
   throwIfCancelled()
   ElevenLabsClient.clearVoicesCache()

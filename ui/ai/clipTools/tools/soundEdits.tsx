@@ -101,7 +101,7 @@ export const voiceSwap: MediaTool = {
     (newVoice.get() ? null : 'Zuerst Stimme wählen (Sprecher-Symbol)'),
   about: () =>
     'Dieselben Worte mit derselben Betonung, von einer anderen Stimme. Der Ton geht zu ElevenLabs.',
-  async work({ clip, media, throwIfCancelled, setPhase, setProgress }) {
+  async work({ clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
     const { id, name } = newVoice.get()!
     setPhase('Lade Audio')
     return withHeardPart(clip, media, async ({ recording, from }) => {
@@ -109,7 +109,7 @@ export const voiceSwap: MediaTool = {
       setPhase('Stimme tauschen')
       setProgress(40)
       const modelId = 'eleven_multilingual_sts_v2'
-      const spoken = await ElevenLabsClient.speechToSpeech(recording, id, { modelId })
+      const spoken = await ElevenLabsClient.speechToSpeech(recording, id, { modelId, signal })
       return {
         url: URL.createObjectURL(spoken),
         name: `${media?.name ?? clip.title ?? 'Aufnahme'} (${name})`,
@@ -134,14 +134,14 @@ export const dubbing: MediaTool = {
   blocked: (clip, media) => needsKey('elevenlabs', 'ElevenLabs') ?? needsSound(clip, media),
   about: () =>
     `Spricht die Aufnahme in einer anderen Sprache neu, mit denselben Stimmen: ${germanName(language.get())}. Der Ton geht zu ElevenLabs.`,
-  async work({ clip, media, throwIfCancelled, setPhase, setProgress }) {
+  async work({ clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
     const target = language.get()
     setPhase('Lade Audio')
     const { pollJob, orderedOnce, fileMark } = await loadCloud()
     const name = media?.name ?? clip.title ?? 'Aufnahme'
 
     async function order(recording: Sendable) {
-      const answer = await ElevenLabsClient.dub(recording, target, { name })
+      const answer = await ElevenLabsClient.dub(recording, target, { name, signal })
       const { dubbing_id: id } = answer as { dubbing_id?: string }
       if (!id) throw new Error('ElevenLabs hat den Auftrag nicht angenommen.')
       return id
@@ -205,7 +205,7 @@ export const stemSeparation: MediaTool = {
       throwIfCancelled()
       setPhase('Spuren trennen')
       setProgress(30)
-      return ElevenLabsClient.separateStems(recording)
+      return ElevenLabsClient.separateStems(recording, { signal })
     })
     throwIfCancelled()
     const files = Object.entries(unzipSync(new Uint8Array(await packed.arrayBuffer())))
