@@ -106,7 +106,7 @@ test('a picture gets more pixels on this computer when the service fails', async
   outside.refusals.push({ service: 'stability', status: 500 })
   await inspect('Video', 'Qualität')
   await click(app.page, '[aria-label="Upscaler starten"]')
-  await app.page.waitForSelector('text/Hochskaliert und zur Mediathek hinzugefügt.')
+  await app.page.waitForSelector('text/Auf diesem Computer vergrößert und zur Mediathek hinzugefügt.')
   const { mediaId } = ((await clip()).props!.quality as { aiUpscale: { mediaId: string } }).aiUpscale
   const made = (await media()).find(({ id }) => id === mediaId)!
   const size = await app.page.evaluate(async (url) => {
