@@ -27,6 +27,15 @@ it.each([
   expect(order).toHaveBeenCalledTimes(paid + 1)
 })
 
+it('a result that found no room on the disk is fetched again, and not paid for twice', async () => {
+  const order = vi.fn(async () => 'job')
+  const take = vi.fn().mockRejectedValueOnce(new Error('ENOSPC: no space left on device'))
+  const ask = () => orderedOnce({ request: ['heygen', 'fr'], order, wait: async () => 'film', take })
+  await expect(ask()).rejects.toThrow('ENOSPC')
+  expect(await ask()).toBe('film')
+  expect(order).toHaveBeenCalledTimes(1)
+})
+
 it('recordings of one length are told apart', async () => {
   const recording = (sample: number) => new Blob([new Uint8Array(300_000).fill(sample, 150_000, 150_100)])
   expect(await fileMark(recording(1))).toBe(await fileMark(recording(1)))

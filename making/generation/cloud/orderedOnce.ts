@@ -37,27 +37,28 @@ interface Order<Result> {
   /** Answers the job's id. */
   order: () => Promise<string>
   wait: (id: string) => Promise<Result>
+  /** Brings the result home. Until then it can be fetched again, such as when the disk is full. */
+  take?: (result: Result) => Promise<unknown>
 }
 
 /**
  * Has a service work on something, and pays for it once: after a stop, a time-out or a restart the same request waits
  * for the job of before.
  */
-export async function orderedOnce<Result>({ request, order, wait }: Order<Result>): Promise<Result> {
+export async function orderedOnce<Result>({ request, order, wait, take }: Order<Result>): Promise<Result> {
   const name = JSON.stringify(request)
   let id = openJobs()[name]?.id
   if (!id) {
     id = await order()
     keep(name, { id, at: Date.now() })
   }
-  try {
-    const result = await wait(id)
-    keep(name, null)
-    return result
-  } catch (error) {
+  const result = await wait(id).catch((error) => {
     if (!isCancelled(error) && !isUnderWay(error)) keep(name, null)
     throw error
-  }
+  })
+  await take?.(result)
+  keep(name, null)
+  return result
 }
 
 const PIECE_BYTES = 65_536

@@ -14,6 +14,15 @@ export interface ToolTask extends TaskContext {
   media: MediaItem | null
 }
 
+interface MadeByTool {
+  url?: string | null
+  /** The new medium's. */
+  name: string
+  marker?: Partial<AiResultMarker>
+  /** Where the tool has put it into the media already. */
+  kept?: Awaited<ReturnType<typeof addAIResultToMediaLibrary>>
+}
+
 /** A tool whose result is a new medium of the project. */
 export interface MediaTool {
   id: string
@@ -29,8 +38,8 @@ export interface MediaTool {
   isBeside?: boolean
   /** Why it can't run for this clip. */
   blocked(clip: TimelineClip, media: MediaItem | null): string | null
-  /** Makes the result; `name` is the new medium's. */
-  work(task: ToolTask): Promise<{ url?: string | null; name: string; marker?: Partial<AiResultMarker> }>
+  /** Makes the result. */
+  work(task: ToolTask): Promise<MadeByTool>
   /** What was chosen for it; another choice may free the start button. */
   choice?: ReadableStore<unknown>
   /** A further control before the start button. */
@@ -50,11 +59,11 @@ const NO_CHOICE = createStore<unknown>(null)
 export async function runTool(tool: MediaTool, task: ToolTask) {
   const { clip, media, signal, setPhase, throwIfCancelled } = task
   const project = inOneStep(task.project, tool.title)
-  const { url, name, marker } = await tool.work({ ...task, project })
+  const { url, name, marker, kept: ready } = await tool.work({ ...task, project })
   throwIfCancelled()
   if (!url) throw new Error('Kein Ergebnis erhalten.')
   setPhase('Speichern')
-  const kept = await addAIResultToMediaLibrary(project, url, tool.kind, name, signal)
+  const kept = ready ?? (await addAIResultToMediaLibrary(project, url, tool.kind, name, signal))
   if (kept.url !== url && url.startsWith('blob:')) URL.revokeObjectURL(url)
   const value = { ...marker, mediaId: kept.mediaId, url: kept.url ?? url }
   const looks = tool.isNewPicture ? [] : sameLooks(media, { ...value, type: tool.kind })

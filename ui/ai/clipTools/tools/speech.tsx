@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { languageName } from '@/common/speech'
 import { createStore } from '@/common/store'
 import type { SentShare } from '@/host/bridge'
-import { loadCloud } from '@/making/generation'
+import { addAIResultToMediaLibrary, loadCloud } from '@/making/generation'
 import { MediaPickerDialog } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
 import { IconButton } from '@/ui/shell/kit'
@@ -96,8 +96,10 @@ export const translation: MediaTool = {
   Leading: () => <LanguageChoice title="Sprache" store={targetLanguage} />,
   about: () =>
     `Lädt zu HeyGen hoch, was der Clip zeigt. Dort wird es mit denselben Stimmen neu gesprochen: ${germanName(targetLanguage.get())}.`,
-  async work({ clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
+  async work({ project, clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
     const language = targetLanguage.get()
+    const name = `${media?.name ?? clip.title ?? 'Video'} (${germanName(language)})`
+    let kept: Awaited<ReturnType<typeof addAIResultToMediaLibrary>> | undefined
     setPhase('Lade Video')
     const { heygen, orderedOnce, fileMark } = await loadCloud()
     const { url } = await withShownPart(clip, media, async ({ file }) =>
@@ -121,8 +123,12 @@ export const translation: MediaTool = {
             },
           })
         },
+        async take(made) {
+          setPhase('Speichern')
+          kept = await addAIResultToMediaLibrary(project, made.url, 'video', name, signal)
+        },
       }),
     )
-    return { url, name: `${media?.name ?? clip.title ?? 'Video'} (${germanName(language)})` }
+    return { url, name, kept }
   },
 }
