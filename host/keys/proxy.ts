@@ -37,10 +37,11 @@ const isLookUp = ({ method = 'GET', responseType }: ApiProxyRequest) =>
 const TOO_MANY = refuse(429, 'Rate limit exceeded. Try again later.')
 
 async function formBody(fields: readonly FormDataField[], onSent?: (share: SentShare) => void) {
-  const { body, type, length } = await streamForm(fields, onSent)
+  const isOnDisk = fields.some(({ path }) => path)
+  const { body, type, length } = await streamForm(fields, isOnDisk ? onSent : undefined)
   const headers = { 'Content-Type': type, 'Content-Length': String(length) }
   // What is in memory anyway can follow a redirect.
-  return { headers, body: fields.some(({ path }) => path) ? body : await buffer(body) }
+  return { headers, body: isOnDisk ? body : await buffer(body) }
 }
 
 async function bodyOf(
