@@ -79,3 +79,20 @@ test.each<[string, object, Partial<TimelineClip>]>([
   })
   expect(migrated(now)).toBe(now)
 })
+
+test('a property that is linked to a title keeps to it when its words change', () => {
+  const follower = (name: string) => {
+    const __customCode = `thisComp.layer("${name}").transform.posX.value - value`
+    return { id: 'f', props: { expressions: { posX: { type: 'custom', params: { __customCode } } } } }
+  }
+  const others = [
+    { id: 'a', title: 'New Text' },
+    { id: 'b', title: 'Zwei' },
+    { id: 'c', title: 'Zwei' },
+  ]
+  const tracksWith = (...names: string[]) => [{ clips: [...others, ...names.map(follower)] }]
+  expect(migrated({ version: '1.3.0', tracks: tracksWith('New Text', 'Zwei', 'nobody') })).toEqual({
+    version: PROJECT_VERSION,
+    tracks: tracksWith('a', 'Zwei', 'nobody'),
+  })
+})

@@ -111,7 +111,8 @@ const placedGlyph = ({ text, x, y, angle }: Glyph, unit: AnimatedTextUnit | unde
     left: 0,
     top: 0,
     margin: 0,
-    display: 'inline-block',
+    // Words that are still to come are left out.
+    display: unit?.style.display === 'none' ? 'none' : 'inline-block',
     whiteSpace: 'pre',
     transform: `translate(calc(${px(x)} - 50%), calc(${px(y)} - 50%)) rotate(${angle}deg) ${unit?.style.transform ?? ''}`,
   },
