@@ -44,6 +44,8 @@ function placeOver(clip: TimelineClip, element: HTMLElement, container: HTMLElem
   // A text that has only begun to grow would be edited too small to read.
   const turned = Math.abs(a * d - b * c) > 0.01 ? ` matrix(${a}, ${b}, ${c}, ${d}, 0, 0)` : ''
   const width = Math.max(MIN_WIDTH, element.offsetWidth)
+  // Here the last letter has its spacing behind it, too.
+  const behind = (Number.parseFloat(drawn.letterSpacing) || 0) / 2
   const isPassing =
     box.bottom <= canvas.top ||
     box.top >= canvas.bottom ||
@@ -54,8 +56,8 @@ function placeOver(clip: TimelineClip, element: HTMLElement, container: HTMLElem
   return {
     ...Object.fromEntries(TAKEN.map((key) => [key, drawn[key as keyof CSSStyleDeclaration]])),
     ...linesOf(clip, drawn, width, container.offsetWidth / (Math.hypot(a, b) || 1)),
-    left: (left + wide / 2 - canvas.left) / scale,
-    top: (top + high / 2 - canvas.top) / scale,
+    left: (left + wide / 2 - canvas.left) / scale + a * behind,
+    top: (top + high / 2 - canvas.top) / scale + b * behind,
     transform: `translate(-50%, -50%)${turned}`,
     minHeight: Math.max(MIN_HEIGHT, element.offsetHeight),
   }
