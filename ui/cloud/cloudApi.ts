@@ -1,11 +1,12 @@
 import {
   collection,
-  deleteDoc,
+  type DocumentSnapshot,
   doc,
   getDoc,
   getDocs,
   orderBy,
   query,
+  runTransaction,
   serverTimestamp,
   setDoc,
   type Timestamp,
@@ -159,7 +160,7 @@ const getProject = (projectId: string) =>
   })
 
 const syncProject = (request: SyncRequest) =>
-  withStores<{ manifest: CloudProjectManifest; revision: number }>(async (stores) => {
+  withStores<{ manifest: CloudProjectManifest; revision: number; isMixed: boolean }>(async (stores) => {
     const {
       projectId,
       revision,
@@ -182,7 +183,8 @@ const syncProject = (request: SyncRequest) =>
       timelineJson,
       assets,
     }
-    await uploadString(manifestOf(stores, projectId), JSON.stringify(manifest), 'raw', {
+    const file = manifestOf(stores, projectId)
+    const { metadata } = await uploadString(file, JSON.stringify(manifest), 'raw', {
       contentType: 'application/json',
     })
     await recordCloudUse({ uploadOps: 1 })
@@ -197,20 +199,26 @@ const syncProject = (request: SyncRequest) =>
     }
     await setDoc(doc(documentsOf(stores), projectId), summary, { merge: true })
     await recordCloudUse({ writeOps: 1 })
-    return { success: true, data: { manifest, revision } }
+    // Another computer that saves or deletes the project at the same moment changes the file in between.
+    const there = await unlessMissing(getMetadata(file))
+    return {
+      success: true,
+      data: { manifest, revision, isMixed: there?.generation !== metadata.generation },
+    }
   })
 
-const isMissing = (error: unknown) => /object-not-found$/.test(String((error as { code?: unknown })?.code))
+const unlessMissing = <Answer>(answer: Promise<Answer>): Promise<Answer | null> =>
+  answer.catch((error) => {
+    if (/object-not-found$/.test(String(error?.code))) return null
+    throw error
+  })
+
+const sizeOf = async (file: StorageReference) => (await unlessMissing(getMetadata(file)))?.size ?? 0
 
 /** Gives the room back that a file took. */
-async function removeFile(file: StorageReference): Promise<void> {
-  try {
-    const { size } = await getMetadata(file)
-    await deleteObject(file)
-    await recordCloudUse({ storedBytes: -size })
-  } catch (error) {
-    if (!isMissing(error)) throw error
-  }
+async function removeFile(file: StorageReference, size: number): Promise<void> {
+  await unlessMissing(deleteObject(file))
+  if (size > 0) await recordCloudUse({ storedBytes: -size })
 }
 
 const mediaOf = (stores: CloudStores, projectId: string) =>
@@ -225,7 +233,7 @@ const listMedia = (projectId: string) =>
 
 const removeMedia = (remoteKeys: readonly string[]) =>
   withStores<undefined>(async ({ files }) => {
-    for (const key of remoteKeys) await removeFile(ref(files, key))
+    for (const file of remoteKeys.map((key) => ref(files, key))) await removeFile(file, await sizeOf(file))
     return { success: true, data: undefined }
   })
 
@@ -236,25 +244,29 @@ const removeMedia = (remoteKeys: readonly string[]) =>
 const deleteProject = (projectId: string, isDeleted: (revision: number) => boolean) =>
   withStores<{ livesOn: boolean }>(async (stores) => {
     const document = doc(documentsOf(stores), projectId)
-    const isOther = async () => {
-      const found = await getDoc(document)
+    const isOther = async (asked: Promise<DocumentSnapshot>) => {
+      const found = await asked
       await recordCloudUse({ readOps: 1 })
       return found.exists() && !isDeleted((found.data() as Partial<CloudProjectDoc>).revision ?? 0)
     }
+    const livesOn = { success: true as const, data: { livesOn: true } }
     const media = await mediaOf(stores, projectId)
+    const sizes = await Promise.all(media.map(sizeOf))
     const steps = [
-      ...media.map((file) => () => removeFile(file)),
-      () =>
-        deleteObject(manifestOf(stores, projectId)).catch((error) => {
-          if (!isMissing(error)) throw error
-        }),
-      () => deleteDoc(document),
+      ...media.map((file, i) => () => removeFile(file, sizes[i]!)),
+      () => unlessMissing(deleteObject(manifestOf(stores, projectId))),
     ]
     for (const remove of steps) {
       // Many films take a while, and somebody may go on with the project meanwhile.
-      if (await isOther()) return { success: true, data: { livesOn: true } }
+      if (await isOther(getDoc(document))) return livesOn
       await remove()
     }
+    const isKept = await runTransaction(stores.documents, async (transaction) => {
+      if (await isOther(transaction.get(document))) return true
+      transaction.delete(document)
+      return false
+    })
+    if (isKept) return livesOn
     await recordCloudUse({ deleteOps: 1 })
     return { success: true, data: { livesOn: false } }
   })

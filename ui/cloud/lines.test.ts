@@ -48,12 +48,26 @@ test('what is still there of a project stays when another computer goes on with 
   )
 })
 
+test.each([
+  ['deletes', (file: string) => cloud.files.delete(file)],
+  ['saves', (file: string) => cloud.files.set(file, { ...cloud.files.get(file)!, generation: 0 })],
+])('a save notices that another computer %s the project at the same moment', async (_, change) => {
+  const api = await send('m', [])
+  const write = vi.spyOn(cloud.documents, 'set').mockImplementationOnce((name, fields) => {
+    write.mockRestore()
+    change('projects/u/m/timeline.json')
+    return cloud.documents.set(name, fields)
+  })
+  const project = { projectId: 'm', revision: 2, projectName: 'Reel', timelineJson: {}, assets: [] }
+  for (const isMixed of [true, false])
+    expect(await api.syncProject(project)).toMatchObject({ data: { isMixed } })
+})
+
 test.each(['before', 'while', 'after'] as const)(
-  'a deletion whose line breaks %s its answer ends with the next try',
+  'a deletion whose line breaks %s its last answer ends all the same',
   async (when) => {
     const api = await send(when, ['a'])
     cloud.breaks.push({ request: /^POST .*:commit/, when })
-    expect(await api.deleteProject(when, () => true)).toMatchObject({ success: false })
     expect(await api.deleteProject(when, () => true)).toMatchObject({ success: true })
     expect([cloud.projectIds().includes(when), filesOf(when)]).toEqual([false, []])
   },

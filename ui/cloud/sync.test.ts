@@ -194,6 +194,23 @@ test('what another computer has deleted in the cloud comes there again, with all
   expect(syncProject.mock.lastCall![0].assets).toMatchObject([{ remoteKey: 'projects/u/p1/media/m1.mp4' }])
 })
 
+test.each([
+  ['deletes the project', () => inStore.clear(), { isMixed: false }],
+  ['saves the project, too', () => {}, { isMixed: true }],
+])('what is saved while another computer %s is in the cloud as a whole', async (_, meanwhile, answer) => {
+  const { sync, copy } = await start()
+  await sync()
+  syncProject.mockClear()
+  syncProject.mockImplementationOnce(async ({ revision }) => {
+    meanwhile()
+    there = { revision, updatedAt: 5 }
+    return { success: true, data: { revision, ...answer } }
+  })
+  await sync()
+  expect([copy()?.kind, [...inStore]]).toEqual(['current', ['projects/u/p1/media/m1.mp4']])
+  expect(syncProject).toHaveBeenCalledTimes(2)
+})
+
 test('a film that was taken out of the project makes room for the next one', async () => {
   const { sync, copy } = await start()
   await sync()

@@ -76,12 +76,10 @@ const assetOf = (
   uploaded: Record<string, UploadedFile>,
 ): CloudAsset => ({ ...asset, ...uploaded[asset.assetId] })
 
-/** Files of the signed-in user that are known to be in the store, and are there: others delete too. */
-const uploadedTo = (projectId: string, inStore: ReadonlySet<string>): Record<string, UploadedFile> =>
+/** Files of the signed-in user that this computer has sent to the store; others delete there, too. */
+const uploadedTo = (projectId: string): Record<string, UploadedFile> =>
   Object.fromEntries(
-    Object.entries(uploadedMedia(projectId)).filter(
-      ([, { remoteKey }]) => isOwnFile(remoteKey) && inStore.has(remoteKey),
-    ),
+    Object.entries(uploadedMedia(projectId)).filter(([, { remoteKey }]) => isOwnFile(remoteKey)),
   )
 
 /** Another computer has saved the project since this one looked. */
@@ -158,16 +156,14 @@ async function syncOnce({ projectPath, projectId, projectName, timeline }: Saved
   const elsewhere = missingMedia(projectId).filter(
     ({ assetId }) => used.has(assetId) && !files.some((file) => file.assetId === assetId),
   )
-  const inStore = new Set(dataOf(await cloudApi.listMedia(projectId)))
   const goOn = () => {
     if (isTombstoned(projectId)) throw new DeletedError()
   }
-  const send = async (): Promise<CloudAsset[]> => {
+  /** Answers whether the cloud's copy is of one piece. */
+  const send = async (assets: CloudAsset[]): Promise<boolean> => {
     // Each time: while films are on their way, another computer can go on with the project.
     const there = await expectOwn(projectId)
     goOn()
-    const uploaded = uploadedTo(projectId, inStore)
-    const assets = [...files.map((file) => assetOf(file, uploaded)), ...elsewhere]
     const revision = nextRevision(projectId, there)
     rememberSending(projectId, revision)
     const answer = await cloudApi.syncProject({
@@ -178,30 +174,38 @@ async function syncOnce({ projectPath, projectId, projectName, timeline }: Saved
       assets,
       facts: factsOf(timeline),
     })
-    rememberRevision(projectId, dataOf(answer).revision)
-    return assets
+    const sent = dataOf(answer)
+    rememberRevision(projectId, sent.revision)
+    return !sent.isMixed
   }
-  await clearStore(inStore, await send())
-  const failures: string[] = []
-  let isNew = false
-  const known = uploadedTo(projectId, inStore)
-  for (const file of files) {
-    const former = known[file.assetId]
-    if (isSameContent(former, file)) continue
+  let known = uploadedTo(projectId)
+  const failures = new Map<string, string>()
+  const sendFile = async (file: LocalFile): Promise<boolean> => {
+    const { assetId, originalName, contentHash, sizeBytes } = file
+    if (failures.has(assetId) || isSameContent(known[assetId], file)) return false
     goOn()
     try {
-      const remoteKey = await uploadFile(projectId, file, former)
-      rememberUploaded(projectId, file.assetId, { ...file, remoteKey })
-      inStore.add(remoteKey)
-      isNew = true
+      const remoteKey = await uploadFile(projectId, file, known[assetId])
+      known[assetId] = { remoteKey, contentHash, sizeBytes }
+      rememberUploaded(projectId, assetId, known[assetId])
+      return true
     } catch (error) {
       if (messageOf(error) === CLOUD_AWAY) throw error
-      failures.push(`„${file.originalName}“ fehlt dort: ${messageOf(error)}`)
+      failures.set(assetId, `„${originalName}“ fehlt dort: ${messageOf(error)}`)
+      return false
     }
   }
-  // Only now does the cloud's copy say where its media are.
-  if (isNew) await send()
-  const [first, ...others] = failures
+  for (let isWhole = false; !isWhole; ) {
+    const assets = [...files.map((file) => assetOf(file, known)), ...elsewhere]
+    isWhole = await send(assets)
+    // Only now: whoever was deleting the project stops at what has been sent.
+    const inStore = new Set(dataOf(await cloudApi.listMedia(projectId)))
+    await clearStore(inStore, assets)
+    known = Object.fromEntries(Object.entries(known).filter(([, { remoteKey }]) => inStore.has(remoteKey)))
+    // The cloud's copy has to say where they are.
+    for (const file of files) if (await sendFile(file)) isWhole = false
+  }
+  const [first, ...others] = failures.values()
   if (first) throw new Error(others.length > 0 ? `${first} Weitere Medien fehlen: ${others.length}.` : first)
 }
 
