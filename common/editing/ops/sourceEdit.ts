@@ -37,7 +37,11 @@ export const NEW_SOUND_TRACK = 'new-sound-track'
 
 const number = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined)
 
-function targetsOf(state: EditorState, media: MediaItem): SourceEdit['targets'] {
+/** Where an edit from a source puts its picture and its sound: on the patched tracks, else on the film's own. */
+export function targetsOf(
+  state: EditorState,
+  media: Pick<MediaItem, 'type' | 'hasAudio'>,
+): SourceEdit['targets'] {
   const usable = (isWanted: (track: TimelineTrack) => boolean, ...ids: (string | null | undefined)[]) => {
     const tracks = ids.map((id) => state.tracks.find((track) => track.id === id))
     return tracks.find((track) => track && !track.locked && isWanted(track))?.id ?? null

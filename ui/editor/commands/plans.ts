@@ -1,5 +1,11 @@
-import type { EditorAction } from '@/common/editing'
-import { type EditorState, multicamAngles, selectedClipIdsOf } from '@/common/project'
+import { type EditorAction, targetsOf } from '@/common/editing'
+import {
+  type EditorState,
+  multicamAngles,
+  playsOn,
+  selectedClipIdsOf,
+  type TimelineTrack,
+} from '@/common/project'
 import { withSourceRange } from '@/common/speed'
 import { mediaFrameRate, mediumTime, sourceTimeAt } from '@/common/timeline'
 import type { CommandArgs, CommandContext, CommandDefinition } from './context'
@@ -69,16 +75,17 @@ export function pancakeInsertSource(state: EditorState) {
   const clipId = state.pancakeSecondarySelectedClipId ?? state.selectedClipId
   const track = composition.tracks.find(({ clips }) => clips.some((clip) => clip.id === clipId))
   const clip = track?.clips.find(({ id }) => id === clipId)
-  const kind = clip?.type === 'audio' ? 'audio' : 'video'
-  const target = state.tracks.find(
-    (candidate) => candidate.type === kind && !candidate.locked && !candidate.isMainAudioTrack,
-  )
-  if (!track || !clip || !target) return null
+  if (!track || !clip) return null
+  // Films go where those of the source monitor go: on a track above they would only cover the film.
+  const isFilm = clip.type === 'video' || clip.type === 'image' || clip.type === 'precomp'
+  const isMeant = (lane: TimelineTrack) => !lane.locked && !lane.isMainAudioTrack && playsOn(lane, clip)
+  const targetTrackId = isFilm ? targetsOf(state, { type: 'image' }).video : state.tracks.find(isMeant)?.id
+  if (!targetTrackId) return null
   return {
     sourceCompId: composition.id,
     sourceClipId: clip.id,
     sourceTrackId: track.id,
-    targetTrackId: target.id,
+    targetTrackId,
   }
 }
 

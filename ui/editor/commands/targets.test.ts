@@ -106,6 +106,17 @@ test.each<[string, string, EditorState, number, object[]]>([
     5,
     [{ payload: { clipId: 'two', time: 5 } }],
   ],
+  [
+    'timeline.insert',
+    'puts a film from the second timeline into the film, not over it',
+    {
+      ...film({ pancakeTimeline: { enabled: true, secondaryCompositionId: 'x', splitRatio: 0.5 } }),
+      compositions: [{ ...createEditorState().compositions[0]!, id: 'x', tracks: inside.tracks }],
+      ...chosen('inner'),
+    },
+    4,
+    [{ type: 'PANCAKE_INSERT_CLIP', payload: { sourceClipId: 'inner', targetTrackId: 't1' } }],
+  ],
   ['timeline.split', 'cuts inside of a composition too', inside, 2, [{ payload: { clipId: 'inner' } }]],
   [
     'timeline.matchFrame',
