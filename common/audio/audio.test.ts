@@ -62,6 +62,21 @@ describe('how loud a clip is', () => {
       Math.SQRT1_2,
     ],
     [
+      'whole at the end of a piece that was cut off in its crossfade',
+      clip({ duration: 0.5, crossfadeIn: { duration: 2, type: 'constantPower', linkedClipId: 'b' } }),
+      0.5,
+      1,
+    ],
+    [
+      'whole between two crossfades that are longer than the clip',
+      clip({
+        crossfadeIn: { duration: 3, type: 'constantPower', linkedClipId: 'b' },
+        crossfadeOut: { duration: 3, type: 'constantPower', linkedClipId: 'd' },
+      }),
+      2,
+      1,
+    ],
+    [
       'out of a crossfade',
       clip({ crossfadeOut: { duration: 2, type: 'exponential', linkedClipId: 'b' } }),
       3,

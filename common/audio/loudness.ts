@@ -75,8 +75,12 @@ export function drawnAt(clip: Pick<TimelineClip, 'audio' | 'keyframes'>, volume:
 
 const fadeInOf = (time: number, length: number) => (length > 0 ? clamp(time / length, 0, 1) : 1)
 
-function crossfadeAt(time: number, fade: AudioCrossfade | null | undefined): number {
-  return fade && fade.duration > 0 ? crossfadeCurve(time / fade.duration, fade.type) : 1
+/** What a crossfade leaves of a clip's sound. In a short clip two share its length, and each ends within it. */
+function crossfadeAt(clip: SoundClip, time: number, fade: AudioCrossfade | null | undefined): number {
+  if (!fade || !(fade.duration > 0)) return 1
+  const both = (clip.crossfadeIn?.duration ?? 0) + (clip.crossfadeOut?.duration ?? 0)
+  const length = fade.duration * Math.min(1, clip.duration / both)
+  return crossfadeCurve(time / length, fade.type)
 }
 
 /** What a clip's fades leave of its sound. */
@@ -110,8 +114,8 @@ export function clipVolumeAt(clip: SoundClip, time: number): number {
 export function clipLevelAt(clip: SoundClip, time: number, track: TrackLevel = UNITY): number {
   const ducking = track.speech?.length ? duckingAt(clip.props, clip.start + time, track.speech) : 1
   return (
-    crossfadeAt(time, clip.crossfadeIn) *
-    crossfadeAt(clip.duration - time, clip.crossfadeOut) *
+    crossfadeAt(clip, time, clip.crossfadeIn) *
+    crossfadeAt(clip, clip.duration - time, clip.crossfadeOut) *
     ducking *
     trackLevelAt(track, clip.start + time)
   )
