@@ -145,6 +145,16 @@ test('what was deleted while the cloud was away is no other computer when it com
   expect(copy()).toMatchObject({ kind: 'current' })
 })
 
+test('a list of the cloud that was on its way during a save names no other computer', async () => {
+  const { sync } = await start()
+  await sync()
+  const listed = { projectId: 'p1', ...there! }
+  await sync()
+  const { isNewerThere } = await import('./revisions')
+  expect(isNewerThere(listed)).toBe(false)
+  expect(isNewerThere({ ...listed, revision: there!.revision + 1 })).toBe(true)
+})
+
 test.each([1, -1])(
   'what a computer whose clock is %i s ahead has saved since is not replaced without a word',
   async (seconds) => {

@@ -200,7 +200,8 @@ async function syncOnce({ projectPath, projectId, projectName, timeline }: Saved
     isWhole = await send(assets)
     // Only now: whoever was deleting the project stops at what has been sent.
     const inStore = new Set(dataOf(await cloudApi.listMedia(projectId)))
-    await clearStore(inStore, assets)
+    // Else what another computer has just added would go.
+    if (isWhole) await clearStore(inStore, assets)
     known = Object.fromEntries(Object.entries(known).filter(([, { remoteKey }]) => inStore.has(remoteKey)))
     // The cloud's copy has to say where they are.
     for (const file of files) if (await sendFile(file)) isWhole = false

@@ -18,7 +18,12 @@ function read(key: string): number | null {
 /** The last state of a project that this computer has sent to the cloud or taken from there. */
 export const seenRevision = (projectId: string): number | null => read(seenKey(projectId))
 
+/** An answer of the cloud can be older than the save that came after its question. */
+const passed = new Set<string>()
+const nameOf = (projectId: string, revision: number) => `${seenKey(projectId)} ${revision}`
+
 export function rememberRevision(projectId: string, revision: number): void {
+  passed.add(nameOf(projectId, revision))
   // Without room for it, the user is asked once more.
   writeLocal(seenKey(projectId), revision)
   localStorage.removeItem(sendingKey(projectId))
@@ -34,7 +39,9 @@ const ownRevisions = (projectId: string): number[] =>
 
 /** What was deleted here is one's own too, when it comes back while the cloud still has it. */
 export const isOwnRevision = (projectId: string, revision: number): boolean =>
-  ownRevisions(projectId).includes(revision) || wasDeleted(projectId, revision)
+  ownRevisions(projectId).includes(revision) ||
+  passed.has(nameOf(projectId, revision)) ||
+  wasDeleted(projectId, revision)
 
 /** Two computers that go on from the same state don't choose the same number. */
 const LONGEST_STEP = 2 ** 20
