@@ -1,5 +1,6 @@
 import type { EditorAction } from '@/common/editing'
 import type { ResponsivePlacement } from '@/common/frame'
+import type { Size } from '@/common/geometry'
 import type { TimelineClip } from '@/common/project'
 
 type AnchorX = 'left' | 'center' | 'right'
@@ -41,15 +42,35 @@ export const DEFAULT_PLACEMENT = {
   relativeTo: 'canvas',
 } as const
 
-/** Holds a clip at one of the places. */
+/** What is free between a clip and the edge that holds it, in percent of the frame. */
+const FREE = 5
+const MIDDLE = 50
+
+/** From the edge to the clip's middle, so that all of it is seen. */
+const marginFor = (length: number | undefined, side: number) =>
+  length ? Math.min(MIDDLE, Math.round((length / side) * 50) + FREE) : 0
+
+/**
+ * Holds a clip at one of the places, there instead of at its own. `drawn` is how large it is seen, in canvas pixels; a
+ * distance that people have set stays.
+ */
 export function planPin(
   { id, props }: Pick<TimelineClip, 'id' | 'props'>,
   { anchorX, anchorY, pin }: ResponsivePin,
+  drawn: Size | null,
+  canvas: Size,
 ): EditorAction[] {
   const stored = props?.responsive as ResponsivePlacement | undefined
-  const responsive = { ...DEFAULT_PLACEMENT, ...stored, anchorX, anchorY }
+  const responsive = {
+    ...DEFAULT_PLACEMENT,
+    ...stored,
+    anchorX,
+    anchorY,
+    marginX: stored?.marginX || marginFor(drawn?.width, canvas.width),
+    marginY: stored?.marginY || marginFor(drawn?.height, canvas.height),
+  }
   return [
-    { type: 'UPDATE_CLIP_PROPS', payload: { clipId: id, props: { responsive } } },
+    { type: 'UPDATE_CLIP_PROPS', payload: { clipId: id, props: { responsive, posX: 0, posY: 0 } } },
     { type: 'SET_RESPONSIVE_PIN', payload: { clipId: id, pin } },
   ]
 }

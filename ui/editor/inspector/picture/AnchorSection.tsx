@@ -1,5 +1,7 @@
 import type { ResponsivePlacement } from '@/common/frame'
+import { canvasOf } from '@/common/project'
 import { DEFAULT_PLACEMENT, FixedSection, planPin, RESPONSIVE_PINS, ResettableSlider } from '@/ui/editor/kit'
+import { clipBounds } from '@/ui/editor/preview'
 import { useEditor } from '@/ui/editor/state'
 import { cx, LabeledRow, SelectField } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
@@ -12,7 +14,7 @@ const FRAMES = [
 /** Holds a clip at a place of the picture, whatever format the film gets. */
 export function AnchorSection() {
   const { clip, changeProps } = useClip()
-  const { apply } = useEditor()
+  const { apply, getState } = useEditor()
   const stored = clip.props?.responsive as ResponsivePlacement | undefined
   const placement = { ...DEFAULT_PLACEMENT, ...stored }
   const change = (patch: ResponsivePlacement) => changeProps({ responsive: { ...placement, ...patch } })
@@ -45,7 +47,14 @@ export function AnchorSection() {
               aria-checked={isChosen}
               title={label}
               aria-label={label}
-              onClick={() => apply(planPin(clip, { anchorX, anchorY, pin, label }))}
+              onClick={() => {
+                const state = getState()
+                const drawn = clipBounds(
+                  clip,
+                  state.media.find(({ id }) => id === clip.mediaId),
+                )
+                apply(planPin(clip, { anchorX, anchorY, pin, label }, drawn, canvasOf(state)))
+              }}
               className="flex h-7 items-center justify-center rounded bg-text/6 hover:bg-text/12"
             >
               <span className={cx('rounded-full', isChosen ? 'size-2.5 bg-accent' : 'size-1.5 bg-muted')} />

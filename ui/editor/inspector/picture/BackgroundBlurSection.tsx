@@ -8,7 +8,6 @@ export function BackgroundBlurSection() {
   const bgBlur = clip.props?.bgBlur as Partial<typeof DEFAULT_BG_BLUR> | undefined
   const shown = { ...DEFAULT_BG_BLUR, ...bgBlur }
   const change = (values: Partial<typeof shown>) => changeProps({ bgBlur: { ...bgBlur, ...values } })
-  if (clip.isFreezeFrame) return null
   return (
     <FixedSection
       title="Unscharfer Hintergrund"

@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest'
+import { clipOf, project, run, track } from '@/common/editing/testing'
 import { ASPECT_RATIOS } from '@/common/geometry'
+import { savedPictureAt, throughMatrix } from '@/common/layout'
+import type { TimelineClip } from '@/common/project'
+import { planPin, RESPONSIVE_PINS } from '@/ui/editor/kit/responsivePins'
 import { frameAspectProps, hasFrameAspect, SPLIT_LAYOUTS, splitLayoutProps } from './frameRules'
 
 const ratio = (id: string) => ASPECT_RATIOS.find((entry) => entry.id === id)!
@@ -30,4 +34,27 @@ test('a quarter of the frame holds the whole clip, whatever the size of the canv
     posY: -100,
     cropW: 100,
   })
+})
+
+test.each([
+  [
+    'a small picture with a place of its own',
+    { scale: 25, posX: 600, posY: 340 },
+    { x: [1334, 1814], y: [751, 1021] },
+  ],
+  ['a picture that fills the frame', {}, { x: [0, 1920], y: [0, 1080] }],
+])('held at a corner, %s is seen whole', (_, props: TimelineClip['props'], { x, y }) => {
+  const clip = { id: 'c', type: 'image', start: 0, duration: 5, props } as TimelineClip
+  const pin = RESPONSIVE_PINS.find((entry) => entry.pin === 'bottomRight')!
+  const size = (props?.scale ?? 100) / 100
+  const drawn = { width: wide.width * size, height: wide.height * size }
+  const state = project([track('v', [clip])])
+  const held = clipOf(run(state, ...planPin(clip, pin, drawn, wide)), 'c')
+  const { seen, matrix } = savedPictureAt(held, { id: 'm', name: 'Bild', type: 'image', ...wide }, wide)!
+  const [from, to] = [
+    throughMatrix(matrix, { x: seen.x0, y: seen.y0 }),
+    throughMatrix(matrix, { x: seen.x1, y: seen.y1 }),
+  ]
+  expect([from.x, to.x].map((at) => Math.round(at + 960))).toEqual(x)
+  expect([from.y, to.y].map((at) => Math.round(at + 540))).toEqual(y)
 })

@@ -15,8 +15,7 @@ interface BgBlur {
 
 export const bgBlurOf = (clip: ActiveClip): BgBlur | null => {
   const settings = clip.props?.bgBlur as BgBlur | undefined
-  const hasPicture = clip.type === 'video' || (clip.type === 'image' && !clip.isFreezeFrame)
-  return settings?.enabled && hasPicture ? settings : null
+  return settings?.enabled && (clip.type === 'video' || clip.type === 'image') ? settings : null
 }
 
 const small = (length: number) => Math.max(2, Math.round(length / BG_FILL_DOWNSCALE))

@@ -3,10 +3,11 @@ import { planPin, RESPONSIVE_PINS } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { pinPlace } from '../../overlays/AnchorPins'
 import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
+import { clipBounds } from '../clipBounds'
 
 /** Lets the selected clip be held at one of the points that lie over the picture. */
 export function PinPlaces({ canvas, scale, pan }: CanvasView) {
-  const { apply } = useEditor()
+  const { apply, getState } = useEditor()
   const clip = useEditorSelector(({ responsiveDesignMode, selectedClipId, tracks }) =>
     responsiveDesignMode && selectedClipId ? findClip(tracks, selectedClipId)?.clip : undefined,
   )
@@ -26,7 +27,8 @@ export function PinPlaces({ canvas, scale, pan }: CanvasView) {
             onPointerDown={(event) => {
               if (event.button !== 0) return
               event.stopPropagation()
-              apply(planPin(clip, pin), { label: 'Ankerpunkt' })
+              const medium = getState().media.find(({ id }) => id === clip.mediaId)
+              apply(planPin(clip, pin, clipBounds(clip, medium), canvas), { label: 'Ankerpunkt' })
             }}
           >
             <title>{pin.label}</title>
