@@ -70,6 +70,20 @@ test('a project whose media the cloud has but can not give now is not opened by 
   expect(host.settle).not.toHaveBeenCalled()
 })
 
+test('a project that is deleted while it is on its way does not arrive', async () => {
+  const { deleteProjects } = await import('@/ui/projects')
+  let deletion: ReturnType<typeof deleteProjects> | undefined
+  host.save.mockImplementationOnce(async () => {
+    deletion = deleteProjects([{ id: 'p1', name: 'Reel', path: null }])
+    return { success: true }
+  })
+  host.settle.mockClear()
+  expect((await open([])).answer).toMatchObject({ success: false })
+  expect([host.delete.mock.calls.length, host.settle.mock.calls.length]).toEqual([1, 0])
+  deletion!.undo()
+  expect((await open([])).answer).toMatchObject({ success: true })
+})
+
 test("media that are not in the cloud yet stay named in the project's copy there", async () => {
   const { answer, timeline } = await open([asset('a', ''), asset('b', '')])
   expect(answer).toMatchObject({ success: true, missing: ['a.mp4', 'b.mp4'] })

@@ -3,7 +3,7 @@ import { asFolderName, takenNames, uniqueProjectName } from '@/common/names'
 import type { TimelineFile } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { desktop } from '@/host/bridge'
-import { rememberRevision } from '@/ui/projects'
+import { isTombstoned, rememberRevision } from '@/ui/projects'
 import { cloudApi } from './cloudApi'
 import { fetchInto } from './fetchMedia'
 
@@ -35,6 +35,7 @@ export async function openCloudProject(projectId: string, { asCopy = false } = {
   const { projectPath } = created
   try {
     const missing = await fetchInto({ projectPath, cloudId: asCopy ? null : projectId }, manifest)
+    if (!asCopy && isTombstoned(projectId)) throw new Error('Das Projekt wurde inzwischen gelöscht.')
     const settled = await projectAPI.settle(projectPath)
     if (!settled.success) throw new Error(settled.error)
     if (!asCopy) rememberRevision(projectId, manifest.revision)

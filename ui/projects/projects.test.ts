@@ -12,7 +12,7 @@ import { deleteProjects } from './deletion'
 import { projectFolders } from './folders'
 import { keyNames } from './localKeys'
 import { openDeletions } from './openDeletions'
-import { visibleEntries } from './tombstones'
+import { returnedEntries, settleReturns, visibleEntries } from './tombstones'
 
 function stubStorage() {
   const values = new Map<string, string>()
@@ -108,6 +108,15 @@ describe('a deleted project', () => {
     await deletion.finish()
     expect(kept()).toEqual(keys.slice(1))
   })
+
+  it.each([['/p/Urlaub'], [null]])(
+    'shows when a folder of it comes to this disk later (%s)',
+    async (path) => {
+      settleReturns([])
+      await deleteProjects([{ ...project, path }]).finish()
+      expect(returnedEntries([project])).toEqual([project])
+    },
+  )
 
   it('comes back whole', () => {
     deleteProjects([project]).undo()

@@ -62,7 +62,7 @@ export async function carryOutRemovals(removals: readonly Removal[]): Promise<vo
       continue
     }
     // In this order: a page that ends in between must not hide what comes back from the trash.
-    if (removal.path) markRemoved(removal.id)
+    markRemoved(removal.id)
     dropRemovals([removal.id])
     forgetProjectLocalKeys(removal.id, removal.path)
     removeElsewhere(removal)

@@ -35,7 +35,7 @@ export function visibleEntries<Entry extends Marked>(
   return entries.filter(({ id, name }) => !ids.has(id) && !names.has(name))
 }
 
-/** The folder is in the trash or gone: whoever brings it back, also from a backup, wants to see it. */
+/** No folder of it is left here: whoever brings one back or along, also from a backup, wants to see it. */
 export const markRemoved = (id: string) => addToLocalList(REMOVED, [id])
 
 /** Which of the projects on the disk have come back after their deletion. */
