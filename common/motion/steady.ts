@@ -167,3 +167,15 @@ export function correctionAt(
 
 /** Times are rounded, and players name the start of a picture now and then a little too early. */
 const HALF_A_STEP = 0.002
+
+/** Longer than the last picture of a stretch, which is corrected at its start. */
+const ONE_PICTURE = 0.1
+
+/** Whether there are corrections for a whole stretch of the source; a clip may play more than it did when measured. */
+export function steadiesAll(
+  { corrections }: { corrections: readonly SteadyCorrection[] },
+  { start, end }: { start: number; end: number },
+): boolean {
+  const [first, last] = [corrections[0], corrections.at(-1)]
+  return Boolean(first && last && start > first.time - ONE_PICTURE && end < last.time + ONE_PICTURE)
+}

@@ -114,7 +114,7 @@ function Analysis({ progress, analyse, cancel }: Pick<Stabilizer, 'progress' | '
 /** Everything that steadies one clip. */
 export function StabilizerControls({ clip, onApplied }: { clip: TimelineClip; onApplied?: () => void }) {
   const stabilizer = useStabilizer(clip)
-  const { settings, change, outlook, error, isApplied, apply, remove } = stabilizer
+  const { settings, change, outlook, error, isApplied, isPartial, apply, remove } = stabilizer
   return (
     <div className="flex flex-col gap-3">
       <Modes settings={settings} change={change} />
@@ -137,7 +137,13 @@ export function StabilizerControls({ clip, onApplied }: { clip: TimelineClip; on
         </div>
       )}
       {outlook && <Outlook outlook={outlook} />}
-      {isApplied && !outlook && (
+      {isPartial && !outlook && (
+        <p role="status" className="flex items-center gap-1.5 text-warning text-xs">
+          <Icon name="warning" size={16} />
+          Der Clip ist länger geworden, und sein neuer Teil wackelt noch. Analysiere das Video noch einmal.
+        </p>
+      )}
+      {isApplied && !isPartial && !outlook && (
         <p className="flex items-center gap-1.5 text-accent text-xs">
           <Icon name="check" size={16} />
           Stabilisierung aktiv. Andere Einstellungen wirken nach einer neuen Analyse.

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { CameraMotion } from '@/common/motion'
+import { type CameraMotion, STEADY_DEFAULTS, steadiesAll, steady } from '@/common/motion'
 import { lastingWork, stopLastingWork } from '@/ui/editor/state'
 import { knownMotion, measureMotion, measuringName } from './measure'
 
@@ -24,4 +24,15 @@ test('an analysis goes on while other clips are looked at, until it is done or s
   asked[0]!.finish()
   await Promise.all(works)
   expect([knownMotion(first!), knownMotion(second!), lastingWork.get()]).toEqual([motion, undefined, {}])
+})
+
+test.each([
+  ['as when it was measured', 4, 8, true],
+  ['less of it', 5, 7, true],
+  ['more behind it', 4, 10, false],
+  ['more before it', 2, 8, false],
+])('whoever plays %s learns whether all of it is held still', (_, start, end, isAll) => {
+  const move = { x: 1, y: 0, turn: 0, zoom: 1 }
+  const motion: CameraMotion = { fps: 25, start: 4, width: 64, height: 64, moves: Array(100).fill(move) }
+  expect(steadiesAll(steady(motion, STEADY_DEFAULTS), { start, end })).toBe(isAll)
 })

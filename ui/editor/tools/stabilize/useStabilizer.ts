@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { STEADY_DEFAULTS, type SteadySettings, steady } from '@/common/motion'
+import { STEADY_DEFAULTS, type SteadySettings, steadiesAll, steady } from '@/common/motion'
 import type { Stabilization, TimelineClip } from '@/common/project'
 import { sourceStretchOf } from '@/common/timeline'
 import { stopLastingWork, useDispatch, useEditorSelector, useLastingWork } from '@/ui/editor/state'
@@ -21,6 +21,7 @@ export function useStabilizer(clip: TimelineClip) {
   const progress = useLastingWork(stretch && measuringName(stretch))
   // Of the stretch that the clip plays now: a trimmed one is measured anew.
   const motion = knownMotion(stretch)
+  const isApplied = clip.stabilization?.status === 'applied'
   const [error, setError] = useState<string | null>(null)
 
   const analyse = async () => {
@@ -59,7 +60,9 @@ export function useStabilizer(clip: TimelineClip) {
     outlook: motion ? steady(motion, settings) : null,
     progress,
     error,
-    isApplied: clip.stabilization?.status === 'applied',
+    isApplied,
+    /** The clip plays pictures now that it didn't when it was measured. */
+    isPartial: isApplied && stretch !== null && !steadiesAll(clip.stabilization!, stretch),
     analyse,
     cancel,
     apply,
