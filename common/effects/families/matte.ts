@@ -45,7 +45,6 @@ export const matteEffects: EffectDefinition[] = [
     renderFn: 'applyRefineEdge',
     gpuAccelerated: false,
     parameters: [
-      slider('edgeRadius', 'Kantenradius', 2, [0, 20, 0.5], 'Edge detection radius', { unit: 'px' }),
       slider('smooth', 'Glätten', 2, [0, 20, 0.5], 'Edge smoothing', { unit: 'px' }),
       slider('feather', 'Weichzeichnen', 1, [0, 20, 0.5], 'Edge feather', { unit: 'px' }),
       slider('contrast', 'Kontrast', 0, [-100, 100, 1], 'Edge contrast', { unit: '%' }),

@@ -139,7 +139,7 @@ export interface ShapeClipProps extends ClipProps {
   modifiers?: PathModifierEntry[]
   mergePaths?: { mode?: string } | null
   twist?: { angle?: number; center?: number } | null
-  wigglePaths?: { size?: number; detail?: number; speed?: number; seed?: number; headStart?: number } | null
+  wigglePaths?: { size?: number; speed?: number; seed?: number; headStart?: number } | null
   wiggleTransform?: ShapeWiggle | null
   motionPath?: MotionPathPoint[]
   effects?: ShapeEffect[]

@@ -117,8 +117,7 @@ it('has no control without a use on the graphics card', () => {
       )
     return parameters.filter((parameter) => !isRead(parameter)).map(({ name }) => `${id}.${name}`)
   })
-  // How far it reaches follows from its other two.
-  expect(idle).toEqual(['refineEdge.edgeRadius'])
+  expect(idle).toEqual([])
 })
 
 /** How much a picture changes on average when a control is keyed just before a moment. */

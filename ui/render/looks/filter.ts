@@ -62,7 +62,7 @@ function fineTuningStyle(fineTuning: unknown): PictureStyle {
     ...(soft > 0.05 ? [`blur(${Number((0.3 * soft).toFixed(4))}px)`] : []),
     ...factors([
       ['brightness', 1 + 0.1 * more(face?.brighten)],
-      ['contrast', 1 + 0.05 * more(face?.eyeEnhance)],
+      ['contrast', 1 + 0.2 * more(face?.eyeEnhance)],
       ['saturate', 1 + 0.15 * more(hair?.shine)],
     ]),
   ]

@@ -11,7 +11,7 @@ const PATH_MODIFIER_DEFAULTS: Readonly<Record<string, Readonly<Record<string, nu
   puckerBloat: { amount: 0 },
   twist: { angle: 45, center: 50 },
   roundCorners: { radius: 10 },
-  wigglePaths: { size: 10, detail: 3, speed: 1, seed: 42 },
+  wigglePaths: { size: 10, speed: 1, seed: 42 },
   wiggleTransform: { positionAmount: 20, rotationAmount: 15, scaleAmount: 10, seed: 42 },
   mergePaths: { mode: 'add' },
 }
@@ -54,12 +54,7 @@ const KINDS: Readonly<Record<string, ModifierKind>> = {
   roundCorners: { label: 'Round Corners', rows: [['radius', 'Radius', [0, 200, 1], 'px', 10]] },
   wigglePaths: {
     label: 'Wiggle Paths',
-    rows: [
-      ['size', 'Size', [0, 100, 1], 'px', 10],
-      ['detail', 'Detail', [1, 10, 1], '', 3],
-      ['speed', 'Speed', [0, 10, 0.1], '', 1],
-      SEED,
-    ],
+    rows: [['size', 'Size', [0, 100, 1], 'px', 10], ['speed', 'Speed', [0, 10, 0.1], '', 1], SEED],
   },
   wiggleTransform: {
     label: 'Wiggle Transform',

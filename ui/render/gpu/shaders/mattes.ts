@@ -82,7 +82,7 @@ const matteChoker = softMatte(
 
 const refineEdge = softMatte(
   'refineEdge',
-  { edgeRadius: 2, smooth: 2, feather: 1, contrast: 0, shiftEdge: 0 },
+  { smooth: 2, feather: 1, contrast: 0, shiftEdge: 0 },
   'length(vec2(u_smooth, u_feather))',
   `
     float contrast = u_contrast / 100.0;

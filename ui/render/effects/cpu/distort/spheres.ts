@@ -24,7 +24,7 @@ export function applyPolarCoordinates(image: Pixels, { type }: { type: string })
   })
 }
 
-interface Solid {
+interface Sphere {
   rotation?: number
   radius?: number
   lightIntensity?: number
@@ -32,21 +32,18 @@ interface Solid {
   lightAngle?: number
 }
 
-/**
- * Wraps the picture around a body whose front has a depth of 0 to 1 at each spot, from -1 to 1 across the body.
- * Negative depths lie beside it.
- */
-function wrapAround(
+/** Wraps the picture around a lit ball. */
+export function applyCCSphere(
   image: Pixels,
-  { rotation = 0, radius = 200, lightIntensity = 50, lightColor = '#ffffff', lightAngle = 45 }: Solid,
-  depthAt: (u: number, v: number) => number,
-  rowOf: (v: number, y: number) => number,
+  { rotation = 0, radius = 200, lightIntensity = 50, lightColor = '#ffffff', lightAngle = 45 }: Sphere,
 ): Pixels {
   const { width, height } = image
   const size = clamp(radius, 1, Math.max(width, height))
   const turn = radians(rotation)
   const cos = Math.cos(turn)
   const sin = Math.sin(turn)
+  /** From 0 at the rim to 1 in front; negative beside the ball. */
+  const depthAt = (u: number, v: number) => (u * u + v * v > 1 ? -1 : Math.sqrt(1 - u * u - v * v))
   const out = warp(
     image,
     (spot) => {
@@ -60,7 +57,7 @@ function wrapAround(
       const side = u * cos + depth * sin
       const front = depth * cos - u * sin
       spot.x = clamp(((Math.atan2(side, front) / Math.PI + 1) / 2) * width, 0, width - 1)
-      spot.y = clamp(rowOf(v, spot.y), 0, height - 1)
+      spot.y = clamp(height * (Math.asin(clamp(v, -1, 1)) / Math.PI + 0.5), 0, height - 1)
     },
     true,
   )
@@ -81,21 +78,37 @@ function wrapAround(
   return out
 }
 
-export const applyCCSphere = (image: Pixels, solid: Solid) =>
-  wrapAround(
-    image,
-    solid,
-    (u, v) => (u * u + v * v > 1 ? -1 : Math.sqrt(1 - u * u - v * v)),
-    (v) => image.height * (Math.asin(clamp(v, -1, 1)) / Math.PI + 0.5),
-  )
+interface Cylinder {
+  rotation?: number
+  radius?: number
+  lightAngle?: number
+  position?: number
+}
 
-export const applyCCCylinder = (image: Pixels, solid: Solid) =>
-  wrapAround(
-    image,
-    solid,
-    (u) => (Math.abs(u) > 1 ? -1 : Math.sqrt(1 - u * u)),
-    (_, y) => y,
-  )
+/** Wraps the picture around a lit pillar. */
+export function applyCCCylinder(
+  image: Pixels,
+  { rotation = 0, radius = 200, lightAngle = 45, position = 0 }: Cylinder,
+): Pixels {
+  const { width } = image
+  const turn = radians(rotation)
+  const light = radians(lightAngle)
+  const columns = Array.from({ length: width }, (_, x) => {
+    const across = ((x + 0.5) / width - 0.5 - position / 1000) / Math.max(radius / 500, 0.001)
+    if (Math.abs(across) > 1) return { from: -1, lit: 0 }
+    const depth = Math.sqrt(1 - across * across)
+    const side = across * Math.cos(turn) - depth * Math.sin(turn)
+    const front = across * Math.sin(turn) + depth * Math.cos(turn)
+    return {
+      from: clamp(((Math.atan2(side, front) / Math.PI + 1) / 2) * width - 0.5, 0, width - 1),
+      lit: 0.3 + 0.7 * Math.max(0, across * Math.cos(light) + depth * Math.sin(light)),
+    }
+  })
+  const out = warp(image, (spot) => void (spot.x = columns[spot.x]!.from), true)
+  for (let i = 0; i < out.data.length; i += 4)
+    for (let c = 0; c < 3; c++) out.data[i + c] = out.data[i + c]! * columns[(i / 4) % width]!.lit
+  return out
+}
 
 /** Turns the view of a panorama: `pan` to the side, `tilt` up. */
 export function applyVRRotateSphere(image: Pixels, { tilt, pan }: { tilt: number; pan: number }): Pixels {
