@@ -71,18 +71,22 @@ test('in a sequence a clip covers no other one, and a sound stays with its pictu
 })
 
 test.each([
-  ['with its sound', {}, 'new', 0, 2],
-  ['without one, beside which the old sound stays', { hasAudio: false }, 'm', 10, 2],
-])('a picture is replaced by a shorter film %s', (_, more, mediaId, inPoint, duration) => {
+  ['with its sound', {}, 0, 'new', 0],
+  ['with its sound, which began earlier', {}, 1, 'new', 0],
+  ['without one, beside which the old sound stays', { hasAudio: false }, 0, 'm', 10],
+])('a picture is replaced by a shorter film %s', (_, more, early, mediaId, inPoint) => {
   const range = { inPoint: 10, outPoint: 14 }
   const item = { id: 'new', name: 'Neu', type: 'video' as const, duration: 2, ...more }
   const state = project(
-    [track('v2', [clip('P', 5, 4, range)]), track('a1', [clip('s', 5, 4, { type: 'audio', ...range })])],
+    [
+      track('v2', [clip('P', 5, 4, range)]),
+      track('a1', [clip('s', 5 - early, 4 + early, { type: 'audio', inPoint: 10 - early, outPoint: 14 })]),
+    ],
     { media: [item], linkedPairs: [linkPair('P', 's')] },
   )
   const replaced = run(state, ...replaceSourceActions(state, clipOf(state, 'P'), item))
   expect(clipOf(replaced, 'P')).toMatchObject({ mediaId: 'new', inPoint: 0, outPoint: 2, duration: 2 })
-  expect(clipOf(replaced, 's')).toMatchObject({ start: 5, mediaId, inPoint, duration })
+  expect(clipOf(replaced, 's')).toMatchObject({ start: 5, mediaId, inPoint, duration: 2 })
 })
 
 test('on the main track a shorter film leaves no hole', () => {

@@ -49,9 +49,12 @@ export function replaceSourceActions(
     .filter(({ videoClipId }) => videoClipId === clip.id)
     .map(({ audioClipId }) => findClip(tracks, audioClipId)?.clip)
     .filter((sound) => sound !== undefined && sound.mediaId === clip.mediaId)
+  // They come first: else they would be trimmed with their picture before.
+  const heardToo: EditorAction[] = []
   for (const sound of sounds) {
     const heard = sourceStretch(sound!)
-    const newInPoint = Math.max(0, heard.in + start - source.in)
+    const wanted = heard.in + start - source.in
+    const newInPoint = Math.max(0, wanted)
     const newOutPoint = Math.min(heard.out + start - source.in, length || Number.POSITIVE_INFINITY)
     if (newOutPoint <= newInPoint) continue
     const payload = {
@@ -62,10 +65,15 @@ export function replaceSourceActions(
       newSourceDuration: length,
       newDuration: (newOutPoint - newInPoint) / heard.rate,
     }
-    actions.push(
+    // One that began before its picture starts later where the new medium has nothing before it.
+    if (wanted < 0) {
+      const newStart = sound!.start - wanted / heard.rate
+      heardToo.push({ type: 'TRIM_CLIP_LEFT', payload: { clipId: sound!.id, newStart } })
+    }
+    heardToo.push(
       { type: 'UPDATE_CLIP_PROPS', payload: { clipId: sound!.id, props: { title: `Audio - ${item.name}` } } },
       { type: 'REPLACE_CLIP_SOURCE', payload },
     )
   }
-  return [...actions, ...closing]
+  return [...heardToo, ...actions, ...closing]
 }
