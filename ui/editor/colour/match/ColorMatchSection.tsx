@@ -27,7 +27,7 @@ async function captured(): Promise<string> {
 
 /** Brings the clip's colours close to a picture that was set as the reference. */
 export function ColorMatchSection({ grading: { clip, settings } }: GradingProps) {
-  const { apply, dispatch, getState } = useEditor()
+  const { apply, dispatch, getState, playhead } = useEditor()
   const reference = useEditorSelector((state) => state.comparisonReferenceFrame) as string | null
   const [busy, setBusy] = useState<'reference' | 'match' | null>(null)
   const [error, setError] = useState('')
@@ -50,7 +50,7 @@ export function ColorMatchSection({ grading: { clip, settings } }: GradingProps)
   const match = () =>
     run('match', async () => {
       const wanted = imageColorStats(withoutBars(await loadImageData(reference!)), 1)
-      const source = clipPicture(clip, getState(), SIDE)
+      const source = clipPicture(clip, getState(), playhead.getTime(), SIDE)
       if (!source) throw new Error('Der Clip ist gerade nicht zu sehen: Stelle die Abspielposition auf ihn.')
       const { exposure = 0, contrast = 0 } = settings.adjust?.light ?? {}
       const { saturation = 0, temperature = 0 } = settings.adjust?.color ?? {}

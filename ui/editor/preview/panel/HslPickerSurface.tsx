@@ -1,10 +1,10 @@
 import type { MouseEvent } from 'react'
 import { clipById, planEffectParams } from '@/common/editing/effects'
-import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { renderClipEffects } from '@/ui/render/effects'
 import { effectsBefore } from '../layers/clipEffects'
 import { useToolKeys } from '../tools/useToolKeys'
+import { colourMoment } from './colourMoment'
 import { colourAt } from './hslPicker'
 import { usePreviewScope } from './previewScope'
 
@@ -13,13 +13,12 @@ export function HslPickerSurface({ scale }: { scale: number }) {
   const isPicking = useEditorSelector((state) => state.hslQualifierPicking)
   const clipId = useEditorSelector((state) => state.selectedClipId)
   const { elements } = usePreviewScope()
-  const { apply, dispatch, getState } = useEditor()
+  const { apply, dispatch, getState, playhead } = useEditor()
   /** The key looks for colours as they are when its effect is drawn. */
   const grade = (pixel: OffscreenCanvas) => {
     const { lutTables } = getState()
-    const clip = clipById(getState(), clipId) as ActiveClip
-    const moment = { time: 0, currentTime: 0, clipSourceTime: 0, clipDuration: 0, fps: 30, scale: 1 }
-    return renderClipEffects(pixel, effectsBefore('hslSecondary', clip), { ...moment, lutTables }).picture
+    const { clip, frame } = colourMoment(clipById(getState(), clipId)!, playhead.getTime())
+    return renderClipEffects(pixel, effectsBefore('hslSecondary', clip), { ...frame, lutTables }).picture
   }
   const end = () => dispatch({ type: 'SET_HSL_QUALIFIER_PICKING', payload: false })
   useToolKeys(({ key }) => {

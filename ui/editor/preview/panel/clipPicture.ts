@@ -1,10 +1,10 @@
 import { fitInto } from '@/common/geometry'
 import type { EditorState, TimelineClip } from '@/common/project'
-import type { ActiveClip } from '@/common/timeline'
 import { renderClipEffects } from '@/ui/render/effects'
 import { drawnEffects } from '../layers/clipEffects'
 import { isDrawable, sizeOfPicture } from '../layers/effectFrame'
 import { missingColoursOf } from '../layers/screenColours'
+import { colourMoment } from './colourMoment'
 import type { PictureElement, PreviewElements } from './previewScope'
 
 /** Of the preview that the user looks at. */
@@ -33,6 +33,8 @@ const largestPicture = (layer: HTMLElement | undefined) =>
 export function clipPicture(
   clip: TimelineClip,
   { lutTables }: Pick<EditorState, 'lutTables'>,
+  /** On the timeline, where the preview stands. */
+  time: number,
   side: number,
 ): OffscreenCanvas | null {
   const source = shown?.pictures.get(clip.id) ?? largestPicture(shown?.layerWrappers.get(clip.id))
@@ -52,9 +54,9 @@ export function clipPicture(
   const from = [(fullWidth * cropLeft) / 100, (fullHeight * cropTop) / 100, width, height] as const
   context.drawImage(source, ...from, 0, 0, canvas.width, canvas.height)
   missingColoursOf(source)?.(context)
-  const moment = { time: 0, currentTime: 0, clipSourceTime: 0, clipDuration: clip.duration, fps: 30 }
-  const frame = { ...moment, scale: canvas.width / width, lutTables }
-  const { picture } = renderClipEffects(canvas, drawnEffects(clip as ActiveClip, null), frame)
+  const moment = colourMoment(clip, time)
+  const frame = { ...moment.frame, scale: canvas.width / width, lutTables }
+  const { picture } = renderClipEffects(canvas, drawnEffects(moment.clip, null), frame)
   if (picture === canvas) return canvas
   context.clearRect(0, 0, canvas.width, canvas.height)
   context.drawImage(picture, 0, 0)

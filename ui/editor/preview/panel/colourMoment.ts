@@ -1,0 +1,19 @@
+import type { TimelineClip } from '@/common/project'
+import type { ActiveClip } from '@/common/timeline'
+import type { EffectFrame } from '@/ui/render/effects'
+
+/** A clip and what its effects know of a time of the timeline, for whoever measures its colours there. */
+export function colourMoment(clip: TimelineClip, currentTime: number) {
+  const time = currentTime - clip.start
+  return {
+    clip: { ...clip, clipTime: time, timelineClipTime: time } as ActiveClip,
+    frame: {
+      time,
+      currentTime,
+      clipSourceTime: time,
+      clipDuration: clip.duration,
+      fps: 30,
+      scale: 1,
+    } satisfies EffectFrame,
+  }
+}
