@@ -3,7 +3,7 @@ import { clipOf, project, run, track } from '@/common/editing/testing'
 import { ASPECT_RATIOS } from '@/common/geometry'
 import { savedPictureAt, throughMatrix } from '@/common/layout'
 import type { TimelineClip } from '@/common/project'
-import { planPin, RESPONSIVE_PINS } from '@/ui/editor/kit/responsivePins'
+import { planPin, RESPONSIVE_PINS } from '@/ui/editor/kit'
 import { frameAspectProps, hasFrameAspect, SPLIT_LAYOUTS, splitLayoutProps } from './frameRules'
 
 const ratio = (id: string) => ASPECT_RATIOS.find((entry) => entry.id === id)!
