@@ -5,7 +5,7 @@ const SIZE = 2048
 const BASS_BELOW = 250
 const MID_BELOW = 4000
 
-export type AudioBand = 'amplitude' | 'bass' | 'mid' | 'treble'
+export type AudioBand = 'amplitude' | 'bass' | 'mid' | 'treble' | 'all'
 
 /** One level from 0 to 1 for each frame of the film. */
 type AudioBands = Record<AudioBand, Float32Array> & { frameCount: number }
@@ -50,7 +50,8 @@ export async function analyzeAudioBands(
     mid[frame] = level(bassEnd, midEnd, 8)
     treble[frame] = level(midEnd, SIZE / 2, 12)
   }
-  return { amplitude, bass, mid, treble, frameCount }
+  const all = bass.map((low, i) => (low + mid[i]! + treble[i]!) / 3)
+  return { amplitude, bass, mid, treble, all, frameCount }
 }
 
 /** Smaller changes get no keyframe of their own. */

@@ -44,6 +44,6 @@ export interface SpeedSettings {
   rate?: number
   curve?: SpeedCurve
   effect?: SpeedEffect
-  audio?: { keepPitch?: boolean; muteWhenUnsupported?: boolean }
+  audio?: { keepPitch?: boolean }
   transition?: SpeedTransition | null
 }

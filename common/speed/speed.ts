@@ -12,7 +12,7 @@ import { curveWays, type SpeedTimeMap, sourceFractionAt, speedTimeMapOf } from '
 export const DEFAULT_SPEED: SpeedSettings = {
   mode: 'standard',
   rate: 1,
-  audio: { keepPitch: false, muteWhenUnsupported: false },
+  audio: { keepPitch: false },
 }
 
 export const MIN_SPEED_RATE = 0.1

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { keyframeValueAt } from '@/common/keyframes'
 import type { EditorState } from '@/common/project'
 import { type ActionType, actionWith } from '../reducer/table'
 import { clip, clipOf, project, run, track } from '../testing'
@@ -57,6 +58,35 @@ describe('keyframes', () => {
     ],
   ])('%s', (_, action, expected) => {
     expect(list(run(keyed(1, 3), action)).map(({ time, value }) => [time, value])).toEqual(expected)
+  })
+
+  test('of a cut clip, what it shows runs backwards', () => {
+    const cut = run(
+      project([
+        track('v2', [
+          clip('A', 0, 4, {
+            keyframes: {
+              opacity: [
+                { time: 0, value: 0 },
+                { time: 4, value: 100 },
+              ],
+            },
+          }),
+        ]),
+      ]),
+      {
+        type: 'SPLIT_CLIP',
+        payload: { clipId: 'A', splitTime: 2 },
+      },
+    )
+    const shown = ['A_a', 'A_b'].map((clipId) => {
+      const back = run(cut, { type: 'REVERSE_KEYFRAMES', payload: { clipId, property: 'opacity' } })
+      return [0, 1, 2].map((time) => keyframeValueAt(clipOf(back, clipId).keyframes, 'opacity', time, 0))
+    })
+    expect(shown).toEqual([
+      [50, 25, 0],
+      [100, 75, 50],
+    ])
   })
 
   test('only a curve keeps handles', () => {

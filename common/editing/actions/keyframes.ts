@@ -85,10 +85,15 @@ const mirrorHandles = ({ outX = 0, outY = 0, inX = 1, inY = 1 }: BezierHandles):
   inY: 1 - outY,
 })
 
-/** The same animation backwards. A keyframe shapes the way to the next one, so easings move up by one. */
-function reverse(list: Keyframe[]): Keyframe[] {
-  if (list.length < 2) return list
-  const span = list[0]!.time + list.at(-1)!.time
+/**
+ * The same animation backwards, as far as it runs in the clip: a cut leaves keyframes outside. A keyframe shapes the
+ * way to the next one, so easings move up by one.
+ */
+function reverse(list: Keyframe[], { duration }: TimelineClip): Keyframe[] {
+  const from = Math.max(0, list[0]?.time ?? 0)
+  const to = Math.min(duration, list.at(-1)?.time ?? 0)
+  if (list.length < 2 || from >= to) return list
+  const span = from + to
   const reversed = list.toReversed()
   return reversed.map((keyframe, index) => {
     const { easing: _, bezierHandles: __, bezierPoints: ___, ...rest } = keyframe

@@ -1,8 +1,8 @@
 import { type KeyboardEvent, useEffect, useState } from 'react'
-import type { BezierHandles, EasingName, TimelineClip } from '@/common/project'
+import { type BezierHandles, type EasingName, findClip, type TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { cx, isTypingTarget } from '@/ui/shell/kit'
-import { type CopiedKeyframe, pasteKeyframes, removeKeyframes, setEasing } from './edits'
+import { type CopiedKeyframe, pastedPlaces, pasteKeyframes, removeKeyframes, setEasing } from './edits'
 import { colourOf, curvesOf, type KeyframeRef, keyOf, nameOf, refOf } from './graph/curves'
 import { GraphCanvas } from './graph/GraphCanvas'
 import type { GraphMode } from './graph/plot'
@@ -22,7 +22,7 @@ export function GraphEditor({ clip, onClose }: GraphEditorProps) {
 }
 
 function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void }) {
-  const { apply } = useEditor()
+  const { apply, getState } = useEditor()
   const [chosen, setActive] = useState<string | null>(null)
   const [hidden, setHidden] = useState<ReadonlySet<string>>(new Set())
   const [selection, setSelection] = useState<ReadonlySet<string>>(new Set())
@@ -47,8 +47,8 @@ function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void
 
   const ofActive = selected.filter(({ property }) => property === active)
   const targets =
-    selection.size > 0
-      ? ofActive
+    selected.length > 0
+      ? selected
       : active
         ? curves[active]!.map((_, index): KeyframeRef => ({ property: active, index }))
         : []
@@ -56,8 +56,13 @@ function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void
     apply(setEasing(clip.id, targets, easing, handles), { label: 'Keyframe-Easing' })
   const copy = () =>
     setCopied(selected.map(({ property, index }) => ({ property, keyframe: curves[property]![index]! })))
-  const paste = () =>
-    copied.length > 0 && apply(pasteKeyframes(clip, copied), { label: 'Keyframes einfügen' })
+  const paste = () => {
+    if (copied.length === 0) return
+    apply(pasteKeyframes(clip, copied), { label: 'Keyframes einfügen' })
+    // The earlier ones have other places in their lists now.
+    const now = findClip(getState().tracks, clip.id)?.clip
+    setSelection(new Set(now && pastedPlaces(now, copied).map(keyOf)))
+  }
   const remove = () => {
     apply(removeKeyframes(clip, selected), { label: 'Keyframes löschen' })
     setSelection(new Set())
@@ -98,7 +103,7 @@ function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void
       className="flex size-full min-h-0 flex-col outline-none"
     >
       <HeaderBar
-        {...{ clip, curves, active, targets, selected, mode, onClose }}
+        {...{ clip, curves, active, selected, mode, onClose }}
         copiedCount={copied.length}
         keyframeIndex={ofActive[0]?.index ?? 0}
         onCopy={copy}

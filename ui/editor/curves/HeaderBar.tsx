@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { BezierHandles, EasingName, Keyframe, TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { Button, cx, IconButton, SelectField } from '@/ui/shell/kit'
-import { canRove, rovePosition, setEasing } from './edits'
+import { canRove, rovePosition, setHandles } from './edits'
 import type { KeyframeLists, KeyframeRef } from './graph/curves'
 import type { GraphMode } from './graph/plot'
 import { EasePresetPicker } from './tools/EasePresetPicker'
@@ -22,7 +22,6 @@ interface HeaderBarProps {
   clip: TimelineClip
   curves: KeyframeLists
   active: string | null
-  targets: readonly KeyframeRef[]
   selected: readonly KeyframeRef[]
   copiedCount: number
   /** Of the active property, for the tools that set up a single keyframe. */
@@ -106,8 +105,8 @@ export function HeaderBar(props: HeaderBarProps) {
           prevKeyframe={list[keyframeIndex - 1]}
           nextKeyframe={list[keyframeIndex + 1]}
           onCancel={() => setOpen(null)}
-          onApply={({ easing, bezierHandles }) => {
-            apply(setEasing(clip.id, [{ property: active!, index: keyframeIndex }], easing, bezierHandles))
+          onApply={(handles) => {
+            apply(setHandles(clip, { property: active!, index: keyframeIndex }, handles))
             setOpen(null)
           }}
         />

@@ -1,12 +1,13 @@
 import { describe, expect, test } from 'vitest'
+import { clipOf as found, project, run, track } from '@/common/editing/testing'
 import {
   constantVelocityTimes,
   KeyframeEngine,
   simplifyAndSmoothKeyframes,
   simplifyKeyframeIndices,
 } from '@/common/keyframes'
-import type { Keyframe, TimelineClip } from '@/common/project'
-import { dragHandle, dragKeyframes, pasteKeyframes, removeKeyframes } from './edits'
+import type { BezierHandles, Keyframe, TimelineClip } from '@/common/project'
+import { dragHandle, dragKeyframes, pastedPlaces, pasteKeyframes, removeKeyframes, setHandles } from './edits'
 import { curvesOf, speedAt, valueAt } from './graph/curves'
 import { handlesOf, plotOf, rangeOf, valueLines } from './graph/plot'
 import { handlesOfVelocity, velocityOf } from './tools/velocity'
@@ -229,4 +230,29 @@ describe('the speed at a keyframe', () => {
     const velocity = { inSpeed: 0, inInfluence: 0, outSpeed, outInfluence: 50 }
     expect(handlesOfVelocity(velocity, keyframe!, previous, next)).toMatchObject({ outY, inX: 0.99 })
   })
+})
+
+test('the speed at which a keyframe is reached shapes the curve before it, and its own the one behind', () => {
+  const curve = { easing: 'bezier' as const, bezierHandles: { outX: 0.2, outY: 0, inX: 0.8, inY: 1 } }
+  const state = project([
+    track('v', [clipOf({ keyframes: { posX: frames([0, 0, curve], [1, 100], [2, 300]) } })]),
+  ])
+  const shaped = (handles: BezierHandles) => {
+    const now = run(state, ...setHandles(found(state, 'a'), { property: 'posX', index: 1 }, handles))
+    return found(now, 'a').keyframes!.posX!.map(({ bezierHandles }) => bezierHandles)
+  }
+  const [first] = shaped({})
+  expect(shaped({ inX: 0.5, inY: 0.9 })).toEqual([{ ...first, inX: 0.5, inY: 0.9 }, undefined, undefined])
+  expect(shaped({ outX: 0.5, outY: 0.9 })).toEqual([
+    first,
+    { outX: 0.5, outY: 0.9, inX: 2 / 3, inY: 2 / 3 },
+    undefined,
+  ])
+})
+
+test('pasted keyframes are found among the others', () => {
+  const clip = clipOf({ keyframes: { posX: frames([0.5, 5], [1, 10], [3, 30]) } })
+  const copied = [1, 2].map((index) => ({ property: 'posX', keyframe: clip.keyframes!.posX![index]! }))
+  const state = run(project([track('v', [clip])]), ...pasteKeyframes(clip, copied))
+  expect(pastedPlaces(found(state, 'a'), copied).map(({ index }) => index)).toEqual([0, 3])
 })

@@ -100,6 +100,8 @@ export function dragKeyframes(
   return { lists, moved }
 }
 
+const STRAIGHT = [1 / 3, 1 / 3, 2 / 3, 2 / 3] as const
+
 /** The curve of a segment after one of its handles went to the pointer. */
 export function dragHandle(
   curves: KeyframeLists,
@@ -127,6 +129,26 @@ export const setEasing = (
     payload: { clipId, property, keyframeIndex: index, easing, bezierHandles },
   }))
 
+/** Shapes the curves that meet at a keyframe: it is reached by that of the one before it. */
+export function setHandles(
+  clip: TimelineClip,
+  { property, index }: KeyframeRef,
+  { inX, inY, outX, outY }: BezierHandles,
+): EditorAction[] {
+  const shape = (at: number, side: BezierHandles) => {
+    const keyframe = curvesOf(clip)[property]?.[at]
+    if (!keyframe) return []
+    const points = keyframe.easing === 'bezier' ? bezierPointsOf(keyframe) : undefined
+    const [startX, startY, endX, endY] = points ?? STRAIGHT
+    const handles = { outX: startX, outY: startY, inX: endX, inY: endY, ...side }
+    return setEasing(clip.id, [{ property, index: at }], 'bezier', handles)
+  }
+  return [
+    ...(inX === undefined ? [] : shape(index - 1, { inX, inY })),
+    ...(outX === undefined ? [] : shape(index, { outX, outY })),
+  ]
+}
+
 /** A remap keeps its ends: without them the clip has no picture there. */
 export function removeKeyframes(clip: TimelineClip, refs: readonly KeyframeRef[]): EditorAction[] {
   const curves = curvesOf(clip)
@@ -145,9 +167,12 @@ export interface CopiedKeyframe {
   keyframe: Keyframe
 }
 
+const firstOf = (copied: readonly CopiedKeyframe[]) =>
+  extentOf(copied.map(({ keyframe }) => keyframe.time))[0]
+
 /** The earliest one comes to the clip's beginning. */
 export function pasteKeyframes(clip: TimelineClip, copied: readonly CopiedKeyframe[]): EditorAction[] {
-  const first = extentOf(copied.map(({ keyframe }) => keyframe.time))[0]
+  const first = firstOf(copied)
   return copied.map(({ property, keyframe }) => ({
     type: 'ADD_KEYFRAME',
     payload: {
@@ -156,6 +181,17 @@ export function pasteKeyframes(clip: TimelineClip, copied: readonly CopiedKeyfra
       keyframe: { ...keyframe, time: keyframe.time - first, id: `kf_${crypto.randomUUID()}` },
     },
   }))
+}
+
+/** Where pasted keyframes stand among those that the clip has now. */
+export function pastedPlaces(clip: TimelineClip, copied: readonly CopiedKeyframe[]): KeyframeRef[] {
+  const curves = curvesOf(clip)
+  const first = firstOf(copied)
+  return copied.flatMap(({ property, keyframe }) => {
+    const isThere = ({ time }: Keyframe) => Math.abs(time - keyframe.time + first) < SAME_TIME
+    const index = curves[property]?.findIndex(isThere) ?? -1
+    return index < 0 ? [] : [{ property, index }]
+  })
 }
 
 const isNumeric = (list: readonly Keyframe[] | undefined): list is Keyframe<number>[] =>

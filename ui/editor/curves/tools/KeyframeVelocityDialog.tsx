@@ -8,7 +8,8 @@ interface KeyframeVelocityDialogProps {
   keyframe: Keyframe
   prevKeyframe?: Keyframe
   nextKeyframe?: Keyframe
-  onApply: (curve: { easing: 'bezier'; bezierHandles: BezierHandles }) => void
+  /** Handles of the sides that were changed. */
+  onApply: (handles: BezierHandles) => void
   onCancel: () => void
 }
 
@@ -17,10 +18,11 @@ const SECTIONS = [
   { title: 'Outgoing', speed: 'outSpeed', influence: 'outInfluence' },
 ] as const
 
-/** Sets the curve of a keyframe by the speeds at which the value arrives and leaves. */
+/** Sets the curves at a keyframe by the speeds at which the value arrives and leaves. */
 export function KeyframeVelocityDialog(props: KeyframeVelocityDialogProps) {
   const { keyframe, prevKeyframe, nextKeyframe, onApply, onCancel } = props
-  const [velocity, setVelocity] = useState(() => velocityOf(keyframe, prevKeyframe, nextKeyframe))
+  const [first] = useState(() => velocityOf(keyframe, prevKeyframe, nextKeyframe))
+  const [velocity, setVelocity] = useState(first)
   const field = (label: string, unit: string, name: keyof Velocity, isWhole: boolean) => (
     <label className="flex items-center gap-2 text-xs">
       <span className="flex-1 text-muted">{label}</span>
@@ -38,11 +40,14 @@ export function KeyframeVelocityDialog(props: KeyframeVelocityDialogProps) {
       <span className="w-8 text-muted">{unit}</span>
     </label>
   )
-  const apply = () =>
+  const isChanged = (...names: (keyof Velocity)[]) => names.some((name) => velocity[name] !== first[name])
+  const apply = () => {
+    const { inX, inY, outX, outY } = handlesOfVelocity(velocity, keyframe, prevKeyframe, nextKeyframe)
     onApply({
-      easing: 'bezier',
-      bezierHandles: handlesOfVelocity(velocity, keyframe, prevKeyframe, nextKeyframe),
+      ...(isChanged('inSpeed', 'inInfluence') && { inX, inY }),
+      ...(isChanged('outSpeed', 'outInfluence') && { outX, outY }),
     })
+  }
   return (
     <Modal
       title="Keyframe Velocity"
@@ -52,13 +57,15 @@ export function KeyframeVelocityDialog(props: KeyframeVelocityDialogProps) {
       footer={<DialogActions onCancel={onCancel} onConfirm={apply} />}
     >
       <div className="my-4 flex flex-col gap-4">
-        {SECTIONS.map(({ title, speed, influence }) => (
-          <fieldset key={title} className="flex flex-col gap-2">
-            <legend className="mb-2 text-xs font-semibold">{title}</legend>
-            {field('Geschwindigkeit', 'px/s', speed, false)}
-            {field('Influence', '%', influence, true)}
-          </fieldset>
-        ))}
+        {SECTIONS.filter(({ title }) => (title === 'Incoming' ? prevKeyframe : nextKeyframe)).map(
+          ({ title, speed, influence }) => (
+            <fieldset key={title} className="flex flex-col gap-2">
+              <legend className="mb-2 text-xs font-semibold">{title}</legend>
+              {field('Geschwindigkeit', 'px/s', speed, false)}
+              {field('Influence', '%', influence, true)}
+            </fieldset>
+          ),
+        )}
       </div>
     </Modal>
   )

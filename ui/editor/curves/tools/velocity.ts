@@ -22,7 +22,8 @@ function meanSpeed(a: Keyframe | undefined, b: Keyframe | undefined): number | u
 const DEFAULT_INFLUENCE = 33
 
 export function velocityOf(keyframe: Keyframe, previous?: Keyframe, next?: Keyframe): Velocity {
-  const { inX, outX } = keyframe.bezierHandles ?? {}
+  const { inX } = previous?.bezierHandles ?? {}
+  const { outX } = keyframe.bezierHandles ?? {}
   return {
     inSpeed: round(meanSpeed(previous, keyframe) || 0, 2),
     inInfluence: inX === undefined ? DEFAULT_INFLUENCE : Math.round(Math.abs(1 - inX) * 100),
@@ -31,7 +32,7 @@ export function velocityOf(keyframe: Keyframe, previous?: Keyframe, next?: Keyfr
   }
 }
 
-/** A curve whose slope at either end is the wanted speed over the mean one. */
+/** Handles that give a curve the wanted speed over the mean one: `in` where it reaches the keyframe, `out` behind it. */
 export function handlesOfVelocity(
   velocity: Velocity,
   keyframe: Keyframe,

@@ -17,26 +17,19 @@ import { IconButton, InlineNumberField, LabeledRow, SelectField, Spinner } from 
 import { globalToast } from '@/ui/shell/toast'
 import { useClip } from '../panel/ClipContext'
 import { heardParts } from './heardParts'
+import { type SoundRange, usualRange } from './soundRange'
 
 const BANDS = [
   { value: 'amplitude', label: 'Amplitude (alle)' },
   { value: 'bass', label: 'Bass (20-250 Hz)' },
   { value: 'mid', label: 'Mid (250-4000 Hz)' },
   { value: 'treble', label: 'Treble (4000-20000 Hz)' },
+  { value: 'all', label: 'Legacy (alle)' },
 ]
 const PROPERTIES = clipPropertiesOf('place', 'opacity').map((value) => ({
   value,
   label: clipPropertyLabel(value),
 }))
-/** A quiet moment must not make the picture vanish. */
-const RANGES: Record<string, Range> = { scale: { minimum: 100, maximum: 120 } }
-const USUAL: Range = { minimum: 0, maximum: 100 }
-
-interface Range {
-  minimum: number
-  maximum: number
-}
-
 const RATE = 44_100
 
 /** A stretch of a medium's sound, as one channel. */
@@ -89,8 +82,8 @@ export function AudioToKeyframesSection() {
   const [band, setBand] = useState<AudioBand>('amplitude')
   const [property, setProperty] = useState('scale')
   /** None until the user has set one: each property has its own. */
-  const [ownRange, setRange] = useState<Range | null>(null)
-  const range = ownRange ?? RANGES[property] ?? USUAL
+  const [ownRange, setRange] = useState<SoundRange | null>(null)
+  const range = ownRange ?? usualRange(clip, property)
   const [isBusy, setIsBusy] = useState(false)
   const [isPicking, setIsPicking] = useState(false)
   const item = media.find(({ id }) => id === (chosen ?? used))

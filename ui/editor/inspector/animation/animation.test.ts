@@ -11,6 +11,7 @@ import {
   withPreset,
   withSlot,
 } from './slots'
+import { usualRange } from './soundRange'
 import { clampAnimationDuration, formatLength, withLoopEdge } from './timing'
 
 const part = (presetId: string, durationMs = 500) => ({ presetId, durationMs })
@@ -127,4 +128,13 @@ test('a clip moves with the music that is heard while it is seen', () => {
     { from: 2, length: 4, source: 0, rate: 2 },
   ])
   expect(heard([music('elsewhere', 40)])).toEqual([{ from: 0, length: 6, source: 0, rate: 1 }])
+})
+
+test.each([
+  ['scale', { scale: 25 }, { minimum: 25, maximum: 30 }],
+  ['scale', {}, { minimum: 100, maximum: 120 }],
+  ['posX', { posX: 600 }, { minimum: 600, maximum: 700 }],
+  ['opacity', { opacity: 80 }, { minimum: 0, maximum: 100 }],
+])('%s of a clip with %j moves with a sound from where it stands', (property, props, range) => {
+  expect(usualRange({ props }, property)).toEqual(range)
 })
