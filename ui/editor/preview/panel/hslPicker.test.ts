@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest'
+import { effectParamsAt, getEffectDefinition } from '@/common/effects'
+import type { EffectInstance } from '@/common/project'
+import { colourMoment } from './colourMoment'
 import { rgbToHsl } from './hslPicker'
 
 test.each([
@@ -10,4 +13,12 @@ test.each([
 ])('the colour %s %s %s', (r, g, b, expected) => {
   const { h, s, l } = rgbToHsl(r, g, b)
   expect([h, s, l].map(Math.round)).toEqual(expected)
+})
+
+test('a keyed effect is seen as it is at the playhead', () => {
+  const intensity = [0, 1].map((time) => ({ id: `k${time}`, time, value: 100 * time }))
+  const sepia = { instanceId: 's', effectId: 'sepia', params: {}, keyframes: { intensity } }
+  const { frame } = colourMoment({ id: 'c', type: 'video', start: 5, duration: 4 }, 5.5)
+  const params = effectParamsAt(getEffectDefinition('sepia')!, sepia as unknown as EffectInstance, frame.time)
+  expect(params.intensity).toBe(50)
 })
