@@ -73,11 +73,15 @@ export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }
     graph.current!.setPointerCapture(event.pointerId)
     focusPoint(graph.current!, index)
   }
-  const move = (event: PointerEvent) => {
-    if (dragged.current === null) return
-    const moved = withPointMoved(latest.current, dragged.current, placeOf(event))
-    dragged.current = moved.index
+  /** The keys stay with a point that passes another one. */
+  const movePoint = (index: number, place: EffectPoint) => {
+    const moved = withPointMoved(latest.current, index, place)
     report(moved.points)
+    if (moved.index !== index) focusPoint(graph.current!, moved.index)
+    return moved.index
+  }
+  const move = (event: PointerEvent) => {
+    if (dragged.current !== null) dragged.current = movePoint(dragged.current, placeOf(event))
   }
   const release = () => {
     dragged.current = null
@@ -176,8 +180,7 @@ export function RgbCurvesEditor({ channels, getPoints, onCurveChange, disabled }
                 onKeyDown={(event) => {
                   const arrow = ARROWS[event.key]
                   if (event.key === 'Delete' || event.key === 'Backspace') remove(index)
-                  else if (arrow)
-                    report(withPointMoved(points, index, innerPoint(x + arrow[0], y + arrow[1])).points)
+                  else if (arrow) movePoint(index, innerPoint(x + arrow[0], y + arrow[1]))
                   else return
                   event.preventDefault()
                 }}
