@@ -1,6 +1,6 @@
 import { messageOf } from '@/common/basics'
 import { analyseForUpload, type UploadFile } from '@/making/analysis'
-import { type Analysed, type Directed, mergeEdgeLook } from '../director'
+import { type Analysed, type Directed, mergeEdgeLook, withFull } from '../director'
 import { isStop, type RunChat } from '../progress'
 
 const LABEL = 'Analyse — Referenz vollständig (VDM2)'
@@ -60,7 +60,7 @@ export async function runReferenceWork(work: ReferenceWork): Promise<Directed> {
   const directed = await clock.time('Regisseur', () => work.director(full))
   const [reference, pictureBox] = await Promise.all([full, box])
   const results = await mergeEdgeLook(
-    { ...directed.results, reference: reference ?? directed.results.reference },
+    { ...directed.results, reference: withFull(reference, directed.results.reference) },
     directed.edge,
   )
   return { ...directed, results: { ...results, pictureBox } }

@@ -3,7 +3,7 @@ import { messageOf } from '@/common/basics'
 import type { Windows } from '@/making/analysis'
 import { look, type Sight } from './look'
 import { mergeWindowRecord } from './mergeRecords'
-import { recordOf, withRecord } from './records'
+import { recordOf, saveRecord, withRecord } from './records'
 import type { Analysed, DirectorResults } from './types'
 import { EDGE_STAGES, edgeOrder, edgeWindows } from './windows'
 
@@ -61,5 +61,7 @@ export async function mergeEdgeLook(
     ...record,
     run: { ...run, edgeWindows: edge.windows, ...(own && { sharpWindows: own }) },
   }
-  return { ...results, reference: withRecord(results.reference ?? seen, marked) }
+  const reference = results.reference ?? seen
+  await saveRecord(reference, marked)
+  return { ...results, reference: withRecord(reference, marked) }
 }

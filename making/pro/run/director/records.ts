@@ -19,6 +19,10 @@ export const withRecord = (analysed: Analysed, record: Vdm2Record): Analysed => 
   analysisBlob: new Blob([JSON.stringify(record)], { type: 'application/json' }),
 })
 
+/** What is known of a reference beside its full analysis, or once that is there: later looks have added to it. */
+export const withFull = (full: Analysed | null, own: Analysed | null): Analysed | null =>
+  full && (!own?.jsonPath || own.jsonPath !== full.jsonPath) ? full : own
+
 /** Later analyses of the video build on it. */
 export async function saveRecord({ jsonPath }: Analysed, record: Vdm2Record): Promise<void> {
   if (!jsonPath) return
