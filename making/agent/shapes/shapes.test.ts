@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { clipOf, project, run, track } from '@/common/editing/testing'
+import { keyframeValueAt } from '@/common/keyframes'
 import type { EditorState } from '@/common/project'
 import {
   buildAddShapeActions,
@@ -149,6 +150,13 @@ describe('a drawn rectangle', () => {
       [0, -100],
       [1, 0],
     ])
+  })
+
+  test('turns as often as it is told', () => {
+    const turn = { property: 'rotation', from: 0, to: 360, duration: 1, easing: 'linear' }
+    const { keyframes } = add({ ...box, animations: [turn, { ...turn, start: 1 }] }).clip
+    const at = (seconds: number) => keyframeValueAt(keyframes, 'rotation', seconds, 0)
+    expect([0.5, 1, 1.5, 2].map(at)).toEqual([180, 0, 180, 360])
   })
 
   test('moves on from where the last move ended, at least for a frame', () => {
