@@ -16,6 +16,7 @@ import {
   searchWikipedia,
   wikipediaPagePictures,
 } from '.'
+import { isFood } from './products'
 
 let web: Awaited<ReturnType<typeof startWeb>>
 beforeAll(async () => {
@@ -97,6 +98,16 @@ test('only foods and drinks are looked for among products', async () => {
   const asked = web.asked.slice(before).join()
   expect(asked).toContain('commons')
   expect(asked).not.toContain('openfoodfacts')
+})
+
+test.each([
+  ['Mars ist ein Planet.', 'Rostrot, mit Eis an den Polen', false],
+  ['', 'Roter Planet, weißes Eis, Flecken wie aus Schokolade', false],
+  ['', 'a chocolate-brown car with milk glass lamps', false],
+  ['Mars ist ein Planet.', 'Schokoriegel in schwarzer Hülle', true],
+  ['Earl Grey is a tea blend.', 'a tin', true],
+])('what is told as “%s” and looks like “%s” is a food: %s', (article, look, isOne) => {
+  expect(isFood(article, look)).toBe(isOne)
 })
 
 test('search terms become general', () => {

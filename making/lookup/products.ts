@@ -11,12 +11,19 @@ interface Product {
   image_front_url?: string
 }
 
-const FOOD =
-  /(?<!\p{L})(foods?|drinks?|beverages?|snacks?|beers?|wines?|sodas?|juices?|coffees?|teas?|milk|cheeses?|breads?|sauces?|cereals?|noodles|pasta|ice cream|biscuits?|cookies?|cand(y|ies)|sweets|Bier|Wein|Tee|Saft|Käse|Brot|Milch|Eis|Kekse?|Soßen?|Nudeln)(?!\p{L})|chocolate|confection|lebensmittel|nahrungsmittel|getränk|limonade|schokolade|schokoriegel|süßware|süßigkeit|kaffee/iu
+/** What can only be a food or drink itself. */
+const PRODUCT =
+  /(?<!\p{L})(foods?|drinks?|beverages?|snacks?|beers?|sodas?|cereals?|noodles|pasta|biscuits?|cookies?|(candy|chocolate) bars?|Bier|Kekse?|Nudeln)(?!\p{L})|confection|lebensmittel|nahrungsmittel|getränk|limonade|schokoriegel|süßware|süßigkeit/iu
+/** A planet may have ice, too, and a car the colour of chocolate. */
+const INGREDIENT =
+  /(?<!\p{L})(wines?|juices?|coffees?|teas?|milk|cheeses?|breads?|sauces?|ice cream|cand(y|ies)|sweets|Wein|Tee|Saft|Käse|Brot|Milch|Eis|Soßen?)(?!\p{L})|chocolate|schokolade|kaffee/iu
 
-/** Many a planet, river or person shares its name with a brand: only foods and drinks are looked for among products. */
-export const isFood = (...texts: (string | undefined)[]): boolean =>
-  texts.some((text) => FOOD.test(text ?? ''))
+/**
+ * Many a planet, river or person shares its name with a brand: only foods and drinks are looked for among products.
+ * `article` says what a thing is, `look` how it looks.
+ */
+export const isFood = (article = '', look = ''): boolean =>
+  PRODUCT.test(article) || INGREDIENT.test(article) || PRODUCT.test(look)
 
 /** The front of a food or drink, by its brand or name. */
 export async function lookupOpenFoodFacts(
