@@ -118,7 +118,9 @@ test('no character looks like a name', () => {
   ])
   expect(entities[0]!.wardrobe).toBe('like wears')
 
-  const teacher = { kind: 'character', descriptor: 'Cher: a teacher with an interesting hat' }
-  stripRealNames([teacher], { who: [{ realPerson: 'Cher' }, { realPerson: 'Sting' }] as typeof who })
-  expect(teacher.descriptor).toBe('a teacher with an interesting hat')
+  const teacher = { kind: 'character', descriptor: 'Cher: a teacher in a pink dress with an interesting hat' }
+  stripRealNames([teacher], {
+    who: ['Cher', 'Pink', 'Sting'].map((realPerson) => ({ ...who[0]!, realPerson })),
+  })
+  expect(teacher.descriptor).toBe('a teacher in a pink dress with an interesting hat')
 })

@@ -24,6 +24,9 @@ interface Described {
 }
 
 const LEAST_NAME = 3
+/** "Pink" sings, "pink" is a colour. */
+const withoutNames = (text: string, names: RegExp) =>
+  text.replace(names, (found) => (/^\p{Ll}+\s*$/u.test(found) ? found : ''))
 
 /**
  * Takes the names of real people out of how characters look: picture models would draw those people. Changes the
@@ -43,12 +46,11 @@ export function stripRealNames(
   for (const entity of entities.filter(({ kind }) => kind === 'character'))
     for (const field of ['descriptor', 'wardrobe'] as const) {
       const text = entity[field]?.trim() ?? ''
-      if (text.search(any) < 0) continue
+      const rest = withoutNames(text, any)
+      if (rest === text) continue
       const person = people.find(({ name }) => name === entity.figure || name === entity.name)
       entity[field] =
-        field === 'descriptor' && person?.looks
-          ? person.looks
-          : text.replace(any, '').replace(/ {2,}/g, ' ').trim()
+        field === 'descriptor' && person?.looks ? person.looks : rest.replace(/ {2,}/g, ' ').trim()
       changed++
     }
   return changed
