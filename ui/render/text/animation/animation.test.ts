@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { expressionErrorsFor, loadExpressions } from '@/ui/render/expressions'
 import type { AnimatedTextUnit, TextAnimator } from '.'
 import {
   applyTextAnimationPreset,
@@ -83,6 +84,13 @@ describe('animators', () => {
       style: { opacity: 0.25 },
     })
     expect(applyTextAnimators('a', [{ enabled: false }], 0, 5)).toBeNull()
+  })
+
+  test('a clip says what is wrong with their code', async () => {
+    await loadExpressions()
+    const coded = square({ posX: 10 }, { type: 'expression', expression: 'nobody + 1' })
+    applyTextAnimators('ab', [coded], 0, 5, 'clip')
+    expect([...expressionErrorsFor('clip')]).toEqual([['rangeSelector', 'nobody is not defined']])
   })
 
   test('what moves a word moves all of its letters, whichever animator comes first', () => {

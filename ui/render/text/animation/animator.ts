@@ -98,7 +98,13 @@ function styleOf(text: string, at: UnitTransforms & { opacity?: number }): CSSPr
 
 type Moved = { text: string; at: (UnitTransforms & { opacity?: number }) | null }
 
-function moveUnits(text: string, animator: TextAnimator, time: number, clipDuration: number): Moved[] {
+function moveUnits(
+  text: string,
+  animator: TextAnimator,
+  time: number,
+  clipDuration: number,
+  thisLayer: { id?: string },
+): Moved[] {
   const { selector, properties } = fullForm(animator)
   const units = splitTextUnits(text, selector.basedOn)
   const isByCharacter = !selector.basedOn || selector.basedOn === 'characters'
@@ -121,7 +127,7 @@ function moveUnits(text: string, animator: TextAnimator, time: number, clipDurat
       const isShuffled = from.randomOrder && from.uncovers
       const place = isShuffled ? seededPermutation(count, from.seed ?? 0)[index]! : index
       const shift = from.randomOrder && !isShuffled ? randomShift(index, from.seed) : 0
-      return rangeSelectorAmount(place, count, from, offset + shift, { time, clipDuration })
+      return rangeSelectorAmount(place, count, from, offset + shift, { time, clipDuration, thisLayer })
     }
     let amount = amountOf(selector)
     for (const additional of animator.additionalSelectors ?? [])
@@ -182,12 +188,14 @@ export function applyTextAnimators(
   animators: readonly TextAnimator[],
   time: number,
   clipDuration: number,
+  /** Hears what is wrong with their code. */
+  clipId?: string,
 ): AnimatedTextUnit[] | null {
   const results = animators
     .filter(({ enabled }) => enabled !== false)
     .map((animator) => {
       const { headStart = 0, length = clipDuration + headStart } = animator
-      return moveUnits(text, animator, time + headStart, length)
+      return moveUnits(text, animator, time + headStart, length, { id: clipId })
     })
   const pieces = results.reduce<Moved[]>(
     (finest, units) => (units.length > finest.length ? units : finest),

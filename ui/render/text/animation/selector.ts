@@ -1,5 +1,5 @@
 import { clamp01 } from '@/common/basics'
-import { ExpressionEngine } from '@/ui/render/expressions'
+import { type ExpressionContext, ExpressionEngine } from '@/ui/render/expressions'
 import type { OffsetKeyframe, TextRangeSelector, TextUnit, UnitBase, WigglySelector } from './types'
 
 export function splitTextUnits(text: string, basedOn: UnitBase | undefined): TextUnit[] {
@@ -44,7 +44,7 @@ export function rangeSelectorAmount(
   count: number,
   selector: TextRangeSelector,
   offset: number,
-  context: { time?: number; clipDuration?: number } = {},
+  context: Pick<ExpressionContext, 'time' | 'clipDuration' | 'thisLayer'> = {},
 ): number {
   const amount = rangeShapeAmount(index, count, selector, offset)
   if (selector.type !== 'expression' || !selector.expression) return amount

@@ -44,7 +44,7 @@ export function textUnits(
   if (animators?.length || preset) {
     const { headStart, length } = runOf(clip)
     const units = animators?.length
-      ? applyTextAnimators(text, animators, animated, lengthOf(clip))
+      ? applyTextAnimators(text, animators, animated, lengthOf(clip), clip.id)
       : applyTextAnimationPreset(text, String(preset), animated + headStart, length)
     return units && inWordLooks(clip, text, wholePieces(text, units))
   }
