@@ -1,4 +1,6 @@
-import { request } from 'node:http'
+import { once } from 'node:events'
+import { createServer, request } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { Shell } from '@/platform/shell'
@@ -70,4 +72,18 @@ it('refuses a second film at once, and more than it can hold', async () => {
   // The connection may already be closed before the answer is read.
   if (tooLarge) expect(tooLarge).toEqual({ status: 400, text: 'request body too large' })
   expect(await ask('{')).toMatchObject({ status: 400 })
+})
+
+it('refuses a second film also while the media of the first are on their way', async () => {
+  const server = createServer()
+  const asked = once(server, 'request')
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/a.mp4`
+  engine.run.mockResolvedValueOnce(undefined)
+  const first = ask(JSON.stringify({ timeline: { media: [{ url }] }, outputPath: '/x.mp4' }))
+  const [, medium] = await asked
+  expect(await ask('{}')).toMatchObject({ status: 409 })
+  medium.end('film')
+  expect(await first).toMatchObject({ status: 200 })
+  server.close()
 })

@@ -75,6 +75,8 @@ export async function createCaptureServer({ shell, logger }: CaptureServerOption
   const log: Log = logger ?? ((text) => console.log(`[duz-capture] ${text}`))
   const token = randomBytes(32).toString('hex')
   const ending = new AbortController()
+  /** Films whose media are on their way here. */
+  let awaited = 0
 
   const isAllowed = ({ headers }: IncomingMessage) => {
     const given = Buffer.from(/^Bearer (.*)$/.exec(headers.authorization ?? '')?.[1] ?? '')
@@ -92,7 +94,8 @@ export async function createCaptureServer({ shell, logger }: CaptureServerOption
       const job = jobOf(body)
       const { signal } = ending
       folder = await folderOfProcess(systemFolder('userData'), 'duz-media')
-      const timeline = await withFetchedMedia(job.timeline, { folder, log, signal })
+      awaited++
+      const timeline = await withFetchedMedia(job.timeline, { folder, log, signal }).finally(() => awaited--)
       await runCaptureExclusive({ ...job, timeline }, stream, log, { shell: windows, signal })
       stream.end()
     } catch (error) {
@@ -111,7 +114,7 @@ export async function createCaptureServer({ shell, logger }: CaptureServerOption
     }
     if (request.method !== 'POST') return refuse(405, 'method not allowed')
     if (!isAllowed(request)) return refuse(403, 'forbidden')
-    if (isBusy()) return refuse(409, 'a capture is already running')
+    if (awaited > 0 || isBusy()) return refuse(409, 'a capture is already running')
     let body: unknown
     try {
       body = JSON.parse(await readBody(request))

@@ -4,14 +4,12 @@ import { failed, isEqualOrUnder, pathExists } from '@/host/ground'
 import { validatePath } from '@/host/paths'
 import { extensionOf } from './outputPath'
 
-const RENDERS = ['.mp4', '.mov', '.webm']
-
 /** Removes a film that a newer one replaces. */
 export async function removeRender(projectPath: string, filePath: string) {
   try {
     const renders = join(validatePath(projectPath), 'Renders')
     const path = resolve(filePath || '')
-    if (!isEqualOrUnder(path, renders) || path === renders || !RENDERS.includes(extensionOf(path))) {
+    if (!isEqualOrUnder(path, renders) || path === renders || extensionOf(path) !== '.mp4') {
       throw new Error('Nur Dateien im Renders-Ordner des Projekts können gelöscht werden.')
     }
     const removed = await pathExists(path)

@@ -1,3 +1,4 @@
+import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test } from 'vitest'
 import { arcPathData, circlePathData } from '../geometry'
 import {
@@ -12,6 +13,7 @@ import {
   splitSubpaths,
   trimPathDashes,
 } from '.'
+import { buildShapeSvg } from './picture/buildShapeSvg'
 import { partOfLine } from './picture/dashes'
 import { piecesOf, trimAt } from './picture/trims'
 
@@ -207,4 +209,10 @@ test('the catalogue of ready-made shapes', () => {
   expect(gear).toHaveLength(32)
   expect(points('waveform')).toHaveLength(62)
   expect(points('spiral')).toHaveLength(190)
+})
+
+test('a line without any settings of its stroke is drawn', () => {
+  const moment = { time: 0, frame: { width: 100, height: 100 }, at: (_: string, stored: number) => stored }
+  const { content } = buildShapeSvg('l', { shape: { shapeType: 'line' } }, moment)
+  expect(renderToStaticMarkup(content)).toContain('stroke="#ffffff"')
 })

@@ -147,7 +147,8 @@ async function register(
   // What pages can't show needs a copy that they can.
   const staysOutside =
     editor.getState().ingestSettings?.copyToProject === false && isShownByPages(source.path)
-  const answer = await api.assetAPI.import(folder, source.path, staysOutside ? 'link' : 'copy', facts)
+  const mode = staysOutside ? 'link' : source.isPassing ? 'move' : 'copy'
+  const answer = await api.assetAPI.import(folder, source.path, mode, facts)
   if (answer.success) {
     const { codec, audio_codec } = answer.metadata
     const item = itemOfAsset(answer.uuid, answer.metadata, folder, source)

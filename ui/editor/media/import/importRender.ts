@@ -3,7 +3,7 @@ import { desktop } from '@/host/bridge'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { importSources } from './importFiles'
 
-/** Takes a film that was just made into the media; it stays where it was made only if the project got no copy. */
+/** Takes a film that was just made into the media, and from where it was made, unless the project only links media. */
 export async function importRender(
   editor: EditorContextValue,
   { path, name, type }: { path: string; name: string; type: string },
@@ -11,7 +11,5 @@ export async function importRender(
   const file = await desktop().fs.stat(path)
   if (!file.success) throw new Error(file.error)
   const [medium] = await importSources([{ name, type, path, size: file.size, isPassing: true }], editor)
-  const folder = editor.view.get().currentProjectPath
-  if (folder && medium && medium.path !== path) await desktop().exportAPI.removeRender(folder, path)
   return medium
 }

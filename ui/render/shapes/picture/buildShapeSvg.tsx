@@ -21,9 +21,11 @@ function paintsOf(props: ShapeClipProps): { fills: Painted<ClipFill>[]; strokes:
   const listed = <Record,>(paints: Record[]) => paints.map((paint) => ({ paint, isMain: false }))
   const isLine = props.shape?.shapeType === 'line'
   const main = { paint: fill ?? { type: 'solid' }, isMain: true }
+  // Without a stroke nothing would be left of a line.
+  const mainStroke = stroke ?? (isLine ? {} : undefined)
   return {
     fills: isLine ? [] : hasLists && fills ? listed(fills) : [main],
-    strokes: hasLists && strokes ? listed(strokes) : stroke ? [{ paint: stroke, isMain: true }] : [],
+    strokes: hasLists && strokes ? listed(strokes) : mainStroke ? [{ paint: mainStroke, isMain: true }] : [],
   }
 }
 
