@@ -63,6 +63,7 @@ it.each([23.976, 25, 29.97, 59.94])('a short file begins at one of its source’
 it.each([
   ['bright', { hdrInfo: { isHDR: true, transferFunction: 'hlg', colorPrimaries: 'bt2020' } }],
   ['clear', { traits: { hasAlpha: true } }],
+  ['finely coloured', { pixelFormat: 'yuv422p10le' }],
 ])('leaves %s footage as it is', (_, facts) => {
   const state = stateWith(3600, [[100, 130]])
   expect(excerptSpans({ ...state, media: [{ ...state.media[0]!, ...facts } as MediaItem] })).toEqual([])

@@ -77,6 +77,10 @@ export function pictureStart(seconds: number, fps: number | undefined): number {
   return Math.floor((Math.floor(seconds * rate + 1e-6) / rate) * 1e6) / 1e6
 }
 
+/** Whether a working file shows all that its source does: it has ordinary light and colours, and no transparency. */
+const isWholeInPieces = (media: MediaItem) =>
+  !hdrInfoOf(media).isHDR && !media.traits?.hasAlpha && /^(yuvj?420p|nv12)?$/.test(media.pixelFormat ?? '')
+
 /** The pieces that are worth cutting out of long sources. */
 export function excerptSpans(state: Pick<EditorState, 'tracks' | 'media'>): ExcerptSpan[] {
   return [...usesByMedium(state)].flatMap(([mediaId, uses]) => {
@@ -86,8 +90,7 @@ export function excerptSpans(state: Pick<EditorState, 'tracks' | 'media'>): Exce
     const used = uses.reduce((sum, { a, b }) => sum + b - a, 0)
     const source = filePathOf(media?.path || first.path || media?.url || first.url)
     if (!(length > 0) || used >= length * USED_SHARE || !source) return []
-    // A working file has less light and fewer colours, and nothing shows through it.
-    if (media && (hdrInfoOf(media).isHDR || media.traits?.hasAlpha)) return []
+    if (media && !isWholeInPieces(media)) return []
     return groupUses(uses).flatMap(({ a, b, clips }) => {
       const startS = pictureStart(clamp(a - MARGIN_S, 0, length), media?.fps)
       const endS = thousandths(clamp(b + MARGIN_S, 0, length))
