@@ -9,6 +9,6 @@ export {
   tryCustomCode,
 } from './engine'
 export { expressionErrorOf, expressionErrorsFor, onExpressionErrors } from './errors'
-export { limitPictures } from './pictureTime'
+export { limitPictures, withoutLimit } from './pictureTime'
 export * from './presets'
 export type * from './types'

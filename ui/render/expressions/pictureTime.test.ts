@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { ExpressionEngine, expressionErrorsFor, limitPictures, loadExpressions } from '.'
+import { ExpressionEngine, expressionErrorsFor, limitPictures, loadExpressions, withoutLimit } from '.'
 
 const CLIPS = 10
 /** Each takes 900 ms, which no single limit forbids. */
@@ -25,8 +25,10 @@ test('slow code of many clips holds up pictures of films only, and no quick code
     return { values, took: now - start }
   }
 
-  expect(draw()).toEqual({ values: [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 8], took: 9000 })
+  const whole = { values: [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 8], took: 9000 }
+  expect(draw()).toEqual(whole)
   limitPictures()
+  expect(withoutLimit(draw)).toEqual(whole)
   for (let picture = 0; picture < 50; picture++) {
     const { values, took } = draw()
     expect(values).toEqual([0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8])

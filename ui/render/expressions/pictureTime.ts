@@ -11,6 +11,17 @@ export function limitPictures() {
   left = PICTURE_MS
 }
 
+/** For work whose result stays in the project, which may look at many pictures at once. */
+export function withoutLimit<Result>(work: () => Result): Result {
+  const before = left
+  left = Number.POSITIVE_INFINITY
+  try {
+    return work()
+  } finally {
+    left = before
+  }
+}
+
 /** How long a code may run for this picture: half of what is left, or not at all where that was too little before. */
 export function timeInPicture(code: string): number {
   const share = Math.max(left / 2, QUICK_MS)

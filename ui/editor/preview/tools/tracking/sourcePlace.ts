@@ -9,6 +9,7 @@ import {
 import type { PointTrack } from '@/common/motion'
 import type { Point } from '@/common/project'
 import { type ActiveClip, frameIndexAt } from '@/common/timeline'
+import { withoutLimit } from '@/ui/render/expressions'
 import type { Scene } from '../../layers/scene'
 import { expressionOffsetsOf } from '../../layers/style'
 
@@ -38,7 +39,7 @@ function pictureSeenAt(clip: ActiveClip, time: number, sceneAt: SceneAt) {
 
 /** Where on the canvas a place of a film's picture is seen at a time, from the canvas's middle. */
 export function placeOnCanvas(clip: ActiveClip, time: number, place: Point, sceneAt: SceneAt): Point {
-  const picture = pictureSeenAt(clip, time, sceneAt)
+  const picture = withoutLimit(() => pictureSeenAt(clip, time, sceneAt))
   if (!picture) throw new Error('Die Stelle lässt sich in diesem Clip nicht berechnen.')
   return throughMatrix(picture.matrix, share(place))
 }
