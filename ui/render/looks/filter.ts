@@ -55,17 +55,13 @@ export function qualityStyle(quality: unknown): PictureStyle {
 function fineTuningStyle(fineTuning: unknown): PictureStyle {
   const { retouch } = (fineTuning ?? {}) as FineTuningSettings
   if (!retouch?.enabled) return { filter: '', scale: 1 }
-  const { face, body, hair } = retouch
-  const soft = Math.max(face?.smoothing ?? 0, body?.smoothing ?? 0, hair?.smoothing ?? 0) / 100
+  const { face, hair } = retouch
   const more = (value = 0) => Math.max(0, value) / 100
-  const steps = [
-    ...(soft > 0.05 ? [`blur(${Number((0.3 * soft).toFixed(4))}px)`] : []),
-    ...factors([
-      ['brightness', 1 + 0.1 * more(face?.brighten)],
-      ['contrast', 1 + 0.2 * more(face?.eyeEnhance)],
-      ['saturate', 1 + 0.15 * more(hair?.shine)],
-    ]),
-  ]
+  const steps = factors([
+    ['brightness', 1 + 0.1 * more(face?.brighten)],
+    ['contrast', 1 + 0.2 * more(face?.eyeEnhance)],
+    ['saturate', 1 + 0.15 * more(hair?.shine)],
+  ])
   return { filter: steps.join(' '), scale: 1 }
 }
 

@@ -41,3 +41,22 @@ test('a table from a file comes before all, and a key’s mask is no part of the
   ])
   expect(withoutViews([key])[0]!.params).toEqual({ showMask: false, hueShift: 9 })
 })
+
+test.each<[string, Record<string, unknown>, object | undefined]>([
+  ['nothing for a retouch that is off', { fineTuning: { retouch: { face: { smoothing: 60 } } } }, undefined],
+  [
+    'smooth skin',
+    { fineTuning: { retouch: { enabled: true, face: { smoothing: 60 } } } },
+    { luminance: 60, color: 60, radius: 3 },
+  ],
+  [
+    'smooth skin in a noisy picture by one effect',
+    {
+      fineTuning: { retouch: { enabled: true, face: { smoothing: 60 } } },
+      quality: { denoise: { enabled: true, strength: 80, preserveDetail: 100 } },
+    },
+    { luminance: 80, color: 100, radius: 3 },
+  ],
+])('the settings of a clip draw %s', (_, props, params) => {
+  expect(drawnEffects(clip({ props }), null).map((drawn) => drawn.params)).toEqual(params ? [params] : [])
+})

@@ -1,7 +1,16 @@
-import type { EffectInstance, QualitySettings } from '@/common/project'
+import type { EffectInstance, FineTuningSettings, QualitySettings } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 
 type Drawn = Pick<EffectInstance, 'effectId' | 'params'> & { order: number }
+
+/** Smaller spots of a face vanish when it is smoothed. */
+const PORES_PX = 3
+
+function skinSmoothing(fineTuning: unknown): number {
+  const { retouch } = (fineTuning ?? {}) as FineTuningSettings
+  if (!retouch?.enabled) return 0
+  return Math.max(0, ...[retouch.face, retouch.body, retouch.hair].map((part) => part?.smoothing ?? 0))
+}
 
 /** What the quality settings of a clip draw: the same effects that one could add by hand, before those. */
 export function qualityEffects({ props }: Pick<ActiveClip, 'props'>): Drawn[] {
@@ -13,10 +22,16 @@ export function qualityEffects({ props }: Pick<ActiveClip, 'props'>): Drawn[] {
     const { frameRange = 5, mode = 'auto' } = deflicker
     drawn.push({ effectId: 'deflicker', order: -880, params: { frameRange, mode } })
   }
-  if (denoise?.enabled) {
-    const { strength = 50, preserveDetail = 50 } = denoise
+  const skin = skinSmoothing(props?.fineTuning)
+  if (denoise?.enabled || skin > 0) {
+    const { strength = 50, preserveDetail = 50 } = denoise?.enabled ? denoise : { strength: 0 }
     const radius = Math.round(4 - (3 * preserveDetail) / 100)
-    const params = { luminance: strength, color: Math.min(100, strength * 1.5), radius }
+    // Both calm what lies between edges; the stronger one does it for the other.
+    const params = {
+      luminance: Math.max(strength, skin),
+      color: Math.max(Math.min(100, strength * 1.5), skin),
+      radius: skin > 0 ? Math.max(radius, PORES_PX) : radius,
+    }
     drawn.push({ effectId: 'reduceNoise', order: -870, params })
   }
   if (lighting?.enabled) {
