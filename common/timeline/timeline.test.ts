@@ -175,6 +175,13 @@ describe('transitions', () => {
     expect([gap(0.04), gap(0.06)]).toEqual([dissolve, undefined])
   })
 
+  test('light over a cut ends in a piece that was cut off within it', () => {
+    const light = { type: 'light-leak', duration: 1 }
+    const pieces = [clip('a', 0, 5), clip('b1', 5, 5.4, { transitionIn: light }), clip('b2', 5.4, 9)]
+    const [piece] = visibleClipsAt(timeline([track('t', pieces)]), 5.3)
+    expect(piece!.transitionInProgress).toBeCloseTo(0.75)
+  })
+
   test('in a short clip each side keeps its own progress', () => {
     const fade = { type: 'fade', duration: 0.8 }
     const short = timeline([track('t', [clip('a', 0, 1, { transitionIn: fade, transitionOut: fade })])])

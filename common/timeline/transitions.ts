@@ -115,15 +115,17 @@ export function transitionStateAt(
   const state: TransitionState = { ...NO_TRANSITION }
   const incoming = clip.transitionIn ?? (touches(previous, clip) ? clip.transition : null)
   const elapsed = time - clip.start
-  if (incoming && elapsed >= 0 && elapsed < durationOf(incoming)) {
+  // In a piece that was cut off within it, it ends at the cut.
+  const lengthOf = (transition: Transition) => Math.min(durationOf(transition), clip.duration)
+  if (incoming && elapsed >= 0 && elapsed < lengthOf(incoming)) {
     state.transitionIn = incoming
-    state.transitionInProgress = elapsed / durationOf(incoming)
+    state.transitionInProgress = elapsed / lengthOf(incoming)
   }
   const outgoing = clip.transitionOut ?? (touches(clip, next) ? next?.transition : null)
   const left = clipEnd(clip) - time
-  if (outgoing && left >= 0 && left < durationOf(outgoing)) {
+  if (outgoing && left >= 0 && left < lengthOf(outgoing)) {
     state.transitionOut = outgoing
-    state.transitionOutProgress = 1 - left / durationOf(outgoing)
+    state.transitionOutProgress = 1 - left / lengthOf(outgoing)
   }
   return state
 }
