@@ -3,7 +3,7 @@ import { messageOf } from '@/common/basics'
 import { compositionOf, type EditorAction } from '@/common/editing'
 import type { EditorState, MediaItem } from '@/common/project'
 import { importStockAsset, mediaItemOfStock, type StockItem } from '@/making/stock'
-import { currentProject } from '@/making/world/projects'
+import { applyActionsToProjectOnDisk, currentProject } from '@/making/world/projects'
 import { useEditor } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { addInSight } from '../inSight'
@@ -29,13 +29,14 @@ export function useStockImport(tag: string) {
     setError(null)
     try {
       const medium = mediaItemOfStock(await importStockAsset(item, project.path), more)
-      // The user may have opened another project meanwhile.
-      if (project.signal.aborted) return
+      const add = { type: 'ADD_MEDIA', payload: medium } as const
+      // The user may have opened another project meanwhile: it waits in its own, under its title.
+      if (project.signal.aborted) {
+        await applyActionsToProjectOnDisk({ projectPath: project.path, actions: [add] })
+        return
+      }
       const { activeCompositionId, compositions } = film.state()
-      const actions = [
-        { type: 'ADD_MEDIA', payload: medium } as const,
-        ...(place?.(medium, film.state()) ?? []),
-      ]
+      const actions = [add, ...(place?.(medium, film.state()) ?? [])]
       if (editor.getState().activeCompositionId === activeCompositionId) return addInSight(editor, actions)
       film.apply(actions)
       const home = compositions.find(({ id }) => id === activeCompositionId)?.name
