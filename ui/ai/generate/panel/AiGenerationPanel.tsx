@@ -14,7 +14,7 @@ import { enlarge } from '../jobs/enlarge'
 import type { MadeMedium } from '../jobs/keep'
 import { dropJob, generationJobs, IDLE, startJob } from '../jobs/run'
 import { NO_VOICE } from '../runners/sound'
-import { type GenerationToolSpec, generationToolSpec } from '../tools'
+import { type GenerationToolSpec, generationToolSpec, type ModelOption } from '../tools'
 import type { GenerationAttachment, VoiceOption } from '../types'
 import { mediaItemToAttachment } from './attachment'
 import { ExtraAttachment } from './ExtraAttachment'
@@ -61,11 +61,8 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
   const isFilm = spec.id === 'ki-video'
   const film = attachment?.type === 'video' ? attachment : null
   const choice = useVideoChoice(isFilm ? { model, styleId, ratio, duration: anyDuration, film } : null)
-  const limits = options.find(({ id }) => id === choice?.engine?.id) ?? chosen
-  const { minDuration = 0, maxDuration = Infinity } = (limits ?? {}) as {
-    minDuration?: number
-    maxDuration?: number
-  }
+  const limits: Partial<ModelOption> = options.find(({ id }) => id === choice?.engine?.id) ?? chosen ?? {}
+  const { minDuration = 0, maxDuration = Infinity } = limits
   const duration = Math.min(maxDuration, Math.max(minDuration, anyDuration))
   const isWritten = prompt.trim() !== ''
   const isReady = spec.promptOptional || isWritten || (spec.id === 'ki-video' && attachment !== null)
@@ -104,7 +101,7 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
         onClear={() => dropJob(spec.id)}
       />
       <GenerationPromptBox
-        {...{ spec, prompt, attachment, options, model, ratio, duration, canSend }}
+        {...{ spec, prompt, attachment, options, model, ratio, duration, limits, canSend }}
         running={job.running}
         onPrompt={(text) => choose({ prompt: text })}
         onPick={() => setPicking(true)}

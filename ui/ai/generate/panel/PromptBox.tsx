@@ -126,6 +126,8 @@ interface PromptBoxProps {
   ratio: string
   onRatio: (id: string) => void
   duration: number
+  /** What the model can do that makes the film. */
+  limits: Partial<ModelOption>
   onDuration: (seconds: number) => void
   running: boolean
   canSend: boolean
@@ -143,8 +145,7 @@ export function GenerationPromptBox(props: PromptBoxProps) {
     box.style.height = 'auto'
     box.style.height = `${Math.min(PROMPT_BOX_MAX_HEIGHT, Math.max(32, box.scrollHeight))}px`
   }, [prompt])
-  const chosen = options.find(({ id }) => id === model)
-  const [shortest, longest] = [chosen?.minDuration ?? 2, chosen?.maxDuration ?? 10]
+  const { minDuration: shortest = 2, maxDuration: longest = 10 } = props.limits
   const setDuration = (seconds: number) => props.onDuration(Math.min(longest, Math.max(shortest, seconds)))
 
   return (
