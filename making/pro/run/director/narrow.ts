@@ -14,12 +14,21 @@ const timeOf = (entry: unknown): number | undefined => {
   return typeof time === 'number' && Number.isFinite(time) ? time : undefined
 }
 
-function inside(value: unknown, windows: Windows): unknown {
-  if (!Array.isArray(value)) return value
-  if (timeOf(value[0]) !== undefined)
-    return value.filter((entry) => timeOf(entry) !== undefined && isIn(timeOf(entry)!, windows))
-  return value
+/** Shorter than a picture. */
+const SLIVER_S = 0.02
+
+/** Also what began before a window and goes on in it: many a film is one single shot. */
+function isSeen(entry: Record<string, unknown>, windows: Windows): boolean {
+  const start = timeOf(entry)
+  if (start === undefined) return false
+  const end = Number(entry.end_s ?? entry.end)
+  return isIn(start, windows) || windows.some(([from]) => start < from && end > from + SLIVER_S)
 }
+
+const inside = (value: unknown, windows: Windows): unknown =>
+  Array.isArray(value) && timeOf(value[0]) !== undefined
+    ? value.filter((entry) => isRecord(entry) && isSeen(entry, windows))
+    : value
 
 const fieldsInside = (fields: object, windows: Windows) =>
   Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, inside(value, windows)]))

@@ -181,6 +181,22 @@ test('a cut from one stretch gets what is known of it, and all that is said', as
   expect(JSON.parse(await sent.targets[1]!.analysisBlob.text())).toEqual(JSON.parse(JSON.stringify(narrow)))
 })
 
+test.each<[[number, number][], number[]]>([
+  [[[50, 52]], [3]],
+  [[[12, 45]], [2, 3]],
+  [[[10, 40]], [2, 3]],
+  [
+    [
+      [5, 6],
+      [95, 99],
+    ],
+    [1, 5],
+  ],
+])('a cut from %j of a film knows the shots that are seen there', (windows, seen) => {
+  const { stages } = recordForWindows(rowOf(0, 10, 40, 70, 90, 100), windows)
+  expect(stages?.shots?.shots?.map(({ index }) => index)).toEqual(seen)
+})
+
 test('a cut is told in words', () => {
   const half = { props: { clipRect: { x: 0, y: 50, w: 100, h: 50 } } }
   const main = [2, 4, 6, 8].map((length, at) => clip(`m${at}`, at * 10, length, at === 0 ? half : {}))
