@@ -1,7 +1,10 @@
 import { useEffect, useState } from 'react'
 import { desktop } from '@/host/bridge'
 import { EditorLayout } from '@/ui/editor/frame'
+import { limitPictures } from '@/ui/render/expressions'
 import './features'
+
+limitPictures()
 
 interface EditorWindowPageProps {
   name?: string
