@@ -24,6 +24,10 @@ export function useOwnSounds() {
     return resolving
   }
 
+  const noteFile = ({ id: mediaId, path, assetUUID }: MediaItem) => {
+    if (path) dispatch({ type: 'REPLACE_MEDIA_FILE', payload: { mediaId, path, updates: { assetUUID } } })
+  }
+
   return {
     /** What a drag carries has to be a medium at once; nobody has put it anywhere yet. */
     drag(entry: SfxEntry, data: DataTransfer) {
@@ -44,8 +48,7 @@ export function useOwnSounds() {
         dispatch({ type: 'LOAD_MEDIA', payload: state.media.filter(({ id }) => id !== mediaId) })
         return
       }
-      const { url, path, assetUUID } = await resolve(entry)
-      dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId, updates: { url, path, assetUUID } } })
+      noteFile(await resolve(entry))
     },
 
     /** Begins at the playhead. */
@@ -55,13 +58,7 @@ export function useOwnSounds() {
       const item = await resolve(entry)
       const state = film.state()
       const known = findSfxMedia(state, entry.id)
-      if (known && !known.path) {
-        const { url, path, assetUUID } = item
-        dispatch({
-          type: 'UPDATE_MEDIA',
-          payload: { mediaId: known.id, updates: { url, path, assetUUID } },
-        })
-      }
+      if (known && !known.path) noteFile(item)
       film.apply(
         buildSfxClipActions({
           state,
