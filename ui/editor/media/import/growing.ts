@@ -1,5 +1,4 @@
 import { sleep } from '@/common/basics'
-import { toLocalMediaUrl } from '@/common/media'
 import type { MediaItem } from '@/common/project'
 import type { DesktopApi } from '@/host/bridge'
 import type { EditorContextValue } from '@/ui/editor/state'
@@ -28,11 +27,7 @@ export async function followGrowingFile(api: DesktopApi, editor: Editor, item: M
     // One that was growing when the project was closed may have ended since; its copy is still the short one.
     if (first === null || known === null || (known <= first && !item.isGrowing)) return
     console.log(`[MediaInputPanel] Growing file detected: ${item.name} (${first} → ${known})`)
-    const use = (path: string | null | undefined) =>
-      dispatch({
-        type: 'UPDATE_MEDIA',
-        payload: { mediaId, updates: { path, url: toLocalMediaUrl(path) } },
-      })
+    const use = (path: string) => dispatch({ type: 'REPLACE_MEDIA_FILE', payload: { mediaId, path } })
     dispatch({ type: 'SET_MEDIA_GROWING', payload: { mediaId, isGrowing: true, lastKnownSize: known } })
     use(source)
 
