@@ -69,6 +69,8 @@ export type ServerMessage =
       role?: CollaborationRole
       /** Null when nobody has given it yet. */
       content?: SharedContent | null
+      /** The ids of one's own edits that it has, of the last ones. */
+      arrived?: string[]
     }
   | { kind: 'join'; userId: string; userName: string; color?: string }
   | { kind: 'leave'; userId: string }

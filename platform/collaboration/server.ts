@@ -81,6 +81,7 @@ class Session {
       locks: Object.fromEntries(this.locks),
       role: member.role,
       content: this.content,
+      arrived: this.operations.filter(({ userId }) => userId === member.user.id).map(({ id }) => id),
     })
   }
 

@@ -49,7 +49,7 @@ export function EditConflictDialog({ conflict, onResolve, onDismiss }: EditConfl
 export function EditConflictHost({ onClose }: DialogProps) {
   const conflict = useEditorSelector((state) => (state.conflictInfo ?? null) as CollabConflict | null)
   const resolve = (choice: 'keep-local' | 'accept-remote') => {
-    if (conflict) currentSession.get()?.resolve(conflict, choice)
+    if (conflict) currentSession.get()?.resolve(choice)
     onClose()
   }
   return (

@@ -36,8 +36,8 @@ interface Events {
   connection(connected: boolean): void
   lockChange(clipId: string, lock: ClipLock | null): void
   conflict(conflict: CollabConflict): void
-  /** What everybody starts from, after each opening; null when nobody has said it yet. */
-  content(content: SharedContent | null): void
+  /** What everybody starts from, after each opening, and which own edits are in it; null when nobody has said it yet. */
+  content(content: SharedContent | null, arrived: readonly string[]): void
   ack(operationId: string): void
   refused(operationId: string | undefined, message: string): void
 }
@@ -289,7 +289,7 @@ export class CollaborationService {
           this.#tellPresence()
         }
         for (const [clipId, lock] of Object.entries(message.locks ?? {})) this.#setLock(clipId, lock)
-        this.#events.content?.(message.content ?? null)
+        this.#events.content?.(message.content ?? null, message.arrived ?? [])
         return
       }
       case 'join': {

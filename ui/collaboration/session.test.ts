@@ -219,7 +219,7 @@ test.each([
   const loser = asked()!
   const conflict = loser.editor.getState().conflictInfo as CollabConflict
   expect(conflict.remoteOperation.type).toBe('UPDATE_CLIP_PROPS')
-  loser.session.resolve(conflict, choice)
+  loser.session.resolve(choice)
   await agree(ada, ben)
   const wanted = loser === ben ? opacity : 100 - opacity
   expect(clips(ada)[0]!.props?.opacity).toBe(wanted)
@@ -235,6 +235,53 @@ test('an edit made just before another one arrives does not overwrite it unasked
   Socket.all[1]!.resume()
   await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
   expect(clips(ada)[0]!.props?.opacity).toBe(40)
+})
+
+test.each([
+  ['keep-local', 70],
+  ['accept-remote', 40],
+] as const)('one answer counts for all edits that came too late (%s)', async (choice, opacity) => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  Socket.all[1]!.pause()
+  ada.editor.dispatch(move('a', 40))
+  await vi.waitFor(() => expect(ada.session.service.getVersion()).toBe(1), { timeout: 60_000 })
+  ben.editor.dispatch(move('a', 60))
+  await wait(60)
+  ben.editor.dispatch(move('a', 70))
+  await wait(60)
+  Socket.all[1]!.resume()
+  await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalledTimes(2), { timeout: 60_000 })
+  ben.session.resolve(choice)
+  await agree(ada, ben)
+  expect(clips(ada)[0]!.props?.opacity).toBe(opacity)
+})
+
+test.each([
+  ['changes', move('a', 60)],
+  ['deletes', { type: 'DELETE_CLIP', payload: { clipId: 'a' } } as EditorAction],
+])('who %s a clip on the train takes no work on it away from the others', async (_, action) => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  class Away extends Socket {
+    constructor() {
+      super('ws://127.0.0.1:1')
+    }
+  }
+  vi.stubGlobal('WebSocket', Away)
+  Socket.all[1]!.terminate()
+  await vi.waitFor(() => expect(ben.session.service.isConnected()).toBe(false), { timeout: 60_000 })
+  ben.editor.dispatch(action)
+  await wait(60)
+  ben.editor.dispatch(move('b', 30))
+  ada.editor.dispatch(move('a', 40))
+  await vi.waitFor(() => expect(ada.session.service.getVersion()).toBe(1), { timeout: 60_000 })
+  vi.stubGlobal('WebSocket', Socket)
+  await vi.waitFor(() => expect(clips(ada)[1]!.props?.opacity).toBe(30), { timeout: 60_000 })
+  await agree(ada, ben)
+  expect(clips(ben).map(({ props }) => props?.opacity)).toEqual([40, 30])
+  expect(ben.editor.saveProject).toHaveBeenCalled()
+  expect(warnings.at(-1)).toContain('Sicherung')
 })
 
 test('too much work made offline gives way to the common state, and is kept as a version', async () => {

@@ -4,6 +4,7 @@ import {
   changeBetween,
   changed,
   clipChanges,
+  disputedClip,
   type SharedContent,
   sharedContent,
   withRemoteChange,
@@ -47,6 +48,10 @@ export class CollaborationSession {
   /** What of the editor has been sent. */
   #seen: SharedContent
   #pending: PendingEdit[] = []
+  /** Own edits that wait for the user's decision. */
+  #asked: string[] = []
+  /** The own state is being saved: that of the others has to wait. */
+  #isSaving = false
   #isJoined = false
   #timer: ReturnType<typeof setTimeout> | undefined
   #lockedClip: string | null = null
@@ -58,7 +63,7 @@ export class CollaborationSession {
     this.#confirmed = this.#seen = sharedContent(editor.getState())
     const service = new CollaborationService(id, name)
     this.service = service
-    service.on('content', (content) => void this.#join(content))
+    service.on('content', (content, arrived) => void this.#join(content, new Set(arrived)))
     service.on('remoteOp', ({ payload }) => {
       this.#collect()
       this.#confirmed = changed(this.#confirmed, inFolder(payload, this.#folder))
@@ -110,19 +115,23 @@ export class CollaborationSession {
   }
 
   /** The own project starts the session, or takes over what the others have. */
-  async #join(content: SharedContent | null) {
+  async #join(content: SharedContent | null, arrived: ReadonlySet<string>) {
     this.#collect()
     if (!content) {
       this.#pending = []
       this.service.sendContent(withoutFolder(this.#seen, this.#folder))
       this.#confirmed = this.#seen
     } else {
-      const isFirst = !this.#isJoined
-      this.#confirmed = inFolder(content, this.#folder)
       const isLost = this.service.isOutOfStep
-      if (isLost || isFirst) this.#pending = []
+      const isNew = isLost || !this.#isJoined
+      const common = inFolder(content, this.#folder)
+      const disputed = isNew ? this.#pending : this.#disputed(common, arrived)
+      this.#pending = this.#pending.filter(
+        (edit) => !disputed.includes(edit) && !arrived.has(edit.operation.id),
+      )
+      this.#confirmed = common
       // What only this copy has stays in the list of its versions.
-      const isOther = (isLost || isFirst) && changeBetween(this.#seen, this.#confirmed) !== null
+      const isOther = isNew ? changeBetween(this.#seen, common) !== null : disputed.length > 0
       if (isOther && !(await this.#keepAside())) {
         this.#isJoined = false
         this.#leave()
@@ -133,22 +142,40 @@ export class CollaborationSession {
       }
       this.#show()
       if (isLost) globalToast.warning(`Ohne Verbindung kamen zu viele Änderungen zusammen. ${KEPT_ASIDE}`)
-      else if (isOther) globalToast.info(KEPT_ASIDE)
-      // Those that arrived before the connection broke are known there by their ids.
-      for (const { operation } of this.#pending) this.service.resend(operation)
+      else if (isOther && isNew) globalToast.info(KEPT_ASIDE)
+      else if (isOther)
+        globalToast.warning(`Andere haben inzwischen dieselben Clips geändert wie du. ${KEPT_ASIDE}`)
+      for (const { operation } of this.#pending)
+        if (!this.#asked.includes(operation.id)) this.service.resend(operation)
     }
     this.service.isInStep()
     this.#isJoined = true
     this.#tellPlace()
   }
 
+  /** Own edits of clips that others have changed while there was no connection: nobody can be asked about each. */
+  #disputed(common: SharedContent, arrived: ReadonlySet<string>): PendingEdit[] {
+    const known = this.#pending
+      .filter(({ operation }) => arrived.has(operation.id))
+      .reduce((content, { change }) => changed(content, change), this.#confirmed)
+    const theirs = changeBetween(known, common)
+    return this.#pending.filter(
+      ({ operation, change }) => theirs && !arrived.has(operation.id) && disputedClip(change, theirs),
+    )
+  }
+
   /** The versions of ordinary saves make room for later ones; this one stays. */
   async #keepAside(): Promise<boolean> {
-    if (!(await this.#editor.saveProject(true))) return false
-    return takeTurnSnapshot({ projectPath: this.#folder }).then(
-      () => true,
-      () => false,
-    )
+    this.#isSaving = true
+    try {
+      if (!(await this.#editor.saveProject(true))) return false
+      await takeTurnSnapshot({ projectPath: this.#folder })
+      return true
+    } catch {
+      return false
+    } finally {
+      this.#isSaving = false
+    }
   }
 
   #gather() {
@@ -192,6 +219,7 @@ export class CollaborationSession {
 
   /** Makes the editor show what the server has, with the own edits on top. */
   #show() {
+    if (this.#isSaving) return
     const wanted = this.#pending.reduce((content, { change }) => changed(content, change), this.#confirmed)
     const difference = changeBetween(this.#seen, wanted)
     if (difference) this.#editor.absorb((state) => withRemoteChange(state, difference))
@@ -205,15 +233,19 @@ export class CollaborationSession {
   }
 
   #ask(conflict: CollabConflict) {
+    if (conflict.operationId) this.#asked.push(conflict.operationId)
     this.#editor.dispatch({ type: 'SHOW_CONFLICT_DIALOG', payload: conflict })
     this.#editor.setShowEditConflict(true)
   }
 
-  resolve({ operationId }: CollabConflict, choice: 'keep-local' | 'accept-remote') {
+  /** One answer counts for all edits that came too late meanwhile. */
+  resolve(choice: 'keep-local' | 'accept-remote') {
     this.#editor.dispatch({ type: 'SHOW_CONFLICT_DIALOG', payload: null })
-    const edit = this.#pending.find(({ operation }) => operation.id === operationId)
-    if (choice === 'accept-remote') this.#give(operationId)
-    else if (edit) this.service.resend(edit.operation)
+    for (const id of this.#asked.splice(0)) {
+      const edit = this.#pending.find(({ operation }) => operation.id === id)
+      if (choice === 'accept-remote') this.#give(id)
+      else if (edit) this.service.resend(edit.operation)
+    }
   }
 
   /** Others see where one is, and the clip in hand is one's own. */
