@@ -221,6 +221,19 @@ test.each<[string, Partial<TimelineClip>]>([
   expect(nested('a', 'b', 'lead').compositions).toHaveLength(2)
 })
 
+test('a clip that leads another one on its way is put into a composition only with that', () => {
+  const keyframes = { posX: [0, 300].map((value, time) => ({ time, value })) }
+  const tracks = [
+    track('v2', [{ ...clip('title', 0, 4), parentClipId: 'car' }]),
+    track('v1', [{ ...clip('car', 0, 4), keyframes }]),
+  ]
+  const state = { ...createEditorState(), tracks }
+  const nested = (...clipIds: string[]) =>
+    run(state, { type: 'PRECOMPOSE_CLIPS', payload: { clipIds, name: 'Szene' } })
+  expect(nested('car')).toBe(state)
+  expect(nested('car', 'title').compositions).toHaveLength(2)
+})
+
 test.each([['talk'], ['talk', 'music'], ['bed', 'music']])(
   'music gives way to speech with %s in a composition',
   (...clipIds) => {

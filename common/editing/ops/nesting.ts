@@ -4,15 +4,16 @@ import {
   type Composition,
   clipEnd,
   clipFieldsWhere,
+  clipPropertiesOf,
   type EditorState,
   findClip,
   holdsSounds,
+  initialClipProps,
   sourceRange,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { nestedComposition, showsComposition } from '@/common/timeline'
-import { giversOf } from '@/common/timeline'
+import { giversOf, nestedComposition, showsComposition } from '@/common/timeline'
 import { overlaps } from './ripple'
 
 /** Whether a clip plays the open composition, or one that shows it: there it would show nothing. */
@@ -52,6 +53,7 @@ export function wouldPassBehind(
 /** What ties pictures to clips elsewhere and to those below; what is in a composition can't reach these. */
 const TIES: ClipFieldName[][] = [clipFieldsWhere('ties', 'leader'), clipFieldsWhere('ties', 'matte')]
 const GROUND = clipFieldsWhere('ties', 'ground')
+const UNMOVED: Readonly<Record<string, unknown>> = initialClipProps(clipPropertiesOf('place'))
 
 /** Of layers that become a composition, what has to be done with that as a whole, and no more with its clips. */
 export function tiesOf(
@@ -75,7 +77,16 @@ export function tiesOf(
   }
 }
 
-/** Of clips that become a composition, one that has something from a clip that stays: in there it can't reach that. */
+/** Whether a clip leads its followers anywhere. */
+const isMoved = ({ props, keyframes }: TimelineClip) =>
+  clipPropertiesOf('place').some(
+    (name) => (props?.[name] ?? UNMOVED[name]) !== UNMOVED[name] || keyframes?.[name]?.length,
+  )
+
+/**
+ * Of clips that become a composition, one that has something from a clip that stays, or leads one: neither reaches the
+ * other then.
+ */
 export function giverOutside(
   { tracks }: Pick<EditorState, 'tracks'>,
   clips: readonly TimelineClip[],
@@ -87,6 +98,11 @@ export function giverOutside(
       const giver = ids.has(id) ? undefined : findClip(tracks, id)?.clip
       if (giver) return { taker, giver }
     }
+  const leaders = new Map(clips.filter(isMoved).map((clip) => [clip.id, clip]))
+  for (const taker of tracks.flatMap((track) => track.clips)) {
+    const giver = ids.has(taker.id) ? undefined : leaders.get(taker.parentClipId ?? '')
+    if (giver) return { taker, giver }
+  }
   return undefined
 }
 
