@@ -29,6 +29,7 @@ test('slow code of many clips holds up pictures of films only, and no quick code
   expect(draw()).toEqual(whole)
   limitPictures()
   expect(withoutLimit(draw)).toEqual(whole)
+  await null
   for (let picture = 0; picture < 50; picture++) {
     const { values, took } = draw()
     expect(values).toEqual([0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8])
