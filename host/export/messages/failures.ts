@@ -43,7 +43,7 @@ export function withTimeout<T>(work: Promise<T>, ms: number, what: string): Prom
 }
 
 /** Who uses less of a processor only looks whether something has come. */
-const WORKING_SHARE = 0.5
+const WORKING_SHARE = 0.2
 export const LONGEST_WORK_MS = 15 * 60_000
 
 /** Fails when the work takes longer and whoever does it works no more: slow computers get there as well. */
