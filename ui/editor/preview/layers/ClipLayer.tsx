@@ -1,5 +1,6 @@
 import type { EffectInstance } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
+import { useEditorSelector } from '@/ui/editor/state'
 import { hasCustomCode } from '@/ui/render/expressions'
 import { usePreviewScope } from '../panel/previewScope'
 import { ClipMask } from './ClipMask'
@@ -22,9 +23,13 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
   useCustomCode(clip.id, hasCustomCode(clip.props?.expressions))
   const kind = LAYER_KINDS.find(({ applies }) => applies(clip, address)) ?? FALLBACK
   const { Layer } = kind
-  const effects = kind.hasOwnEffects ? NONE : elementEffects(clip, scene, undrawnEffects)
+  const isPicked = useEditorSelector(
+    (state) => !kind.hasOwnEffects && state.hslQualifierPicking === true && state.selectedClipId === clip.id,
+  )
+  const effects = kind.hasOwnEffects ? NONE : elementEffects(clip, scene, undrawnEffects, isPicked)
   const offsets = expressionOffsetsOf(clip, scene)
-  const style = clipLayerStyle(clip, scene, offsets, wholePictureSize(clip, elements))
+  const look = clipLayerStyle(clip, scene, offsets, wholePictureSize(clip, elements))
+  const style = isPicked ? { ...look, filter: undefined, opacity: 1 } : look
   return (
     <ClipMask clip={clip} scene={scene} transform={style.transform}>
       {effects.length > 0 ? (

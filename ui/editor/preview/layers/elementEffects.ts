@@ -3,7 +3,7 @@ import type { EffectInstance } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { drawsElements } from '@/ui/render/effects'
 import { vignetteOf } from '@/ui/render/looks'
-import { drawnEffects, withoutViews } from './clipEffects'
+import { drawnEffects, effectsBefore, withoutViews } from './clipEffects'
 import type { Scene } from './scene'
 
 const NONE: readonly EffectInstance[] = []
@@ -13,9 +13,12 @@ export function elementEffects(
   clip: ActiveClip,
   { effectsPreview, exportMode }: Pick<Scene, 'effectsPreview' | 'exportMode'>,
   undrawn: Set<string>,
+  /** People choose a colour in it that the second correction shall find: they see it as that does. */
+  isPicked = false,
 ): readonly EffectInstance[] {
-  const found = drawnEffects(clip, effectsPreview).filter(({ effectId }) => takesEffect(clip, effectId))
-  const amount = vignetteOf(clip)
+  const drawn = isPicked ? effectsBefore('hslSecondary', clip) : drawnEffects(clip, effectsPreview)
+  const found = drawn.filter(({ effectId }) => takesEffect(clip, effectId))
+  const amount = isPicked ? 0 : vignetteOf(clip)
   const effects: readonly EffectInstance[] = amount
     ? [
         ...found,

@@ -2,10 +2,11 @@ import type { MouseEvent } from 'react'
 import { clipById, planEffectParams } from '@/common/editing/effects'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { renderClipEffects } from '@/ui/render/effects'
+import { globalToast } from '@/ui/shell/toast'
 import { effectsBefore } from '../layers/clipEffects'
 import { useToolKeys } from '../tools/useToolKeys'
 import { colourMoment } from './colourMoment'
-import { colourAt } from './hslPicker'
+import { colourAt, colourSeenAt, type Hsl } from './hslPicker'
 import { usePreviewScope } from './previewScope'
 
 /** Takes the next click as the colour that the selected clip's grade shall find. */
@@ -27,27 +28,31 @@ export function HslPickerSurface({ scale }: { scale: number }) {
     return true
   }, isPicking === true)
   if (!isPicking || !clipId) return null
-  const pick = (event: MouseEvent) => {
+  const take = (colour: Hsl) => {
+    const clip = clipById(getState(), clipId)
+    if (!clip) return
+    end()
+    const [centerHue, centerSat, centerLum] = [colour.h, colour.s, colour.l].map(Math.round)
+    apply(
+      [
+        { type: 'SAMPLE_HSL_QUALIFIER_COLOR', payload: { clipId, ...colour } },
+        ...planEffectParams(clip, 'hslSecondary', { centerHue, centerSat, centerLum }),
+      ],
+      { label: 'Farbe aufnehmen' },
+    )
+  }
+  const pick = async (event: MouseEvent) => {
     event.stopPropagation()
     const box = event.currentTarget.getBoundingClientRect()
+    const [x, y] = [event.clientX - box.left, event.clientY - box.top]
+    const own = elements.pictures.get(clipId)
     try {
-      const colour = colourAt(
-        elements.pictures.get(clipId),
-        (event.clientX - box.left) / scale,
-        (event.clientY - box.top) / scale,
-        grade,
-      )
-      const clip = clipById(getState(), clipId)
-      if (!colour || !clip) return
-      end()
-      const [centerHue, centerSat, centerLum] = [colour.h, colour.s, colour.l].map(Math.round)
-      apply(
-        [
-          { type: 'SAMPLE_HSL_QUALIFIER_COLOR', payload: { clipId, ...colour } },
-          ...planEffectParams(clip, 'hslSecondary', { centerHue, centerSat, centerLum }),
-        ],
-        { label: 'Farbe aufnehmen' },
-      )
+      // Compositions, graphics, shapes and colour areas have no picture of their own: what is seen there counts.
+      const colour = own
+        ? colourAt(own, x / scale, y / scale, grade)
+        : await colourSeenAt(x / box.width, y / box.height)
+      if (colour) take(colour)
+      else if (!own) globalToast.error('Die Farbe konnte nicht aufgenommen werden. Versuche es noch einmal.')
     } catch (error) {
       console.warn('HSL qualifier sampling failed:', error)
     }
@@ -57,7 +62,7 @@ export function HslPickerSurface({ scale }: { scale: number }) {
       type="button"
       aria-label="Farbe im Bild aufnehmen"
       className="absolute inset-0 z-[99990] cursor-crosshair"
-      onClick={pick}
+      onClick={(event) => void pick(event)}
     />
   )
 }

@@ -1,8 +1,9 @@
 import { type ClipPicture, readPixels } from '@/ui/render/effects'
 import { isDrawable, sizeOfPicture } from '../layers/effectFrame'
+import { capturePreviewFrame } from '../ram'
 import type { PictureElement } from './previewScope'
 
-interface Hsl {
+export interface Hsl {
   /** Degrees. */
   h: number
   /** Percent. */
@@ -58,5 +59,19 @@ export function colourAt(
   const context = new OffscreenCanvas(1, 1).getContext('2d')!
   context.drawImage(picture, ...pixel, 1, 1, 0, 0, 1, 1)
   const { data } = readPixels(grade(context.canvas), 1, 1)
+  return rgbToHsl(data[0]!, data[1]!, data[2]!)
+}
+
+/** The colour that is seen at a place of the frame, in shares of it; null when the picture can't be taken. */
+export async function colourSeenAt(x: number, y: number): Promise<Hsl | null> {
+  const address = await capturePreviewFrame()
+  if (!address) return null
+  const image = new Image()
+  image.src = address
+  await image.decode()
+  const context = new OffscreenCanvas(1, 1).getContext('2d')!
+  const [left, top] = [Math.floor(x * image.naturalWidth), Math.floor(y * image.naturalHeight)]
+  context.drawImage(image, left, top, 1, 1, 0, 0, 1, 1)
+  const { data } = context.getImageData(0, 0, 1, 1)
   return rgbToHsl(data[0]!, data[1]!, data[2]!)
 }
