@@ -2,6 +2,7 @@ import { formatBytes, messageOf } from '@/common/basics'
 import { formatDurationLabel } from '@/common/project'
 import {
   changeProjects,
+  cloudCopies,
   type HomeProjectEntry,
   isRemovalPending,
   isTombstoned,
@@ -68,7 +69,16 @@ function tellFailure(error: string) {
   toldFailure = error
 }
 
+/** What another computer has deleted there is on this one alone, whatever was known of it before. */
+function forgetGone(entries: Iterable<HomeProjectEntry>, cloud: ReadonlySet<string>, askedAt: number) {
+  for (const { id } of entries) {
+    const copy = cloudCopies.get()[id]
+    if (copy?.kind === 'current' && copy.at < askedAt && !cloud.has(id)) setCloudCopy(id, null)
+  }
+}
+
 async function mergeCloud(): Promise<void> {
+  const askedAt = Date.now()
   const answer = await cloudApi.listProjects()
   if (!answer.success) {
     // A spent budget has its own words, and without a sign-in nobody expects any.
@@ -77,6 +87,7 @@ async function mergeCloud(): Promise<void> {
   }
   toldFailure = ''
   const here = new Map(projectList.get().projects.map((entry) => [entry.id, entry]))
+  forgetGone(here.values(), new Set(answer.data.projects.map(({ projectId }) => projectId)), askedAt)
   const shown: HomeProjectEntry[] = []
   for (const project of answer.data.projects) {
     // By its id only: other projects, of this and of other computers, have the same names.

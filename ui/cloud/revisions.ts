@@ -1,4 +1,4 @@
-import { isOwnRevision, rememberRevision, seenRevision } from '@/ui/projects'
+import { isOwnRevision, knowsRevisions, rememberRevision } from '@/ui/projects'
 
 /** Uploads take a while: what the cloud says within this time of a save here is that save. */
 const SAME_SAVE_MS = 10 * 60_000
@@ -12,7 +12,7 @@ interface InCloud {
 /** Whether another computer has gone on with a project. Earlier versions did not write down what they had seen. */
 export function isNewerThere({ projectId, revision, updatedAt }: InCloud, lastSaved?: string): boolean {
   if (isOwnRevision(projectId, revision)) return false
-  if (seenRevision(projectId) !== null) return true
+  if (knowsRevisions(projectId)) return true
   const savedAt = Date.parse(lastSaved ?? '')
   if (updatedAt > savedAt + SAME_SAVE_MS) return true
   if (savedAt) rememberRevision(projectId, revision)

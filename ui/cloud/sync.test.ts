@@ -145,6 +145,20 @@ test('what was deleted while the cloud was away is no other computer when it com
   expect(copy()).toMatchObject({ kind: 'current' })
 })
 
+test('an old state from the trash does not take the place of what another computer has saved since', async () => {
+  const { sync, copy } = await start()
+  await sync()
+  const { deleteProjects, unentomb } = await import('@/ui/projects')
+  const { isNewerThere } = await import('./revisions')
+  const project = { id: 'p1', name: 'Reel', path: '/p' }
+  await deleteProjects([project]).finish()
+  unentomb(project)
+  there = { revision: there!.revision + 1, updatedAt: Date.now() }
+  expect(isNewerThere({ projectId: 'p1', ...there }, new Date().toISOString())).toBe(true)
+  await sync()
+  expect(copy()).toMatchObject({ kind: 'newer' })
+})
+
 test('a list of the cloud that was on its way during a save names no other computer', async () => {
   const { sync } = await start()
   await sync()

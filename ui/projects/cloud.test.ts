@@ -37,7 +37,8 @@ test('projects of the cloud go with their user, and stay there as long as a dele
   vi.useFakeTimers()
   const { connectCloud } = await import('@/ui/cloud')
   const { deleteProjects } = await import('./deletion')
-  const { loadProjects, projectList } = await import('./list')
+  const { changeProjects, loadProjects, projectList } = await import('./list')
+  const { cloudCopyOf, setCloudCopy } = await import('./cloudCopies')
   connectCloud()
   const load = async () => {
     await loadProjects()
@@ -71,6 +72,12 @@ test('projects of the cloud go with their user, and stay there as long as a dele
   await deleteProjects([projectList.get().projects[0]!]).finish()
   await load()
   expect([shown(), projects]).toEqual([[], []])
+
+  // Another computer has deleted it there.
+  changeProjects(() => [{ id: 'b', name: 'Film', path: '/b' } as HomeProjectEntry])
+  setCloudCopy('b', { kind: 'current', at: Date.now() - 1 })
+  await load()
+  expect([shown(), cloudCopyOf('b')]).toEqual([['b'], null])
   vi.useRealTimers()
   vi.unstubAllGlobals()
 })

@@ -16,7 +16,7 @@ function read(key: string): number | null {
 }
 
 /** The last state of a project that this computer has sent to the cloud or taken from there. */
-export const seenRevision = (projectId: string): number | null => read(seenKey(projectId))
+const seenRevision = (projectId: string): number | null => read(seenKey(projectId))
 
 /** An answer of the cloud can be older than the save that came after its question. */
 const passed = new Set<string>()
@@ -68,6 +68,10 @@ export function noteDeletedRevisions(
   })
   if (fresh.length > 0) writeLocal(DELETED, { ...deletedRevisions(), ...Object.fromEntries(fresh) })
 }
+
+/** Whether this computer has written down which states of a project it knows; a deletion takes only part of that along. */
+export const knowsRevisions = (projectId: string): boolean =>
+  seenRevision(projectId) !== null || Object.hasOwn(deletedRevisions(), projectId)
 
 export const wasDeleted = (projectId: string, revision: number): boolean =>
   Boolean(deletedRevisions()[projectId]?.includes(revision))

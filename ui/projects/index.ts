@@ -3,10 +3,10 @@ export { whileAtWork } from './atWork'
 export { type CloudCopy, cloudCopies, cloudCopyOf, setCloudCopy } from './cloudCopies'
 export {
   isOwnRevision,
+  knowsRevisions,
   nextRevision,
   rememberRevision,
   rememberSending,
-  seenRevision,
   setCloudUser,
   wasDeleted,
 } from './cloudRevisions'
