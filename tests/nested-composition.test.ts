@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { foldersIn, prepareTests, pressKeys, saveProject, testFolder, timelineFileIn } from './helpers'
+import { click, foldersIn, prepareTests, pressKeys, saveProject, testFolder, timelineFileIn } from './helpers'
 
 const folder = testFolder('nested')
 const folders = foldersIn(folder)
@@ -81,4 +81,15 @@ test('a change inside a nested composition survives a killed host, and so does t
   await seeClips('first', 'nested')
   await app.page.click(onTrack('nested'), { count: 2 })
   await seeClips('inner 1')
+})
+
+test('the pipette takes the colour of a clip that has no file', async () => {
+  const { page } = app
+  await click(page, onTrack('inner 1'))
+  await page.locator('aside ::-p-text(Styles)').click()
+  await click(page, 'aside [aria-label=Pipette]')
+  await click(page, '[aria-label="Farbe im Bild aufnehmen"]')
+  const hue = () =>
+    page.$$eval('aside input[aria-label=Farbton]', (inputs) => (inputs.at(-1) as HTMLInputElement).value)
+  await vi.waitFor(async () => expect(await hue()).toBe('210'))
 })
