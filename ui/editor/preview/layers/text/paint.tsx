@@ -1,10 +1,11 @@
-import type { CSSProperties, ReactNode } from 'react'
+import { type CSSProperties, type ReactNode, useId } from 'react'
 import type { ClipProps } from '@/common/project'
 import { resolveTextOutline, type TextOutline } from '@/common/text'
 import type { AnimatedTextUnit } from '@/ui/render/text'
 import { isTransparentFill, splitAlpha } from './colours'
 import { groundsOf } from './grounds'
 import { areBoxes, heldInWords, lineThrough } from './pieces'
+import { SheerOutlineDefs, sheerOutlineStyle } from './SheerOutline'
 import { fallingAsBefore, outlineRing, textShadows } from './shadows'
 import { textPaintOf } from './typography'
 
@@ -97,7 +98,7 @@ interface PaintedTextProps {
 }
 
 /** What lies on each other to make the text, the lowest first. */
-function layersOf(text: PaintedTextProps) {
+function layersOf(text: PaintedTextProps, id: string) {
   const { props, units, fontSize, lineBox } = text
   const outline = resolveTextOutline(props)
   const { fill, shadow } = textPaintOf(props)
@@ -121,8 +122,8 @@ function layersOf(text: PaintedTextProps) {
     const opacity = hasBack ? splitAlpha(outline!.color)[1] : undefined
     layers.push({ name: 'back', style: { ...groundStyle(paint), opacity } })
   }
-  if (hasBack && isSheer)
-    layers.push({ name: 'line', style: stroke(2 * (outline!.width + lineWidth), outline!.color) })
+  const sheer = hasBack && isSheer ? outline : null
+  if (sheer) layers.push({ name: 'line', style: sheerOutlineStyle(id, sheer.width + lineWidth, fontSize) })
   if (lineWidth)
     layers.push({ name: 'line', style: stroke(2 * lineWidth, String(props.innerLineColor || '#000000')) })
   const grounds =
@@ -136,7 +137,7 @@ function layersOf(text: PaintedTextProps) {
       ...(isHollow || grounds ? HIDDEN_GLYPHS : fill),
     },
   })
-  return { layers, thrown, paint, grounds, isOnGround: !isHollow && Boolean(fill?.backgroundClip) }
+  return { layers, thrown, paint, grounds, sheer, isOnGround: !isHollow && Boolean(fill?.backgroundClip) }
 }
 
 /** Seen as small pictures, not as a shape that a gradient could fill. */
@@ -170,7 +171,8 @@ const inRoom = (style: CSSProperties): CSSProperties => ({
 
 /** The text as glyphs, with its outline, lines, fill and shadows in layers on each other. */
 export function PaintedText(text: PaintedTextProps) {
-  const { layers, thrown, paint, grounds, isOnGround } = layersOf(text)
+  const id = useId()
+  const { layers, thrown, paint, grounds, sheer, isOnGround } = layersOf(text, id)
   const { units, lineBox } = text
   const isInRoom = Boolean(text.props.perCharacter3D && units)
   const pieces = (layer: LayerName): ReactNode => {
@@ -206,6 +208,7 @@ export function PaintedText(text: PaintedTextProps) {
         marginRight: (!lineBox && -Number(text.props.letterSpacing)) || undefined,
       }}
     >
+      {sheer && <SheerOutlineDefs id={id} colour={sheer.color} />}
       {layers.map(({ name, style }, index) => (
         <span
           key={index}
