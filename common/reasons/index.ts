@@ -1,4 +1,5 @@
 import { messageOf } from '@/common/basics'
+import { isEnglish } from './foreign'
 import { LACKS_FFMPEG, NO_FFMPEG, NOT_STARTED, programMissing, SAYINGS } from './sayings'
 import { NETWORK_REASONS, SYSTEM_REASONS } from './system'
 
@@ -26,6 +27,9 @@ const HELD_TO_THE_END =
 /** Virus scanners answer with a missing permission. */
 const asSystemSays = (_: string, path: string, why: string) =>
   `${/^(EPERM|EACCES|EXDEV)$/.test(why) ? 'EBUSY' : why}: '${path}'`
+
+/** So pages tell what nobody has caught; its words say enough. */
+const UNCAUGHT = /^(Uncaught (\(in promise\) )?)?Error: (?=\S)/
 
 /** Where others may begin to speak. */
 const BREAK = /(?<=: | — |[.!?] |\n)/
@@ -59,15 +63,19 @@ function logOnce(text: string, failure: unknown) {
 
 /**
  * Why something failed, for people: what this program says stays, what the system, the browser and other programs
- * say is put into words. Such a text often stands behind one of ours: "Speichern fehlgeschlagen: ENOSPC: no space
- * left on device, write".
+ * say is put into words, and only the log keeps what nobody knows yet. Such a text often stands behind one of ours:
+ * "Speichern fehlgeschlagen: ENOSPC: no space left on device, write".
  */
 export function inWords(failure: unknown): string {
   const said = failure === undefined || failure === null ? '' : messageOf(failure).trim()
-  const text = bracketsInWords(said.replace(HELD_TO_THE_END, asSystemSays).replace(ADDED_CODE, ''))
+  const text = bracketsInWords(
+    said.replace(UNCAUGHT, '').replace(HELD_TO_THE_END, asSystemSays).replace(ADDED_CODE, ''),
+  )
   const parts = text.split(BREAK)
-  const at = text ? parts.findIndex(reasonFor) : 0
+  const from = (at: number) => parts.slice(at).join('')
+  const isOfOthers = (part: string, at: number) => reasonFor(part) || (isEnglish(part) && isEnglish(from(at)))
+  const at = text ? parts.findIndex(isOfOthers) : 0
   if (at < 0) return text
   logOnce(said, failure)
-  return parts.slice(0, at).join('') + (reasonFor(parts.slice(at).join('')) ?? OTHERWISE)
+  return parts.slice(0, at).join('') + (reasonFor(from(at)) ?? OTHERWISE)
 }

@@ -37,6 +37,20 @@ test.each([
   ],
   ['spawn /usr/bin/python3 ENOENT', /^Das Programm „python3“ fehlt\. Installiere es/],
   ['ENOENT: no such file or directory', /^Es fehlt eine Datei\. Wurde sie verschoben/],
+  [
+    'Pexels API key not configured. Configure API key in Settings',
+    /^Dafür fehlt ein Schlüssel\. Trage ihn in den Einstellungen/,
+  ],
+  ['Download failed: HTTP 503', /^Der Server ist gerade überlastet/],
+  [
+    'Sync fehlgeschlagen: No markers found for reference clip "clip_7"',
+    /^Sync fehlgeschlagen: Der erste Clip hat keine Marker\./,
+  ],
+  [
+    'Grafik: The canvas could not be drawn. Try again.',
+    /^Grafik: Im Programm ist etwas schiefgegangen[^E]*hilft\.$/,
+  ],
+  ['Uncaught Error: image x did not load', SOMETHING],
   ["EINVAL: invalid argument, open '/f/a.mp4'", SOMETHING],
   [
     'Speichern fehlgeschlagen: Failed to write C:\\Filme\\No. 1: Meer (neu)\\timeline.json after 5 rename attempts (EPERM) and direct-write fallback (EBUSY) — destination is held by another process (antivirus scan, cloud-sync placeholder, or another editor)',
@@ -62,11 +76,12 @@ test.each([
   'Es fehlt „/home/ada/The Best of/no name.mp4“. Wurde es verschoben?',
   'Noch nicht in der Cloud: Möwen.mp4',
   'Abgebrochen',
-  'Invalid email or password',
-  'Pexels API key not configured. Configure API key in Settings',
-  'Uncaught Error: Hoppla',
-  'Download failed: HTTP 503',
+  'The Best of Ada.mp4: Darin ist kein Ton.',
+  'Clip [A]: „The end is near“ bleibt stehen.',
 ])('%s stays as it is', (text) => expect(inWords(text)).toBe(text))
+
+test('an error that nobody caught says its words alone', () =>
+  expect(inWords('Uncaught Error: Das Projekt ist schon offen.')).toBe('Das Projekt ist schon offen.'))
 
 test('codes and quotes that only reports need are left out', () => {
   expect(inWords('Der Clip fehlt (ffmpeg 1: Invalid data found).')).toMatch(

@@ -14,18 +14,21 @@ export const programMissing = (program: string) =>
 
 /** What programs, browsers and the host say to programmers, by the first that fits. */
 export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
-  [/\bTimeoutError\b|aborted due to timeout|signal timed out/i, NETWORK_REASONS.ETIMEDOUT!()],
-  [/\bAbortError\b|(operation|request|signal) (was|is) aborted|^\w+ was cancelled/i, 'Abgebrochen.'],
-  [/no space left on device|QuotaExceededError/i, SYSTEM_REASONS.ENOSPC!()],
-  [/permission denied|NotAllowedError/i, 'Es fehlt die Berechtigung.'],
   [
-    /failed to fetch|fetch failed|networkerror when|socket hang up|\bnet::\w+/i,
+    /\bTimeoutError\b|aborted due to timeout|signal timed out|no (connection|answer|data) (within|for) [\d.]+ m?s/i,
+    NETWORK_REASONS.ETIMEDOUT!(),
+  ],
+  [/\bAbortError\b|(operation|request|signal) (was|is) aborted|^\w+ was cancelled/i, 'Abgebrochen.'],
+  [/no space left on device|not enough free disk|QuotaExceededError/i, SYSTEM_REASONS.ENOSPC!()],
+  [/(permission|access) denied|NotAllowedError/i, 'Es fehlt die Berechtigung.'],
+  [
+    /failed to fetch|fetch failed|networkerror when|socket hang up|websocket connection|\bnet::\w+/i,
     NETWORK_REASONS.EHOSTUNREACH!(),
   ],
   [/(cuda|vram|gpu|hip|device)\b.*\bmemory|outofmemory/i, 'Der Speicher der Grafikkarte reicht nicht.'],
   [/out of memory|array buffer allocation/i, MEMORY],
   [
-    /invalid data found|moov atom|error (while|during) decoding|EncodingError|unable to decode/i,
+    /invalid data found|moov atom|error (while|during) decoding|EncodingError|unable to decode|invalid \.\w+ file|(valid|unsupported) psd/i,
     'Die Datei ist beschädigt oder hat ein Format, das sich nicht lesen lässt.',
   ],
   [/\bGateway 404\b/, 'Das Gateway hat davon nichts aufgehoben.'],
@@ -35,6 +38,21 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
     /neither picture nor sound|no frames in\b|ended without a frame/i,
     'Darin ist kein Bild, das sich lesen lässt.',
   ],
+  [
+    /not configured\. Configure|configure your .+ key/i,
+    'Dafür fehlt ein Schlüssel. Trage ihn in den Einstellungen unter „API-Schlüssel“ ein.',
+  ],
+  [/(failed:|returned) HTTP 40[13]\b/, 'Der Server gibt das nicht heraus.'],
+  [/(failed:|returned) HTTP 4(04|10)\b/, 'Der Server hat es nicht mehr.'],
+  [
+    /(failed:|returned) HTTP (429|5\d\d)\b/,
+    'Der Server ist gerade überlastet oder gestört. Versuche es später noch einmal.',
+  ],
+  [/checksum (mismatch|differs)/i, 'Der Download kam beschädigt an. Versuche es noch einmal.'],
+  [/no markers found/i, 'Der erste Clip hat keine Marker. Setze in jedem Clip einen an derselben Stelle.'],
+  [/no timecode metadata/i, 'Der erste Clip hat keinen Timecode.'],
+  [/timecode (must|contains)|invalid timecode/i, 'Der Timecode eines Clips lässt sich nicht lesen.'],
+  [/no project is open/i, 'Es ist kein Projekt offen.'],
   [/the project is gone/i, 'Das Projekt liegt nicht mehr an seinem Ort.'],
   [/too many redirects|the answer is larger than/i, 'Der Server antwortet anders als erwartet.'],
   // How a helper program ended, where it said nothing that is known.
