@@ -218,3 +218,31 @@ test('a moving clip lies in each frame of a film where it belongs, and its maske
     edges.map((_, frame) => expect.closeTo(20 + 20 * frame, -0.7)),
   )
 })
+
+test('a clip with more pixels than the film is seen whole in a composition with an effect', async () => {
+  const large = join(app.projectsRoot, 'film', 'large.mp4')
+  const halves = 'color=0xff0000:s=1920x1080:r=30:d=2,drawbox=x=960:w=960:h=1080:color=0x0000ff:t=fill'
+  ffmpeg('-f', 'lavfi', '-i', halves, '-pix_fmt', 'yuv420p', large)
+  const state = stateOf([
+    {
+      id: 'nest',
+      type: 'precomp',
+      compositionId: 'inner',
+      start: 0,
+      duration: 2,
+      effectInstances: [effect('invert')],
+    },
+  ])
+  state.media = [{ ...media()[0]!, width: 1920, height: 1080, url: toLocalMediaUrl(large) }]
+  const colours = (pixels: Buffer) =>
+    [0.1, 0.45, 0.55, 0.9].flatMap((x) =>
+      [0.1, 0.9].map((y) => {
+        const at = (Math.round(360 * y) * 640 + Math.round(640 * x)) * 3
+        return [0, 1, 2].map((c) => (pixels[at + c]! > 127 ? 'rgb'[c] : '')).join('')
+      }),
+    )
+  expect(colours(pixelsAt(await filmed(state, 'whole'), 0.5))).toEqual([
+    ...Array(4).fill('gb'),
+    ...Array(4).fill('rg'),
+  ])
+})

@@ -19,12 +19,21 @@ export const askForPaint = (canvas: HTMLCanvasElement) => (canvas as ElementCanv
 export const drawElement = (context: CanvasRenderingContext2D, element: Element) =>
   (context as unknown as ElementDrawing).drawElementImage(element, 0, 0)
 
-/** The transform that puts a canvas's pixels where its box shows them, and what of them it shows. */
+const UNPLACED = {
+  width: '',
+  height: '',
+  margin: '',
+  flexShrink: '',
+  transformOrigin: '',
+  transform: '',
+  clipPath: '',
+}
+
+/** What puts a canvas's pixels where its box shows them, and what of them it shows. */
 function placeIn(
   { width, height, offsetWidth, offsetHeight }: HTMLCanvasElement,
-  style: CSSStyleDeclaration,
-) {
-  const { objectFit, objectPosition } = style
+  { objectFit, objectPosition }: Pick<CSSStyleDeclaration, 'objectFit' | 'objectPosition'>,
+): typeof UNPLACED {
   const box = { width: offsetWidth, height: offsetHeight }
   const isFitted = objectFit === 'contain' || objectFit === 'cover'
   const shown = isFitted ? fitInto({ width, height }, box, objectFit) : box
@@ -32,14 +41,25 @@ function placeIn(
   const x = ((box.width - shown.width) * partX) / 100
   const y = ((box.height - shown.height) * partY) / 100
   const [scaleX, scaleY] = [shown.width / width, shown.height / height]
-  const insets = [-y / scaleY, box.width - (box.width - x) / scaleX, box.height - (box.height - y) / scaleY]
+  const insets = [
+    -y / scaleY,
+    width - (box.width - x) / scaleX,
+    height - (box.height - y) / scaleY,
+    -x / scaleX,
+  ]
   return {
+    // A smaller box would cut pixels off before they are scaled; for all around it the canvas stays as large as it was.
+    width: `${width}px`,
+    height: `${height}px`,
+    margin: `0 ${box.width - width}px ${box.height - height}px 0`,
+    flexShrink: '0',
+    transformOrigin: '0 0',
     transform: `translate(${x}px, ${y}px) scale(${scaleX}, ${scaleY})`,
-    clipPath:
-      objectFit === 'cover' ? `inset(${[...insets, -x / scaleX].map((side) => `${side}px`).join(' ')})` : '',
+    clipPath: objectFit === 'cover' ? `inset(${insets.map((side) => `${side}px`).join(' ')})` : '',
   }
 }
 
+/** What the place of each canvas follows from. */
 const placed = new WeakMap<HTMLCanvasElement, string>()
 
 /** Deeper ones belong to the canvas that holds them. */
@@ -55,20 +75,21 @@ const canvasesIn = (root: Element) =>
 export function placeCanvases(root: Element): boolean {
   let hasMoved = false
   for (const canvas of canvasesIn(root)) {
-    if (!canvas.width || !canvas.height) continue
-    const place = placeIn(canvas, getComputedStyle(canvas))
-    const key = JSON.stringify(place)
+    const { width, height } = canvas
+    if (!width || !height) continue
+    const { objectFit, objectPosition } = getComputedStyle(canvas)
+    const { offsetWidth, offsetHeight } = canvas.parentElement!
+    const key = [width, height, offsetWidth, offsetHeight, objectFit, objectPosition].join()
     if (placed.get(canvas) === key) continue
     hasMoved = true
     placed.set(canvas, key)
-    Object.assign(canvas.style, { transformOrigin: '0 0', ...place })
+    Object.assign(canvas.style, UNPLACED)
+    Object.assign(canvas.style, placeIn(canvas, { objectFit, objectPosition }))
   }
   return hasMoved
 }
 
 /** For canvases that go back to where the page shows them itself. */
 export function releaseCanvases(root: Element): void {
-  for (const canvas of canvasesIn(root))
-    if (placed.delete(canvas))
-      Object.assign(canvas.style, { transformOrigin: '', transform: '', clipPath: '' })
+  for (const canvas of canvasesIn(root)) if (placed.delete(canvas)) Object.assign(canvas.style, UNPLACED)
 }

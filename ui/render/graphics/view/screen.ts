@@ -59,6 +59,7 @@ export class CompScreen {
   private isDisposed = false
   private prepared: GraphicDocument | null = null
   private readonly pace = new BlurPace()
+  private isCut = false
   private drawnAt = Number.NEGATIVE_INFINITY
   /** Draws all of a picture that was drawn with less, once no other follows. */
   private completing: ReturnType<typeof setTimeout> | undefined
@@ -122,7 +123,9 @@ export class CompScreen {
     const limit = isMoving ? this.pace.limit : undefined
     const whole = frameOf(props, limit)
     const { frame, cut } = partOf(whole, props)
-    placeCanvas(this.canvas, whole, cut)
+    // Whoever shows all of it may have laid the canvas somewhere itself.
+    if (cut || this.isCut) placeCanvas(this.canvas, whole, cut)
+    this.isCut = cut !== null
     const skipped = this.host.render(frame)
     this.drawnAt = performance.now()
     const moments = momentsIn(frame)
