@@ -8,7 +8,8 @@ export interface Vdm2Record {
     modified_ms?: number
   }
   media?: AnalysedMedia
-  options?: { preset?: string }
+  /** `timeOffset_s`: where in a longer video the analysed file begins. */
+  options?: { preset?: string; timeOffset_s?: number }
   createdAt?: string
   vdm2Version?: string
   recordVersion?: string | number
@@ -46,6 +47,13 @@ export interface AnalysisWarning {
   message?: string
 }
 
+/** How a stage was asked to look at some stretches of the analysed file. */
+interface AnalysisLook {
+  ranges?: [number, number][]
+  every_s?: number
+  sceneEvery?: number
+}
+
 interface AnalysisRun {
   cancelled?: boolean
   elapsed_s?: number
@@ -56,7 +64,7 @@ interface AnalysisRun {
   timings_s?: Record<string, number>
   stageLabels?: Record<string, string>
   /** What each stage has seen; `looks` tells how closely. */
-  stageCoverage?: Record<string, { ranges: [number, number][] | null; looks?: { sceneEvery?: number }[] }>
+  stageCoverage?: Record<string, { ranges: [number, number][] | null; looks?: AnalysisLook[] }>
   /** Stretches that were seen in a better picture, closely at both ends, and those that a cut is made from. */
   sharpWindows?: [number, number][]
   edgeWindows?: [number, number][]

@@ -1,7 +1,7 @@
 import type { Box, Vdm2Record } from '@/common/analysis'
 import { isRecord } from '@/common/basics'
 import { ocrSampleFrame, type Windows } from '@/making/analysis'
-import { joined, meets } from './windows'
+import { joined, meets, shared } from './windows'
 
 type Fields = Record<string, unknown>
 
@@ -162,6 +162,16 @@ function inPixelsOf(base: Vdm2Record, part: Vdm2Record): Vdm2Record['stages'] {
 
 type Coverage = NonNullable<NonNullable<Vdm2Record['run']>['stageCoverage']>
 
+/** How closely a part looked at the windows, in the times of the whole video: later analyses leave that as it is. */
+function looksAt({ run, options }: Vdm2Record, stage: string, windows: Windows) {
+  const begin = options?.timeOffset_s ?? 0
+  return (run?.stageCoverage?.[stage]?.looks ?? []).flatMap((look) => {
+    const seen = (look.ranges ?? []).map(([from, to]): Windows[number] => [from + begin, to + begin])
+    const ranges = shared(seen, windows)
+    return ranges.length > 0 ? [{ ...look, ranges }] : []
+  })
+}
+
 /** Lays what was seen at some windows into what is known of the whole video. */
 export function mergeWindowRecord(
   base: Vdm2Record | null | undefined,
@@ -176,12 +186,13 @@ export function mergeWindowRecord(
     const isHeard = stage === 'asr' && stages.asr && coverage.asr?.ranges === null
     if (stage === 'probe' || isHeard) continue
     stages[stage] = stage in stages ? merged(stages[stage], found, windows) : found
-    // Null: the whole video has been looked at.
-    if (coverage[stage]?.ranges !== null)
-      coverage[stage] = {
-        ...coverage[stage],
-        ranges: joined([...(coverage[stage]?.ranges ?? []), ...windows]),
-      }
+    const { ranges = [], looks = [] } = coverage[stage] ?? {}
+    const every = [...looks, ...looksAt(part, stage, windows)]
+    coverage[stage] = {
+      // Null: the whole video has been looked at.
+      ranges: ranges && joined([...ranges, ...windows]),
+      ...(every.length > 0 && { looks: every }),
+    }
   }
   const shots = (stages.shots as { shots?: Fields[] } | undefined)?.shots ?? []
   for (const stage of Object.keys(stages)) stages[stage] = numbered(stages[stage], shots)

@@ -69,6 +69,22 @@ test('what was seen sharply takes the place of what was known of that stretch', 
   })
 })
 
+test.each<[string, number, [number, number][], [number, number][]]>([
+  ['of another file, cut out of the film', 7, [[0, 4]], [[7, 11]]],
+  ['of the film itself, which was seen elsewhere before', 0, [[0, 10]], [[7, 10]]],
+])('later analyses know how closely a stretch was seen by a look %s', (_, timeOffset_s, seen, known) => {
+  const looked = (every_s: number, ranges: [number, number][], timeOffset_s = 0): Vdm2Record => ({
+    options: { timeOffset_s },
+    stages: { ocr: { events: [] } },
+    run: { stageCoverage: { ocr: { ranges, looks: [{ ranges, every_s }] } } },
+  })
+  const merged = mergeWindowRecord(looked(1, [[0, 4]]), looked(0.5, seen, timeOffset_s), [[7, 11]])
+  expect(merged?.run?.stageCoverage?.ocr?.looks).toEqual([
+    { ranges: [[0, 4]], every_s: 1 },
+    { ranges: known, every_s: 0.5 },
+  ])
+})
+
 test('what is told of the whole film stays when one stretch is seen sharply', () => {
   const whole = {
     ocr: { events: words(0, 30), unique_text: ['Markt', 'Bahnhof'] },

@@ -26,6 +26,14 @@ export function joined(windows: Windows): Windows {
   return result
 }
 
+/** What lies in both. */
+export const shared = (stretches: Windows, windows: Windows): Windows =>
+  stretches
+    .flatMap(([start, end]) =>
+      windows.map(([from, to]): Windows[number] => [Math.max(start, from), Math.min(end, to)]),
+    )
+    .filter(([from, to]) => to > from)
+
 /** Where a film begins and ends; all of it when it is short. */
 export function edgeWindows(durationS: number): Windows {
   if (!(durationS > 0)) return []
