@@ -62,6 +62,7 @@ const LATE: [name: string, clip: object][] = [
   ['sticker', { type: 'sticker', mediaId: 'a.gif', props: { isGiphy: true, width: 100, height: 100 } }],
   ['gif', { type: 'image', mediaId: 'a.gif' }],
   ['webp', { type: 'image', mediaId: 'a.webp' }],
+  ['png', { type: 'image', mediaId: 'a.png' }],
   ['title', { type: 'text', props: { text: 'MM', fontSize: 80, expressions: swinging } }],
   [
     'shape',
@@ -80,7 +81,12 @@ test('what moves by itself moves in the film, however late it begins', async () 
   const path = await film(
     'moving',
     [over, [{ id: 'ground', type: 'video', mediaId: ground.id, start: 0, duration: seconds }]],
-    [ground, blinking('a.gif'), blinking('a.webp', '-loop', '0', '-lossless', '1')],
+    [
+      ground,
+      blinking('a.gif'),
+      blinking('a.webp', '-loop', '0', '-lossless', '1'),
+      blinking('a.png', '-f', 'apng', '-plays', '0'),
+    ],
     { width, height, seconds },
   )
 
@@ -96,6 +102,15 @@ test('what moves by itself moves in the film, however late it begins', async () 
     return Math.max(...changes) > 80
   }
   expect(LATE.filter(moves).map(([name]) => name)).toEqual(LATE.map(([name]) => name))
+
+  const middle = size / 2 + width / 40
+  const frames = Array.from({ length: fps }, (_, frame) => frame)
+  for (const [i, [name, clip]] of LATE.entries())
+    if ('mediaId' in clip)
+      expect(
+        frames.map((frame) => greys[((first + i) * fps + frame) * size + middle]! > 125),
+        name,
+      ).toEqual(frames.map((frame) => Math.floor((4 * frame) / fps) % 2 === 0))
 })
 
 test('a film into which a large photo is zoomed shows its single pixels', async () => {
