@@ -4,6 +4,7 @@ import { expect, test, vi } from 'vitest'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { type RunningApp, startApp } from './app'
 import {
+  click,
   foldersIn,
   onPicture,
   prepareChain,
@@ -78,6 +79,18 @@ test('a corner scales the film around its middle, the knob turns it', async () =
   await pressKeys(page, 'Control+z')
   await pressKeys(page, 'Control+z')
   await vi.waitFor(async () => expect(await shownValue('Skalierung: Wert')).toBe('100%'))
+})
+
+test('both parts of a place are typed one after the other', async () => {
+  await click(page, 'aside [aria-label="Position X"]')
+  await page.keyboard.type('90')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('50')
+  await page.keyboard.press('Enter')
+  await vi.waitFor(async () => expect(await place()).toEqual(['90 px', '50 px']))
+  await pressKeys(page, 'Control+z')
+  await pressKeys(page, 'Control+z')
+  await vi.waitFor(async () => expect(await place()).toEqual(['0 px', '0 px']))
 })
 
 /** Lets the title cut out the film, in the closed project. */
