@@ -3,6 +3,7 @@ import { isEnglish } from './foreign'
 import { LACKS_FFMPEG, NO_FFMPEG, NOT_STARTED, programMissing, SAYINGS } from './sayings'
 import { NETWORK_REASONS, SYSTEM_REASONS } from './system'
 
+export { isEnglish } from './foreign'
 export { platformReason } from './platforms'
 export { NO_FFMPEG } from './sayings'
 export { SYSTEM_REASONS } from './system'

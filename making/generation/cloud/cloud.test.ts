@@ -140,16 +140,27 @@ describe('a shot of the cloud', () => {
     expect(progress).toEqual([5, 10, 53, 95, 95, 100])
   })
 
-  it('is waited for through a moment without connection, and not paid for twice', async () => {
+  it('is waited for while its service fails for a minute, and not paid for twice', async () => {
     const away = (percent: number) => {
       if (percent === 5)
         cloud.refusals.push(
-          ...Array.from({ length: 3 }, () => ({ service: 'runway', status: 503, json: {} })),
+          ...Array.from({ length: 12 }, () => ({ service: 'runway', status: 500, json: {} })),
         )
     }
     const made = clients.runway.generateVideoWithPolling('Meer', {}, away)
     expect(await ended(made)).toEqual({ outputUrl: film, jobId: 'job-1' })
     expect(asked().filter((request) => request.includes('POST'))).toHaveLength(1)
+  })
+
+  it('by a model of fal.ai that has failed is not asked for again and again', async () => {
+    const failing = (percent: number) => {
+      if (percent !== 5) return
+      cloud.refusals.push({ service: 'fal', status: 200, json: { status: 'COMPLETED' } })
+      cloud.refusals.push({ service: 'fal', status: 500, json: { detail: 'Internal Server Error' } })
+    }
+    const made = clients.fal.generateVideoWithPolling('Meer', {}, failing)
+    expect(await ended(made)).toBe('fal.ai result error (500)')
+    expect(cloud.requests).toHaveLength(3)
   })
 
   it('ends its wait when the callback throws, and after its limit', async () => {
@@ -358,6 +369,11 @@ it.each<[string, Refusal | null, string]>([
     'a request that it does not like',
     { service: 'stability', status: 400, json: {} },
     'Stability AI hat die Anfrage abgelehnt (400). Ändere die Beschreibung oder die Einstellungen.',
+  ],
+  [
+    'a length that it does not make',
+    { service: 'stability', status: 400, json: { message: 'Only 5 or 10 seconds.' } },
+    'Stability AI hat die Anfrage abgelehnt: „Only 5 or 10 seconds“. Ändere die Beschreibung oder die Einstellungen.',
   ],
   [
     'no connection',

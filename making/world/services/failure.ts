@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { inWords } from '@/common/reasons'
+import { inWords, isEnglish } from '@/common/reasons'
 import { apiBodyText } from './answerText'
 
 /** A service that refused, did not answer or gave nothing of use. */
@@ -20,7 +20,11 @@ export class ServiceError extends Error {
 /** There was nothing to ask with. */
 export class MissingKeyError extends ServiceError {}
 
-type Rule = readonly [fits: (status: number, text: string) => boolean, sentence: (label: string) => string]
+type Rule = readonly [
+  /** `said` is the service's own part of the text. */
+  fits: (status: number, text: string, said: string) => boolean,
+  sentence: (label: string) => string,
+]
 
 /** What a refusal means for the user, by the first rule that fits. */
 const RULES: readonly Rule[] = [
@@ -37,7 +41,7 @@ const RULES: readonly Rule[] = [
     (label) => `${label} bekommt zu viele Anfragen. Versuche es gleich noch einmal.`,
   ],
   [
-    (status, text) => status < 500 && /image|picture|decode|bild/i.test(text),
+    (status, _text, said) => status < 500 && /image|picture|decode|bild/i.test(said),
     (label) => `${label} kann dieses Bild nicht lesen. Nimm eine PNG- oder JPEG-Datei.`,
   ],
   [
@@ -88,17 +92,27 @@ export const isUnanswered = (error: unknown) => isOffline(error) || gotNoAnswer(
 /** It takes longer, or is ready and could not be loaded; what a service has thrown away is gone for good. */
 const MAY_COME = /time-?out|timed out|zu lange|zeitüberschreitung|(download|no media)(?!.*\(4\d\d\))/i
 /** Its key has to be mended first, or it has no time. */
-const ASK_LATER = new Set([401, 403, 408, 429, 502, 503, 504])
+const ASK_LATER = new Set([401, 403, 408, 429])
 
 /** Whether a service may still deliver what it was ordered: then nobody orders and pays it again. */
 export function isUnderWay(error: unknown): boolean {
   const status = error instanceof ServiceError ? error.status : 0
-  if (error instanceof MissingKeyError || ASK_LATER.has(status)) return true
+  if (error instanceof MissingKeyError || ASK_LATER.has(status) || status >= 500) return true
   return isUnanswered(error) || MAY_COME.test(messageOf(error))
 }
 
 /** "ElevenLabs clone error (500)": some clients tell the status only in their words. */
 const WITH_STATUS = /^([\p{L}\d.]+)(?: [\w-]+)* error \((\d{3})\)/iu
+
+/** What a service says in words that can be looked up, behind a sentence of ours. */
+const quoted = (said: string) => (/^[^{}<>[\]]{3,160}$/.test(said) ? `: „${said.replace(/\.$/, '')}“` : '')
+
+/** What came of a job or an answer that nobody foresaw. */
+function unforeseen({ label, message }: ServiceError): string {
+  const [, said = ''] = /(?:failed|fehlgeschlagen): (.+)$/s.exec(message) ?? []
+  if (!isEnglish(said || message)) return inWords(message)
+  return `${label} hat den Auftrag nicht ausgeführt${quoted(said)}. Ändere die Beschreibung oder versuche es später noch einmal.`
+}
 
 const BUSY = /too many|rate.?limit/i
 
@@ -120,15 +134,15 @@ export function explainFailure(failure: unknown): string {
   if (isOffline(failure)) return OFFLINE
   if (!(error instanceof ServiceError)) return inWords(error)
   const { label } = error
+  const said = apiBodyText(error.body)
+  console.warn('[failure]', label, error.status, error.message, said)
   if (error instanceof MissingKeyError)
     return `Für ${label} fehlt der Schlüssel. Trage ihn in den Einstellungen unter „API-Schlüssel“ ein.`
   if (error.status === 0 && !error.body)
-    return OUTCOMES.find(([words]) => words.test(error.message))?.[1](label) ?? inWords(error)
-  const text = `${apiBodyText(error.body)} ${error.message}`
-  const rule = RULES.find(([fits]) => fits(error.status, text))
+    return OUTCOMES.find(([words]) => words.test(error.message))?.[1](label) ?? unforeseen(error)
+  const rule = RULES.find(([fits]) => fits(error.status, `${said} ${error.message}`, said || error.message))
   if (rule) return rule[1](label)
-  // What a refusal says is mostly a code and an empty bracket.
   return error.status >= 400
-    ? `${label} hat die Anfrage abgelehnt (${error.status}). Ändere die Beschreibung oder die Einstellungen.`
-    : inWords(error)
+    ? `${label} hat die Anfrage abgelehnt${quoted(said) || ` (${error.status})`}. Ändere die Beschreibung oder die Einstellungen.`
+    : unforeseen(error)
 }

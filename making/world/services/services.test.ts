@@ -63,3 +63,23 @@ it.each([
   expect(said).toContain(words)
   expect(said).not.toContain('(')
 })
+
+it.each([
+  // "image" is a word of the client, not of the service.
+  [
+    400,
+    'OpenAI image error (400)',
+    { message: 'The text is too long.' },
+    'abgelehnt: „The text is too long“. Ä',
+  ],
+  [
+    0,
+    'Video generation failed: Frame too dark to animate',
+    null,
+    'ausgeführt: „Frame too dark to animate“. Ä',
+  ],
+  [200, 'Kling i2v error (200)', '<html>', 'hat den Auftrag nicht ausgeführt. Ä'],
+])('quotes what a service gives as its reason: %i %s', (status, message, body, words) => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  expect(services.explainFailure(new services.ServiceError('Kling', message, status, body))).toContain(words)
+})
