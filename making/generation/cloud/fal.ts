@@ -1,3 +1,4 @@
+import { isRecord } from '@/common/basics'
 import { bodyText, cloudService } from './service'
 import { type CloudVideoOptions, videoClient } from './videoJob'
 
@@ -67,7 +68,11 @@ export const generateVideoWithPolling = videoClient({
     if (status !== 'COMPLETED') return undefined
     onProgress(98)
     const result = await fal.request<Finished>(resultAt)
-    if (!result.isOk) throw fal.fail(`fal.ai result error (${result.status})`, result)
+    if (!result.isOk) {
+      // These are the words of a model that has failed, and not of a service that is away: the job is over.
+      const isOver = result.status === 500 && isRecord(result.body) && 'detail' in result.body
+      throw fal.fail(`fal.ai result error (${result.status})`, { ...result, ...(isOver && { status: 422 }) })
+    }
     onProgress(100)
     const url = result.body.video?.url ?? result.body.output?.video?.url
     if (!url) throw fal.fail('Seedance: Kein Video in der Antwort.')

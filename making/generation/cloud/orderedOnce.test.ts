@@ -16,6 +16,7 @@ it.each([
     }),
     1,
   ],
+  ['could not be asked about', new ServiceError('Runway', 'Runway poll error (500)', 500, {}), 1],
   ['has failed', new ServiceError('HeyGen', 'no speech'), 2],
 ])('a job that %s is paid for as often as it must be', async (_, failure, paid) => {
   const order = vi.fn(async () => 'job')
