@@ -116,15 +116,21 @@ it('makes a clip once that was ready just as the queue was read', async () => {
   expect([count('GET /queue'), count('POST /prompt')]).toEqual([1, 1])
 })
 
-it('submits once more when the server was restarted under a job', async () => {
-  server((id, read) => (id === 'job-1' ? (read > 2 ? 'down' : null) : (DONE as never)))
+it.each([
+  ['restarted under it', false, 2],
+  ['too busy to answer', true, 1],
+])('a job whose server was %s is made once', async (_name, isQueued, submitted) => {
+  server((id, read) => {
+    if (id === 'job-1' && !isQueued) return read > 2 && read < 8 ? 'down' : null
+    return read < 6 ? 'down' : (DONE as never)
+  }, isQueued)
   const heard: string[] = []
   const onEvent = ({ summary }: { summary: string }) => void heard.push(summary)
   const answered = answers
   answers = (path, call) => (path === '/system_stats' ? { body: {} } : answered(path, call))
   expect(await run({ onEvent })).toBe('blob:made')
-  expect(count('POST /prompt')).toBe(2)
-  expect(heard).toEqual(['ComfyUI hat den Auftrag verloren — er wird noch einmal eingereiht…'])
+  expect(count('POST /prompt')).toBe(submitted)
+  expect(heard).toHaveLength(submitted - 1)
 })
 
 it.each<[string, object, string]>([

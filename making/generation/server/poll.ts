@@ -82,7 +82,10 @@ export async function pollHistory(
     if (answer.transportError) {
       if (++failures < MOST_FAILURES) continue
       if (!(await waitForServerBack())) throw unreachable(reasonOf(answer))
-      throw new ComfyFault('job-lost', 'ComfyUI wurde neu gestartet, der laufende Auftrag ist verloren.')
+      // It was started anew, or only had no time to answer.
+      failures = 0
+      isMissing = !(await isStillQueued(id))
+      continue
     }
     failures = 0
     if (answer.status !== 200) continue
