@@ -18,12 +18,18 @@ test('what is edited while a newer state is on its way is kept, and does not tak
     removeItem: (key: string) => kept.delete(key),
   })
   const done: string[] = []
+  let markers = 0
   const writeFile = vi.fn(async (_path: string, _text: string) => ({ success: true }))
   vi.stubGlobal('desktopApi', {
     fs: { writeFile },
     assetAPI: { list: async () => ({ success: true, assets: {} }) },
     timelineAPI: {
-      save: async () => done.push('replaced') && { success: true },
+      async save() {
+        // A run edits once more at the last moment.
+        markers = 3
+        done.push('replaced')
+        return { success: true }
+      },
       load: async (_: string, version?: string) => ({ success: !version, timeline: {} }),
     },
   })
@@ -31,9 +37,9 @@ test('what is edited while a newer state is on its way is kept, and does not tak
   const { syncSavedProject } = await import('./sync')
   const { cloudCopyOf, setCloudCopy } = await import('@/ui/projects')
   setCloudCopy('p1', { kind: 'newer', at: 9 })
-  let markers = 0
   const editor = {
     view: { get: () => ({ currentProjectPath: '/p', projectManifest: null }) },
+    getState: () => markers,
     dispatch: () => {},
     async saveProject() {
       done.push(`kept ${markers}`)
@@ -47,7 +53,7 @@ test('what is edited while a newer state is on its way is kept, and does not tak
   expect(cloudCopyOf('p1')).toMatchObject({ kind: 'newer' })
   arrive()
   await taking
-  expect(done).toEqual(['kept 2', 'replaced'])
+  expect(done).toEqual(['kept 2', 'replaced', 'kept 3', 'replaced'])
   // Fifty saves later it is still there.
   expect(writeFile.mock.calls[0]![0]).toMatch(/^\/p\/timeline\/history\/turn_/)
   expect(syncProject).not.toHaveBeenCalled()

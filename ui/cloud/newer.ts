@@ -9,26 +9,35 @@ import { fetchInto } from './fetchMedia'
 import { openCloudProject } from './open'
 import { withoutSync } from './sync'
 
-type Editor = Pick<EditorContextValue, 'dispatch' | 'saveProject' | 'view'>
+type Editor = Pick<EditorContextValue, 'dispatch' | 'getState' | 'saveProject' | 'view'>
 
 /** Goes on with what another computer has saved. The own state stays in the project's versions. */
-export const takeNewer = ({ dispatch, saveProject, view }: Editor, projectId: string) =>
+export const takeNewer = ({ dispatch, getState, saveProject, view }: Editor, projectId: string) =>
   withoutSync(projectId, async () => {
     const { currentProjectPath: projectPath, projectManifest } = view.get()
     if (!projectPath) throw new Error('Das Projekt ist nicht offen.')
     const found = await cloudApi.getProject(projectId)
     if (!found.success) throw new Error(found.error)
     const { manifest } = found.data
-    await fetchInto({ projectPath, cloudId: projectId }, manifest, async () => {
-      if (!(await saveProject(true))) throw new Error('Der Stand dieses Computers lässt sich nicht sichern.')
-      // The versions of ordinary saves make room for later ones.
-      await takeTurnSnapshot({ projectPath })
-    })
-    const loaded = await desktop().timelineAPI.load(projectPath)
-    if (!loaded.success) throw new Error(loaded.error)
-    const { mediaItems } = await loadProjectMedia(desktop(), projectPath, loaded.timeline)
+    const replace = async () => {
+      let kept = getState()
+      await fetchInto({ projectPath, cloudId: projectId }, manifest, async () => {
+        kept = getState()
+        if (!(await saveProject(true)))
+          throw new Error('Der Stand dieses Computers lässt sich nicht sichern.')
+        // The versions of ordinary saves make room for later ones.
+        await takeTurnSnapshot({ projectPath })
+      })
+      const loaded = await desktop().timelineAPI.load(projectPath)
+      if (!loaded.success) throw new Error(loaded.error)
+      const { mediaItems } = await loadProjectMedia(desktop(), projectPath, loaded.timeline)
+      return { kept, timeline: loaded.timeline, mediaItems }
+    }
+    let { kept, timeline, mediaItems } = await replace()
+    // Runs go on editing meanwhile, and that belongs to the own state.
+    while (getState() !== kept) ({ kept, timeline, mediaItems } = await replace())
     rememberRevision(projectId, manifest.revision)
-    dispatch({ type: 'LOAD_PROJECT', payload: loadProjectPayload(loaded.timeline, projectManifest) })
+    dispatch({ type: 'LOAD_PROJECT', payload: loadProjectPayload(timeline, projectManifest) })
     if (mediaItems.length > 0) dispatch({ type: 'LOAD_MEDIA', payload: mediaItems })
     setCloudCopy(projectId, { kind: 'current', at: Date.now() })
   })
