@@ -12,16 +12,20 @@ MEASURED_WHOLE = ("sound", "pictures")
 BY_SHOT = ("flow", "color")
 
 
-def reusable(context, path, digest):
-    """Takes over what an earlier record knows, and with it the stages that cover what is asked for now."""
+def record_at(path):
+    """An earlier record; None where there is none, or none that can be read."""
     if not path:
-        return
+        return None
     try:
         with open(path, encoding="utf-8") as file:
-            base = json.load(file)
+            return json.load(file)
     except (OSError, ValueError) as error:
         return log(f"[vdm2] the earlier record is of no use: {error}")
-    if base.get("source", {}).get("sha256") != digest or base.get("vdm2Version") != VERSION:
+
+
+def reusable(context, base, digest):
+    """Takes over what an earlier record knows, and with it the stages that cover what is asked for now."""
+    if not base or base.get("source", {}).get("sha256") != digest or base.get("vdm2Version") != VERSION:
         return
     # Times that were moved fit no other stretch.
     if context.params.get("timeOffset_s") or base.get("options", {}).get("timeOffset_s"):

@@ -11,7 +11,7 @@ import cv2
 
 from . import RECORD_VERSION, VERSION, media, programs
 from .context import Context
-from .earlier import reusable
+from .earlier import record_at, reusable
 from .nets import MODELS
 from .stages import PRESETS, STAGES, WITHOUT_MODEL, can_run, missing_for
 from .sweeps import SWEEPS
@@ -58,10 +58,10 @@ def analyze(params, cancel, tell):
     }
     context = Context(params, facts, run, cancel, tell, stages)
     context.stages["probe"] = {"duration_s": facts["duration_s"]}
-    digest = None
+    digest, base = None, record_at(params.get("baseRecord"))
     try:
         digest = params.get("contentHash") or media.digest(source, cancel)
-        reusable(context, params.get("baseRecord"), digest)
+        reusable(context, base, digest)
         for reads, sweep in SWEEPS.items():
             sweep(context, [stage for stage in STAGES if stage.reads == reads and context.is_due(stage.id)])
     except Cancelled:
@@ -78,6 +78,9 @@ def analyze(params, cancel, tell):
         "run": run,
         "stages": context.shifted(),
     }
+    if base and digest is None:
+        # Cancelled before it was clear whether this is the same film: what was known of it is handed on as it is.
+        record = {**base, "run": {**base.get("run", {}), "cancelled": True}}
     path = write(folder, record)
     log(f"[vdm2] {source}: {run['elapsed_s']:.1f} s, {', '.join(run['stagesCompleted'])}")
     summary = {"elapsed_s": run["elapsed_s"], "stages": run["stagesCompleted"]}

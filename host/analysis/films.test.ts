@@ -224,9 +224,9 @@ test('a second analysis adds to the first, and measures nothing again', async ()
   const source = join(folder, 'twice.mp4')
   const film = `${scenes};[a][b]concat,${small}`
   execFileSync('ffmpeg', ['-v', 'error', '-y', '-filter_complex', film, '-preset', 'ultrafast', source])
-  const analyse = async (name: string, params: object) => {
+  const analyse = async (name: string, params: object, signal?: AbortSignal) => {
     const request = { source, outDir: join(folder, name), ...params }
-    const { jsonPath } = await getSidecar().request<AnalysisAnswer>(name, 'analyze', request)
+    const { jsonPath } = await getSidecar().request<AnalysisAnswer>(name, 'analyze', request, { signal })
     return { jsonPath, ...(JSON.parse(readFileSync(jsonPath, 'utf8')) as Vdm2Record) }
   }
   const first = await analyse('first', { only: ['shots', 'color'] })
@@ -238,6 +238,11 @@ test('a second analysis adds to the first, and measures nothing again', async ()
   expect(second.stages!.scene!.per_shot).toHaveLength(2)
   const inShot = await analyse('part', { only: ['scene'], ranges: [[5, 6]], baseRecord: first.jsonPath })
   expect(inShot.stages!.scene!.per_shot!.map(({ shot }) => shot)).toEqual([2])
+  // Stopped before it knows the film again, it has lost nothing.
+  const stop = new AbortController()
+  setTimeout(() => stop.abort())
+  const stopped = await analyse('stopped', { only: ['shots'], baseRecord: first.jsonPath }, stop.signal)
+  expect(stopped.stages).toEqual(first.stages)
   const moved = await analyse('moved', { only: ['shots'], timeOffset_s: 7 })
   const third = await analyse('third', { only: ['shots'], baseRecord: moved.jsonPath })
   expect(third.run!.reusedStages).toEqual([])

@@ -58,7 +58,7 @@ export function analysingHost(found: () => Vdm2Record = () => ({})) {
         const source = { sha256, modified_ms: modifiedAt(request.source) }
         for (const path of [jsonPath, keptPath])
           files.set(path, JSON.stringify({ ...record, run: { ...run, ...record.run }, source }))
-        return { jsonPath, keptPath, outDir, summary: {} }
+        return { jsonPath, keptPath, outDir, summary: {}, cancelled: record.run?.cancelled }
       },
       async readRecord({ jsonPath }: { jsonPath: string }) {
         const text = files.get(jsonPath)

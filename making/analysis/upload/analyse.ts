@@ -95,10 +95,11 @@ export async function analyseForUpload(
         signal,
         onEvent: (event) => onProgress?.({ ...event, summary: eventWords(event) }),
       })
+      const jsonPath = result.keptPath ?? result.jsonPath
+      // What was found before a stop need not be found again.
+      indexRecord(key, jsonPath)
       signal?.throwIfAborted()
       if (result.cancelled) throw new Error('Die Analyse wurde abgebrochen.')
-      const jsonPath = result.keptPath ?? result.jsonPath
-      indexRecord(key, jsonPath)
       const { bytes, record } = await read(result.jsonPath, label)
       const folder = (result.outDir || result.jsonPath).split(/[\\/]/).findLast(Boolean)
       return {

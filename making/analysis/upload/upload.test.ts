@@ -35,6 +35,15 @@ test('two analyses of one file follow each other, and the second starts from the
   expect(await first.reportBlob!.text()).toContain('analysis-format: vdm2-prose-v3')
 })
 
+test('an analysis begins with what one that was stopped had found', async () => {
+  const stopped = analysingHost(() => ({ run: { cancelled: true } }))
+  vi.stubGlobal('desktopApi', stopped.api)
+  await expect(analyseForUpload(film('/a.mp4'))).rejects.toThrow('abgebrochen')
+  vi.stubGlobal('desktopApi', host.api)
+  await analyseForUpload(film('/a.mp4'))
+  expect(host.asked[0]!.baseRecord).toContain(`/keep/${fileKey(film('/a.mp4'))}/`)
+})
+
 test('a second look beside the first waits for nobody', async () => {
   const [, look] = await Promise.all([
     analyseForUpload(film('/a.mp4')),
