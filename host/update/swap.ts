@@ -1,7 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { join, parse } from 'node:path'
 
-/** Copies first, so that the swap itself is two renames; the old application comes back when the second one fails. */
+/**
+ * Copies first, so that the swap itself is two renames; the old application comes back when the second one fails. Whoever
+ * has started that again meanwhile keeps it until they quit: it finds the new version waiting, too.
+ */
 const SCRIPT = `
 pid=$1 new=$2 app=$3
 shift 3
@@ -9,6 +12,8 @@ while kill -0 "$pid" 2>/dev/null; do sleep 0.3; done
 rm -rf "$app.new" "$app.old"
 if command -v ditto >/dev/null 2>&1; then ditto "$new" "$app.new"; else cp -a "$new" "$app.new"; fi ||
   { rm -rf "$app.new"; exit 1; }
+started() { ps -A -ww -o command= | grep -F -e "$app/host/main.js" -e "$app/Contents/MacOS/" | grep -Fv -e "swap $pid " -e "grep "; }
+[ -z "$(started)" ] || { rm -rf "$app.new"; exit 1; }
 mv "$app" "$app.old" || { rm -rf "$app.new"; exit 1; }
 mv "$app.new" "$app" || { mv "$app.old" "$app"; exit 1; }
 rm -rf "$app.old" "$(dirname "$new")"

@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -111,6 +111,22 @@ test.each(SWAPS)('by %s, a new version that is gone leaves the old one where it 
   await new Promise((ended) => swap.on('exit', ended))
   expect(readFileSync(join(app, 'host/main.js'), 'utf8')).toBe('alt')
   expect(existsSync(`${app}.new`)).toBe(false)
+})
+
+test('an application that was started again before its new version had its place keeps its files', async () => {
+  const [app, next] = [join(folder, 'schnell'), join(folder, 'neu/zerquill')]
+  const old = 'setTimeout(() => {}, 60_000)'
+  appAt(app, old)
+  appAt(next, 'neu')
+  const again = spawn(process.execPath, [join(app, 'host/main.js')])
+  try {
+    const swap = swapAfterExit({ pid: 2 ** 22 + 1, newApp: next, app })
+    await new Promise((ended) => swap.on('exit', ended))
+    expect(readFileSync(join(app, 'host/main.js'), 'utf8')).toBe(old)
+    expect([existsSync(`${app}.new`), existsSync(next)]).toEqual([false, true])
+  } finally {
+    again.kill()
+  }
 })
 
 test.each(['linux', 'darwin', 'win32'])('a plain folder is what an update replaces on %s', (platform) => {
