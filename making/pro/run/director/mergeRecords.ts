@@ -137,18 +137,28 @@ function merged(base: unknown, given: unknown, windows: Windows): unknown {
   return result
 }
 
-/** Findings name their shot by its number, which counts from where an analysis began. */
-function numbered(stage: unknown, shots: readonly Fields[]): unknown {
-  if (!isRecord(stage) || !Array.isArray(stage.per_shot)) return stage
-  const per_shot = (stage.per_shot as Fields[]).map((entry) => {
-    const start = startOf(entry)
-    if (start === undefined) return entry
-    const at = firstNumber(entry, ['time_s']) ?? (start + (endOf(entry) ?? start)) / 2
+/** Findings name their shots by numbers, which count from where an analysis began. */
+function inItsShots(entry: unknown, shots: readonly Fields[]): unknown {
+  const start = startOf(entry)
+  if (!isRecord(entry) || start === undefined) return entry
+  const end = endOf(entry) ?? start
+  if ('shot' in entry) {
+    const at = firstNumber(entry, ['time_s']) ?? (start + end) / 2
     const own = shots.find((shot) => startOf(shot)! <= at && at < (endOf(shot) ?? 0))
     return own ? { ...entry, shot: own.index } : entry
-  })
-  return { ...stage, per_shot }
+  }
+  if (!('shots' in entry)) return entry
+  const own = shots.filter((shot) => startOf(shot)! < end && (endOf(shot) ?? 0) > start)
+  return own.length > 0 ? { ...entry, shots: own.map(({ index }) => index) } : entry
 }
+
+const numbered = (stage: object, shots: readonly Fields[]) =>
+  Object.fromEntries(
+    Object.entries(stage).map(([name, found]) => [
+      name,
+      Array.isArray(found) ? found.map((entry) => inItsShots(entry, shots)) : found,
+    ]),
+  )
 
 /** Writing is told in pixels of the file that it was read in; a sharper one has more of them. */
 function inPixelsOf(base: Vdm2Record, part: Vdm2Record): Vdm2Record['stages'] {
@@ -195,7 +205,8 @@ export function mergeWindowRecord(
     }
   }
   const shots = (stages.shots as { shots?: Fields[] } | undefined)?.shots ?? []
-  for (const stage of Object.keys(stages)) stages[stage] = numbered(stages[stage], shots)
+  for (const [stage, found] of Object.entries(stages))
+    if (isRecord(found)) stages[stage] = numbered(found, shots)
   const analysis = merged(base.analysis, part.analysis, windows) as Vdm2Record['analysis']
   const { duration_s } = base.analysis ?? {}
   const sharp = base.run?.sharpWindows ?? []

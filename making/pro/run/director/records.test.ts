@@ -175,6 +175,15 @@ test.each([
 test('what is seen in a stretch belongs to the shot that it lies in', () => {
   const seen = (...shots: [shot: number, time_s: number, caption: string][]) => ({
     scene: { per_shot: shots.map(([shot, time_s, caption]) => ({ shot, time_s, caption })) },
+    segment: { masks: shots.map(([shot, time_s, label]) => ({ shot, time_s, label })) },
+    pose: {
+      people: shots.map(([shot, first_s, orientation]) => ({
+        first_s,
+        last_s: first_s + 0.5,
+        orientation,
+        shots: [shot],
+      })),
+    },
   })
   const whole = { ...rowOf(0, 10, 40, 70).stages, ...seen([1, 5, 'a'], [2, 25, 'b'], [3, 51, 'c']) }
   const stretch = { ...rowOf(50, 52).stages, ...seen([1, 51, 'sharp']) }
