@@ -1,5 +1,5 @@
 import { type FormEvent, type ReactNode, useState } from 'react'
-import { type AuthError, useAuth } from '@/ui/shell/account'
+import { type AuthError, cloudProject, useAuth } from '@/ui/shell/account'
 import { Button, ErrorBanner, FIELD_LABEL_CLASS, inputClass, Modal } from '@/ui/shell/kit'
 import { newPasswordFault } from './password'
 import { SectionTitle, SettingRow } from './rows'
@@ -55,7 +55,7 @@ export function AccountSection({ onClose }: { onClose: () => void }) {
           onClick={() =>
             setAsked({
               title: 'Konto löschen?',
-              text: 'Das lässt sich nicht zurücknehmen. Bestätige es mit deinem Passwort.',
+              text: `Das lässt sich nicht zurücknehmen.${cloudProject ? ' Projekte, die nur in der Cloud liegen, sind danach verloren.' : ''} Bestätige es mit deinem Passwort.`,
               confirm: 'Konto löschen',
               failed: 'Konto nicht gelöscht',
               isDanger: true,
