@@ -22,6 +22,7 @@ export interface AnalysisRuntime {
   installable: boolean
   /** What has to be loaded first. */
   downloadBytes: number
+  hearsSpeech: boolean
   /** What hearing speech would take besides; 0 where it is heard already, or can't be. */
   speechBytes: number
 }

@@ -48,7 +48,7 @@ export async function status(): Promise<AnalysisRuntime> {
   const interpreter = isInstalled ? await venvPython() : await findInterpreter()
   const installable = runtimeArchive() !== undefined
   const downloadBytes = interpreter ? 0 : await installBytes()
-  const lacksSpeech = installable && !(interpreter && (await canHearSpeech(interpreter)))
+  const hearsSpeech = interpreter !== null && (await canHearSpeech(interpreter))
   return {
     installed: isInstalled,
     isReady: interpreter !== null,
@@ -56,7 +56,9 @@ export async function status(): Promise<AnalysisRuntime> {
     interpreter,
     installable,
     downloadBytes,
-    speechBytes: lacksSpeech ? (await installBytes(['core', SPEECH_TIER])) - downloadBytes : 0,
+    hearsSpeech,
+    speechBytes:
+      installable && !hearsSpeech ? (await installBytes(['core', SPEECH_TIER])) - downloadBytes : 0,
   }
 }
 

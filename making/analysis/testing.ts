@@ -36,7 +36,9 @@ export function analysingHost(found: () => Vdm2Record = () => ({})) {
     },
     system: { getPath: async () => '/user' },
     vdm2: {
-      status: async () => ({ runtime: { isReady: true, downloadBytes: 0, speechBytes: 0 } }),
+      status: async () => ({
+        runtime: { isReady: true, hearsSpeech: false, downloadBytes: 0, speechBytes: 0 },
+      }),
       ensureRuntime: async () => ({}),
       onProgress: () => nothing,
       onLog: () => nothing,

@@ -56,7 +56,7 @@ test('a second look beside the first waits for nobody', async () => {
 test('what has to be loaded first is told with its size before it begins, and speech is never among it', async () => {
   const told: (string | undefined)[] = []
   host.api.vdm2.status = async () => ({
-    runtime: { isReady: false, downloadBytes: 470e6, speechBytes: 650e6 },
+    runtime: { isReady: false, hearsSpeech: false, downloadBytes: 470e6, speechBytes: 650e6 },
   })
   const ensureRuntime = vi.fn(async (_: { tiers: string[] }) => {
     expect(told).toEqual(['Für die Videoanalyse werden einmalig 0,5 GB geladen…'])

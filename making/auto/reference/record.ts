@@ -41,19 +41,25 @@ const isWhole = ({ record: { run } }: UploadAnalysis) =>
     return isDone || run?.warnings?.some((warning) => warning.stage === stage)
   })
 
-/** The analysis of an earlier run, while the file is as it was then. */
-export async function keptAnalysis(file: UploadFile): Promise<UploadAnalysis | null> {
-  const kept = await keptRecordFor(file)
-  return kept && isWhole(kept) ? { ...kept, transport: SAVED } : null
-}
-
-export const canAnalyse = (): Promise<boolean> =>
+const can = (what: 'isReady' | 'hearsSpeech'): Promise<boolean> =>
   Promise.resolve()
     .then(() => analysisBridge().status())
     .then(
-      ({ runtime }) => runtime.isReady,
+      ({ runtime }) => runtime[what],
       () => false,
     )
+
+export const canAnalyse = () => can('isReady')
+
+/** Whether nobody could hear what is said in it, and now somebody can: users may load speech at any time. */
+const isHeardNow = async ({ record: { run } }: UploadAnalysis) =>
+  Boolean(run?.warnings?.some(({ stage }) => stage === 'asr')) && can('hearsSpeech')
+
+/** The analysis of an earlier run, while the file is as it was then. */
+export async function keptAnalysis(file: UploadFile): Promise<UploadAnalysis | null> {
+  const kept = await keptRecordFor(file)
+  return kept && isWhole(kept) && !(await isHeardNow(kept)) ? { ...kept, transport: SAVED } : null
+}
 
 /** Analyses a file where it lies, and tells how far it is. */
 export function analysed(

@@ -123,8 +123,26 @@ test('a film gives its look, its rhythm and who is in it; the second run starts 
   expect(notes()).not.toContain('aus einem früheren Lauf')
 })
 
+test.each([
+  ['nobody can hear yet', false, 1],
+  ['can be heard since then', true, 2],
+])('a film is analysed once while what is said in it %s', async (_, hearsSpeech, analyses) => {
+  await readers().resolveReferenceStyle(film, on)
+  for (const [path, text] of host.files) {
+    if (!path.endsWith('vdm2.json')) continue
+    const record = JSON.parse(text)
+    record.run.warnings = [{ stage: 'asr', code: 'ENOMODEL' }]
+    host.files.set(path, JSON.stringify(record))
+  }
+  const { runtime } = await host.api.vdm2.status()
+  host.api.vdm2.status = async () => ({ runtime: { ...runtime, hearsSpeech } })
+  await readers().resolveReferenceStyle(film, on)
+  expect(host.asked).toHaveLength(analyses)
+})
+
 test('without the analysis a film lends only its look, and that is told', async () => {
-  host.api.vdm2.status = async () => ({ runtime: { isReady: false, downloadBytes: 0, speechBytes: 0 } })
+  const { runtime } = await host.api.vdm2.status()
+  host.api.vdm2.status = async () => ({ runtime: { ...runtime, isReady: false } })
   const style = await readers().resolveReferenceStyle(film, on)
   expect(style.styleMoments!.map(({ t }) => t)).toEqual([3, 8, 13, 17])
   expect(notes()).toContain('nur dem Look')
