@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { isEnglish } from './foreign'
+import { isEnglish, isEnglishFault } from './foreign'
 import { LACKS_FFMPEG, NO_FFMPEG, NOT_STARTED, programMissing, SAYINGS } from './sayings'
 import { NETWORK_REASONS, SYSTEM_REASONS } from './system'
 
@@ -17,7 +17,7 @@ const CODE = new RegExp(`\\b(${CODES})\\b`)
 const ADDED_CODE = new RegExp(` ?\\((${CODES})\\)`, 'g')
 /** What only tells programmers something. */
 const SLIP =
-  /^(undefined|null|\[object Object\])$|\bffmpeg \d+: |\b(Type|Reference|Range|Syntax|Runtime|Value|Key|Attribute|Index|Assertion)Error\b|cannot (read|set) propert|(is not|isn't) (a function|defined|iterable|valid json)|unexpected (token|end of)|no module named/i
+  /^(undefined|null|\[object Object\])$|^[{[]"|Traceback \(most recent|\bffmpeg \d+: |\b(Type|Reference|Range|Syntax|Runtime|Value|Key|Attribute|Index|Assertion)Error\b|cannot (read|set) propert|(is not|isn't) (a function|defined|iterable|valid json)|unexpected (token|end of)|no module named/i
 
 /** Refusals of the system that nobody can do anything about. */
 const OTHER_CODE = /\b(EINVAL|EBADF|EAGAIN|EFAULT|ENOSYS|ENOTSUP|EMLINK|EPROTO|ERANGE|UNKNOWN): /
@@ -74,7 +74,8 @@ export function inWords(failure: unknown): string {
   )
   const parts = text.split(BREAK)
   const from = (at: number) => parts.slice(at).join('')
-  const isOfOthers = (part: string, at: number) => reasonFor(part) || (isEnglish(part) && isEnglish(from(at)))
+  const isForeign = isEnglish(text) ? isEnglish : isEnglishFault
+  const isOfOthers = (part: string, at: number) => reasonFor(part) || (isEnglish(part) && isForeign(from(at)))
   const at = text ? parts.findIndex(isOfOthers) : 0
   if (at < 0) return text
   logOnce(said, failure)

@@ -30,6 +30,11 @@ test.each([
   ['ffmpeg exited with code 1: av_interleaved: No space left on device', /^Der Datenträger ist voll\.$/],
   ['FFmpeg was cancelled, killed with signal SIGKILL', /^Abgebrochen\.$/],
   ['yt-dlp timed out after 60000ms', /^Das hat zu lange gedauert\./],
+  [
+    'Traceback (most recent call last):\n  File "/x/y.py", line 3\nModuleNotFoundError: No module named torch',
+    SOMETHING,
+  ],
+  ['Gateway: <!doctype html><p>Bad gateway', /^Gateway: Der Server antwortet anders als erwartet\.$/],
   ['Blender: RuntimeError: bad node tree', /^Blender: Im Programm ist etwas schief/],
   [
     'Der Ton wurde nicht gelesen: The file has no sound',
@@ -77,6 +82,7 @@ test.each([
   'Noch nicht in der Cloud: Möwen.mp4',
   'Abgebrochen',
   'The Best of Ada.mp4: Darin ist kein Ton.',
+  'Ton fehlt für 2 Clip(s): The Sound of Rain, Broken Heart.mp4',
   'Clip [A]: „The end is near“ bleibt stehen.',
 ])('%s stays as it is', (text) => expect(inWords(text)).toBe(text))
 

@@ -15,10 +15,13 @@ export const programMissing = (program: string) =>
 /** What programs, browsers and the host say to programmers, by the first that fits. */
 export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
   [
-    /\bTimeoutError\b|aborted due to timeout|signal timed out|no (connection|answer|data) (within|for) [\d.]+ m?s/i,
+    /\bTimeoutError\b|aborted due to timeout|signal timed out|^time-?out|no (connection|answer|data) (within|for) [\d.]+ m?s/i,
     NETWORK_REASONS.ETIMEDOUT!(),
   ],
-  [/\bAbortError\b|(operation|request|signal) (was|is) aborted|^\w+ was cancelled/i, 'Abgebrochen.'],
+  [
+    /\bAbortError\b|(operation|request|signal) (was|is) aborted|^(\w+ was )?(cancell?ed|aborted)\b/i,
+    'Abgebrochen.',
+  ],
   [/no space left on device|not enough free disk|QuotaExceededError/i, SYSTEM_REASONS.ENOSPC!()],
   [/(permission|access) denied|NotAllowedError/i, 'Es fehlt die Berechtigung.'],
   [
@@ -42,19 +45,25 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
     /not configured\. Configure|configure your .+ key/i,
     'Dafür fehlt ein Schlüssel. Trage ihn in den Einstellungen unter „API-Schlüssel“ ein.',
   ],
-  [/(failed:|returned) HTTP 40[13]\b/, 'Der Server gibt das nicht heraus.'],
+  [/(failed:|returned) HTTP 40[13]\b|^(unauthorized|forbidden)\b/i, 'Der Server gibt das nicht heraus.'],
   [/(failed:|returned) HTTP 4(04|10)\b/, 'Der Server hat es nicht mehr.'],
   [
     /(failed:|returned) HTTP (429|5\d\d)\b/,
     'Der Server ist gerade überlastet oder gestört. Versuche es später noch einmal.',
   ],
+  [/agent loop exceeded/, 'Der Auftrag braucht zu viele Schritte. Teile ihn in kleinere.'],
   [/checksum (mismatch|differs)/i, 'Der Download kam beschädigt an. Versuche es noch einmal.'],
   [/no markers found/i, 'Der erste Clip hat keine Marker. Setze in jedem Clip einen an derselben Stelle.'],
   [/no timecode metadata/i, 'Der erste Clip hat keinen Timecode.'],
   [/timecode (must|contains)|invalid timecode/i, 'Der Timecode eines Clips lässt sich nicht lesen.'],
   [/no project is open/i, 'Es ist kein Projekt offen.'],
   [/the project is gone/i, 'Das Projekt liegt nicht mehr an seinem Ort.'],
-  [/too many redirects|the answer is larger than/i, 'Der Server antwortet anders als erwartet.'],
+  [/too many requests|rate limit/i, 'Der Server bekommt zu viele Anfragen.'],
+  [/connection reset|broken pipe/i, NETWORK_REASONS.ECONNRESET!()],
+  [
+    /too many redirects|the answer is larger than|<(!doctype|html|head)\b/i,
+    'Der Server antwortet anders als erwartet.',
+  ],
   // How a helper program ended, where it said nothing that is known.
   [/\bkilled with signal SIGKILL/, MEMORY],
   [/\bkilled with signal/, 'Ein Hilfsprogramm ist abgestürzt. Versuche es noch einmal.'],

@@ -6,8 +6,9 @@ export const MISSING_MODEL =
 export const silentModel = (address: string | null) =>
   `Das Sprachmodell${address ? ` unter ${address}` : ''} antwortet nicht: Starte seinen Server, oder ändere die Adresse in den Einstellungen unter „KI“.`
 
-/** Servers wrap their reason in JSON, each in its own way. */
+/** Servers wrap their reason in JSON, each in its own way; a web page says nothing about the model. */
 function reasonOf(body: string): string {
+  if (/^\s*</.test(body)) return ''
   try {
     const { error, message, detail } = JSON.parse(body)
     const reason = error?.message ?? error ?? message ?? detail
@@ -54,7 +55,8 @@ export function modelFailure({ error = '', code, status }: Failure, address: str
   if (status >= 400 && status < 500 && TOO_LONG.test(error))
     return 'Das Gespräch ist für das Sprachmodell zu lang geworden. Teile den Auftrag in kleinere Schritte.'
   const reason = reasonOf(error.replace(/^Upstream HTTP \d+: /, ''))
-  return `Das Sprachmodell meldet ${status === 200 ? 'einen Fehler' : `Fehler ${status}`}: ${reason}`
+  const fault = `Das Sprachmodell meldet ${status === 200 ? 'einen Fehler' : `Fehler ${status}`}`
+  return reason ? `${fault}: „${reason}“` : `${fault}. Versuche es noch einmal.`
 }
 
 /** Nobody can carry a request out; the message says all that people need to know. */

@@ -135,9 +135,13 @@ test.each<[Omit<ModelCallFailure, 'ok'>, RegExp, isAway?: boolean]>([
   [{ status: 429, error: '{"error":"quota exceeded"}' }, /Kontingent ist aufgebraucht.*später noch einmal/],
   [{ status: 400, error: '{"error":{"message":"exceeds the context size"}}' }, /zu lang.*kleinere Schritte/],
   [{ status: 503, error: 'Loading model, ECONNREFUSED' }, /noch nicht bereit/],
-  [{ status: 200, error: 'Upstream HTTP 200: {"error":{"message":"voll"}}' }, /meldet einen Fehler: voll$/],
-  [{ status: 500, error: 'Upstream HTTP 500: CUDA out of memory' }, /Fehler 500: CUDA out of memory/],
-  [{ status: 500, error: '{"error":{"message":"voll","type":"api"}}' }, /Fehler 500: voll$/],
+  [{ status: 200, error: 'Upstream HTTP 200: {"error":{"message":"voll"}}' }, /meldet einen Fehler: „voll“$/],
+  [{ status: 500, error: 'Upstream HTTP 500: CUDA out of memory' }, /Fehler 500: „CUDA out of memory“$/],
+  [{ status: 500, error: '{"error":{"message":"voll","type":"api"}}' }, /Fehler 500: „voll“$/],
+  [
+    { status: 500, error: 'Upstream HTTP 500: <html>Error</html>' },
+    /Fehler 500\. Versuche es noch einmal\.$/,
+  ],
   [{ error: 'something new' }, /^something new$/],
 ])('%j reaches people as a sentence that helps', async (failure, sentence, isAway = false) => {
   const qwen = {

@@ -105,7 +105,7 @@ test('errors of a run', () => {
 test.each([
   [
     'pro/edit returned 429: {"detail":"Too many requests."}',
-    'Das Gateway hat die Anfrage abgelehnt (429: Too many requests).',
+    'Das Gateway hat die Anfrage abgelehnt (Der Server bekommt zu viele Anfragen).',
   ],
   ['pro/edit returned 500: <html><body>oops</body></html>', 'Das Gateway hat die Anfrage abgelehnt (500).'],
   [
