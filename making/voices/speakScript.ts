@@ -95,7 +95,7 @@ export async function synthesiseScript(lines: readonly ScriptLine[], options: Sc
     options.onNotice?.({ provider, error, faultCode })
   }
 
-  async function speakIt(index: number): Promise<void> {
+  async function speakIt(index: number): Promise<SpokenLine> {
     const line = lines[index]!
     let last: unknown
     let hasWaited = false
@@ -107,16 +107,11 @@ export async function synthesiseScript(lines: readonly ScriptLine[], options: Sc
         throw last ?? new Error(reasons[provider] || `${provider} ist für diesen Lauf nicht verfügbar`)
       try {
         const take = await synthesiseLine(line, { ...options, ...voice, ...contextOf(lines, index) })
-        throwIfCancelled?.()
-        if (isCancelled) return
         const named = {
           voiceId: voice.voiceId || options.voiceId || null,
           voiceProvider: voice.provider || options.provider || null,
         }
-        const result = { ...take, ...named }
-        await options.onLine?.(result)
-        spoken.set(index, result)
-        return
+        return { ...take, ...named }
       } catch (error) {
         if (isCancel(error)) throw error
         last = error
@@ -140,7 +135,10 @@ export async function synthesiseScript(lines: readonly ScriptLine[], options: Sc
 
   await inLanes(lines, { lanes: Math.max(1, concurrency) }, async (line, index) => {
     try {
-      await speakIt(index)
+      const take = await speakIt(index)
+      throwIfCancelled?.()
+      if (isCancelled) return
+      spoken.set(index, take)
     } catch (error) {
       if (isCancel(error)) {
         isCancelled = true
@@ -148,6 +146,9 @@ export async function synthesiseScript(lines: readonly ScriptLine[], options: Sc
       }
       failures.push({ lineId: line.id, error: messageOf(error) })
     }
+    const take = spoken.get(index)
+    // What can't be kept ends it all: further takes would cost the same and be lost too.
+    if (take) await options.onLine?.(take)
     options.onProgress?.(++finished, lines.length)
   })
   const results = [...spoken].toSorted(([a], [b]) => a - b).map(([, line]) => line)

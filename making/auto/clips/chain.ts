@@ -1,11 +1,12 @@
 import { messageOf } from '@/common/basics'
 import type { PlannedShot } from '@/making/script'
+import { isDiskFull, orDiskFull } from '../diskFull'
 import { RunFault } from '../events'
 import { factsOf } from '../facts'
 import type { ShotAsset } from '../records'
 import { alternativeTo, faultOf } from '../setup/engines'
 import { makeClip } from './clip'
-import { codeOf, isBillingFault, isDiskFull } from './faults'
+import { codeOf, isBillingFault } from './faults'
 import { type ChainIdentity, drawnStill, frameOfShot } from './pictures'
 import { stillInstead } from './substitute'
 import type { ClipWork } from './work'
@@ -50,11 +51,7 @@ export function createChains(work: ClipWork) {
   function checkEngineLives(error: unknown, isStalled: boolean) {
     const message = messageOf(error)
     const { name } = engine
-    if (isDiskFull(error))
-      throw new RunFault(
-        'Der Datenträger ist voll: Weitere Clips lassen sich nicht speichern. Schaffe Platz, dann macht „weiter“ dort weiter.',
-        { faultCode: 'disk' },
-      )
+    if (isDiskFull(error)) throw orDiskFull(error)
     switch (codeOf(error)) {
       case 'vram':
         throw engineDead(work, 'vram', `${name} hat keinen Platz auf der Grafikkarte: ${message}`)

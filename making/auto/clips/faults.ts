@@ -29,9 +29,6 @@ export const isBillingFault = (error: unknown): boolean =>
 export const isVramFault = (error: unknown): boolean =>
   /out of memory|vram grow failed|exceed allowed memory/i.test(messageOf(error))
 
-/** Nothing more can be kept, whoever makes it. */
-export const isDiskFull = (error: unknown): boolean => /ENOSPC|Datenträger ist voll/.test(messageOf(error))
-
 /** The server was started by somebody whose terminal is gone. */
 export const isBrokenPipeFault = (error: unknown): boolean => /broken pipe|errno 32/i.test(messageOf(error))
 

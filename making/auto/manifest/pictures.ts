@@ -1,5 +1,6 @@
 import { messageOf } from '@/common/basics'
 import { base64Of, bytesOf, type Picture, pictureOf } from '@/common/media'
+import { isDiskFull, orDiskFull } from '../diskFull'
 import { type RunStateFs, referencesDir } from './files'
 
 const LONGEST_NAME = 60
@@ -32,6 +33,7 @@ export async function saveReferenceImage(
     await fs.writeFile(path, bytesOf(base64))
     return { path }
   } catch (error) {
+    if (isDiskFull(error)) throw orDiskFull(error)
     console.error('[autovideo] could not save reference picture:', messageOf(error))
     return null
   }

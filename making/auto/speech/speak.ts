@@ -3,6 +3,7 @@ import type { StepControl } from '@/making/runs'
 import type { NarrationLine } from '@/making/script'
 import { type SpokenLine, synthesiseScript } from '@/making/voices'
 import type { AutoDeps } from '../deps'
+import { orDiskFull } from '../diskFull'
 import type { AutoVideoManifest, LineAsset } from '../records'
 import { castFilm, voicesAtHand } from './cast'
 import { isPaid, linesToSpeak, missingLines, providerFor, speakerOf } from './lines'
@@ -46,7 +47,9 @@ export function createSpeakers(deps: AutoDeps, ctl: StepControl<AutoVideoManifes
         `ElevenLabs v3 war für diese Stimme nicht verfügbar (${spoken.voiceModel}) — die Zeilen klingen flacher.`,
       )
     const address = URL.createObjectURL(blob)
-    const { duration, ...file } = await persist(address, 'audio').finally(() => URL.revokeObjectURL(address))
+    const { duration, ...file } = await persist(address, 'audio')
+      .catch((error) => Promise.reject(orDiskFull(error)))
+      .finally(() => URL.revokeObjectURL(address))
     await normalizeAudio?.(file.path, { targetLufs: LINE_LUFS }).catch(() => null)
     const asset: LineAsset = {
       ...file,

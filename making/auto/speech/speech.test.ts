@@ -152,6 +152,20 @@ test('a service that gives up is replaced for nothing, or after asking', async (
   expect(Object.keys(paid.state.assets.lines)).toHaveLength(4)
 })
 
+test('a full disk has no line spoken and paid for again and again', async () => {
+  const persist = async () => {
+    throw new Error('ENOSPC: no space left on device, write')
+  }
+  const { end, asked } = await record({
+    states: { elevenlabs: { ok: true } },
+    speak: sound,
+    deps: { persist },
+  })
+  expect(end).toMatchObject({ fault: { faultCode: 'disk' } })
+  // Two are spoken at a time.
+  expect(asked).toHaveLength(2)
+})
+
 test('without any voice the run says why', async () => {
   const { end } = await record({
     states: { openai: { ok: false, reason: 'Schlüssel abgelehnt' } },

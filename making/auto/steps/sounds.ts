@@ -1,6 +1,7 @@
 import { clamp, counted, messageOf } from '@/common/basics'
 import { isCancel } from '@/making/model'
 import type { AutoDeps, AutoStep } from '../deps'
+import { isDiskFull, orDiskFull } from '../diskFull'
 import { factsOf, plannedShots } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { withVoiceSource } from '../setup/form'
@@ -54,7 +55,7 @@ export const sounds: AutoStep = {
           }))
         } catch (error) {
           ctl.throwIfStopped()
-          if (isCancel(error)) throw error
+          if (isCancel(error) || isDiskFull(error)) throw orDiskFull(error)
           tell({
             phase: 'warning',
             message: `Geräusch für ${shot.id} („${text}“) fehlgeschlagen: ${messageOf(error)}`,

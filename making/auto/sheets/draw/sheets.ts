@@ -3,6 +3,7 @@ import { inWords } from '@/common/reasons'
 import type { ReferenceImage } from '@/making/generation'
 import { isCancel } from '@/making/model'
 import type { Entity, Storyboard } from '@/making/script'
+import { isDiskFull } from '../../diskFull'
 import { joinPresent, labelled } from '../../prompts/words'
 import { cutSheet, ROOM_VIEW_ORDER, type RoomViewKey, SHEET_REGIONS, stitchRoomViews } from '../cut'
 import {
@@ -157,7 +158,7 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
       } else onWarning(`Bogen für "${entity.name}" konnte nicht gezeichnet werden.`, failed)
     } catch (error) {
       throwIfCancelled()
-      if (isCancel(error)) throw error
+      if (isCancel(error) || isDiskFull(error)) throw error
       onWarning(`Bogen für "${entity.name}" fehlgeschlagen: ${inWords(error)}`, failed)
     }
     onProgress(index + 1, left.length)
