@@ -8,7 +8,6 @@ import {
   query,
   runTransaction,
   serverTimestamp,
-  setDoc,
   type Timestamp,
 } from 'firebase/firestore/lite'
 import {
@@ -71,6 +70,8 @@ export interface CloudProjectFacts {
 
 interface CloudProjectDoc extends Omit<CloudProjectSummary, 'projectId' | 'updatedAt'> {
   updatedAt: Timestamp | null
+  /** Somebody deletes it: a film may still go after another computer has saved. */
+  isLeaving?: boolean
 }
 
 interface SyncRequest {
@@ -196,14 +197,20 @@ const syncProject = (request: SyncRequest) =>
       totalSize: assets.reduce((sum, { sizeBytes }) => sum + (sizeBytes || 0), 0),
       thumbnailUrl,
       facts,
+      isLeaving: false,
     }
-    await setDoc(doc(documentsOf(stores), projectId), summary, { merge: true })
-    await recordCloudUse({ writeOps: 1 })
+    const document = doc(documentsOf(stores), projectId)
+    const wasLeaving = await runTransaction(stores.documents, async (transaction) => {
+      const found = (await transaction.get(document)).data() as Partial<CloudProjectDoc> | undefined
+      transaction.set(document, summary, { merge: true })
+      return found?.isLeaving === true
+    })
+    await recordCloudUse({ readOps: 1, writeOps: 1 })
     // Another computer that saves or deletes the project at the same moment changes the file in between.
     const there = await unlessMissing(getMetadata(file))
     return {
       success: true,
-      data: { manifest, revision, isMixed: there?.generation !== metadata.generation },
+      data: { manifest, revision, isMixed: wasLeaving || there?.generation !== metadata.generation },
     }
   })
 
@@ -244,12 +251,19 @@ const removeMedia = (remoteKeys: readonly string[]) =>
 const deleteProject = (projectId: string, isDeleted: (revision: number) => boolean) =>
   withStores<{ livesOn: boolean }>(async (stores) => {
     const document = doc(documentsOf(stores), projectId)
-    const isOther = async (asked: Promise<DocumentSnapshot>) => {
-      const found = await asked
+    const isOther = async (found: DocumentSnapshot) => {
       await recordCloudUse({ readOps: 1 })
       return found.exists() && !isDeleted((found.data() as Partial<CloudProjectDoc>).revision ?? 0)
     }
     const livesOn = { success: true as const, data: { livesOn: true } }
+    const isTaken = await runTransaction(stores.documents, async (transaction) => {
+      const found = await transaction.get(document)
+      if (await isOther(found)) return true
+      if (found.exists()) transaction.update(document, { isLeaving: true })
+      return false
+    })
+    if (isTaken) return livesOn
+    await recordCloudUse({ writeOps: 1 })
     const media = await mediaOf(stores, projectId)
     const sizes = await Promise.all(media.map(sizeOf))
     const steps = [
@@ -258,11 +272,11 @@ const deleteProject = (projectId: string, isDeleted: (revision: number) => boole
     ]
     for (const remove of steps) {
       // Many films take a while, and somebody may go on with the project meanwhile.
-      if (await isOther(getDoc(document))) return livesOn
+      if (await isOther(await getDoc(document))) return livesOn
       await remove()
     }
     const isKept = await runTransaction(stores.documents, async (transaction) => {
-      if (await isOther(transaction.get(document))) return true
+      if (await isOther(await transaction.get(document))) return true
       transaction.delete(document)
       return false
     })

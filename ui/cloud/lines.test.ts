@@ -24,10 +24,15 @@ afterAll(() => cloud.stop())
 
 const filesOf = (id: string) => [...cloud.files.keys()].filter((name) => name.includes(`/${id}/`))
 
+async function save(projectId: string, revision: number) {
+  const { cloudApi } = await import('./cloudApi')
+  const project = { projectId, revision, projectName: 'Reel', timelineJson: {}, assets: [] }
+  return cloudApi.syncProject(project)
+}
+
 async function send(projectId: string, films: string[]) {
   const { cloudApi } = await import('./cloudApi')
-  const project = { projectId, revision: 1, projectName: 'Reel', timelineJson: {}, assets: [] }
-  expect(await cloudApi.syncProject(project)).toMatchObject({ success: true })
+  expect(await save(projectId, 1)).toMatchObject({ success: true })
   for (const film of films)
     await cloudApi.uploadAsset(film, projectId, new Blob(['film']), 'video/mp4', 'mp4')
   return cloudApi
@@ -35,9 +40,9 @@ async function send(projectId: string, films: string[]) {
 
 test('what is still there of a project stays when another computer goes on with it during its deletion', async () => {
   const api = await send('p', ['a', 'b', 'c'])
-  const [name, project] = [...cloud.documents].at(-1)!
+  const name = [...cloud.documents.keys()].at(-1)!
   const remove = vi.spyOn(cloud.files, 'delete').mockImplementationOnce((key) => {
-    cloud.documents.set(name, { ...project, revision: { integerValue: '2' } })
+    cloud.documents.set(name, { ...cloud.documents.get(name), revision: { integerValue: '2' } })
     remove.mockRestore()
     return cloud.files.delete(key)
   })
@@ -46,28 +51,32 @@ test('what is still there of a project stays when another computer goes on with 
   expect(filesOf('p')).toEqual(
     ['timeline.json', 'media/b.mp4', 'media/c.mp4'].map((file) => `projects/u/p/${file}`),
   )
+  // A film may still have been on its way out during the first save.
+  for (const isMixed of [true, false]) expect(await save('p', 3)).toMatchObject({ data: { isMixed } })
 })
 
 test.each([
   ['deletes', (file: string) => cloud.files.delete(file)],
   ['saves', (file: string) => cloud.files.set(file, { ...cloud.files.get(file)!, generation: 0 })],
 ])('a save notices that another computer %s the project at the same moment', async (_, change) => {
-  const api = await send('m', [])
+  await send('m', [])
   const write = vi.spyOn(cloud.documents, 'set').mockImplementationOnce((name, fields) => {
     write.mockRestore()
     change('projects/u/m/timeline.json')
     return cloud.documents.set(name, fields)
   })
-  const project = { projectId: 'm', revision: 2, projectName: 'Reel', timelineJson: {}, assets: [] }
-  for (const isMixed of [true, false])
-    expect(await api.syncProject(project)).toMatchObject({ data: { isMixed } })
+  for (const isMixed of [true, false]) expect(await save('m', 2)).toMatchObject({ data: { isMixed } })
 })
 
 test.each(['before', 'while', 'after'] as const)(
   'a deletion whose line breaks %s its last answer ends all the same',
   async (when) => {
     const api = await send(when, ['a'])
-    cloud.breaks.push({ request: /^POST .*:commit/, when })
+    const remove = vi.spyOn(cloud.files, 'delete').mockImplementationOnce((key) => {
+      remove.mockRestore()
+      cloud.breaks.push({ request: /^POST .*:commit/, when })
+      return cloud.files.delete(key)
+    })
     expect(await api.deleteProject(when, () => true)).toMatchObject({ success: true })
     expect([cloud.projectIds().includes(when), filesOf(when)]).toEqual([false, []])
   },
