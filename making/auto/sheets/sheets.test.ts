@@ -71,9 +71,10 @@ test.each([undefined, async () => null])(
       throw new Error('ENOSPC: no space left on device, write')
     }
     const { error, orders } = await drawAll({ steps, deps: { awaitReview, fs: { ...fs, writeFile } } })
-  expect(error).toMatchObject({ fault: { faultCode: 'disk' } })
-  expect(orders).toHaveLength(1)
-})
+    expect(error).toMatchObject({ fault: { faultCode: 'disk' } })
+    expect(orders).toHaveLength(1)
+  },
+)
 
 test('an engine that draws nothing makes room for another one', async () => {
   const refuse = ({ order }: { order: { engine: { id: string } } }) => {
