@@ -33,6 +33,14 @@ def planned(params):
     return run, cannot
 
 
+def known_digest(base, source, modified):
+    """Reading a long film whole takes a minute: one that lies where it was and as it was is the same."""
+    known = (base or {}).get("source", {})
+    size = (base or {}).get("media", {}).get("bytes")
+    is_same = (known.get("path"), known.get("modified_ms"), size) == (source, modified, os.path.getsize(source))
+    return known.get("sha256") if is_same else None
+
+
 def analyze(params, cancel, tell):
     began = time.monotonic()
     source, folder = params.get("source"), params.get("outDir")
@@ -60,7 +68,7 @@ def analyze(params, cancel, tell):
     context.stages["probe"] = {"duration_s": facts["duration_s"]}
     digest, base = None, record_at(params.get("baseRecord"))
     try:
-        digest = params.get("contentHash") or media.digest(source, cancel)
+        digest = params.get("contentHash") or known_digest(base, source, modified) or media.digest(source, cancel)
         reusable(context, base, digest)
         for reads, sweep in SWEEPS.items():
             sweep(context, [stage for stage in STAGES if stage.reads == reads and context.is_due(stage.id)])

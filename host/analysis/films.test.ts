@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -240,11 +240,13 @@ test('a second analysis adds to the first, and measures nothing again', async ()
   expect(inShot.stages!.scene!.per_shot!.map(({ shot }) => shot)).toEqual([2])
   // Stopped before it knows the film again, it has lost nothing.
   const stop = new AbortController()
+  const moved = { source: join(folder, 'moved.mp4'), only: ['shots'], baseRecord: first.jsonPath }
+  copyFileSync(source, moved.source)
   setTimeout(() => stop.abort())
-  const stopped = await analyse('stopped', { only: ['shots'], baseRecord: first.jsonPath }, stop.signal)
+  const stopped = await analyse('stopped', moved, stop.signal)
   expect(stopped.stages).toEqual(first.stages)
-  const moved = await analyse('moved', { only: ['shots'], timeOffset_s: 7 })
-  const third = await analyse('third', { only: ['shots'], baseRecord: moved.jsonPath })
+  const shifted = await analyse('shifted', { only: ['shots'], timeOffset_s: 7 })
+  const third = await analyse('third', { only: ['shots'], baseRecord: shifted.jsonPath })
   expect(third.run!.reusedStages).toEqual([])
   expect(third.stages!.shots!.shots!.map(({ start_s }) => start_s)).toEqual([0, 4])
 }, 300_000)
