@@ -95,7 +95,7 @@ export function createTellers(): Readonly<Record<AutoPhase, Teller>> {
   /** The card tells why no clip is being made. */
   let isHeldUp = false
   return {
-    warning: note,
+    warning: ({ message }, cards) => cards.note(message && inWords(message)),
     reference: note,
     analyse(event, cards) {
       if (event.warning) return cards.note(event.warning)

@@ -1,6 +1,7 @@
 import { counted, messageOf } from '@/common/basics'
 import { cutsOnShotsActions, noFlashActions } from '@/common/editing'
 import type { TimelineClip } from '@/common/project'
+import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { excerptReport, makeExcerpts } from '@/making/excerpts'
 import { stillFitting } from '@/making/pro/plan/fresh'
@@ -50,7 +51,7 @@ async function shortFiles({ project, onStatus, signal }: Finishing, report: stri
   await project.change((now) => stillFitting(actions, before, now))
   report.push(
     ...excerptReport(done),
-    ...failed.map(({ name, error }) => `Kurze Arbeitsdatei für ${name} fehlgeschlagen: ${error}`),
+    ...failed.map(({ name, error }) => `Kurze Arbeitsdatei für ${name} fehlgeschlagen: ${inWords(error)}`),
   )
 }
 

@@ -1,4 +1,5 @@
 import { untilAborted } from '@/common/async'
+import { inWords } from '@/common/reasons'
 import { isLocalProvider, providerLabel, type VoiceCast } from '@/common/voices'
 import { cancelError } from '@/making/model'
 import { type SpokenLine, synthesiseScript, type TtsService } from '@/making/voices'
@@ -102,7 +103,7 @@ export function createNarrator(speaking: Speaking) {
           return other && { ...other, ...speed }
         },
         onNotice: ({ provider: name, error }) =>
-          note(`${providerLabel(name)} kann nicht sprechen (${error}) — der nächste Anbieter spricht.`),
+          note(`${providerLabel(name)} kann nicht sprechen, der nächste Anbieter spricht: ${inWords(error)}`),
         onProgress: (done) => onStatus(`Sprecher: Zeile ${before + done}/${lines.length} gesprochen`),
         ...(deps.retryBackoffMs && { retryBackoffMs: deps.retryBackoffMs }),
       })

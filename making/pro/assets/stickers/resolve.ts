@@ -1,6 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { actionWith } from '@/common/editing'
 import type { MediaItem } from '@/common/project'
+import { inWords } from '@/common/reasons'
 import { isCancel } from '@/making/model'
 import type { AssetSearch, FoundMedia } from '../../plan/assets'
 import { alreadyInProject } from '../inserts/reuse'
@@ -79,7 +80,7 @@ export async function resolveStickers(wish: Resolve): Promise<FoundMedia<Sticker
       if (isCancel(error)) throw error
       const reason = messageOf(error)
       answer.missed.push({ ...slot, error: `cut-out failed: ${reason}` })
-      answer.log.push(`${slot.name}: Freistellen fehlgeschlagen (${reason})`)
+      answer.log.push(`${slot.name}: Freistellen fehlgeschlagen: ${inWords(reason)}`)
     }
   }
   return answer

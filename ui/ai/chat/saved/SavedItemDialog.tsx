@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
-import { messageOf } from '@/common/basics'
 import { toLocalMediaUrl } from '@/common/media'
+import { inWords } from '@/common/reasons'
 import type { SavedFile, SavedItem } from '@/making/chat/saved'
 import { Button, cx, ExpandButton, Modal, VideoLightbox } from '@/ui/shell/kit'
 import { Markdown } from '@/ui/shell/markdown'
@@ -98,7 +98,7 @@ export function SavedItemDialog({ item, onClose }: { item: SavedItem; onClose: (
     let isShown = true
     readContents(item).then(
       (read) => isShown && setContents(read),
-      (problem) => isShown && setError(`Konnte nicht gelesen werden: ${messageOf(problem)}`),
+      (problem) => isShown && setError(`Konnte nicht gelesen werden: ${inWords(problem)}`),
     )
     return () => {
       isShown = false
