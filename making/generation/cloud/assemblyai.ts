@@ -98,7 +98,7 @@ export async function transcribeWithAssemblyAI(
         signal?.throwIfAborted()
         const answer = await assemblyai.request<SpeechTranscript>(`/transcript/${id}`)
         if (answer.status !== 200) throw assemblyai.fail(`AssemblyAI poll error (${answer.status})`, answer)
-        if (answer.body.status === 'error') throw assemblyai.fail(`AssemblyAI: ${answer.body.error}`, answer)
+        if (answer.body.status === 'error') throw assemblyai.failedJob(`AssemblyAI: ${answer.body.error}`)
         return answer.body.status === 'completed' ? answer.body : undefined
       },
       timedOut: () => assemblyai.fail('AssemblyAI transcription timeout'),

@@ -174,6 +174,17 @@ it('a picture is enlarged with words for it, and one that would lose pixels is n
   expect(host.asked).toHaveLength(1)
 })
 
+it('a sound that its service could not write down is sent anew', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 1000 })
+  onTestFinished(() => void vi.useRealTimers())
+  stubPageStorage()
+  const failed = { id: 't1', status: 'error', error: 'Download error, unable to download the file' }
+  const written = { id: 't2', status: 'completed', words: [] }
+  host.answers.push({ body: { id: 't1' } }, { body: failed }, { body: { id: 't2' } }, { body: written })
+  await expect(transcribeWithAssemblyAI('https://sound')).rejects.toThrow('Download error')
+  expect(await transcribeWithAssemblyAI('https://sound')).toEqual(written)
+})
+
 it('what is said in a sound is paid for once, also when its writer was stopped in between', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 1000 })
   onTestFinished(() => void vi.useRealTimers())

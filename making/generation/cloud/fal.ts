@@ -68,11 +68,11 @@ export const generateVideoWithPolling = videoClient({
     if (status !== 'COMPLETED') return undefined
     onProgress(98)
     const result = await fal.request<Finished>(resultAt)
-    if (!result.isOk) {
-      // These are the words of a model that has failed, and not of a service that is away: the job is over.
-      const isOver = result.status === 500 && isRecord(result.body) && 'detail' in result.body
-      throw fal.fail(`fal.ai result error (${result.status})`, { ...result, ...(isOver && { status: 422 }) })
-    }
+    const refusal = `fal.ai result error (${result.status})`
+    // These are the words of a model that has failed, and not of a service that is away.
+    if (result.status === 500 && isRecord(result.body) && 'detail' in result.body)
+      throw fal.failedJob(refusal)
+    if (!result.isOk) throw fal.fail(refusal, result)
     onProgress(100)
     const url = result.body.video?.url ?? result.body.output?.video?.url
     if (!url) throw fal.fail('Seedance: Kein Video in der Antwort.')

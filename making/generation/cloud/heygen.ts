@@ -1,6 +1,6 @@
 import type { Sendable } from '@/making/world/media'
 import { apiRequest, type FormDataField, fileField, hasKey, type UploadWatch } from '@/making/world/proxy'
-import { apiBodyText, MissingKeyError, ServiceError } from '@/making/world/services'
+import { apiBodyText, JobFailedError, MissingKeyError, ServiceError } from '@/making/world/services'
 import { askAgain } from './askAgain'
 import { pollJob } from './pollJob'
 
@@ -197,7 +197,8 @@ export async function waitForTranslation(translateId: string, options: Translate
       const body = await getTranslationStatus(translateId)
       const status = body.data?.status ?? body.status ?? ''
       onProgress?.({ status, attempt: index + 1, maxAttempts })
-      if (['failed', 'error'].includes(status)) throw fail(body.data?.message ?? 'HeyGen translation failed')
+      if (['failed', 'error'].includes(status))
+        throw new JobFailedError(LABEL, body.data?.message ?? 'HeyGen translation failed')
       if (!['completed', 'success'].includes(status)) return undefined
       const url = body.data?.url ?? body.data?.video_url
       if (!url) throw fail('HeyGen translation completed but no video URL in response')

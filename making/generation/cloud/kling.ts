@@ -53,7 +53,9 @@ export const generateVideoWithPolling = videoClient({
   async look({ id, kind }, _index, onProgress) {
     const task = taskOf((await kling.request(`/videos/${kind}/${id}`)) as Answer, 'poll error')
     if (task.task_status === 'failed')
-      throw kling.fail(`Kling Videogenerierung fehlgeschlagen: ${task.task_status_msg || 'Unknown error'}`)
+      throw kling.failedJob(
+        `Kling Videogenerierung fehlgeschlagen: ${task.task_status_msg || 'Unknown error'}`,
+      )
     if (task.task_status !== 'succeed') {
       onProgress(task.task_status === 'processing' ? 50 : 14)
       return undefined

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { stubPageStorage } from '@/making/chat/storage/testing'
-import { ServiceError } from '@/making/world/services'
+import { JobFailedError, ServiceError } from '@/making/world/services'
 import { fileMark, orderedOnce } from './orderedOnce'
 
 beforeEach(() => void stubPageStorage())
@@ -17,7 +17,13 @@ it.each([
     1,
   ],
   ['could not be asked about', new ServiceError('Runway', 'Runway poll error (500)', 500, {}), 1],
+  [
+    'could not be asked about by another client',
+    Object.assign(new Error('ElevenLabs dubbing status error (500)'), { status: 500 }),
+    1,
+  ],
   ['has failed', new ServiceError('HeyGen', 'no speech'), 2],
+  ['has failed in a time-out of its own', new JobFailedError('Runway', 'Removal failed: timed out'), 2],
 ])('a job that %s is paid for as often as it must be', async (_, failure, paid) => {
   const order = vi.fn(async () => 'job')
   const ask = (wait: () => Promise<string>) => orderedOnce({ request: ['heygen', 'en'], order, wait })

@@ -94,8 +94,9 @@ export const generateVideoWithPolling = videoClient({
   timedOut: () => runway.fail('Video generation timed out'),
   async look({ id }, _index, onProgress) {
     const { status, progress, outputUrl, failureReason } = await pollVideoJob(id)
-    if (status === 'FAILED') throw runway.fail(`Video generation failed: ${failureReason ?? 'Unknown error'}`)
-    if (status === 'CANCELLED') throw runway.fail('Video generation was cancelled')
+    if (status === 'FAILED')
+      throw runway.failedJob(`Video generation failed: ${failureReason ?? 'Unknown error'}`)
+    if (status === 'CANCELLED') throw runway.failedJob('Video generation was cancelled')
     if (status === 'SUCCEEDED' && outputUrl) {
       onProgress(100)
       return outputUrl

@@ -93,8 +93,9 @@ async function changeVideo(
       timedOut: () => runway.fail(`${title} timed out (5 minutes)`),
       async look() {
         const { status, progress, outputUrl, failureReason } = await pollVideoJob(jobId)
-        if (status === 'FAILED') throw runway.fail(`${title} failed: ${failureReason ?? 'Unknown error'}`)
-        if (status === 'CANCELLED') throw runway.fail(`${title} was cancelled`)
+        if (status === 'FAILED')
+          throw runway.failedJob(`${title} failed: ${failureReason ?? 'Unknown error'}`)
+        if (status === 'CANCELLED') throw runway.failedJob(`${title} was cancelled`)
         if (status !== 'SUCCEEDED' || !outputUrl) {
           onProgress(Math.min(90, 35 + progress * 55))
           return undefined

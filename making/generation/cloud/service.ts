@@ -1,7 +1,7 @@
 import { isMessage } from '@/common/media'
 import type { ApiAnswer, ApiProxyRequest } from '@/host/bridge'
 import { apiRequest, hasKey } from '@/making/world/proxy'
-import { loadMedia, MissingKeyError, ServiceError } from '@/making/world/services'
+import { JobFailedError, loadMedia, MissingKeyError, ServiceError } from '@/making/world/services'
 
 /** A text as it is, anything else as JSON. */
 export const bodyText = (body: unknown): string => (typeof body === 'string' ? body : JSON.stringify(body))
@@ -46,6 +46,8 @@ export function cloudService({ service, label, base, noKey, headers }: ServiceSe
   return {
     base,
     fail,
+    /** What became of a job that the service has ended. */
+    failedJob: (message: string) => new JobFailedError(label, message),
     request,
     isAvailable: () => hasKey(service),
     requireKey() {

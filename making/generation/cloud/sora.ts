@@ -141,7 +141,9 @@ export async function generateSoraVideo(
 export async function resumeSoraVideo(created: Job, onProgress: OnProgress): Promise<MediaResult> {
   const job = await waitFor(created, onProgress)
   if (job.status === 'failed')
-    throw openai.fail(`Sora Videogenerierung fehlgeschlagen: ${job.failure_reason || 'Unbekannter Fehler'}`)
+    throw openai.failedJob(
+      `Sora Videogenerierung fehlgeschlagen: ${job.failure_reason || 'Unbekannter Fehler'}`,
+    )
   onProgress(95)
   console.log('[Sora] Downloading video...')
   const blob = blobOf(await askAgain(() => download(job.id)), 'video/mp4')

@@ -116,8 +116,9 @@ async function waitForLipSync(
     onProgress(35 + Math.round(55 * (1 - Math.exp(-(Date.now() - begin) / 90_000))))
   }
   if (job.status === 'FAILED')
-    throw sync.fail(`Lip-Sync fehlgeschlagen: ${job.error || 'Unbekannter Fehler'}`)
-  if (job.status === 'REJECTED') throw sync.fail('Lip-Sync wurde abgelehnt. Bitte prüfe die Eingabedateien.')
+    throw sync.failedJob(`Lip-Sync fehlgeschlagen: ${job.error || 'Unbekannter Fehler'}`)
+  if (job.status === 'REJECTED')
+    throw sync.failedJob('Lip-Sync wurde abgelehnt. Bitte prüfe die Eingabedateien.')
   const outputUrl = job.outputUrl || job.output_url
   if (!outputUrl) throw sync.fail('Lip-Sync hat kein Ergebnis zurückgegeben.')
   onProgress(95)

@@ -20,6 +20,9 @@ export class ServiceError extends Error {
 /** There was nothing to ask with. */
 export class MissingKeyError extends ServiceError {}
 
+/** A job that its service has ended without a result, whatever the reason sounds like: nobody waits for it any more. */
+export class JobFailedError extends ServiceError {}
+
 type Rule = readonly [
   /** `said` is the service's own part of the text. */
   fits: (status: number, text: string, said: string) => boolean,
@@ -96,7 +99,8 @@ const ASK_LATER = new Set([401, 403, 408, 429])
 
 /** Whether a service may still deliver what it was ordered: then nobody orders and pays it again. */
 export function isUnderWay(error: unknown): boolean {
-  const status = error instanceof ServiceError ? error.status : 0
+  if (error instanceof JobFailedError) return false
+  const { status = 0 } = (error ?? {}) as Partial<ServiceError>
   if (error instanceof MissingKeyError || ASK_LATER.has(status) || status >= 500) return true
   return isUnanswered(error) || MAY_COME.test(messageOf(error))
 }

@@ -5,6 +5,7 @@ export {
   isCancelled,
   isUnanswered,
   isUnderWay,
+  JobFailedError,
   MissingKeyError,
   ServiceError,
 } from './failure'

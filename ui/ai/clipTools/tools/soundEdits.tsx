@@ -6,6 +6,7 @@ import { createStore } from '@/common/store'
 import { addAIResultToMediaLibrary, generateFoley, loadCloud, whyNotLocal } from '@/making/generation'
 import { ElevenLabsClient } from '@/making/voices'
 import type { Sendable } from '@/making/world/media'
+import { JobFailedError } from '@/making/world/services'
 import { followLocalServer } from '@/ui/ai/backends'
 import { MenuButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
@@ -158,7 +159,10 @@ export const dubbing: MediaTool = {
             error?: string
           }
           if (status === 'failed')
-            throw new Error(error || 'ElevenLabs konnte die Aufnahme nicht übersetzen.')
+            throw new JobFailedError(
+              'ElevenLabs',
+              error || 'ElevenLabs konnte die Aufnahme nicht übersetzen.',
+            )
           return status === 'dubbed' ? ElevenLabsClient.getDubbedAudio(id, target) : undefined
         },
       })

@@ -1,4 +1,5 @@
 import { loadCloud } from '@/making/generation'
+import { JobFailedError } from '@/making/world/services'
 import type { OnRunnerProgress, Runner } from '../types'
 
 type HeyGen = Awaited<ReturnType<typeof loadCloud>>['heygen']
@@ -14,7 +15,8 @@ export async function waitForAvatar(
     onProgress: ({ attempt, maxAttempts }) =>
       onProgress(Math.min(95, 5 + Math.round((attempt / maxAttempts) * 90))),
   })
-  if (video.status === 'failed') throw new Error(video.error?.message || 'HeyGen-Rendering fehlgeschlagen.')
+  if (video.status === 'failed')
+    throw new JobFailedError('HeyGen', video.error?.message || 'HeyGen-Rendering fehlgeschlagen.')
   const url = video.video_url || video.url
   if (!url) throw new Error('HeyGen lieferte keine Video-URL.')
   return url
