@@ -1,6 +1,14 @@
 import { messageOf } from '@/common/basics'
 import { isEnglish, isEnglishFault } from './foreign'
-import { LACKS_FFMPEG, NO_FFMPEG, NOT_STARTED, programMissing, SAYINGS } from './sayings'
+import {
+  LACKS_FFMPEG,
+  NO_FFMPEG,
+  NOT_ALLOWED,
+  NOT_STARTED,
+  programForbidden,
+  programMissing,
+  SAYINGS,
+} from './sayings'
 import { NETWORK_REASONS, SYSTEM_REASONS } from './system'
 
 export { isEnglish } from './foreign'
@@ -39,6 +47,8 @@ function reasonFor(raw: string): string | undefined {
   if (LACKS_FFMPEG.test(raw)) return NO_FFMPEG
   const program = NOT_STARTED.exec(raw)?.[1]
   if (program) return programMissing(program)
+  const forbidden = NOT_ALLOWED.exec(raw)?.[1]
+  if (forbidden) return programForbidden(forbidden)
   // Names may hold an apostrophe.
   const path = /'(.+?)'(?![\p{L}\d])/u.exec(raw)?.[1]
   const code = CODE.exec(raw)?.[0] ?? ''

@@ -41,6 +41,7 @@ test.each([
     /^Der Ton wurde nicht gelesen: Darin ist kein Ton\.$/,
   ],
   ['spawn /usr/bin/python3 ENOENT', /^Das Programm „python3“ fehlt\. Installiere es/],
+  ['spawn /opt/blender EACCES', /^Es fehlt die Berechtigung, das Programm „blender“ zu starten\.$/],
   ['ENOENT: no such file or directory', /^Es fehlt eine Datei\. Wurde sie verschoben/],
   [
     'Pexels API key not configured. Configure API key in Settings',

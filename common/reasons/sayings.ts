@@ -12,6 +12,11 @@ export const NOT_STARTED = /spawn (.+) ENOENT/
 export const programMissing = (program: string) =>
   `Das Programm „${program.split(/[\\/]/).at(-1)}“ fehlt. Installiere es und versuche es noch einmal.`
 
+/** One that is there, but not as a program. */
+export const NOT_ALLOWED = /spawn (.+) E(ACCES|PERM)\b/
+export const programForbidden = (program: string) =>
+  `Es fehlt die Berechtigung, das Programm „${program.split(/[\\/]/).at(-1)}“ zu starten.`
+
 /** What programs, browsers and the host say to programmers, by the first that fits. */
 export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
   [
@@ -45,7 +50,7 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
     /not configured\. Configure|configure your .+ key/i,
     'Dafür fehlt ein Schlüssel. Trage ihn in den Einstellungen unter „API-Schlüssel“ ein.',
   ],
-  [/(failed:|returned) HTTP 40[13]\b|^(unauthorized|forbidden)\b/i, 'Der Server gibt das nicht heraus.'],
+  [/(failed:|returned) HTTP 40[123]\b|^(unauthorized|forbidden)\b/i, 'Der Server gibt das nicht heraus.'],
   [/(failed:|returned) HTTP 4(04|10)\b/, 'Der Server hat es nicht mehr.'],
   [
     /(failed:|returned) HTTP (429|5\d\d)\b/,
