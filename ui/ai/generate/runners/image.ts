@@ -96,7 +96,8 @@ export const runImageGeneration: Runner = async (input, onProgress) => {
     openai: () =>
       withTimeLimit(
         cloud.openai.generateImage(instruction, { model: name, size, referenceImageFile: file ?? undefined }),
-        60,
+        // Its own word is two minutes; what comes later is paid for all the same.
+        180,
         'OpenAI',
       ),
     stability: () =>

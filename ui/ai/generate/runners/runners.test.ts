@@ -1,7 +1,12 @@
-import { beforeEach, expect, it, vi } from 'vitest'
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest'
 import type { RunnerInput, VoiceOption } from '../types'
 
-const called = vi.hoisted(() => ({ by: [] as [string, ...unknown[]][], keys: [] as string[], studio: true }))
+const called = vi.hoisted(() => ({
+  by: [] as [string, ...unknown[]][],
+  keys: [] as string[],
+  studio: true,
+  drawsMs: 0,
+}))
 const note =
   (name: string, result: object = {}) =>
   async (...args: unknown[]) => {
@@ -16,7 +21,10 @@ vi.mock('@/making/generation', () => ({
   loadCloud: async () => ({
     flux: { generateImage: note('flux', { url: 'f' }) },
     openai: {
-      generateImage: note('openai', { url: 'o' }),
+      async generateImage(...args: unknown[]) {
+        await new Promise((resolve) => setTimeout(resolve, called.drawsMs))
+        return note('openai', { url: 'o' })(...args)
+      },
       textToSpeech: note('openai', new Blob()),
       isAvailable: () => called.keys.includes('openai'),
     },
@@ -71,6 +79,16 @@ it.each([
 ])('a picture by %s is drawn by %s', async (model, service, options) => {
   expect((await run('ki-bild', { model })).url).not.toBe('')
   expect(called.by).toEqual([[service, 'Wolf im Schnee', expect.objectContaining(options)]])
+})
+
+it('a picture that takes its service two minutes arrives', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  called.drawsMs = 120_000
+  const drawn = run('ki-bild', { model: 'openai:gpt-image-1' }).then(({ url }) => url, String)
+  await vi.advanceTimersByTimeAsync(called.drawsMs)
+  called.drawsMs = 0
+  expect(await drawn).toBe('o')
 })
 
 it.each([

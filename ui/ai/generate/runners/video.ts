@@ -1,6 +1,7 @@
 import { nearestDuration, startFrameParams, type VideoEngine, videoEngineById } from '@/common/generation'
 import { loadCloud } from '@/making/generation'
 import { inEnglish } from '@/making/model'
+import { JobFailedError } from '@/making/world/services'
 import type { OnRunnerProgress, Runner, RunnerInput } from '../types'
 import { attachedFile } from './attached'
 import { waitingIn } from './waiting'
@@ -26,7 +27,7 @@ async function fromVideo(
       const { status, progress, outputUrl, failureReason } = await runway.pollVideoJob(jobId)
       onProgress(Math.min(95, 5 + progress * 90))
       if (status === 'FAILED' || status === 'CANCELLED')
-        throw new Error(failureReason || 'Runway-Job fehlgeschlagen.')
+        throw new JobFailedError('Runway', failureReason || 'Runway-Job fehlgeschlagen.')
       return status === 'SUCCEEDED' && outputUrl ? outputUrl : undefined
     },
   })
