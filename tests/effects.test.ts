@@ -39,6 +39,16 @@ const CORNER = [
   ['#000000', '#000000', '#000000'],
 ]
 
+/** Where there is no graphics context at all, these look another way. */
+const DRAWN_IN_TWO_WAYS = new Set([
+  ...['blur', 'gaussianBlur', 'directional-blur', 'radial-blur', 'zoom-blur', 'bokeh', 'sharpen'],
+  ...['brightnessContrast', 'colorBalance', 'hueSaturation', 'hue-saturation', 'leaveColor', 'vignette'],
+  ...['bulge', 'ccSphere', 'fisheye', 'optics-compensation', 'ripple', 'spherize', 'turbulentDisplace'],
+  ...['twist', 'wave', 'pixelate', 'halftone', 'edgeDetect', 'grain', 'vhs', 'glitchScanlines', 'rgbSplit'],
+  ...['chromaticAberration', 'colorKey', 'keylight', 'lumaKey', 'matteChoker', 'refineEdge', 'dropShadow'],
+  ...['blockDissolve', 'venetianBlinds', 'radialWipe'],
+])
+
 describe('effects of a clip', () => {
   it.each([
     ['one effect', ['exposure']],
@@ -158,6 +168,45 @@ describe('effects of a clip', () => {
     // Hard steps in strong noise may fall on the next pixel.
     const least = (id: string) => (id === 'fractalNoise' ? 34 : 38)
     expect(likeness.filter(({ id, decibels }) => decibels < least(id))).toEqual([])
+  })
+
+  it('are drawn by the processor as by the graphics card', async () => {
+    const likeness = await app.page.evaluate(() => {
+      const {
+        GLRenderer,
+        applyEffectStack,
+        testPicture,
+        gpuEffects,
+        effect,
+        strongEffect,
+        frame,
+        readPixels,
+      } = effects
+      const [width, height] = [240, 136]
+      const source = testPicture(width, height)
+      const renderer = new GLRenderer(document.createElement('canvas'))
+      const least: Record<string, number> = {}
+      for (const instance of gpuEffects.flatMap((id) => [effect(id), strongEffect(id)])) {
+        const pixels = readPixels(source, width, height)
+        const drawn = applyEffectStack(pixels, [instance], frame.time, frame)
+        if (drawn === pixels) continue
+        renderer.uploadFromCanvas(source)
+        renderer.renderEffectStack([instance], frame.time, { original: source })
+        const expected = readPixels(renderer.canvas, width, height).data
+        // What is clear has no colour.
+        const shown = (data: Uint8ClampedArray, i: number) => (data[i]! * data[i | 3]!) / 255
+        const squares = expected.reduce(
+          (sum, _, i) => sum + (shown(expected, i) - shown(drawn.data, i)) ** 2,
+          0,
+        )
+        const decibels = 10 * Math.log10((255 ** 2 * expected.length) / Math.max(squares, 1))
+        least[instance.effectId] = Math.min(decibels, least[instance.effectId] ?? 100)
+      }
+      renderer.dispose()
+      return least
+    })
+    const unlike = Object.keys(likeness).filter((id) => likeness[id]! < 40)
+    expect(unlike.filter((id) => !DRAWN_IN_TWO_WAYS.has(id))).toEqual([])
   })
 
   it('writes the time of each frame into the picture', async () => {
