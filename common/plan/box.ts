@@ -1,5 +1,6 @@
 import { hundredths } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
+import { cropOf, type Insets } from '@/common/geometry'
 import { PIN_KEYS } from '@/common/motion'
 import {
   type ClipProps,
@@ -20,7 +21,7 @@ export interface Box {
 }
 
 /** What gives a clip another place than its position. */
-const HOLDS = ['responsive', ...PIN_KEYS]
+const HOLDS = ['responsive', 'splitLayout', ...PIN_KEYS]
 
 const PERCENTS = /-?\d+(?:[.,]\d+)?(?=\s?%)/g
 const NUMBERS = /-?\d+(?:\.\d+)?/g
@@ -73,24 +74,53 @@ function coveringZoom(picture: Size, place: Size, rotation: number): number {
   )
 }
 
-/** Has a picture cover its box from the middle, or lie whole in it, also when it is turned. */
+/** Every degree that a clip passes while it turns; after half a turn they repeat. */
+function turnsOf({ props = {}, keyframes = {} }: LaidClip): number[] {
+  const keyed = (keyframes.rotation ?? []).map(({ value }) => Number(value))
+  if (keyed.length === 0) return [props.rotation ?? 0]
+  const [from, to] = [Math.min(...keyed), Math.max(...keyed)]
+  return [...keyed, ...Array.from({ length: Math.min(180, Math.floor(to - from)) }, (_, i) => from + i)]
+}
+
+/** What a crop leaves of a picture, with the way from the picture's middle to its own. */
+function leftOf({ width, height }: Size, props: ClipProps): Size & { x: number; y: number } {
+  const [top, right, bottom, left] = cropOf(props).map((side) => side / 100) as Insets
+  const [across, down] = [1 - left - right, 1 - top - bottom]
+  if (Math.min(across, down) < SMALLEST / 100) return { width, height, x: 0, y: 0 }
+  return {
+    width: width * across,
+    height: height * down,
+    x: ((props.flipH ? right - left : left - right) * width) / 2,
+    y: ((props.flipV ? bottom - top : top - bottom) * height) / 2,
+  }
+}
+
+type LaidClip = Pick<TimelineClip, 'props' | 'keyframes'>
+
+/** Has what is seen of a picture cover its box from the middle, or lie whole in it, also while it turns. */
 export function boxProps(
   state: EditorState,
   medium: MediaItem | undefined,
   box: Box,
-  rotation = 0,
+  clip: LaidClip = {},
 ): ClipProps {
   const canvas = canvasOf(state)
   const size = { width: medium?.width || canvas.width, height: medium?.height || canvas.height }
   const isWhole = Boolean(medium?.sticker || medium?.fitContain)
   const whole = Math.min(canvas.width / size.width, canvas.height / size.height)
   const place = { width: (canvas.width * box.w) / 100, height: (canvas.height * box.h) / 100 }
-  const zoom = isWhole ? 1 / coveringZoom(place, size, rotation) : coveringZoom(size, place, rotation)
+  const [seen, turns] = [leftOf(size, clip.props ?? {}), turnsOf(clip)]
+  const largest = (zoomAt: (turn: number) => number) => Math.max(...turns.map(zoomAt))
+  const zoom = isWhole
+    ? 1 / largest((turn) => coveringZoom(place, seen, turn))
+    : largest((turn) => coveringZoom(seen, place, turn))
+  const angle = (turns[0]! * Math.PI) / 180
+  const [cos, sin] = [zoom * Math.cos(angle), zoom * Math.sin(angle)]
   return {
     // Rounded up: else a line of the ground shows at the edge.
     scale: Math.ceil((zoom / whole) * 10_000) / 100,
-    posX: Math.round(((box.x + box.w / 2) / 100 - 0.5) * canvas.width),
-    posY: Math.round(((box.y + box.h / 2) / 100 - 0.5) * canvas.height),
+    posX: Math.round(((box.x + box.w / 2) / 100 - 0.5) * canvas.width - seen.x * cos + seen.y * sin),
+    posY: Math.round(((box.y + box.h / 2) / 100 - 0.5) * canvas.height - seen.x * sin - seen.y * cos),
     ...(isWhole ? { fitContain: true } : { clipRect: box }),
   }
 }
@@ -98,12 +128,13 @@ export function boxProps(
 /** Lays a clip into its box, whatever held or moved it before; a zoom goes on there. */
 export function intoBox(
   state: EditorState,
-  { id: clipId, props: old = {}, keyframes = {} }: TimelineClip,
+  clip: TimelineClip,
   medium: MediaItem | undefined,
   box: Box,
 ): EditorAction[] {
+  const { id: clipId, props: old = {}, keyframes = {}, parentClipId } = clip
   const props = {
-    ...boxProps(state, medium, box, old.rotation),
+    ...boxProps(state, medium, box, clip),
     // Its size in the box is told from the whole picture.
     ...(old.fitMode === 'cover' && { fitMode: 'contain' }),
     ...Object.fromEntries(HOLDS.filter((key) => old[key] !== undefined).map((key) => [key, undefined])),
@@ -118,6 +149,7 @@ export function intoBox(
   }))
   const moves = Object.fromEntries(['posX', 'posY', ...PIN_KEYS].map((property) => [property, []]))
   return [
+    ...(parentClipId ? [actionWith('SET_PARENT_CLIP', { clipId, parentClipId: null })] : []),
     actionWith('UPDATE_CLIP_PROPS', { clipId, props }),
     ...Object.entries({ ...moves, scale: zoom ?? [] })
       .filter(([property]) => keyframes[property]?.length)

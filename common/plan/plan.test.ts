@@ -173,6 +173,13 @@ test.each<[string, Partial<TimelineClip>, number[]?]>([
   ['growing to its size', { keyframes: { scale: [100, 10, 100].map((value, time) => ({ time, value })) } }],
   ['pinned to a surface', { props: Object.fromEntries(PIN_KEYS.map((key, i) => [key, 30 + i])) }],
   ['turned upright', { props: { rotation: 90 } }, [0, -25, 100, 100]],
+  ['cropped at its left side', { props: { cropLeft: 40 } }, [-67, -1.37, 167, 52.73]],
+  [
+    'turning',
+    { keyframes: { rotation: [0, 90].map((value, time) => ({ time, value })) } },
+    [-69, -12.63, 238, 75.26],
+  ],
+  ['led by another clip', { parentClipId: 'leader' }],
   ['on its way', { keyframes: { posY: [0, 200].map((value, time) => ({ time, value })) } }],
 ])('a picture that was %s covers the upper half as its box', (_, more, [x, y, w, h] = [-29, 0, 158, 50]) => {
   const canvas = { canvasSettings: { ...defaultCanvasSettings(), width: 1080, height: 1920 } }

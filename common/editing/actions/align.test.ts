@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { ClipProps } from '@/common/project'
 import { clip, clipOf, project, run, track } from '../testing'
 
 const picture = (id: string, posX: number) => clip(id, 0, 4, { mediaId: 'm', props: { posX, scale: 10 } })
@@ -25,11 +26,18 @@ test('pictures line up by their edges, titles as they are drawn, and sounds coun
   expect(clipOf(left, 'sound')).toBe(clipOf(state, 'sound'))
 })
 
-test.each([
-  ['a smaller clip', { scale: 50 }, [-200, 0]],
-  ['a turned clip', { rotation: 90 }, [0, 100]],
-])('what %s leads is aligned where it is seen', (_, props, place) => {
+/** The left half of the frame. */
+const SURFACE = { cornerPinTLX: 0, cornerPinTLY: 0, cornerPinTRX: 50, cornerPinTRY: 0 }
+const PINNED = { ...SURFACE, cornerPinBRX: 50, cornerPinBRY: 100, cornerPinBLX: 0, cornerPinBLY: 100 }
+
+test.each<[string, ClipProps, ClipProps, number[]]>([
+  ['led by a smaller clip', { scale: 50 }, {}, [-200, 0]],
+  ['led by a turned clip', { rotation: 90 }, {}, [0, 100]],
+  ['pinned to a surface', {}, PINNED, [-200, 0]],
+  ['farther away', {}, { enable3D: true, translateZ: -800 }, [-130, 0]],
+])('a clip that is %s is aligned where it is seen', (_, props, own, place) => {
   const led = { ...picture('led', 0), parentClipId: 'leader' }
+  Object.assign(led.props!, own)
   const state = project([
     track('v1', [clip('leader', 0, 4, { mediaId: 'm', props })]),
     track('v2', [led]),

@@ -1,5 +1,4 @@
-import type { Size } from '@/common/geometry'
-import { clipAtTime, leaderSteps, matrixOf, savedPictureAt, throughMatrix } from '@/common/layout'
+import { clipAtTime, ownWays, savedPictureAt, throughMatrix } from '@/common/layout'
 import { type EditorState, hasPlace, type Point, type TimelineClip } from '@/common/project'
 import { type ActiveClip, parentAmong } from '@/common/timeline'
 import { findClip } from './find'
@@ -69,17 +68,6 @@ function alignedBy(type: AlignType, spans: ReadonlyMap<string, Span>): Map<strin
   return new Map(all.map(([id, span]) => [id, (low + high) / 2 - middleOf(span)]))
 }
 
-/** A way along one axis of the canvas as one of the clip's own place: other clips may scale and turn that. */
-function ownWay(clip: TimelineClip, by: number, axis: 'x' | 'y', clips: readonly ActiveClip[], frame: Size) {
-  const [a = 1, b = 0, , , c = 0, d = 1] =
-    matrixOf(leaderSteps(clipAtTime(clip as ActiveClip, 0), clips), frame) ?? []
-  const area = a * d - b * c
-  if (Math.abs(area) < NOTHING) return { x: 0, y: 0 }
-  return axis === 'x'
-    ? { x: (by * d) / area, y: (-by * b) / area }
-    : { x: (-by * c) / area, y: (by * a) / area }
-}
-
 /** What moves keeps its way. */
 function moved(clip: TimelineClip, way: Point): TimelineClip {
   let { keyframes } = clip
@@ -113,15 +101,22 @@ export function align(state: EditorState, payload: Align): EditorState {
   const all = state.tracks.flatMap((track) => track.clips)
   const isThere = ({ start, duration }: TimelineClip) =>
     time === undefined || (start <= time && time < start + duration)
-  const leaders = all.filter(isThere).map((clip) => clipAtTime(clip as ActiveClip, time ?? clip.start))
+  const active = (clip: TimelineClip) => clipAtTime(clip as ActiveClip, time ?? clip.start)
+  const leaders = all.filter(isThere).map(active)
   /** How far the clip that this one follows takes it along. */
   const ledBy = (clip: TimelineClip, ways = 0): number => {
     const leader = ways < all.length ? parentAmong(clip, all) : undefined
     return leader ? (moves.get(leader.id) ?? ledBy(leader, ways + 1)) : 0
   }
-  const frame = { width: canvas.x, height: canvas.y }
+  const { fps, tracks } = state
+  /** Other clips, a surface or its depth may scale and turn the ways of a clip's own place. */
+  const ownWay = (clip: TimelineClip, by: number) => {
+    const at = time ?? clip.start
+    const scene = { width: canvas.x, height: canvas.y, time: at, fps, clips: leaders, tracks }
+    return ownWays({ ...active(clip), animation: undefined }, scene)({ x: 0, y: 0, [axis]: by })
+  }
   return mapFreeClips(state, (clip) => {
     const by = moves.has(clip.id) ? moves.get(clip.id)! - ledBy(clip) : 0
-    return Math.abs(by) < NOTHING ? clip : moved(clip, ownWay(clip, by, axis, leaders, frame))
+    return Math.abs(by) < NOTHING ? clip : moved(clip, ownWay(clip, by))
   })
 }
