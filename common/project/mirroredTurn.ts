@@ -8,7 +8,8 @@ export function turnedAsSeen(clip: TimelineClip): TimelineClip {
   const next = isRecord(clip.renderedFrom) ? { ...clip, renderedFrom: turnedAsSeen(clip.renderedFrom) } : clip
   const { props, keyframes } = next
   const isMirrored = isRecord(props) && Boolean(props.flipH) !== Boolean(props.flipV)
-  if (!isMirrored || next.enable3D || props.enable3D) return next
+  // In space they always turned as their number says.
+  if (!isMirrored || next.type === '3dModel' || next.enable3D || props.enable3D) return next
   const turn = isRecord(keyframes) && Array.isArray(keyframes.rotation) ? keyframes.rotation : null
   return {
     ...next,
