@@ -10,11 +10,19 @@ const mapList = (list: unknown, change: (entry: SavedRecord) => unknown) =>
 const clipsOf = ({ tracks }: SavedRecord): TimelineClip[] =>
   [tracks].flat().flatMap((track) => (isRecord(track) ? [track.clips].flat().filter(isRecord) : [])) as never
 
-/** A change of clips as one of saved timelines: of those in the film, and in all compositions. */
-export function inEachClip(
-  change: (clip: TimelineClip, beside: readonly TimelineClip[]) => TimelineClip,
-): (file: SavedRecord) => SavedRecord {
-  const inTracks = <Owner extends SavedRecord>(owner: Owner): Owner => {
+/** A change of timelines as one of saved projects: of the film, and of all compositions. */
+export const inEachTimeline =
+  (change: <Owner extends SavedRecord>(owner: Owner) => Owner) =>
+  (file: SavedRecord): SavedRecord => {
+    const { editorExtensions } = file
+    if (!isRecord(editorExtensions) || !editorExtensions.compositions) return change(file)
+    const compositions = mapList(editorExtensions.compositions, change)
+    return { ...change(file), editorExtensions: { ...editorExtensions, compositions } }
+  }
+
+/** A change of clips as one of saved projects. */
+export const inEachClip = (change: (clip: TimelineClip, beside: readonly TimelineClip[]) => TimelineClip) =>
+  inEachTimeline((owner) => {
     const beside = clipsOf(owner)
     return {
       ...owner,
@@ -27,11 +35,4 @@ export function inEachClip(
         })),
       }),
     }
-  }
-  return (file) => {
-    const { editorExtensions } = file
-    if (!isRecord(editorExtensions) || !editorExtensions.compositions) return inTracks(file)
-    const compositions = mapList(editorExtensions.compositions, inTracks)
-    return { ...inTracks(file), editorExtensions: { ...editorExtensions, compositions } }
-  }
-}
+  })

@@ -4,6 +4,7 @@ import { drawnAsHeard } from './drawnVolume'
 import { inEachClip } from './eachClip'
 import { linkedById } from './linkedById'
 import { turnedAsSeen } from './mirroredTurn'
+import { soloAsSeen } from './soloPictures'
 
 type SavedRecord = Readonly<Record<string, unknown>>
 
@@ -11,7 +12,7 @@ type SavedRecord = Readonly<Record<string, unknown>>
  * What this program writes. The second number counts changes that the migrations below bring to older files; the first
  * one those after which older programs would misread a project.
  */
-export const PROJECT_VERSION = '1.4.0'
+export const PROJECT_VERSION = '1.5.0'
 
 export interface Migration {
   /** Files of earlier versions are changed; it is the version that they have afterwards. */
@@ -25,6 +26,7 @@ export const MIGRATIONS: readonly Migration[] = [
   { to: '1.2.0', change: inEachClip(turnedAsSeen) },
   { to: '1.3.0', change: inEachClip(drawnAsHeard) },
   { to: '1.4.0', change: inEachClip(linkedById) },
+  { to: '1.5.0', change: soloAsSeen },
 ]
 
 const numbersOf = (version: unknown): number[] => {

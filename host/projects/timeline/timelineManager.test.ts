@@ -71,7 +71,7 @@ test('every field that the table saves comes back from the file, and so does wha
     ...values,
     tracks,
     editorExtensions: { hologram: { depth: 7 } },
-    version: '1.4.0',
+    version: '1.99.0',
     haptics: [3, 5],
   }
   await saveTimeline(path, given as unknown as TimelineState)
@@ -84,7 +84,7 @@ test('a project of a later version is saved with all that this one does not know
   const file = join(path, 'timeline/timeline_v1.json')
   const later = {
     ...(await read('timeline/timeline_v1.json')),
-    version: '1.4.0',
+    version: '1.99.0',
     haptics: { strength: 3 },
     editorExtensions: { hologram: { depth: 7 }, masterVolume: 80 },
   }
@@ -97,7 +97,7 @@ test('a project of a later version is saved with all that this one does not know
   })
   await saveTimeline(path, timelineStateOf({ ...state, masterVolume: 60 }))
   expect(await read('timeline/timeline_v1.json')).toMatchObject({
-    version: '1.4.0',
+    version: '1.99.0',
     haptics: { strength: 3 },
     editorExtensions: { hologram: { depth: 7 }, masterVolume: 60 },
   })
