@@ -118,6 +118,13 @@ describe('a deleted project', () => {
     },
   )
 
+  it('comes back when a film is still being exported from it', async () => {
+    const remove = async () => ({ success: false, error: 'Hieraus wird …', inUse: true })
+    vi.stubGlobal('desktopApi', { projectAPI: { delete: remove } })
+    await deleteProjects([project]).finish()
+    expect(visibleEntries([project], 'id')).toEqual([project])
+  })
+
   it('comes back whole', () => {
     deleteProjects([project]).undo()
     expect(visibleEntries([project], 'id or name')).toEqual([project])

@@ -11,7 +11,7 @@ type RemoveElsewhere = (removal: Removal) => Promise<void>
 const elsewhere: RemoveElsewhere[] = []
 export const onRemoval = (remove: RemoveElsewhere): void => void elsewhere.push(remove)
 
-async function removeFolder({ id, path }: Removal): Promise<'gone' | 'open' | 'resists'> {
+async function removeFolder({ id, path }: Removal): Promise<'gone' | 'open' | 'exported' | 'resists'> {
   const api = globalThis.desktopApi?.projectAPI
   if (!path || !api) return 'gone'
   console.log('[useProjects] Deleting project from filesystem:', path)
@@ -20,6 +20,7 @@ async function removeFolder({ id, path }: Removal): Promise<'gone' | 'open' | 'r
     if (answer.success) return 'gone'
     console.error('[useProjects] Failed to delete project:', answer.error)
     if ('locked' in answer && answer.locked) return 'open'
+    if ('inUse' in answer && answer.inUse) return 'exported'
     // Gone already, by an earlier try or by hand; but with its disk away, everything looks gone.
     const exists = await globalThis.desktopApi!.fs.exists(path)
     return !exists.exists && (await api.folders.list()).success ? 'gone' : 'resists'
@@ -56,7 +57,7 @@ export async function carryOutRemovals(removals: readonly Removal[]): Promise<vo
     // Stays planned: the next start tries again.
     if (result === 'resists') continue
     // Somebody works on it, maybe at another computer.
-    if (result === 'open') {
+    if (result === 'open' || result === 'exported') {
       await bringCompanionsBack(removal)
       unentomb(removal)
       continue
@@ -67,10 +68,16 @@ export async function carryOutRemovals(removals: readonly Removal[]): Promise<vo
     forgetProjectLocalKeys(removal.id, removal.path)
     removeElsewhere(removal)
   }
-  const [open, resisting] = [results.get('open'), results.get('resists')]
+  const [open, exported, resisting] = (['open', 'exported', 'resists'] as const).map((name) =>
+    results.get(name),
+  )
   if (open) {
     const { first, more } = listed(open)
     globalToast.warning(`${first} ist in einem anderen Programm geöffnet und wurde nicht gelöscht${more}.`)
+  }
+  if (exported) {
+    const { first, more } = listed(exported)
+    globalToast.warning(`Aus ${first} wird gerade ein Film exportiert. Es wurde nicht gelöscht${more}.`)
   }
   if (resisting) {
     const { first, more } = listed(resisting)

@@ -181,7 +181,10 @@ export const projectAPI = {
       (
         projectPath: string,
         options?: { projectId?: string; force?: boolean /** It comes back from there. */; toTrash?: boolean },
-      ) => HandlerResult<{ renamed?: boolean; marked?: boolean; duzProjectId?: string }, { locked: true }>
+      ) => HandlerResult<
+        { renamed?: boolean; marked?: boolean; duzProjectId?: string },
+        { locked: true /** A film is being exported from it. */; inUse: true }
+      >
     >(),
   ),
   /** Once: the project that was open when the page before this one died. */

@@ -52,7 +52,7 @@ export async function keepSources(
 const PLACES = new Set(['path', 'url', 'src', 'reversedMediaPath'])
 
 /** Each file once that a part of a project names. */
-function filesIn(value: unknown, place = '', found = new Set<string>()) {
+export function filesIn(value: unknown, place = '', found = new Set<string>()) {
   if (typeof value === 'string') {
     if (PLACES.has(place)) found.add(filePathOf(value))
   } else if (value && typeof value === 'object') {

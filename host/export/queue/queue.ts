@@ -10,9 +10,11 @@ import type {
 } from '@/common/export'
 import { filmWarnings, isUnfinished } from '@/common/export'
 import type { HandlerResult } from '@/common/results'
-import { failed, messageOf, pathExists, replaceFile } from '@/host/ground'
+import { failed, isEqualOrUnder, messageOf, pathExists, replaceFile } from '@/host/ground'
 import { notifyPages } from '@/host/handlers'
+import { keepWhile } from '@/host/projects'
 import { tellDesktop } from '@/platform/notifications'
+import { filesIn } from '../outputs/outputPath'
 
 interface Entry {
   job: ExportQueueJob
@@ -121,6 +123,14 @@ export function stopQueue() {
   const unfinished = entries.filter(({ job }) => isUnfinished(job))
   for (const { job } of unfinished.reverse()) cancelExport(job.id)
 }
+
+keepWhile((folder) =>
+  entries.some(
+    ({ job, order }) =>
+      isUnfinished(job) &&
+      [job.outputPath, ...filesIn(order.payload)].some((file) => isEqualOrUnder(file, folder)),
+  ),
+)
 
 /** What ends when the application does; null when no film is being made. */
 export function exportsNote(): string | null {

@@ -7,6 +7,7 @@ import type { Failure } from '@/common/results'
 import { failed, messageOf, readJsonFile, tellHost, withFileAlone, writeJsonFile } from '@/host/ground'
 import { isRunning } from '@/platform/processes'
 import { HOST, MACHINE } from './computer'
+import { refusalOfUse } from './inUse'
 import { LOCK } from './layout'
 import { processStart } from './processStart'
 
@@ -111,8 +112,10 @@ export function releaseLock(
   })
 }
 
-/** Frees a project that is about to go; the answer is a refusal when somebody else has it open. */
+/** Frees a project that is about to go; the answer is a refusal when somebody else has it open, or needs its files. */
 export async function freeForRemoval(projectPath: string, force: boolean) {
+  const refusal = force ? null : refusalOfUse(projectPath)
+  if (refusal) return refusal
   const lock = await checkLock(projectPath)
   if (lock.exists && !isOwnLock(lock) && !force)
     return {

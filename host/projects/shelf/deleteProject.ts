@@ -16,7 +16,7 @@ import { trashProject } from './trash'
 
 type DeleteAnswer =
   | { success: true; renamed?: true; marked?: true }
-  | { success: false; error: string; locked?: true; lockInfo?: LockStatus }
+  | { success: false; error: string; locked?: true; lockInfo?: LockStatus; inUse?: true }
 
 /** The path comes from a page, and what is deleted here is gone for good. */
 async function isProjectToDelete(path: string): Promise<boolean> {

@@ -13,6 +13,7 @@ import {
   tellHost,
   writeJsonFile,
 } from '@/host/ground'
+import { refusalOfUse } from '../disk/inUse'
 import { DETAILS_ASSETS_DIR, FOLDER_MARKER, manifestPath } from '../disk/layout'
 import { checkLock, isOwnLock } from '../disk/lock'
 import { moveFolder, placeNamed } from '../disk/moveFolder'
@@ -114,6 +115,8 @@ export async function listFolders(): Promise<{ success: true; folders: ListedPro
 
 /** An open project would lose its path under the editor, with all that is saved into it afterwards. */
 async function refusalToMove(folder: string): Promise<Failure | null> {
+  const refusal = refusalOfUse(folder)
+  if (refusal) return refusal
   for (const entry of await readdir(folder, { withFileTypes: true })) {
     if (!entry.isDirectory() || entry.name === DETAILS_ASSETS_DIR) continue
     if ((await checkLock(join(folder, entry.name))).exists)
@@ -164,6 +167,8 @@ export async function moveProjectToFolder(
 ): Promise<{ success: true; projectPath: string } | Failure> {
   const path = resolve(projectPath)
   if (!(await pathExists(manifestPath(path)))) return failed('Projekt nicht gefunden')
+  const refusal = refusalOfUse(path)
+  if (refusal) return refusal
   const lock = await checkLock(path)
   if (lock.exists && !isOwnLock(lock))
     return { ...failed('Projekt ist noch geöffnet. Bitte schließen Sie es zuerst.'), locked: true }

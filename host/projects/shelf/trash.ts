@@ -15,7 +15,7 @@ import { originsWithin, tellGone } from './imported'
 
 export type TrashAnswer =
   | { success: true; entryName: string; trashPath: string }
-  | (Failure & { locked?: true; lockInfo?: LockStatus })
+  | (Failure & { locked?: true; lockInfo?: LockStatus; inUse?: true })
 
 const KEPT_MS = 30 * 24 * 60 * 60 * 1000
 
