@@ -30,15 +30,27 @@ const EDGE_S = 0.02
  * stopped is no cut, so a shot that goes on beyond a window stays whole.
  */
 function mergedShots(before: Fields[], after: Fields[], windows: Windows): Fields[] {
-  const isInside = (shot: Fields) =>
-    windows.some(([from, to]) => startOf(shot)! > from + EDGE_S && startOf(shot)! < to - EDGE_S)
-  const all = [...before.filter((shot) => !isInside(shot)), ...after.filter(isInside)].sort(
-    (a, b) => startOf(a)! - startOf(b)!,
+  const spans = (shots: Fields[]) =>
+    shots.map((shot): Windows[number] => [startOf(shot)!, endOf(shot) ?? startOf(shot)!])
+  const known = joined(spans(before))
+  const isKnown = (at: number) => known.some(([from, to]) => at > from - EDGE_S && at < to - EDGE_S)
+  const isCutIn = (shot: Fields, [from, to]: Windows[number]) =>
+    startOf(shot)! > from + EDGE_S && startOf(shot)! < to - EDGE_S
+  const found = windows.flatMap((window) =>
+    after.flatMap((shot) => {
+      if (isCutIn(shot, window)) return [shot]
+      const [[start_s] = []] = shared(spans([shot]), [window])
+      // Nobody had looked there before.
+      return start_s === undefined || isKnown(start_s) ? [] : [{ ...shot, start_s }]
+    }),
   )
-  const last = Math.max(...before.map((shot) => endOf(shot) ?? 0))
+  const kept = before.filter((shot) => !windows.some((window) => isCutIn(shot, window)))
+  const all = [...kept, ...found].sort((one, other) => startOf(one)! - startOf(other)!)
+  const seen = joined([...known, ...shared(spans(after), windows)])
   return all.map((shot, index) => {
     const [start, end = 0] = [startOf(shot)!, endOf(shot)]
-    const end_s = all[index + 1] ? startOf(all[index + 1])! : last
+    const [, last = end] = seen.find(([from, to]) => start > from - EDGE_S && start < to) ?? []
+    const end_s = Math.min(last, startOf(all[index + 1]) ?? last)
     const frames = Math.round((Number(shot.frames) * (end_s - start)) / (end - start))
     return { ...shot, index: index + 1, end_s, ...(Number.isFinite(frames) && { frames }) }
   })

@@ -172,6 +172,17 @@ test.each([
   },
 )
 
+test('a stretch that nobody had looked at before has its shots', () => {
+  const known = mergeWindowRecord(rowOf(0, 3, 10), rowOf(50, 53, 56), [[50, 56]])
+  const spans = known?.stages?.shots?.shots?.map(({ start_s, end_s }) => [start_s, end_s])
+  expect(spans).toEqual([
+    [0, 3],
+    [3, 10],
+    [50, 53],
+    [53, 56],
+  ])
+})
+
 test('what is seen in a stretch belongs to the shot that it lies in', () => {
   const seen = (...shots: [shot: number, time_s: number, caption: string][]) => ({
     scene: { per_shot: shots.map(([shot, time_s, caption]) => ({ shot, time_s, caption })) },
