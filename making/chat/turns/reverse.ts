@@ -155,18 +155,19 @@ function reverse(states: TurnStates): Reversal {
 }
 
 interface Shown {
-  /** The clips of a film and of the compositions in it. */
-  shown: Set<string>
+  /** The clips of a film and of the compositions in it, each with the timelines in which it lies. */
+  shown: Map<string, Timeline[]>
   /** Those whose composition is gone. */
   empty: Set<string>
 }
 
 function shownIn(film: Timeline): Shown {
   const nested = new Map(nestedIn(film).map((composition) => [String(composition.id), composition]))
-  const [shown, empty, seen] = [new Set<string>(), new Set<string>(), new Set<string>()]
-  function look({ tracks }: Timeline) {
-    for (const { id, compositionId } of (tracks ?? []).flatMap(({ clips }) => clips ?? [])) {
-      shown.add(id)
+  const shown = new Map<string, Timeline[]>()
+  const [empty, seen] = [new Set<string>(), new Set<string>()]
+  function look(timeline: Timeline) {
+    for (const { id, compositionId } of clipsOf(timeline)) {
+      shown.set(id, [...(shown.get(id) ?? []), timeline])
       if (!compositionId) continue
       const inner = nested.get(compositionId)
       if (!inner) empty.add(id)
@@ -180,20 +181,28 @@ function shownIn(film: Timeline): Shown {
   return { shown, empty }
 }
 
+const clipsOf = ({ tracks }: Timeline) => (tracks ?? []).flatMap(({ clips }) => clips ?? [])
+
 /** Takes back what one turn changed and leaves all later work. */
 export function reverseTurn(states: TurnStates): Reversal {
   const { timeline, dependent } = reverse(states)
   const { before, after, current } = states
-  const old = new Set(
-    [before, ...nestedIn(before)]
-      .flatMap(({ tracks }) => tracks ?? [])
-      .flatMap(({ clips }) => clips ?? [])
-      .map(({ id }) => id),
-  )
-  const [then, now, left] = [after, current, timeline].map(shownIn) as [Shown, Shown, Shown]
+  const old = new Set([before, ...nestedIn(before)].flatMap(clipsOf).map(({ id }) => id))
+  const [was, then, now, left] = [shownIn(before), shownIn(after), shownIn(current), shownIn(timeline)]
   // Somebody may have moved clips of the turn into a composition or out of it, or show one that goes with it.
   const isLeft = (id: string) => then.shown.has(id) && !old.has(id)
   const isEmptied = (id: string) => left.empty.has(id) && !now.empty.has(id)
-  const more = [...left.shown].filter((id) => isLeft(id) || isEmptied(id)).map((id) => CLIP + id)
+  const isTwice = (id: string) => left.shown.get(id)!.length > Math.max(1, now.shown.get(id)?.length ?? 0)
+  // What the turn has removed from a composition doesn't come back by itself once that was dissolved.
+  const isDissolved = ({ id }: Timeline) =>
+    [...left.shown].some(
+      ([clipId, [place]]) => place!.id !== id && then.shown.get(clipId)?.some((former) => former.id === id),
+    )
+  const isLost = (id: string) =>
+    !then.shown.has(id) && !left.shown.has(id) && was.shown.get(id)!.some(isDissolved)
+  const more = [
+    ...[...left.shown.keys()].filter((id) => isLeft(id) || isEmptied(id) || isTwice(id)),
+    ...[...was.shown.keys()].filter(isLost),
+  ].map((id) => CLIP + id)
   return { timeline, dependent: [...new Set([...dependent, ...more])] }
 }

@@ -25,6 +25,10 @@ const move = (id: string, to: number): EditorAction => ({
   type: 'MOVE_CLIP',
   payload: { clipId: id, trackId: 'w', newStart: to },
 })
+const nest = (clipIds: string[], compositionId: string): EditorAction => ({
+  type: 'PRECOMPOSE_CLIPS',
+  payload: { clipIds, name: 'Szene', compositionId },
+})
 
 afterEach(() => currentProject.set(null))
 
@@ -90,7 +94,7 @@ test.each<[string, EditorAction[], EditorAction[]]>([
   ['a deleted clip whose place is taken', [remove('b')], [add('two', 5, 'v')]],
   [
     'a composition that is shown once more',
-    [{ type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['a'], name: 'Szene', compositionId: 'scene' } }],
+    [nest(['a'], 'scene')],
     [
       {
         type: 'ADD_CLIP',
@@ -105,6 +109,30 @@ test.each<[string, EditorAction[], EditorAction[]]>([
   expect(await undo(card)).toMatchObject({ ok: true, alone: false })
   expect(disk.clips()).toEqual(['a', 'b'])
   expect(undone()).toEqual([true, true])
+})
+
+const nestedFilm = run(start(), nest(['a', 'b'], 'scene'))
+const dissolve: EditorAction = {
+  type: 'FLATTEN_COMPOSITION',
+  payload: { clipId: nestedFilm.selectedClipId! },
+}
+
+test.each<[string, EditorAction, EditorAction]>([
+  [
+    'removed a clip from a composition that was dissolved later',
+    { type: 'IN_COMPOSITION', payload: { compositionId: 'scene', action: remove('b') } },
+    dissolve,
+  ],
+  ['dissolved a composition whose clips lie in another by now', dissolve, nest(['a'], 'other')],
+])('a turn that %s is taken back whole', async (_, first, second) => {
+  const { disk, turn, undo } = chat(nestedFilm)
+  const card = await turn('eins', [first])
+  await turn('zwei', [second])
+  expect(await undo(card)).toMatchObject({ ok: true, alone: false })
+  const { compositions } = (await loadProjectState(path, disk.api)).state
+  const inside = compositions.slice(1).map(({ tracks }) => tracks.flatMap(({ clips }) => clips))
+  expect(inside.map((clips) => clips.map(({ id }) => id))).toEqual([['a', 'b']])
+  expect(disk.clips()).toEqual([nestedFilm.selectedClipId])
 })
 
 const marker: EditorAction = { type: 'ADD_MARKER', payload: { time: 1, label: 'Hier', color: '#fff' } }
