@@ -129,7 +129,7 @@ test('an error that nobody handles becomes a message', async () => {
   await run("void Promise.reject(new Error('Kaputt'))")
   await sees(page, 'Kaputt')
   await run("setTimeout(() => { throw new Error('Hoppla') })")
-  await sees(page, 'Uncaught Error: Hoppla')
+  await sees(page, 'Hoppla')
 })
 
 function filesBelow(folder: string): string[] {

@@ -24,7 +24,7 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
     NETWORK_REASONS.ETIMEDOUT!(),
   ],
   [
-    /\bAbortError\b|(operation|request|signal) (was|is) aborted|^(\w+ was )?(cancell?ed|aborted)\b/i,
+    /\bAbortError\b|(operation|request|signal) (was|is) aborted|\bwas cancell?ed\b|^(cancell?ed|aborted)\b/i,
     'Abgebrochen.',
   ],
   [/no space left on device|not enough free disk|QuotaExceededError/i, SYSTEM_REASONS.ENOSPC!()],
