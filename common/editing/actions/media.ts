@@ -12,7 +12,7 @@ import {
 } from '@/common/project'
 import { composeHistoryLabel } from '../history/names'
 import { mapKeeping } from '../ops/find'
-import { followFile } from '../ops/otherFile'
+import { followFile, type OtherFile } from '../ops/otherFile'
 import { silent, step } from '../reducer/definition'
 
 type MediaChange = Partial<MediaItem> | ((item: MediaItem) => Partial<MediaItem>)
@@ -46,25 +46,23 @@ function relink(
     status: item.status === 'offline' ? undefined : item.status,
   }))
   if (relinked === state) return state
-  const pointed = followFile(relinked, mediaId, newPath)
+  const pointed = followFile(relinked, mediaId, { path: newPath })
   const { canvasSettings } = pointed
   const before = state.media.find(({ id }) => id === mediaId)?.url
   const isGround = Boolean(before) && canvasSettings?.backgroundImage === before
   return isGround ? { ...pointed, canvasSettings: { ...canvasSettings, backgroundImage: url } } : pointed
 }
 
-interface NewFile {
+interface NewFile extends OtherFile {
   mediaId: string
-  path: string
   updates?: Partial<MediaItem>
-  /** How many times as fast as the old one it runs. */
-  pace?: number
 }
 
 /** The same film, written anew. */
-function replaceFile(state: EditorState, { mediaId, path, updates, pace }: NewFile): EditorState {
+function replaceFile(state: EditorState, { mediaId, updates, ...file }: NewFile): EditorState {
+  const { path } = file
   const replaced = updateMedium(state, mediaId, { ...updates, path, url: toLocalMediaUrl(path) })
-  return replaced === state ? state : followFile(replaced, mediaId, path, pace)
+  return replaced === state ? state : followFile(replaced, mediaId, file)
 }
 
 function removeMedia(state: EditorState, mediaId: string): EditorState {

@@ -4,34 +4,51 @@ import { sourceRangeOf, speedCurveOf } from '@/common/speed'
 import { mapAllClips, mapKeeping, withClips } from './find'
 import { measuredAtPace } from './measured'
 
+export interface OtherFile {
+  path: string
+  /** How many times as fast as the old one it runs. */
+  pace?: number
+  /** The copies that were made of it to run backwards, by the places of those of the old one. */
+  copies?: Readonly<Record<string, string>>
+}
+
 /**
  * A clip whose medium runs so many times as fast as before: it begins with the same picture and lasts as long. One with
- * a time of its own shows what it showed.
+ * a time of its own, or that runs backwards, shows what it showed.
  */
-function atPace(clip: TimelineClip, pace: number): TimelineClip {
-  // A copy that runs backwards is a file of its own.
-  if (pace === 1 || (clip.isReversed && clip.reversedMediaPath)) return clip
-  const { speed, freezeSourceTime, originalDuration } = clip
+function playing(clip: TimelineClip, { pace = 1, copies = {} }: OtherFile): TimelineClip {
+  const { speed, freezeSourceTime, originalDuration, reversedSourceIn, reversedSourceOut } = clip
+  const old = clip.isReversed ? clip.reversedMediaPath : null
+  const reversedMediaPath = old && copies[old]
+  // It goes on playing its old copy, at the times of that.
+  if (old && !reversedMediaPath) return clip
+  if (pace === 1) return reversedMediaPath ? { ...clip, reversedMediaPath } : clip
   const range = sourceRangeOf(clip)
   const [from, length] = [range.in / pace, range.out - range.in]
   const isCurved = speedCurveOf(speed) !== undefined
-  const hasOwnTime = isRemapped(clip) || isCurved
+  const hasOwnTime = isRemapped(clip) || isCurved || Boolean(old)
   return {
     ...measuredAtPace(clip, pace),
     ...sourceRange(from, from + (hasOwnTime ? length / pace : length)),
     ...(hasOwnTime && !isCurved && { speed: { ...speed, rate: (speed?.rate || 1) / pace } }),
     ...(freezeSourceTime !== undefined && { freezeSourceTime: freezeSourceTime / pace }),
     ...(originalDuration && { originalDuration: originalDuration / pace }),
+    ...(reversedMediaPath && {
+      reversedMediaPath,
+      reversedSourceIn: (reversedSourceIn ?? 0) / pace,
+      reversedSourceOut: reversedSourceOut && reversedSourceOut / pace,
+    }),
   }
 }
 
 /** Clips carry the address of their medium, so they follow it to its new file. */
-export function followFile(state: EditorState, mediaId: string, path: string, pace = 1): EditorState {
+export function followFile(state: EditorState, mediaId: string, file: OtherFile): EditorState {
+  const { path } = file
   const url = toLocalMediaUrl(path)
   const point = (clip: TimelineClip): TimelineClip => {
     const original = clip.renderedFrom && point(clip.renderedFrom)
     const next = original === clip.renderedFrom ? clip : { ...clip, renderedFrom: original }
-    return clip.mediaId === mediaId ? { ...atPace(next, pace), path, url } : next
+    return clip.mediaId === mediaId ? { ...playing(next, file), path, url } : next
   }
   const pointed = mapAllClips(state, point)
   const compositions = mapKeeping(pointed.compositions, (composition) => {

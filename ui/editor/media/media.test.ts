@@ -2,6 +2,7 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { createEditorHistory, type OpenProject } from '@/common/editing'
 import { clip, project, track } from '@/common/editing/testing'
 import type { EditorState, MediaItem, SmartBin } from '@/common/project'
+import { clipFrameTime, mediumTime } from '@/common/timeline'
 import { currentProject } from '@/making/world/projects'
 import { projectInMemory } from '@/making/world/projects/testing'
 import type { EditorContextValue } from '@/ui/editor/state'
@@ -141,12 +142,12 @@ describe('a film that is read at another rate', () => {
     height: 360,
     codec: 'h264',
   })
-  function open(conversion?: { success: false; error: string }, leaves = false) {
+  const ordinary = [
+    clip('start', 0, 4, { inPoint: 0, outPoint: 4 }),
+    clip('late', 4, 4, { inPoint: 6, outPoint: 10 }),
+  ]
+  function open(conversion?: { success: false; error: string }, leaves = false, clips = ordinary) {
     const closed = new AbortController()
-    const clips = [
-      clip('start', 0, 4, { inPoint: 0, outPoint: 4 }),
-      clip('late', 4, 4, { inPoint: 6, outPoint: 10 }),
-    ]
     const main = { ...project([track('v', clips)], { media: [film] }) }
     const history = createEditorHistory(main)
     const disk = projectInMemory('/p', main)
@@ -160,6 +161,11 @@ describe('a film that is read at another rate', () => {
       ...disk.api,
       ffmpegEncodeAPI: { onConformVFRProgress: () => () => {}, interpretFootage: interpret },
       ffmpeg: { getMetadata: async () => ({ success: true, fps: 25, duration: 10, codec: 'h264' }) },
+      reverseClip: {
+        process: async (_: string, source: string, { inSec, outSec }: { inSec: number; outSec: number }) => ({
+          outputPath: `${source} from ${outSec} to ${inSec}`,
+        }),
+      },
       assetAPI: {
         ...disk.api.assetAPI,
         update: async (folder: string, _: string, changed: Record<string, unknown>) =>
@@ -204,6 +210,22 @@ describe('a film that is read at another rate', () => {
       [4, 0],
       [4, 6],
     ])
+  })
+
+  test('goes on running backwards through the same pictures, as they look now', async () => {
+    const back = {
+      isReversed: true,
+      reversedMediaPath: '/old.mp4',
+      reversedSourceIn: 2,
+      reversedSourceOut: 8,
+    }
+    const { history, read } = open(undefined, false, [clip('b', 0, 4, { ...back, inPoint: 3, outPoint: 7 })])
+    await read(50)
+    const [now] = history.getState().tracks[0]!.clips
+    const copy = `${history.getState().media[0]!.path} from 4 to 1`
+    expect(now).toMatchObject({ duration: 4, reversedMediaPath: copy, inPoint: 1.5, speed: { rate: 0.5 } })
+    const pictures = [0, 1, 3].map((time) => mediumTime(now!, clipFrameTime(now!, time)) * 2)
+    expect(pictures).toEqual([7, 6, 4])
   })
 
   test('is read so also when its project was closed meanwhile', async () => {

@@ -4,6 +4,7 @@ import { exactFrameRate } from '@/common/time'
 import { currentProject } from '@/making/world/projects'
 import { globalToast } from '@/ui/shell/toast'
 import { type Editor, followConversion, playOtherFile } from './otherFile'
+import { reversedAnew } from './reversedAnew'
 
 /** What the file says of itself, in the words of an interpretation. */
 export const ownInterpretation = ({ traits }: MediaItem) => ({
@@ -49,7 +50,8 @@ export async function interpretFootage(editor: Editor, item: MediaItem, interpre
   if (isSame(before, wanted)) return
 
   const pace = wanted.conformFrameRate / before.conformFrameRate
-  const use = (
+  const state = editor.getState()
+  const use = async (
     path: string,
     updates: Partial<MediaItem>,
     facts: Parameters<typeof playOtherFile>[3]['facts'],
@@ -59,7 +61,13 @@ export async function interpretFootage(editor: Editor, item: MediaItem, interpre
       facts,
       action: {
         type: 'REPLACE_MEDIA_FILE',
-        payload: { mediaId, path, pace, updates: { ...facts, ...updates, interpretation } },
+        payload: {
+          mediaId,
+          path,
+          pace,
+          copies: await reversedAnew(state, item, { path, pace }, project.path),
+          updates: { ...facts, ...updates, interpretation },
+        },
       },
     })
   if (isSame(readingOf(), wanted)) {

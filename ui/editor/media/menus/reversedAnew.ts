@@ -1,0 +1,31 @@
+import type { EditorState, MediaItem } from '@/common/project'
+
+/**
+ * Makes the copies anew that clips play of a medium to run backwards, as its other file shows it; answers them by the
+ * places of the old ones. Where that fails, a clip keeps the copy that it has.
+ */
+export async function reversedAnew(
+  { compositions }: Pick<EditorState, 'compositions'>,
+  { id: mediaId, hasAudio }: MediaItem,
+  { path, pace }: { path: string; pace: number },
+  folder: string,
+): Promise<Record<string, string>> {
+  const clips = compositions.flatMap(({ tracks }) => tracks.flatMap((track) => track.clips))
+  const played = new Map(
+    clips
+      .flatMap((clip) => (clip.renderedFrom ? [clip, clip.renderedFrom] : [clip]))
+      .filter((clip) => clip.mediaId === mediaId && clip.isReversed && clip.reversedSourceOut)
+      .map((clip) => [clip.reversedMediaPath, clip]),
+  )
+  const copies: Record<string, string> = {}
+  for (const [old, { reversedSourceIn = 0, reversedSourceOut = 0 }] of played) {
+    if (!old) continue
+    const range = { inSec: reversedSourceIn / pace, outSec: reversedSourceOut / pace }
+    const kinds = { hasVideo: true, hasAudio: hasAudio !== false }
+    const made = await globalThis
+      .desktopApi!.reverseClip.process(`reverse-${old}`, path, { ...range, ...kinds }, folder)
+      .catch((error: Error) => console.warn(`[reverse] ${old} stays as it was:`, error.message))
+    if (made) copies[old] = made.outputPath
+  }
+  return copies
+}
