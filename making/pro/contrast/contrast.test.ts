@@ -127,6 +127,21 @@ test('beside a narrow picture the clip behind it counts', async () => {
   expect((await seen([...state.tracks, plate(20)])).actions).toEqual([])
 })
 
+test.each<[string, object, number]>([
+  ['at its own place', {}, 0],
+  ['where its keyframes have it', { keyframes: { posX: [{ time: 0, value: -600 }] } }, 1],
+  ['where another clip leads it', { parentClipId: 'leader' }, 1],
+])('a text is read %s', async (_, more, changes) => {
+  const state = film({ text: 'i', posX: 600, fontSize: 40 }, more)
+  const leader = track('t0', [clip('leader', 0, 10, { type: 'text', props: { posX: -1200 } })])
+  const { actions } = await readableTextActions({
+    state: { ...state, tracks: [leader, ...state.tracks] },
+    runId: 'r1',
+    readPixels: async () => halves,
+  })
+  expect(actions).toHaveLength(changes)
+})
+
 test('frames that follow each other are read at once', async () => {
   const asked: number[] = []
   const size = FRAME.width * FRAME.height * 3

@@ -49,7 +49,6 @@ export async function samplesBehind(
   frames: FrameCache,
 ): Promise<LuminanceSample[]> {
   const canvas = canvasOf(state)
-  const box = textBox(text, state)
   const media = new Map(state.media.map((item) => [item.id, item]))
   const mediumOf = ({ mediaId }: TimelineClip) => media.get(mediaId ?? '')
   const pictures = state.tracks
@@ -68,6 +67,7 @@ export async function samplesBehind(
   const samples: LuminanceSample[] = []
   for (const { from, to } of stretches(text, pictures)) {
     const at = (from + to) / 2
+    const box = textBox(text, state, at)
     const weight = (to - from) / (COLUMNS * ROWS)
     const there = pictures
       .filter((clip) => clip.start <= at && at < clipEnd(clip))
