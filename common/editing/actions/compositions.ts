@@ -1,3 +1,4 @@
+import { anyTrackSolo } from '@/common/audio'
 import { clamp, generateId } from '@/common/basics'
 import {
   type Composition,
@@ -195,14 +196,21 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
   // the others come above it, sounds below everything.
   const pictures = layers.filter((track) => !holdsSounds(track))
   const lowest = pictures.findLast(isDrawn)
-  const base = lowest && isPlain(lowest, state.trackControls[lowest.id]) ? lowest : undefined
+  const isAsBeside = !anyTrackSolo(composition.tracks, state.trackControls)
+  const base = lowest && isAsBeside && isPlain(lowest, state.trackControls[lowest.id]) ? lowest : undefined
   const controls: EditorState['trackControls'] = {}
   const fresh = (track: (typeof layers)[number]) => {
     const id = generateId('track')
     const own = state.trackControls[track.id]
-    if (own) controls[id] = own
+    if (own) controls[id] = { ...own, solo: false }
     const name = track.name === 'Main Track' ? composition.name : track.name
-    const heard = dissolvedTrack(state, track, home, (time) => clip.start + (time - offset) / rate)
+    const heard = dissolvedTrack(
+      state,
+      track,
+      composition.tracks,
+      home,
+      (time) => clip.start + (time - offset) / rate,
+    )
     return { ...heard, id, name, isMainTrack: false, isMainAudioTrack: false }
   }
   const tracks = state.tracks.flatMap((track) => {

@@ -154,6 +154,8 @@ test.each<[string, Partial<TimelineTrack>[], EditorState['trackControls']]>([
   ['a track that fades itself', [{}, { automationKeyframes: fade }, {}], {}],
   ['a track turned off behind theirs', [{}, {}, {}], { main: { volume: 0 } }],
   ['a mute track', [{ muted: true }, { muted: true }, {}], {}],
+  ['a picture track that is heard alone', [{}, { solo: true }, {}], {}],
+  ['a sound track that is heard alone', [{}, {}, {}], { a1: { solo: true } }],
 ])('clips of %s are as loud in a composition, and after it dissolves', (_, more, trackControls) => {
   const spoken = (id: string) => ({ ...clip(id, 10, 4), mediaId: 'm' })
   const sound = (id: string) => ({ ...spoken(id), type: 'audio' as const })
@@ -174,6 +176,36 @@ test.each<[string, Partial<TimelineTrack>[], EditorState['trackControls']]>([
   const payload = { clipId: nested.selectedClipId! }
   expect(heard(nested)).toEqual(heard(film))
   expect(heard(run(nested, { type: 'FLATTEN_COMPOSITION', payload }))).toEqual(heard(film))
+})
+
+test('what is heard alone in a composition silences nothing else when that dissolves', () => {
+  const sound = (id: string, more: Partial<TimelineTrack> = {}) => ({
+    ...track(id, [{ ...clip(id, 0, 4), type: 'audio' as const, mediaId: 'm' }]),
+    type: 'audio' as const,
+    ...more,
+  })
+  const inner = [
+    track('v', [{ ...clip('film', 0, 4), mediaId: 'm' }]),
+    sound('alone', { solo: true }),
+    sound('other'),
+  ]
+  const nest = { ...clip('P', 0, 4), type: 'precomp' as const, compositionId: 'x' }
+  const start = createEditorState()
+  const compositions = [...start.compositions, { ...start.compositions[0]!, id: 'x', tracks: inner }]
+  const film = { ...start, compositions, tracks: [track('v1', [nest]), sound('music')] }
+  const heard = (state: EditorState) =>
+    planSounds({
+      ...state,
+      mediaById: new Map([['m', { id: 'm', type: 'video' as const, duration: 60, hasAudio: true }]]),
+    })
+      .filter(({ levelAt }) => levelAt(2) > 0)
+      .map(({ clip }) => clip.id)
+      .sort()
+  expect(heard(film)).toEqual(['alone', 'music'])
+  expect(heard(run(film, { type: 'FLATTEN_COMPOSITION', payload: { clipId: 'P' } }))).toEqual([
+    'alone',
+    'music',
+  ])
 })
 
 test('a clip is led, cut out and mixed in by its composition as before', () => {

@@ -1,4 +1,11 @@
-import { anyTrackSolo, isTrackAudible, isTrackMuted, soundTrackOf, trackLevelOf } from '@/common/audio'
+import {
+  anyTrackSolo,
+  isTrackAudible,
+  isTrackMuted,
+  isTrackSolo,
+  soundTrackOf,
+  trackLevelOf,
+} from '@/common/audio'
 import type { EditorState, TimelineTrack } from '@/common/project'
 
 type Mix = Pick<EditorState, 'tracks' | 'trackControls'>
@@ -55,10 +62,11 @@ export function nestedTrack(mix: Mix, track: TimelineTrack, home: TimelineTrack,
   return { ...track, ...louder(track, factor), ...retimed(track, (time) => time - start) }
 }
 
-/** A track that leaves a composition which was heard through `home`: as loud as before. */
+/** A track that leaves a composition which was heard through `home`: as loud as before. Solo counts only among `beside`. */
 export function dissolvedTrack(
   mix: Mix,
   track: TimelineTrack,
+  beside: readonly TimelineTrack[],
   home: TimelineTrack,
   timeOf: (time: number) => number,
 ): TimelineTrack {
@@ -68,6 +76,7 @@ export function dissolvedTrack(
     ...louder(track, factor),
     ...(home.automationKeyframes && { automationKeyframes: home.automationKeyframes }),
     ...retimed(track, timeOf),
-    muted: track.muted || isTrackMuted(home, mix.trackControls),
+    muted: isTrackMuted(home, mix.trackControls) || !isTrackAudible(track, beside, mix.trackControls),
+    solo: [home, soundTrackOf(home, mix.tracks)].some((one) => isTrackSolo(one, mix.trackControls)),
   }
 }

@@ -12,7 +12,7 @@ const SWITCHES = [
 export const setTrackAudio: AgentTool = {
   name: 'set_track_audio',
   description:
-    'Mixer settings of a track: fader volume in percent (100 = unchanged, 0..200), muted, solo. Only the values given change. Solo on any track silences and hides every track that is not soloed: with the music alone the picture is black, so mute the others to hear it alone.',
+    'Mixer settings of a track: fader volume in percent (100 = unchanged, 0..200), muted, solo. Only the values given change. Solo on any track silences every track that is not soloed, in the exported film too; pictures and titles stay.',
   input: {
     track_id: { type: 'string' },
     volume: { type: 'number', percentUpTo: 200 },
