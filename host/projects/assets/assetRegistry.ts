@@ -4,6 +4,7 @@ import { isReading } from '@/common/media'
 import type { AssetFacts, AssetFilter, AssetIndex, AssetRecord } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { failed, isEqualOrUnder, isOwnPlace, isPlainFileName, pathExists } from '@/host/ground'
+import { refusalOfUse } from '../disk/inUse'
 import { calculateChecksum } from './assetFile'
 import { changeIndex, loadIndex } from './assetIndex'
 import { importAsset } from './importAsset'
@@ -72,6 +73,8 @@ export async function removeAsset(
     const { removed, isShared } = await changeIndex(projectPath, (index) => {
       const removed = find(index, uuid)
       if (!removed) throw new Error(NOT_FOUND)
+      const refusal = deleteFile && removed.local_path && refusalOfUse(join(projectPath, removed.local_path))
+      if (refusal) throw new Error(refusal.error)
       delete index.assets[uuid]
       // Built-in sounds are copied once and registered again and again.
       const isShared = Object.values(index.assets).some(({ local_path }) => local_path === removed.local_path)
