@@ -3,21 +3,34 @@ import { stat } from 'node:fs/promises'
 import { basename } from 'node:path'
 import { Readable } from 'node:stream'
 import type { FormDataField, SentShare } from '@/host/bridge'
-import { openFile } from '@/host/ground'
+import { messageOf, openFile } from '@/host/ground'
 import { buildMultipartHead } from './multipart'
 
 type Range = { from: number; to: number }
+
+/** A file of the form is gone or damaged: the service has no part in it. */
+export class UnreadableFile extends Error {}
+
+const unreadable = (error: unknown): never => {
+  throw new UnreadableFile(messageOf(error))
+}
 
 /** The bytes of a file as it was when the form was measured: a server waits for exactly so many. */
 async function* bytesOf(path: string, { from, to }: Range): AsyncGenerator<Buffer> {
   if (from === to) return
   let read = 0
-  for await (const piece of (await openFile(path)).createReadStream({ start: from, end: to - 1 })) {
-    read += piece.length
-    yield piece
+  const file = await openFile(path).catch(unreadable)
+  const stream = file.createReadStream({ start: from, end: to - 1 })
+  try {
+    for await (const piece of stream) {
+      read += piece.length
+      yield piece
+    }
+  } catch (error) {
+    throw stream.errored ? new UnreadableFile(messageOf(error)) : error
   }
   if (read < to - from)
-    throw new Error(
+    throw new UnreadableFile(
       `Die Datei „${basename(path)}“ wurde kleiner, während sie gesendet wurde. Sende sie noch einmal.`,
     )
 }
@@ -45,7 +58,7 @@ export async function streamForm(
     form.map(async (part) => {
       const head = Buffer.from(`--${boundary}\r\n${buildMultipartHead(part)}`)
       if (part.path !== undefined) {
-        const { path, range = { from: 0, to: (await stat(path)).size } } = part
+        const { path, range = { from: 0, to: (await stat(path).catch(unreadable)).size } } = part
         return { head, path, range, size: range.to - range.from }
       }
       const bytes = typeof part.value === 'string' ? Buffer.from(part.value) : Buffer.from(part.value)

@@ -221,6 +221,16 @@ describe('a relayed request', () => {
   })
 
   it.each([
+    ['is gone', 'fort.mp4', undefined, 'ENOENT'],
+    ['has become smaller', 'a.mp4', { from: 0, to: 9 }, 'wurde kleiner'],
+  ])('says that a file %s, and blames no service', async (_, name, range, words) => {
+    await writeFile(join(folder, 'a.mp4'), 'Film')
+    const url = await serve((request, response) => void request.resume().on('end', () => response.end()))
+    const formDataFields = [{ field: 'file', path: join(folder, name), range, filename: name }]
+    await expect(proxyWith({}).request({ url, method: 'POST', formDataFields })).rejects.toThrow(words)
+  })
+
+  it.each([
     ['openai', 401],
     ['unknown', 401],
     ['comfy', 200],

@@ -11,7 +11,7 @@ import {
   textPieces,
 } from '@/host/ground/http'
 import { keyedAddress } from './address'
-import { streamForm } from './form'
+import { streamForm, UnreadableFile } from './form'
 import { injectKey, resolveKey, viaPc } from './lookup'
 import { createRateLimit } from './rateLimit'
 import type { UserKeyStore } from './userKeys'
@@ -125,6 +125,7 @@ export function createProxy(keys: UserKeyStore, { silence = SILENCE_MS } = {}) {
         }
       } catch (error) {
         if (!signal?.aborted) console.error('[ApiProxy] Request error:', messageOf(error))
+        if (error instanceof UnreadableFile) throw error
         const errorCode = (error as NodeJS.ErrnoException).code ?? null
         return { ...refuse(500, connectionFailure(error)), transportError: true, errorCode }
       }

@@ -69,6 +69,14 @@ it.each<[string, () => Promise<unknown>, string, unknown]>([
   expect(sent.map(({ field, value }) => [field, value])).toEqual(fields)
 })
 
+it.each([
+  ['a voice', () => client.cloneVoice('Ich', [file]), 'keine Stimme'],
+  ['tracks', () => client.separateStems(file), 'keinen Ton'],
+])('a page in place of %s is no result', async (_, ask, words) => {
+  host.answers.push({ body: [...new TextEncoder().encode('<html>Bitte anmelden</html>')] })
+  await expect(ask()).rejects.toThrow(words)
+})
+
 it('music is as long as wished, and without singing unless asked for', async () => {
   host.answers.push({ body: [] }, { body: [1, 2] }, { body: [1] })
   await expect(client.generateMusic('stumm')).rejects.toThrow('keinen Ton')

@@ -174,14 +174,17 @@ export async function cloneVoice(
     removeNoise = false,
     signal,
   }: { description?: string; removeNoise?: boolean; signal?: AbortSignal } = {},
-): Promise<{ voice_id?: string }> {
+): Promise<{ voice_id: string }> {
   const fields = [
     ['name', name] as const,
     ...files.map((file) => ['files', file] as const),
     ['description', description] as const,
     ['remove_background_noise', String(removeNoise)] as const,
   ]
-  return okay(await sendForm<{ voice_id?: string }>('/voices/add', fields, { signal }), 'clone')
+  const answer = await sendForm<{ voice_id?: string }>('/voices/add', fields, { signal })
+  const { voice_id } = okay<{ voice_id?: string }>(answer, 'clone')
+  if (!voice_id) throw new VoiceFault('ElevenLabs hat keine Stimme angelegt. Versuche es noch einmal.')
+  return { voice_id }
 }
 
 /** Singing, drums and so on in files of their own, packed into one. */
@@ -195,6 +198,5 @@ export async function separateStems(
     ['stem_variation_id', variation],
   ] as const
   const answer = await sendForm<Uint8Array>('/music/stem-separation', fields, { asBytes: true, signal })
-  const body = okay(answer, 'stem sep')
-  return new Blob([new Uint8Array(body)], { type: 'application/zip' })
+  return soundOf(okay<Uint8Array>(answer, 'stem sep'), 'application/zip')
 }

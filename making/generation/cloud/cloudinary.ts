@@ -1,6 +1,6 @@
 import { isOnDisk, type Sendable } from '@/making/world/media'
 import { apiRequest, fileField, getConfig } from '@/making/world/proxy'
-import { apiBodyText, loadMedia, ServiceError } from '@/making/world/services'
+import { loadMedia, ServiceError } from '@/making/world/services'
 import { THUMBNAIL_STYLES } from '../thumbnails'
 import { askAgain } from './askAgain'
 import { inMemory, type MediaResult } from './service'
@@ -92,11 +92,12 @@ export async function uploadToCloudinary(
       // A refusal says itself what is wrong; what passes is tried again.
       throw fail(told || `Cloudinary Upload Fehler (${status})`, status >= 500 ? status : 0)
     }
-    return typeof body === 'string' ? JSON.parse(apiBodyText(body)) : body
+    return body
   }
 
   let answer = await send(0)
   for (let from = PIECE_BYTES; from < size; from += PIECE_BYTES) answer = await askAgain(() => send(from))
+  if (!answer.public_id) throw fail('Cloudinary hat das Video nicht angenommen.')
   return {
     publicId: String(answer.public_id),
     url: String(answer.secure_url ?? ''),

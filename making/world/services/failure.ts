@@ -29,8 +29,13 @@ type Rule = readonly [
   sentence: (label: string) => string,
 ]
 
+const IS_TOO_LARGE = /(file|size|video|audio|entity|payload).{0,40}too.?(large|big)|\(413\)/i
+const tooLarge = (label: string) =>
+  `${label} nimmt so große Dateien nicht an. Nimm einen kürzeren Clip oder eine kleinere Datei.`
+
 /** What a refusal means for the user, by the first rule that fits. */
 const RULES: readonly Rule[] = [
+  [(status, text) => status === 413 || IS_TOO_LARGE.test(text), tooLarge],
   [
     (status, text) => status === 402 || /quota|billing|credit|balance|insufficient/i.test(text),
     (label) => `Das Guthaben bei ${label} ist aufgebraucht.`,
@@ -56,6 +61,7 @@ const RULES: readonly Rule[] = [
 
 /** What a job of a service came to, where the service did not refuse. */
 const OUTCOMES: readonly (readonly [RegExp, (label: string) => string])[] = [
+  [IS_TOO_LARGE, tooLarge],
   [/moderat|safety|content.?policy/i, (label) => `${label} lehnt diesen Inhalt ab. Beschreibe es anders.`],
   [/time[d ]?.?out/i, (label) => `${label} hat zu lange gebraucht. Versuche es später noch einmal.`],
   [/was cancelled/i, (label) => `${label} hat den Auftrag abgebrochen.`],
@@ -127,7 +133,7 @@ function withStatus(error: Error): Error {
     return new ServiceError(speaker, error.message, BUSY.test(error.message) ? 429 : 402)
   if (speaker && faultCode === 'auth') return new ServiceError(speaker, error.message, 401)
   const [, label, status] = (!(error instanceof ServiceError) && WITH_STATUS.exec(error.message)) || []
-  return label ? new ServiceError(label, error.message, Number(status)) : error
+  return label ? new ServiceError(label, error.message, Number(status), messageOf(error.cause ?? '')) : error
 }
 
 /** One German sentence for whatever ended a job. */

@@ -58,6 +58,11 @@ it.each([
   [{ message: 'OpenAI: Kontingent erschöpft (Too many requests)', faultCode: 'quota' }, 'zu viele Anfragen'],
   [{ message: 'OpenAI: Kontingent erschöpft (leer)', faultCode: 'quota' }, 'Guthaben bei OpenAI'],
   [{ message: 'ElevenLabs API-Key abgelehnt (invalid)', faultCode: 'auth' }, 'nimmt den Schlüssel nicht an'],
+  [
+    { message: 'ElevenLabs isolation error (401)', cause: new Error('This request exceeds your quota') },
+    'Guthaben bei ElevenLabs',
+  ],
+  [{ message: 'ElevenLabs dubbing error (413)' }, 'nimmt so große Dateien nicht an'],
 ])('says in German what a voice was refused for: %o', (fault, words) => {
   const said = services.explainFailure(Object.assign(new Error(), fault))
   expect(said).toContain(words)
@@ -77,6 +82,12 @@ it.each([
     'Video generation failed: Frame too dark to animate',
     null,
     'ausgeführt: „Frame too dark to animate“. Ä',
+  ],
+  [
+    0,
+    'File size too large. Got 209715200. Maximum is 104857600.',
+    null,
+    'Kling nimmt so große Dateien nicht',
   ],
   [200, 'Kling i2v error (200)', '<html>', 'hat den Auftrag nicht ausgeführt. Ä'],
 ])('quotes what a service gives as its reason: %i %s', (status, message, body, words) => {
