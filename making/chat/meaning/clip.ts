@@ -15,7 +15,7 @@ const ORDERS = pattern(
 const COMPLAINT = pattern(
   `${words('stimmt')}\\s+(?:\\p{L}+\\s+)?${words('nicht')}`,
   `${words('ist', 'sieht', 'wirkt', 'is', 'looks')}\\s+(?:(?!${NOT})\\p{L}+\\s+){0,3}?${words(
-    'falsch(?!\\s+geschrieben)|komisch|seltsam|merkwürdig|kaputt|verzerrt|unecht',
+    'falsch(?!\\s+geschrieben)|(?:komisch|seltsam|merkwürdig|kaputt|verzerrt|unecht)(?!\\s+(?:lang|kurz|laut|leise|schnell|langsam|hell|dunkel))',
     'wrong|weird|odd|broken',
   )}`,
 )
@@ -25,6 +25,8 @@ const EDITED = pattern(
   verbs('lösch', 'entfern', 'schneid', 'kürz', 'tausch', 'schieb', 'verschieb'),
   words(
     'ton',
+    'schnitt',
+    'übergang',
     'raus',
     'weg',
     'zu \\p{L}+',

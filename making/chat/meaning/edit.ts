@@ -33,6 +33,8 @@ const CHANGES = pattern(
   `${PART}[^]*${words(
     'weg|raus|dazu|rein|aus|an|hinzu|austauschen|hinzufügen|einfügen|entfernen',
     'löschen|ändern|wechseln|kürzen|schneiden|anpassen|off|away',
+    'exportieren|speichern|verschieben|drehen|umbenennen|abspielen|anschauen|ansehen',
+    'ausblenden|einblenden|hochladen|(?:he)?runterladen|teilen|schicken|verschicken',
   )}\\s*$`,
   `^${COMPARED}\\s*$`,
   words('rückgängig', 'undo', 'zurücknehmen'),

@@ -1,5 +1,5 @@
-import { laysClip } from './edit'
-import { clausesOf, MAKE, NOT, PLACE, pattern, type Said, sentencesOf, words } from './words'
+import { asksForChange, laysClip } from './edit'
+import { clausesOf, MAKE, NO_SUBJECT, NOT, PLACE, pattern, type Said, sentencesOf, words } from './words'
 
 const KIND =
   '[\\p{L}\\d-]*(?:video|film|clip|spot|trailer|reel|short|doku|dokumentation|vlog|geschichte|tutorial|movie|story)s?'
@@ -35,9 +35,24 @@ const OF_IT = pattern(words('daraus', 'draus', 'hieraus'), `${words('davon')}\\s
 /** "Ein Video mit anderer Musik" is the same one, changed. */
 const CHANGED = pattern(
   `${words('mit', 'with')}\\s+(?:${words('eine[rmn]?', 'an?')}\\s+)?${words(
-    'ander\\p{L}*|mehr|weniger|größer\\p{L}*|kleiner\\p{L}*|lauter\\p{L}*|leiser\\p{L}*',
-    'another|different|more|less|bigger|smaller',
+    'ander\\p{L}*|besser\\p{L}*|mehr|weniger|größer\\p{L}*|kleiner\\p{L}*|lauter\\p{L}*|leiser\\p{L}*',
+    'another|different|better|more|less|bigger|smaller',
   )}`,
+  `${words('fehlt')}(?:\\s+${words('noch', 'mir', 'da', 'hier')})*[\\s.!]*$`,
+)
+
+const HAS_NO_SUBJECT = pattern(`^\\s*${NO_SUBJECT}`)
+/** "Video zu dunkel", "Film: Titel größer", "Video für Oma speichern": the one that is there. */
+const NAMED = pattern(`^${words('video', 'film', 'clip')}`)
+const TOO = pattern(
+  `${words('zu', 'too')}\\s+${words(
+    'dunkel|hell|lang|kurz|laut|leise|schnell|langsam|groß|klein|blass|bunt|unscharf|langweilig',
+    'dark|bright|long|short|loud|quiet|fast|slow|big|small|boring',
+  )}`,
+)
+/** "Ein Video über Wale habe ich schon" */
+const IS_THERE = pattern(
+  `${words('hab(?:e|en)?\\s+(?:ich|wir)', 'gibt\\s+es')}\\s+(?:\\p{L}+\\s+)?${words('schon', 'bereits')}`,
 )
 
 const IS_ABOUT = pattern(words('über', 'about'))
@@ -49,11 +64,16 @@ const IS_PRAISE = pattern(
   `^(?![^]*${words('bitte', 'please')})[^]*(?:!\\s*$|${words('danke|dank|gemacht|geworden|gelungen|thanks')})`,
 )
 
-function orders({ text }: Said): boolean {
-  if (CHANGED.test(text) && !IS_ABOUT.test(text)) return false
+const isOfThis = (text: string) =>
+  CHANGED.test(text) || (NAMED.test(text) && (TOO.test(text) || asksForChange(text)))
+
+function orders({ text }: Said, bringsVideos: boolean): boolean {
+  if (IS_THERE.test(text) || (isOfThis(text) && !IS_ABOUT.test(text))) return false
   return ORDERS.some((order) => {
     const found = order.exec(text)?.[0]
-    return found !== undefined && !IS_NONE.test(found) && !OVERLAID.test(text.slice(found.length))
+    if (found === undefined || IS_NONE.test(found)) return false
+    const rest = text.slice(found.length)
+    return !OVERLAID.test(rest) && (bringsVideos || !HAS_NO_SUBJECT.test(rest))
   })
 }
 
@@ -61,7 +81,10 @@ function orders({ text }: Said): boolean {
 export function asksForFilm(text: string, { bringsVideos = false } = {}): boolean {
   if (laysClip(text)) return false
   if (IS_PRAISE.test(text) && sentencesOf(text).some((sentence) => PRAISED.test(sentence.text))) return false
-  return (bringsVideos || !OF_IT.test(clausesOf(text)[0]?.text ?? '')) && sentencesOf(text).some(orders)
+  return (
+    (bringsVideos || !OF_IT.test(clausesOf(text)[0]?.text ?? '')) &&
+    sentencesOf(text).some((sentence) => orders(sentence, bringsVideos))
+  )
 }
 
 const GENERATED = pattern(

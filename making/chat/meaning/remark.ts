@@ -1,5 +1,5 @@
 import { isOfHere } from './talk'
-import { PLACE, pattern, type Said, sentencesOf, words } from './words'
+import { MAKE, NO_SUBJECT, PLACE, pattern, type Said, sentencesOf, THE_FILM, words } from './words'
 
 const PARTS = 'anfang|beginn|intro|ende|schluss'
 const THERE = words(
@@ -19,6 +19,9 @@ const REMARK = pattern(
   `^(?:${words('mache?|etwas|noch|mal|viel|ein bisschen')}\\s+)+\\p{L}+er(?:\\s+bitte)?[\\s.!]*$`,
   `^${words('ist|sind|hast|geht|kann|passt|stimmt')}\\s+${words('du|man|das|es|die|der')}`,
   `^${PLACE}`,
+  `^(?:${MAKE}|${words('ich|wir|für|for|thanks?|what an?|i')})\\s[^]*${THE_FILM}`,
+  `^(?:${words('thanks?', 'what an?')})\\s`,
+  `${words('für|zum?|vom?|von|aus|mit|auf|for|of|from|with')}\\s+${NO_SUBJECT}`,
 )
 const ASKS = pattern(`^${words('wie|was|wo|wann|warum|how|what|why')}\\s+(?:\\p{L}+\\s+)?${SEEMS}`)
 const namesPart = pattern(words(PARTS))

@@ -17,6 +17,7 @@ const PRAISE = new RegExp(
 )
 const ASKED = words('warum|wieso|weshalb|wie|was|wer|wo|wann|woher|why|how|what|who')
 const REFUSAL = pattern(
+  `^${words('warte', 'vergiss', 'wait', 'forget')}\\s`,
   `^(?!${ASKED})(?:(?:${MAKE}|${words('ich', 'wir', 'i')})\\s+)?(?:[\\p{L}\\d]+\\s+){0,3}?${NOT}`,
 )
 

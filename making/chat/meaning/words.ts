@@ -27,6 +27,19 @@ export const PLACE = words(
 /** One clip of a film, as the chat counts them. */
 export const NUMBERED = words('(?:clip|szene|bild|shot|scene)\\s*\\d+')
 
+const THIS = words(
+  'de[nrms]|das|die|(?:vo|zu|i|a|bei)m|diese[nrms]?',
+  'unser\\p{L}*|mein\\p{L}*|the|this|these|my',
+)
+/** The film that is there, or a part of it. */
+export const THE_FILM = `${THIS}\\s+(?:\\p{L}+e[nr]?\\s+)?${words('films?', 'videos?', 'clips?', 'movie', 'projekts?', 'project')}`
+
+/** "Für Instagram", "zum Film": where a film goes or what it is made of, and nothing that it is about. */
+export const NO_SUBJECT = `(?:${THE_FILM}|${words(
+  ...['film', 'video', 'clip', 'insta(?:gram)?', 'tiktok', 'youtube', 'whatsapp', 'facebook'],
+  ...['linkedin', 'reels?', 'shorts?', 'story', 'stories', 'status', 'download'],
+)})(?:\\s+${words('bitte', 'please')})?[\\s.!?]*$`
+
 const POLITE = new RegExp(
   `^${words('kannst', 'könntest', 'könnt', 'könnten', 'würdest', 'magst', 'can', 'could', 'would')}\\s+${words('du', 'sie', 'ihr', 'wir', 'you', 'we')}\\s+(?:${words('bitte', 'mir', 'uns', 'mal', 'danach', 'jetzt', 'please')}\\s+)*`,
   'iu',

@@ -69,6 +69,12 @@ const TALK = [
   'Tolle Musik',
   'Schön! Das Ende gefällt mir aber nicht.',
   'Warum ist der Anfang schwarz?',
+  'Danke für das Video über Wale',
+  'Dreh das Video um 90 Grad',
+  'Mach ein Standbild vom letzten Clip',
+  'Erstelle ein Thumbnail für das Video',
+  'Mach einen Trailer zum Film',
+  'Mach ein Reel für Instagram',
 ]
 const FILMS = [
   'Ein Film über Möwen',
