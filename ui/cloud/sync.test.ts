@@ -121,6 +121,29 @@ test('what another computer saves while a film is on its way there stays', async
   expect([there, copy()]).toEqual([newer, { kind: 'newer', at: 9 }])
 })
 
+test('a project that is moved while its films are on their way arrives whole', async () => {
+  const { sync, copy } = await start()
+  const { projectFolders } = await import('@/ui/projects')
+  const assets = { m1: FILM, m2: { ...FILM, uuid: 'm2', local_path: 'Meer.mp4' } }
+  let place = '/p'
+  vi.stubGlobal('fetch', async (address: string) => {
+    const isThere = decodeURIComponent(address).includes(`//${place}/`)
+    return new Response('abc', { status: isThere ? 200 : 404 })
+  })
+  const moveToFolder = async () => ({ success: true, projectPath: (place = '/Serie/p') })
+  vi.stubGlobal('desktopApi', {
+    assetAPI: { list: async () => ({ success: true, assets }) },
+    projectAPI: { moveToFolder, folders: { list: async () => ({ success: true, folders: [] }) } },
+  })
+  uploadAsset.mockImplementationOnce(async () => {
+    await projectFolders.moveProject('/p', '/Serie')
+    inStore.add('projects/u/p1/media/m1.mp4')
+    return { success: true, data: { remoteKey: 'projects/u/p1/media/m1.mp4' } }
+  })
+  await sync()
+  expect([copy()?.kind, inStore.size]).toEqual(['current', 2])
+})
+
 test('what did not arrive because of a deletion is known as missing once that is taken back', async () => {
   const { sync, copy } = await start()
   const { deleteProjects } = await import('@/ui/projects')

@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { contentTypeOf, toLocalMediaUrl } from '@/common/media'
+import { contentTypeOf, inNewPlace, toLocalMediaUrl } from '@/common/media'
 import { type AssetRecord, computeTracksDuration, forgottenAssets } from '@/common/project'
 import type { SavedProject } from '@/ui/editor/features'
 import {
@@ -8,6 +8,7 @@ import {
   isRemovalPending,
   isTombstoned,
   nextRevision,
+  registerProjectCompanion,
   rememberRevision,
   rememberSending,
   setCloudCopy,
@@ -19,21 +20,22 @@ import { CLOUD_AWAY, cloudErrorText } from './inWords'
 import { isSameContent, missingMedia, rememberUploaded, type UploadedFile, uploadedMedia } from './uploaded'
 
 interface LocalFile extends CloudAsset {
-  path: string
+  /** Where it lies by now: its project can be moved before its turn comes. */
+  path: () => string
   extension: string
 }
 
-function localFile(projectPath: string, asset: AssetRecord): LocalFile {
-  const path = asset.local_path ? `${projectPath}/${asset.local_path}` : asset.original_path
+function localFile(project: Saved, asset: AssetRecord): LocalFile {
+  const path = () => (asset.local_path ? `${project.projectPath}/${asset.local_path}` : asset.original_path)
   return {
     assetId: asset.uuid,
     contentHash: asset.checksum ?? '',
     remoteKey: '',
     sizeBytes: asset.size,
-    mimeType: contentTypeOf(path),
+    mimeType: contentTypeOf(path()),
     originalName: asset.filename,
     path,
-    extension: /\.([a-z0-9]+)$/i.exec(path)?.[1]?.toLowerCase() ?? 'bin',
+    extension: /\.([a-z0-9]+)$/i.exec(path())?.[1]?.toLowerCase() ?? 'bin',
   }
 }
 
@@ -60,7 +62,7 @@ async function refusalOfRoom({ sizeBytes }: LocalFile): Promise<string | null> {
 async function uploadFile(projectId: string, file: LocalFile, former?: UploadedFile): Promise<string> {
   const refusal = await refusalOfRoom(file)
   if (refusal) throw new Error(refusal)
-  const data = await readFile(file.path)
+  const data = await readFile(file.path())
   if (!data) throw new Error('Die Datei ist nicht mehr zu lesen.')
   const answer = await cloudApi.uploadAsset(file.assetId, projectId, data, file.mimeType, file.extension)
   if (!answer.success) throw new Error(answer.error)
@@ -143,15 +145,16 @@ async function clearStore(inStore: Set<string>, assets: readonly CloudAsset[]) {
   if (answer.success) for (const key of left) inStore.delete(key)
 }
 
-async function syncOnce({ projectPath, projectId, projectName, timeline }: Saved): Promise<void> {
+async function syncOnce(project: Saved): Promise<void> {
+  const { projectId, projectName, timeline } = project
   await deletions.get(projectId)
-  const listed = await globalThis.desktopApi!.assetAPI.list(projectPath)
+  const listed = await globalThis.desktopApi!.assetAPI.list(project.projectPath)
   // Without this the cloud's copy would lose its media.
   if (!listed.success) throw new Error(listed.error)
   const forgotten = new Set(forgottenAssets(listed.assets, timeline))
   const files = Object.values(listed.assets)
     .filter(({ uuid }) => !forgotten.has(uuid))
-    .map((asset) => localFile(projectPath, asset))
+    .map((asset) => localFile(project, asset))
   const used = new Set(timeline.media?.map(({ id }) => id))
   const elsewhere = missingMedia(projectId).filter(
     ({ assetId }) => used.has(assetId) && !files.some((file) => file.assetId === assetId),
@@ -212,7 +215,7 @@ async function syncOnce({ projectPath, projectId, projectName, timeline }: Saved
 
 let running: Promise<void> | null = null
 /** The project that is on its way, until it has arrived or failed. */
-let current: { projectId: string; done: Promise<unknown> } | null = null
+let current: { projectId: string; project: Saved; done: Promise<unknown> } | null = null
 const waiting = new Map<string, Saved>()
 const deletions = new Map<string, ReturnType<typeof cloudApi.deleteProject>>()
 
@@ -230,7 +233,7 @@ async function work() {
         return { kind: 'behind', reason: messageOf(error) }
       },
     )
-    current = { projectId, done }
+    current = { projectId, project: next, done }
     const copy = await done
     current = null
     // A newer state has been saved meanwhile.
@@ -238,6 +241,13 @@ async function work() {
   }
   running = null
 }
+
+registerProjectCompanion({
+  onMoved(from, to) {
+    for (const project of [current?.project, ...waiting.values()])
+      if (project) project.projectPath = inNewPlace(project.projectPath, from, to)
+  },
+})
 
 const held = new Set<string>()
 
@@ -256,7 +266,7 @@ export async function withoutSync<T>(projectId: string, work: () => Promise<T>):
 /** Brings a saved project and its new media to the cloud, the newest state of each project in turn. */
 export async function syncSavedProject(project: Saved): Promise<void> {
   if (held.has(project.projectId)) return
-  waiting.set(project.projectId, project)
+  waiting.set(project.projectId, { ...project })
   setCloudCopy(project.projectId, { kind: 'sending' })
   running ??= work()
   return running
