@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { MotionScore } from '@/common/media'
 import { runSteps } from '@/making/runs'
 import { allShots, storyboardFromModel } from '@/making/script'
+import { ServiceError } from '@/making/world/services'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
 import type { AutoDeps, VideoClient } from '../deps'
 import type { AutoPhaseEvent, RunFault } from '../events'
@@ -245,4 +246,17 @@ test('a clip that a service works on already is waited for, and never ordered an
   expect(seeds).toHaveLength(3)
   expect(looks).toEqual(expect.arrayContaining([{ id: 'before' }, { id: 'job1' }, { id: 'job2' }]))
   expect(state.clipOrders).toEqual({})
+})
+
+test('a service that fails for a long time is paid once, and gives its clips when it is back', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true, advanceTimeDelta: 2000 })
+  const outage = new ServiceError('Runway', 'Runway poll error (500)', 500, {})
+  const resume = vi.fn<NonNullable<VideoClient['resume']>>().mockRejectedValue(outage)
+  const away = await makeClips({ engineId: 'gen4.5', takes: ids.map(() => outage), resume })
+  resume.mockResolvedValue('/late')
+  const { clipOrders } = away.state
+  const back = await makeClips({ engineId: 'gen4.5', takes: [], resume, clipOrders })
+  vi.useRealTimers()
+  expect([away.seeds.length, back.seeds.length]).toEqual([ids.length, 0])
+  expect(back.shots.map((shot) => shot!.kind)).toEqual(ids.map(() => 'video'))
 })
