@@ -2,8 +2,7 @@ import { inWords } from '@/common/reasons'
 import { AGENT_MUTATING_TOOLS, type AgentEvent, rememberPlan } from '@/making/agent'
 import type { QwenTransport } from '@/making/model'
 import type { RunIo } from '@/making/runs'
-import type { StepStatus, ToolCallLine } from '../messages'
-import { refusalInWords } from './refusals'
+import { refusalInWords, type StepStatus, type ToolCallLine } from '../messages'
 
 const STUCK =
   '(Das lokale Modell ist hängen geblieben und hat nichts ausgeführt — es wurde nichts geändert. Bitte die Anfrage noch einmal senden.)'

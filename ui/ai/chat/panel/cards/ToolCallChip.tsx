@@ -1,13 +1,13 @@
 import { textIn } from '@/common/basics'
-import { inWords } from '@/common/reasons'
-import type { MessageOf } from '@/making/chat/messages'
+import { type MessageOf, refusalInWords } from '@/making/chat/messages'
 import { cx, Icon } from '@/ui/shell/kit'
 import { toolWords } from './toolWords'
 
 /** One call of a tool that stands outside of a step. */
 export const ToolCallChip = ({ message }: { message: MessageOf<'tool_call'> }) => {
   const { name, ok, input } = message
-  const reason = textIn((message.result as { error?: unknown } | undefined)?.error)
+  const error = textIn((message.result as { error?: unknown } | undefined)?.error)
+  const reason = error && refusalInWords(error)
   return (
     <div
       title={JSON.stringify(input)}
@@ -17,7 +17,7 @@ export const ToolCallChip = ({ message }: { message: MessageOf<'tool_call'> }) =
       <span className={cx('font-medium', !ok && 'text-error')}>{toolWords(name)}</span>
       {!ok && reason && (
         <span className="min-w-0 truncate text-muted" title={reason}>
-          {inWords(reason)}
+          {reason}
         </span>
       )}
     </div>
