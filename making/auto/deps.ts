@@ -101,7 +101,7 @@ export interface CardServices {
 /** Lets mouths follow recordings. What fails is raised. */
 export interface LipsEngine {
   probe(): Promise<{ ready: boolean; installable: boolean; reason: string }>
-  install(): Promise<void>
+  install(onProgress: (progress: { label: string; fraction: number | null }) => void): Promise<void>
   sync(
     videoPath: string,
     audioPath: string,

@@ -9,6 +9,9 @@ const PLAIN_ROOM_MB = 8192
 /** No machine gives all of its memory to one program. */
 const LARGEST_SHARE = 0.6
 const MEMORY_WAIT_MS = 180_000
+/** What nobody gives back in this time is in use. */
+const STILL_MS = 30_000
+const LEAST_GAIN_MB = 256
 const MEMORY_POLL_MS = 5000
 
 type Memory = Awaited<ReturnType<NonNullable<AutoDeps['systemMemory']>>>
@@ -16,10 +19,11 @@ type Stop = Pick<StepControl, 'signal'>
 
 const gigabytes = (megabytes: number) => (megabytes / 1024).toFixed(1).replace('.', ',')
 
-function isShort({ availableMb, totalMb, comfyMb }: Memory): boolean {
-  const isCounted = comfyMb !== undefined
-  const need = Math.min(isCounted ? RENDER_ROOM_MB : PLAIN_ROOM_MB, totalMb * LARGEST_SHARE)
-  return availableMb + (comfyMb ?? 0) < need
+const roomIn = ({ availableMb, comfyMb }: Memory) => availableMb + (comfyMb ?? 0)
+
+function isShort(memory: Memory): boolean {
+  const need = memory.comfyMb === undefined ? PLAIN_ROOM_MB : RENDER_ROOM_MB
+  return roomIn(memory) < Math.min(need, memory.totalMb * LARGEST_SHARE)
 }
 
 /** Waits a while for free working memory; the run goes on in every case. */
@@ -34,14 +38,17 @@ async function waitForFreeMemory(
   }
   let memory = await read()
   const begin = Date.now()
+  let most = { room: memory ? roomIn(memory) : 0, at: begin }
   let hasTold = false
-  while (memory && isShort(memory) && Date.now() - begin < MEMORY_WAIT_MS) {
+  const isWorthWaiting = () => Date.now() - begin < MEMORY_WAIT_MS && Date.now() - most.at < STILL_MS
+  while (memory && isShort(memory) && isWorthWaiting()) {
     const summary = `Wenig Arbeitsspeicher frei (${gigabytes(memory.availableMb)} von ${gigabytes(memory.totalMb)} GB) — wartet…`
     if (onEvent) onEvent({ stage: 'queue', status: 'running', summary })
     else if (!hasTold) tell({ phase: 'warning', message: summary })
     hasTold = true
     await abortableSleep(MEMORY_POLL_MS, signal)
     memory = (await read()) ?? memory
+    if (roomIn(memory) > most.room + LEAST_GAIN_MB) most = { room: roomIn(memory), at: Date.now() }
   }
   if (memory && isShort(memory))
     tell({

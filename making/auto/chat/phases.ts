@@ -205,7 +205,12 @@ export function createTellers(): Readonly<Record<AutoPhase, Teller>> {
       const { label = LABELS.sketches, done, total } = event
       cards.update('sketches', { status: statusOf(event), label, done, total })
     },
-    lips: counted('lips'),
+    lips(event, cards) {
+      if (event.status !== 'installing') return counted('lips')(event, cards)
+      const label = `Lippen-Synchronisation wird eingerichtet${event.label ? ` — ${event.label}` : ''}`
+      const done = Math.round((event.fraction ?? 0) * 100)
+      cards.update('lips', { status: 'running', label, done, total: 100 })
+    },
     enlarge: counted('enlarge'),
     subtitles(event, cards) {
       const { count = 0 } = event

@@ -2,7 +2,10 @@ import { expect, test, vi } from 'vitest'
 import { runSteps } from '@/making/runs'
 import { allShots, storyboardFromModel } from '@/making/script'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
+import { createTellers } from '../chat/phases'
+import type { StepCards } from '../chat/steps'
 import type { AutoDeps } from '../deps'
+import type { AutoPhaseEvent } from '../events'
 import { createManifest } from '../manifest'
 import { filesInMemory } from '../manifest/testing'
 import type { AutoVideoManifest, LineAsset, ShotAsset } from '../records'
@@ -73,6 +76,26 @@ test('mouths follow their recordings, and clips get the size of the film', async
   expect(shots[first]).toMatchObject({ lipsynced: { from: '/a.mp4' }, upscaled: {}, mediaId: 'new2' })
   expect(shots[second]).toMatchObject({ upscaled: { from: '/b.mp4' }, path: '/b.mp4@1920#kept' })
   expect(shots[second]!.lipsynced).toBeUndefined()
+})
+
+test('gigabytes that mouths need first are seen coming', async () => {
+  const told: AutoPhaseEvent[] = []
+  const lips: AutoDeps['lips'] = {
+    probe: async () => ({ ready: false, installable: true, reason: '' }),
+    install: async (onProgress) => onProgress({ label: 'Modelldateien', fraction: 0.4 }),
+    sync: async (path) => ({ path, framesWithFace: 90, seconds: 4 }),
+    unload: async () => {},
+  }
+  const voiced = { [first]: clip('a', { voiced: true, voicedWhole: true, voicedLineId: 'l1' }) }
+  await finishClips('ltx-2.5-local', voiced, { lips, tell: (event) => told.push(event) })
+  const cards: object[] = []
+  const show: StepCards = { note() {}, end() {}, update: (_, card) => void cards.push(card) }
+  for (const event of told) createTellers()[event.phase](event, show)
+  expect(cards[0]).toMatchObject({
+    label: 'Lippen-Synchronisation wird eingerichtet — Modelldateien',
+    done: 40,
+    total: 100,
+  })
 })
 
 test('a mouth that can’t be had here is told once, and never loaded', async () => {

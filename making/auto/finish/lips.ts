@@ -35,7 +35,7 @@ export async function syncLips(
   if (!ready)
     try {
       note('Lippen-Synchronisation (MuseTalk) wird eingerichtet — einmalig, etwa 3,6 GB…')
-      await lips.install()
+      await lips.install((progress) => tell({ phase: 'lips', status: 'installing', ...progress }))
     } catch (error) {
       ctl.throwIfStopped()
       return tellWhyNot(messageOf(error))

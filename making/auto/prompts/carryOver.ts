@@ -23,12 +23,12 @@ export const stillTrueIn = ({ continuity }: Pick<Shot, 'continuity'>): string =>
 export const offFrameOf = ({ continuity }: Pick<Shot, 'continuity'>): string =>
   (continuity.offFrame ?? []).join('; ')
 
-/** What a picture keeps of the shots before; a still has no direction. */
-export const placeContinuityLines = (shot: Shot, isStill: boolean): string[] =>
+/** What a picture keeps of the shots before. */
+export const placeContinuityLines = (shot: Shot, { hasDirection }: { hasDirection: boolean }): string[] =>
   [
     labelled('BACK IN THE SAME PLACE: ', returnToPlacePhrase(shot), '.'),
     labelled('WHERE EVERYONE IS (keep these distances): ', shot.continuity.mapLine ?? '', '.'),
-    isStill ? '' : labelled('DIRECTION: ', shot.continuity.direction ?? '', '.'),
+    hasDirection ? labelled('DIRECTION: ', shot.continuity.direction ?? '', '.') : '',
     labelled('OFF FRAME: ', offFrameOf(shot), '.'),
     labelled('STILL TRUE: ', stillTrueIn(shot), '.'),
   ].filter(Boolean)

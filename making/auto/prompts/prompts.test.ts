@@ -104,6 +104,14 @@ test('a line that several clips say is said once', () => {
   expect(sharedWords('eins zwei drei vier', [5, 5])).toEqual(['eins zwei', 'drei vier'])
 })
 
+test('a picture that is drawn from words alone is told which way people go', () => {
+  const continuity = { ...silent!.continuity, direction: 'Bo walks from left to right' }
+  const order = (references: object[]) =>
+    buildStillPrompt({ ...silent!, continuity }, storyboard!, { isStill: true, references }).prompt
+  expect(order([])).toContain('DIRECTION: Bo walks from left to right.')
+  expect(order([{}])).not.toContain('DIRECTION')
+})
+
 test('a picture shows who belongs there and nobody else', () => {
   const { prompt } = buildStillPrompt(silent!, storyboard!, { isStill: true })
   expect(prompt).toContain('EXACTLY ONE person in this picture: Bo')

@@ -162,7 +162,8 @@ export function buildStillPrompt(
     placementLine(seen),
     labelled(lead ? `POSITION: ${lead.name} is at ` : 'POSITION: ', position, '.'),
     labelled('WHERE THINGS STAND (keep them there): ', whereThingsStand(seen).join('; '), '.'),
-    ...placeContinuityLines(shot, isStill),
+    // Pictures that go along show which way everybody moves.
+    ...placeContinuityLines(shot, { hasDirection: !isStill || (!closing && !options.references?.length) }),
     `CAMERA: ${cameraMoveFor(shot, storyboard.styleBible.camera)}`,
     labelled('MOTION STYLE: ', engine.promptHints?.motion ?? ''),
     options.motionBoost ? MOVEMENT_REQUIRED : '',

@@ -12,8 +12,12 @@ export function lipsEngine(): LipsEngine | null {
       const reason = String(answer.reason ?? answer.error ?? 'nicht verfügbar')
       return { ready: answer.ready === true, installable: answer.installable === true, reason }
     },
-    async install() {
-      const answer = await api.install()
+    async install(onProgress) {
+      const forget = api.onProgress(({ phase, label, fraction }) => {
+        if (phase !== 'log')
+          onProgress({ label: String(label ?? ''), fraction: typeof fraction === 'number' ? fraction : null })
+      })
+      const answer = await api.install().finally(forget)
       if (!answer.ok)
         throw new Error(String(answer.error || 'Lippensynchronisation konnte nicht eingerichtet werden.'))
     },

@@ -7,7 +7,7 @@ import type { AutoVideoManifest } from '../records'
 import { releaseEngines } from '../room'
 import { providerAllowed } from '../setup/form'
 import { linesToSpeak, speakerOf } from './lines'
-import { copyVoicesOf } from './sample'
+import { copyVoicesOf, tellMusic } from './sample'
 
 /** The service that speaks like a recording. */
 const COPIST = 'chatterbox'
@@ -67,6 +67,7 @@ export async function copyVoices(deps: AutoDeps, ctl: StepControl<AutoVideoManif
   const pairs = copies.map(({ character, person }) => `${character.name} ← ${person.name}`)
   if (pairs.length > 0)
     deps.tell({ phase: 'reference', message: `Stimme aus der Vorlage kopiert: ${pairs.join(', ')}.` })
+  tellMusic(copies, deps)
   const short = copies
     .filter(({ sample }) => sample.seconds < MIN_VOICE_SAMPLE_S)
     .map(
@@ -128,6 +129,7 @@ export async function sampleVoices(deps: AutoDeps, ctl: StepControl<AutoVideoMan
       phase: 'reference',
       message: `Stimmen aus der Vorlage für ${engine.name}: ${pairs.join(', ')}.`,
     })
+  tellMusic(copies, deps)
   if (missing.length > 0)
     deps.tell({
       phase: 'warning',

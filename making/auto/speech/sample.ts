@@ -14,6 +14,8 @@ interface Copy {
   person: ReferencePerson
   path: string
   sample: VoiceSample
+  /** Whether the music under it was taken out. */
+  music: 'none' | 'removed' | { kept: string }
 }
 
 /** One person's voice, without the music under it; `isPure` also takes out what others say in between. */
@@ -23,18 +25,26 @@ async function cutVoice(
   { extractAudioAt, tts }: AutoDeps,
   isPure: boolean,
   signal: AbortSignal,
-): Promise<Pick<Copy, 'path' | 'sample'>> {
+): Promise<Omit<Copy, 'character' | 'person'>> {
   const { start, end, seconds, ranges } = voiceClip!
   const reference = brief.reference!
   const film = reference.sourcePath!
   const nameOf = (who: string, length: number, pieces: typeof ranges) =>
     referenceVoiceFileName(reference, who, length, pieces)
   const cut = await extractAudioAt!(film, start, end, { ranges, keepAs: nameOf(label, seconds, ranges) })
+  let path = cut
+  let music: Copy['music'] = 'none'
   // With its music a voice still serves.
-  const path = (await tts?.cleanSample?.(cut, signal).catch(() => null)) || cut
+  if (tts?.cleanSample)
+    try {
+      path = await tts.cleanSample(cut, signal)
+      music = 'removed'
+    } catch (error) {
+      music = { kept: messageOf(error) }
+    }
   const from = voiceAnchor?.text ? { text: voiceAnchor.text, at: tenths(voiceAnchor.start) } : null
   const sample: VoiceSample = { seconds: tenths(seconds), from }
-  if (!isPure || !tts?.pureSample) return { path, sample }
+  if (!isPure || !tts?.pureSample) return { path, sample, music }
 
   const hasAnchor = voiceAnchor && voiceAnchor.end > voiceAnchor.start
   const anchorName = hasAnchor && nameOf(`${label}anchor`, voiceAnchor.end - voiceAnchor.start, [voiceAnchor])
@@ -44,12 +54,28 @@ async function cutVoice(
       )
     : ''
   const pure = await tts.pureSample(path, anchorPath ? { anchorPath } : {}).catch(() => null)
-  if (!pure?.path) return { path, sample }
+  if (!pure?.path) return { path, sample, music }
   const { totalS, kept, dropped, match } = pure
   return {
     path: pure.path,
+    music,
     sample: { ...sample, seconds: tenths(pure.seconds ?? seconds), totalS, kept, dropped, match },
   }
+}
+
+/** What became of the music in the film that the voices come from. */
+export function tellMusic(copies: readonly Copy[], { tell }: Pick<AutoDeps, 'tell'>): void {
+  const cleaned = copies.filter(({ music }) => music === 'removed').map(({ character }) => character.name)
+  if (cleaned.length > 0) {
+    const samples = cleaned.length === 1 ? 'einer Stimmprobe' : `${cleaned.length} Stimmproben`
+    tell({ phase: 'reference', message: `Musik aus ${samples} entfernt: ${cleaned.join(', ')}.` })
+  }
+  for (const { character, music } of copies)
+    if (typeof music === 'object')
+      tell({
+        phase: 'warning',
+        message: `${character.name}: Musik nicht aus der Stimmprobe entfernt — ${music.kept} (die Probe wird so verwendet)`,
+      })
 }
 
 /** Cuts the voices of those who play the characters out of the reference film; `missing` says who has none, and why. */

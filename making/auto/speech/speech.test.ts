@@ -7,6 +7,7 @@ import type { TtsService } from '@/making/voices'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
 import type { AutoDeps } from '../deps'
 import { createManifest } from '../manifest'
+import { filesInMemory } from '../manifest/testing'
 import type { AutoVideoManifest } from '../records'
 import { plan } from '../steps/plan'
 import { speech } from '../steps/speech'
@@ -150,6 +151,29 @@ test('a service that gives up is replaced for nothing, or after asking', async (
   const paid = await record({ states: { elevenlabs: { ok: true }, openai: { ok: true } }, speak: quota })
   expect(paid.costs).toEqual([['ElevenLabs'], ['OpenAI']])
   expect(Object.keys(paid.state.assets.lines)).toHaveLength(4)
+})
+
+test('who sounded like a recording that is gone is heard all the same', async () => {
+  const told: (string | undefined)[] = []
+  const copy = { voiceId: 'fuchs', provider: 'chatterbox', refAudio: '/gone/fox.wav' }
+  const [scene] = storyboard!.scenes
+  const narration = scene!.narration.map((line) => ({ ...line, speaker: 'fox' }))
+  const heard: unknown[] = []
+  const { state } = await record({
+    states: { chatterbox: { ok: true, local: true } },
+    speak: async (_, options) => {
+      heard.push(options?.refAudio)
+      return sound()
+    },
+    run: {
+      storyboard: { ...storyboard!, scenes: [{ ...scene!, narration }] },
+      designedVoices: { fox: copy } as never,
+    },
+    deps: { fs: filesInMemory().fs, tell: ({ message }) => void told.push(message) },
+  })
+  expect(told[0]).toContain('Die kopierte Stimme für „Fuchs“ fehlt auf der Festplatte (/gone/fox.wav)')
+  expect(heard).toEqual(SENTENCES.map(() => undefined))
+  expect(state.voices!.fox).not.toHaveProperty('refAudio')
 })
 
 test('a full disk has no line spoken and paid for again and again', async () => {

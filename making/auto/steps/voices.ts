@@ -2,6 +2,7 @@ import type { AutoStep } from '../deps'
 import { withVoiceSource } from '../setup/form'
 import { castFilm } from '../speech/cast'
 import { missingLines } from '../speech/lines'
+import { withoutLostCopies } from '../speech/lostCopies'
 import { askProviders } from '../speech/providers'
 
 /** Finds out who can speak, so that the costs are known before anything is made. */
@@ -12,6 +13,11 @@ export const voices: AutoStep = {
     if (missingLines(run).length === 0 || !all.tts) return {}
     const deps = withVoiceSource(all, run.brief.voiceSource)
     const voiceProviders = await askProviders(run, deps)
-    return { voiceProviders, voices: castFilm({ ...run, voiceProviders }, deps, new Set()) }
+    const known = await withoutLostCopies(run, deps)
+    return {
+      ...known,
+      voiceProviders,
+      voices: castFilm({ ...run, ...known, voiceProviders }, deps, new Set()),
+    }
   },
 }
