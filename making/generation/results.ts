@@ -59,7 +59,10 @@ async function bring(
     throw problem ?? error
   })
   signal?.throwIfAborted()
-  return { kept: await persistBlobToProjectPath(projectPath, address, kind), address }
+  const kept = await persistBlobToProjectPath(projectPath, address, kind)
+  if (kept || address !== result || !result.startsWith('blob:')) return { kept, address }
+  // Whoever made it releases the address.
+  return { kept, address: URL.createObjectURL(await (await fetch(result)).blob()) }
 }
 
 type Facts = Pick<MediaItem, 'thumbnail' | 'duration' | 'width' | 'height'>

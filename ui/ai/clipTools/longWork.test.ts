@@ -380,6 +380,16 @@ test('a voice that found no room on the disk is there once there is some, and is
   expect(outside.paid).toBe(paid)
 })
 
+test('remixed music that found no room on the disk is heard all the same', async () => {
+  const { history } = open()
+  const now = () => history.getState().tracks[0]!.clips[0]!
+  outside.ready = Promise.resolve()
+  outside.isFull = true
+  await ended(byTool((context, clip) => remixClip({ ...context, clip, media: medium }))(now()))
+  outside.isFull = false
+  expect((await (await fetch(now().url!)).blob()).size).toBeGreaterThan(44)
+})
+
 test('a film that is rendered is the film, whatever is looked at', async () => {
   const { look } = open()
   const orders: string[] = []
