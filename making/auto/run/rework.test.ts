@@ -13,6 +13,8 @@ vi.mock('@/making/world/proxy', async (original) => ({
   initKeyStatus: async () => {},
 }))
 const missing = vi.hoisted((): string[][] => [])
+/** What the clips found ordered. */
+const known = vi.hoisted((): unknown[] => [])
 vi.mock('../steps', () => ({
   AUTO_STEPS: [
     {
@@ -20,7 +22,8 @@ vi.mock('../steps', () => ({
       label: () => 'Clips',
       async run({ assets }: AutoVideoManifest, _deps: object, ctl: StepControl<AutoVideoManifest>) {
         missing.push(['s1', 's2'].filter((id) => !assets.shots[id]))
-        await ctl.keep({ failures: [] })
+        known.push(ctl.state().clipOrders?.s1?.job)
+        await ctl.keep({ clipOrders: { s1: { engineId: 'gen4.5', job: { id: known.length }, seed: 1 } } })
         throw new Error('Die Karte ist voll.')
       },
     },
@@ -44,6 +47,7 @@ test.each([
   ],
 ])('%s', async (_, { shots, history = [] }: { shots: string[]; history?: string[] }) => {
   missing.length = 0
+  known.length = 0
   const { fs } = filesInMemory()
   vi.stubGlobal('desktopApi', {
     fs: {
@@ -62,16 +66,23 @@ test.each([
     assets: { shots: Object.fromEntries(shots.map((id) => [id, shot(id)])), lines: {}, sfx: {} },
     shotHistory: Object.fromEntries(history.map((id) => [id, [shot(id)]])),
   } as unknown as AutoVideoManifest
-  const work = runRework({
-    projectPath: '/p',
-    manifest,
-    shotId: 's1',
-    note: 'Mehr Dampf',
-    io: { nextMsgId: () => 'm', pushMessage() {}, patchMessage() {} } as unknown as RunIo,
-    ctl: { signal: new AbortController().signal, setLabel() {}, setStatus() {} } as unknown as RunControl,
-    createDeps: async () => ({}) as AutoDeps,
-  })
-  await expect(work).rejects.toThrow('Die Karte ist voll.')
-  expect(Object.keys((await loadManifest(fs, '/p', 'r'))!.assets.shots)).toEqual(shots)
+  const ask = async (manifest: AutoVideoManifest, note: string) => {
+    const work = runRework({
+      projectPath: '/p',
+      manifest,
+      shotId: 's1',
+      note,
+      io: { nextMsgId: () => 'm', pushMessage() {}, patchMessage() {} } as unknown as RunIo,
+      ctl: { signal: new AbortController().signal, setLabel() {}, setStatus() {} } as unknown as RunControl,
+      createDeps: async () => ({}) as AutoDeps,
+    })
+    await expect(work).rejects.toThrow('Die Karte ist voll.')
+    return (await loadManifest(fs, '/p', 'r'))!
+  }
+  const left = await ask(manifest, 'Mehr Dampf')
+  expect(Object.keys(left.assets.shots)).toEqual(shots)
   expect(missing).toEqual([['s1']])
+  // What was paid for is fetched by whoever asks for the same.
+  await ask(await ask(left, 'Mehr Dampf'), 'Ohne Dampf')
+  expect(known).toEqual([undefined, { id: 1 }, undefined])
 })

@@ -39,12 +39,13 @@ function withoutClip(run: AutoVideoManifest, shotId: string, note: string): Auto
   const said = run.reworkSaid?.[shotId] ?? []
   // The application ended while the clip was being made: a service may have it ready, and paid for.
   const isAgain = !old && said.at(-1) === note
+  const keepsOrder = isAgain || run.clipOrders?.[shotId]?.note === note
   const { [shotId]: noise, ...sfx } = run.assets.sfx
   return {
     ...run,
     // The noises were made to its pictures.
     assets: { ...run.assets, shots, sfx: noise?.source === 'foley' ? sfx : run.assets.sfx },
-    clipOrders: isAgain ? run.clipOrders : withoutOrder(run, shotId),
+    clipOrders: keepsOrder ? run.clipOrders : withoutOrder(run, shotId),
     shotHistory: { ...run.shotHistory, ...(old && { [shotId]: [...earlier, { ...old, note }] }) },
     reworkSaid: { ...run.reworkSaid, [shotId]: isAgain ? said : [...said, note] },
   }
@@ -94,6 +95,15 @@ export async function runRework(rework: Rework): Promise<Remade> {
     tell: (event) => tellers[event.phase](event, cards),
   })
   const begun = withoutClip(manifest, shotId, note)
+  let last = begun
+  /** The film as it was. What a service may still deliver is fetched when the same is asked for again. */
+  const giveUp = () => {
+    const order = last.clipOrders?.[shotId]
+    return keep({
+      ...manifest,
+      ...(order && { clipOrders: { ...manifest.clipOrders, [shotId]: { ...order, note } } }),
+    })
+  }
   const askJson = askJsonWith(runTransport(deps, ctl))
   const wish = await wishOf(begun.reworkSaid![shotId]!, askJson)
   const { state, declined } = await runSteps<AutoVideoManifest, AutoDeps>({
@@ -101,7 +111,10 @@ export async function runRework(rework: Rework): Promise<Remade> {
     state: { ...begun, reworkNotes: { ...begun.reworkNotes, [shotId]: wish } },
     world: deps,
     signal: ctl.signal,
-    save: keep,
+    save(run) {
+      last = run
+      return keep(run)
+    },
     approve(costs, run) {
       const clip = plannedShots(run).filter(({ id }) => id === shotId)
       const { outputSeconds, wallClockSeconds } = estimateRun(clip, {
@@ -119,14 +132,14 @@ export async function runRework(rework: Rework): Promise<Remade> {
     onStep: ({ label }) => ctl.setLabel(label),
   }).catch(async (error) => {
     // The clip that stands in the film would count as missing, and be made with the next one.
-    await keep(manifest)
+    await giveUp()
     throw error
   })
   if (declined) throw new Error('Die Kosten wurden abgelehnt. Der Clip bleibt, wie er ist.')
   const made = state.assets.shots[shotId]
   // A still in its place is no better clip.
   if (!made || made.substituted) {
-    await keep(manifest)
+    await giveUp()
     throw new Error(state.failures.findLast((failure) => failure.shotId === shotId)?.error ?? NOT_MADE)
   }
   const { id: mediaId, path, url } = await registerFile(projectPath, made.path, 'video')
