@@ -36,7 +36,11 @@ export const WORDS = [
   {
     say: 'Datenträger',
     not: /Festplatte/,
-    kept: ['Das Bild dieses Videos steht fast still', 'Dieses Video hat keinen Ton'],
+    kept: [
+      'Das Bild dieses Videos steht fast still',
+      'Dieses Video hat keinen Ton',
+      'Die kopierte Stimme für',
+    ],
   },
   {
     say: 'Zerquill',

@@ -84,8 +84,8 @@ export function inWords(failure: unknown): string {
   )
   const parts = text.split(BREAK)
   const from = (at: number) => parts.slice(at).join('')
-  const isForeign = isEnglish(text) ? isEnglish : isEnglishFault
-  const isOfOthers = (part: string, at: number) => reasonFor(part) || (isEnglish(part) && isForeign(from(at)))
+  const isForeign = (at: number) => (at === 0 ? isEnglish(text) : isEnglishFault(from(at)))
+  const isOfOthers = (part: string, at: number) => reasonFor(part) || (isEnglish(part) && isForeign(at))
   const at = text ? parts.findIndex(isOfOthers) : 0
   if (at < 0) return text
   logOnce(said, failure)

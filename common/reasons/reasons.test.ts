@@ -83,6 +83,8 @@ test.each([
   'Noch nicht in der Cloud: Möwen.mp4',
   'Abgebrochen',
   'The Best of Ada.mp4: Darin ist kein Ton.',
+  'Grafik: The Sound of Rain',
+  'Timeout (>5000 ms) — Host nicht erreichbar.',
   'Ton fehlt für 2 Clip(s): The Sound of Rain, Broken Heart.mp4',
   'Clip [A]: „The end is near“ bleibt stehen.',
 ])('%s stays as it is', (text) => expect(inWords(text)).toBe(text))

@@ -20,7 +20,7 @@ export const programForbidden = (program: string) =>
 /** What programs, browsers and the host say to programmers, by the first that fits. */
 export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
   [
-    /\bTimeoutError\b|aborted due to timeout|signal timed out|^time-?out|no (connection|answer|data) (within|for) [\d.]+ m?s/i,
+    /\bTimeoutError\b|aborted due to timeout|signal timed out|^timeout$|no (connection|answer|data) (within|for) [\d.]+ m?s/i,
     NETWORK_REASONS.ETIMEDOUT!(),
   ],
   [
@@ -64,7 +64,7 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
   [/no project is open/i, 'Es ist kein Projekt offen.'],
   [/the project is gone/i, 'Das Projekt liegt nicht mehr an seinem Ort.'],
   [/too many requests|rate limit/i, 'Der Server bekommt zu viele Anfragen.'],
-  [/connection reset|broken pipe/i, NETWORK_REASONS.ECONNRESET!()],
+  [/^(connection reset|broken pipe)\b/i, NETWORK_REASONS.ECONNRESET!()],
   [
     /too many redirects|the answer is larger than|<(!doctype|html|head)\b/i,
     'Der Server antwortet anders als erwartet.',
