@@ -186,9 +186,11 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
     (other) => other.id !== clip.id && other.compositionId === composition.id,
   )
   const copied = copyClips(state, pieces.flat(), state.linkedPairs, isShownOnce ? (id) => id : undefined)
-  if (!canSpread(clip, copied.clips)) return state
+  if (!canSpread(clip, copied.clips, state)) return state
   const ids = new Set(copied.clips.map(({ id }) => id))
-  const copies = copied.clips.map((copy) => spreadOver(clip, copy, ids.has(copy.parentClipId ?? ''))).values()
+  const copies = copied.clips
+    .map((copy) => spreadOver(clip, copy, state, ids.has(copy.parentClipId ?? '')))
+    .values()
   const layers = composition.tracks
     .map((track, index) => ({ ...track, clips: pieces[index]!.map(() => copies.next().value!) }))
     .filter((track) => track.clips.length > 0)
