@@ -18,7 +18,9 @@ export function seriesNote(event: AutoPhaseEvent): string {
       ? `Folge ${episodeNo} im Projektordner „${title}“ — die Projekt-Details (Figuren, Welt, bisherige Folgen, Chronik) werden gelesen.`
       : `Folge 1 im Projektordner „${title}“ — Welt und Figuren werden eingeführt und in den Projekt-Details festgehalten.`
   if (episodeNo <= 1) return 'Folge 1 einer neuen Serie — die Welt und die Figuren werden eingeführt.'
-  const how = chosenBy === 'title' ? 'die Serie mit dem passenden Titel' : 'die neueste Serie'
   const earlier = episodes.length === 1 ? 'der ersten Folge' : `den ${episodes.length} bisherigen Folgen`
+  if (chosenBy === 'order')
+    return `Folge ${episodeNo} von „${title}“ — die Geschichte baut auf ${earlier} auf.`
+  const how = chosenBy === 'title' ? 'die Serie mit dem passenden Titel' : 'die neueste Serie'
   return `Folge ${episodeNo} von „${title}“ — fortgesetzt, weil der Prompt eine Fortsetzung verlangt (${how}); die Geschichte baut auf ${earlier} auf.`
 }

@@ -63,6 +63,13 @@ test('a series goes on where it ended, whatever part is asked for', async () => 
   expect(next.warning).toContain('das wird Folge 2')
   expect(next.state.brief.seriesId).toBe(first.state.brief.seriesId)
 
+  const { seriesId: detective } = (await makeEpisode('r0', 'Ein Detektiv im Wald', 'Der Wald')).state.brief
+  const ordered = await makeEpisode('r0b', 'Es regnet', 'Der Regen', { seriesId: detective })
+  expect(ordered).toMatchObject({
+    chosenBy: 'order',
+    state: { brief: { episodeNo: 2, seriesId: detective } },
+  })
+
   // Killed between the film and its series, a run is taken up again.
   const { seriesId } = next.state.brief
   await runSteps<AutoVideoManifest, AutoDeps>({

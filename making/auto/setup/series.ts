@@ -10,12 +10,16 @@ import {
 } from '@/making/script'
 import type { AutoDeps } from '../deps'
 import { factsOf } from '../facts'
+import { createDefaultFs } from '../manifest'
 import type { AutoVideoManifest } from '../records'
 
 const PREMISE_LETTERS = 400
 const SUMMARY_LETTERS = 1800
 
-type ChosenBy = 'folder' | 'reference' | 'title' | 'newest' | null
+type ChosenBy = 'folder' | 'order' | 'reference' | 'title' | 'newest' | null
+
+/** Before the id of a folder's series. */
+const OF_FOLDER = 'folder-'
 
 interface Choice {
   series: SeriesBible
@@ -61,16 +65,25 @@ const load = ({ fs, libraryPath, tell }: Files, id: string) =>
 async function ofFolder(run: AutoVideoManifest, deps: Files): Promise<Choice> {
   const { projectFolder, prompt } = run.brief
   const { id, name } = projectFolder!
-  const seriesId = `folder-${id || name}`
+  const seriesId = `${OF_FOLDER}${id || name}`
   const premise = run.details?.overview.premise || prompt.slice(0, PREMISE_LETTERS)
   const known = (await load(deps, seriesId)) ?? createSeriesBible({ id: seriesId, premise })
   const series = afterReference(known, run)
   return { series: { ...series, title: series.title || run.details?.title || '' }, chosenBy: 'folder' }
 }
 
-/** The series that the request goes on with, or a new one. */
+/** The series of no folder, the one that was last worked on first. */
+export async function looseSeries(): Promise<Awaited<ReturnType<typeof listSeries>>> {
+  const library = await globalThis.desktopApi?.system.getPath('userData').catch(() => null)
+  const all = await listSeries(createDefaultFs(), library)
+  return all.filter(({ id }) => !id.startsWith(OF_FOLDER))
+}
+
+/** The series that was chosen, the one that the request goes on with, or a new one. */
 async function ofRequest(run: AutoVideoManifest, deps: Files): Promise<Choice> {
   const { brief, referenceStyle } = run
+  const ordered = await load(deps, brief.seriesId ?? '')
+  if (ordered) return { series: ordered, chosenBy: 'order' }
   const wish = detectEpisodeRequest(brief.prompt)
   const story = referenceStyle?.story
   const premise = (story?.text ?? brief.prompt).slice(0, PREMISE_LETTERS)

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from 'react'
-import { styleById, VIDEO_STYLES } from '@/common/generation'
+import { styleById, VIDEO_STYLES, videoTypeById } from '@/common/generation'
 import { clock } from '@/common/time'
 import { type AutoBrief, autoBrief, changeAutoBrief, withNamedLength } from '@/making/auto'
 import { whyNotLocal } from '@/making/generation'
@@ -12,6 +12,7 @@ import { FolderRow } from './FolderRow'
 import { LengthRow } from './LengthRow'
 import { LookRows, TypeRow } from './LookRows'
 import type { RowProps } from './rows'
+import { SeriesRow } from './SeriesRow'
 import { SubtitleStyleRows } from './SubtitleRows'
 import { useEngines } from './useServices'
 import { VoiceRows } from './VoiceRows'
@@ -41,6 +42,7 @@ function Fields({ facts, hasKey, simple, ...row }: FieldsProps) {
           <LengthRow {...row} engine={facts.engine} />
           <FolderRow {...row} />
           <TypeRow {...row} />
+          {videoTypeById(brief.videoTypeId).dialogue && !brief.projectFolder && <SeriesRow {...row} />}
           <LookRows {...row} />
           <EngineRows {...row} facts={facts} hasKey={hasKey} />
           {!simple && <ImageRow {...row} hasKey={hasKey} />}
