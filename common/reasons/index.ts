@@ -40,6 +40,10 @@ const asSystemSays = (_: string, path: string, why: string) =>
 /** So pages tell what nobody has caught; its words say enough. */
 const UNCAUGHT = /^(Uncaught (\(in promise\) )?)?Error: (?=\S)/
 
+/** Sentences of ours whose colon leads to a reason; behind others stand names, in whichever language. */
+const LEADS_TO_REASON =
+  /(fehlgeschlagen|Fehler( beim [^:]+)?|(konnte|wurde|ließ|lässt) [^:]*nicht \p{L}+( werden)?|konnten [^:]*nicht \p{L}+ werden): $/u
+
 /** Where others may begin to speak. */
 const BREAK = /(?<=: | — |[.!?] |\n)/
 
@@ -84,7 +88,10 @@ export function inWords(failure: unknown): string {
   )
   const parts = text.split(BREAK)
   const from = (at: number) => parts.slice(at).join('')
-  const isForeign = (at: number) => (at === 0 ? isEnglish(text) : isEnglishFault(from(at)))
+  const isForeign = (at: number) => {
+    const lead = parts.slice(0, at).join('')
+    return (!lead || LEADS_TO_REASON.test(lead) ? isEnglish : isEnglishFault)(from(at))
+  }
   const isOfOthers = (part: string, at: number) => reasonFor(part) || (isEnglish(part) && isForeign(at))
   const at = text ? parts.findIndex(isOfOthers) : 0
   if (at < 0) return text

@@ -56,6 +56,7 @@ test.each([
     'Grafik: The canvas could not be drawn. Try again.',
     /^Grafik: Im Programm ist etwas schiefgegangen[^E]*hilft\.$/,
   ],
+  ['Das Bild konnte nicht gelesen werden: no picture at 3 s', /^Das Bild konnte.+: Im Programm ist etwas/],
   ['Uncaught Error: image x did not load', SOMETHING],
   ["EINVAL: invalid argument, open '/f/a.mp4'", SOMETHING],
   [
@@ -84,6 +85,7 @@ test.each([
   'Abgebrochen',
   'The Best of Ada.mp4: Darin ist kein Ton.',
   'Grafik: The Sound of Rain',
+  'Diese Effekte konnten nicht gezeichnet werden und fehlen im Film: Edge of Light.',
   'Timeout (>5000 ms) — Host nicht erreichbar.',
   'Ton fehlt für 2 Clip(s): The Sound of Rain, Broken Heart.mp4',
   'Clip [A]: „The end is near“ bleibt stehen.',
