@@ -12,6 +12,15 @@ test('nothing that was typed is lost by saving', () => {
     expect.stringMatching(/^„Prämisse“ ist zu lang: Höchstens \d{4} Zeichen/),
     'Bei „Figur“ fehlt ein Name.',
   ])
+  const phrases = {
+    ...details.characters[0]!,
+    catchphrases: Array.from({ length: 15 }, (_, i) => `Ahoi ${i}`),
+  }
+  const rules = ['kurz', 'Magie '.repeat(150)]
+  expect(lostBySaving({ ...details, world: { ...details.world, rules }, characters: [phrases] })).toEqual([
+    expect.stringMatching(/Regeln.*: Ein Eintrag darf höchstens \d+ Zeichen haben/),
+    '„Typische Sätze“ bei Anna hat zu viele Einträge: Höchstens 12 haben Platz.',
+  ])
   expect(LINES.people.read('Toni Schwester\nBert: alter Freund\nIda')).toEqual([
     { with: 'Toni', relation: 'Schwester' },
     { with: 'Bert', relation: 'alter Freund' },

@@ -4,15 +4,29 @@ import { CAMERA, type DetailsField, ENTITIES, OVERVIEW, valueAt, WORLD } from '.
 const hasWords = (value: unknown): boolean =>
   typeof value === 'string' ? value.trim() !== '' : Array.isArray(value) && value.length > 0
 
-/** Texts whose end would be cut off. */
+/** What every entry has beside the fields of its box. */
+const COMMON: readonly DetailsField[] = [
+  { path: 'status.note', label: 'Notiz zum Status', kind: 'text' },
+  { path: 'images', label: 'Bilder', kind: 'list' },
+]
+
+const isCut = (whole: unknown, saved: unknown): saved is string =>
+  typeof whole === 'string' &&
+  typeof saved === 'string' &&
+  saved.length < whole.trim().length &&
+  whole.trim().startsWith(saved)
+
+/** Texts whose end would be cut off, and lists that would lose entries. */
 function tooLong(typed: object, kept: object, fields: readonly DetailsField[], of = ''): string[] {
   return fields.flatMap(({ path, label }) => {
     const [whole, saved] = [valueAt(typed, path), valueAt(kept, path)]
-    if (typeof whole !== 'string' || typeof saved !== 'string') return []
-    const isCut = saved.length < whole.trim().length && whole.trim().startsWith(saved)
-    return isCut
-      ? [`„${label}“${of && ` bei ${of}`} ist zu lang: Höchstens ${saved.length} Zeichen haben Platz.`]
-      : []
+    const name = `„${label}“${of && ` bei ${of}`}`
+    if (isCut(whole, saved)) return [`${name} ist zu lang: Höchstens ${saved.length} Zeichen haben Platz.`]
+    if (!Array.isArray(whole) || !Array.isArray(saved)) return []
+    if (saved.length < whole.length)
+      return [`${name} hat zu viele Einträge: Höchstens ${saved.length} haben Platz.`]
+    const cut = saved.find((entry, i) => isCut(whole[i], entry))
+    return cut ? [`${name}: Ein Eintrag darf höchstens ${cut.length} Zeichen haben.`] : []
   })
 }
 
@@ -23,7 +37,7 @@ export function lostBySaving(details: ProjectDetails): string[] {
   const entries = ENTITIES.flatMap(({ key, add, fields }) =>
     details[key].flatMap((entry) => {
       const saved = kept[key].find(({ id }) => id === entry.id)
-      if (saved && entry.name.trim()) return tooLong(entry, saved, fields, entry.name)
+      if (saved && entry.name.trim()) return tooLong(entry, saved, [...fields, ...COMMON], entry.name)
       const isFilled = entry.images.length > 0 || fields.some(({ path }) => hasWords(valueAt(entry, path)))
       return isFilled && !entry.name.trim() ? [`Bei „${add}“ fehlt ein Name.`] : []
     }),
