@@ -137,6 +137,8 @@ export interface TimelineClip {
   planName?: string
 
   mediaId?: string | null
+  /** The medium that it played before a tool gave it another file of the same take, such as a larger one. */
+  takeOf?: string | null
   url?: string | null
   path?: string | null
   /** Address of clips without a medium, as older projects hold it. */

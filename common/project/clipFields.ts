@@ -47,6 +47,7 @@ export const CLIP_FIELDS = {
   essentialSoundType: { of: 'note', changes: 'sound' },
 
   mediaId: { of: 'source', names: 'media' },
+  takeOf: { of: 'source', names: 'media' },
   url: { of: 'source', names: 'file' },
   path: { of: 'source', names: 'file' },
   src: { of: 'source', names: 'file' },
@@ -168,3 +169,7 @@ export const mediaOf = ({ mediaId, renderedFrom }: TimelineClip): string[] => [
   ...(mediaId ? [mediaId] : []),
   ...(renderedFrom ? mediaOf(renderedFrom) : []),
 ]
+
+/** The medium whose take a clip shows, whatever file tools have given it since. */
+export const takeOf = (clip: TimelineClip): string | null | undefined =>
+  clip.renderedFrom ? takeOf(clip.renderedFrom) : (clip.takeOf ?? clip.mediaId)

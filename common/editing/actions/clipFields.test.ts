@@ -25,6 +25,7 @@ const full: Required<TimelineClip> = {
   isEnding: true,
   essentialSoundType: 'music',
   mediaId: 'm',
+  takeOf: 'm0',
   url: 'u',
   path: '/m',
   src: 's',

@@ -195,6 +195,7 @@ function replaceSource(state: EditorState, payload: ReplaceSource): EditorState 
     const known = isOther && sameTakeFrom === undefined ? withoutMeasured(clip) : same
     return {
       ...(isOther ? ofOtherMedium(known, findMedium(state, newMediaId)) : known),
+      ...(isOther && { takeOf: sameTakeFrom === undefined ? undefined : (clip.takeOf ?? clip.mediaId) }),
       ...Object.fromEntries(changes),
     }
   })

@@ -1,5 +1,11 @@
-import { type EditorAction, newSourceOf } from '@/common/editing'
-import type { EditorState, MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
+import { actionWith, type EditorAction, newSourceOf } from '@/common/editing'
+import {
+  type EditorState,
+  type MediaItem,
+  type TimelineClip,
+  type TimelineTrack,
+  takeOf,
+} from '@/common/project'
 import { clipWindow } from '@/common/timeline'
 import type { ShotAsset, StoredFile } from '../records'
 
@@ -13,14 +19,14 @@ function windowIn(clip: TimelineClip, seconds: number) {
 
 type Film = Pick<EditorState, 'tracks' | 'media' | 'compositions' | 'activeCompositionId'>
 
-/** Edits of all clips that show or play a medium, in nested compositions too. */
+/** Edits of all clips that show or play a medium, or another file of it, in nested compositions too. */
 export function editClipsOf(
   { tracks, compositions, activeCompositionId }: Omit<Film, 'media'>,
   mediaId: string,
   edit: (clip: TimelineClip) => EditorAction[],
 ): EditorAction[] {
   const editsIn = (place: readonly TimelineTrack[]) =>
-    place.flatMap(({ clips }) => clips.filter((clip) => clip.mediaId === mediaId)).flatMap(edit)
+    place.flatMap(({ clips }) => clips.filter((clip) => takeOf(clip) === mediaId)).flatMap(edit)
   const others = compositions.filter(({ id }) => id !== activeCompositionId)
   return [
     ...editsIn(tracks),
@@ -64,8 +70,13 @@ export function swapClips(
   return [
     { type: 'ADD_MEDIA', payload: item },
     ...editClipsOf(film, mediaId, (clip) => {
-      const payload = { clipId: clip.id, ...newSourceOf(item), ...windowIn(clip, duration) }
-      return [{ type: 'REPLACE_CLIP_SOURCE', payload }]
+      const { id: clipId, renderedFrom } = clip
+      const payload = { clipId, ...newSourceOf(item), ...windowIn(renderedFrom ?? clip, duration) }
+      return [
+        // Its effects are in the film of the old one.
+        ...(renderedFrom ? [actionWith('RESTORE_RENDERED_CLIP', { clipId })] : []),
+        { type: 'REPLACE_CLIP_SOURCE', payload },
+      ]
     }),
   ]
 }

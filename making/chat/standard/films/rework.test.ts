@@ -22,6 +22,14 @@ const another: EditorAction = {
 
 test.each<[string, EditorAction[], object?]>([
   ['in the film', []],
+  [
+    'that a tool has enlarged',
+    [{ type: 'REPLACE_CLIP_SOURCE', payload: { clipId: 'two', newMediaId: 'large', sameTakeFrom: 0 } }],
+  ],
+  [
+    'that plays a film of itself',
+    [{ type: 'REPLACE_WITH_RENDER', payload: { clipId: 'two', mediaId: 'film', format: 'mp4' } }],
+  ],
   ['in a composition of it', [nest]],
   ['where the user looks', [nest, open('scene')]],
   ['in a composition, by its id, beside others of the film', [another, nest], { clipId: 'two' }],
@@ -48,6 +56,5 @@ test.each<[string, EditorAction[], object?]>([
   })
   expect(await tool.run(shadow, { ...named, note: 'heller' })).toMatchObject({ clip: 'two' })
   const media = clipsOfFilm(shadow.state()).flatMap(({ mediaId }) => mediaId ?? [])
-  expect(media).toEqual(expect.arrayContaining(['m', 'new']))
-  expect(media).not.toContain('made')
+  expect(media.filter((id) => id !== 'made too').toSorted()).toEqual(['m', 'new'])
 })

@@ -1,6 +1,6 @@
 import { textIn } from '@/common/basics'
 import { filmState, heldClips } from '@/common/editing'
-import { clipsOfFilm, type EditorState, type TimelineClip } from '@/common/project'
+import { clipsOfFilm, type EditorState, type TimelineClip, takeOf } from '@/common/project'
 import { type RunTool, refuse } from '@/making/agent'
 import type { MadeShot, Remade, swapClips } from '@/making/auto'
 import { meaning } from '../../meaning'
@@ -21,7 +21,7 @@ const madeClips = (
 ): TimelineClip[] =>
   tracks
     .flatMap(({ clips }) => clips)
-    .filter(({ type, mediaId }) => type !== 'audio' && mediaId && isMade(mediaId))
+    .filter((clip) => clip.type !== 'audio' && isMade(takeOf(clip) ?? ''))
     .sort((a, b) => a.start - b.start)
 
 function findMadeClip(
@@ -88,7 +88,7 @@ export const reworkTool = ({ shots, runRework, swap }: Surroundings): RunTool =>
           ? `Diesen Clip gibt es nicht (es gibt ${clips.length} KI-Clips).`
           : 'Auf der Timeline liegt kein Clip eines Auto-Laufs.',
       )
-    const mediaId = clip.mediaId!
+    const mediaId = takeOf(clip)!
     const shot = shots.get(mediaId)!
     if (heldClips(place.tracks).has(clip.id))
       refuse('Dieser Clip oder seine Spur ist gesperrt. Entsperre sie, dann wird er neu gemacht.')
