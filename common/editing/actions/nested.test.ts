@@ -117,9 +117,13 @@ test.each<[string, Partial<TimelineClip>, Partial<TimelineClip> | null]>([
     { disabled: true, audio: { volume: 50 } },
     { disabled: true, audio: expect.objectContaining({ volume: 50 }) },
   ],
+  ['half transparent with several layers', { inPoint: 8, outPoint: 12, props: { opacity: 50 } }, null],
   ['masked as a whole', { bezierMasks: [{ id: 'm', vertices: [{ x: 1, y: 1 }] }] as never }, null],
 ])('a composition that is %s dissolves as it looked, or not at all', (_, look, expected) => {
-  const inner = [track('x1', [clip('A', 0, 8, { props: { scale: 80, posX: 200 } })])]
+  const inner = [
+    track('x1', [clip('A', 0, 8, { props: { scale: 80, posX: 200 } }), clip('B', 8, 4)]),
+    track('x2', [clip('ground', 8, 4)]),
+  ]
   const state = project([track('v2', [clip('P', 0, 4, { type: 'precomp', compositionId: 'c', ...look })])])
   const compositions = [...state.compositions, { ...state.compositions[0]!, id: 'c', tracks: inner }]
   const flat = run({ ...state, compositions }, { type: 'FLATTEN_COMPOSITION', payload: { clipId: 'P' } })
