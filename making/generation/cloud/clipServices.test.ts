@@ -113,6 +113,16 @@ it.each([
   expect(await made).toContain(expected)
 })
 
+it('who stops a wait while its service is away is heard', async () => {
+  host.answers.push(...Array(40).fill({ status: 500 }))
+  const stop = new AbortController()
+  const waiting = waitForTranslation('t', { pollInterval: 100, signal: stop.signal })
+  const stopped = expect(waiting).rejects.toMatchObject({ name: 'AbortError' })
+  await vi.waitFor(() => expect(host.asked.length).toBeGreaterThan(1))
+  stop.abort()
+  await stopped
+})
+
 it('a lip sync names its mode only when it is another', async () => {
   const file = new Blob(['x'])
   await createLipSyncJob(file, file)

@@ -85,8 +85,10 @@ interface PollOptions {
 export async function pollHeyGenVideo(id: string, options: PollOptions = {}): Promise<HeyGenVideo> {
   const { onProgress, intervalMs = 4000, maxAttempts = 300, signal } = options
   for (let attempt = 1; attempt <= maxAttempts; attempt++) {
-    signal?.throwIfAborted()
-    const video = await askAgain(() => getHeyGenVideo(id), intervalMs)
+    const video = await askAgain(async () => {
+      signal?.throwIfAborted()
+      return getHeyGenVideo(id)
+    }, intervalMs)
     onProgress?.({ status: video.status, attempt, maxAttempts, video })
     if (['completed', 'failed'].includes(video.status)) return video
     await new Promise((resolve) => setTimeout(resolve, intervalMs))
@@ -178,6 +180,7 @@ interface TranslateOptions {
   onProgress?: (progress: Progress) => void
   maxAttempts?: number
   pollInterval?: number
+  signal?: AbortSignal
 }
 
 /** Has what people say in a video said in another language, by the same voices; answers the job. */
@@ -189,11 +192,12 @@ export async function orderTranslation(video: string, language: string, title?: 
 }
 
 export async function waitForTranslation(translateId: string, options: TranslateOptions = {}) {
-  const { onProgress, maxAttempts = 120, pollInterval = 5000 } = options
+  const { onProgress, maxAttempts = 120, pollInterval = 5000, signal } = options
   return pollJob({
     everyMs: pollInterval,
     looks: maxAttempts,
     async look(index) {
+      signal?.throwIfAborted()
       const body = await getTranslationStatus(translateId)
       const status = body.data?.status ?? body.status ?? ''
       onProgress?.({ status, attempt: index + 1, maxAttempts })

@@ -87,17 +87,19 @@ async function changeVideo(
     return jobId
   }
   const wait = (jobId: string) => {
-    onProgress(35)
+    let reached = 35
     return pollJob({
       looks: LOOKS,
       timedOut: () => runway.fail(`${title} timed out (5 minutes)`),
       async look() {
+        // Whoever has stopped it says so here, also while the service is away.
+        onProgress(reached)
         const { status, progress, outputUrl, failureReason } = await pollVideoJob(jobId)
         if (status === 'FAILED')
           throw runway.failedJob(`${title} failed: ${failureReason ?? 'Unknown error'}`)
         if (status === 'CANCELLED') throw runway.failedJob(`${title} was cancelled`)
         if (status !== 'SUCCEEDED' || !outputUrl) {
-          onProgress(Math.min(90, 35 + progress * 55))
+          reached = Math.min(90, 35 + progress * 55)
           return undefined
         }
         onProgress(95)

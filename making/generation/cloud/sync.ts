@@ -111,8 +111,10 @@ async function waitForLipSync(
     const waited = Date.now() - begin
     if (waited > PATIENCE_MS) throw sync.fail('Lip-Sync hat zu lange gedauert (Timeout nach 5 Minuten).')
     await new Promise((resolve) => setTimeout(resolve, POLL_MS))
-    options.signal?.throwIfAborted()
-    job = await askAgain(() => pollLipSyncJob(id), POLL_MS)
+    job = await askAgain(async () => {
+      options.signal?.throwIfAborted()
+      return pollLipSyncJob(id)
+    }, POLL_MS)
     onProgress(35 + Math.round(55 * (1 - Math.exp(-(Date.now() - begin) / 90_000))))
   }
   if (job.status === 'FAILED')

@@ -117,6 +117,7 @@ export const translation: MediaTool = {
           setPhase('Übersetzen')
           setProgress(50)
           return heygen.waitForTranslation(id, {
+            signal,
             onProgress({ status }) {
               throwIfCancelled()
               setPhase(status === 'pending' ? 'Wartet bei HeyGen' : 'Übersetzen')
