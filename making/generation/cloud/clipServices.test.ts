@@ -22,6 +22,7 @@ const { cloudinaryCompressUrl, cloudinaryThumbnailUrl, COMPRESSION_PRESETS, comp
   './cloudinary'
 )
 const { createAvatarVideo, pollHeyGenVideo, orderTranslation, waitForTranslation } = await import('./heygen')
+const { outpaint } = await import('./stability')
 const { createLipSyncJob } = await import('./sync')
 const { oneMegapixel, sharpenPass, upscaleImage } = await import('./upscaler')
 
@@ -168,6 +169,25 @@ it.each([
   const fields = host.asked[0]!.formDataFields as { field: string; value: string }[]
   expect(fields.find(({ field }) => field === 'creativity')?.value).toBe(sent)
   vi.unstubAllGlobals()
+})
+
+it.each([
+  ['a photo', { width: 6000, height: 4000 }, 555, '348'],
+  ['an upright film’s picture', { width: 2160, height: 3840 }, 2333, '2000'],
+])('%s is extended by as much as it lacks in the size that is sent', async (_, size, left, sent) => {
+  vi.stubGlobal('createImageBitmap', async () => ({ ...size, close() {} }))
+  vi.stubGlobal(
+    'OffscreenCanvas',
+    class {
+      getContext = () => ({ drawImage() {} })
+      convertToBlob = async () => new Blob(['x'])
+    },
+  )
+  onTestFinished(() => void vi.unstubAllGlobals())
+  host.answers.push({ body: [1, 2, 3] })
+  await outpaint(new File(['x'], 'a.png'), { left })
+  const fields = host.asked[0]!.formDataFields as { field: string; value: string }[]
+  expect(fields.find(({ field }) => field === 'left')?.value).toBe(sent)
 })
 
 it('a picture is enlarged with words for it, and one that would lose pixels is not sent', async () => {

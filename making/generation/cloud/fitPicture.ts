@@ -62,17 +62,21 @@ const redrawn = (picture: ImageBitmap, size: Size, name: string) =>
 
 const isSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height
 
-/** The picture in a size that the service takes, and its mask in the same. */
-export async function fitPicture(image: File, mask?: File | null) {
+/** The picture in a size that the service takes, and its mask in the same; `largest` is the most of its own size. */
+export async function fitPicture(image: File, mask?: File | null, largest = 1) {
   const picture = await decode(image)
-  const size = fittedSize(picture)
+  const size = fittedSize({
+    width: Math.round(picture.width * largest),
+    height: Math.round(picture.height * largest),
+  })
+  const scale = size.width / picture.width
   const isFitting = isSize(size, picture)
   const fitted = isFitting ? image : await redrawn(picture, size, image.name || 'image.png')
   picture.close()
-  if (!mask) return { image: fitted, mask: null, size }
+  if (!mask) return { image: fitted, mask: null, size, scale }
   const drawnMask = await decode(mask)
   const fittedMask =
     isFitting && isSize(size, drawnMask) ? mask : await redrawn(drawnMask, size, mask.name || 'mask.png')
   drawnMask.close()
-  return { image: fitted, mask: fittedMask, size }
+  return { image: fitted, mask: fittedMask, size, scale }
 }

@@ -108,8 +108,11 @@ export async function inpaint(
   return edited('edit/inpaint', 'inpaint', fields)
 }
 
+/** Pixels that the service adds at one side. */
+const MOST_ADDED = 2000
+
 interface OutpaintOptions {
-  /** Pixels to add at each side. */
+  /** Pixels of the picture to add at each side. */
   left?: number
   right?: number
   up?: number
@@ -120,14 +123,17 @@ interface OutpaintOptions {
 
 export async function outpaint(picture: File, options: OutpaintOptions = {}): Promise<MediaResult> {
   stability.requireKey()
-  const { image } = await fitPicture(picture)
+  const { left = 0, right = 0, up = 0, down = 0 } = options
+  const most = MOST_ADDED / Math.max(left, right, up, down, MOST_ADDED)
+  const { image, scale } = await fitPicture(picture, null, most)
+  const side = (pixels: number) => amount(Math.min(MOST_ADDED, Math.round(pixels * scale)))
   return edited('edit/outpaint', 'outpaint', {
     image,
     output_format: 'png',
-    left: amount(options.left),
-    right: amount(options.right),
-    up: amount(options.up),
-    down: amount(options.down),
+    left: side(left),
+    right: side(right),
+    up: side(up),
+    down: side(down),
     prompt: options.prompt,
     creativity: amount(options.creativity),
   })
