@@ -22,6 +22,7 @@ export const world: World = {
     plan: () => [],
     shortcut: () => null,
     panels: () => [],
+    mediaSources: () => [],
     showPanel: () => false,
   },
   projects: { retitle: async () => null },

@@ -73,6 +73,8 @@ interface EditorWindow {
   shortcut(commandId: string): { key: string; label: string } | null
   /** The tabs of its right panel, in their order. */
   panels(): readonly { key: string; label: string }[]
+  /** What its media panel lists, from top to bottom. */
+  mediaSources(): readonly string[]
   /** False while no editor is there to show it. */
   showPanel(tab: string, inspectorCategory?: string): boolean
 }

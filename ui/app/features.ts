@@ -18,7 +18,7 @@ import { curvesFeature } from '@/ui/editor/curves/feature'
 import { registerFeatures, sidePanels } from '@/ui/editor/features'
 import { flashesFeature } from '@/ui/editor/flashes/feature'
 import { frameFeature } from '@/ui/editor/frame/feature'
-import { importsFeature, libraryFeature } from '@/ui/editor/media/feature'
+import { importsFeature, libraryFeature, mediaSources } from '@/ui/editor/media/feature'
 import { mixerFeature } from '@/ui/editor/mixer/feature'
 import { multicamFeature } from '@/ui/editor/multicam/feature'
 import { spaceFeature } from '@/ui/editor/space/feature'
@@ -33,7 +33,7 @@ import { secondScreenFeature } from '@/ui/second-screen/feature'
 import { editorPanels } from './editorPanels'
 
 registerBuiltInCommands()
-provideWorld({ editor: { ...lentEditor, panels: sidePanels } })
+provideWorld({ editor: { ...lentEditor, panels: sidePanels, mediaSources } })
 
 /** Everything that adds itself to the editor: one line each. Their heavy parts load when they are first shown. */
 registerFeatures([

@@ -40,11 +40,13 @@ const SHORTCUT_COMMAND_IDS = [
 ]
 
 const UI_PATH_LINES = [
-  '- Media panel (left rail): Medien (import, bins), Effekte, Grafiken, Sounds, Musik, Sticker, Stock-Videos, Stock-Bilder, GIFs, Emoji, Schriften, Stimmen, KI-Video, KI-Bild, Thumbnails, Avatar-Videos, Text-zu-Sprache, KI-Musik. Effekte › Overlays = animated overlay clips on their own track; Effekte › Filter = clip filters, which then live in Eigenschaften › Video › Effekte (on/off, params, keyframe stopwatch).',
   '- Eigenschaften › Video › Styles: Farbe, Helle, HSL, Farbkurven, LUT, then Looks, Farbräder, Farbton-Kurven, HSL-Sekundär, Farbabgleich. Audio › Einfach: Clip-Typ (Dialog/Musik/SFX/Atmo, "Lautheit angleichen"), Lautstärke, Ein-/Ausblenden, Auto-Ducking.',
   '- Mixer: track faders, mute/solo, Master, LUFS meter, Lautheitsziel. Projekt: Marken, Metadaten, Notizen. Verlauf: undo history.',
   '- Preview header: Zoom, Vergleichsansicht, Scopes (dock: Waveform, Parade, Vektorskop, Histogramm). Source monitor: double-click a media item; , = insert, . = overwrite. Graph Editor dock: Inspector keyframe diamond or Timeline toolbar › More tools (…) › Graph Editor.',
 ]
+
+const mediaPanelLine = () =>
+  `- Media panel (left rail): ${world.editor.mediaSources().join(', ')}. Files are imported and sorted into bins in its first tab. Effekte › Overlays = animated overlay clips on their own track; Effekte › Filter = clip filters, which then live in Eigenschaften › Video › Effekte (on/off, params, keyframe stopwatch).`
 
 const names = (tabs: readonly InspectorTab[]) => tabs.map(({ name }) => name).join('/')
 
@@ -91,6 +93,7 @@ export const editorUiPromptBlock = (): string =>
       .map(({ label }) => label)
       .join(', ')} (also in the Fenster menu). No workspaces.`,
     inspectorCategoriesLine(),
+    mediaPanelLine(),
     ...UI_PATH_LINES,
     shortcutsPromptLine(),
     '- When the user asks WHERE or HOW to do something, answer with the exact click path (e.g. Eigenschaften › Video › Styles › Looks) and the shortcut if there is one; `open_panel` can show them the tab. When they ask for the change itself, make it with a tool instead of explaining.',

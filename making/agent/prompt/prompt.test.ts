@@ -5,9 +5,11 @@ import { buildAgentSystemPrompt } from '.'
 
 test('the model learns where things are from the editor’s own tables, in a graphic how to draw', () => {
   const panels = ['Eigenschaften', 'Verlauf'].map((label) => ({ key: label, label }))
-  provideWorld({ editor: { ...world.editor, panels: () => panels } })
+  const mediaSources = () => ['Medien', 'Grafiken']
+  provideWorld({ editor: { ...world.editor, panels: () => panels, mediaSources } })
   const video = buildAgentSystemPrompt({ reviewMode: true })
   expect(video).toContain('Right panel tabs: Eigenschaften, Verlauf (')
+  expect(video).toContain('Media panel (left rail): Medien, Grafiken.')
   // Clip types with the same categories stand together.
   expect(video).toMatch(
     /; image,sticker,\S+: Video\/Animation; .*text: Inhalt\/Stil\/\S+; shape: own shape inspector; /,

@@ -8,7 +8,7 @@ import { provideWorld } from '@/making/world'
 import { lentEditor, registerBuiltInCommands } from '.'
 
 registerBuiltInCommands()
-provideWorld({ editor: { ...lentEditor, panels: () => [] } })
+provideWorld({ editor: { ...lentEditor, panels: () => [], mediaSources: () => [] } })
 
 const film = project([track('v', [clip('a', 0, 8)]), track('w', [clip('b', 2, 6)])])
 const run = (input: object) => callTool('run_command', input, film)

@@ -10,8 +10,8 @@ function readableKey(id: string, shipped = ''): string {
   return shipped.replace('ArrowLeft', '←').replace('ArrowRight', '→').replace('Space', 'Leertaste')
 }
 
-/** What the editor lends to the assistant, beside the names of its panels. */
-export const lentEditor: Omit<World['editor'], 'panels'> = {
+/** What the editor lends to the assistant, beside the names of its panels and media sources. */
+export const lentEditor: Omit<World['editor'], 'panels' | 'mediaSources'> = {
   commands: () => listCommands({ agentSafe: true }),
   isKnown: (id) => getCommand(id) !== null,
   isEnabled: isCommandEnabled,

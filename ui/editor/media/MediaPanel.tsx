@@ -6,20 +6,11 @@ import { stopSound } from './cards/audioPlayer'
 import { EffectsTab } from './effects/EffectsTab'
 import { useHostEvents, useMenuImport } from './hostEvents'
 import { MediaTab } from './MediaTab'
+import { EFFECTS, GROUPS, POOL } from './sources'
 
-/** Further sources of media come with features. */
 const OWN_TABS: readonly MediaPanelTab[] = [
-  { id: 'importieren', label: 'Medien', icon: 'folder_open', Content: MediaTab },
-  { id: 'effekte', label: 'Effekte', icon: 'auto_fix_high', Content: EffectsTab },
-]
-
-const POOL = OWN_TABS[0]!
-
-/** What one needs every day comes first. */
-const GROUPS: readonly { id: MediaPanelTab['group']; heading: string }[] = [
-  { id: undefined, heading: '' },
-  { id: 'library', heading: 'Bibliothek' },
-  { id: 'ai', heading: 'Mit KI erzeugen' },
+  { ...POOL, Content: MediaTab },
+  { ...EFFECTS, Content: EffectsTab },
 ]
 
 /** The editor's media panel. */

@@ -2,6 +2,8 @@ import { type ComponentType, lazy } from 'react'
 import type { EditorFeature, MediaPanelTab, MediaPanelTabProps } from '@/ui/editor/features'
 import { followUndone } from './import/undone'
 
+export { mediaSources } from './sources'
+
 const tab = (
   [id, label, icon, group]: [id: string, label: string, icon: string, group?: MediaPanelTab['group']],
   load: () => Promise<ComponentType<MediaPanelTabProps>>,
