@@ -67,7 +67,11 @@ test.each([
       enhancedAudioSrc: 'local-media:///voice.mp3',
       ...(cleaned && { enhancedAudioSpan: cleaned }),
       autoExposure: { enabled: true, faces: [[8, 0.2]] },
-      quality: { autoReframe: { enabled: true, focusPath: [{ time: 9, x: 30, y: 50 }] } },
+      quality: {
+        autoReframe: { enabled: true, focusPath: [{ time: 9, x: 30, y: 50 }] },
+        aiFoley: { mediaId: 'waves', begins: 7 },
+        aiVoiceIsolate: { url: 'local-media:///voice.mp3', span: cleaned ?? null },
+      } as object,
     },
   }
   const sharp: MediaItem = { id: 'sharp', name: 'Film 4K', type: 'video', path: '/sharp.mp4', duration: 8 }
@@ -79,7 +83,11 @@ test.each([
     enhancedAudioSrc: 'local-media:///voice.mp3',
     enhancedAudioSpan: now,
     autoExposure: { enabled: true, faces: [[2, 0.2]] },
-    quality: { autoReframe: { focusPath: [{ time: 3, x: 30, y: 50 }] } },
+    quality: {
+      autoReframe: { focusPath: [{ time: 3, x: 30, y: 50 }] },
+      aiFoley: { mediaId: 'waves', begins: 1 },
+      aiVoiceIsolate: { span: now },
+    },
   })
   expect(replaced.audio).toEqual(made.audio)
   const other = clipOf(

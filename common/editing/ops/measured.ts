@@ -18,6 +18,28 @@ function cleanedVoice(clip: TimelineClip, place: Place, length: number): Timelin
   return { ...clip, props: { ...props, ...moved } }
 }
 
+interface MadeSound {
+  /** The second of the source with which it begins. */
+  begins?: number
+  /** The seconds of the source that a cleaned voice has; null for all. */
+  span?: { from: number; to: number } | null
+}
+const MADE_SOUNDS = ['aiFoley', 'aiVoiceSwap', 'aiDubbedSound', 'aiStems', 'aiVoiceIsolate']
+
+/** What tools made to be heard with the source, and nobody has laid under the clip yet. */
+function madeSounds(clip: TimelineClip, place: Place, length: number): TimelineClip {
+  const quality = Object.entries((clip.props?.quality ?? {}) as Record<string, MadeSound>)
+  if (!quality.some(([name]) => MADE_SOUNDS.includes(name))) return clip
+  const moved = quality.flatMap(([name, made]) => {
+    if (!MADE_SOUNDS.includes(name)) return [[name, made]]
+    if (!place) return []
+    if (made.span === undefined) return [[name, { ...made, begins: place(made.begins ?? 0) }]]
+    const { from, to } = made.span ?? { from: 0, to: length }
+    return [[name, { ...made, span: { from: place(from), to: place(to) } }]]
+  })
+  return withProp(clip, { quality: Object.fromEntries(moved) })
+}
+
 /** Each thing that is found out about a medium and kept in the clips that play it. What people chose for it stays. */
 const MEASURED: readonly ((clip: TimelineClip, place: Place, length: number) => TimelineClip)[] = [
   function steadiness({ stabilization, ...clip }, place) {
@@ -32,6 +54,7 @@ const MEASURED: readonly ((clip: TimelineClip, place: Place, length: number) => 
     return stabilizationKeyframes ? { ...clip, props } : clip
   },
   cleanedVoice,
+  madeSounds,
   function lightOfFaces(clip, place) {
     const { faces, ...settings } = (clip.props?.autoExposure ?? {}) as AutoExposure
     if (!faces) return clip
@@ -64,6 +87,9 @@ export const withoutMeasured = (clip: TimelineClip): TimelineClip =>
 export const measuredFrom = (clip: TimelineClip, from: number, length: number): TimelineClip =>
   MEASURED.reduce((next, change) => change(next, (time) => time - from, length), clip)
 
-/** A clip whose medium runs so many times as fast. A voice that was cleaned before speaks at the old pace. */
+/** A clip whose medium runs so many times as fast. What was made to be heard with it before has the old pace. */
 export const measuredAtPace = (clip: TimelineClip, pace: number): TimelineClip =>
-  MEASURED.reduce((next, change) => change(next, (time) => time / pace, 0), cleanedVoice(clip, null, 0))
+  MEASURED.reduce(
+    (next, change) => change(next, (time) => time / pace, 0),
+    madeSounds(cleanedVoice(clip, null, 0), null, 0),
+  )

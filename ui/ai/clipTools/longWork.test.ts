@@ -390,6 +390,26 @@ test('remixed music that found no room on the disk is heard all the same', async
   expect((await (await fetch(now().url!)).blob()).size).toBeGreaterThan(44)
 })
 
+test('what was found out about a clip fits its enlarged film', async () => {
+  const { history } = open()
+  const now = () => history.getState().tracks[0]!.clips[0]!
+  const quality = {
+    autoReframe: { enabled: true, focusPath: [{ time: 3, x: 20, y: 50 }] },
+    aiStems: { at: 1, mediaId: 'drums' },
+  }
+  const span = { clipId: 'outer', newStart: 2, newDuration: 2, newInPoint: 2, newOutPoint: 4 }
+  history.dispatch({ type: 'TRIM_CLIP_FULL', payload: span })
+  history.dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'outer', props: { quality } } })
+  outside.ready = Promise.resolve()
+  await ended(byTool(upscaleOne)(now()))
+  expect(now()).toMatchObject({ mediaId: 'large', inPoint: 0 })
+  expect(now().props?.quality).toMatchObject({
+    aiUpscale: { mediaId: 'large' },
+    aiStems: { mediaId: 'drums', begins: -2 },
+    autoReframe: { focusPath: [{ time: 1, x: 20, y: 50 }] },
+  })
+})
+
 test('a film that is rendered is the film, whatever is looked at', async () => {
   const { look } = open()
   const orders: string[] = []

@@ -54,8 +54,9 @@ export async function upscaleOne(context: TaskContext, clip: TimelineClip) {
     dispatch(actions) {
       const made = actions.find(({ type }) => type === 'ADD_MEDIA')?.payload as MediaItem
       const marker = { mediaId: made.id, size: `${made.width}×${made.height}` }
+      // First: the new source moves what else is kept there.
       const note = markerAction(project, clip.id, 'aiUpscale', marker)
-      applyNewSource(context, before, [...actions, ...note], TOOL.title)
+      applyNewSource(context, before, [...note, ...actions], TOOL.title)
     },
   })
   if (failed[0]) throw new Error(failed[0].error)
