@@ -17,6 +17,7 @@ import {
   listTrashedProjects,
   moveProjectToFolder,
   purgeExpiredTrash,
+  purgeTrash,
   releaseLock,
   renameFolder,
   restoreTrashedProject,
@@ -209,6 +210,17 @@ test('after thirty days the trash lets go, and only of what it took in', async (
     await mkdir(join(trash, name), { recursive: true })
   expect(await purgeExpiredTrash()).toEqual({ success: true, removed: 1 })
   expect(await readdir(trash)).toHaveLength(3)
+})
+
+test('of what was being destroyed when the application ended, nothing comes back', async () => {
+  await trashProject(await create('Film'))
+  const [entry] = (await listTrashedProjects()).projects
+  const killed = vi.spyOn(fs, 'rm').mockRejectedValueOnce(new Error('killed'))
+  await purgeTrash({ entryName: entry!.entryName })
+  killed.mockRestore()
+  expect((await listTrashedProjects()).projects).toEqual([])
+  await purgeExpiredTrash()
+  expect(await readdir(join(place.root, '.zq-trash'))).toEqual([])
 })
 
 test('read-only files do not stop a deletion, and files behind links stay as they are', async () => {

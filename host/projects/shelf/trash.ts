@@ -1,4 +1,5 @@
-import { readdir } from 'node:fs/promises'
+import { randomUUID } from 'node:crypto'
+import { readdir, rename } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { fitFileName } from '@/common/names'
 import type { TrashedProject } from '@/common/project'
@@ -83,6 +84,25 @@ export async function listTrashedProjects(): Promise<
   }
 }
 
+const GONE = '.gone-'
+
+/** First by its name: whoever ends the application meanwhile must not find half a project here. */
+async function destroy(path: string) {
+  const origins = await originsWithin(path)
+  const gone = join(trashPath(), GONE + randomUUID())
+  await rename(path, gone)
+  tellGone(origins)
+  await removeTree(gone, 3, 200)
+}
+
+async function destroyRest() {
+  const names = await readdir(trashPath()).catch(() => [])
+  for (const name of names.filter((name) => name.startsWith(GONE)))
+    await removeTree(join(trashPath(), name), 3, 200).catch((error) =>
+      console.warn(`[ProjectManager] Could not purge ${name}:`, messageOf(error)),
+    )
+}
+
 /** The only place where something in the trash is destroyed. */
 export async function purgeTrash({
   entryName,
@@ -102,9 +122,7 @@ export async function purgeTrash({
       )
         continue
       try {
-        const origins = await originsWithin(entry.path)
-        await removeTree(entry.path, 3, 200)
-        tellGone(origins)
+        await destroy(entry.path)
         removed++
       } catch (error) {
         console.warn(`[ProjectManager] Could not purge ${entry.entryName}:`, messageOf(error))
@@ -118,5 +136,7 @@ export async function purgeTrash({
   }
 }
 
-export const purgeExpiredTrash = async () =>
-  isClockBelieved() ? purgeTrash({ maxAgeMs: KEPT_MS }) : { success: true as const, removed: 0 }
+export async function purgeExpiredTrash() {
+  await destroyRest()
+  return isClockBelieved() ? purgeTrash({ maxAgeMs: KEPT_MS }) : { success: true as const, removed: 0 }
+}
