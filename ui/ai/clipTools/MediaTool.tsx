@@ -6,7 +6,7 @@ import { addAIResultToMediaLibrary } from '@/making/generation'
 import { useStoreSelector } from '@/ui/shell/store'
 import { AddToTimelineButton, AiToolSection, ResultNote } from './AiToolSection'
 import type { TaskContext } from './job'
-import { type AiResultMarker, inOneStep, type MarkerKey, markerAction, sameLooks } from './results'
+import { type AiResultMarker, inOneStep, type MarkerKey, markerAction, sameLooks, takeOfNow } from './results'
 import { useClipTool, useToolClip } from './useClipTool'
 
 export interface ToolTask extends TaskContext {
@@ -65,12 +65,16 @@ export async function runTool(tool: MediaTool, task: ToolTask) {
   setPhase('Speichern')
   const kept = ready ?? (await addAIResultToMediaLibrary(project, url, tool.kind, name, signal))
   if (kept.url !== url && url.startsWith('blob:')) URL.revokeObjectURL(url)
-  const value = { ...marker, mediaId: kept.mediaId, url: kept.url ?? url }
+  const take = takeOfNow(project, clip)
+  const begins = tool.isBeside && take?.later ? { begins: (marker?.begins ?? 0) - take.later } : {}
+  const value = { ...marker, ...begins, mediaId: kept.mediaId, url: kept.url ?? url }
   const looks = tool.isNewPicture ? [] : sameLooks(media, { ...value, type: tool.kind })
-  const notes = markerAction(project, clip.id, tool.marker, value)
+  const notes = take ? markerAction(project, clip.id, tool.marker, value) : []
   project.apply([...looks, ...notes])
   if (notes.length === 0)
-    throw new Error(`Der Clip wurde inzwischen gelöscht. „${name}“ liegt bei den Medien.`)
+    throw new Error(
+      `Der Clip wurde inzwischen gelöscht oder zeigt etwas anderes. „${name}“ liegt bei den Medien.`,
+    )
   return value
 }
 

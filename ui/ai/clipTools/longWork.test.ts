@@ -196,6 +196,11 @@ const byTool =
       title: 'Werkzeug',
     }).then((answer) => void outside.told.push(String(answer)))
 
+const beside = byTool((context, clip) =>
+  runTool({ ...ownTool, isBeside: true } as MediaTool, { ...context, clip, media: medium }),
+)
+const clean = byTool((context, clip) => isolateVoice({ ...context, clip, media: medium }))
+
 async function ask({ isReviewed = false, isSavedFirst = false }) {
   localStorage.setItem('videoeditor_agent_review', String(isReviewed))
   const chatId = `project_chat_${String(++outside.made).padStart(8, '0')}-2222-3333-4444-555555555555`
@@ -245,7 +250,7 @@ const WORKS: Record<string, Work> = {
   'an enlarged clip': { begin: byTool(upscaleOne), isDone: isLarge, locked: /gesperrt/ },
   'all clips enlarged': { begin: byTool(upscaleAll), isDone: isLarge, locked: /gesperrt/ },
   'a cleaned voice': {
-    begin: byTool((context, chosen) => isolateVoice({ ...context, clip: chosen, media: medium })),
+    begin: clean,
     isDone: (clips) => clips.some(({ props }) => props?.enhancedAudioSrc),
     locked: /gesperrt/,
   },
@@ -353,7 +358,6 @@ test('a voice that was paid for waits with its locked clip, and is not ordered a
   const lock = (locked: boolean) =>
     history.dispatch({ type: 'UPDATE_TRACK', payload: { trackId: 'outer-v', updates: { locked } } })
   outside.ready = Promise.resolve()
-  const clean = byTool((context, clip) => isolateVoice({ ...context, clip, media: medium }))
   lock(true)
   await ended(clean(chosen!))
   const { paid } = outside
@@ -368,7 +372,6 @@ test('a voice that found no room on the disk is there once there is some, and is
   const { history } = open()
   const now = () => history.getState().tracks[0]!.clips[0]!
   outside.ready = Promise.resolve()
-  const clean = byTool((context, clip) => isolateVoice({ ...context, clip, media: medium }))
   outside.isFull = true
   await ended(clean(now()))
   const { paid } = outside
@@ -408,6 +411,31 @@ test('what was found out about a clip fits its enlarged film', async () => {
     aiStems: { mediaId: 'drums', begins: -2 },
     autoReframe: { focusPath: [{ time: 1, x: 20, y: 50 }] },
   })
+})
+
+test.each([
+  ['a cleaned voice', 'a sharper file', clean, 2, { enhancedAudioSpan: { from: -2, to: 7 } }],
+  ['a cleaned voice', 'another film', clean, undefined, {}],
+  ['a sound', 'a sharper file', beside, 2, { quality: { aiFoley: { mediaId: 'made', begins: -2 } } }],
+  ['a sound', 'another film', beside, undefined, {}],
+])('%s that was made for a clip fits it, also when that got %s meanwhile', async (...row) => {
+  const [, , begin, sameTakeFrom, props] = row
+  const { history } = open()
+  const now = () => history.getState().tracks[0]!.clips[0]!
+  const span = { clipId: 'outer', newStart: 2, newDuration: 2, newInPoint: 2, newOutPoint: 4 }
+  history.dispatch({ type: 'TRIM_CLIP_FULL', payload: span })
+  let end = () => {}
+  outside.ready = new Promise((resolve) => (end = resolve))
+  outside.told = []
+  const working = begin(now())
+  await vi.advanceTimersByTimeAsync(50)
+  const file = { newMediaId: 'other', newInPoint: 0, newOutPoint: 2, sameTakeFrom }
+  history.dispatch({ type: 'REPLACE_CLIP_SOURCE', payload: { clipId: 'outer', ...file } })
+  end()
+  await ended(working)
+  if (sameTakeFrom) expect(now().props).toMatchObject(props)
+  else expect([now().props?.enhancedAudioSrc, now().props?.quality]).toEqual([undefined, undefined])
+  expect(outside.told.join().includes('zeigt etwas anderes')).toBe(!sameTakeFrom)
 })
 
 test('a film that is rendered is the film, whatever is looked at', async () => {

@@ -10,7 +10,7 @@ import { useEditorSelector } from '@/ui/editor/state'
 import { AiToolSection } from '../AiToolSection'
 import type { ToolTask } from '../MediaTool'
 import { remixClip, targetLength } from '../remix/remixClip'
-import { type AiResultMarker, markerAction, markerOf } from '../results'
+import { type AiResultMarker, markerAction, markerOf, takeOfNow } from '../results'
 import { withHeardPart } from '../source'
 import { useClipTool, useToolClip } from '../useClipTool'
 import { needsKey, needsSound, needsSource } from './picture'
@@ -108,11 +108,14 @@ export async function isolateVoice(task: ToolTask) {
   const voice = unsaved.get(key) ?? (await orderVoice(task))
   throwIfCancelled()
   const address = URL.createObjectURL(voice.sound)
-  if (piecesOf(project.state().tracks, clip.id).length === 0) {
+  const take = takeOfNow(project, clip)
+  if (!take) {
     const name = `${media?.name ?? clip.title ?? 'Aufnahme'} (Stimme)`
     await addAIResultToMediaLibrary(project, address, 'audio', name, signal)
     URL.revokeObjectURL(address)
-    throw new Error('Der Clip wurde inzwischen gelöscht. Seine Stimme liegt bei den Medien.')
+    throw new Error(
+      'Der Clip wurde inzwischen gelöscht oder zeigt etwas anderes. Seine Stimme liegt bei den Medien.',
+    )
   }
   const kept = await persistBlobToProjectPath(project.path, address, 'audio', 'ai-voice')
   URL.revokeObjectURL(address)
@@ -130,7 +133,9 @@ export async function isolateVoice(task: ToolTask) {
       await globalThis.desktopApi?.assetAPI.remove(project.path, kept.id, true).catch(() => {})
       throw stopped
     })
-  speakWith({ url: kept.url, span: voice.span }, task)
+  const { from, to } = voice.span ?? { from: 0, to: media?.duration || Number.MAX_SAFE_INTEGER }
+  const span = take.later ? { from: from - take.later, to: to - take.later } : voice.span
+  speakWith({ url: kept.url, span }, task)
 }
 
 function VoiceIsolate({ clip, media }: ViewProps) {
