@@ -36,11 +36,16 @@ it.each([
 
 it('a result that found no room on the disk is fetched again, and not paid for twice', async () => {
   const order = vi.fn(async () => 'job')
-  const take = vi.fn().mockRejectedValueOnce(new Error('ENOSPC: no space left on device'))
+  const take = vi.fn(async () => true)
+  take.mockRejectedValueOnce(new Error('ENOSPC: no space left on device'))
+  // Then only the page has it.
+  take.mockResolvedValueOnce(false)
   const ask = () => orderedOnce({ request: ['heygen', 'fr'], order, wait: async () => 'film', take })
   await expect(ask()).rejects.toThrow('ENOSPC')
-  expect(await ask()).toBe('film')
+  expect([await ask(), await ask()]).toEqual(['film', 'film'])
   expect(order).toHaveBeenCalledTimes(1)
+  await ask()
+  expect(order).toHaveBeenCalledTimes(2)
 })
 
 it('recordings of one length are told apart', async () => {

@@ -37,8 +37,8 @@ interface Order<Result> {
   /** Answers the job's id. */
   order: () => Promise<string>
   wait: (id: string) => Promise<Result>
-  /** Brings the result home. Until then it can be fetched again, such as when the disk is full. */
-  take?: (result: Result) => Promise<unknown>
+  /** Brings the result home and answers whether it is safe there. Until then it can be fetched again. */
+  take?: (result: Result) => Promise<boolean>
 }
 
 /**
@@ -56,8 +56,8 @@ export async function orderedOnce<Result>({ request, order, wait, take }: Order<
     if (!isCancelled(error) && !isUnderWay(error)) keep(name, null)
     throw error
   })
-  await take?.(result)
-  keep(name, null)
+  const isSafe = take ? await take(result) : true
+  if (isSafe) keep(name, null)
   return result
 }
 

@@ -135,7 +135,7 @@ export const dubbing: MediaTool = {
   blocked: (clip, media) => needsKey('elevenlabs', 'ElevenLabs') ?? needsSound(clip, media),
   about: () =>
     `Spricht die Aufnahme in einer anderen Sprache neu, mit denselben Stimmen: ${germanName(language.get())}. Der Ton geht zu ElevenLabs.`,
-  async work({ clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
+  async work({ project, clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
     const target = language.get()
     setPhase('Lade Audio')
     const { pollJob, orderedOnce, fileMark } = await loadCloud()
@@ -172,12 +172,20 @@ export const dubbing: MediaTool = {
       setPhase('Übersetzen')
       setProgress(20)
       const request = ['dubbing', await fileMark(recording), target]
-      const dubbed = await orderedOnce({ request, order: () => order(recording), wait })
-      return {
-        url: URL.createObjectURL(dubbed),
-        name: `${name} (${germanName(target)})`,
-        marker: { begins: from },
-      }
+      const title = `${name} (${germanName(target)})`
+      let url = ''
+      let kept: Awaited<ReturnType<typeof addAIResultToMediaLibrary>> | undefined
+      await orderedOnce({
+        request,
+        order: () => order(recording),
+        wait,
+        async take(dubbed) {
+          url = URL.createObjectURL(dubbed)
+          kept = await addAIResultToMediaLibrary(project, url, 'audio', title, signal)
+          return !kept.url?.startsWith('blob:')
+        },
+      })
+      return { url, name: title, kept, marker: { begins: from } }
     })
   },
 }

@@ -127,6 +127,7 @@ export const translation: MediaTool = {
         async take(made) {
           setPhase('Speichern')
           kept = await addAIResultToMediaLibrary(project, made.url, 'video', name, signal)
+          return !kept.url?.startsWith('blob:')
         },
       }),
     )
