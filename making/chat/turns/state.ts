@@ -16,14 +16,22 @@ import { reverseTurn } from './reverse'
  */
 export function editorStateOf(timeline: Timeline, current: EditorState = editorInitialState): EditorState {
   const payload = loadProjectPayload(timeline as unknown as TimelineFile)
-  const { activeCompositionId: compositionId } = current
+  const { activeCompositionId: compositionId, compositionStack } = current
   const opening: EditorAction[] = [
     { type: 'LOAD_PROJECT', payload },
     { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId } },
   ]
   const loaded = opening.reduce(syncedReducer, current)
   const known = new Set(current.media.map(({ id }) => id))
-  return { ...loaded, media: [...current.media, ...payload.media.filter(({ id }) => !known.has(id))] }
+  const isThere = [compositionId, ...compositionStack].every((wanted) =>
+    loaded.compositions.some(({ id }) => id === wanted),
+  )
+  const wayBack = isThere ? { compositionStack } : {}
+  return {
+    ...loaded,
+    ...wayBack,
+    media: [...current.media, ...payload.media.filter(({ id }) => !known.has(id))],
+  }
 }
 
 const savedForm = (state: EditorState) =>

@@ -180,12 +180,13 @@ test('a turn is taken back in front of whoever looks into a composition, and the
     disk.write(editor.history.getState())
     return true
   })
-  const open: EditorAction = { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: 'scene' } }
+  const open: EditorAction = { type: 'OPEN_PRECOMP', payload: { compositionId: 'scene' } }
   editor.history.dispatch(open)
   const card = await turn('Titel', [add('title', 5, 'inner')])
   expect(await undo(card)).toMatchObject({ ok: true, alone: true })
-  const { activeCompositionId, openCompositionIds, tracks } = editor.history.getState()
+  const { activeCompositionId, openCompositionIds, compositionStack, tracks } = editor.history.getState()
   expect([activeCompositionId, openCompositionIds]).toEqual(['scene', [MAIN_COMPOSITION_ID, 'scene']])
+  expect(compositionStack).toEqual([MAIN_COMPOSITION_ID])
   expect(tracks.flatMap(({ clips }) => clips.map(({ id }) => id))).toEqual(['own'])
 })
 
