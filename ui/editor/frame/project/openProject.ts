@@ -74,14 +74,31 @@ async function listVersions(api: DesktopApi, path: string): Promise<TimelineVers
   return [...readable, { id: EMPTY_ID, label: 'Mit leerer Timeline weiterarbeiten (Medien bleiben)' }]
 }
 
+/** Media that were taken out of the pool stay for the clips that show them. Which those were, nobody can read now. */
+async function bringMediaBack({ assetAPI }: DesktopApi, path: string) {
+  const listed = await assetAPI.list(path)
+  if (!listed.success) return listed
+  for (const [uuid, { removed }] of Object.entries(listed.assets)) {
+    const answer = removed && (await assetAPI.update(path, uuid, { removed: false }))
+    if (answer && !answer.success) return answer
+  }
+  return null
+}
+
+/** A state in place of the timeline that can't be read. */
 export async function loadVersion(
   api: DesktopApi,
   path: string,
   id: string,
 ): Promise<{ timeline: Partial<TimelineFile> } | { error: string }> {
-  if (id === EMPTY_ID) return { timeline: { tracks: defaultTracks() } }
-  const answer = await api.timelineAPI.load(path, id)
-  return answer.success ? { timeline: answer.timeline } : { error: answer.error }
+  const answer =
+    id === EMPTY_ID
+      ? { success: true as const, timeline: { tracks: defaultTracks() } }
+      : await api.timelineAPI.load(path, id)
+  if (!answer.success) return { error: answer.error }
+  const failure = await bringMediaBack(api, path)
+  if (failure) return { error: failure.error }
+  return { timeline: answer.timeline }
 }
 
 /** What the home page left for a project that only the cloud has. */
