@@ -113,14 +113,20 @@ export async function listFolders(): Promise<{ success: true; folders: ListedPro
   return { success: true, folders: folders.sort(newestFirst) }
 }
 
+/** What lies in a Project Folder and may be a project, also on another disk, behind a link. */
+const contentsOf = async (folder: string): Promise<string[]> =>
+  (await readdir(folder, { withFileTypes: true }))
+    .filter((entry) => entry.isDirectory() || entry.isSymbolicLink())
+    .map(({ name }) => name)
+    .filter((name) => name !== DETAILS_ASSETS_DIR)
+
 /** An open project would lose its path under the editor, with all that is saved into it afterwards. */
 async function refusalToMove(folder: string): Promise<Failure | null> {
   const refusal = refusalOfUse(folder)
   if (refusal) return refusal
-  for (const entry of await readdir(folder, { withFileTypes: true })) {
-    if (!entry.isDirectory() || entry.name === DETAILS_ASSETS_DIR) continue
-    if ((await checkLock(join(folder, entry.name))).exists)
-      return { ...failed(`„${entry.name}“ ist noch geöffnet. Bitte zuerst schließen.`), locked: true }
+  for (const name of await contentsOf(folder)) {
+    if ((await checkLock(join(folder, name))).exists)
+      return { ...failed(`„${name}“ ist noch geöffnet. Bitte zuerst schließen.`), locked: true }
   }
   return null
 }
@@ -152,9 +158,7 @@ export async function deleteFolder(
   { force = false } = {},
 ): Promise<TrashAnswer | (Failure & { notEmpty: true })> {
   const path = await resolveFolder(folderPath)
-  const projects = (await readdir(path, { withFileTypes: true })).filter(
-    (entry) => entry.isDirectory() && entry.name !== DETAILS_ASSETS_DIR && !entry.name.startsWith('.'),
-  )
+  const projects = (await contentsOf(path)).filter((name) => !name.startsWith('.'))
   if (projects.length > 0 && !force)
     return { ...failed(`Der Ordner enthält noch ${projects.length} Projekt(e).`), notEmpty: true }
   return (await refusalToMove(path)) ?? trashProject(path, { force: true })
