@@ -8,6 +8,8 @@ export interface ResponsivePlacement {
   anchorY?: 'top' | 'center' | 'bottom'
   marginY?: number
   relativeTo?: 'canvas' | 'clip'
+  /** The margins were chosen for the size that the clip had, not by hand. */
+  isFitted?: boolean
 }
 
 const FULL_FRAME: ClipRect = { x: 0, y: 0, w: 100, h: 100 }

@@ -61,13 +61,15 @@ export function planPin(
   canvas: Size,
 ): EditorAction[] {
   const stored = props?.responsive as ResponsivePlacement | undefined
+  const own = stored?.isFitted ? undefined : stored
   const responsive = {
     ...DEFAULT_PLACEMENT,
     ...stored,
     anchorX,
     anchorY,
-    marginX: stored?.marginX || marginFor(drawn?.width, canvas.width),
-    marginY: stored?.marginY || marginFor(drawn?.height, canvas.height),
+    marginX: own?.marginX || marginFor(drawn?.width, canvas.width),
+    marginY: own?.marginY || marginFor(drawn?.height, canvas.height),
+    isFitted: !(own?.marginX || own?.marginY),
   }
   return [
     { type: 'UPDATE_CLIP_PROPS', payload: { clipId: id, props: { responsive, posX: 0, posY: 0 } } },

@@ -25,7 +25,7 @@ export function AnchorSection() {
       max={50}
       unit="%"
       value={placement[key]}
-      onChange={(value) => change({ [key]: value })}
+      onChange={(value) => change({ [key]: value, isFitted: false })}
     />
   )
   return (

@@ -43,6 +43,11 @@ test.each([
     { x: [1334, 1814], y: [751, 1021] },
   ],
   ['a picture that fills the frame', {}, { x: [0, 1920], y: [0, 1080] }],
+  [
+    'a picture that filled it when it was held before',
+    { scale: 25, responsive: { marginX: 50, marginY: 50, isFitted: true } },
+    { x: [1334, 1814], y: [751, 1021] },
+  ],
 ])('held at a corner, %s is seen whole', (_, props: TimelineClip['props'], { x, y }) => {
   const clip = { id: 'c', type: 'image', start: 0, duration: 5, props } as TimelineClip
   const pin = RESPONSIVE_PINS.find((entry) => entry.pin === 'bottomRight')!
