@@ -106,12 +106,14 @@ interface Reversal {
   dependent: string[]
 }
 
+const NOTHING: ReadonlySet<string> = new Set()
+
 /** Takes back what a turn changed, piece by piece, without looking at what moved from one composition to another. */
-function reverse(states: TurnStates): Reversal {
+function reverse(states: TurnStates, kept = NOTHING): Reversal {
   const { before, after, current } = states
   const [was, then, now] = [flatten(before), flatten(after), flatten(current)]
   const changed = [...new Set([...was.keys(), ...then.keys()])].filter(
-    (key) => !isEqual(was.get(key), then.get(key)) && !isEqual(now.get(key), was.get(key)),
+    (key) => !kept.has(key) && !isEqual(was.get(key), then.get(key)) && !isEqual(now.get(key), was.get(key)),
   )
   // A track that the turn made and that now holds other work stays with it.
   const isOwnTrack = (key: string) => key.startsWith(TRACK) && !was.has(key)
@@ -157,35 +159,42 @@ function reverse(states: TurnStates): Reversal {
 interface Shown {
   /** The clips of a film and of the compositions in it, each with the timelines in which it lies. */
   shown: Map<string, Timeline[]>
-  /** Those whose composition is gone. */
-  empty: Set<string>
+  /** The compositions that they show, with the clips that show each. */
+  holders: Map<string, string[]>
+  /** Those whose composition is gone, with its name. */
+  empty: Map<string, string>
 }
 
-function shownIn(film: Timeline): Shown {
+export function shownIn(film: Timeline): Shown {
   const nested = new Map(nestedIn(film).map((composition) => [String(composition.id), composition]))
   const shown = new Map<string, Timeline[]>()
-  const [empty, seen] = [new Set<string>(), new Set<string>()]
+  const holders = new Map<string, string[]>()
+  const empty = new Map<string, string>()
   function look(timeline: Timeline) {
     for (const { id, compositionId } of clipsOf(timeline)) {
       shown.set(id, [...(shown.get(id) ?? []), timeline])
       if (!compositionId) continue
       const inner = nested.get(compositionId)
-      if (!inner) empty.add(id)
-      else if (!seen.has(compositionId)) {
-        seen.add(compositionId)
-        look(inner)
-      }
+      const others = holders.get(compositionId)
+      holders.set(compositionId, [...(others ?? []), id])
+      if (!inner) empty.set(id, compositionId)
+      else if (!others) look(inner)
     }
   }
   look(film)
-  return { shown, empty }
+  return { shown, holders, empty }
 }
 
 const clipsOf = ({ tracks }: Timeline) => (tracks ?? []).flatMap(({ clips }) => clips ?? [])
 
-/** Takes back what one turn changed and leaves all later work. */
-export function reverseTurn(states: TurnStates): Reversal {
-  const { timeline, dependent } = reverse(states)
+interface TurnReversal extends Reversal {
+  /** What has to stay for all others' clips to be seen, and once. */
+  needed: string[]
+}
+
+/** Takes back what one turn changed, but for what is `kept`, and leaves all later work. */
+export function reverseTurn(states: TurnStates, kept = NOTHING): TurnReversal {
+  const { timeline, dependent } = reverse(states, kept)
   const { before, after, current } = states
   const old = new Set([before, ...nestedIn(before)].flatMap(clipsOf).map(({ id }) => id))
   const [was, then, now, left] = [shownIn(before), shownIn(after), shownIn(current), shownIn(timeline)]
@@ -200,9 +209,40 @@ export function reverseTurn(states: TurnStates): Reversal {
     )
   const isLost = (id: string) =>
     !then.shown.has(id) && !left.shown.has(id) && was.shown.get(id)!.some(isDissolved)
+  const ids = [...left.shown.keys()]
   const more = [
-    ...[...left.shown.keys()].filter((id) => isLeft(id) || isEmptied(id) || isTwice(id)),
+    ...ids.filter((id) => isLeft(id) || isEmptied(id) || isTwice(id)),
     ...[...was.shown.keys()].filter(isLost),
   ].map((id) => CLIP + id)
-  return { timeline, dependent: [...new Set([...dependent, ...more])] }
+
+  const needed = new Set(ids.filter(isEmptied).map((id) => COMPOSITION + left.empty.get(id)))
+  /** Leaves a clip in its place as it is, and so whatever shows that. */
+  function keepIn(place: Timeline, id: string, film: Shown) {
+    needed.add(CLIP + id)
+    const key = COMPOSITION + place.id
+    if (needed.has(key)) return
+    for (const holder of film.holders.get(String(place.id)) ?? []) {
+      needed.add(key)
+      for (const outer of film.shown.get(holder)!) keepIn(outer, holder, film)
+    }
+  }
+  for (const id of ids.filter(isTwice))
+    for (const place of left.shown.get(id)!)
+      if (!now.shown.get(id)?.some((known) => known.id === place.id)) keepIn(place, id, left)
+  for (const [id, places] of now.shown)
+    if (!left.shown.has(id) && (was.shown.has(id) || !then.shown.has(id)))
+      for (const place of places) keepIn(place, id, now)
+  return { timeline, dependent: [...new Set([...dependent, ...more])], needed: [...needed] }
+}
+
+/** Takes back what nobody else has worked on since. */
+export function reverseUntouched(states: TurnStates): Timeline {
+  const was = flatten(states.before)
+  const kept = new Set<string>()
+  for (;;) {
+    const { timeline, dependent, needed } = reverseTurn(states, kept)
+    const more = [...needed, ...dependent.filter((key) => was.has(key))].filter((key) => !kept.has(key))
+    if (more.length === 0) return timeline
+    for (const key of more) kept.add(key)
+  }
 }

@@ -3,12 +3,13 @@ import {
   clipsOfFilm,
   type EditorState,
   loadProjectPayload,
+  type TimelineClip,
   type TimelineFile,
   timelineStateOf,
 } from '@/common/project'
 import type { ProjectStep } from '@/making/world/projects'
 import { nestedIn, type Timeline } from './flatten'
-import { reverseTurn } from './reverse'
+import { reverseUntouched, shownIn } from './reverse'
 
 /**
  * A saved timeline as the editor would have it open, in the composition that it shows; media that only the current state
@@ -37,13 +38,16 @@ export function editorStateOf(timeline: Timeline, current: EditorState = editorI
 const savedForm = (state: EditorState) =>
   JSON.parse(JSON.stringify(timelineStateOf(state))) as unknown as Timeline
 
-/** A film without some clips, also where they lie in a composition. */
+/** A film without some clips, also where they lie in a composition. Compositions with others in them stay. */
 function withoutClips(film: Timeline, ids: ReadonlySet<string>): Timeline {
+  const nested = new Map(nestedIn(film).map((composition) => [composition.id, composition]))
+  const goes = ({ id, compositionId }: TimelineClip): boolean =>
+    ids.has(id) && !nested.get(compositionId)?.tracks?.some(({ clips }) => !clips.every(goes))
   const cleared = (timeline: Timeline): Timeline => ({
     ...timeline,
     tracks: timeline.tracks?.map((track) => ({
       ...track,
-      clips: track.clips.filter(({ id }) => !ids.has(id)),
+      clips: track.clips.filter((clip) => !goes(clip)),
     })),
   })
   const compositions = nestedIn(film).map(cleared)
@@ -64,9 +68,9 @@ export async function withoutTurn(now: Timeline, steps: readonly ProjectStep[]):
     await new Promise((resolve) => setTimeout(resolve))
     const [before, after] = [savedForm(step.before), savedForm(step.after)]
     const old = new Set(clipsOfFilm(step.before).map(({ id }) => id))
-    const made = clipsOfFilm(step.after).filter(({ id }) => !old.has(id))
-    const { timeline } = reverseTurn({ before, after, current })
-    current = withoutClips(timeline, new Set(made.map(({ id }) => id)))
+    const made = [...shownIn(after).shown.keys()].filter((id) => !old.has(id))
+    const timeline = reverseUntouched({ before, after, current })
+    current = withoutClips(timeline, new Set(made))
   }
   return current
 }

@@ -6,7 +6,7 @@ import type { EditorAgent } from '@/making/runs'
 import { withProjectAlone } from '@/making/world/projects'
 import type { ChatMessage } from '../messages'
 import { type TurnChangesCard, turnCardsOf } from './cards'
-import { isEqual, type Timeline, TURN_VIEW_KEYS } from './flatten'
+import { isEqual, isSame, type Timeline, TURN_VIEW_KEYS } from './flatten'
 import { reverseTurn } from './reverse'
 import { readTimeline, saveEditor, type TurnApi } from './snapshot'
 import { editorStateOf } from './state'
@@ -25,6 +25,8 @@ export type UndoOutcome =
     }
 
 const MOST_TRIES = 5
+const WORKED_ON =
+  'Mit allem, was dieser Schritt geändert hat, hast du selbst weitergearbeitet, während er lief. Er lässt sich darum nicht allein zurücknehmen.'
 
 /** The project as before the turn, looked at as now. A name that came from elsewhere stays. */
 function wholeReset(before: Timeline, after: Timeline | null, current: Timeline): Timeline {
@@ -63,6 +65,7 @@ export async function undoTurnCard({
       afterVersion ? readTimeline(api, projectPath, afterVersion).catch(() => null) : undefined,
     ])
     const after = then === undefined ? current : then
+    if (card.after && after && isSame(before, after)) throw new Error(WORKED_ON)
     const reversal = after && reverseTurn({ before, after, current })
     return reversal?.dependent.length === 0
       ? { timeline: reversal.timeline, alone: true }
