@@ -212,6 +212,15 @@ describe('a film that is read at another rate', () => {
     ])
   })
 
+  test('keeps its clips in step when it is read in two ways at once, or was interrupted before', async () => {
+    const { history, read, places } = open()
+    const updates = { interpretation: { conformFrameRate: 50 } }
+    history.dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: 'm', updates } })
+    await Promise.all([read(50), read(40)])
+    expect(history.getState().media[0]).toMatchObject({ fps: 40, duration: 6.25 })
+    expect(places().map(([, inPoint]) => inPoint)).toEqual([0, 3.75])
+  })
+
   test('goes on running backwards through the same pictures, as they look now', async () => {
     const back = {
       isReversed: true,
@@ -239,7 +248,8 @@ describe('a film that is read at another rate', () => {
   test('stays as it was when that fails', async () => {
     const { history, read } = open({ success: false, error: 'voll' })
     await read(50)
-    expect(history.getState().media[0]).toMatchObject({ path: '/p/assets/a.mp4', interpretation: undefined })
+    const { path, interpretation } = history.getState().media[0]!
+    expect([path, interpretation]).toEqual(['/p/assets/a.mp4', undefined])
   })
 })
 

@@ -45,31 +45,35 @@ export async function interpretFootage(editor: Editor, item: MediaItem, interpre
   const own = await api.ffmpeg.getMetadata(source)
   if (!own.success) return fail(own.error)
   const readingOf = (how?: MediaInterpretation) => wholeReading(item, how, own.fps || item.fps || 30)
-  const [before, wanted] = [readingOf(item.interpretation), readingOf(interpretation)]
-  change({ interpretation })
-  if (isSame(before, wanted)) return
+  // Whoever was interrupted before its copy was there still plays its own file.
+  const playedNow = (medium: MediaItem) =>
+    readingOf(medium.interpretedFrom ? medium.interpretation : undefined)
+  const wanted = readingOf(interpretation)
+  if (isSame(playedNow(item), wanted)) return change({ interpretation })
 
-  const pace = wanted.conformFrameRate / before.conformFrameRate
-  const state = editor.getState()
+  const before = editor.getState()
+  const stateNow = () => (project.signal.aborted ? before : editor.getState())
+  // It may have been read in yet another way meanwhile.
+  const paceNow = () => {
+    const medium = stateNow().media.find(({ id }) => id === mediaId) ?? item
+    return wanted.conformFrameRate / playedNow(medium).conformFrameRate
+  }
   const use = async (
     path: string,
     updates: Partial<MediaItem>,
     facts: Parameters<typeof playOtherFile>[3]['facts'],
-  ) =>
-    playOtherFile(editor, project, item, {
+  ): Promise<void> => {
+    const pace = paceNow()
+    const copies = await reversedAnew(stateNow(), item, { path, pace }, project.path)
+    if (paceNow() !== pace) return use(path, updates, facts)
+    const all = { ...facts, ...updates, interpretation }
+    const payload = { mediaId, path, pace, copies, updates: all }
+    return playOtherFile(editor, project, item, {
       path,
       facts,
-      action: {
-        type: 'REPLACE_MEDIA_FILE',
-        payload: {
-          mediaId,
-          path,
-          pace,
-          copies: await reversedAnew(state, item, { path, pace }, project.path),
-          updates: { ...facts, ...updates, interpretation },
-        },
-      },
+      action: { type: 'REPLACE_MEDIA_FILE', payload },
     })
+  }
   if (isSame(readingOf(), wanted)) {
     const { duration, fps, codec, pixelFormat, traits } = own
     return use(source, { interpretedFrom: null }, { duration, fps, codec, pixelFormat, traits })
@@ -82,7 +86,6 @@ export async function interpretFootage(editor: Editor, item: MediaItem, interpre
     .catch((error: Error) => ({ success: false as const, error: error.message }))
   stop()
   if (!answer.success) {
-    change({ interpretation: item.interpretation })
     editor.dispatch({ type: 'VFR_CONFORM_ERROR', payload: { mediaId, error: answer.error } })
     return fail(answer.error)
   }
