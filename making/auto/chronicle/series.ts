@@ -1,7 +1,7 @@
 import { mergeDesignedVoices, type VoiceCast } from '@/common/voices'
 import type { QwenTransport } from '@/making/model'
 import type { StepControl } from '@/making/runs'
-import { addEpisodeToSeries, askForEpisodeRecord, loadSeriesBible, saveSeriesBible } from '@/making/script'
+import { addEpisodeToSeries, askForEpisodeRecord, changeSeries } from '@/making/script'
 import type { AutoDeps } from '../deps'
 import type { AutoVideoManifest } from '../records'
 import { keepBeside } from './beside'
@@ -43,16 +43,16 @@ export async function addEpisode(
     deps,
   )
   // Another run may have added one since this one began.
-  const latest = (await loadSeriesBible(fs, libraryPath, series.id)) ?? series
-  const after = addEpisodeToSeries(latest, {
-    runId,
-    storyboard: { ...storyboard, brief: { ...storyboard.brief, episodeNo } },
-    record,
-    world,
-    ...lasting,
-    referenceFaces,
-  })
-  const isSaved = await saveSeriesBible(fs, libraryPath, after)
+  const { series: after, isSaved } = await changeSeries(fs, libraryPath, series, (latest) =>
+    addEpisodeToSeries(latest, {
+      runId,
+      storyboard: { ...storyboard, brief: { ...storyboard.brief, episodeNo } },
+      record,
+      world,
+      ...lasting,
+      referenceFaces,
+    }),
+  )
   const { summary, openThreads } = after.episodes.find((episode) => episode.runId === runId)!
   tell({
     phase: 'series',

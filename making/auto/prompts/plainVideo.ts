@@ -184,6 +184,7 @@ export function buildPlainVideoPrompt(
     returnNegatives(seen),
     objectNegatives(seen),
     listenerPhrase(seen) && LISTENER_NEGATIVES,
+    isLtx && storyboard.music?.present === false && 'music',
   ])
   return { prompt: joinPresent(sentences, ' '), negative, seed: clipSeed(seen, attempt) }
 }

@@ -87,6 +87,13 @@ test('a series goes on where it ended, whatever part is asked for', async () => 
   ])
 })
 
+test('two episodes of one folder that are done at the same moment both stay known', async () => {
+  const projectFolder = { id: 'k', name: 'Hof', path: '/hof', kind: 'series' }
+  await Promise.all(['a', 'b'].map((id) => makeEpisode(id, 'Anna erbt', id, { projectFolder })))
+  const bible = await loadSeriesBible(fs, '/data', 'folder-k')
+  expect(bible!.episodes.map(({ runId }) => runId).sort()).toEqual(['a', 'b'])
+})
+
 test('a series knows how its people look and speak after the project of its first film has gone', async () => {
   files['/film/anna.png'] = 'drawn'
   files['/film/anna.wav'] = 'spoken'

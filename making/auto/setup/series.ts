@@ -92,8 +92,8 @@ async function ofRequest(run: AutoVideoManifest, deps: Files): Promise<Choice> {
       series: afterReference(createSeriesBible({ premise }), run),
       chosenBy: wish ? 'reference' : null,
     }
-  const picked =
-    wish && pickSeriesForPrompt(brief.prompt, await listSeries(deps.fs, deps.libraryPath), contentWords)
+  const all = wish ? await listSeries(deps.fs, deps.libraryPath) : []
+  const picked = pickSeriesForPrompt(brief.prompt, all, contentWords, brief.language)
   const known = picked && (await load(deps, picked.row.id))
   if (known) return { series: known, chosenBy: picked.chosenBy }
   if (wish)

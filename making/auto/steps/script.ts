@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { isRecord, messageOf } from '@/common/basics'
 import { applyMisheard, stripRealNames, type WorldContext } from '@/making/lookup'
 import { askWorldJson, isCancel, type QwenTransport, stoppable } from '@/making/model'
 import type { StepControl } from '@/making/runs'
@@ -20,6 +20,7 @@ import { factsOf } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { referenceItemsText } from '../reference'
 import { releaseEngines } from '../room'
+import { orderedMusic } from '../setup/music'
 import { type ResearchResults, researchFor } from './research'
 
 /** A way to the model that ends with the run. */
@@ -118,7 +119,9 @@ export const script: AutoStep = {
     const transport = transportOf(deps, ctl)
     const written = await write(run, transport, deps, ctl, research)
     const { outline, entities, scenes, spine, styleBible } = written
-    const music = outline.music ?? (mix?.musicWord ? { present: true, mood: mix.musicWord } : form?.music)
+    const planned = outline.music ?? (mix?.musicWord ? { present: true, mood: mix.musicWord } : form?.music)
+    const ordered = orderedMusic(brief)
+    const music = ordered ? { ...(isRecord(planned) && planned), ...ordered } : planned
     const { title, logline } = outline
     const read = storyboardFromModel(
       { title, logline, music, entities, scenes, spine, styleBible },

@@ -23,6 +23,8 @@ export interface SeriesBible {
   id: string
   title: string
   premise: string
+  /** Which its latest episode speaks. */
+  language?: string
   createdAt: string
   updatedAt: string
   styleBible: StyleBible | null
@@ -120,6 +122,7 @@ export function addEpisodeToSeries(bible: SeriesBible, episode: FinishedEpisode)
   return {
     ...bible,
     title: bible.title || entry.title,
+    language: storyboard.brief?.language ?? bible.language,
     updatedAt: entry.createdAt,
     styleBible: storyboard.styleBible ?? bible.styleBible ?? null,
     cast: withNew(bible.cast, 'character'),

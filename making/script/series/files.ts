@@ -15,6 +15,7 @@ interface SeriesRow {
   title: string
   episodes: number
   updatedAt: string
+  language?: string
 }
 
 const joined = (...parts: string[]) => parts.join('/').replace(/\/+/g, '/')
@@ -134,46 +135,58 @@ async function save(files: SeriesFiles, userData: string, bible: SeriesBible): P
   await keepUnreadable(files, path, isBible)
   await keepUnreadable(files, seriesIndexPath(userData), isRecord)
   await write(files, path, bible)
-  const { id, title, episodes, updatedAt } = bible
+  const { id, title, episodes, updatedAt, language } = bible
   const others = (await listSeries(files, userData)).filter((row) => row.id !== id)
   const row = {
     id,
     title: title ?? '',
     episodes: episodes.length,
     updatedAt: updatedAt || new Date().toISOString(),
+    language,
   }
   await write(files, seriesIndexPath(userData), { series: [row, ...others] })
 }
 
 let lastSave: Promise<unknown> = Promise.resolve()
 
-/** Saves a series and its line in the list; one save at a time, since all of them share the list. */
-export function saveSeriesBible(
+/** Changes a series as it is by now, and saves it with its line in the list; one at a time, since all share the list. */
+export function changeSeries(
+  files: SeriesFiles | null | undefined,
+  userData: string | null | undefined,
+  known: SeriesBible,
+  change: (latest: SeriesBible) => SeriesBible,
+): Promise<{ series: SeriesBible; isSaved: boolean }> {
+  const changed = lastSave.then(async () => {
+    const series = change((await loadSeriesBible(files, userData, known.id)) ?? known)
+    if (!files || !userData || !series.id) return { series, isSaved: false }
+    try {
+      await save(files, userData, series)
+      return { series, isSaved: true }
+    } catch (error) {
+      console.warn('[autovideo] could not save the series bible:', messageOf(error))
+      return { series, isSaved: false }
+    }
+  })
+  lastSave = changed.catch(() => {})
+  return changed
+}
+
+/** Saves a series over whatever is known of it. */
+export const saveSeriesBible = async (
   files?: SeriesFiles | null,
   userData?: string | null,
   bible?: SeriesBible | null,
-): Promise<boolean> {
-  if (!files || !userData || !bible?.id) return Promise.resolve(false)
-  const saved = lastSave.then(async () => {
-    try {
-      await save(files, userData, bible)
-      return true
-    } catch (error) {
-      console.warn('[autovideo] could not save the series bible:', messageOf(error))
-      return false
-    }
-  })
-  lastSave = saved
-  return saved
-}
+): Promise<boolean> => Boolean(bible && (await changeSeries(files, userData, bible, () => bible)).isSaved)
 
-/** The series that a request means: by the words of its title, else the newest. */
+/** The series that a request means: by the words of its title, else the newest in the language of the film. */
 export function pickSeriesForPrompt(
   prompt: string,
   rows: readonly SeriesRow[],
   wordsOf: (text: string) => readonly string[],
+  language?: string,
 ): { row: SeriesRow; chosenBy: 'title' | 'newest' } | null {
-  const known = rows.filter(({ id }) => id)
+  const isForeign = (row: SeriesRow) => Number(Boolean(language && row.language && row.language !== language))
+  const known = rows.filter(({ id }) => id).toSorted((a, b) => isForeign(a) - isForeign(b))
   const words = new Set(wordsOf(prompt))
   const shared = known.map(
     ({ title }) => new Set(wordsOf(title ?? '').filter((word) => words.has(word))).size,

@@ -1,4 +1,6 @@
-const EPISODE = '(?:teil|folge|episode|part|kapitel|chapter)'
+/** In the languages that films speak. */
+const EPISODE =
+  '(?:teil|folge|episode|part|kapitel|chapter|épisode|chapitre|partie|episodio|capítulo|capitolo|puntata|parte|aflevering|deel|odcinek|część|bölüm)'
 
 const ORDINALS: Readonly<Record<number, string>> = {
   2: 'zweite zweiter zweites zweiten second',
@@ -59,10 +61,10 @@ const NAMED = [
 const WITHIN = /(?:^|\s)(?:im|am|beim|vom|des|jede[rnms]?|in the|of the)(?:\s\p{L}+)?\s*$/u
 
 const ASKS =
-  '(?:(?:bitte|ich|wir|möchten?|will|wollen|brauche?n?|mache?|erstelle?|schreibe?|drehe?|erzähle?|produziere?|mir|uns|jetzt|und|nun|noch|die|den|das|der|eine?n?|kannst|du|please|i|we|want|need|make|create|write|me|us|now|and|the|an?) )*'
+  '(?:(?:bitte|ich|wir|möchten?|will|wollen|brauche?n?|mache?|erstelle?|schreibe?|drehe?|erzähle?|produziere?|mir|uns|jetzt|und|nun|noch|die|den|das|der|eine?n?|kannst|du|please|i|we|want|need|make|create|write|me|us|now|and|the|an?|les?|la|el|il|un[ae]?|fais|faites|haz|fai|maak) )*'
 const GOES_ON = [
   new RegExp(
-    `^${ASKS}(?:nächste[rsn]?|neue|weitere|next|new|another|following) ${EPISODE}(?![\\p{L}\\p{N}]| (?:jede|pro|every|each))`,
+    `^${ASKS}(?:nächste[rsn]?|neue|weitere|next|new|another|following|prochaine?|nouvel|próximo|siguiente|nuev[ao]|prossim[ao]|nuov[ao]|volgende|nieuwe|następny|kolejny|sonraki|yeni) ${EPISODE}(?![\\p{L}\\p{N}]| (?:jede|pro|every|each))`,
     'u',
   ),
   new RegExp(
@@ -78,7 +80,7 @@ const firstSentence = (text: string) => text.split(/(?<=[^\d\s.]{2}[.!?])(?<!\b(
 
 /** Whether a request asks for a further episode, and for which; null when it asks for something new. */
 export function detectEpisodeRequest(prompt?: string | null): { episodeNo: number | null } | null {
-  const text = firstSentence((prompt ?? '').toLowerCase().trim()).replace(/\s+/g, ' ')
+  const text = firstSentence((prompt ?? '').normalize('NFC').toLowerCase().trim()).replace(/\s+/g, ' ')
   if (!text) return null
   const found = NAMED.map((pattern) => pattern.exec(text)).find((match) => match !== null)
   if (found && !WITHIN.test(text.slice(0, found.index))) {

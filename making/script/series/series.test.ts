@@ -55,6 +55,9 @@ test.each([
   ['Zeig im ersten Teil 3 Leute', null],
   ['Trailer für meinen Kanal: neue Folge jede Woche', null],
   ['One continuous drone shot', null],
+  ['Épisode 2 : la clé', { episodeNo: 2 }],
+  ['Fais le prochain épisode', { episodeNo: null }],
+  ['Die nächste Folge'.normalize('NFD'), { episodeNo: null }],
 ])('"%s" asks for %j', (prompt, request) => {
   expect(detectEpisodeRequest(prompt)).toEqual(request)
 })
@@ -156,6 +159,9 @@ test('a series is found again, once in the list and the newest first', async () 
     chosenBy: 'title',
   })
   expect(pickSeriesForPrompt('mehr', rows, split)).toMatchObject({ row: { id: b.id }, chosenBy: 'newest' })
+  // Two series that are made at once: each goes on in its own language.
+  const spoken = rows.map((row) => ({ ...row, language: row.id === b.id ? 'fr' : 'de' }))
+  expect(pickSeriesForPrompt('mehr', spoken, split, 'de')).toMatchObject({ row: { id: 'a/b c' } })
 })
 
 test.each([
