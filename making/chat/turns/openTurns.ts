@@ -60,13 +60,20 @@ async function recover(
 const isOpenTurn = (value: unknown): value is OpenTurn =>
   isRecord(value) && isRecord(value.snapshot) && typeof value.snapshot.projectPath === 'string'
 
+/** What a chat is working on right now. */
+export function openTurnOf(chatId: string): OpenTurn | null {
+  const turn = quietly(() => JSON.parse(localStorage.getItem(OPEN_TURN_KEY + chatId) ?? 'null') as unknown)
+  return isOpenTurn(turn) ? turn : null
+}
+
 /** At the start, before anybody edits: a turn that an earlier page could not end gets its card now. */
 export async function recoverOpenTurns(api: TurnApi = desktop()): Promise<void> {
   for (const key of keysOfPage().filter((name) => name.startsWith(OPEN_TURN_KEY))) {
-    const turn = quietly(() => JSON.parse(localStorage.getItem(key) ?? 'null') as unknown)
+    const chatId = key.slice(OPEN_TURN_KEY.length)
+    const turn = openTurnOf(chatId)
     localStorage.removeItem(key)
-    if (isOpenTurn(turn))
-      await recover(key.slice(OPEN_TURN_KEY.length), turn, api).catch((error) =>
+    if (turn)
+      await recover(chatId, turn, api).catch((error) =>
         console.warn('[turnUndo] An interrupted turn has no way back:', error),
       )
   }

@@ -10,6 +10,7 @@ import {
 import { createStore } from '@/common/store'
 import { timelineEnd } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
+import { unnamedByTurns } from '@/making/chat/turns'
 import { currentProject, loadProjectMedia, withProjectAlone } from '@/making/world/projects'
 import { featuresWith } from '@/ui/editor/features'
 import { askConfirm } from '@/ui/editor/kit'
@@ -174,10 +175,18 @@ export function createEditorSession(): EditorSession {
   const showProject = (path: string, manifest: ProjectManifest) =>
     change({ currentProjectPath: path, projectManifest: manifest, projectId: manifest.project_id })
 
+  async function deleteForgotten(projectPath: string, assets: string[]) {
+    const { projectId } = view.get()
+    if (assets.length === 0 || !projectId) return
+    for (const uuid of await unnamedByTurns(assets, { projectId, projectPath }))
+      void desktop().assetAPI.remove(projectPath, uuid, true)
+  }
+
   async function loadMedia(path: string, timeline: Partial<TimelineFile>): Promise<MediaItem[]> {
     const { mediaItems, recovered, assets } = await loadProjectMedia(desktop(), path, timeline)
-    for (const uuid of forgottenAssets(assets ?? {}, timeline))
-      void desktop().assetAPI.remove(path, uuid, true)
+    void deleteForgotten(path, forgottenAssets(assets ?? {}, timeline)).catch((error) =>
+      console.warn('[EditorLayout] Removed media keep their files:', error),
+    )
     for (const { name } of recovered) log('Recovered media from timeline:', name)
     return mediaItems
   }

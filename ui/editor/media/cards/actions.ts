@@ -31,8 +31,8 @@ export function addMediaToTimeline(editor: Editor, mediaId: string) {
 }
 
 /**
- * Takes media out of the pool, as one step. Their files stay, marked, as long as undo can bring the media back; the next
- * opening of the project deletes them.
+ * Takes media out of the pool, as one step. Their files stay, marked, as long as undo can bring the media back; then the
+ * next opening of the project deletes them.
  */
 export async function removeMedia({ apply, getState, view }: Editor, mediaIds: readonly string[]) {
   const path = view.get().currentProjectPath

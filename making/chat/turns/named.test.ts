@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import { projectChatId, saveChatMessages } from '@/making/chat/storage'
+import { stubPageStorage } from '@/making/chat/storage/testing'
+import { turnChangesCard } from './cards'
+import { unnamedByTurns } from './named'
+import { noteOpenTurn } from './openTurns'
+import type { TurnApi } from './snapshot'
+
+const projectId = '12345678-2222-3333-4444-555555555555'
+const projectPath = '/projects/film'
+const chatId = projectChatId(projectId)!
+
+test.each<[string, { undone?: boolean; runs?: boolean; isThere?: boolean; reads?: boolean }, string[]]>([
+  ['that can be undone keeps the film that it has cut away', {}, ['other']],
+  ['that still runs does, too', { runs: true }, ['other']],
+  ['that was undone keeps nothing', { undone: true }, ['film', 'other']],
+  ['whose state is gone keeps nothing', { isThere: false, reads: false }, ['film', 'other']],
+  ['whose state can not be read now keeps all', { reads: false }, []],
+])('a request %s', async (_, { undone = false, runs, isThere = true, reads = true }, unnamed) => {
+  stubPageStorage()
+  const snapshot = { projectPath, version: 'turn_1' }
+  if (runs) noteOpenTurn(chatId, { snapshot, prompt: 'Kürzen' })
+  else saveChatMessages(chatId, [{ ...turnChangesCard({ id: 'm1', lines: ['x'], snapshot }), undone }])
+  const api = {
+    timelineAPI: {
+      load: async (_: string, version?: string) =>
+        reads && version === 'turn_1'
+          ? { success: true, timeline: { tracks: [{ clips: [{ id: 'a', mediaId: 'film' }] }] } }
+          : { success: false, error: 'Nicht lesbar.' },
+    },
+    fs: { exists: async () => ({ exists: isThere }) },
+  } as unknown as TurnApi
+  expect(await unnamedByTurns(['film', 'other'], { projectId, projectPath }, api)).toEqual(unnamed)
+})
