@@ -19,7 +19,9 @@ const IN_WORDS: readonly (readonly [number, string])[] = [
   [15, 'fünfzehn fifteen'],
   [20, 'zwanzig twenty'],
   [30, 'dreißig thirty'],
+  [40, 'vierzig forty'],
   [45, 'fünfundvierzig'],
+  [50, 'fünfzig fifty'],
   [60, 'sechzig sixty'],
   [90, 'neunzig ninety'],
 ]
@@ -60,10 +62,13 @@ const WAYS = [
   `${FILM}\\s+(?:von|mit|of|with)\\s+${ABOUT}${TIME}`,
   `${FILM}(?:\\s+\\p{L}+){0,3}\\s+${ABOUT}${TIME}${LONG}`,
   `${TELL}(?:\\s+\\p{L}+){0,3}\\s+in\\s+${ABOUT}${TIME}`,
-  `(?:länge|dauer|length|duration)\\s*:?\\s*${ABOUT}${TIME}`,
+  `(?:länge|dauer|length|duration)\\s*(?::|von|of)?\\s*${ABOUT}${TIME}`,
+  `${FILM}\\s*\\(${ABOUT}${TIME}`,
+  `in\\s+${ABOUT}${TIME}\\s+(?:erklärt|erzählt|explained|told)`,
+  `(?<=^\\s*)${TIME}\\s+(?:über|about)\\s`,
   `(?:nicht\\s+(?:länger|mehr)\\s+als|no\\s+longer\\s+than)\\s+${TIME}`,
   `(?<=^|[.,;:(–—]\\s*)${ABOUT}${TIME}\\s+(?:lang|long)(?=\\s*(?:$|[.,;!)–—]))`,
-  '(?<=^|[.,;–—]\\s*)⟦(\\d+)⟧(?=[.!]?\\s*$)',
+  '(?<=^|[.,;–—]\\s*)(?:bitte\\s+|please\\s+)?⟦(\\d+)⟧(?=[.!]?\\s*$)',
 ].map((way) => new RegExp(`(?<![\\p{L}\\d])${way}`, 'giu'))
 
 /** How long a film is to be, in seconds, where its request says so; null for none, and for several. */

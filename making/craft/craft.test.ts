@@ -73,13 +73,6 @@ test('the run goes on until it needs an answer; one left to it changes nothing',
   })
   expect(musicWordFromAnswer(await session.settle('music'))).toBeNull()
 
-  const music = (text: string) =>
-    musicWordFromAnswer({ text, optionId: null, option: null, controls: {}, position: null, auto: false })
-  const none = ['Keine Musik', 'ohne Musik bitte', 'Bitte keine.', 'Keine Hintergrundmusik, nur die Stimme']
-  expect(none.map(music)).toEqual(none.map(() => ''))
-  const some = ['Bitte Jazz', 'ruhiges Klavier', 'ohne Gesang', 'nicht zu laut', 'Kein Schlagzeug']
-  expect(some.map(music)).toEqual(['Jazz', ...some.slice(1)])
-
   // Stopped before a step needed it, and taken up again.
   const kept = JSON.parse(JSON.stringify(session.answered))
   expect(await answeredBefore(kept).settle('text_style')).toEqual(await session.settle('text_style'))
@@ -94,4 +87,16 @@ test('a model that fails asks nothing, and neither does one that answers after t
   const late = startCraftSession({ ...common, askJson: async () => PLAN })
   late.close()
   expect([await late.ready, board.questionsFor('run')]).toEqual([[], []])
+})
+
+test.each([
+  ['', ['Keine Musik', 'ohne Musik bitte', 'Bitte keine.', 'Keine Hintergrundmusik, nur die Stimme']],
+  ['', ['Nein, keine', 'Lieber nicht', 'nicht nötig', 'Ich möchte keine', 'nur Naturgeräusche']],
+  [null, ['egal', 'Keine Ahnung', 'Überrasch mich', 'Musik ohne Gesang', 'nicht zu laut']],
+  ['Jazz', ['Bitte Jazz', 'Am liebsten Jazz', 'Kein Schlagzeug, nur Jazz']],
+  ['ruhiges Klavier', ['ruhiges Klavier', 'etwas ruhiges mit Klavier']],
+])('the music %j is what is meant by %j', (word, answers) => {
+  const music = (text: string) =>
+    musicWordFromAnswer({ text, optionId: null, option: null, controls: {}, position: null, auto: false })
+  expect(answers.map(music)).toEqual(answers.map(() => word))
 })

@@ -20,7 +20,9 @@ Answer with JSON: {"picture": {"change": "…", "descriptor": "…"}, "voice": {
 "voice" is null unless the voice has to change. "words" says in a few English words how it shall sound; of the others, give only those that are asked for.`
 
 const OF_THE_VOICE = wholeWords(
-  'stimme stimmen voice klingt klingen sound sounds spricht sprechen redet akzent accent'.split(' '),
+  'stimme stimmen voice klingt klingen sound sounds spricht sprechen redet nuschelt lispelt versteht akzent accent'.split(
+    ' ',
+  ),
 )
 const GOES_ON = /^(?:zu|too|nicht so|etwas|viel|sie|er|es|she|he)\s/iu
 const PRAISE = wholeWords(

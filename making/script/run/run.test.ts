@@ -60,6 +60,8 @@ test.each([
   ['Ohne Sprecher, nur Bilder und Meeresrauschen', true],
   ['A film without narration', true],
   ['Niemand spricht', true],
+  ['Ein Film ohne Worte über den Wald', true],
+  ['Zwei Freunde verstehen sich ohne Worte', false],
   ['Ein Sprecher erklärt das Meer, ohne Musik', false],
   ['Keine Stimme aus dem Off, Mia spricht selbst', false],
 ])('"%s" asks for a film without words: %s', (prompt, expected) => {

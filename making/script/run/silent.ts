@@ -8,7 +8,7 @@ const NO = '(?:ohne|keine?[nr]?|without|no)'
 const VOICE =
   '(?:sprecher(?:in)?(?:text|stimme)?|erzähler(?:in)?|erzählstimme|kommentar(?:stimme)?|off-?(?:stimme|text)|sprache|gesprochene[nrs]? \\p{L}+|dialoge?|narrat(?:or|ion)|voice-?over|speech|dialogue|talking|spoken words)'
 const SILENT = new RegExp(
-  `(?<!\\p{L})(?:${NO} (?:jede[nr]? |any |eine[nr]? )?${VOICE}|niemand (?:spricht|redet|sagt etwas)|nobody (?:speaks|talks))(?!\\p{L})`,
+  `(?<!\\p{L})(?:${NO} (?:jede[nr]? |any |eine[nr]? )?${VOICE}|(?:film|video|clip|spot)s? (?:ganz )?(?:ohne worte|without words)|niemand (?:spricht|redet|sagt etwas)|nobody (?:speaks|talks))(?!\\p{L})`,
   'iu',
 )
 
