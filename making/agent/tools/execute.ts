@@ -108,6 +108,7 @@ export async function executeToolCall(
   const results = steps.flatMap(({ id }) => known.get(id) ?? [])
   const refused = results.find(({ status }) => status === 'rejected') ?? results.find(isRefused)
   if (refused) return refusal(refused, true)
+  const own: string[] = Array.isArray(result.warnings) ? result.warnings : []
   const findings = results.flatMap((entry) => entry.findings ?? []).map(({ message }) => message)
   const ignoredFields = results.flatMap((entry) => entry.ignoredFields ?? [])
   return make({
@@ -115,6 +116,6 @@ export async function executeToolCall(
     ...Object.assign({}, ...results.map(({ resolved }) => resolved)),
     checked: true,
     ...(ignoredFields.length > 0 && { ignoredFields }),
-    ...(findings.length > 0 && { warnings: findings }),
+    ...withWarnings([...own, ...findings]),
   })
 }

@@ -61,6 +61,16 @@ test.each<[string, ToolInput, string]>([
   ['remove_marker', { marker_id: 'x' }, 'call list_markers for the ids'],
   ['apply_effect', { clip_id: 'a', effect_id: 'GaussianBlur' }, 'did you mean gaussianBlur'],
   ['update_effect', { clip_id: 'a', instance_id: 'fx1', params: { wow: 1 } }, 'has no parameter "wow"'],
+  [
+    'apply_effect',
+    { clip_id: 'a', effect_id: 'gaussianBlur', params: { radius: 'viel' } },
+    'radius must be a number from 0 to',
+  ],
+  [
+    'apply_effect',
+    { clip_id: 'a', effect_id: 'gaussianBlur', params: { radius: 5, glow: 1 } },
+    'no parameter "glow" (has: radius',
+  ],
   ['remove_effect', { clip_id: 'a', instance_id: 'fx9' }, 'it has fx1 (gaussianBlur)'],
   [
     'keyframe_effect',

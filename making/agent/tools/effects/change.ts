@@ -1,7 +1,12 @@
 import { clamp, isRecord } from '@/common/basics'
 import { createEffectInstance, planSetEffectParam, takesEffect } from '@/common/editing/effects'
-import { EFFECT_CATALOG, getEffectDefinition } from '@/common/effects'
-import type { EffectInstance } from '@/common/project'
+import {
+  clipParametersOf,
+  EFFECT_CATALOG,
+  type EffectDefinition,
+  getEffectDefinition,
+} from '@/common/effects'
+import type { EditorState, EffectInstance } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { clipNamed, freshId, listed, refuse, withWarnings } from '../input'
 import { instanceNamed } from './instance'
@@ -17,6 +22,13 @@ function effectNamed(effectId: string) {
     getEffectDefinition(effectId) ??
     refuse(`unknown effect_id "${effectId}"${hint} Call list_effects for the ids.`)
   )
+}
+
+/** What a call sets of an effect; clips that it names are there. */
+function paramsFor(definition: EffectDefinition, state: EditorState, given: unknown, notes: string[]) {
+  const params = coerceEffectParams(definition, given, notes)
+  for (const name of clipParametersOf(definition.id)) if (params[name]) clipNamed(state, String(params[name]))
+  return params
 }
 
 const applyEffect: AgentTool = {
@@ -36,7 +48,7 @@ const applyEffect: AgentTool = {
       )
     const notes: string[] = []
     const effectInstance: EffectInstance = {
-      ...createEffectInstance(definition, coerceEffectParams(definition, given, notes))!,
+      ...createEffectInstance(definition, paramsFor(definition, project.state(), given, notes))!,
       instanceId: freshId(`fx_${definition.id}`, 5),
     }
     project.apply([{ type: 'ADD_EFFECT_INSTANCE', payload: { clipId, effectInstance } }])
@@ -62,7 +74,11 @@ const updateEffect: AgentTool = {
     const { clip, instance } = instanceNamed(project, clipId, instanceId)
     const notes: string[] = []
     const definition = getEffectDefinition(instance.effectId)
-    const all = definition ? coerceEffectParams(definition, given, notes) : isRecord(given) ? given : {}
+    const all = definition
+      ? paramsFor(definition, project.state(), given, notes)
+      : isRecord(given)
+        ? given
+        : {}
     const keyed = Object.keys(all).filter((name) => instance.keyframes?.[name]?.length)
     const params = Object.fromEntries(Object.entries(all).filter(([name]) => !keyed.includes(name)))
     const { fps, playheadPosition } = project.state()

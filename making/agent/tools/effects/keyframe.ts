@@ -1,23 +1,12 @@
 import { clamp, isNumber } from '@/common/basics'
 import { planSetEffectParam, snapToFrame } from '@/common/editing/effects'
 import { getEffectDefinition } from '@/common/effects'
-import type { EffectInstance } from '@/common/project'
 import type { AgentTool } from '../../types'
-import { listed, refuse, withWarnings } from '../input'
+import { refuse, withWarnings } from '../input'
 import { instanceNamed } from './instance'
-import { coerceEffectParam, isNumericParam } from './params'
+import { coerceEffectParam, parameterNamed } from './params'
 
 const CLOSE = 0.000001
-
-function checkedValue({ effectId }: EffectInstance, param: string, value: unknown, notes: string[]) {
-  const definition = getEffectDefinition(effectId)
-  if (!definition) return value
-  const names = listed(definition.parameters.map(({ name }) => name)) || 'none'
-  const parameter =
-    definition.parameters.find(({ name }) => name === param) ??
-    refuse(`${effectId} has no parameter "${param}" (has: ${names})`)
-  return isNumericParam(parameter) ? coerceEffectParam(parameter, value, notes) : value
-}
 
 export const keyframeEffect: AgentTool = {
   name: 'keyframe_effect',
@@ -35,15 +24,19 @@ export const keyframeEffect: AgentTool = {
   required: ['clip_id', 'instance_id', 'param', 'time', 'value'],
   changes: true,
   run(project, input) {
-    const { clip_id: clipId, instance_id: instanceId, param, time } = input
-    if (!clipId || !instanceId || !param) refuse('clip_id, instance_id and param are required')
+    const { clip_id: clipId, instance_id: instanceId, param: given, time } = input
+    if (!clipId || !instanceId || !given) refuse('clip_id, instance_id and param are required')
     if (!isNumber(time)) refuse('time must be a number (clip-relative seconds)')
     if (!('value' in input)) refuse('value is required')
     const { clip, instance } = instanceNamed(project, clipId, instanceId)
     if (time < -CLOSE || time > clip.duration + CLOSE)
       refuse(`time ${time}s is outside the clip (0..${clip.duration}s, clip-relative)`)
     const notes: string[] = []
-    const value = checkedValue(instance, param, input.value, notes)
+    const definition = getEffectDefinition(instance.effectId)
+    const parameter = definition && parameterNamed(definition, given)
+    const param = parameter?.name ?? given
+    if (parameter && !parameter.keyframeable) refuse(`${param} can't change over time: use update_effect`)
+    const value = parameter ? coerceEffectParam(parameter, input.value, notes) : input.value
     const fps = project.state().fps || 30
     const at = clamp(time, 0, clip.duration)
     const actions = planSetEffectParam(clip, instance, param, value, at, { fps, autoKeyframe: true })

@@ -1,10 +1,14 @@
-import { isNumber, isRecord, messageOf } from '@/common/basics'
-import { type EffectDefinition, type EffectParameter, fullHexColour } from '@/common/effects'
-import { isText, listed, refuse } from '../input'
+import { isNumber, isRecord, thousandths } from '@/common/basics'
+import type { EffectDefinition, EffectParameter } from '@/common/effects'
+import { normalizeShapeColor } from '../../shapes'
+import { choiceFrom, numberFrom, switchFrom } from '../fields'
+import { listed, refuse } from '../input'
 
 const NUMERIC = new Set(['slider', 'number', 'angle'])
 const CHOICES = new Set(['select', 'dropdown'])
 const SWITCHES = new Set(['checkbox', 'toggle'])
+
+const told = (value: unknown) => JSON.stringify(value)
 
 const optionsOf = (parameter: EffectParameter) => ('options' in parameter ? parameter.options : undefined)
 
@@ -27,11 +31,18 @@ export function describeEffectParam(parameter: EffectParameter) {
   }
 }
 
+/** Parts of a hundred are also written as a share, 0.5 for half; no whole number is one. */
+const isShare = ({ unit, step }: { unit?: string; step?: number }, value: number) =>
+  unit === '%' && step === 1 && Math.abs(value) < 1 && value !== 0
+
 function numberParam(parameter: EffectParameter, value: unknown, notes: string[]): number {
   const { name } = parameter
-  const { min, max } = parameter as { min?: number; max?: number }
-  const number = isText(value) && value.trim() ? Number(value) : value
-  if (!isNumber(number)) return refuse(`${name} must be a number`)
+  const { min, max, ...steps } = parameter as { min?: number; max?: number; unit?: string; step?: number }
+  const given =
+    numberFrom(value) ??
+    refuse(`${name} must be a number from ${min ?? '-∞'} to ${max ?? '∞'}, got ${told(value)}`)
+  const number = isShare(steps, given) && !String(value).includes('%') ? thousandths(given * 100) : given
+  if (number !== given) notes.push(`${name} ${given} was read as ${number} percent`)
   const clamped = Math.min(max ?? Number.POSITIVE_INFINITY, Math.max(min ?? Number.NEGATIVE_INFINITY, number))
   if (clamped !== number) notes.push(`${name} clamped to ${clamped} (range ${min ?? '-∞'}..${max ?? '∞'})`)
   return clamped
@@ -41,50 +52,50 @@ function numberParam(parameter: EffectParameter, value: unknown, notes: string[]
 export function coerceEffectParam(parameter: EffectParameter, value: unknown, notes: string[]): unknown {
   const { name, type } = parameter
   if (isNumericParam(parameter)) return numberParam(parameter, value, notes)
-  if (SWITCHES.has(type) || typeof parameter.default === 'boolean') {
-    if (value === true || value === 'true' || value === 1) return true
-    if (value === false || value === 'false' || value === 0) return false
-    return refuse(`${name} must be true or false`)
-  }
+  if (SWITCHES.has(type) || typeof parameter.default === 'boolean')
+    return switchFrom(value) ?? refuse(`${name} must be true or false, got ${told(value)}`)
   const options = optionsOf(parameter)
   if (options) {
-    const option = options.find((entry) => entry.value === value || String(entry.value) === String(value))
-    return option
-      ? option.value
-      : refuse(`${name} must be one of ${listed(options.map((entry) => String(entry.value)))}`)
+    const words = Object.fromEntries(options.map((option) => [option.label, option.value]))
+    const choices = options.map((option) => option.value)
+    return (
+      choiceFrom(value, choices, words) ??
+      refuse(`${name} must be one of ${listed(choices)}, got ${told(value)}`)
+    )
   }
-  if (type === 'color') return fullHexColour(value) ?? refuse(`${name} must be a colour string like #ff8800`)
+  if (type === 'color')
+    return (
+      normalizeShapeColor(value) ?? refuse(`${name} must be a colour string like #ff8800, got ${told(value)}`)
+    )
   if (type === 'point')
     return isRecord(value) && isNumber(value.x) && isNumber(value.y)
       ? { x: value.x, y: value.y }
-      : refuse(`${name} must be {x, y}`)
+      : refuse(`${name} must be {x, y}, got ${told(value)}`)
   return value
 }
 
-/** The parameters that can be set; what cannot is told in the notes. */
+const plain = (text: string) => text.toLowerCase().replace(/[^\p{L}\d]/gu, '')
+
+/** A parameter by its name or by what it is called in the window; raises which ones there are. */
+export function parameterNamed({ id, parameters }: EffectDefinition, wanted: string): EffectParameter {
+  const called = (parameter: EffectParameter) => [parameter.name, parameter.displayName].map(plain)
+  const known = listed(parameters.map(({ name }) => name)) || 'none'
+  return (
+    parameters.find(({ name }) => name === wanted) ??
+    parameters.find((parameter) => called(parameter).includes(plain(wanted))) ??
+    refuse(`${id} has no parameter "${wanted}" (has: ${known})`)
+  )
+}
+
+/** The parameters as the effect takes them; raises the first that can't be set. */
 export function coerceEffectParams(
-  { id, parameters }: EffectDefinition,
+  definition: EffectDefinition,
   input: unknown,
   notes: string[],
 ): Record<string, unknown> {
-  if (input === undefined || input === null) return {}
-  if (!isRecord(input)) {
-    notes.push('params must be an object — ignored')
-    return {}
-  }
-  const accepted: Record<string, unknown> = {}
-  for (const [name, value] of Object.entries(input)) {
-    const parameter = parameters.find((candidate) => candidate.name === name)
-    if (!parameter) {
-      const known = listed(parameters.map((candidate) => candidate.name)) || 'none'
-      notes.push(`${id} has no parameter "${name}" (has: ${known}) — ignored`)
-      continue
-    }
-    try {
-      accepted[name] = coerceEffectParam(parameter, value, notes)
-    } catch (error) {
-      notes.push(`${messageOf(error)} — ignored`)
-    }
-  }
-  return accepted
+  const entries = Object.entries(isRecord(input) ? input : {}).map(([name, value]) => {
+    const parameter = parameterNamed(definition, name)
+    return [parameter.name, coerceEffectParam(parameter, value, notes)]
+  })
+  return Object.fromEntries(entries)
 }
