@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { isEnglish, isEnglishFault } from './foreign'
+import { isEnglish, isEnglishFault, isGerman } from './foreign'
 import {
   LACKS_FFMPEG,
   NO_FFMPEG,
@@ -46,6 +46,13 @@ const LEADS_TO_REASON =
 
 /** Where others may begin to speak. */
 const BREAK = /(?<=: | — |[.!?] |\n)/
+/** So no sentence of ours begins, whatever German names stand further on. */
+const STARTS_FOREIGN = new RegExp(`^(${CODES}|spawn|Traceback|[<{[])`)
+
+/** What stands between our quotation marks is a name or somebody's words, and no reason. */
+const QUOTED = /„[^“]*“/g
+const HIDDEN = /„\uE000(\d+)“/g
+const FILE_NAME = /\.[a-z]\w{1,4}: $/i
 
 function reasonFor(raw: string): string | undefined {
   if (LACKS_FFMPEG.test(raw)) return NO_FFMPEG
@@ -64,7 +71,7 @@ function reasonFor(raw: string): string | undefined {
 
 /** A sentence of ours may quote others in brackets. */
 const bracketsInWords = (text: string) =>
-  text.replace(/(?<=\S) ?\(([^()]*)\)/g, (whole, inner: string) => {
+  text.replace(/(?<=\S) ?\(([^()]*)\)(?!\.?\w)/g, (whole, inner: string) => {
     const reason = reasonFor(inner)
     if (!reason) return whole
     return reason === OTHERWISE ? '' : ` (${reason.replace(/\.$/, '')})`
@@ -83,18 +90,27 @@ function logOnce(text: string, failure: unknown) {
  */
 export function inWords(failure: unknown): string {
   const said = failure === undefined || failure === null ? '' : messageOf(failure).trim()
+  const quoted: string[] = []
   const text = bracketsInWords(
-    said.replace(UNCAUGHT, '').replace(HELD_TO_THE_END, asSystemSays).replace(ADDED_CODE, ''),
+    said
+      .replace(QUOTED, (name) => `„\uE000${quoted.push(name) - 1}“`)
+      .replace(UNCAUGHT, '')
+      .replace(HELD_TO_THE_END, asSystemSays)
+      .replace(ADDED_CODE, ''),
   )
+  const withQuotes = (words: string) => words.replace(HIDDEN, (_, at) => quoted[Number(at)]!)
   const parts = text.split(BREAK)
   const from = (at: number) => parts.slice(at).join('')
   const isForeign = (at: number) => {
     const lead = parts.slice(0, at).join('')
     return (!lead || LEADS_TO_REASON.test(lead) ? isEnglish : isEnglishFault)(from(at))
   }
-  const isOfOthers = (part: string, at: number) => reasonFor(part) || (isEnglish(part) && isForeign(at))
+  const isOurs = (part: string, at: number) =>
+    !STARTS_FOREIGN.test(part) && (isGerman(part) || (FILE_NAME.test(part) && isGerman(parts[at + 1] ?? '')))
+  const isOfOthers = (part: string, at: number) =>
+    !isOurs(part, at) && (reasonFor(part) || (isEnglish(part) && isForeign(at)))
   const at = text ? parts.findIndex(isOfOthers) : 0
-  if (at < 0) return text
+  if (at < 0) return withQuotes(text)
   logOnce(said, failure)
-  return parts.slice(0, at).join('') + (reasonFor(from(at)) ?? OTHERWISE)
+  return withQuotes(parts.slice(0, at).join('') + (reasonFor(from(at)) ?? OTHERWISE))
 }

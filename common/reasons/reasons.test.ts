@@ -70,6 +70,10 @@ test.each([
   [new DOMException('Unable to decode audio data', 'EncodingError'), /^Die Datei ist beschädigt/],
   [new TypeError('Failed to fetch'), /^Der Server ist nicht erreichbar\.$/],
   [new TypeError("Cannot read properties of undefined (reading 'id')"), SOMETHING],
+  [
+    "„Access denied“ wurde nicht kopiert: ENOENT: no such file or directory, open '/f/Ada's schöne „Tage“.mp4'",
+    /^„Access denied“ wurde nicht kopiert: Es fehlt „\/f\/Ada's schöne „Tage“\.mp4“\./,
+  ],
   ['undefined', SOMETHING],
   [undefined, SOMETHING],
 ])('%s is put into words, and the log keeps it', (failure, words) => {
@@ -89,6 +93,11 @@ test.each([
   'Timeout (>5000 ms) — Host nicht erreichbar.',
   'Ton fehlt für 2 Clip(s): The Sound of Rain, Broken Heart.mp4',
   'Clip [A]: „The end is near“ bleibt stehen.',
+  'Ton fehlt für 2 Clip(s): Forbidden City, Strand',
+  'Forbidden City.mp4 wurde nicht importiert: Das Format ist unbekannt.',
+  'Permission Denied (Cancelled).mp4: Darin ist kein Ton.',
+  '„Teil 1: Out of memory“ bleibt in der Cloud.',
+  'Eine wartende Anweisung konnte nicht laufen („Schreib: fetch failed“): Das Projekt ist nicht offen.',
 ])('%s stays as it is', (text) => expect(inWords(text)).toBe(text))
 
 test('an error that nobody caught says its words alone', () =>

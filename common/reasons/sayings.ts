@@ -24,7 +24,7 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
     NETWORK_REASONS.ETIMEDOUT!(),
   ],
   [
-    /\bAbortError\b|(operation|request|signal) (was|is) aborted|\bwas cancell?ed\b|^(cancell?ed|aborted)\b/i,
+    /\bAbortError\b|(operation|request|signal) (was|is) aborted|\bwas cancell?ed\b|^(cancell?ed|aborted)(\W*$|: | by )/i,
     'Abgebrochen.',
   ],
   [/no space left on device|not enough free disk|QuotaExceededError/i, SYSTEM_REASONS.ENOSPC!()],
@@ -50,7 +50,10 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
     /not configured\. Configure|configure your .+ key/i,
     'Dafür fehlt ein Schlüssel. Trage ihn in den Einstellungen unter „API-Schlüssel“ ein.',
   ],
-  [/(failed:|returned) HTTP 40[123]\b|^(unauthorized|forbidden)\b/i, 'Der Server gibt das nicht heraus.'],
+  [
+    /(failed:|returned) HTTP 40[123]\b|^(unauthorized|forbidden)(\W*$|: )/i,
+    'Der Server gibt das nicht heraus.',
+  ],
   [/(failed:|returned) HTTP 4(04|10)\b/, 'Der Server hat es nicht mehr.'],
   [
     /(failed:|returned) HTTP (429|5\d\d)\b/,
@@ -64,7 +67,7 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
   [/no project is open/i, 'Es ist kein Projekt offen.'],
   [/the project is gone/i, 'Das Projekt liegt nicht mehr an seinem Ort.'],
   [/too many requests|rate limit/i, 'Der Server bekommt zu viele Anfragen.'],
-  [/^(connection reset|broken pipe)\b/i, NETWORK_REASONS.ECONNRESET!()],
+  [/^(connection reset|broken pipe)(\W*$|: | by )/i, NETWORK_REASONS.ECONNRESET!()],
   [
     /too many redirects|the answer is larger than|<(!doctype|html|head)\b/i,
     'Der Server antwortet anders als erwartet.',
