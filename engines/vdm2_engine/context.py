@@ -10,6 +10,7 @@ from .stages import STAGES
 from .wire import Cancelled
 
 DETAIL_WIDTH = 1280
+LARGE = [stage.id for stage in STAGES if stage.reads in ("details", "shots")]
 # Longer films are looked at more seldom where single pictures are enough.
 LONG_S, LONG_EVERY_S = 600, 1.0
 
@@ -21,6 +22,7 @@ class Context:
         self.source, self.duration = params["source"], facts["duration_s"] or 0
         self.due, self.stages, self.shots = list(stages), {}, []
         self.sound_start = 0.0
+        self.detail_size = (0, 0)
         # What earlier looks found and left open, as (result, looks), and the stretches that are still to be looked at.
         self.earlier, self.open = {}, {}
         self.sightings = Sightings(self)
@@ -102,13 +104,16 @@ class Context:
         """What a stage found counts as done, also when it found nothing."""
         self.due.remove(name)
         self.run["timings_s"][name] = seconds
-        windows = self.windows(name)
+        windows, width = self.windows(name), self.detail_size[0]
         before, looks = self.earlier.get(name, (None, []))
-        left = [{**look, "ranges": without(look["ranges"], windows)} for look in looks]
-        looks = [{"ranges": windows, **self.asked(name)}, *(look for look in left if look["ranges"])]
+        # What was seen in larger pictures stays.
+        sharp = [look for look in looks if name in LARGE and look.get("width", 0) > width]
+        dull = without(windows, [window for look in sharp for window in look["ranges"]])
+        left = [look if look in sharp else {**look, "ranges": without(look["ranges"], windows)} for look in looks]
+        looks = [{"ranges": windows, "width": width, **self.asked(name)}, *(look for look in left if look["ranges"])]
         if name == "shots" and result and result["shots"]:
             self.number(result["shots"])
-        self.note(name, lay(self, name, before, result, windows), looks)
+        self.note(name, lay(self, name, before, result, dull), looks)
         self.earlier.pop(name, None)
         self.tell(name, "done", 1.0)
 

@@ -18,9 +18,12 @@ def is_in(time, windows):
     return any(begin <= time < end for begin, end in windows)
 
 
-def points(before, after, windows, time="time_s"):
-    """Entries of single moments."""
-    return sorted([one for one in before if not is_in(one[time], windows)] + after, key=lambda one: one[time])
+def points(before, after, windows, reach):
+    """Entries of single moments. Where the earlier ones stay, others only fill the pauses between them."""
+    moment = lambda one: one["time_s"]
+    kept = [one for one in before if not is_in(moment(one), windows)]
+    is_new = lambda one: all(abs(moment(one) - moment(other)) > reach / 2 for other in kept)
+    return sorted(kept + [one for one in after if is_in(moment(one), windows) or is_new(one)], key=moment)
 
 
 def outside(one, names, windows):
@@ -36,11 +39,19 @@ def outside(one, names, windows):
     return pieces
 
 
-def spans(before, after, windows, names, reach, is_same):
-    """Entries that last a while. What goes on over the edge of a stretch, up to `reach` seconds from it, is one."""
+def spans(before, after, windows, names, reach, is_same, is_twin=None):
+    """
+    Entries that last a while. What goes on over the edge of a stretch, up to `reach` seconds from it, is one.
+    Outside of the stretches the earlier entries tell of what both looks found.
+    """
     first, last = names
     every = [piece for one in before for piece in outside(one, names, windows)]
-    for one in after:
+
+    def told(one):
+        twins = [other for other in every if (is_twin or is_same)(other, one)]
+        return without([(other[first] - reach, other[last] + reach) for other in twins], windows)
+
+    for one in [piece for one in after for piece in outside(one, names, told(one))]:
         start, stop = one[first], one[last]
         for begin, end in windows:
             sides = []
@@ -53,7 +64,8 @@ def spans(before, after, windows, names, reach, is_same):
                 if twin:
                     every = [piece for piece in every if piece is not twin]
                     counts = {name: one[name] + twin[name] for name in COUNTS if name in one}
-                    one = {**one, first: min(one[first], twin[first]), last: max(one[last], twin[last]), **counts}
+                    times = {first: min(one[first], twin[first]), last: max(one[last], twin[last])}
+                    one = {**max(one, twin, key=lambda seen: seen.get("confidence", 0)), **times, **counts}
         every.append(one)
     whole = lambda one: {name: max(1, round(one[name])) for name in ("frames", "hits") if name in one}
     every = sorted(({**one, **whole(one)} for one in every), key=lambda one: one[first])
@@ -62,13 +74,15 @@ def spans(before, after, windows, names, reach, is_same):
 
 def ocr(context, before, after, windows):
     is_same = lambda one, other: alike(one["text"], other["text"]) > 0.75
+    # The same sign may be read in other words.
+    in_place = lambda one, other: overlap(one["bbox"], other["bbox"]) > 0.3
     reach = context.interval("ocr")
-    events = spans(before["events"], after["events"], windows, ("start_s", "end_s"), reach, is_same)
+    events = spans(before["events"], after["events"], windows, ("start_s", "end_s"), reach, is_same, in_place)
     return {
         **after,
         "events": events,
         "unique_text": list(dict.fromkeys(event["text"] for event in events)),
-        "per_frame": points(before["per_frame"], after["per_frame"], windows),
+        "per_frame": points(before["per_frame"], after["per_frame"], windows, reach),
     }
 
 
@@ -76,28 +90,39 @@ def in_place(one, other):
     return one.get("label") == other.get("label") and overlap(one["bbox_norm"], other["bbox_norm"]) > 0.3
 
 
+def things(context, name, before, after, windows, is_same, is_twin=None):
+    """What is seen ends with its shot: whatever has its place behind a cut is something else."""
+    moment = 1 / context.fps
+
+    def goes_on(one, other):
+        first, last = (pick(one[side], other[side]) for pick, side in ((min, "first_s"), (max, "last_s")))
+        return len(context.shots_between(first + moment, last - moment)) < 2 and is_same(one, other)
+
+    reach = context.interval(name)
+    return spans(before, after, windows, ("first_s", "last_s"), reach, goes_on, is_twin or is_same)
+
+
 def faces(context, before, after, windows):
-    reach = context.interval("faces")
     return {
         **after,
-        "faces": spans(before["faces"], after["faces"], windows, ("first_s", "last_s"), reach, in_place),
-        "per_frame": points(before["per_frame"], after["per_frame"], windows),
+        "faces": things(context, "faces", before["faces"], after["faces"], windows, in_place),
+        "per_frame": points(before["per_frame"], after["per_frame"], windows, context.interval("faces")),
     }
 
 
 def track(context, before, after, windows):
-    reach = context.interval("track")
-    return {"tracks": spans(before["tracks"], after["tracks"], windows, ("first_s", "last_s"), reach, in_place)}
+    # It moves, and so has other places in other pictures.
+    is_twin = lambda one, other: one["label"] == other["label"]
+    return {"tracks": things(context, "track", before["tracks"], after["tracks"], windows, in_place, is_twin)}
 
 
 def pose(context, before, after, windows):
-    reach = context.interval("pose")
     anybody = lambda _one, _other: True
-    return {"people": spans(before["people"], after["people"], windows, ("first_s", "last_s"), reach, anybody)}
+    return {"people": things(context, "pose", before["people"], after["people"], windows, anybody)}
 
 
 def detect(context, before, after, windows):
-    frames = points(before["per_frame"], after["per_frame"], windows)
+    frames = points(before["per_frame"], after["per_frame"], windows, context.interval("detect"))
     thing = lambda one: Thing(one["label"], one["confidence"], np.array(one["bbox"]))
     seen = [(frame["time_s"], [thing(one) for one in frame["objects"]]) for frame in frames]
     census = sorted(Detect.census(Sightings(context).link(seen)), key=lambda kind: -kind["detections"])
@@ -112,11 +137,15 @@ def segment(_context, before, after, _windows):
 
 
 def quality(context, before, after, windows):
-    return summary(context, points(before["per_frame"], after["per_frame"], windows))
+    return summary(context, points(before["per_frame"], after["per_frame"], windows, context.interval("quality")))
 
 
 def scene(_context, before, after, _windows):
-    shots = {one["shot"]: one for one in before["per_shot"] + after["per_shot"]}
+    shots = {one["shot"]: one for one in before["per_shot"]}
+    for one in after["per_shot"]:
+        known = shots.get(one["shot"], one)
+        is_sharper = known["frame_w"] > one["frame_w"]
+        shots[one["shot"]] = {**known, "start_s": one["start_s"], "end_s": one["end_s"]} if is_sharper else one
     return {**after, "per_shot": [shots[number] for number in sorted(shots)]}
 
 

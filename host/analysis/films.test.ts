@@ -294,7 +294,12 @@ test('closer looks at some stretches add to what is known of the whole film', as
   ])
   expect(described(first)).toEqual([1])
   const sampleEvery_s = Object.fromEntries(closer.map((stage) => [stage, 0.2]))
-  await look({ ranges: [[0, 2]], sceneEvery: 2, sampleEvery_s })
+  // The second begins with a cut, before which somebody is seen at the same place.
+  const stretches = [
+    [0, 2],
+    [6, 6.8],
+  ]
+  await look({ ranges: stretches, sceneEvery: 2, sampleEvery_s })
   const ranges = [
     [7, 8.2],
     [8.8, 9.4],
@@ -304,6 +309,32 @@ test('closer looks at some stretches add to what is known of the whole film', as
   const fourth = await look({})
   expect(fourth.run!.reusedStages).toEqual(expect.arrayContaining(closer))
   expect(described(fourth)).toEqual([1, 2])
+}, 300_000)
+
+test('what was read in larger pictures stays when the film itself is looked at more closely', async () => {
+  const source = join(folder, 'sharp.mp4')
+  const sign = (text: string, place: string, from: number, to: number) =>
+    `drawtext=font=Liberation Sans:text='${text}':fontsize=50:fontcolor=white:${place}:enable='between(t,${from},${to - 0.01})'`
+  const signs = [sign('Bahnhof', 'x=40:y=40', 1, 5), sign('Markt', 'x=300:y=250', 3.2, 3.6)]
+  const film = ['color=#506070:s=640x360:r=25:d=6', ...signs].join()
+  execFileSync('ffmpeg', ['-v', 'error', '-y', '-f', 'lavfi', '-i', film, '-preset', 'ultrafast', source])
+  const look = async (params: object) => {
+    const request = { source, outDir: join(folder, 'sharp'), only: ['ocr'], ...params }
+    const { jsonPath } = await getSidecar().request<AnalysisAnswer>('sharp', 'analyze', request)
+    return { jsonPath, record: JSON.parse(readFileSync(jsonPath, 'utf8')) as Vdm2Record }
+  }
+  const { jsonPath: baseRecord, record } = await look({})
+  const ocr = record.stages!.ocr!
+  ocr.events = [{ ...ocr.events![0], text: 'Bahnhof Süd', confidence: 1 }]
+  const sharp = { ranges: [[2, 6]], every_s: 1, width: 1280 }
+  record.run!.stageCoverage!.ocr!.looks!.push(sharp as never)
+  writeFileSync(baseRecord, JSON.stringify(record))
+  const closer = (await look({ baseRecord, sampleEvery_s: { ocr: 0.2 } })).record
+  expect(closer.stages!.ocr!.events!.map(({ text, start_s, end_s }) => [text, start_s, end_s])).toEqual([
+    ['Bahnhof Süd', frame(1), frame(5)],
+    ['Markt', frame(3.2), frame(3.6)],
+  ])
+  expect(closer.run!.stageCoverage!.ocr!.looks).toContainEqual(sharp)
 }, 300_000)
 
 test('a metronome has its tempo and every beat, and silence is heard', async () => {
