@@ -77,7 +77,7 @@ export async function makeTake(
 ): Promise<Take> {
   const { deps, ctl, engine, tell } = work
   const run = ctl.state()
-  const { brief, shotHistory, reworkNotes, sketchFiles, voiceRefs } = run
+  const { brief, shotHistory, reworkNotes, notes, sketchFiles, voiceRefs } = run
   const { ratio, speechInClip } = factsOf(run)
   const storyboard = speechInClip ? withOwnWords(run.storyboard!, planned, work.planned) : run.storyboard!
   const { distilled, motionBoost, attempt } = options
@@ -89,6 +89,8 @@ export async function makeTake(
   const { speaker, unseen } = readShot(shot, storyboard)
   const said = speaker ?? unseen
   const speaks = Boolean(speechInClip && engine.speaksPrompt && said && !voice)
+  const voiceWish = speechInClip && !voice && said ? notes?.voices?.[said.id]?.words : undefined
+  const wishes = [reworkNotes?.[shot.id], voiceWish && `${said!.name}'s voice: ${voiceWish}`]
   const { chainFromShotId } = shot.continuity
   const compiled = buildVideoPrompt(shot, storyboard, {
     engine,
@@ -101,7 +103,7 @@ export async function makeTake(
     modelSpeaks: speaks,
     recordedVoice: voice !== null,
     layoutLine: layoutLineOf(shot, storyboard),
-    userNote: reworkNotes?.[shot.id],
+    userNote: wishes.filter(Boolean).join('; '),
   })
   const earlier = shotHistory?.[shot.id]?.length ?? 0
   compiled.seed = (compiled.seed + earlier * SEED_STEP) >>> 0

@@ -311,10 +311,10 @@ test('nobody comes into a corrected room who is never seen there', async () => {
   expect(state.storyboard!.layouts!.saal!.people.map(({ id }) => id)).toEqual(['anna', 'bote'])
 })
 
-test('clips that speak by themselves are told how somebody shall sound', async () => {
+test('nobody is recorded anew whose clips speak by themselves', async () => {
   const { state, speak } = await review([marked('sheet:anna', 'Stimme tiefer'), released, released], {
     speaksInClip: true,
   })
   expect(speak).not.toHaveBeenCalled()
-  expect(state.reworkNotes).toEqual({ sc1_s1: "Anna's voice: Stimme tiefer" })
+  expect(state.notes!.voices!.anna).toMatchObject({ words: 'Stimme tiefer' })
 })

@@ -1,6 +1,6 @@
 import type { ReviewAnswer } from '@/making/chat/messages'
 import type { StepControl } from '@/making/runs'
-import { assignShotJoins, speakerOfShot } from '@/making/script'
+import { assignShotJoins } from '@/making/script'
 import { addMissingEntities } from '../census'
 import type { AutoDeps } from '../deps'
 import { factsOf } from '../facts'
@@ -72,19 +72,14 @@ async function addMissing(deps: AutoDeps, ctl: Ctl): Promise<void> {
     })
 }
 
-/** Clips that speak by themselves are told how somebody shall sound. */
-async function tellClips(voices: readonly string[], { tell }: AutoDeps, ctl: Ctl): Promise<void> {
-  const { storyboard, notes, reworkNotes = {} } = ctl.state()
-  const told = { ...reworkNotes }
-  for (const { id, name } of storyboard!.entities.filter((entity) => voices.includes(entity.id))) {
-    const shots = storyboard!.scenes.flatMap((scene) =>
-      scene.shots.filter((shot) => speakerOfShot(shot, scene) === id),
-    )
-    for (const shot of shots) told[shot.id] = `${name}'s voice: ${notes!.voices![id]!.words}`
-    const message = `Die Stimme von ${name} entsteht mit den Clips — dort gilt dein Wunsch.`
-    tell({ phase: 'reference', message })
-  }
-  await ctl.keep({ reworkNotes: told, redrawVoices: [] })
+/** Clips that speak by themselves get the wish with their order; there is nothing to speak anew. */
+async function leaveToClips(voices: readonly string[], { tell }: AutoDeps, ctl: Ctl): Promise<void> {
+  for (const { id, name } of ctl.state().storyboard!.entities)
+    if (voices.includes(id)) {
+      const message = `Die Stimme von ${name} entsteht mit den Clips — dort gilt dein Wunsch.`
+      tell({ phase: 'reference', message })
+    }
+  await ctl.keep({ redrawVoices: [] })
 }
 
 /** Notes what has to be made again: pictures, voices, or both; and nothing else. */
@@ -140,7 +135,7 @@ export async function applySheetNotes(
     storyboard: { ...storyboard!, entities },
     ...again,
   })
-  if (factsOf(ctl.state()).speechInClip) await tellClips(voices, deps, ctl)
+  if (factsOf(ctl.state()).speechInClip) await leaveToClips(voices, deps, ctl)
   if (hasNew) await addMissing(deps, ctl)
   return { sheets, voices, hasNew }
 }

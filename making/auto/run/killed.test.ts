@@ -1,43 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { editorReducer } from '@/common/editing'
-import { project } from '@/common/editing/testing'
-import { scriptedTransport } from '@/common/models/testing'
 import type { EditorState } from '@/common/project'
-import { type Progress, runSteps } from '@/making/runs'
-import type { TtsService } from '@/making/voices'
 import { ADVERT, sampleAnswer } from '@/platform/standins/llm/samples'
-import { DEFAULT_AUTO_BRIEF } from '../brief'
-import type { AutoDeps, VideoClient } from '../deps'
-import { createManifest } from '../manifest'
-import { filesInMemory } from '../manifest/testing'
-import type { AutoVideoManifest } from '../records'
-import { AUTO_STEPS } from '../steps'
-import { withoutLostFiles } from './lost'
-
-const path = '/projects/film'
-const LETTERS_A_SECOND = 14
-const PICTURE = { base64: 'QQ==', mimeType: 'image/png', dataUrl: 'data:image/png;base64,QQ==' }
-
-/** All that outlives a kill: the run's record, its files, and the project. */
-interface Left {
-  run: AutoVideoManifest
-  steps: Progress
-  files: Record<string, string | Uint8Array>
-  film: EditorState
-  /** How much had been ordered by then. */
-  orders: number
-}
+import { importer, type Left, makeFilm, ordered } from './testing'
 
 beforeEach(() => {
-  let imported = 0
-  const assetAPI = {
-    import: async (_: string, file: string) => ({
-      success: true,
-      uuid: `asset_${++imported}`,
-      metadata: { local_path: file.slice(path.length + 1) },
-    }),
-  }
-  vi.stubGlobal('desktopApi', { assetAPI })
+  vi.stubGlobal('desktopApi', importer())
   vi.spyOn(console, 'warn').mockReturnValue()
 })
 afterEach(() => {
@@ -45,89 +12,14 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** Makes the film, or what is left of it; tells what it ordered, and all that it would have left behind when killed. */
-async function make(from: Left) {
-  const { fs, files } = filesInMemory({ ...from.files })
-  let { film } = from
-  /** Letters of the last recording. */
-  let said = 0
-  const orders: string[] = []
-  const kills: Left[] = []
-  const { transport } = scriptedTransport((request) => sampleAnswer(ADVERT, request) ?? '{}')
-  // A service goes on with what it was given, whoever still waits for it.
-  const client: VideoClient = {
-    async generate(prompt, { onJob }) {
-      orders.push(`clip ${prompt}`)
-      onJob?.({ id: prompt })
-      await new Promise((done) => setTimeout(done, 2))
-      return { url: '/made' }
-    },
-    resume: async () => '/made',
-  }
-  const world: Partial<AutoDeps> = {
-    fs,
-    projectPath: path,
-    tell() {},
-    hasKey: () => true,
-    qwen: transport,
-    voiceCatalogue: [{ id: 'nova', name: 'Nova', gender: 'female', provider: 'openai' }],
-    tts: {
-      provider: 'openai',
-      preflight: async () => ({ openai: { ok: true } }),
-      async speak(text: string) {
-        orders.push(`line ${text}`)
-        said = text.length
-        return new Blob(['spoken'], { type: 'audio/wav' })
-      },
-    } as unknown as TtsService,
-    localVideoOptions: { styleLoraImage: false } as AutoDeps['localVideoOptions'],
-    explainUnavailable: () => ({ code: 'x', message: null }),
-    async drawPicture({ prompt }) {
-      orders.push(`picture ${prompt}`)
-      return PICTURE
-    },
-    measureStill: async () => ({ mean: 100, thumb: [orders.length, 0] }),
-    frameOf: async () => PICTURE,
-    clients: Object.fromEntries(['comfy', 'fal', 'runway'].map((provider) => [provider, client])),
-    async persist(_, kind) {
-      const file = `${path}/${kind}-${Object.keys(files).length}`
-      files[file] = kind
-      const duration = { image: 0, audio: said / LETTERS_A_SECOND, video: 5 }[kind]
-      return { mediaId: file, url: file, path: file, duration }
-    },
-    projectState: async () => film,
-    async applyToProject(actionsFor) {
-      film = (actionsFor(film) ?? []).reduce(editorReducer, film)
-    },
-    async beforeCommit() {},
-    awaitReview: async () => ({ approved: true, flags: [] }),
-  }
-  const { state } = await runSteps<AutoVideoManifest, AutoDeps>({
-    steps: AUTO_STEPS,
-    state: await withoutLostFiles(fs, { ...from.run, steps: from.steps }),
-    progress: from.steps,
-    world: world as AutoDeps,
-    signal: new AbortController().signal,
-    async save(run, steps) {
-      kills.push(structuredClone({ run, steps, files, film, orders: orders.length }))
-    },
-    approve: async () => true,
-  })
-  return { orders, kills, film, state }
-}
-
-const start = (engineId: string): Left => {
-  const brief = { ...DEFAULT_AUTO_BRIEF, ...ADVERT.brief, pipeline: 'advanced' as const, engineId }
-  const steps = { done: [], approvedUsd: 0 }
-  return { run: createManifest({ runId: 'r', brief }), steps, files: {}, film: project([]), orders: 0 }
-}
+const make = (from: Left) => makeFilm(from, (request) => sampleAnswer(ADVERT, request))
 
 const clipsIn = ({ tracks }: EditorState) => tracks.map(({ name, clips }) => [name, clips.length])
 
 test.each(['ltx-2.5-local', 'gen4.5'])(
   'an advanced film of %s, killed whenever something was kept, goes on and orders nothing twice',
   async (engineId) => {
-    const whole = await make(start(engineId))
+    const whole = await make(ordered({ ...ADVERT.brief, pipeline: 'advanced', engineId }))
     const kinds = whole.orders.map((order) => order.split(' ')[0])
     expect(new Set(kinds)).toEqual(
       new Set(engineId === 'gen4.5' ? ['line', 'picture', 'clip'] : ['picture', 'clip']),
