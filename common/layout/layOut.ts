@@ -1,12 +1,11 @@
 import { evaluateClipAnimation, stripTypewriterIn } from '@/common/animations'
-import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
 import type { Size } from '@/common/geometry'
 import { autoOrientAngle, sampleKeyframesLinear } from '@/common/keyframes'
 import { pinTransform } from '@/common/motion'
 import type { TimelineTrack } from '@/common/project'
 import { viewerDistance } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
-import { END_TOLERANCE, timelineEnd } from '@/common/timeline'
+import { heldLayerAt } from './held'
 import { leaderSteps } from './parents'
 import { clipPropertyAt, clipTimeOf, PLACEMENT, placementOf } from './property'
 import { followedPlace, shapeSteps } from './shapePlace'
@@ -23,10 +22,6 @@ export interface LayoutScene extends Size {
   clips: readonly ActiveClip[]
   tracks: readonly TimelineTrack[]
 }
-
-/** When the shown picture is from: the film's last one stays at its end. */
-export const shownTime = ({ time, tracks }: Pick<LayoutScene, 'time' | 'tracks'>) =>
-  Math.min(time, timelineEnd(tracks) - END_TOLERANCE)
 
 export const isInSpace = ({ type, enable3D, props }: ActiveClip): boolean =>
   type === '3dModel' || Boolean(enable3D || props?.enable3D)
@@ -108,13 +103,9 @@ export function layOut(
   const steadying = oldSteadying(clip)
 
   place.rotation += headingOf(clip)
-  // A text is laid out around the place that holds it.
-  const held = clip.type === 'text' ? undefined : (props.responsive as ResponsivePlacement | undefined)
-  if (held) {
-    const shift = responsiveShift(held, scene.tracks, shownTime(scene), scene)
-    place.posX += shift.x
-    place.posY += shift.y
-  }
+  const held = heldLayerAt(clip, scene)
+  place.posX += held.x
+  place.posY += held.y
   const scale = (place.scale / 100) * animation.scale * accent.scale * steadying.scale
   const pose = {
     x: place.posX + animation.translateX + accent.x + steadying.x,
@@ -134,7 +125,7 @@ export function layOut(
       : []),
     // A pinned clip covers its surface, not the frame.
     ...(pin ? [] : steadyEdges(clip, scene, place, pose)),
-    ...leaderSteps(clip, scene.clips),
+    ...leaderSteps(clip, scene),
     ...(pin ? [{ other: pin }] : []),
     ...ownSteps(clip, { x, y, scaleX: scale * flipX, scaleY: scale * flipY, turn }, offsets),
     ...(transition ? [{ other: transition }] : []),

@@ -39,6 +39,8 @@ const sceneOf = (frame: typeof wide, ...clips: ActiveClip[]): LayoutScene => ({
 
 const leader = clip({ id: 'leader', props: { posX: 100, scale: 50, rotation: 90 } })
 
+const held = clip({ id: 'held', props: { responsive: { anchorX: 'left' } } })
+
 const pinned = Object.fromEntries(
   ['TLX:25', 'TLY:25', 'TRX:75', 'TRY:25', 'BRX:75', 'BRY:75', 'BLX:25', 'BLY:75'].map((corner) => {
     const [name, value] = corner.split(':')
@@ -80,6 +82,7 @@ const PLACES: [string, Partial<ActiveClip>, typeof wide, [number, number], [numb
     [-960 + 480, 270],
   ],
   ['following another clip', { parentClipId: 'leader' }, wide, [100 + 270, -480], [100 - 270, 480]],
+  ['following one that is held at a side', { parentClipId: 'held' }, wide, [-1920, -540], [0, 540]],
   [
     'filling an upright frame with its left end',
     { props: { fitMode: 'cover', fitX: 0 } },
@@ -114,7 +117,7 @@ const PLACES: [string, Partial<ActiveClip>, typeof wide, [number, number], [numb
 describe('a picture is found where it is seen', () => {
   test.each(PLACES)('%s', (_, extra, frame, upper, lower) => {
     const subject = clip(extra)
-    const scene = sceneOf(frame, subject, leader)
+    const scene = sceneOf(frame, subject, leader, held)
     const { matrix } = pictureAt(subject, scene)!
     const [first, last] = [throughMatrix(matrix, { x: 0, y: 0 }), throughMatrix(matrix, { x: 1, y: 1 })]
     expect([first.x, first.y, last.x, last.y].map((side) => Math.round(side * 100) / 100 || 0)).toEqual(

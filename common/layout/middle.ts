@@ -1,20 +1,11 @@
-import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
 import type { Point } from '@/common/project'
 import { IDENTITY } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
-import { type LayoutScene, layOut, shownTime } from './layOut'
+import { heldAt } from './held'
+import { type LayoutScene, layOut } from './layOut'
 import { throughMatrix } from './pictureAt'
 import { placementOf } from './property'
 import { matrixOf } from './steps'
-
-/** The place of the frame that holds a clip, in pixels from the frame's middle. */
-export const heldAt = (clip: Pick<ActiveClip, 'props'>, scene: LayoutScene): Point =>
-  responsiveShift(
-    clip.props?.responsive as ResponsivePlacement | undefined,
-    scene.tracks,
-    shownTime(scene),
-    scene,
-  )
 
 /** Where the middle of a clip is seen, in pixels from the frame's. */
 export function middleAt(clip: ActiveClip, scene: LayoutScene): Point {

@@ -1,4 +1,6 @@
 import { type ActiveClip, parentAmong, parentIdOf } from '@/common/timeline'
+import { heldLayerAt } from './held'
+import type { LayoutScene } from './layOut'
 import { clipPropertyAt } from './property'
 import type { PlaceStep } from './steps'
 
@@ -8,9 +10,12 @@ const MOST_ANCESTORS = 20
  * The moves of the clips that this one follows, the outermost first. Only clips in the picture lead others; one that is
  * held still beyond its edge still follows whoever led it there.
  */
-export function leaderSteps(clip: ActiveClip, clips: readonly ActiveClip[]): PlaceStep[] {
+export function leaderSteps(clip: ActiveClip, scene: LayoutScene): PlaceStep[] {
   if (!parentIdOf(clip)) return []
-  const leaders = [...clips.filter(({ crossfadeUnderlay }) => !crossfadeUnderlay), ...(clip.beside ?? [])]
+  const leaders = [
+    ...scene.clips.filter(({ crossfadeUnderlay }) => !crossfadeUnderlay),
+    ...(clip.beside ?? []),
+  ]
   const seen = new Set([clip.id])
   const steps: PlaceStep[] = []
   let parent = parentAmong(clip, leaders)
@@ -19,8 +24,9 @@ export function leaderSteps(clip: ActiveClip, clips: readonly ActiveClip[]): Pla
     const leader = parent
     const at = (key: string, fallback: number) => clipPropertyAt(leader, key, fallback)
     const scale = at('scale', Number(parent.props?.scaleX ?? 100)) / 100
+    const held = heldLayerAt(parent, scene)
     steps.unshift(
-      { move: [at('posX', 0), at('posY', 0)] },
+      { move: [at('posX', 0) + held.x, at('posY', 0) + held.y] },
       { scale: [scale, scale] },
       { turn: at('rotation', 0) },
     )

@@ -1,14 +1,14 @@
 import { evaluateClipAnimation, stripTypewriterIn } from '@/common/animations'
-import { clipTimeOf, leaderSteps, transformText } from '@/common/layout'
+import { clipTimeOf, type LayoutScene, leaderSteps, transformText } from '@/common/layout'
 import type { ActiveClip } from '@/common/timeline'
 import type { DrawnBox } from './boxes'
 
 /** Turns and scales from the clips that a clip follows, as far as they change its own ways. */
-export const leaderOf = (clip: ActiveClip, clips: readonly ActiveClip[]) =>
-  new DOMMatrix(transformText(leaderSteps(clip, clips)))
+const leaderOf = (clip: ActiveClip, scene: LayoutScene) =>
+  new DOMMatrix(transformText(leaderSteps(clip, scene)))
 
 /** Where a clip stands when its animation is through, told from where it is drawn now. */
-export function restingBox(box: DrawnBox, clip: ActiveClip, clips: readonly ActiveClip[]): DrawnBox {
+export function restingBox(box: DrawnBox, clip: ActiveClip, scene: LayoutScene): DrawnBox {
   const { translateX, translateY, rotation, scale } = evaluateClipAnimation(
     stripTypewriterIn(clip),
     clipTimeOf(clip),
@@ -16,7 +16,7 @@ export function restingBox(box: DrawnBox, clip: ActiveClip, clips: readonly Acti
     clip.duration || 10,
   )
   if (scale < 0.01) return box
-  const { a, b, c, d } = leaderOf(clip, clips)
+  const { a, b, c, d } = leaderOf(clip, scene)
   const way = [a * translateX + c * translateY, b * translateX + d * translateY] as const
   const isMirrored = box.matrix.a * box.matrix.d < box.matrix.b * box.matrix.c
   const matrix = new DOMMatrix()

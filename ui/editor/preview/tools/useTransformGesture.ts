@@ -92,15 +92,16 @@ export function useTransformGesture(settings: GestureSettings) {
   /** The guides and neighbours that a moved clip can snap to; what is still coming counts where it will stand. */
   function roomOf(clip: ActiveClip, box: DrawnBox): DragRoom {
     const { guides, gridSnap, gridSpacing } = getState()
+    const scene = sceneAt(time)
     return {
       canvas,
-      bounds: boundsOf(croppedBox(restingBox(box, clip, clips), clip)),
+      bounds: boundsOf(croppedBox(restingBox(box, clip, scene), clip)),
       others: clips.flatMap((other) => {
         const otherBox = other.id === clip.id ? null : drawnBoxOf(other, elements)
-        return otherBox ? [boundsOf(croppedBox(restingBox(otherBox, other, clips), other))] : []
+        return otherBox ? [boundsOf(croppedBox(restingBox(otherBox, other, scene), other))] : []
       }),
       settings: { guides, gridSnap, gridSpacing, safeAreas: effectiveGuideAreas(getState()) },
-      toOwn: ownWays({ ...clip, animation: undefined }, sceneAt(time)),
+      toOwn: ownWays({ ...clip, animation: undefined }, scene),
     }
   }
 

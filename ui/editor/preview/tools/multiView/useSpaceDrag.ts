@@ -34,7 +34,7 @@ const placeOf = (clip: ActiveClip): Vec3 => [
 
 /** A way in the scene as one of the clip's own place, which another clip may lead. */
 function ownWay(clip: ActiveClip, scene: Scene, [x, y, z]: Vec3): Vec3 {
-  const leader = invertMatrix4(matrixOf(leaderSteps(clip, scene.clips), scene) ?? IDENTITY)
+  const leader = invertMatrix4(matrixOf(leaderSteps(clip, scene), scene) ?? IDENTITY)
   return [0, 1, 2].map(
     (row) => leader[row]! * x + leader[row + 4]! * y + leader[row + 8]! * z,
   ) as unknown as Vec3

@@ -24,7 +24,7 @@ const PLACE = { posX: 0, posY: 0, scale: 100, rotation: 0 }
 /** From a place on the canvas to the one that the clips which lead a clip bring there. */
 function beforeLeaders(target: ActiveClip, time: number, sceneAt: SceneAt): (place: Point) => Point {
   const scene = sceneAt(time)
-  const matrix = matrixOf(leaderSteps(clipAtTime(target, time), scene.clips), scene)
+  const matrix = matrixOf(leaderSteps(clipAtTime(target, time), scene), scene)
   return (matrix && backThroughMatrix(matrix)) ?? ((place) => place)
 }
 
