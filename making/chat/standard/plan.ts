@@ -12,6 +12,7 @@ export async function applyPlanOnDisk(
     const project = await followProject(projectPath, { api, graceMs: () => 0 })
     const answer = await applyPlan(plan, project)
     if (answer.ok) await project.commit()
+    project.end()
     return answer
   } catch (error) {
     return { ok: false, error: messageOf(error) }

@@ -112,6 +112,7 @@ export async function runBackgroundStandard(
       saveError = inWords(error)
       report.sayModel(`Die Änderungen konnten nicht gespeichert werden: ${saveError}`, { error: true })
     })
+  edited?.end()
 
   const isAborted = result.kind === 'error' && result.aborted === true
   // The model may say that all is done: nothing is, when its changes were refused.

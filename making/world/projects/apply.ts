@@ -9,6 +9,7 @@ import {
 import { type EditorState, timelineStateOf } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { withProjectAlone } from './alone'
+import { lastWritten } from './lastWritten'
 import { loadProjectState, type ProjectApi } from './load'
 import { editorOf } from './open'
 
@@ -47,6 +48,7 @@ export function applyActionsToProjectOnDisk({
     const saved = await api.timelineAPI.save(projectPath, timelineStateOf(changed), true)
     if (!saved.success)
       throw new Error(`Die Timeline konnte nicht gespeichert werden: ${saved.error || 'unbekannter Fehler'}`)
+    lastWritten.set({ projectPath, state: changed })
     return changed
   })
 }

@@ -8,7 +8,10 @@ import {
 } from '@/common/editing'
 import type { EditorState } from '@/common/project'
 import { desktop } from '@/host/bridge'
+import { currentProject } from '@/making/world/projects'
+import { samePath } from './alone'
 import { applyActionsToProjectOnDisk } from './apply'
+import { lastWritten } from './lastWritten'
 import { loadProjectState, type ProjectApi } from './load'
 import { editorOf, whenOpened } from './open'
 
@@ -32,6 +35,8 @@ export interface FollowedProject extends OpenProject {
   commit(): Promise<void>
   /** Takes over what others have written; what they did for this work counts as its own. */
   reload(done?: { changes?: readonly EditorAction[]; steps?: readonly ProjectStep[] }): Promise<void>
+  /** The work is over: what others do from now on is no longer taken over. */
+  end(): void
 }
 
 interface FollowOptions {
@@ -82,6 +87,15 @@ export async function followProject(
     return copy
   }
 
+  // Editors open, edit and close, and other runs write, while this work waits.
+  const stops = [
+    currentProject.subscribe(place),
+    lastWritten.subscribe(() => {
+      const { projectPath, state } = lastWritten.get()!
+      if (copy?.actions.length === 0 && samePath(projectPath) === samePath(path)) copy = copyOf(state)
+    }),
+  ]
+
   async function commit() {
     const pending = [...(copy?.actions ?? [])]
     if (!pending.length) return
@@ -124,6 +138,9 @@ export async function followProject(
       changes.push(...(done?.changes ?? []))
       steps.push(...(done?.steps ?? []))
       if (place() === copy && !copy.actions.length) copy = copyOf((await loadProjectState(path, api)).state)
+    },
+    end() {
+      for (const stop of stops) stop()
     },
     save: (keepsVersion) =>
       commit().then(

@@ -74,6 +74,25 @@ test('a run goes on from the last state of an editor that closes', async () => {
   expect(disk.clips()).toEqual(['a', 'live', 'after'])
 })
 
+test.each(['an editor', 'another run'])(
+  'what %s has done while a run waited for a service is there when its answer comes',
+  async (who) => {
+    const disk = projectInMemory(path, start())
+    const first = openEditor(path, start())
+    const mine = await followProject(path, { api: disk.api, graceMs: () => 0 })
+    first.close()
+    if (who === 'an editor') {
+      const later = openEditor(path, start())
+      later.history.dispatch(add('theirs', 5))
+      disk.write(later.history.getState())
+      later.close()
+    } else
+      await applyActionsToProjectOnDisk({ projectPath: path, actions: [add('theirs', 5)], api: disk.api })
+    expect(ids(mine.state())).toEqual(['a', 'theirs'])
+    mine.end()
+  },
+)
+
 test('a run means the film, also while its editor shows a nested composition, and facts of media arrive there', async () => {
   const film = project([track('v', [clip('a', 0, 4)])], { media: [medium('m')] })
   const { api } = projectInMemory(path, film)

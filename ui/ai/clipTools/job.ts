@@ -87,7 +87,7 @@ export async function run<Result>(
       throwIfCancelled()
       await followed.commit()
       return made
-    })
+    }).finally(followed.end)
     change(tool, { status: 'done', result, progress: 100, phase: '' })
     return result
   } catch (error) {
