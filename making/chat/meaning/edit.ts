@@ -1,12 +1,6 @@
-import { clausesOf, NUMBERED, PLACE, pattern, sentencesOf, verbs, words } from './words'
+import { clausesOf, NUMBERED, PART as PIECE, PLACE, pattern, sentencesOf, verbs, words } from './words'
 
-/** What a film consists of for those who edit it. */
-const PART = words(
-  'musik|ton|sound|lautstärke|titel|text|untertitel|schrift|stimme|sprecher',
-  'übergang|übergänge|kontrast|helligkeit|sättigung|farben?|tempo|geschwindigkeit',
-  'clips?|szenen?|schnitte?|spur|logo|effekte?|pausen?|hintergrundmusik|format',
-  'film|video|music|titles?|subtitles?|captions?|volume|contrast|scenes?',
-)
+const PART = words(PIECE, 'film|video')
 const COMPARED = words(
   'leiser|lauter|größer|kleiner|kürzer|länger|heller|dunkler|schneller|langsamer',
   'schärfer|wärmer|kälter|bunter|ruhiger|fetter|höher|tiefer|weiter (?:oben|unten)',

@@ -1,5 +1,16 @@
 import { asksForChange, laysClip } from './edit'
-import { clausesOf, MAKE, NO_SUBJECT, NOT, PLACE, pattern, type Said, sentencesOf, words } from './words'
+import {
+  clausesOf,
+  MAKE,
+  NO_SUBJECT,
+  NOT,
+  PLACE,
+  pattern,
+  type Said,
+  SPOT,
+  sentencesOf,
+  words,
+} from './words'
 
 const KIND =
   '[\\p{L}\\d-]*(?:video|film|clip|spot|trailer|reel|short|doku|dokumentation|vlog|geschichte|tutorial|movie|story)s?'
@@ -41,18 +52,35 @@ const CHANGED = pattern(
   `${words('fehlt')}(?:\\s+${words('noch', 'mir', 'da', 'hier')})*[\\s.!]*$`,
 )
 
+const EXTRA = `(?:${words('de[nrm]|die|das|the')}\\s+)?(?:(?!${LINKS}|${words('und', 'and')})[\\p{L}-]+\\s+){0,2}${words(
+  '(?:hintergrund)?musik|ton|sound|(?:unter)?titeln?|text(?:en)?|logo|sprecher(?:in)?|stimme|übergängen|effekten',
+  'schnitten|highlights|stellen|szenen|momenten|intro|outro|abspann',
+  'music|subtitles|captions|titles?|voice(?:over)?|effects|transitions',
+)}`
 const HAS_NO_SUBJECT = pattern(`^\\s*${NO_SUBJECT}`)
+/** "Ein Video mit ruhiger Musik und Untertiteln" says nothing of what it is about. */
+const IS_EQUIPPED = pattern(
+  `^${words('mit', 'with')}\\s+${EXTRA}(?:(?:,|\\s+${words('und', 'and', 'mit', 'with')})\\s+${EXTRA})*(?:\\s+${words('bitte|please|dazu|drunter|drin', SPOT)})*[\\s.!?]*$`,
+)
+/** "Einen Clip von einem Hund für den Schluss": it goes into the film that is there. */
+const IS_PLACED = pattern(`${SPOT}(?:\\s+(?:und|and)\\s+\\d+)?[\\s.!?]*$`)
+
 /** "Video zu dunkel", "Film: Titel größer", "Video für Oma speichern": the one that is there. */
 const NAMED = pattern(`^${words('video', 'film', 'clip')}`)
-const TOO = pattern(
-  `${words('zu', 'too')}\\s+${words(
-    'dunkel|hell|lang|kurz|laut|leise|schnell|langsam|groß|klein|blass|bunt|unscharf|langweilig',
-    'dark|bright|long|short|loud|quiet|fast|slow|big|small|boring',
-  )}`,
-)
-/** "Ein Video über Wale habe ich schon" */
+const TOO = `${words('zu', 'too')}\\s+${words(
+  'dunkel|hell|lang|kurz|laut|leise|schnell|langsam|groß|klein|blass|bunt|unscharf|langweilig',
+  'dark|bright|long|short|loud|quiet|fast|slow|big|small|boring',
+)}`
+const isTooMuch = pattern(TOO)
+/** "Ein Video über Wale habe ich schon", "Film über Wale exportieren", "Ein Video über Wale?" */
 const IS_THERE = pattern(
   `${words('hab(?:e|en)?\\s+(?:ich|wir)', 'gibt\\s+es')}\\s+(?:\\p{L}+\\s+)?${words('schon', 'bereits')}`,
+  `^(?:${ONE}\\s+)?${KIND}\\s[^]*${words('ist', 'wäre', 'war')}\\s+(?:mir\\s+)?${words('schon', 'zu', 'besser', 'leider')}`,
+  `^${KIND}\\s[^]*(?:${words(
+    'löschen|entfernen|exportieren|speichern|umbenennen|öffnen|kürzen|wiederholen|abspielen|anschauen|ansehen|durchgehen',
+    '(?:he)?runterladen|hochladen|verschicken|kürzer|länger|leiser|lauter|heller|dunkler|schneller|langsamer',
+  )}|${TOO})[\\s.!]*$`,
+  `^(?:${ONE}\\s+)?${KIND}\\s[^:]*\\?$`,
 )
 
 const IS_ABOUT = pattern(words('über', 'about'))
@@ -65,15 +93,17 @@ const IS_PRAISE = pattern(
 )
 
 const isOfThis = (text: string) =>
-  CHANGED.test(text) || (NAMED.test(text) && (TOO.test(text) || asksForChange(text)))
+  CHANGED.test(text) || (NAMED.test(text) && (isTooMuch.test(text) || asksForChange(text)))
 
-function orders({ text }: Said, bringsVideos: boolean): boolean {
-  if (IS_THERE.test(text) || (isOfThis(text) && !IS_ABOUT.test(text))) return false
+function orders({ text, isPolite }: Said, bringsVideos: boolean): boolean {
+  if (!isPolite && IS_THERE.test(text)) return false
+  if ((isOfThis(text) || IS_PLACED.test(text)) && !IS_ABOUT.test(text)) return false
   return ORDERS.some((order) => {
     const found = order.exec(text)?.[0]
     if (found === undefined || IS_NONE.test(found)) return false
     const rest = text.slice(found.length)
-    return !OVERLAID.test(rest) && (bringsVideos || !HAS_NO_SUBJECT.test(rest))
+    const isOpen = HAS_NO_SUBJECT.test(rest) || IS_EQUIPPED.test(text.slice(found.search(/\S+$/)))
+    return !OVERLAID.test(rest) && (bringsVideos || !isOpen)
   })
 }
 

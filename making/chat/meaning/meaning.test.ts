@@ -73,6 +73,21 @@ const WISHES: readonly [text: string, meaning: Meaning, withFootage?: Meaning][]
   ['Ein Video über die Hochzeit habe ich schon, jetzt brauche ich Untertitel', 'subject'],
   ['Mach einen Trailer für den Film', 'subject'],
   ['Mach ein Reel für Instagram bitte', 'subject'],
+  ['Mach ein Video mit Musik', 'subject'],
+  ['Ein Film mit schöner Musik und Untertiteln bitte', 'subject'],
+  ['Mach einen 10-Sekunden-Clip mit den besten Stellen', 'subject'],
+  ['Ich möchte einen Clip für den Anfang', 'subject'],
+  ['Ich brauche noch einen Clip von einem Hund für den Schluss', 'subject'],
+  ['Mach noch einen Clip mit einem Hund am Ende', 'subject'],
+  ['Erzeuge einen Clip mit einem Hund nach Szene 3', 'change'],
+  ['Film über Wale exportieren', 'change'],
+  ['Video über Wale bitte kürzer', 'change'],
+  ['Trailer zu lang', 'subject'],
+  ['Ein Video für Oma ist schon fertig', 'subject'],
+  ['Ein Video über Wale?', 'talk'],
+  ['Ach nein, doch kein Video', 'talk'],
+  ['Lass das mit dem Video über Wale', 'talk'],
+  ['Merci !', 'talk'],
   ['Ein schöner Film über Wale, danke', 'subject'],
   ['Nochmal bitte', 'talk'],
   ['Der Film ist toll geworden', 'talk'],
@@ -91,6 +106,9 @@ const WISHES: readonly [text: string, meaning: Meaning, withFootage?: Meaning][]
   ['Mach mir ein kurzes Video über Wale', 'film'],
   ['Mach noch ein Video über Delfine', 'film', 'cut'],
   ['Ein Film über Möwen', 'film'],
+  ['Mach ein Video über Musik', 'film'],
+  ['Mach ein Video mit einer Katze und Musik', 'film'],
+  ['Doch lieber ein Video über Katzen', 'film'],
   // As another system writes its umlauts.
   ['Ein Film über Möwen'.normalize('NFD'), 'film'],
   ['Ein Film mit mehr Humor über Möwen', 'film'],
@@ -119,6 +137,8 @@ const WISHES: readonly [text: string, meaning: Meaning, withFootage?: Meaning][]
   ['Ein Schmied findet Gold und macht daraus einen Ring', 'subject'],
   ['Szene 1: Ein Fuchs im Wald. Szene 2: Er findet einen Ball.', 'subject'],
   ['Ein Fuchs sucht Freunde. Die Musik soll am Ende leiser werden.', 'subject'],
+  ['Zwei Schwestern erben eine Bäckerei. Keine Musik.', 'subject'],
+  ['Erkläre Photosynthese in 30 Sekunden. Nicht zu schnell sprechen.', 'subject'],
   ['Der Mann ohne Schatten', 'subject'],
   ['Warum man nicht schlafen kann', 'subject'],
   ['weiter', 'continue'],
@@ -148,6 +168,20 @@ test.each([
 ])('“%s”, with a video and beside clips of one’s own, orders a film: %s', (text, isFilm) => {
   expect(ordersFilm(text, { hasFilm: false, hasClips: true, bringsVideos: true })).toBe(isFilm)
   expect(ordersFilm(text, { hasFilm: false, bringsVideos: true })).toBe(true)
+})
+
+test.each([
+  'Fröhlichere Musik',
+  'Ton fehlt',
+  'Auf 15 Sekunden kürzen',
+  'Hochformat bitte',
+  'Mach ein Video mit Musik',
+  'Ich möchte einen Clip für den Anfang',
+  'turn down the music',
+  'Baisse la musique',
+  'Сделай музыку тише',
+])('“%s” means the clips that lie there', (text) => {
+  expect(ordersFilm(text, { hasFilm: false, hasClips: true })).toBe(false)
 })
 
 test('who wants generated pictures', () => {

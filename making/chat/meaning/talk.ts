@@ -1,5 +1,5 @@
 import { asksForChange } from './edit'
-import { MAKE, NOT, pattern, sentencesOf, words } from './words'
+import { MAKE, NOT, PART, pattern, sentencesOf, words } from './words'
 
 const KIND_WORDS = words(
   'danke|dank|vielen|dir|sehr|so|schön|toll|super|prima|klasse|perfekt',
@@ -10,6 +10,7 @@ const KIND_WORDS = words(
   'hilfe|abbrechen|abbruch|bitte|noch ?mal|neu|help|cancel|again|please',
   'wow|hammer|hm+|naja|schade|oje|langweilig|schrecklich|(?:schön|toll|gut)e[nrs]?|ein|musik|schnitt|anfang',
   'thanks|thank|you|great|nice|perfect|looks|it|is|the|love|i|yes|hello',
+  "merci|c[’']est|beaucoup|gracias|muchas|grazie|mille|obrigad[oa]|bedankt|teşekkürler|dziękuję|спасибо",
 )
 const PRAISE = new RegExp(
   `^(?=[^])[\\s\\p{Extended_Pictographic}\\uFE0F]*(?:${KIND_WORDS}[\\s,.!:)\\p{Extended_Pictographic}\\uFE0F]*)*$`,
@@ -17,8 +18,13 @@ const PRAISE = new RegExp(
 )
 const ASKED = words('warum|wieso|weshalb|wie|was|wer|wo|wann|woher|why|how|what|who')
 const REFUSAL = pattern(
-  `^${words('warte', 'vergiss', 'wait', 'forget')}\\s`,
+  `^${words('warte', 'vergiss', 'wait', 'forget', 'lass\\s+(?:mal|gut|(?:es|das)\\s+(?:mit|sein|bleiben|lieber))')}(?:\\s|$)`,
   `^(?!${ASKED})(?:(?:${MAKE}|${words('ich', 'wir', 'i')})\\s+)?(?:[\\p{L}\\d]+\\s+){0,3}?${NOT}`,
+)
+/** "Zwei Schwestern erben eine Bäckerei. Keine Musik.": how a film is to be, and no refusal of it. */
+const MANNER = pattern(
+  `^${words('kein\\p{L}*', 'no')}\\s+(?:\\p{L}+\\s+)?${PART}`,
+  `^${words('nicht', 'not')}\\s+${words('zu', 'so', 'too')}\\s`,
 )
 
 /** A question of the world can be what a film is about; one with these words is meant for the assistant. */
@@ -43,7 +49,8 @@ export function isAside(text: string): boolean {
 export function isTalk(text: string): boolean {
   if (PRAISE.test(text.trim())) return true
   const sentences = sentencesOf(text)
-  if (sentences.some((sentence) => REFUSAL.test(sentence.text))) return true
+  if (sentences.some(({ text: said }, index) => REFUSAL.test(said) && !(index > 0 && MANNER.test(said))))
+    return true
   const last = sentences.at(-1)
   if (!last?.text.endsWith('?')) return false
   if (last.isPolite) return !asksForChange(text)

@@ -15,17 +15,32 @@ export const MAKE = verbs(
 
 export const NOT = words('nicht', 'nichts', 'kein\\p{L}*', 'nie', 'not', 'no', 'never', "don['’]?t")
 
-/** Somebody who names a place of the timeline wants something to change there. */
-export const PLACE = words(
-  '\\p{L}*spur',
-  'tracks?|hier|here|timeline|zeitleiste|an (?:dieser|der) stelle',
-  '(?:bei|ab|nach|vor|um|at|after|before)\\s+(?:sekunde\\s+|minute\\s+)?\\d+[\\d:,.]*',
-  '\\d+:\\d\\d',
-  '(?:am|ans|zum|an den|an das|at the|to the)\\s+(?:ende|anfang|schluss|beginn|end|start|beginning)',
+/** What a film consists of for those who edit it. */
+export const PART = words(
+  'musik|ton|sound|lautstärke|titel|text|untertitel|schrift|stimme|sprecher',
+  'übergang|übergänge|kontrast|helligkeit|sättigung|farben?|tempo|geschwindigkeit',
+  'clips?|szenen?|schnitte?|spur|logo|effekte?|pausen?|hintergrundmusik|format',
+  'music|titles?|subtitles?|captions?|volume|contrast|scenes?',
 )
 
 /** One clip of a film, as the chat counts them. */
 export const NUMBERED = words('(?:clip|szene|bild|shot|scene)\\s*\\d+')
+
+/** Where something goes that is put into a film. */
+export const SPOT = words(
+  '(?:am|ans|zum|an den|an das|für den|für das|fürs|at the|to the|for the)\\s+(?:ende|anfang|schluss|beginn|intro|outro|end|start|beginning)',
+  '(?:an|bei|ab|nach|vor|at|after|before)\\s+(?:sekunde|minute|second)\\s+\\d+[\\d:,.]*',
+  `(?:nach|vor|hinter|zwischen|after|before|between)\\s+${NUMBERED}`,
+)
+
+/** Somebody who names a place of the timeline wants something to change there. */
+export const PLACE = words(
+  SPOT,
+  '\\p{L}*spur',
+  'tracks?|hier|here|timeline|zeitleiste|an (?:dieser|der) stelle',
+  '(?:bei|ab|nach|vor|um|at|after|before)\\s+\\d+[\\d:,.]*',
+  '\\d+:\\d\\d',
+)
 
 const THIS = words(
   'de[nrms]|das|die|(?:vo|zu|i|a|bei)m|diese[nrms]?',
@@ -48,6 +63,7 @@ const LEAD = new RegExp(
   `^(?:${words(
     'bitte|please|jetzt|und|aber|dann|danach|nun|also|noch|okay|ok',
     'danke|super|toll|prima|gut|hallo|ja|nein|als nächstes|and|then|now',
+    'ach|oh|hm+|äh+|moment|stopp?|sorry|doch|lieber|actually',
     'anschließend|hinterher|wenn\\s[^,]{1,40}\\sfertig(?:\\sist)?',
   )}[\\s,.!:–-]+)+`,
   'iu',
