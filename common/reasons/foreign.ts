@@ -4,7 +4,7 @@ const ENGLISH =
 const GERMAN =
   /[äöüß]|\b(der|die|das|den|dem|des|eine?[mnrs]?|keine?[mnrs]?|ist|sind|wurden?|wird|werden|nicht|und|oder|mit|von|zum?|zur|im|am|bei|auf|aus|es|hat|haben|fehlt|fehlen|noch|sich|konnten?|kann|gibt|schon|diese[mnrs]?|ihr|dein|nach|vor|ohne|gerade|hier|nur|datei|spur|ebene|projekt)\b/i
 /** Names may be of any language. */
-const NAMES = /„[^“]*“|"[^"]*"|'[^']*'(?!\p{L})|\S*[\\/]\S*|\S+\.[a-z]\w{1,4}\b/giu
+const NAMES = /„[^“”"]*[“”"]|"[^"]*"|'[^']*'(?!\p{L})|\S*[\\/]\S*|\S+\.[a-z]\w{1,4}\b/giu
 
 /** What tells a fault from the title of a clip, which has its capitals. */
 const FAULT =

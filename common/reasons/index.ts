@@ -42,7 +42,7 @@ const UNCAUGHT = /^(Uncaught (\(in promise\) )?)?Error: (?=\S)/
 
 /** Sentences of ours whose colon leads to a reason; behind others stand names, in whichever language. */
 const LEADS_TO_REASON =
-  /(fehlgeschlagen|Fehler( beim [^:]+)?|(konnte|wurde|ließ|lässt) [^:]*nicht \p{L}+( werden)?|konnten [^:]*nicht \p{L}+ werden): $/u
+  /(fehlgeschlagen|Fehler( beim [^:]+)?|(?<!wurden )nicht (gefunden|geladen|gelungen|gelesen)|(konnte|wurde|ließ|lässt) [^:]*nicht \p{L}+( werden)?|konnten [^:]*nicht \p{L}+ werden): $/u
 
 /** Where others may begin to speak. */
 const BREAK = /(?<=: | — |[.!?] |\n)/
@@ -50,9 +50,19 @@ const BREAK = /(?<=: | — |[.!?] |\n)/
 const STARTS_FOREIGN = new RegExp(`^(${CODES}|spawn|Traceback|[<{[])`)
 
 /** What stands between our quotation marks is a name or somebody's words, and no reason. */
-const QUOTED = /„[^“]*“/g
+const QUOTED = /„[^“”"]*[“”"]/g
 const HIDDEN = /„\uE000(\d+)“/g
 const FILE_NAME = /\.[a-z]\w{1,4}: $/i
+
+/** Paths have quotes or slashes. */
+const isSentence = (part: string) => isGerman(part) && !STARTS_FOREIGN.test(part) && !/['"\\/]/.test(part)
+
+/** Where a text goes on with what follows from the failure: "… — das Video bleibt ohne Musik." */
+function consequenceAt(parts: readonly string[]): number {
+  const first = parts.findLastIndex((part) => !isSentence(part)) + 1
+  const at = parts.findIndex((_, at) => at > 0 && at >= first && /( — |[.!?] )$/.test(parts[at - 1]!))
+  return at < 0 ? parts.length : at
+}
 
 function reasonFor(raw: string): string | undefined {
   if (LACKS_FFMPEG.test(raw)) return NO_FFMPEG
@@ -69,13 +79,23 @@ function reasonFor(raw: string): string | undefined {
   return SAYINGS.find(([words]) => words.test(raw))?.[1] ?? (isSlip ? OTHERWISE : undefined)
 }
 
+/** Within a sentence there is no room for the advice that fits everything. */
+const withinSentence = (reason: string) => reason.replace(/(\. Versuche es noch einmal)?\.$/, '')
+
 /** A sentence of ours may quote others in brackets. */
 const bracketsInWords = (text: string) =>
   text.replace(/(?<=\S) ?\(([^()]*)\)(?!\.?\w)/g, (whole, inner: string) => {
     const reason = reasonFor(inner)
     if (!reason) return whole
-    return reason === OTHERWISE ? '' : ` (${reason.replace(/\.$/, '')})`
+    return reason === OTHERWISE ? '' : ` (${withinSentence(reason)})`
   })
+
+/** Where something follows from it, an unknown reason is not worth a word. */
+function joined(lead: string, reason: string, consequence: string, hasDash: boolean): string {
+  if (!consequence || (!lead && reason === OTHERWISE)) return lead + reason
+  const told = reason === OTHERWISE ? lead.replace(/(:|\.| —) $/, '.') : lead + reason
+  return hasDash ? `${withinSentence(told)} — ${consequence}` : `${told} ${consequence}`
+}
 
 const logged = new Set<string>()
 function logOnce(text: string, failure: unknown) {
@@ -100,10 +120,12 @@ export function inWords(failure: unknown): string {
   )
   const withQuotes = (words: string) => words.replace(HIDDEN, (_, at) => quoted[Number(at)]!)
   const parts = text.split(BREAK)
-  const from = (at: number) => parts.slice(at).join('')
+  const end = consequenceAt(parts)
+  const before = (at: number) => parts.slice(0, at).join('')
+  const othersFrom = (at: number) => parts.slice(at, end).join('')
   const isForeign = (at: number) => {
-    const lead = parts.slice(0, at).join('')
-    return (!lead || LEADS_TO_REASON.test(lead) ? isEnglish : isEnglishFault)(from(at))
+    const isReason = at === 0 ? end === parts.length : LEADS_TO_REASON.test(before(at))
+    return (isReason ? isEnglish : isEnglishFault)(othersFrom(at))
   }
   const isOurs = (part: string, at: number) =>
     !STARTS_FOREIGN.test(part) && (isGerman(part) || (FILE_NAME.test(part) && isGerman(parts[at + 1] ?? '')))
@@ -112,5 +134,12 @@ export function inWords(failure: unknown): string {
   const at = text ? parts.findIndex(isOfOthers) : 0
   if (at < 0) return withQuotes(text)
   logOnce(said, failure)
-  return withQuotes(parts.slice(0, at).join('') + (reasonFor(from(at)) ?? OTHERWISE))
+  return withQuotes(
+    joined(
+      before(at),
+      reasonFor(othersFrom(at)) ?? OTHERWISE,
+      parts.slice(end).join(''),
+      /— $/.test(parts[end - 1]!),
+    ),
+  )
 }

@@ -100,6 +100,25 @@ test.each([
   'Eine wartende Anweisung konnte nicht laufen („Schreib: fetch failed“): Das Projekt ist nicht offen.',
 ])('%s stays as it is', (text) => expect(inWords(text)).toBe(text))
 
+test.each([
+  [
+    'Musik („Rain“) nicht gefunden: fetch failed — das Video bleibt ohne Musik.',
+    'Musik („Rain“) nicht gefunden: Der Server ist nicht erreichbar — das Video bleibt ohne Musik.',
+  ],
+  [
+    'Musik („Rain“) nicht gefunden: No track matched the search — das Video bleibt ohne Musik.',
+    'Musik („Rain“) nicht gefunden — das Video bleibt ohne Musik.',
+  ],
+  [
+    'Der neue Versuch ist gescheitert (Request timed out after 5000ms) — der vorige Clip bleibt.',
+    'Der neue Versuch ist gescheitert (Das hat zu lange gedauert) — der vorige Clip bleibt.',
+  ],
+  [
+    "Der Clip wurde nicht gespeichert: ENOSPC: no space left on device, open '/f/Das Meer. Es ist da.mp4'. Bis zum Schließen ist er noch da.",
+    'Der Clip wurde nicht gespeichert: Der Datenträger ist voll. Bis zum Schließen ist er noch da.',
+  ],
+])('%s keeps what follows from the failure', (text, words) => expect(inWords(text)).toBe(words))
+
 test('an error that nobody caught says its words alone', () =>
   expect(inWords('Uncaught Error: Das Projekt ist schon offen.')).toBe('Das Projekt ist schon offen.'))
 
