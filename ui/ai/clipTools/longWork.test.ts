@@ -393,6 +393,16 @@ test('remixed music that found no room on the disk is heard all the same', async
   expect((await (await fetch(now().url!)).blob()).size).toBeGreaterThan(44)
 })
 
+test('the tracks of a piece of music are not offered for its remix', async () => {
+  const { history } = open()
+  const now = () => history.getState().tracks[0]!.clips[0]!
+  const quality = { aiStems: { at: 1, mediaId: 'drums' } }
+  history.dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'outer', props: { quality } } })
+  outside.ready = Promise.resolve()
+  await ended(byTool((context, clip) => remixClip({ ...context, clip, media: medium }))(now()))
+  expect(now().props?.quality).toEqual({ aiRemix: expect.objectContaining({ mediaId: 'made' }) })
+})
+
 test('what was found out about a clip fits its enlarged film', async () => {
   const { history } = open()
   const now = () => history.getState().tracks[0]!.clips[0]!

@@ -74,7 +74,9 @@ export async function remixClip(task: ToolTask): Promise<void> {
     const duration = Math.min(whole * paceOf(clip), roomOf(tracks, now))
     const marker = { mediaId: kept.mediaId, url: kept.url, duration }
     project.apply([
-      // First its length: a trim also cuts the source, and the new one is to be heard whole.
+      // Before the new source, which ends what was made for the old one.
+      ...markerAction(project, clip.id, 'aiRemix', marker),
+      // Its length comes before that: a trim also cuts the source, and the new one is to be heard whole.
       {
         type: 'TRIM_CLIP',
         payload: { clipId: clip.id, newDuration: duration },
@@ -89,7 +91,6 @@ export async function remixClip(task: ToolTask): Promise<void> {
           newSourceDuration: whole,
         },
       },
-      ...markerAction(project, clip.id, 'aiRemix', marker),
     ])
   } finally {
     URL.revokeObjectURL(address)
