@@ -79,10 +79,10 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
   TRIM_AWAY_BEHIND: ({ clipId, time }, { clip }) => `${clip(clipId)} ab ${seconds(time)} wegschneiden`,
   DELETE_CLIP: ({ clipId, forceRipple }, { clip }) =>
     `${clip(clipId)} löschen${forceRipple ? ' und die Lücke schließen' : ''}`,
-  DELETE_SELECTED_CLIPS: ({ clipIds }, { clip }) => {
+  DELETE_SELECTED_CLIPS: ({ clipIds, forceRipple }, { clip }) => {
     if (!Array.isArray(clipIds)) return undefined
     const names = clipIds.length > 3 ? `${clipIds.length} Clips` : clipIds.map(clip).join(', ')
-    return `${names} löschen`
+    return `${names} löschen${forceRipple ? ' und die Lücke schließen' : ''}`
   },
   MOVE_CLIP: ({ clipId, newStart }, { clip }) => `${clip(clipId)} nach ${seconds(newStart)} verschieben`,
   MOVE_CLIP_BETWEEN_TRACKS: ({ clipId, newStart, targetTrackId }, { clip, track }) =>

@@ -117,6 +117,18 @@ test.each<[string, ToolInput, string, object]>([
     { transitionOut: { type: 'wipe-left' } },
   ],
   ['delete_clip', { clipId: 'ground', forceRipple: 'nein' }, 'b', { start: 6 }],
+  [
+    'set_color',
+    { clip_id: 'b', saturation: -0.3 },
+    'b',
+    { props: { simpleColor: { adjust: { color: { saturation: -30 } } } } },
+  ],
+  [
+    'apply_effect',
+    { clip_id: 'b', effect_id: 'colorKey', params: { 'Key-Farbe': 'blau', tolerance: '0,5' } },
+    'b',
+    { effectInstances: [{ params: { keyColor: '#0000ff', tolerance: 50 } }] },
+  ],
 ])('%s %j is done where the film reads it', async (name, input, id, wanted) => {
   const { result, after } = await callTool(name, input, film())
   expect(result).toMatchObject({ ok: true })
@@ -139,6 +151,10 @@ test.each<[ToolInput, object]>([
   [
     { type: 'shape', start: 20, props: { shape: { shapeType: 'star' }, opacity: '50%' } },
     { props: { shape: { shapeType: 'star' }, opacity: 50 } },
+  ],
+  [
+    { mediaId: 'Foto', start: 20 },
+    { type: 'image', mediaId: 'p' },
   ],
   [
     { mediaId: 's', start: 20, duration: 3, volume: 30 },
@@ -166,6 +182,7 @@ test.each<[string, ToolInput, string]>([
   ['add_clip', { clip: { mediaId: 's', start: 20, duration: 90 } }, 'a medium that is 60s long'],
   ['add_clip', { clip: { mediaId: 'm', start: 20, speed: 2 } }, 'use set_speed'],
   ['move_clip', { clipId: 'title', start: 1, trackId: 'Musik' }, 'neither seen nor heard on track music'],
+  ['move_clip', { clipId: 'a', start: 5 }, 'stays at 0s: 5s is taken'],
   [
     'animate_text',
     { clipId: 'title', keyframes: [{ property: 'opacity', from: 0, to: 100, start: 4 }] },
@@ -188,6 +205,18 @@ test.each<[string, ToolInput, string]>([
   const { result, history } = await callTool(name, input, film())
   expect(result).toMatchObject({ ok: false, error: expect.stringContaining(error) })
   expect(history.historyStack).toHaveLength(1)
+})
+
+test.each([
+  [{}, 6],
+  [{ forceRipple: true }, 0],
+])('a film that is deleted with %j takes its own sound along', async (how, start) => {
+  const { result, after, history } = await callTool('delete_clip', { clipId: 'a', ...how }, film())
+  expect(result).toMatchObject({ ok: true, withSounds: ['sound'] })
+  expect(after.tracks.flatMap(({ clips }) => clips.map(({ id }) => id))).not.toContain('sound')
+  expect(clipOf(after, 'b').start).toBe(start)
+  history.undo()
+  expect(history.getState().tracks).toEqual(film().tracks)
 })
 
 test('what is so already makes no step', async () => {

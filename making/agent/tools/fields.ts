@@ -27,6 +27,10 @@ export function numberFrom(value: unknown): number | null {
 export const percentFrom = (value: number, most: number): number =>
   value > 0 && value <= most / 100 ? thousandths(value * 100) : value
 
+/** Percent of a slider that may also go below 0: a part of one is a share there, a whole number never. */
+export const signedPercentFrom = (value: number): number =>
+  Math.abs(value) < 1 ? thousandths(value * 100) : value
+
 const SWITCHES: Readonly<Record<string, boolean>> = {
   ...Object.fromEntries(['true', 'yes', 'ja', 'on', 'an', '1'].map((word) => [word, true])),
   ...Object.fromEntries(['false', 'no', 'nein', 'off', 'aus', '0'].map((word) => [word, false])),

@@ -1,5 +1,6 @@
 import { planSimpleColor, simpleColorOf } from '@/common/editing/effects'
 import type { AgentTool } from '../../types'
+import { signedPercentFrom } from '../fields'
 import { clampToRange, listed, refuse, withWarnings } from '../input'
 import { findColorClip } from './clip'
 
@@ -37,7 +38,9 @@ export const setColor: AgentTool = {
     const groups: Record<'color' | 'light', Record<string, number>> = { color: {}, light: {} }
     for (const [name, group] of SLIDERS) {
       if (input[name] === undefined || input[name] === null) continue
-      groups[group][name] = clampToRange(input[name], name, RANGE, notes)
+      const percent = signedPercentFrom(input[name])
+      if (percent !== input[name]) notes.push(`${name} ${input[name]} was read as ${percent} percent`)
+      groups[group][name] = clampToRange(percent, name, RANGE, notes)
     }
     const set = { ...groups.color, ...groups.light }
     if (Object.keys(set).length === 0)

@@ -51,10 +51,21 @@ function typeFor(given: ClipType | undefined, medium: MediaItem | undefined, not
   return kind
 }
 
+/** A medium by its id, or by its name where no other has that. */
+function mediumNamed({ media }: EditorState, wanted: string): MediaItem {
+  const named = media.filter(({ name }) => name === wanted)
+  return (
+    media.find(({ id }) => id === wanted) ??
+    (named.length === 1 ? named[0]! : refuse(`media ${wanted} not found — media ids are in list_state.media`))
+  )
+}
+
 /** The clip as far as it can be filled in. */
 function draftOf(state: EditorState, given: ToolInput, notes: string[]): Draft {
   const { end, ...clip }: Draft = { ...given }
-  const medium = state.media.find(({ id }) => id === clip.mediaId)
+  const { mediaId } = clip
+  const medium = mediaId ? mediumNamed(state, mediaId) : undefined
+  if (medium) clip.mediaId = medium.id
   clip.type = typeFor(clip.type, medium, notes)
   if (!clip.type && isText(clip.text ?? clip.props?.text)) clip.type = 'text'
   clip.start ??= 0
@@ -131,7 +142,6 @@ function settlePlace(state: EditorState, clip: Draft, place: Place): Place {
 function fromMedium({ media }: EditorState, clip: Draft): Partial<TimelineClip> {
   const { type, mediaId, url } = clip
   const item = media.find(({ id }) => id === mediaId)
-  if (mediaId && !item) refuse(`media ${mediaId} not found — media ids are in list_state.media`)
   if (!item && !url && clipIs(clip, 'medium'))
     refuse(`a ${type} clip needs mediaId — media ids are in list_state.media`)
   if (!item) return {}

@@ -1,5 +1,5 @@
 import { isNumber } from '@/common/basics'
-import { type EditorAction, editorReducer } from '@/common/editing'
+import { type EditorAction, editorReducer, heldClips, withLinkedSounds } from '@/common/editing'
 import {
   CUT_TOLERANCE_S,
   clipEnd,
@@ -101,16 +101,26 @@ const trimClip: AgentTool = {
 
 const deleteClip: AgentTool = {
   name: 'delete_clip',
-  description: 'Delete a clip. With forceRipple the clips behind it close the gap.',
+  description:
+    'Delete a clip, and with a film the sound that is linked to it. With forceRipple the clips behind it close the gap.',
   input: { clipId: { type: 'string' }, forceRipple: { type: 'boolean' } },
   required: ['clipId'],
   changes: true,
   run(project, { clipId, forceRipple }) {
     if (!clipId) refuse('clipId is required')
-    const { clip } = clipNamed(project.state(), clipId)
-    if (clip.locked) refuse(`clip ${clipId} is locked`)
-    project.apply([{ type: 'DELETE_CLIP', payload: { clipId, forceRipple: forceRipple === true } }])
-    return { clipId }
+    const state = project.state()
+    const { clip } = clipNamed(state, clipId)
+    const held = heldClips(state.tracks)
+    if (held.has(clipId)) refuse(`clip ${clipId} is locked${clip.locked ? '' : ' by its track'}`)
+    const clipIds = withLinkedSounds(state, [clipId]).filter((id) => !held.has(id))
+    const isAlone = clipIds.length === 1
+    const gap = { forceRipple: forceRipple === true }
+    project.apply([
+      isAlone
+        ? { type: 'DELETE_CLIP', payload: { clipId, ...gap } }
+        : { type: 'DELETE_SELECTED_CLIPS', payload: { clipIds, ...gap } },
+    ])
+    return { clipId, ...(!isAlone && { withSounds: clipIds.slice(1) }) }
   },
 }
 
@@ -154,6 +164,8 @@ const moveClip: AgentTool = {
     const action = moveTo({ clip, track, target, newStart: Math.max(0, start) })
     project.apply([action])
     const moved = findClip(editorReducer(state, action).tracks, clipId)?.clip.start
+    if (target === track && moved === clip.start && start !== moved && !heldClips(state.tracks).has(clipId))
+      refuse(`clip ${clipId} stays at ${moved}s: ${start}s is taken, or the track has no gaps`)
     return {
       clipId,
       trackId: target.id,

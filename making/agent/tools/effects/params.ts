@@ -1,7 +1,7 @@
-import { isNumber, isRecord, thousandths } from '@/common/basics'
+import { isNumber, isRecord } from '@/common/basics'
 import type { EffectDefinition, EffectParameter } from '@/common/effects'
 import { normalizeShapeColor } from '../../shapes'
-import { choiceFrom, numberFrom, switchFrom } from '../fields'
+import { choiceFrom, numberFrom, signedPercentFrom, switchFrom } from '../fields'
 import { listed, refuse } from '../input'
 
 const NUMERIC = new Set(['slider', 'number', 'angle'])
@@ -31,17 +31,14 @@ export function describeEffectParam(parameter: EffectParameter) {
   }
 }
 
-/** Parts of a hundred are also written as a share, 0.5 for half; no whole number is one. */
-const isShare = ({ unit, step }: { unit?: string; step?: number }, value: number) =>
-  unit === '%' && step === 1 && Math.abs(value) < 1 && value !== 0
-
 function numberParam(parameter: EffectParameter, value: unknown, notes: string[]): number {
   const { name } = parameter
-  const { min, max, ...steps } = parameter as { min?: number; max?: number; unit?: string; step?: number }
+  const { min, max, unit, step } = parameter as { min?: number; max?: number; unit?: string; step?: number }
   const given =
     numberFrom(value) ??
     refuse(`${name} must be a number from ${min ?? '-∞'} to ${max ?? '∞'}, got ${told(value)}`)
-  const number = isShare(steps, given) && !String(value).includes('%') ? thousandths(given * 100) : given
+  const isPercent = unit === '%' && step === 1 && !String(value).includes('%')
+  const number = isPercent ? signedPercentFrom(given) : given
   if (number !== given) notes.push(`${name} ${given} was read as ${number} percent`)
   const clamped = Math.min(max ?? Number.POSITIVE_INFINITY, Math.max(min ?? Number.NEGATIVE_INFINITY, number))
   if (clamped !== number) notes.push(`${name} clamped to ${clamped} (range ${min ?? '-∞'}..${max ?? '∞'})`)
