@@ -36,7 +36,8 @@ beforeEach(() => {
     getItem: (key: string) => stored.get(key) ?? null,
     setItem: (key: string, value: string) => stored.set(key, value),
   })
-  for (const method of ['log', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {})
+  for (const method of ['log', 'warn', 'error'] as const)
+    vi.spyOn(console, method).mockImplementation(() => {})
 })
 
 const input = { prompt: 'Boot' } as RunnerInput
@@ -93,6 +94,23 @@ it.each([
   expect(openOrders()).toEqual([])
   await startJob('ki-video', 'Boot', input)
   expect(orders).toBe(2)
+})
+
+it('a full storage costs no film that is paid for', async () => {
+  const { setItem } = localStorage
+  localStorage.setItem = () => {
+    throw new DOMException('The quota has been exceeded.', 'QuotaExceededError')
+  }
+  stubs.runner = async ({ onOrdered }) => {
+    onOrdered!({ service: 'runway', job: { id: '7' } })
+    throw new ServiceError('Runway', 'Video generation timed out')
+  }
+  await startJob('ki-video', 'Boot', input)
+  expect(openOrders()).toHaveLength(1)
+  localStorage.setItem = setItem
+  await startJob('ki-video', 'Boot', input)
+  expect(stubs.resumed).toMatchObject([{ job: { id: '7' } }])
+  expect(openOrders()).toEqual([])
 })
 
 it('what was stopped brings nothing any more', async () => {

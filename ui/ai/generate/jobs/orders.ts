@@ -26,8 +26,12 @@ const KEPT_MS = 3 * 24 * 3600_000
 /** Orders of older versions name the model. */
 const FORMERLY_SORA: ServiceJob['service'] = 'openai'
 
+/** While the storage is full, this page alone knows what was paid for. */
+let unstored: readonly Order[] | null = null
+
 /** What was ordered and has not arrived yet; it is still there after the application was closed. */
 export function openOrders(): Order[] {
+  if (unstored) return [...unstored]
   try {
     const orders: unknown = JSON.parse(localStorage.getItem(STORAGE) ?? '[]', (name, value) =>
       name === 'service' && value === 'sora' ? FORMERLY_SORA : value,
@@ -38,7 +42,15 @@ export function openOrders(): Order[] {
   }
 }
 
-const write = (orders: readonly Order[]) => localStorage.setItem(STORAGE, JSON.stringify(orders))
+function write(orders: readonly Order[]) {
+  try {
+    localStorage.setItem(STORAGE, JSON.stringify(orders))
+    unstored = null
+  } catch (error) {
+    console.warn('[generate] Orders are not stored:', error)
+    unstored = orders
+  }
+}
 const isSame = (one: Order, other: Order) => one.at === other.at && one.toolId === other.toolId
 
 export const noteOrder = (order: Order) => write([...openOrders(), order])
