@@ -1,5 +1,8 @@
 import { formatBytes, messageOf } from '@/common/basics'
+import { withSlashes } from '@/common/media'
 import { formatDurationLabel } from '@/common/project'
+import { desktop } from '@/host/bridge'
+import { lastWritten } from '@/making/world/projects'
 import {
   changeProjects,
   cloudCopies,
@@ -111,12 +114,20 @@ async function mergeCloud(): Promise<void> {
   changeProjects((entries) => mergeCloudProjects(entries, shown), { cached: false })
 }
 
-/** Its copy in the cloud went with it. */
-async function sendReturned(projectId: string, projectName: string, projectPath: string | null) {
+/** For projects that no editor has open, and so none saves. */
+async function sendFromDisk(projectId: string, projectName: string, projectPath: string | null) {
   if (!projectPath) return
   const loaded = await globalThis.desktopApi?.timelineAPI.load(projectPath)
   if (!loaded?.success) return
   await syncSavedProject({ projectId, projectName, projectPath, timeline: loaded.timeline })
+}
+
+/** What a run has made of a closed project is to be found on other computers, too. */
+async function sendWritten() {
+  const { projectPath } = lastWritten.get()!
+  const listed = await desktop().projectAPI.listAll()
+  const entry = listed.projects?.find(({ path }) => withSlashes(path) === withSlashes(projectPath))
+  if (entry) await sendFromDisk(entry.id, entry.name, projectPath)
 }
 
 let isConnected = false
@@ -136,7 +147,11 @@ export function connectCloud(): void {
   onProjectsLoaded(() =>
     mergeCloud().catch((error) => console.warn('[useProjects] Cloud merge failed:', messageOf(error))),
   )
-  onProjectReturned(({ id, name, path }) => sendReturned(id, name, path))
+  // Its copy in the cloud went with it.
+  onProjectReturned(({ id, name, path }) => sendFromDisk(id, name, path))
+  lastWritten.subscribe(() => {
+    sendWritten().catch((error) => console.warn('[useProjects] Cloud sync skipped:', messageOf(error)))
+  })
   onRemoval(async ({ id, name }) => {
     const answer = await deleteInCloud(id)
     if (answer.success) {

@@ -18,6 +18,7 @@ vi.mock('./cloudApi', () => ({
   isOwnFile,
 }))
 vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
+vi.mock('@/ui/shell/account', () => ({ authService: { onAuthChange() {} } }))
 
 const AWAY = { success: false, error: 'Die Cloud ist nicht erreichbar.' }
 const FILM = { uuid: 'm1', local_path: 'Film.mp4', filename: 'Film.mp4', checksum: 'a', size: 3 }
@@ -73,6 +74,23 @@ test('a project that did not reach the cloud is known as behind, also after a ne
   await second.sync()
   expect(second.copy()).toMatchObject({ kind: 'current' })
   expect((await start()).copy()).toBeNull()
+})
+
+test('what a run has made of a closed project comes to the cloud', async () => {
+  const timeline = { tracks: [], fps: 25 }
+  const projects = [{ id: 'p1', name: 'Reel', path: '\\p' }]
+  vi.stubGlobal('desktopApi', {
+    ...globalThis.desktopApi,
+    projectAPI: { listAll: async () => ({ success: true, projects }) },
+    timelineAPI: { load: async () => ({ success: true, timeline }) },
+  })
+  const { copy } = await start()
+  const { connectCloud } = await import('./projectList')
+  const { lastWritten } = await import('@/making/world/projects')
+  connectCloud()
+  lastWritten.set({ projectPath: '/p', state: {} as never })
+  await expect.poll(copy).toMatchObject({ kind: 'current' })
+  expect(syncProject.mock.lastCall).toMatchObject([{ projectId: 'p1', timelineJson: timeline }])
 })
 
 test('a medium that the cloud refused is named', async () => {

@@ -3,7 +3,7 @@ import { isSameWork } from '@/common/editing'
 import type { TimelineState } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import type { EditorAgent } from '@/making/runs'
-import { withProjectAlone } from '@/making/world/projects'
+import { lastWritten, loadProjectState, withProjectAlone } from '@/making/world/projects'
 import type { ChatMessage } from '../messages'
 import { type TurnChangesCard, turnCardsOf } from './cards'
 import { isEqual, isSame, type Timeline, TURN_VIEW_KEYS } from './flatten'
@@ -94,6 +94,7 @@ export async function undoTurnCard({
       const { timeline, alone } = await plan()
       const saved = await api.timelineAPI.save(projectPath, timeline as unknown as TimelineState, true)
       if (!saved.success) throw new Error(saved.error || 'Die Timeline konnte nicht gespeichert werden.')
+      lastWritten.set({ projectPath, state: (await loadProjectState(projectPath, api)).state })
       return alone
     })
 
