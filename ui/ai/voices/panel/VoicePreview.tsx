@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { type CatalogueVoice, parseLocalVoiceId, providerOfVoice } from '@/common/voices'
 import { voiceSample } from '@/making/voices'
+import { explainFailure } from '@/making/world/services'
 import { Button } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
@@ -17,10 +18,15 @@ export function VoicePreview({ voice }: { voice: CatalogueVoice }) {
     setBusy(true)
     const { id: voiceId = '' } = voice
     const sampled = { provider: providerOfVoice(voice), voice: parseLocalVoiceId(voiceId).voice, voiceId }
-    const found = await voiceSample(sampled).catch(() => null)
-    setBusy(false)
-    if (found) setAddress(found)
-    else globalToast.info('Für diese Stimme gibt es keine Probe.')
+    try {
+      const found = await voiceSample(sampled)
+      if (found) setAddress(found)
+      else globalToast.info('Für diese Stimme gibt es keine Probe.')
+    } catch (error) {
+      globalToast.error(`Die Probe konnte nicht geladen werden: ${explainFailure(error)}`)
+    } finally {
+      setBusy(false)
+    }
   }
   return address ? (
     <audio controls autoPlay src={address} className="h-8 w-full" />

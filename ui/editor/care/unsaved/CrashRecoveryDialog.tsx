@@ -1,8 +1,10 @@
 import { useState } from 'react'
+import { messageOf } from '@/common/basics'
 import type { UnsavedWork } from '@/host/bridge'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useStoreSelector } from '@/ui/editor/state'
 import { Button, DialogFooter, Modal } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
 import { forgetWork, foundWork, recoverWork } from './journal'
 
 interface Props {
@@ -28,6 +30,7 @@ function RecoveryPrompt({ recoveryData, onRecover, onDiscard }: Props) {
       await onRecover()
     } catch (error) {
       console.error('[CrashRecovery] Restoring failed:', error)
+      globalToast.error(`Die Änderungen konnten nicht wiederhergestellt werden: ${messageOf(error)}`)
     } finally {
       setBusy(false)
     }

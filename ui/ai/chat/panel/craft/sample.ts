@@ -1,4 +1,6 @@
 import { type SampledVoice, voiceSample } from '@/making/voices'
+import { explainFailure } from '@/making/world/services'
+import { globalToast } from '@/ui/shell/toast'
 
 let playing: HTMLAudioElement | null = null
 
@@ -19,7 +21,10 @@ export async function playVoiceSample(voice: SampledVoice, { language = 'de' } =
   playing = mine
   try {
     const address = await voiceSample(voice, language)
-    if (!address) return false
+    if (!address) {
+      if (playing === mine) globalToast.info('Für diese Stimme gibt es keine Probe.')
+      return false
+    }
     if (playing !== mine) {
       release(address)
       return false
@@ -27,7 +32,9 @@ export async function playVoiceSample(voice: SampledVoice, { language = 'de' } =
     mine.src = address
     await mine.play()
     return true
-  } catch {
+  } catch (error) {
+    // Stopped meanwhile, it is told as a failure too.
+    if (playing === mine) globalToast.error(`Die Probe konnte nicht geladen werden: ${explainFailure(error)}`)
     return false
   }
 }
