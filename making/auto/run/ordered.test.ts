@@ -1,6 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { RunControl, RunIo } from '@/making/runs'
 import { BAKERY, sampleAnswer } from '@/platform/standins/llm/samples'
+import { runRework } from './rework'
 import { importer, makeFilm, ordered } from './testing'
+
+vi.mock('./server', () => ({ startLocalServer: async () => {} }))
+vi.mock('@/making/world/proxy', async (original) => ({
+  ...(await original<object>()),
+  initKeyStatus: async () => {},
+}))
 
 beforeEach(() => void vi.stubGlobal('desktopApi', importer()))
 afterEach(() => void vi.unstubAllGlobals())
@@ -35,4 +43,28 @@ test('each clip in which somebody speaks knows how they shall sound, also when i
   const wished = (await make(from)).filter((clip) => clip.includes("Toni's voice: higher"))
   expect(wished).toHaveLength(5)
   expect(wished[0]).toContain('more smoke')
+})
+
+test.each([
+  ['a red coat', true, ['picture', 'clip']],
+  ['a slower walk', false, ['clip']],
+])('a clip that is to show %s gets another first picture: %s', async (wish, looks, kinds) => {
+  const { orders, state, world } = await makeFilm(film({ pipeline: 'advanced' }), (request) =>
+    String(request.messages[0]?.content).startsWith('One clip of a film is made again')
+      ? JSON.stringify({ wish, looks })
+      : sampleAnswer(BAKERY, request),
+  )
+  const before = orders.length
+  await runRework({
+    projectPath: '/projects/film',
+    manifest: state,
+    shotId: 'sc1_s2',
+    note: 'Bitte anders',
+    io: { nextMsgId: () => 'm', pushMessage() {}, patchMessage() {} } as unknown as RunIo,
+    ctl: { signal: new AbortController().signal, setLabel() {}, setStatus() {} } as unknown as RunControl,
+    createDeps: async () => world,
+  })
+  const asked = orders.slice(before)
+  expect(asked.map((order) => order.split(' ')[0])).toEqual(kinds)
+  for (const order of asked) expect(order).toContain(wish)
 })

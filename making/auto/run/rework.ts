@@ -7,7 +7,7 @@ import { createTellers } from '../chat/phases'
 import { createStepCards } from '../chat/steps'
 import { withoutOrder } from '../clips/work'
 import type { AutoDeps } from '../deps'
-import { plannedShots } from '../facts'
+import { factsOf, plannedShots } from '../facts'
 import { createDefaultFs, saveManifest } from '../manifest'
 import type { AutoVideoManifest, ShotAsset, SoundAsset } from '../records'
 import { createAutoDeps } from '../services'
@@ -48,6 +48,19 @@ function withoutClip(run: AutoVideoManifest, shotId: string, note: string): Auto
     clipOrders: keepsOrder ? run.clipOrders : withoutOrder(run, shotId),
     shotHistory: { ...run.shotHistory, ...(old && { [shotId]: [...earlier, { ...old, note }] }) },
     reworkSaid: { ...run.reworkSaid, [shotId]: isAgain ? said : [...said, note] },
+  }
+}
+
+/** A clip can't show what its first picture shows otherwise: that is drawn anew, right before the clip. */
+function withoutStill(run: AutoVideoManifest, shotId: string, { drawPicture }: AutoDeps): AutoVideoManifest {
+  const { references, waitingStills = [] } = run
+  const { [shotId]: still, ...stills } = references.stills
+  const isLaterPart = plannedShots(run).some(({ id, partOf }) => id === shotId && partOf)
+  if (!still?.path || !drawPicture || !factsOf(run).startFramesPerShot || isLaterPart) return run
+  return {
+    ...run,
+    references: { ...references, stills },
+    waitingStills: [...new Set([...waitingStills, shotId])],
   }
 }
 
@@ -108,7 +121,10 @@ export async function runRework(rework: Rework): Promise<Remade> {
   const wish = await wishOf(begun.reworkSaid![shotId]!, askJson)
   const { state, declined } = await runSteps<AutoVideoManifest, AutoDeps>({
     steps: AUTO_STEPS.filter(({ id }) => STEPS.has(id)),
-    state: { ...begun, reworkNotes: { ...begun.reworkNotes, [shotId]: wish } },
+    state: {
+      ...(wish.looks ? withoutStill(begun, shotId, deps) : begun),
+      reworkNotes: { ...begun.reworkNotes, [shotId]: wish.text },
+    },
     world: deps,
     signal: ctl.signal,
     save(run) {

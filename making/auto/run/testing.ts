@@ -109,7 +109,7 @@ export async function makeFilm(from: Left, answer: (request: ModelCallRequest) =
     },
     approve: async () => true,
   })
-  return { orders, kills, film, state }
+  return { orders, kills, film, state, world: world as AutoDeps }
 }
 
 /** A film that has just been ordered. */

@@ -71,6 +71,7 @@ export async function drawShotStill(
     previousShot: chainedFrom(shot, work),
     references: references.map(({ role }) => ({ role: role ?? undefined })),
     isStill: true,
+    userNote: ctl.state().reworkNotes?.[shot.id],
   })
   const order = fix ? `${prompt}\nFIX (the previous attempt got this wrong): ${fix}` : prompt
   try {
