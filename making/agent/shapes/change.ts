@@ -136,6 +136,10 @@ export function buildUpdateShapeActions(
   const moving = Object.fromEntries(
     keyed.flatMap((key) => (isNumber(wanted[key]) ? [[key, wanted[key]]] : [])),
   )
+  if (Object.keys(moving).length > 0)
+    errors.push(
+      `${Object.keys(moving).join(', ')} moves over time: it has this value at the playhead — animate_shape changes the move`,
+    )
   const actions: EditorAction[] = []
   if (Object.keys(changes).length > 0)
     actions.push({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: changes } })

@@ -39,6 +39,8 @@ function sorted(entries: readonly unknown[]) {
   return { hiding, words, moves: rest.filter(({ property }) => !WORD_PROPERTIES.has(String(property))) }
 }
 
+const NO_PRESET = /^(?:none|off|false|keine?|ohne|aus)$/i
+
 function presetsOf(clip: TimelineClip, request: Fields, { errors, summary }: TextAnimation) {
   const animation: ClipAnimation = { ...clip.animation }
   let isChanged = false
@@ -46,6 +48,12 @@ function presetsOf(clip: TimelineClip, request: Fields, { errors, summary }: Tex
     const given = request[kind]
     if (given === undefined || given === null) continue
     const field: Fields = isRecord(given) ? given : { preset: given }
+    if (NO_PRESET.test(String(field.preset))) {
+      animation[kind] = null
+      summary[kind] = 'none'
+      isChanged = true
+      continue
+    }
     const presetId = resolveTextPreset(kind, field.preset)
     if (!presetId) {
       errors.push(`${kind}: unknown preset "${field.preset}". Use one of: ${PRESET_IDS[kind].join(', ')}.`)

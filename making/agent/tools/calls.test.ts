@@ -29,6 +29,7 @@ const film = (): EditorState =>
           clip('typed', 8, 2, {
             type: 'text',
             props: { text: 'Ja' },
+            animation: { in: { presetId: 'fade-in', durationMs: 500 } },
             sourceTextKeyframes: [
               { time: 0, value: 'J' },
               { time: 1, value: 'Ja' },
@@ -117,6 +118,8 @@ test.each<[string, ToolInput, string, object]>([
     { transitionOut: { type: 'wipe-left' } },
   ],
   ['delete_clip', { clipId: 'ground', forceRipple: 'nein' }, 'b', { start: 6 }],
+  ['text_preset', { clipId: 'typed', in: 'none' }, 'typed', { animation: { in: null } }],
+  ['update_clip_prop', { clipId: 'b', property: 'opacity', value: 500 }, 'b', { props: { opacity: 100 } }],
   [
     'set_color',
     { clip_id: 'b', saturation: -0.3 },
@@ -168,6 +171,8 @@ test.each<[ToolInput, object]>([
 
 test.each<[string, ToolInput, string]>([
   ['update_clip_prop', { clipId: 'a', property: 'brightness', value: 20 }, 'use set_color with exposure'],
+  ['update_clip_prop', { clipId: 'title', property: 'posX', value: '10%' }, 'must be a number in px'],
+  ['update_clip_prop', { clipId: 'a', property: 'reverse', value: true }, 'Geschwindigkeit › Rückwärts'],
   [
     'update_clip_prop',
     { clipId: 'a', property: 'fontSize', value: 20 },

@@ -10,7 +10,7 @@ import {
 } from '@/common/project'
 import { clipColor } from '../../shapes'
 import { choiceFrom, numberFrom, percentFrom, switchFrom } from '../fields'
-import { isText, listed, refuse } from '../input'
+import { clampToRange, isText, listed, refuse } from '../input'
 import { lineBreaks } from './text'
 import { newTrack, trackTypeForClip } from './trackTypes'
 
@@ -26,6 +26,11 @@ const NAMES: Readonly<Record<string, readonly string[]>> = {
   fillColor: ['color'],
   fill: ['color'],
   bold: ['fontWeight'],
+  italic: ['fontStyle'],
+  underline: ['textDecoration'],
+  uppercase: ['textTransform'],
+  align: ['textAlign'],
+  zoom: ['scale'],
   alpha: ['opacity'],
   rotate: ['rotation'],
   content: ['text'],
@@ -61,6 +66,8 @@ const OTHER_TOOLS: Readonly<Record<string, string>> = {
   transitionOut: 'set_transition',
   animation: 'text_preset',
   keyframes: 'animate_text or animate_shape',
+  reverse: 'Eigenschaften › Geschwindigkeit › Rückwärts, as only the user can',
+  isReversed: 'Eigenschaften › Geschwindigkeit › Rückwärts, as only the user can',
   hidden: '"opacity" with 0',
   disabled: '"opacity" with 0, or "muted" for sounds',
 }
@@ -115,9 +122,12 @@ function valueFor({ name, row }: Property, clip: TimelineClip, value: unknown, n
         numberFrom(name === 'fontWeight' ? (WEIGHTS[String(value)] ?? value) : value) ?? wrong('a number')
       const [least, most] = row.range
       if (least === 0 && number < 0) wrong(`a number from 0 to ${most}`)
-      const percent = row.unit === '%' && !String(value).includes('%') ? percentFrom(number, most) : number
+      const isPercent = String(value).includes('%')
+      if (row.unit !== '%') return isPercent ? wrong(`a number${row.unit ? ` in ${row.unit}` : ''}`) : number
+      const percent = isPercent ? number : percentFrom(number, most)
       if (percent !== number) notes.push(`${name} ${number} was read as ${percent} percent`)
-      return percent
+      // Nothing is more than all of it.
+      return most === 100 ? clampToRange(percent, name, { max: most }, notes) : percent
     }
     case 'record':
       return value

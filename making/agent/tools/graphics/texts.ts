@@ -72,7 +72,7 @@ export const textTools: readonly AgentTool[] = [
   {
     name: 'text_preset',
     description:
-      "Give a TEXT clip one of the editor's ready-made moves: an entrance (in), an exit (out) or a move that repeats for the whole clip (loop — a pulse keeps the text growing and shrinking the whole time). For a text whose moves the task describes with times and values, animate_text keyframes match them more exactly.",
+      'Give a TEXT clip one of the editor\'s ready-made moves: an entrance (in), an exit (out) or a move that repeats for the whole clip (loop — a pulse keeps the text growing and shrinking the whole time). "none" takes one away. For a text whose moves the task describes with times and values, animate_text keyframes match them more exactly.',
     input: {
       clipId: { type: 'string', also: ['id'], description: 'The text clip id.' },
       in: preset(
