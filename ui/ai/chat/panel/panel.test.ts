@@ -99,7 +99,17 @@ test('errors of a run', () => {
   expect(errorHint({ id: 'a', role: 'pro_error', message: 'nope', upstream_status: 401 })).toContain(
     'API-Schlüssel',
   )
-  expect(errorHint({ id: 'a', role: 'pro_error', message: 'nope' })).toBeNull()
+})
+
+test.each([
+  ['nope', null],
+  ['Die Datei „GOPR 0429 Network.mp4“ hat nur 500 Bilder (540 × 960).', null],
+  ['Runway error 503', 'selbst ein Problem'],
+  ['Das Gateway hat die Anfrage abgelehnt (429).', 'nimmt gerade nichts mehr an'],
+])('what helps against %s is only told where it does', (message, hint) => {
+  const found = errorHint({ id: 'a', role: 'pro_error', message })
+  if (hint) expect(found).toContain(hint)
+  else expect(found).toBeNull()
 })
 
 test.each([

@@ -41,20 +41,24 @@ export function errorText(message: string): string {
   return inWords(pattern ? message.replace(pattern, words!) : message)
 }
 
+/** Numbers also stand in names and sizes. */
+const STATUS = /(?<=HTTP |status |returned |error )[45]\d\d\b|(?<=^|\()[45]\d\d(?=[:)]|$)/i
+const NAMES = /„[^“]*“/g
+
 const HINTS: readonly [RegExp, string][] = [
   [
     /^ComfyUI ist nicht installiert/,
     'Installiere es, oder trage seinen Ordner oder seine Adresse in den Einstellungen unter „KI“ ein.',
   ],
   [
-    /\b40[13]\b|unauthori[sz]ed|forbidden/i,
+    /^40[13]\b|unauthori[sz]ed|forbidden/i,
     'Prüfe den Schlüssel des Dienstes in den Einstellungen unter „API-Schlüssel“.',
   ],
   [
-    /\b429\b|quota|rate limit/i,
+    /^429\b|quota|rate limit/i,
     'Der Dienst nimmt gerade nichts mehr an. Warte etwas, dann „Nochmal versuchen“.',
   ],
-  [/\b5\d\d\b/, 'Der Dienst hat gerade selbst ein Problem. Später „Nochmal versuchen“.'],
+  [/^5\d\d\b/, 'Der Dienst hat gerade selbst ein Problem. Später „Nochmal versuchen“.'],
   [/ENOSPC|no space|Speicherplatz/i, 'Schaffe Platz auf dem Datenträger, dann „Nochmal versuchen“.'],
   [
     /ECONN|network|fetch failed|timed? ?out|nicht erreichbar/i,
@@ -64,7 +68,8 @@ const HINTS: readonly [RegExp, string][] = [
 
 /** What helps against an error, when it says enough. */
 export function errorHint({ upstream_status: status, message }: MessageOf<'pro_error'>): string | null {
-  const text = status == null ? message : `${status} ${message}`
+  const said = message.replace(NAMES, '')
+  const text = `${status ?? STATUS.exec(said)?.[0] ?? ''} ${said}`.trim()
   return HINTS.find(([pattern]) => pattern.test(text))?.[1] ?? null
 }
 
