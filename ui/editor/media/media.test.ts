@@ -292,3 +292,39 @@ test.each([
   history.redo()
   await vi.waitFor(() => expect(marked).toEqual(marks))
 })
+
+test('a film that is still being copied when its project is left comes into it, and stays when that opens again', async () => {
+  const [first, again] = [createEditorHistory(project([])), createEditorHistory(project([]))]
+  const editorOf = (history: typeof first) =>
+    ({ ...history, view: { get: () => ({ currentProjectPath: '/p' }) } }) as unknown as EditorContextValue
+  const open = ({ getState: state, apply }: typeof first, signal: AbortSignal) =>
+    currentProject.set({ path: '/p', state, apply, save: async () => true, signal })
+  const metadata = { type: 'video', codec: 'h264', filename: 'm.mp4', local_path: 'm.mp4', duration: 3 }
+  let arrive = (_: object) => {}
+  const update = vi.fn()
+  const assetAPI = {
+    ofFile: async () => ({ uuids: [] }),
+    import: () => new Promise((resolve) => (arrive = resolve)),
+    update,
+  }
+  vi.stubGlobal('desktopApi', { fs: { exists: async () => ({ exists: true }) }, assetAPI })
+  onTestFinished(() => {
+    currentProject.set(null)
+    vi.unstubAllGlobals()
+  })
+  const leaving = new AbortController()
+  open(first, leaving.signal)
+  const source = { name: 'm.mp4', type: 'video/mp4', size: 5, path: '/karte/m.mp4' }
+  const importing = importSources([source], editorOf(first))
+  await vi.waitFor(() => expect(arrive).toHaveLength(1))
+  leaving.abort()
+  open(again, new AbortController().signal)
+  onTestFinished(followUndone(editorOf(again)))
+  await new Promise((resolve) => setTimeout(resolve))
+  arrive({ success: true, uuid: 'm', metadata })
+  await importing
+  again.dispatch({ type: 'ADD_MEDIA', payload: item('other') })
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(update).not.toHaveBeenCalled()
+  expect(again.getState().media.map(({ id }) => id)).toEqual(['m', 'other'])
+})

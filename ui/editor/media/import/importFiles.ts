@@ -5,8 +5,10 @@ import { type AssetRecord, type MediaItem, type MediaKind, mediaItemOfAsset } fr
 import { inWords } from '@/common/reasons'
 import { PICTURE_SECONDS } from '@/common/timeline'
 import type { DesktopApi } from '@/host/bridge'
+import { applyActionsToProjectOnDisk, currentProject } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { loadImage } from '@/ui/pictures'
+import { whileAtWork } from '@/ui/projects'
 import { pathForFile } from '@/ui/shell/bridge'
 import { globalToast } from '@/ui/shell/toast'
 import { missingText } from '../cards/texts'
@@ -226,12 +228,23 @@ interface ImportOptions {
  * Takes files into the project's media, in their order, and answers these. A file that fails stops no other; one that
  * is there already stays the one that it is.
  */
-export async function importSources(
+export function importSources(
   sources: readonly ImportSource[],
   editor: EditorContextValue,
-  { onProgress = () => {}, binId }: ImportOptions = {},
+  options: ImportOptions = {},
+): Promise<MediaItem[]> {
+  const folder = editor.view.get().currentProjectPath
+  const work = () => importAll(sources, editor, options)
+  return folder ? whileAtWork(folder, work) : work()
+}
+
+async function importAll(
+  sources: readonly ImportSource[],
+  editor: EditorContextValue,
+  { onProgress = () => {}, binId }: ImportOptions,
 ): Promise<MediaItem[]> {
   const api = globalThis.desktopApi
+  const project = currentProject.get()
   const media = await importByFeatures(sources, editor)
   const accepted = media.filter((source) => isAccepted(source, importKindOf(source)))
   const items: MediaItem[] = []
@@ -260,7 +273,15 @@ export async function importSources(
       if (binId) editor.apply(intoBin, step)
       continue
     }
-    editor.apply([...intoBin, { type: 'ADD_MEDIA', payload: item }], step)
+    const actions: EditorAction[] = [...intoBin, { type: 'ADD_MEDIA', payload: item }]
+    if (project?.signal.aborted) {
+      // It was left meanwhile, and may be open again.
+      await applyActionsToProjectOnDisk({ projectPath: project.path, actions, ...step }).catch((error) =>
+        refuse(item.name, inWords(error)),
+      )
+      continue
+    }
+    editor.apply(actions, step)
     const { path, isPassing } = accepted[index]!
     if (api && path && !isPassing) noteImported(item.id, path)
     if (api && path) examine(api, editor, item, (isPassing && item.path) || path)
