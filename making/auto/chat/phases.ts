@@ -58,8 +58,8 @@ function analysisLabel({ status, engine, summary, progress }: AutoPhaseEvent): s
 
 const lengthNote = (offTarget: number) =>
   offTarget > 0
-    ? `Der gesprochene Text ist ${clock(offTarget)} kürzer als die gewünschte Länge — das Video läuft trotzdem so lang wie eingestellt, mit längeren Pausen zwischen den Sätzen.`
-    : `Der gesprochene Text ist ${clock(-offTarget)} länger als die gewünschte Länge — der Text wird nicht gekürzt, das Video wird entsprechend länger.`
+    ? `Der gesprochene Text ist ${clock(offTarget)} kürzer als die gewünschte Länge. Lässt er sich nicht ergänzen, wird auch das Video kürzer.`
+    : `Der gesprochene Text ist ${clock(-offTarget)} länger als die gewünschte Länge. Lässt er sich nicht kürzen, wird auch das Video länger.`
 
 type Teller = (event: AutoPhaseEvent, cards: StepCards) => void
 
