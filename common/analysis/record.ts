@@ -51,6 +51,8 @@ export interface AnalysisWarning {
 interface AnalysisLook {
   ranges?: [number, number][]
   every_s?: number
+  /** Of the pictures, in pixels: what was seen in larger ones stays. */
+  width?: number
   sceneEvery?: number
 }
 

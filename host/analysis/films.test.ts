@@ -326,8 +326,8 @@ test('what was read in larger pictures stays when the film itself is looked at m
   const { jsonPath: baseRecord, record } = await look({})
   const ocr = record.stages!.ocr!
   ocr.events = [{ ...ocr.events![0], text: 'Bahnhof Süd', confidence: 1 }]
-  const sharp = { ranges: [[2, 6]], every_s: 1, width: 1280 }
-  record.run!.stageCoverage!.ocr!.looks!.push(sharp as never)
+  const sharp = { ranges: [[2, 6]] as [number, number][], every_s: 1, width: 1280 }
+  record.run!.stageCoverage!.ocr!.looks!.push(sharp)
   writeFileSync(baseRecord, JSON.stringify(record))
   const closer = (await look({ baseRecord, sampleEvery_s: { ocr: 0.2 } })).record
   expect(closer.stages!.ocr!.events!.map(({ text, start_s, end_s }) => [text, start_s, end_s])).toEqual([

@@ -202,6 +202,79 @@ test('what is seen in a stretch belongs to the shot that it lies in', () => {
   expect(known?.stages).toMatchObject(seen([1, 5, 'a'], [2, 25, 'b'], [3, 51, 'sharp']))
 })
 
+const seenBy = (duration_s: number, stages: object) => ({ media: { duration_s }, stages }) as Vdm2Record
+const shotBy = (...shots: [shot: number, start_s: number, end_s: number, grade: string][]) => ({
+  color: { per_shot: shots.map(([shot, start_s, end_s, grade]) => ({ shot, start_s, end_s, grade })) },
+  quality: { per_shot: shots.map(([shot, , , verdict]) => ({ shot, verdict })) },
+})
+const people = (...seen: [id: number, first_s: number, last_s: number, screen_time_fraction: number][]) => ({
+  track: {
+    tracks: seen.map(([id, first_s, last_s, screen_time_fraction]) => ({
+      id,
+      label: 'person',
+      first_s,
+      last_s,
+      screen_time_fraction,
+    })),
+  },
+})
+const kinds = (...seen: [label: string, first_s: number, detections: number][]) => ({
+  detect: { class_census: seen.map(([label, first_s, detections]) => ({ label, first_s, detections })) },
+})
+
+test.each([
+  [
+    'what is told of the shots beside it',
+    shotBy([1, 0, 10, 'a'], [2, 10, 40, 'b'], [3, 40, 100, 'c']),
+    shotBy([1, 10, 15, 'sharp']),
+    shotBy([1, 0, 10, 'a'], [2, 10, 40, 'sharp'], [3, 40, 100, 'c']),
+  ],
+  [
+    'people on either side of the cut apart, each with a number',
+    people([1, 0, 10, 0.1], [2, 40, 60, 0.2]),
+    people([1, 10, 15, 1]),
+    people([1, 0, 10, 0.1], [3, 10, 15, 0.05], [2, 40, 60, 0.2]),
+  ],
+  [
+    'how often things are seen in all of the film',
+    kinds(['person', 0, 500], ['car', 12, 300]),
+    kinds(['person', 10, 5], ['car', 12, 8], ['dog', 13, 2]),
+    kinds(['person', 0, 500], ['car', 12, 300], ['dog', 13, 2]),
+  ],
+])('a sharp look that begins with a cut leaves %s', (_, before, found, whole) => {
+  const base = seenBy(100, { ...rowOf(0, 10, 40, 100).stages, ...before })
+  const part = seenBy(5, { ...rowOf(10, 15).stages, ...found })
+  expect(mergeWindowRecord(base, part, [[10, 15]])?.stages).toMatchObject(whole)
+})
+
+test('a sharp look keeps what was shown too shortly for it', () => {
+  const read = (
+    every_s: number,
+    ...signs: [text: string, start_s: number, end_s: number, left: number][]
+  ) => ({
+    stages: {
+      ocr: {
+        events: signs.map(([text, start_s, end_s, left]) => {
+          const bbox: Box = [left, 0, left + 50, 20]
+          return { text, start_s, end_s, bbox }
+        }),
+      },
+    },
+    run: {
+      stageCoverage: { ocr: { ranges: null, looks: [{ ranges: [[0, 20]] as [number, number][], every_s }] } },
+    },
+  })
+  const close = read(
+    0.2,
+    ['Rathaus', 5, 9, 0],
+    ['Ratnaus', 11, 11.4, 0],
+    ['Blitz', 12, 12.4, 100],
+    ['Nebel', 13, 15, 200],
+  )
+  const known = mergeWindowRecord(close, read(1, ['Rathaus', 10, 16, 0]), [[10, 20]])
+  expect(known?.stages?.ocr?.events?.map(({ text }) => text)).toEqual(['Rathaus', 'Blitz'])
+})
+
 test('a cut from one stretch gets what is known of it, and all that is said', async () => {
   const narrow = recordForWindows(base, [[9, 21]])
   expect(narrow).toMatchObject({

@@ -9,12 +9,6 @@ export const EDGE_STAGES = ['shots', 'ocr', 'typography', 'scene', 'detect', 'fa
 export const isIn = (seconds: number, windows: Windows) =>
   windows.some(([from, to]) => seconds >= from - TOLERANCE_S && seconds <= to + TOLERANCE_S)
 
-/** Whether a stretch and a window share a moment. */
-export const meets = (start: number, end: number | undefined, windows: Windows) =>
-  end !== undefined && end > start
-    ? windows.some(([from, to]) => start < to + TOLERANCE_S && end > from - TOLERANCE_S)
-    : isIn(start, windows)
-
 /** Joins stretches that touch. */
 export function joined(windows: Windows): Windows {
   const result: Windows = []
