@@ -17,6 +17,7 @@ import {
   type ShapeSpec,
   validateShapeSpec,
 } from '../shapes'
+import { atPlayhead } from '../tools/input'
 import { applyMoves, blurMovesIn, layerMovesIn } from './applyMoves'
 import { addExtras, type Request } from './layerParts'
 import { layerBoxAt, layerSizeAt, outlinesOf, positionForCentre } from './place'
@@ -150,6 +151,17 @@ export function updateGraphicLayer(
     if (given[name] !== undefined) runner.set(layerId, `transform/${name}`, spec[name], t)
   if (typeof patch.name === 'string' && patch.name.trim())
     runner.run('layer.rename', { layerId, name: patch.name.trim().slice(0, 80) })
+  const moving = Object.entries({
+    position: ['x', 'y'],
+    opacity: ['opacity'],
+    rotation: ['rotation'],
+  }).filter(
+    ([path, names]) =>
+      names.some((name) => patch[name] !== undefined) &&
+      layerPropertyAt(layer, `transform/${path}`)?.keys.length,
+  )
+  if (moving.length > 0)
+    warnings.push(`${atPlayhead(moving.map(([path]) => path))} — animate_shape changes the move`)
   for (const name of ['points', 'innerRatio', 'roundness', 'gradient'])
     if (patch[name] !== undefined)
       warnings.push(

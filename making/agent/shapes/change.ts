@@ -3,6 +3,7 @@ import type { EditorAction } from '@/common/editing'
 import { isKeyed, shapePropsOf } from '@/common/graphics'
 import { keyframeValueAt } from '@/common/keyframes'
 import type { ClipProps, TimelineClip } from '@/common/project'
+import { atPlayhead } from '../tools/input'
 import { normalizeShapeAnimations } from './animation'
 import { centreOf, fillProps, NO_TRIM, type ShapeActions, type WholeCanvas } from './build'
 import { clipShapeOf, clipShapeSize, resizedPath } from './geometry'
@@ -137,9 +138,7 @@ export function buildUpdateShapeActions(
     keyed.flatMap((key) => (isNumber(wanted[key]) ? [[key, wanted[key]]] : [])),
   )
   if (Object.keys(moving).length > 0)
-    errors.push(
-      `${Object.keys(moving).join(', ')} moves over time: it has this value at the playhead — animate_shape changes the move`,
-    )
+    errors.push(`${atPlayhead(Object.keys(moving))} — animate_shape changes the move`)
   const actions: EditorAction[] = []
   if (Object.keys(changes).length > 0)
     actions.push({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: changes } })

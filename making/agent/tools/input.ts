@@ -46,6 +46,10 @@ export const withWarnings = (notes: string[]) => (notes.length > 0 ? { warnings:
 
 export const listed = (words: Iterable<string>) => [...words].join(', ')
 
+/** Told of a fixed value for what has keyframes. */
+export const atPlayhead = (names: Iterable<string>) =>
+  `${listed(names)} moves over time: it has this value at the playhead`
+
 /** Told of a change that asks for what is there. */
 export const UNCHANGED = 'war schon so'
 

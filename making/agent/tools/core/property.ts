@@ -10,7 +10,7 @@ import {
 } from '@/common/project'
 import { clipColor } from '../../shapes'
 import { choiceFrom, numberFrom, percentFrom, switchFrom } from '../fields'
-import { clampToRange, isText, listed, refuse } from '../input'
+import { atPlayhead, clampToRange, isText, listed, refuse } from '../input'
 import { lineBreaks } from './text'
 import { newTrack, trackTypeForClip } from './trackTypes'
 
@@ -159,7 +159,7 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
   const actions = [...(course ? [course] : propertyActions(own, clip, name, set, time))]
   if (course) notes.push('its volume changes over time: the whole course was made louder or quieter')
   else if (actions.some(({ type }) => type === 'ADD_KEYFRAME'))
-    notes.push(`${name} moves over time: it has this value at the playhead, ${time}s after the clip's start`)
+    notes.push(`${atPlayhead([name])}, ${time}s after the clip's start`)
   if (name === 'text' && clip.sourceTextKeyframes?.length) {
     actions.unshift({ type: 'SET_SOURCE_TEXTS', payload: { clipId: clip.id, texts: [] } })
     notes.push('its words changed over time and now stand still — animate_text lets them type or count again')

@@ -8,7 +8,7 @@ import {
 } from '@/common/effects'
 import type { EditorState, EffectInstance } from '@/common/project'
 import type { AgentTool } from '../../types'
-import { clipNamed, freshId, listed, refuse, withWarnings } from '../input'
+import { atPlayhead, clipNamed, freshId, listed, refuse, withWarnings } from '../input'
 import { instanceNamed } from './instance'
 import { coerceEffectParams } from './params'
 
@@ -84,10 +84,7 @@ const updateEffect: AgentTool = {
     const { fps, playheadPosition } = project.state()
     const time = clamp(playheadPosition - clip.start, 0, clip.duration)
     const moving = keyed.flatMap((name) => planSetEffectParam(clip, instance, name, all[name], time, { fps }))
-    if (keyed.length > 0)
-      notes.push(
-        `${listed(keyed)} moves over time: it has this value at the playhead, ${time}s after the clip's start`,
-      )
+    if (keyed.length > 0) notes.push(`${atPlayhead(keyed)}, ${time}s after the clip's start`)
     const updates = {
       ...(Object.keys(params).length > 0 && { params }),
       ...(typeof enabled === 'boolean' && { enabled }),

@@ -36,8 +36,12 @@ export const runGraphicCommand: AgentTool = {
   name: 'gfx_run_command',
   description: DESCRIPTION.join(' '),
   input: {
-    id: { type: 'string', description: 'Command id, e.g. layer.new.text.' },
-    params: { type: 'object', description: "The command's parameters." },
+    id: {
+      type: 'string',
+      also: ['command_id', 'commandId', 'command'],
+      description: 'Command id, e.g. layer.new.text.',
+    },
+    params: { type: 'object', also: ['args'], description: "The command's parameters." },
   },
   required: ['id'],
   changes: true,

@@ -275,6 +275,16 @@ describe('in a graphic', () => {
     }
   })
 
+  test('a new place of what moves is told to hold at the playhead', async () => {
+    const animations = [{ property: 'x', from: 0, to: 300, duration: 1 }]
+    for (const from of [graphic(), project([track('v', [])])]) {
+      const added = await callTool('add_shapes', { shapes: [{ ...box, animations }] }, from)
+      const [id] = added.result.ids as string[]
+      const { result } = await callTool('update_shape', { id, x: 500 }, added.after)
+      expect(result.warnings).toEqual([expect.stringContaining('it has this value at the playhead')])
+    }
+  })
+
   test('a text that types gets other words at the same pace', async () => {
     const steps = ['', 'Ha', 'Hallo'].map((text, at) => ({ at, text }))
     const { state } = await calls([
