@@ -65,6 +65,7 @@ test('failures that differ only in ids and numbers are the same', () => {
   )
   expect(one).toBe(other)
   expect(isBillingFault(new Error('fal.ai Seedance submit error (402): locked'))).toBe(true)
+  expect(isBillingFault(new Error('ComfyUI: insufficient memory for this size'))).toBe(false)
 })
 
 const brief = { ...DEFAULT_AUTO_BRIEF, prompt: 'Ein Fuchs', targetSeconds: 12 }

@@ -17,7 +17,7 @@ const fieldOf = (error: unknown, field: string) => (isRecord(error) ? error[fiel
 export const codeOf = (error: unknown): unknown => fieldOf(error, 'faultCode')
 
 const REFUSALS =
-  /\((?:401|402|403)\)|exhausted balance|insufficient|quota|is locked|suspended|invalid api key|unauthorized|payment required|billing/i
+  /\((?:401|402|403)\)|exhausted balance|insufficient.{0,12}(balance|credit|fund)|quota|is locked|suspended|invalid api key|unauthorized|payment required|billing/i
 
 /** A service that refuses the key or the balance: it won't change its mind. */
 export const isBillingFault = (error: unknown): boolean =>

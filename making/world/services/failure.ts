@@ -29,6 +29,12 @@ type Rule = readonly [
   sentence: (label: string) => string,
 ]
 
+/** "White balance" and "insufficient resolution" cost nothing. */
+const IS_UNPAID = /quota|billing|credit|\bfunds\b|(?<!(white|colou?r) )balance/i
+/** A picture that can be read may still have a size that nobody takes. */
+const IS_UNREADABLE =
+  /^(?!.*(video|audio|ratio|resolution|dimension|width|height|pixel|size|auflösung)).*(image|picture|bild|decode)/is
+
 const IS_TOO_LARGE = /(file|size|video|audio|entity|payload).{0,40}too.?(large|big)|\(413\)/i
 const tooLarge = (label: string) =>
   `${label} nimmt so große Dateien nicht an. Nimm einen kürzeren Clip oder eine kleinere Datei.`
@@ -37,7 +43,7 @@ const tooLarge = (label: string) =>
 const RULES: readonly Rule[] = [
   [(status, text) => status === 413 || IS_TOO_LARGE.test(text), tooLarge],
   [
-    (status, text) => status === 402 || /quota|billing|credit|balance|insufficient/i.test(text),
+    (status, text) => status === 402 || IS_UNPAID.test(text),
     (label) => `Das Guthaben bei ${label} ist aufgebraucht.`,
   ],
   [
@@ -49,7 +55,7 @@ const RULES: readonly Rule[] = [
     (label) => `${label} bekommt zu viele Anfragen. Versuche es gleich noch einmal.`,
   ],
   [
-    (status, _text, said) => status < 500 && /image|picture|decode|bild/i.test(said),
+    (status, _text, said) => status < 500 && IS_UNREADABLE.test(said),
     (label) => `${label} kann dieses Bild nicht lesen. Nimm eine PNG- oder JPEG-Datei.`,
   ],
   [

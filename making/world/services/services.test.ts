@@ -89,6 +89,14 @@ it.each([
     null,
     'Kling nimmt so große Dateien nicht',
   ],
+  [
+    400,
+    'Kling error (400)',
+    { message: 'Image has insufficient resolution' },
+    'abgelehnt: „Image has insufficient',
+  ],
+  [400, 'Kling error (400)', { message: 'Account balance not enough' }, 'Das Guthaben bei Kling'],
+  [400, 'Kling error (400)', { message: 'Could not decode the image' }, 'Kling kann dieses Bild nicht lesen'],
   [200, 'Kling i2v error (200)', '<html>', 'hat den Auftrag nicht ausgeführt. Ä'],
 ])('quotes what a service gives as its reason: %i %s', (status, message, body, words) => {
   vi.spyOn(console, 'warn').mockReturnValue()
