@@ -21,8 +21,8 @@ export interface AutoBrief extends ScriptBrief {
   mix: BriefMix['mix'] | null
   /** "recorded" keeps an engine from speaking the text itself. */
   speechSource?: string
-  /** The user has set the length, also where that is the usual one. */
-  isLengthChosen?: boolean
+  /** What the user has set in the form since the last film was ordered. */
+  chosen?: readonly (keyof AutoBrief)[]
   /** What the user wants to hear under the film. */
   musicWord?: string
 }

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
-import { DEFAULT_AUTO_BRIEF } from './brief'
-import { namedLength, withNamedLength } from './length'
+import { namedLength } from './length'
 
 test.each([
   ['Erkläre in 45 Sekunden, wie Kompostieren funktioniert.', 45],
@@ -38,13 +37,4 @@ test.each([
   ['Werbung für unser Workout: 10 Minuten. Jeden Tag.', null],
 ])('“%s” asks for %s s', (request, seconds) => {
   expect(namedLength(request)).toBe(seconds)
-})
-
-test('a length that the user has set stays', () => {
-  const request = 'Ein 30-Sekunden-Clip'
-  expect(withNamedLength(DEFAULT_AUTO_BRIEF, request).targetSeconds).toBe(30)
-  for (const targetSeconds of [90, 60])
-    expect(
-      withNamedLength({ ...DEFAULT_AUTO_BRIEF, targetSeconds, isLengthChosen: true }, request),
-    ).toMatchObject({ targetSeconds })
 })

@@ -1,5 +1,3 @@
-import { type AutoBrief, DEFAULT_AUTO_BRIEF } from './brief'
-
 /** Three scenes, each with a clip that can be followed. */
 export const SHORTEST_FILM_S = 12
 /** Less is no length of a film. */
@@ -77,13 +75,4 @@ export function namedLength(request: string): number | null {
   const named = WAYS.flatMap((way) => [...told.matchAll(way)].map(([, seconds]) => Number(seconds)))
   const [first, ...others] = new Set(named)
   return first && others.length === 0 && first >= SHORTEST_S && first <= LONGEST_S ? first : null
-}
-
-/** What a request says of its length goes before a length that nobody has chosen. */
-export function withNamedLength(brief: AutoBrief, request: string): AutoBrief {
-  const { isLengthChosen, targetSeconds } = brief
-  const named = namedLength(request)
-  return isLengthChosen || targetSeconds !== DEFAULT_AUTO_BRIEF.targetSeconds
-    ? brief
-    : { ...brief, targetSeconds: named === null ? targetSeconds : Math.max(named, SHORTEST_FILM_S) }
 }

@@ -14,7 +14,7 @@ test.each([
     { language: 'en', voiceId: null, voiceProvider: null },
   ],
   ['in a style, in place of a reference', { styleId: 'anime' }, { styleId: 'anime', reference: null }],
-  ['much too long', { targetSeconds: 9000 }, { targetSeconds: 600, isLengthChosen: true }],
+  ['much too long', { targetSeconds: 9000 }, { targetSeconds: 600 }],
   ['what only the form sets', { engineId: 'veo', voiceId: 'x' }, {}],
 ])('words in the chat change a film’s order: %s', (_, input, changes) =>
   expect(orderChanges(input)).toEqual(changes),

@@ -21,10 +21,7 @@ const [SHORTEST_S, LONGEST_S] = [10, 600]
 const ORDER_FIELDS: { [Name in keyof Required<AutoBrief>]: OrderField<AutoBrief[Name]> | null } = {
   targetSeconds: {
     asked: { type: 'number', description: 'Desired length in seconds (10–600).' },
-    change: (seconds) => ({
-      targetSeconds: clamp(Math.round(seconds), SHORTEST_S, LONGEST_S),
-      isLengthChosen: true,
-    }),
+    change: (seconds) => ({ targetSeconds: clamp(Math.round(seconds), SHORTEST_S, LONGEST_S) }),
   },
   styleId: {
     asked: { type: 'string', enum: idsOf(VIDEO_STYLES), description: 'Visual style.' },
@@ -75,7 +72,7 @@ const ORDER_FIELDS: { [Name in keyof Required<AutoBrief>]: OrderField<AutoBrief[
   referenceRhythm: null,
   styleHint: null,
   motionQuality: null,
-  isLengthChosen: null,
+  chosen: null,
   projectFolder: null,
   seriesId: null,
   episodeNo: null,

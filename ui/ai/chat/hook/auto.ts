@@ -17,7 +17,7 @@ export async function orderAs(chatType: ChatTypeId): Promise<void> {
 /** The order as it stands in the form, for a film that has to wait. */
 export async function orderNow(chatType: ChatTypeId): Promise<AutoBrief> {
   await orderAs(chatType)
-  return (await import('@/making/auto')).storedAutoBrief()
+  return (await import('@/making/auto')).takeOrder()
 }
 
 interface AutoStart {

@@ -1,7 +1,8 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { styleById, VIDEO_STYLES, videoTypeById } from '@/common/generation'
+import { shallowEqual } from '@/common/store'
 import { clock } from '@/common/time'
-import { type AutoBrief, autoBrief, changeAutoBrief, withNamedLength } from '@/making/auto'
+import { type AutoBrief, asRequested, autoBrief, changeAutoBrief } from '@/making/auto'
 import { whyNotLocal } from '@/making/generation'
 import { cx, Icon, Toggle } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
@@ -25,6 +26,12 @@ function summary({ targetSeconds, reference, styleId, ratioId }: AutoBrief, { en
     ? `Referenz: ${reference.name}${reference.saved ? ' (gespeichert)' : ''}`
     : (styleById(styleId) ?? VIDEO_STYLES[0]!).label
   return [clock(targetSeconds), look, ratioId, engine?.name ?? 'kein Modell'].join(' · ')
+}
+
+/** What is set here goes before what the request says of it. */
+function choose(change: Partial<AutoBrief>) {
+  const fields = Object.keys(change) as (keyof AutoBrief)[]
+  changeAutoBrief({ ...change, chosen: [...new Set([...(autoBrief.get().chosen ?? []), ...fields])] })
 }
 
 interface FieldsProps extends RowProps {
@@ -96,11 +103,8 @@ export default function AutoBriefForm({
   simple = false,
 }: AutoBriefFormProps) {
   const order = useStoreSelector(autoBrief, (value) => value)
-  const targetSeconds = useStoreSelector(
-    written,
-    (texts) => withNamedLength(order, texts[chatId] ?? '').targetSeconds,
-  )
-  const brief = useMemo(() => ({ ...order, targetSeconds }), [order, targetSeconds])
+  // It shows what the request says of it while that is written.
+  const brief = useStoreSelector(written, (texts) => asRequested(order, texts[chatId] ?? ''), shallowEqual)
   const hasKey = useEngines()
   const [isOpen, setOpen] = useState(true)
   // A film in the making, and what came of it, need the room.
@@ -130,7 +134,7 @@ export default function AutoBriefForm({
       {isOpen && (
         <Fields
           brief={brief}
-          onChange={changeAutoBrief}
+          onChange={choose}
           disabled={disabled}
           facts={facts}
           hasKey={hasKey}

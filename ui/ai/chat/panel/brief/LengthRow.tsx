@@ -10,7 +10,7 @@ const STEP_S = 15
 export function LengthRow({ brief, onChange, disabled, engine }: RowProps & { engine: VideoEngine | null }) {
   const { targetSeconds } = brief
   const change = (seconds: number) =>
-    onChange({ targetSeconds: Math.max(SHORTEST_FILM_S, Math.round(seconds)), isLengthChosen: true })
+    onChange({ targetSeconds: Math.max(SHORTEST_FILM_S, Math.round(seconds)) })
   return (
     <div>
       <Slider

@@ -1,0 +1,59 @@
+import { beforeEach, expect, test } from 'vitest'
+import { stubPageStorage } from '@/making/chat/storage/testing'
+import { type AutoBrief, DEFAULT_AUTO_BRIEF } from './brief'
+import { changeAutoBrief } from './held'
+import { orderFor } from './order'
+import { asRequested } from './requested'
+
+beforeEach(() => void stubPageStorage())
+
+test.each<[string, Partial<AutoBrief>]>([
+  [
+    'Ein 30-Sekunden-Clip über Kaffeezubereitung — schnelle Schnitte, Text-Overlays, vertikal für TikTok.',
+    { targetSeconds: 30, ratioId: '9:16' },
+  ],
+  [
+    'Erkläre in 45 Sekunden, wie Kompostieren funktioniert. Freundlicher Ton, mit Untertiteln.',
+    { targetSeconds: 45, subtitles: true },
+  ],
+  ['Reise-Reel aus Lissabon: Sonnenaufgang, Straßenbahn', { ratioId: '9:16' }],
+  ['Mach ein lustiges TikTok über Bananen', { ratioId: '9:16' }],
+  ['Ein Star auf TikTok', {}],
+  ['Ein Hochformat-Video über Bananen', { ratioId: '9:16' }],
+  ['Ein Film über Wale im Hochformat', { ratioId: '9:16' }],
+  ['Ein 9:16 Video über Wale', { ratioId: '9:16' }],
+  ['Ein quadratisches Video über Wale', { ratioId: '1:1' }],
+  ['Ein Video über Wale in Hochformat und Querformat', {}],
+  ['Ein Hubschrauber steigt vertikal auf', {}],
+  ['Ein Film über die Sucht nach TikTok', {}],
+  ['Das Spiel endet 1:1', {}],
+  ['Ein Film über Wale, auf Englisch', { language: 'en' }],
+  ['Ein Film über Wale auf Englisch', { language: 'en' }],
+  ['Ein englisches Video über Wale', { language: 'en' }],
+  ['Make a video about whales in Spanish', { language: 'es' }],
+  ['Ein Film über einen Jungen, der auf Englisch träumt', {}],
+  ['Ein Junge lernt ein Lied auf Englisch', {}],
+  ['Ein Film über den englischen Garten', {}],
+])('“%s” orders %j', (request, said) => {
+  expect(asRequested(DEFAULT_AUTO_BRIEF, request)).toEqual({ ...DEFAULT_AUTO_BRIEF, ...said })
+})
+
+test('“ohne Untertitel” counts also where the form has them', () => {
+  expect(asRequested({ ...DEFAULT_AUTO_BRIEF, subtitles: true }, 'Wale, ohne Untertitel').subtitles).toBe(
+    false,
+  )
+})
+
+test('who wants another language gets another voice', () => {
+  const brief = { ...DEFAULT_AUTO_BRIEF, voiceId: 'anna', voiceProvider: 'piper' }
+  expect(asRequested(brief, 'Ein Film über Wale, auf Englisch').voiceId).toBeNull()
+  expect(asRequested(brief, 'Ein Film über Wale, auf Deutsch').voiceId).toBe('anna')
+})
+
+test('what was chosen for one film gives way to the words of the next request, and stays without any', async () => {
+  changeAutoBrief({ targetSeconds: 90, ratioId: '16:9', chosen: ['targetSeconds', 'ratioId'] })
+  const request = 'Ein 30-Sekunden-Clip im Hochformat'
+  expect(await orderFor(request)).toMatchObject({ targetSeconds: 90, ratioId: '16:9' })
+  expect(await orderFor(request)).toMatchObject({ targetSeconds: 30, ratioId: '9:16' })
+  expect(await orderFor('Ein Film über Wale')).toMatchObject({ targetSeconds: 90, ratioId: '16:9' })
+})

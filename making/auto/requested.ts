@@ -1,0 +1,101 @@
+import { getLanguage, SCRIPT_LANGUAGES } from '@/common/speech'
+import type { AutoBrief } from './brief'
+import { namedLength, SHORTEST_FILM_S } from './length'
+
+const FILM =
+  '[\\p{L}\\d-]*(?:clip|video|film|spot|reel|short|trailer|werbung|doku|vlog|tiktok|story|movie|ad)s?(?!\\p{L})'
+const alone = (words: string) => `(?<![\\p{L}\\d:])(?:${words})(?![\\p{L}\\d:])`
+/** Between two marks, or where the request begins or ends. */
+const clause = (words: string) =>
+  `(?<=^|[.,;:!?(\\n–—]\\s*)(?:bitte\\s+|please\\s+)?(?:${words})(?=\\s*(?:$|[.,;!?)\\n–—]|(?:für|for|bitte|please)(?!\\p{L})))`
+const found = (...ways: string[]) => {
+  const pattern = new RegExp(ways.join('|'), 'iu')
+  return (request: string) => pattern.test(request)
+}
+
+/** What "vertikal" or "Reel" say of a film, and not of what happens in it. */
+const SHAPES: readonly (readonly [string, (request: string) => boolean])[] = [
+  [
+    '9:16',
+    found(
+      alone('(?:im\\s+)?hochformat|hochkant(?:e[nrms]?)?|9:16'),
+      `${alone('vertikale?[nrms]?|vertical|upright')}[\\s-]+${FILM}`,
+      clause('vertikal|vertical|upright'),
+      `${alone('(?:für|for)\\s+(?:tiktok|(?:insta(?:gram)?[\\s-])?reels?|(?:youtube[\\s-])?shorts)')}(?!-)`,
+      // "Reise-Reel aus Lissabon", "Mach ein lustiges TikTok über Bananen"
+      '(?<=^|(?<!\\p{L})(?:eine?[nrms]?|a|an|neue[rs]?|next)\\s+(?:\\p{L}+\\s+)?)(?:[\\p{L}\\d]+-)*(?:reel|tiktok)(?:-video|-clip)?(?![\\p{L}\\d-])',
+    ),
+  ],
+  ['16:9', found(alone('(?:im\\s+)?querformat|16:9'), `${alone('horizontale?[nrms]?')}[\\s-]+${FILM}`)],
+  [
+    '1:1',
+    found(
+      `${alone('quadratische?[nrms]?|square')}[\\s-]+${FILM}`,
+      clause('quadratisch|square|1:1'),
+      alone('(?:im\\s+)?(?:format\\s+1:1|quadratischen format)'),
+    ),
+  ],
+]
+
+const SUBTITLES = 'untertiteln?|subtitles|captions'
+const hasSubtitles = found(alone(`(?:mit|with)\\s+(?:\\p{L}+\\s+)?(?:${SUBTITLES})`))
+const hasNone = found(alone(`(?:ohne|keine|without|no)\\s+(?:${SUBTITLES})`))
+
+const IN_GERMAN: Readonly<Record<string, string>> = {
+  de: 'deutsch',
+  en: 'englisch',
+  es: 'spanisch',
+  fr: 'französisch',
+  it: 'italienisch',
+  pt: 'portugiesisch',
+  nl: 'niederländisch',
+  pl: 'polnisch',
+  tr: 'türkisch',
+}
+const LANGUAGES = SCRIPT_LANGUAGES.map(({ id, name }) => {
+  const spoken = `(?:auf|in)\\s+(?:${IN_GERMAN[id]}|${name})`
+  const isSaid = found(
+    clause(`${spoken}|(?:sprache|language):?\\s+(?:${IN_GERMAN[id]}|${name})`),
+    // Not "ein Junge, der auf Englisch träumt".
+    `(?<!\\p{L})${FILM}[^.,;:!?\\n]*\\s${spoken}(?=\\s*(?:$|[.,;!?\\n–—]|(?:über|about|bitte|please|mit|with)(?!\\p{L})))`,
+    `${alone(`${IN_GERMAN[id]}(?:sprachig)?e[nrms]?`)}[\\s-]+${FILM}`,
+  )
+  return [id, isSaid] as const
+})
+
+/** The only one that a request names; who names several tells of them. */
+const only = (
+  list: readonly (readonly [string, (request: string) => boolean])[],
+  request: string,
+): string | undefined => {
+  const [first, ...others] = list.filter(([, isSaid]) => isSaid(request))
+  return others.length === 0 ? first?.[0] : undefined
+}
+
+/** What a request itself says of the order's fields. */
+function requested(text: string): Partial<AutoBrief> {
+  const request = text.normalize('NFC')
+  const seconds = namedLength(request)
+  const ratioId = only(SHAPES, request)
+  const language = only(LANGUAGES, request)
+  const subtitles = hasNone(request) ? false : hasSubtitles(request) || undefined
+  return {
+    ...(seconds !== null && { targetSeconds: Math.max(seconds, SHORTEST_FILM_S) }),
+    ...(ratioId && { ratioId }),
+    ...(subtitles !== undefined && { subtitles }),
+    ...(language && { language }),
+  }
+}
+
+/** The order as its request words it; what was chosen in the form for this very film stays. */
+export function asRequested(brief: AutoBrief, request: string): AutoBrief {
+  const { chosen = [] } = brief
+  const said = Object.entries(requested(request)).filter(
+    ([field]) => !chosen.includes(field as keyof AutoBrief),
+  )
+  const order: AutoBrief = { ...brief, ...Object.fromEntries(said) }
+  const isSpokenOtherwise = getLanguage(order.language) !== getLanguage(brief.language)
+  return isSpokenOtherwise && !chosen.includes('voiceId')
+    ? { ...order, voiceId: null, voiceProvider: null }
+    : order
+}
