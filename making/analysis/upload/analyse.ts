@@ -7,6 +7,7 @@ import { eventWords } from '../words'
 import { isReused, MAX_ANALYSIS_BYTES, recordRejectionReason } from './check'
 import { fileKey, staged } from './file'
 import { jsonBlob, proseOf, readBytes } from './kept'
+import { inTurn, isUnderWay } from './lanes'
 import { indexedRecord, indexRecord } from './recordIndex'
 import type { AnalysisOrder, UploadAnalysis, UploadFile } from './types'
 
@@ -21,20 +22,6 @@ interface UploadOptions {
   order?: AnalysisOrder | null
   /** Looks at a video a second time beside the first, instead of after it. */
   alongside?: boolean
-}
-
-/** The last analysis under each key: one of a file begins where the one before ended. */
-const inFlight = new Map<string, Promise<unknown>>()
-
-async function inTurn<Result>(key: string, work: () => Promise<Result>): Promise<Result> {
-  const before = inFlight.get(key)
-  const own = (before ?? Promise.resolve()).catch(() => {}).then(work)
-  inFlight.set(key, own)
-  try {
-    return await own
-  } finally {
-    if (inFlight.get(key) === own) inFlight.delete(key)
-  }
 }
 
 /** The technical report, where no other one can be written. */
@@ -75,7 +62,7 @@ export async function analyseForUpload(
   if (!file) throw new Error(`analyseForUpload: no file given for "${label}"`)
   const plainKey = fileKey(file)
   const besideKey = `${plainKey}-look`
-  const key = alongside && inFlight.has(plainKey) ? besideKey : plainKey
+  const key = alongside && isUnderWay(plainKey) ? besideKey : plainKey
   const { only = [], ranges, sampleEvery_s, sceneEvery = 1, timeOffset_s } = order?.vdm2 ?? {}
   return inTurn(key, async () => {
     signal?.throwIfAborted()

@@ -17,6 +17,9 @@ export function indexedRecord(key: string): string | null {
   return typeof path === 'string' && path ? path : null
 }
 
+/** The file whose latest record lies there. */
+export const keyOfRecord = (path: string) => Object.entries(read()).find(([, own]) => own === path)?.[0]
+
 export function indexRecord(key: string, path: string): void {
   try {
     localStorage.setItem(KEY, JSON.stringify({ ...read(), [key]: path }))

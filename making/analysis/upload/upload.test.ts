@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { analysingHost, memoryStorage } from '../testing'
 import {
+  addToRecord,
   analyseForUpload,
   analyseSetSelective,
   analysisSourceFieldFor,
@@ -42,6 +43,14 @@ test('an analysis begins with what one that was stopped had found', async () => 
   vi.stubGlobal('desktopApi', host.api)
   await analyseForUpload(film('/a.mp4'))
   expect(host.asked[0]!.baseRecord).toContain(`/keep/${fileKey(film('/a.mp4'))}/`)
+})
+
+test('what several add to a record stays there, also while its film is analysed again', async () => {
+  const { jsonPath } = await analyseForUpload(film('/a.mp4'))
+  const add = (stage: string) =>
+    addToRecord(jsonPath, (known) => ({ ...known, stages: { ...known.stages, [stage]: {} } }))
+  await Promise.all([analyseForUpload(film('/a.mp4')), add('ocr'), add('faces')])
+  expect(Object.keys((await keptRecordFor(film('/a.mp4')))!.record.stages!)).toEqual(['ocr', 'faces'])
 })
 
 test('a second look beside the first waits for nobody', async () => {

@@ -26,6 +26,11 @@ test.each([
         return { success: true }
       },
     },
+    vdm2: {
+      analyze() {},
+      readRecord: async ({ jsonPath }: { jsonPath: string }) =>
+        new TextEncoder().encode(JSON.stringify(saved.get(jsonPath)!.record)),
+    },
   })
   const { chat } = fakeRun()
   const moves = [...looks, { move: 'plan' }]
@@ -37,6 +42,8 @@ test.each([
     analyse: async ({ path }: { path: string }, { alongside }: { alongside?: boolean }) => {
       if (path === '/part') return seen('/keep/part', sign('Preis', 310))
       if (alongside) return seen('/keep/r-look')
+      // What is added to a record is there before the next analysis.
+      await new Promise((resolve) => setTimeout(resolve))
       const { events } = saved.get('/keep/r')!.record.stages.ocr
       return seen(
         '/keep/r',

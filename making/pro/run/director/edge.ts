@@ -3,7 +3,7 @@ import { messageOf } from '@/common/basics'
 import type { Windows } from '@/making/analysis'
 import { look, type Sight } from './look'
 import { mergeWindowRecord } from './mergeRecords'
-import { recordOf, saveRecord, withRecord } from './records'
+import { recordOf, withAdded, withRecord } from './records'
 import type { Analysed, DirectorResults } from './types'
 import { EDGE_STAGES, edgeOrder, edgeWindows } from './windows'
 
@@ -53,15 +53,17 @@ export async function mergeEdgeLook(
   const seen = await edge?.seen
   const found = await recordOf(seen)
   if (!edge || !seen || !found) return results
-  const base = await recordOf(results.reference)
-  const record = base ? mergeWindowRecord(base, edgeRecord(found), edge.windows)! : found
-  const { sharpWindows: _, ...run } = record.run ?? {}
-  const own = base?.run?.sharpWindows
-  const marked: Vdm2Record = {
-    ...record,
-    run: { ...run, edgeWindows: edge.windows, ...(own && { sharpWindows: own }) },
+  const marked = (record: Vdm2Record, own?: Vdm2Record): Vdm2Record => {
+    const { sharpWindows: _, ...run } = record.run ?? {}
+    const sharpWindows = own?.run?.sharpWindows
+    return { ...record, run: { ...run, edgeWindows: edge.windows, ...(sharpWindows && { sharpWindows }) } }
   }
-  const reference = results.reference ?? seen
-  await saveRecord(reference, marked)
-  return { ...results, reference: withRecord(reference, marked) }
+  const base = await recordOf(results.reference)
+  const reference =
+    results.reference && base
+      ? withAdded(results.reference, base, (known) =>
+          marked(mergeWindowRecord(known, edgeRecord(found), edge.windows)!, known),
+        )
+      : withRecord(results.reference ?? seen, marked(found))
+  return { ...results, reference }
 }

@@ -13,7 +13,7 @@ import { loadStretch } from '@/making/world/links'
 import { isStop, type RunChat } from '../progress'
 import type { SourceUrls } from '../sources'
 import { mergeWindowRecord } from './mergeRecords'
-import { recordOf, saveRecord, withFull, withRecord } from './records'
+import { recordOf, withAdded, withFull } from './records'
 import type { Analysed, DirectorMove, DirectorResults } from './types'
 
 /** What the director's eyes are made of. */
@@ -134,11 +134,11 @@ export async function look(sight: Sight, move: DirectorMove, options: LookOption
     }
     const known = isReference ? withFull(await referenceFull, before ?? null) : before
     const base = known && isWhole ? known : await analyse(move.vdm2)
-    let record = await recordOf(base)
+    const record = await recordOf(base)
     if (!record) return base
-    for (const one of seen) record = mergeWindowRecord(record, one.record, [one.window])!
-    await saveRecord(base, record)
-    return withRecord(base, record)
+    return withAdded(base, record, (known) =>
+      seen.reduce((all, one) => mergeWindowRecord(all, one.record, [one.window])!, known),
+    )
   }
 
   async function found(): Promise<Analysed> {

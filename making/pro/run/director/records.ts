@@ -1,5 +1,5 @@
 import type { Vdm2Record } from '@/common/analysis'
-import { desktop } from '@/host/bridge'
+import { addToRecord } from '@/making/analysis'
 import type { Analysed } from './types'
 
 /** Null for what can't be read. */
@@ -23,10 +23,12 @@ export const withRecord = (analysed: Analysed, record: Vdm2Record): Analysed => 
 export const withFull = (full: Analysed | null, own: Analysed | null): Analysed | null =>
   full && (!own?.jsonPath || own.jsonPath !== full.jsonPath) ? full : own
 
-/** Later analyses of the video build on it. */
-export async function saveRecord({ jsonPath }: Analysed, record: Vdm2Record): Promise<void> {
-  if (!jsonPath) return
-  await desktop()
-    .fs.writeFile(jsonPath, JSON.stringify(record))
-    .catch(() => {})
+/** Lays something into what is known of a video; later analyses of it build on that, and nobody waits for it. */
+export function withAdded(
+  analysed: Analysed,
+  own: Vdm2Record,
+  add: (known: Vdm2Record) => Vdm2Record,
+): Analysed {
+  if (analysed.jsonPath) void addToRecord(analysed.jsonPath, add)
+  return withRecord(analysed, add(own))
 }
