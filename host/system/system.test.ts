@@ -1,8 +1,13 @@
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { isAppTempFile, toFileData } from './files'
+import { runHandler } from '@/host/handlers'
+import { projectManager } from '@/host/projects'
+import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
+import { isAppTempFile, registerFileHandlers, toFileData } from './files'
 import { framePath } from './frameCache'
+
+givenProjectsRoot()
 
 test.each([
   [join(tmpdir(), 'zq-clip.mp4'), true],
@@ -22,3 +27,21 @@ test('a frame lies directly in the frame cache', () => {
   expect(framePath('clip', 12)).toMatch(/cache\/frames\/clip_12\.jpg$/)
   for (const id of ['../clip', 'a/b']) expect(() => framePath(id, 1)).toThrow('Invalid frame name')
 })
+
+test.each([false, true])(
+  'what is finished after its project was deleted makes no folder in its place (in a folder: %s)',
+  async (isInFolder) => {
+    registerFileHandlers()
+    const folder = isInFolder ? await projectManager.createFolder('Serie') : null
+    const folderPath = folder?.success ? folder.folder.path : undefined
+    const project = await projectManager.createProject('Film', { folderPath })
+    if (!project.success) throw new Error(project.error)
+    const { projectPath } = project
+    const write = () =>
+      runHandler({} as never, 'fs:writeFile', [join(projectPath, 'assets/media/new/a.mp4'), 'film'])
+    expect(await write()).toEqual({ success: true })
+    await projectManager.deleteProject(projectPath, { toTrash: true })
+    expect(await write()).toMatchObject({ success: false, error: expect.stringContaining('Film') })
+    expect(await projectManager.createProject('Film', { folderPath })).toMatchObject({ projectPath })
+  },
+)
