@@ -66,9 +66,11 @@ test('what one computer deletes lives on for another one that goes on with it, a
   await expect.poll(() => [cloud.projectIds(), mediaInCloud().length]).toEqual([[projectId], 1])
   // The answer to a save can get lost: that is no other computer.
   await sent(ben.page)
-  // The browser tries once more by itself.
-  for (const when of ['after', 'after'] as const) cloud.breaks.push({ request: /^POST .*:commit/, when })
+  // The application tries several times by itself.
+  for (let i = 0; i < 50; i++) cloud.breaks.push({ request: /^POST .*:commit/, when: 'after' })
   await save(ben.page)
+  await ben.page.waitForSelector(button('cloud_offNicht in der Cloud'))
+  cloud.breaks.length = 0
   await click(ben.page, button('cloud_offNicht in der Cloud'))
   await click(ben.page, button('Nochmal versuchen'))
   await sent(ben.page)
