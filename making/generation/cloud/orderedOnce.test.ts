@@ -48,6 +48,19 @@ it('a result that found no room on the disk is fetched again, and not paid for t
   expect(order).toHaveBeenCalledTimes(2)
 })
 
+it('a full storage has nobody pay twice', async () => {
+  const { setItem } = localStorage
+  localStorage.setItem = () => {
+    throw new DOMException('The quota has been exceeded.', 'QuotaExceededError')
+  }
+  const order = vi.fn(async () => 'job')
+  const ask = (wait: () => Promise<string>) => orderedOnce({ request: ['heygen', 'es'], order, wait })
+  await expect(ask(() => Promise.reject(new Error('timed out')))).rejects.toThrow('timed out')
+  localStorage.setItem = setItem
+  expect(await ask(async () => 'film')).toBe('film')
+  expect(order).toHaveBeenCalledTimes(1)
+})
+
 it('recordings of one length are told apart', async () => {
   const recording = (sample: number) => new Blob([new Uint8Array(300_000).fill(sample, 150_000, 150_100)])
   expect(await fileMark(recording(1))).toBe(await fileMark(recording(1)))

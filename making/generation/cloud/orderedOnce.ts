@@ -12,7 +12,11 @@ interface OpenJob {
   at: number
 }
 
+/** While the storage is full, this page alone knows what was paid for. */
+let unstored: Record<string, OpenJob> | null = null
+
 function openJobs(): Record<string, OpenJob> {
+  if (unstored) return unstored
   try {
     const jobs: unknown = JSON.parse(localStorage.getItem(STORAGE) ?? '{}')
     const entries = isRecord(jobs) ? (Object.entries(jobs) as [string, OpenJob][]) : []
@@ -24,10 +28,12 @@ function openJobs(): Record<string, OpenJob> {
 
 function keep(request: string, job: OpenJob | null) {
   const { [request]: _, ...others } = openJobs()
+  const jobs = job ? { ...others, [request]: job } : others
   try {
-    localStorage.setItem(STORAGE, JSON.stringify(job ? { ...others, [request]: job } : others))
+    localStorage.setItem(STORAGE, JSON.stringify(jobs))
+    unstored = null
   } catch {
-    // Then it is ordered anew next time.
+    unstored = jobs
   }
 }
 
