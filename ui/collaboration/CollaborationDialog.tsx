@@ -56,8 +56,8 @@ function ShareLinks({ links }: { links: Record<CollaborationRole, string> }) {
             size="xs"
             variant="secondary"
             onClick={async () => {
-              await copyToClipboard(links[role])
-              globalToast.success('Adresse kopiert')
+              if (await copyToClipboard(links[role])) globalToast.success('Adresse kopiert')
+              else globalToast.error('Das konnte nicht kopiert werden. Versuche es noch einmal.')
             }}
           >
             Kopieren

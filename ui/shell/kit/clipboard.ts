@@ -1,7 +1,11 @@
-/** Puts a text on the system clipboard, also where the clipboard interface is missing or refuses. */
-export async function copyToClipboard(text: string): Promise<void> {
+/**
+ * Puts a text on the system clipboard, also where the clipboard interface is missing or refuses. Answers whether it is
+ * there.
+ */
+export async function copyToClipboard(text: string): Promise<boolean> {
   try {
     await navigator.clipboard.writeText(text)
+    return true
   } catch {
     const area = document.createElement('textarea')
     area.value = text
@@ -11,10 +15,11 @@ export async function copyToClipboard(text: string): Promise<void> {
     parent.append(area)
     area.select()
     try {
-      document.execCommand('copy')
+      return document.execCommand('copy')
     } catch {
-      // nothing left to try
+      return false
+    } finally {
+      area.remove()
     }
-    area.remove()
   }
 }

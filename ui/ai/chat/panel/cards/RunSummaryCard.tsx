@@ -48,8 +48,9 @@ export function RunSummaryCard({ message, onRetry }: RunSummaryCardProps) {
           variant="secondary"
           title={credits.join('\n')}
           onClick={async () => {
-            await copyToClipboard(credits.join('\n'))
-            globalToast.success('Die Quellenangaben sind in der Zwischenablage.')
+            if (await copyToClipboard(credits.join('\n')))
+              globalToast.success('Die Quellenangaben sind in der Zwischenablage.')
+            else globalToast.error('Das konnte nicht kopiert werden. Versuche es noch einmal.')
           }}
         >
           Quellen kopieren
