@@ -7,6 +7,13 @@ vi.mock('react', () => ({ useSyncExternalStore: (_subscribe: unknown, read: () =
 vi.mock('./knowledge', () => ({ noteFindings: noted }))
 vi.mock('@/making/analysis/client', () => ({ analyzeClipLocal: analyse }))
 
+/** What an earlier session has left. */
+const RECORD = '/p/analysis/wood/vdm2.json'
+vi.stubGlobal('desktopApi', {
+  fs: { exists: async (path: string) => ({ exists: path === RECORD }) },
+  vdm2: { analyze() {}, readRecord: async () => new TextEncoder().encode('{}') },
+})
+
 const ORDER = { preset: 'balanced', loadsSpeech: false } as const
 
 test('a new analysis that fails leaves what an earlier one found', async () => {
@@ -23,4 +30,10 @@ test('a new analysis that fails leaves what an earlier one found', async () => {
   await startAnalysis(item, '/p', ORDER)
   expect(analyse.mock.lastCall?.[0]).toMatchObject({ baseRecord: '/p/vdm2.json' })
   expect(useAnalysisRun('lake')).toEqual({ ...found, status: 'done' })
+})
+
+test('an analysis builds on that of an earlier session, also before anybody has read it', async () => {
+  analyse.mockResolvedValueOnce({ record: {} })
+  await startAnalysis({ id: 'wood', path: '/media/wood.mp4' } as MediaItem, '/p', ORDER)
+  expect(analyse.mock.lastCall?.[0]).toMatchObject({ baseRecord: RECORD })
 })

@@ -76,12 +76,13 @@ export const startAnalysis = (item: MediaItem, projectPath: string | null, order
 async function analyse(item: MediaItem, projectPath: string | null, order: AnalysisOrder) {
   const sourcePath = filePathOf(item.path || item.url)
   const { id } = item
-  const before = runs.get(id) ?? IDLE
   if (!sourcePath || controllers.has(id)) return
   const controller = new AbortController()
   controllers.set(id, controller)
+  let before = runs.get(id) ?? IDLE
   change(id, { status: 'running', words: 'Die Analyse wird vorbereitet…' })
   try {
+    if (!before.record) before = (await earlierAnalysis(item, projectPath)) ?? before
     const result = await analyzeClipLocal({
       sourcePath,
       mediaId: id,
@@ -91,8 +92,8 @@ async function analyse(item: MediaItem, projectPath: string | null, order: Analy
       signal: controller.signal,
       onEvent: follow(id),
     })
-    const { record, reportPath, keptPath: kept } = result
-    change(id, { status: 'done', record, reportPath, keptPath: kept })
+    const { record, reportPath, keptPath, jsonPath } = result
+    change(id, { status: 'done', record, reportPath, keptPath: keptPath ?? jsonPath })
     if (projectPath) await noteFindings(projectPath, id, record)
     if (!controller.signal.aborted) tellEnd(item)
   } catch (error) {
@@ -110,14 +111,19 @@ export function stopAnalysis(id: string) {
   change(id, { ...runs.get(id), status: 'stopping', words: 'Wird beendet…' })
 }
 
-/** Shows what an earlier session found. */
-export async function loadEarlierAnalysis({ id }: MediaItem, projectPath: string | null) {
-  if (runs.has(id) || !projectPath) return
+/** What an earlier session found. */
+async function earlierAnalysis({ id }: MediaItem, projectPath: string | null) {
+  if (!projectPath) return
   const folder = `${withSlashes(projectPath)}/analysis/${safeId(id)}`
   const jsonPath = `${folder}/vdm2.json`
   const { exists } = await globalThis.desktopApi!.fs.exists(jsonPath)
-  if (!exists) return
-  const record = await readAnalysisRecord(jsonPath).catch(() => undefined)
-  if (record && !runs.has(id))
-    change(id, { status: 'done', record, reportPath: `${folder}/vdm2-report.md`, keptPath: jsonPath })
+  const record = exists && (await readAnalysisRecord(jsonPath).catch(() => null))
+  if (!record) return
+  return { status: 'done', record, reportPath: `${folder}/vdm2-report.md`, keptPath: jsonPath } as const
+}
+
+export async function loadEarlierAnalysis(item: MediaItem, projectPath: string | null) {
+  if (runs.has(item.id)) return
+  const found = await earlierAnalysis(item, projectPath)
+  if (found && !runs.has(item.id)) change(item.id, found)
 }
