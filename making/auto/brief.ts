@@ -21,8 +21,8 @@ export interface AutoBrief extends ScriptBrief {
   mix: BriefMix['mix'] | null
   /** "recorded" keeps an engine from speaking the text itself. */
   speechSource?: string
-  /** What the user has set in the form since the last film was ordered. */
-  chosen?: readonly (keyof AutoBrief)[]
+  /** What the user has set in the form for the next film; once that is ordered, for its request alone. */
+  chosen?: { fields: readonly (keyof AutoBrief)[]; request?: string }
   /** What the user wants to hear under the film. */
   musicWord?: string
 }

@@ -3,10 +3,11 @@ import { type AutoBrief, normaliseAutoBrief, storedAutoBrief } from './brief'
 import { changeAutoBrief } from './held'
 import { asRequested } from './requested'
 
-/** The order as the form has it. What was chosen there stays, but the words of later requests go before it. */
-export function takeOrder(): AutoBrief {
+/** The order as the form has it. What was chosen there stays, but the words of other requests go before it. */
+export function takeOrder(request: string): AutoBrief {
   const order = storedAutoBrief()
-  if (order.chosen?.length) changeAutoBrief({ chosen: [] })
+  const { chosen } = order
+  if (chosen && chosen.request === undefined) changeAutoBrief({ chosen: { ...chosen, request } })
   return order
 }
 
@@ -16,5 +17,5 @@ export function takeOrder(): AutoBrief {
  */
 export async function orderFor(request: string, order?: AutoBrief): Promise<AutoBrief> {
   await initKeyStatus().catch((error) => console.warn('[autovideo] keys are not known:', error))
-  return asRequested(normaliseAutoBrief(order ?? takeOrder()), request)
+  return asRequested(normaliseAutoBrief(order ?? takeOrder(request)), request)
 }

@@ -51,9 +51,11 @@ test('who wants another language gets another voice', () => {
 })
 
 test('what was chosen for one film gives way to the words of the next request, and stays without any', async () => {
-  changeAutoBrief({ targetSeconds: 90, ratioId: '16:9', chosen: ['targetSeconds', 'ratioId'] })
+  changeAutoBrief({ targetSeconds: 90, chosen: { fields: ['targetSeconds', 'ratioId'] } })
   const request = 'Ein 30-Sekunden-Clip im Hochformat'
-  expect(await orderFor(request)).toMatchObject({ targetSeconds: 90, ratioId: '16:9' })
-  expect(await orderFor(request)).toMatchObject({ targetSeconds: 30, ratioId: '9:16' })
+  // Also when it is ordered once more, with another engine.
+  for (const _ of [1, 2])
+    expect(await orderFor(request)).toMatchObject({ targetSeconds: 90, ratioId: '16:9' })
+  expect(await orderFor(`${request} über Wale`)).toMatchObject({ targetSeconds: 30, ratioId: '9:16' })
   expect(await orderFor('Ein Film über Wale')).toMatchObject({ targetSeconds: 90, ratioId: '16:9' })
 })

@@ -89,7 +89,8 @@ function requested(text: string): Partial<AutoBrief> {
 
 /** The order as its request words it; what was chosen in the form for this very film stays. */
 export function asRequested(brief: AutoBrief, request: string): AutoBrief {
-  const { chosen = [] } = brief
+  const { fields = [], request: ordered = request } = brief.chosen ?? {}
+  const chosen = ordered === request ? fields : []
   const said = Object.entries(requested(request)).filter(
     ([field]) => !chosen.includes(field as keyof AutoBrief),
   )

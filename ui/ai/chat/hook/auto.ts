@@ -15,9 +15,9 @@ export async function orderAs(chatType: ChatTypeId): Promise<void> {
 }
 
 /** The order as it stands in the form, for a film that has to wait. */
-export async function orderNow(chatType: ChatTypeId): Promise<AutoBrief> {
+export async function orderNow(chatType: ChatTypeId, request: string): Promise<AutoBrief> {
   await orderAs(chatType)
-  return (await import('@/making/auto')).takeOrder()
+  return (await import('@/making/auto')).takeOrder(request)
 }
 
 interface AutoStart {

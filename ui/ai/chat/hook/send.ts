@@ -67,7 +67,7 @@ export function createSender(
   async function queue(request: Request, options: SendOptions) {
     const { chatId, text, attachments, chatType, aiVideos } = request
     const mode = options.mode ?? modeOf(request)
-    const order = mode === 'auto' ? (request.order ?? (await orderNow(chatType))) : undefined
+    const order = mode === 'auto' ? (request.order ?? (await orderNow(chatType, text))) : undefined
     const opts = { ...options, attachments, chatType, aiVideos, mode, order }
     enqueueChatMessage({ chatId, text, opts, owner: chat.token })
   }

@@ -30,8 +30,10 @@ function summary({ targetSeconds, reference, styleId, ratioId }: AutoBrief, { en
 
 /** What is set here goes before what the request says of it. */
 function choose(change: Partial<AutoBrief>) {
-  const fields = Object.keys(change) as (keyof AutoBrief)[]
-  changeAutoBrief({ ...change, chosen: [...new Set([...(autoBrief.get().chosen ?? []), ...fields])] })
+  const { fields = [], request } = autoBrief.get().chosen ?? {}
+  const before = request === undefined ? fields : []
+  const now = Object.keys(change) as (keyof AutoBrief)[]
+  changeAutoBrief({ ...change, chosen: { fields: [...new Set([...before, ...now])] } })
 }
 
 interface FieldsProps extends RowProps {
