@@ -3,9 +3,12 @@ import fs, { chmod, mkdir, readdir, readFile, rename, symlink, utimes, writeFile
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { pathExists } from '@/host/ground'
+import { runHandler } from '@/host/handlers'
 import { saveConfig } from '@/host/paths'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { COMPUTER } from './disk/computer'
+import { registerOpenProjectHandlers } from './handlers/openProject'
+import { setCurrentProject } from './opening/currentProject'
 import {
   createFolder,
   createProject,
@@ -163,6 +166,18 @@ test('projects move between folders, and a folder with an open project keeps its
   await releaseLock(join(folder, 'Offen'))
   expect(await renameFolder(folder, 'Staffel')).toMatchObject({ folder: { name: 'Staffel', kind: 'series' } })
   await expect(renameFolder(path, 'X')).rejects.toThrow('Kein Projektordner')
+})
+
+test('a project that was made beside the open one counts as closed until somebody opens it', async () => {
+  registerOpenProjectHandlers()
+  const folderPath = await group('Serie')
+  const make = (name: string, options: object) => runHandler({} as never, 'project:create', [name, options])
+  await make('Film', { folderPath, keepCurrentProject: true })
+  const renamed = await renameFolder(folderPath, 'Staffel')
+  expect(renamed).toMatchObject({ success: true })
+  if (renamed.success) await make('Offen', { folderPath: renamed.folder.path })
+  expect(await renameFolder(join(place.root, 'Staffel'), 'Serie')).toMatchObject({ locked: true })
+  await setCurrentProject(null)
 })
 
 test('a deleted folder can be found again with its projects', async () => {

@@ -4,6 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { failed, isPlainFileName, messageOf, tellHost } from '@/host/ground'
 import { handleAnswering, notifyPages } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
+import { releaseLock } from '../disk/lock'
 import { deleteLocalManifest } from '../manifest/cloudManifests'
 import { getCurrentProjectPath, isCurrentProject, setCurrentProject } from '../opening/currentProject'
 import {
@@ -23,8 +24,10 @@ const RELEASE_MS = 200
 export function registerOpenProjectHandlers() {
   handleAnswering('project:create', async (_, name, options) => {
     const answer = await createProject(name, options ?? {})
-    if (answer.success && !options?.keepCurrentProject && !options?.aside)
-      await setCurrentProject(answer.projectPath)
+    if (!answer.success || options?.aside) return answer
+    // Nobody would close what nobody has opened.
+    if (options?.keepCurrentProject) await releaseLock(answer.projectPath)
+    else await setCurrentProject(answer.projectPath)
     return answer
   })
 
