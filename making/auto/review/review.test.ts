@@ -138,6 +138,7 @@ async function review(
   })
   const speak = vi.fn(async (_: string, __: object) => new Blob(['x']))
   const asked: string[] = []
+  const told: (string | undefined)[] = []
   const qwen: QwenTransport = {
     async chatBlocking({ messages }) {
       asked.push(String(messages[1]?.content))
@@ -149,7 +150,7 @@ async function review(
   }
   const deps = {
     projectPath: '/p',
-    tell() {},
+    tell: ({ message }: { message?: string }) => void told.push(message),
     fs: null,
     qwen,
     tts: { speak, preflight: async () => ({}) },
@@ -173,7 +174,7 @@ async function review(
     approve: async () => true,
     enterLane: acquireRunLane,
   })
-  return { state, done, cards, speak, free, asked }
+  return { state, done, cards, speak, free, asked, told }
 }
 
 const released: ReviewAnswer = { approved: true, flags: [] }
@@ -183,7 +184,7 @@ const marked = (itemId: string, note: string, atS?: number): ReviewAnswer => ({
 })
 
 test('another voice is one request and no picture; released, her lines are spoken in it', async () => {
-  const { state, done, cards, speak, free } = await review([
+  const { state, done, cards, speak, free, told } = await review([
     marked('sheet:anna', 'Stimme tiefer'),
     released,
     released,
@@ -193,6 +194,7 @@ test('another voice is one request and no picture; released, her lines are spoke
   expect(done).toEqual(['speech', 'rooms', 'sheets', 'speech', 'rooms', 'sheets'])
   expect(Object.values(state.assets.lines).map(({ speaker }) => speaker)).toEqual(['bote'])
   expect(state.voices!.anna).toMatchObject({ voiceId: 'a', retakeRound: 1 })
+  expect(told).toContainEqual(expect.stringMatching(/^Für Anna ist keine andere Stimme da/))
   expect(cards.map(({ stage, round }) => [stage, round])).toEqual([
     ['sheets', 1],
     ['sheets', 2],

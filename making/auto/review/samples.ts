@@ -90,6 +90,10 @@ async function recast(character: Entity, deps: AutoDeps, ctl: StepControl<AutoVi
   const isCopied = Boolean(run.voiceRefs?.[id] || current.refAudio)
   const catalogue = isCopied ? [] : voicesAtHand(run, deps, new Set())
   const other = otherVoice({ character, voices, catalogue, wish, tried })
+  if (!other) {
+    const message = `Für ${character.name} ist keine andere Stimme da, die passt. Zu hören ist dieselbe, neu gesprochen.`
+    deps.tell({ phase: 'warning', message })
+  }
   await ctl.keep({ ...kept, voices: { ...voices, [id]: other ?? { ...current, retakeRound: round } } })
 }
 
