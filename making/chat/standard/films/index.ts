@@ -1,5 +1,5 @@
 import { ASPECT_RATIOS } from '@/common/geometry'
-import type { EditorState } from '@/common/project'
+import { clipsOfFilm, type EditorState } from '@/common/project'
 import { type RunTool, refuse } from '@/making/agent'
 import { gatewayBaseUrl } from '@/making/backends'
 import { chatTypeFor, loadChatList, loadChatMessages } from '@/making/chat/storage'
@@ -44,7 +44,9 @@ export async function filmTools(
   { footage, bringsVideos, startInNewProject }: Surroundings,
 ): Promise<RunTool[]> {
   const { chatId, prompt } = job
-  const { createDefaultFs, orderFor, runRework, shotsByMedium, swapClips } = await import('@/making/auto')
+  const { asRequested, createDefaultFs, orderFor, runRework, shotsByMedium, swapClips } = await import(
+    '@/making/auto'
+  )
   const shots = await shotsByMedium(createDefaultFs(), project.path)
   const { media } = project.state()
 
@@ -66,9 +68,13 @@ export async function filmTools(
         // The film goes into the project as it stands on the disk.
         await project.commit()
         const pipeline = pipelineForChatType(chatTypeFor(chatId))
+        const state = project.state()
+        const order = { ...(await orderFor(about)), ...shapeOf(state) }
+        // An empty project has no shape of its own yet.
+        const worded = clipsOfFilm(state).length === 0 ? asRequested(order, `${about}\n${prompt}`) : order
         const child = ctl.startChild({
           prompt: about,
-          brief: { ...(await orderFor(about)), ...shapeOf(project.state()), ...overrides, pipeline },
+          brief: { ...worded, ...overrides, pipeline },
           onRunId: (autoRunId) => void patchChatRun(chatId, { autoRunId }),
         })
         const outcome = (await child?.finished) ?? refuse('Der Auto-Lauf konnte nicht starten.')
