@@ -70,3 +70,12 @@ export async function keptRecordsFor(reference: UploadFile, targets: readonly Up
   const [kept, ...others] = await Promise.all([reference, ...targets].map(keptRecordFor))
   return { reference: kept ?? null, targets: others }
 }
+
+/** Whether nobody could hear what is said in a film, and now somebody can: users may load speech at any time. */
+export async function canBeHeardNow({ record: { run } }: UploadAnalysis): Promise<boolean> {
+  if (!run?.warnings?.some(({ stage }) => stage === 'asr')) return false
+  const state = await analysisBridge()
+    .status()
+    .catch(() => null)
+  return state?.runtime.hearsSpeech ?? false
+}

@@ -5,6 +5,7 @@ import {
   type AnalysisEvent,
   analyseForUpload,
   analysisBridge,
+  canBeHeardNow,
   fileOnDisk,
   keptRecordFor,
   type UploadAnalysis,
@@ -41,24 +42,18 @@ const isWhole = ({ record: { run } }: UploadAnalysis) =>
     return isDone || run?.warnings?.some((warning) => warning.stage === stage)
   })
 
-const can = (what: 'isReady' | 'hearsSpeech'): Promise<boolean> =>
+export const canAnalyse = (): Promise<boolean> =>
   Promise.resolve()
     .then(() => analysisBridge().status())
     .then(
-      ({ runtime }) => runtime[what],
+      ({ runtime }) => runtime.isReady,
       () => false,
     )
-
-export const canAnalyse = () => can('isReady')
-
-/** Whether nobody could hear what is said in it, and now somebody can: users may load speech at any time. */
-const isHeardNow = async ({ record: { run } }: UploadAnalysis) =>
-  Boolean(run?.warnings?.some(({ stage }) => stage === 'asr')) && can('hearsSpeech')
 
 /** The analysis of an earlier run, while the file is as it was then. */
 export async function keptAnalysis(file: UploadFile): Promise<UploadAnalysis | null> {
   const kept = await keptRecordFor(file)
-  return kept && isWhole(kept) && !(await isHeardNow(kept)) ? { ...kept, transport: SAVED } : null
+  return kept && isWhole(kept) && !(await canBeHeardNow(kept)) ? { ...kept, transport: SAVED } : null
 }
 
 /** Analyses a file where it lies, and tells how far it is. */

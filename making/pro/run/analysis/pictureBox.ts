@@ -1,5 +1,6 @@
 import { messageOf } from '@/common/basics'
 import type { PictureBox } from '@/common/media'
+import { inWords } from '@/common/reasons'
 import type { UploadFile } from '@/making/analysis'
 import type { RunChat } from '../progress'
 
@@ -32,7 +33,7 @@ export async function measureReferencePictureBox(
     return box
   } catch (error) {
     console.warn('[proRunSteps] picture box:', messageOf(error))
-    chat.notice(`${WHAT}: nicht gemessen — ${messageOf(error)}`)
+    chat.notice(`${WHAT}: nicht gemessen — ${inWords(error)}`)
     return null
   } finally {
     if (!isAside) chat.label('')

@@ -1,4 +1,5 @@
 import { messageOf } from '@/common/basics'
+import { inWords } from '@/common/reasons'
 import type { Section } from '@/host/bridge'
 import {
   type AnalysisOrder,
@@ -128,7 +129,9 @@ export async function look(sight: Sight, move: DirectorMove, options: LookOption
         if (isStop(error, signal)) throw error
         isWhole = false
         chat.notice(
-          `Scharfer Blick (${title}, ${Math.round(startS)}–${Math.round(endS)} s) nicht geladen: ${messageOf(error) || 'kein Ergebnis'} — diese Stelle wird auf der Analysedatei angesehen.`,
+          inWords(
+            `Scharfer Blick (${title}, ${Math.round(startS)}–${Math.round(endS)} s) nicht geladen: ${messageOf(error) || 'kein Ergebnis'} — diese Stelle wird auf der Analysedatei angesehen.`,
+          ),
         )
       }
     }

@@ -52,6 +52,7 @@ vi.mock('@/making/analysis', () => {
   const analysis = { analysisBlob: new Blob(['{}']), reportBlob: null, record: {} }
   return {
     analyseForUpload: async () => analysis,
+    canBeHeardNow: async () => false,
     clipDurationOf: async () => 10,
     keptRecordsFor: async (_: unknown, targets: unknown[]) => ({
       reference: analysis,

@@ -13,6 +13,7 @@ import {
   type SourceUrls,
 } from '../sources'
 import { StepFailure } from './failure'
+import { withSpeech } from './speech'
 
 export interface RunFacts {
   isFollowUp: boolean
@@ -59,7 +60,8 @@ export async function factsOf(turn: ProRunTurn, request: ReadRequest, chat: RunC
       })
     : null
   const there = isFollowUp ? await followUpFilesOnDisk({ ...turn, proTargetFiles: targets }) : null
-  const kept = there && !fullAnalysis ? await keptRecordsFor(there.reference, there.targets) : null
+  const known = there && !fullAnalysis ? await keptRecordsFor(there.reference, there.targets) : null
+  const kept = there && known && (await withSpeech(known, there, chat))
   const hasTargets = isFollowUp || targets.length > 0
   const needsLooks = !isFollowUp || (there !== null && !kept?.targets.every(Boolean))
   const isOpen = !saved || (style !== null && saved.targets.every((target) => !target))

@@ -94,6 +94,7 @@ vi.mock('@/making/analysis', () => {
   const analysis = { analysisBlob: new Blob(['{}']), reportBlob: null, record }
   return {
     analyseForUpload: async () => analysis,
+    canBeHeardNow: async () => false,
     clipDurationOf: async () => 60,
     keptRecordsFor: async (_: unknown, targets: unknown[]) => ({
       reference: analysis,

@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { analyseForUpload, type UploadAnalysis } from '@/making/analysis'
+import { type AnalysisOrder, analyseForUpload, type UploadAnalysis } from '@/making/analysis'
 import type { ProFile } from '@/making/runs'
 import { isStop, type RunChat } from '../progress'
 
@@ -13,12 +13,14 @@ interface Look {
   detail: string
   /** Why the run goes on without; else a failure ends it. */
   optional?: string
+  /** None looks for everything. */
+  order?: AnalysisOrder
 }
 
 /** Analyses what a run has made or found for itself, with a card that tells how far it is. */
 export async function analyseOwn(
   files: readonly ProFile[],
-  { clip, running, each, done, detail, optional }: Look,
+  { clip, running, each, done, detail, optional, order }: Look,
   chat: RunChat,
 ): Promise<UploadAnalysis[] | null> {
   const { signal } = chat
@@ -36,6 +38,7 @@ export async function analyseOwn(
         await analyseForUpload(file, {
           label: 'target',
           signal,
+          order,
           onProgress({ summary, progress }) {
             const what = each ? `${each} ${index + 1}/${files.length}` : running
             const percent = typeof progress === 'number' ? ` (${Math.round(progress * 100)}%)` : ''
