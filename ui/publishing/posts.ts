@@ -7,6 +7,7 @@ import {
   type SocialProgress,
   type SocialVideo,
 } from '@/host/bridge'
+import { whileAtWork } from '@/ui/projects'
 import { globalToast } from '@/ui/shell/toast'
 
 /** One film on its way to one platform. It goes on when its dialog is closed. */
@@ -99,7 +100,17 @@ export async function postVideos(orders: readonly PostOrder[]): Promise<void> {
   const isAgain = (post: Post) =>
     begun.some(({ filePath, platform }) => filePath === post.filePath && platform === post.platform)
   posts.set((all) => [...all.filter((post) => !isAgain(post)), ...begun])
-  for (const [at, order] of orders.entries()) await carryOut(begun[at]!.id, order)
+  const upload = async () => {
+    for (const [at, order] of orders.entries()) await carryOut(begun[at]!.id, order)
+  }
+  // Films that were rendered into their projects would get lost on their way, and those that wait, too.
+  const work = begun.reduce(
+    (next, { filePath }) =>
+      () =>
+        whileAtWork(filePath, next),
+    upload,
+  )
+  await work()
 }
 
 export function cancelPost({ id, status }: Post): void {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { SocialPost } from '@/host/bridge'
+import { projectFolders } from '@/ui/projects'
 import { runResultProjectName } from './films'
 import { fittingVisibility, uploadProgressText } from './platforms'
 import { cancelPost, posts, postVideos } from './posts'
@@ -74,4 +75,20 @@ test('films go up one after another; one that fails or is stopped keeps no other
   expect([post.mock.calls.length, cancel.mock.calls.length]).toEqual([3, 1])
   expect(toasts.persistentError.mock.calls).toEqual([['„a“ wurde nicht gepostet. YouTube antwortet nicht.']])
   expect(toasts.success).toHaveBeenCalledTimes(1)
+})
+
+test('a project keeps its place until the films in it are posted', async () => {
+  const { end } = platform()
+  const moveToFolder = vi.fn(async () => ({ success: true, projectPath: '/Serie/Urlaub' }))
+  const folders = { list: async () => ({ success: true, folders: [] }) }
+  Object.assign(globalThis.desktopApi!, { projectAPI: { moveToFolder, folders } })
+  const move = () => projectFolders.moveProject('/Urlaub', '/Serie')
+  const all = postVideos(['/a.mp4', '/Urlaub/Renders/b.mp4'].map(order))
+  expect(await move()).toMatchObject({ success: false })
+  for (const at of [0, 1]) {
+    await vi.waitFor(() => expect(posts.get()[at]!.status).toBe('posting'))
+    end({ success: false, error: 'Weg.' })
+  }
+  await all
+  expect(await move()).toMatchObject({ success: true })
 })
