@@ -84,6 +84,7 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
     const names = clipIds.length > 3 ? `${clipIds.length} Clips` : clipIds.map(clip).join(', ')
     return `${names} löschen${forceRipple ? ' und die Lücke schließen' : ''}`
   },
+  CLOSE_GAP: ({ trackId, time }, { track }) => `Lücke bei ${seconds(time)} auf ${track(trackId)} schließen`,
   MOVE_CLIP: ({ clipId, newStart }, { clip }) => `${clip(clipId)} nach ${seconds(newStart)} verschieben`,
   MOVE_CLIP_BETWEEN_TRACKS: ({ clipId, newStart, targetTrackId }, { clip, track }) =>
     `${clip(clipId)} auf ${track(targetTrackId)} nach ${seconds(newStart)} verschieben`,

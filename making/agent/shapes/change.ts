@@ -3,7 +3,7 @@ import type { EditorAction } from '@/common/editing'
 import { isKeyed, shapePropsOf } from '@/common/graphics'
 import { keyframeValueAt } from '@/common/keyframes'
 import type { ClipProps, TimelineClip } from '@/common/project'
-import { atPlayhead } from '../tools/input'
+import { atPlayhead, ONLY_BY_HAND } from '../tools/input'
 import { normalizeShapeAnimations } from './animation'
 import { centreOf, fillProps, NO_TRIM, type ShapeActions, type WholeCanvas } from './build'
 import { clipShapeOf, clipShapeSize, resizedPath } from './geometry'
@@ -58,10 +58,10 @@ export function describeShapeClip(clip: TimelineClip, canvas: WholeCanvas) {
   }
 }
 
-const noShape = ({ id, type }: TimelineClip): ShapeActions => ({
+const noShape = ({ id, type }: TimelineClip, help = 'use update_clip_prop'): ShapeActions => ({
   actions: [],
   errors: [
-    `clip ${id} is a ${type} clip, no shape — use update_clip_prop${type === 'text' ? ' or animate_text' : ''}`,
+    `clip ${id} is a ${type} clip, no shape — ${type === 'text' ? 'use update_clip_prop or animate_text' : help}`,
   ],
 })
 
@@ -162,7 +162,7 @@ export function buildAnimateShapeActions(
   animations: unknown,
   { canvas, fps = 30 }: { canvas: WholeCanvas; fps?: number },
 ): ShapeActions {
-  if (clip.type !== 'shape') return noShape(clip)
+  if (clip.type !== 'shape') return noShape(clip, ONLY_BY_HAND)
   const props = shapePropsOf(clip)
   const place = placeOf(clip, canvas)
   const own: Record<MoveProperty, number> = {

@@ -2,7 +2,7 @@ import { isNumber, isRecord, messageOf } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { ClipAnimation, TimelineClip } from '@/common/project'
 import { wordSteps } from '../graphics/addText'
-import { isText } from '../tools/input'
+import { isText, ONLY_BY_HAND } from '../tools/input'
 import { COUNT_EASINGS, countSteps } from './count'
 import { clipRectOf, HIDE_NAMES } from './hide'
 import { countKeyframes, textKeyframes } from './keyframes'
@@ -83,7 +83,8 @@ export function buildTextClipAnimation(
   const made: TextAnimation = { actions: [], errors: [], summary: {} }
   const { actions, errors, summary } = made
   if (clip?.type !== 'text') {
-    errors.push(`clip ${request.clipId ?? request.id} is not a text clip — use animate_shape for shapes`)
+    const help = clip && clip.type !== 'shape' ? ONLY_BY_HAND : 'use animate_shape for shapes'
+    errors.push(`clip ${request.clipId ?? request.id} is not a text clip — ${help}`)
     return made
   }
   if (clip.captionData) {

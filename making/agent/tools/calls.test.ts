@@ -188,6 +188,7 @@ test.each<[string, ToolInput, string]>([
   ['add_clip', { clip: { mediaId: 'm', start: 20, speed: 2 } }, 'use set_speed'],
   ['move_clip', { clipId: 'title', start: 1, trackId: 'Musik' }, 'neither seen nor heard on track music'],
   ['move_clip', { clipId: 'a', start: 5 }, 'stays at 0s: 5s is taken'],
+  ['animate_text', { clipId: 'b', keyframes: [{ property: 'scale', to: 150 }] }, 'only the user can let it'],
   [
     'animate_text',
     { clipId: 'title', keyframes: [{ property: 'opacity', from: 0, to: 100, start: 4 }] },
@@ -222,6 +223,18 @@ test.each([
   expect(clipOf(after, 'b').start).toBe(start)
   history.undo()
   expect(history.getState().tracks).toEqual(film().tracks)
+})
+
+test('a hole in the main track is told, with what closes it', async () => {
+  const clips = [clip('a', 0, 6), clip('b', 6, 4), clip('c', 10, 2)]
+  const row = project([track('main', clips, { isMainTrack: true })])
+  const { result, after } = await callTool('delete_clip', { clipId: 'a' }, row)
+  expect(result.note).toContain('6s without a picture are left there — move_clip the next clip to 0s')
+  const closed = await callTool('move_clip', { clipId: 'b', start: 0 }, after)
+  expect(closed.after.tracks[0]!.clips.map(({ id, start }) => [id, start])).toEqual([
+    ['b', 0],
+    ['c', 4],
+  ])
 })
 
 test('what is so already makes no step', async () => {

@@ -46,6 +46,10 @@ export const withWarnings = (notes: string[]) => (notes.length > 0 ? { warnings:
 
 export const listed = (words: Iterable<string>) => [...words].join(', ')
 
+/** Told of a move that no tool gives to films, photos and the like. */
+export const ONLY_BY_HAND =
+  'only the user can let it move or zoom: with the diamonds in Eigenschaften › Video › Einfach'
+
 /** Told of a fixed value for what has keyframes. */
 export const atPlayhead = (names: Iterable<string>) =>
   `${listed(names)} moves over time: it has this value at the playhead`

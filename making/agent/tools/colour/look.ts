@@ -4,12 +4,19 @@ import { listed, refuse } from '../input'
 import { findColorClip } from './clip'
 
 const IDS = COLOR_LOOKS.map(({ id }) => id)
-const LABELS = Object.fromEntries(COLOR_LOOKS.map(({ id, label }) => [label, id]))
+const WORDS = {
+  ...Object.fromEntries(COLOR_LOOKS.map(({ id, label }) => [label, id])),
+  ...Object.fromEntries(
+    ['schwarzweiß', 'schwarzweiss', 'sw', 'bw', 'blackwhite'].map((word) => [word, 'monochrom']),
+  ),
+  cool: 'kuehl',
+  keiner: 'none',
+}
 
 export const applyLook: AgentTool = {
   name: 'apply_look',
   description: `One-click colour look on a video/image clip (Eigenschaften › Video › Styles › Looks): ${listed(COLOR_LOOKS.map(({ id, label }) => `${id} (${label})`))}, or "none" to remove the current look. Replaces the previous look's values; other colour settings stay.`,
-  input: { clip_id: { type: 'string' }, look: { type: 'string', enum: [...IDS, 'none'], words: LABELS } },
+  input: { clip_id: { type: 'string' }, look: { type: 'string', enum: [...IDS, 'none'], words: WORDS } },
   required: ['clip_id', 'look'],
   changes: true,
   run(project, { clip_id: clipId, look: name }) {

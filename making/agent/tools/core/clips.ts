@@ -4,6 +4,7 @@ import {
   CUT_TOLERANCE_S,
   clipEnd,
   findClip,
+  gapAt,
   inTimeOrder,
   isMainTrack,
   type TimelineClip,
@@ -102,14 +103,14 @@ const trimClip: AgentTool = {
 const deleteClip: AgentTool = {
   name: 'delete_clip',
   description:
-    'Delete a clip, and with a film the sound that is linked to it. With forceRipple the clips behind it close the gap.',
+    'Delete a clip, and with a film the sound that is linked to it. With forceRipple the clips behind it close the gap, which else stays black.',
   input: { clipId: { type: 'string' }, forceRipple: { type: 'boolean' } },
   required: ['clipId'],
   changes: true,
   run(project, { clipId, forceRipple }) {
     if (!clipId) refuse('clipId is required')
     const state = project.state()
-    const { clip } = clipNamed(state, clipId)
+    const { clip, track } = clipNamed(state, clipId)
     const held = heldClips(state.tracks)
     if (held.has(clipId)) refuse(`clip ${clipId} is locked${clip.locked ? '' : ' by its track'}`)
     const clipIds = withLinkedSounds(state, [clipId]).filter((id) => !held.has(id))
@@ -120,7 +121,15 @@ const deleteClip: AgentTool = {
         ? { type: 'DELETE_CLIP', payload: { clipId, ...gap } }
         : { type: 'DELETE_SELECTED_CLIPS', payload: { clipIds, ...gap } },
     ])
-    return { clipId, ...(!isAlone && { withSounds: clipIds.slice(1) }) }
+    const leavesGap =
+      !forceRipple && isMainTrack(track) && track.clips.some(({ start }) => start > clip.start)
+    return {
+      clipId,
+      ...(!isAlone && { withSounds: clipIds.slice(1) }),
+      ...(leavesGap && {
+        note: `${clip.duration}s without a picture are left there — move_clip the next clip to ${clip.start}s if nobody wants that`,
+      }),
+    }
   },
 }
 
@@ -141,7 +150,10 @@ function moveTo({ clip, track, target, newStart }: Move): EditorAction {
     const payload = { clipId, sourceTrackId: track.id, targetTrackId: target.id, newStart }
     return { type: 'MOVE_CLIP_BETWEEN_TRACKS', payload }
   }
-  // The main track has no free places: the clip goes before the first one that the time doesn't pass.
+  const gap = isMainTrack(track) ? gapAt(track, newStart) : undefined
+  if (gap?.end === clip.start) return { type: 'CLOSE_GAP', payload: { trackId: track.id, time: newStart } }
+  if (gap) return { type: 'MOVE_CLIP', payload: { clipId, newStart, intoGap: true } }
+  // Elsewhere the main track has no free places: the clip goes before the first one that the time doesn't pass.
   const next = inTimeOrder(track.clips).find(
     (other) => other.id !== clipId && newStart < other.start + other.duration / 2,
   )
