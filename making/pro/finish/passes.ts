@@ -102,7 +102,7 @@ export async function finishingPasses(work: Finishing): Promise<Finished> {
     } catch (error) {
       signal?.throwIfAborted()
       console.warn(`[runPlanIntoProject] ${name}:`, messageOf(error))
-      if (told) report.push(told(messageOf(error)))
+      if (told) report.push(inWords(told(messageOf(error))))
     }
   }
   const film = render ? await checkedFilm(work, report) : { video: null, videoError: null }

@@ -1,6 +1,6 @@
-import { messageOf } from '@/common/basics'
 import { bytesOf, withSlashes } from '@/common/media'
 import { findFreeName } from '@/common/names'
+import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import type { RenderedVideo } from '@/making/pro/render'
 import { canvasRasterize } from '@/making/research'
@@ -34,7 +34,7 @@ export async function writeThumbnail(
     if (!written.success) throw new Error(written.error || 'nicht gespeichert')
     return { path: `${folder}/${name}` }
   } catch (error) {
-    unapplied.push(`Thumbnail: (${file}) — ${messageOf(error)}`)
+    unapplied.push(`Thumbnail: (${file}) — ${inWords(error)}`)
     return null
   }
 }

@@ -1,6 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { type PlanLowering, readPlan } from '@/common/plan'
 import type { EditorState } from '@/common/project'
+import { inWords } from '@/common/reasons'
 import { agreedCut } from './agree'
 import type { DrawnGraphics } from './assets'
 import { buildFilm, type Lowered, lowered, type Prepared } from './build'
@@ -60,7 +61,7 @@ async function drawn(
   } catch (error) {
     signal?.throwIfAborted()
     console.warn('[runPlanIntoProject] graphics:', messageOf(error))
-    return { graphics: null, failed: [`Grafik — ${messageOf(error)}`] }
+    return { graphics: null, failed: [`Grafik — ${inWords(error)}`] }
   }
 }
 

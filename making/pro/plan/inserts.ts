@@ -2,6 +2,7 @@ import { messageOf } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import { allNamed, readPlan, shapeIn } from '@/common/plan'
 import type { EditorState, MediaItem } from '@/common/project'
+import { inWords } from '@/common/reasons'
 import { isCancel } from '@/making/model'
 import type { AssetSearch, FoundMedia, PlanAssets } from './assets'
 import { listed, reduced } from './project'
@@ -71,7 +72,7 @@ async function findStickers(
     return found
   } catch (error) {
     if (isCancel(error)) throw error
-    const reason = messageOf(error)
+    const reason = inWords(error)
     return { ...nothing(stickers, reason), log: [`Sticker: nicht geladen (${reason})`] }
   }
 }
@@ -100,7 +101,7 @@ async function findClips(
     return { ...found, log: [...found.log, ...boxLine(found.found)] }
   } catch (error) {
     if (isCancel(error)) throw error
-    return nothing(clips, messageOf(error))
+    return nothing(clips, inWords(error))
   }
 }
 

@@ -1,7 +1,8 @@
-import { generateId, messageOf, withComma } from '@/common/basics'
+import { generateId, withComma } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import { type PlanLowering, type PlanMusic, partOf } from '@/common/plan'
 import { clipEnd, type EditorState, isMainTrack, type MediaItem, type TimelineClip } from '@/common/project'
+import { inWords } from '@/common/reasons'
 import { buildSfxClipActions, findSfxMedia, getSfxById, type SfxRequest } from '@/common/sfx'
 import { continuedMusic, type FoundMusic, findMusic, layMusic, musicTypeActions } from '@/making/music'
 import { resolveSfxMedia, sfxPublicUrl } from '@/making/sfx'
@@ -85,7 +86,7 @@ export async function findSounds(
     } catch (error) {
       signal?.throwIfAborted()
       const { search, clipName } = musicRequest
-      found.failed.push(`Musik: "${search}" → (${clipName}) — ${messageOf(error)}`)
+      found.failed.push(`Musik: "${search}" → (${clipName}) — ${inWords(error)}`)
     }
   }
   for (const { sfx } of sfxRequests) {
@@ -96,7 +97,7 @@ export async function findSounds(
         found.effects[entry.id] = await resolveSfxMedia(entry, { projectPath })
       } catch (error) {
         signal?.throwIfAborted()
-        found.failed.push(`Sound [${sfx}] — ${messageOf(error)}`)
+        found.failed.push(`Sound [${sfx}] — ${inWords(error)}`)
       }
   }
   return found

@@ -1,6 +1,7 @@
 import { inLanes } from '@/common/async'
 import { messageOf } from '@/common/basics'
 import type { EditorState } from '@/common/project'
+import { inWords } from '@/common/reasons'
 import { clock } from '@/making/excerpts'
 import { realSharpDeps, type SharpDeps } from './deps'
 import { fetchSharpPiece, isWorthIt } from './fetch'
@@ -92,9 +93,10 @@ export function sharpReport({ pieces, failed }: SharpPieces): string[] {
     ...(pieces.length > 0
       ? [`Scharfe Ausschnitte: ${pieces.length} Stück(e) in bester Qualität${told}`]
       : []),
-    ...failed.map(
-      ({ name, startS, endS, error }) =>
+    ...failed.map(({ name, startS, endS, error }) =>
+      inWords(
         `Scharfer Ausschnitt ${name} ${clock(startS)}–${clock(endS)} nicht geladen: ${error} — dieser Teil bleibt auf der bisherigen Datei.`,
+      ),
     ),
   ]
 }

@@ -123,7 +123,7 @@ test('pieces are loaded ahead, a few at once; one that fails is tried again and 
     most = Math.max(most, ++busy)
     await new Promise((done) => setTimeout(done, 1))
     busy--
-    if (startS === 198) throw new Error('kein Netz')
+    if (startS === 198) throw new Error('fetch failed')
     return '/store/piece.mp4'
   })
   const state = film([100, 200, 300, 400].map((at) => use(`c${at}`, at, at + 10)))
@@ -136,6 +136,6 @@ test('pieces are loaded ahead, a few at once; one that fails is tried again and 
   expect(made.pieces).toHaveLength(3)
   expect(downloadSection).toHaveBeenCalledTimes(5)
   expect(sharpReport(made)[1]).toBe(
-    'Scharfer Ausschnitt Vortrag 3:18–3:32 nicht geladen: kein Netz — dieser Teil bleibt auf der bisherigen Datei.',
+    'Scharfer Ausschnitt Vortrag 3:18–3:32 nicht geladen: Der Server ist nicht erreichbar — dieser Teil bleibt auf der bisherigen Datei.',
   )
 })

@@ -1,4 +1,5 @@
 import { messageOf } from '@/common/basics'
+import { inWords } from '@/common/reasons'
 import { captions } from './captions'
 import { contrast } from './contrast'
 import { ending } from './ending'
@@ -21,7 +22,7 @@ export async function passesAfterPlan(work: PassWork): Promise<void> {
       signal?.throwIfAborted()
       if (pass.isNeeded) throw error
       console.warn(`[runPlanIntoProject] ${pass.name}:`, messageOf(error))
-      pass.onFailure?.(messageOf(error), work)
+      pass.onFailure?.(inWords(error), work)
     }
   }
 }

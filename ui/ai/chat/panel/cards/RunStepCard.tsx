@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react'
+import { inWords } from '@/common/reasons'
 import type { MessageOf, StepStatus, ToolCallLine } from '@/making/chat/messages'
 import { RunProgressBar, RunStatusIcon, runCount } from '@/ui/ai/runs'
 import { cx, Icon } from '@/ui/shell/kit'
@@ -86,7 +87,9 @@ function RunStepCard({ message, status = message.status ?? 'running', children }
       )}
       <RunProgressBar done={done} total={total} failed={failed} />
       {children}
-      {isOpen && canOpen && <Details text={text} tools={tools} detail={detail} />}
+      {isOpen && canOpen && (
+        <Details text={text} tools={tools} detail={failed ? detail?.map((line) => inWords(line)) : detail} />
+      )}
     </section>
   )
 }
