@@ -1,4 +1,5 @@
 import { messageOf } from '@/common/basics'
+import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import type { RunProject } from '@/making/pro/plan/project'
 import { type RenderedVideo, renderProject } from '@/making/pro/render'
@@ -91,7 +92,7 @@ export async function checkedFilm(work: FilmWork, report: string[]): Promise<Fil
     // Stopped while somebody looked at it, the film is there all the same.
     if (signal?.aborted && film.video) return film
     signal?.throwIfAborted()
-    film.videoError = messageOf(error)
+    film.videoError = inWords(error)
     console.error('[runPlanIntoProject] render failed, project is still on disk:', film.videoError)
   }
   return film

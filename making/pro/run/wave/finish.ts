@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { inWords } from '@/common/reasons'
 import { attachEditedVideo } from '@/making/chat/saved'
 import { cancelError } from '@/making/model'
 import { finishProject, type SharpPrefetch } from '@/making/pro/finish'
@@ -61,8 +61,9 @@ export async function finishBuiltCut(
     return done.videoError
   } catch (error) {
     if (!isStop(error, signal)) {
-      show(messageOf(error))
-      return messageOf(error)
+      const reason = inWords(error)
+      show(reason)
+      return reason
     }
     show(STOPPED)
     throw cancelError()
