@@ -23,9 +23,17 @@ def record_at(path):
         return log(f"[vdm2] the earlier record is of no use: {error}")
 
 
+def is_stored_aside(base):
+    """Earlier versions looked at films that were taken upright as if they lay on their side."""
+    video = base.get("media", {}).get("video") or {}
+    return base.get("recordVersion", 1) < 2 and (video.get("display_rotation") or 0) % 180 == 90
+
+
 def reusable(context, base, digest):
     """Takes over what an earlier record knows, and with it the stages that cover what is asked for now."""
     if not base or base.get("source", {}).get("sha256") != digest or base.get("vdm2Version") != VERSION:
+        return
+    if is_stored_aside(base):
         return
     # Times that were moved fit no other stretch.
     if context.params.get("timeOffset_s") or base.get("options", {}).get("timeOffset_s"):

@@ -183,6 +183,18 @@ test('a film that was taken with the camera upright is as high as it is seen', a
   const { media, stages } = JSON.parse(readFileSync(jsonPath, 'utf8')) as Vdm2Record
   expect(media!.video).toMatchObject({ width: 360, height: 640 })
   expect(stages!.scene!.per_shot).toMatchObject([{ frame_w: 360, frame_h: 640 }])
+  // Before, such films were looked at as if they lay on their side.
+  for (const [recordVersion, reused] of [
+    [2, ['shots', 'scene']],
+    [1, []],
+  ] as const) {
+    const record = JSON.parse(readFileSync(jsonPath, 'utf8'))
+    const baseRecord = join(folder, `upright-${recordVersion}.json`)
+    writeFileSync(baseRecord, JSON.stringify({ ...record, recordVersion }))
+    const again = { ...request, outDir: join(folder, `again-${recordVersion}`), baseRecord }
+    const answer = await getSidecar().request<AnalysisAnswer>('again', 'analyze', again)
+    expect(JSON.parse(readFileSync(answer.jsonPath, 'utf8')).run.reusedStages).toEqual(reused)
+  }
 }, 300_000)
 
 test('what is written in some stretches of a film is no longer there than they last', async () => {

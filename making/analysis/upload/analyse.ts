@@ -5,7 +5,7 @@ import { type AnalysisEvent, analyzeClipLocal } from '../client'
 import type { AnalysisPreset } from '../presets'
 import { eventWords } from '../words'
 import { isReused, MAX_ANALYSIS_BYTES, recordRejectionReason } from './check'
-import { fileKey, staged } from './file'
+import { besideKeyOf, fileKey, staged } from './file'
 import { jsonBlob, proseOf, readBytes } from './kept'
 import { inTurn, isUnderWay } from './lanes'
 import { indexedRecord, indexRecord } from './recordIndex'
@@ -61,7 +61,7 @@ export async function analyseForUpload(
 ): Promise<UploadAnalysis> {
   if (!file) throw new Error(`analyseForUpload: no file given for "${label}"`)
   const plainKey = fileKey(file)
-  const besideKey = `${plainKey}-look`
+  const besideKey = besideKeyOf(plainKey)
   const key = alongside && isUnderWay(plainKey) ? besideKey : plainKey
   const { only = [], ranges, sampleEvery_s, sceneEvery = 1, timeOffset_s } = order?.vdm2 ?? {}
   return inTurn(key, async () => {

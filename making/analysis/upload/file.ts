@@ -28,6 +28,9 @@ export async function fileOnDisk(path: string): Promise<UploadFile & { path: str
   return { path, name: path.split(/[\\/]/).at(-1), size: facts.size }
 }
 
+/** For looks at a file beside another one. */
+export const besideKeyOf = (key: string) => `${key}-look`
+
 interface Staged {
   path: string
   /** Removes the copy, where one had to be made. */

@@ -4,7 +4,7 @@ import { desktop } from '@/host/bridge'
 import { analysisBridge } from '../bridge'
 import { buildProseReport } from '../prose'
 import { recordRejectionReason } from './check'
-import { fileKey, pathOf } from './file'
+import { besideKeyOf, fileKey, pathOf } from './file'
 import { indexedRecord, indexRecord } from './recordIndex'
 import type { UploadAnalysis, UploadFile } from './types'
 
@@ -30,6 +30,9 @@ const SAME_TIME_MS = 2
 const isStoredAside = ({ recordVersion, media }: Vdm2Record) =>
   Number(recordVersion) < 2 && (media?.video?.display_rotation ?? 0) % 180 === 90
 
+/** Stopped before the film was seen once: nobody can plan from that. */
+const isEmpty = ({ run, stages }: Vdm2Record) => Boolean(run?.cancelled) && !stages?.shots
+
 /** The analysis of an earlier day, while the file is still the one that was analysed. */
 export async function keptRecordFor(file: UploadFile): Promise<UploadAnalysis | null> {
   const path = pathOf(file)
@@ -39,14 +42,19 @@ export async function keptRecordFor(file: UploadFile): Promise<UploadAnalysis | 
   if (!facts?.success) return null
   const key = fileKey({ ...file, path, size: facts.size })
   const folder = await system.getPath('userData').catch(() => null)
-  for (const jsonPath of [indexedRecord(key), folder && `${folder}/vdm2/keep/${key}/vdm2.json`]) {
+  // Where the first look came to nothing, one beside it may have seen something.
+  const places = [key, besideKeyOf(key)].flatMap((name) => [
+    indexedRecord(name),
+    folder && `${folder}/vdm2/keep/${name}/vdm2.json`,
+  ])
+  for (const jsonPath of places) {
     if (!jsonPath) continue
     try {
       const bytes = await readBytes(jsonPath)
       const record = JSON.parse(new TextDecoder().decode(bytes)) as Vdm2Record
       const analysedAt = record.source?.modified_ms ?? 0
       if (recordRejectionReason(record) || Math.abs(analysedAt - facts.mtimeMs) > SAME_TIME_MS) continue
-      if (isStoredAside(record)) continue
+      if (isStoredAside(record) || isEmpty(record)) continue
       indexRecord(key, jsonPath)
       return {
         analysisBlob: jsonBlob(bytes),

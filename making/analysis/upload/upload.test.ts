@@ -87,6 +87,15 @@ test('an analysis is kept until its file changes', async () => {
   expect(await keptRecordFor(film('/a.mp4'))).toBeNull()
 })
 
+test('an analysis that was stopped before it saw anything is none; one beside it may be', async () => {
+  const found = [{ run: { cancelled: true } }]
+  vi.stubGlobal('desktopApi', analysingHost(() => found.shift() ?? {}).api)
+  const first = analyseForUpload(film('/a.mp4')).catch(() => {})
+  const beside = await analyseForUpload(film('/a.mp4'), { alongside: true })
+  await first
+  expect(await keptRecordFor(film('/a.mp4'))).toMatchObject({ jsonPath: beside.jsonPath })
+})
+
 test('a video that was fetched again keeps its name', () => {
   const at = (folder: string) => fileKey(film(`/u/link-downloads/${folder}/Meer.mp4`))
   expect(at('a1')).toBe(at('b2'))
