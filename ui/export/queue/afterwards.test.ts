@@ -5,12 +5,14 @@ const importSources = vi.hoisted(() => vi.fn(async () => []))
 const error = vi.hoisted(() => vi.fn())
 vi.mock('@/ui/shell/toast', () => ({ globalToast: { error } }))
 vi.mock('@/ui/editor/media', () => ({ importSources }))
+const registerProjectCompanion = vi.hoisted(() => vi.fn())
+vi.mock('@/ui/projects', () => ({ registerProjectCompanion }))
 vi.mock('./store', async () => {
   const { createStore } = await import('@/common/store')
   return { exportQueue: createStore([]), followExportQueue: async () => {} }
 })
 const { followRenderedFilms } = await import('./afterwards')
-const { addJob, changeJob, renderJobs } = await import('./jobs')
+const { addJob, changeJob, isSeenIn, renderJobs } = await import('./jobs')
 const { BUILTIN_OUTPUT_MODULES } = await import('./modules')
 const { exportQueue } = await import('./store')
 
@@ -39,4 +41,26 @@ test('a film that is finished while its project is closed comes into it later, o
   expect(importSources.mock.calls).toEqual([
     [[{ name: 'MP4 1080p.mp4', type: 'video/mp4', size: 5, path: '/r/Film.mp4' }], expect.anything()],
   ])
+})
+
+test('jobs and films go with a project that is moved', async () => {
+  importSources.mockClear()
+  const wish = {
+    projectPath: '/Meer',
+    preset: BUILTIN_OUTPUT_MODULES[0]!,
+    renderPasses: ['beauty' as const],
+    compositionId: null,
+    compositionName: '',
+    timeRange: null,
+  }
+  renderJobs.set([])
+  for (const _ of ['started', 'waiting']) addJob(wish)
+  const afterwards = { importsResult: true, opensFolder: false, projectPath: '/Meer' }
+  changeJob(renderJobs.get()[0]!.id, () => ({ films: ['g'], afterwards }))
+  registerProjectCompanion.mock.lastCall![0].onMoved('/Meer', '/Serie/Meer')
+  const film = { id: 'g', outputPath: '/Meer/Renders/a.mp4', status: 'complete', result: { bytes: 5 } }
+  exportQueue.set([film] as never)
+  open('/Serie/Meer')()
+  expect(importSources.mock.lastCall).toMatchObject([[{ path: '/Serie/Meer/Renders/a.mp4' }], {}])
+  expect(renderJobs.get().map(isSeenIn('/Serie/Meer'))).toEqual([true, true])
 })

@@ -1,4 +1,5 @@
 import type { ExportQueueJob } from '@/common/export'
+import { inNewPlace } from '@/common/media'
 import { desktop } from '@/host/bridge'
 import { importSources } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
@@ -14,9 +15,11 @@ const imported = new Set<string>()
 const jobOf = ({ id }: ExportQueueJob) => renderJobs.get().find(({ films }) => films?.includes(id))
 
 async function importFilm(film: ExportQueueJob, editor: EditorContextValue) {
-  const { id, outputPath: path, result } = film
+  const { id, outputPath, result } = film
   const job = jobOf(film)
   const { importsResult, projectPath } = job?.afterwards ?? {}
+  // It lies in its project, which may have moved since.
+  const path = inNewPlace(outputPath, job?.projectPath ?? '', projectPath ?? '')
   const extension = path.split('.').at(-1)!
   const type = MEDIA_TYPES[extension] ?? `video/${extension}`
   if (!importsResult || type === MEDIA_TYPES.zip || imported.has(id)) return

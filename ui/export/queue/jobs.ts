@@ -1,5 +1,7 @@
 import { type ExportQueueJob, isUnfinished } from '@/common/export'
+import { inNewPlace } from '@/common/media'
 import { createStore } from '@/common/store'
+import { registerProjectCompanion } from '@/ui/projects'
 import {
   fitting,
   type OutputModule,
@@ -13,7 +15,7 @@ type PassId = PassOption['id']
 /** One part of the project, written in one or several ways. */
 export interface RenderQueueJob {
   id: string
-  /** The project that it is to be made of. */
+  /** The project that it is to be made of; where that lay when it was started. */
   projectPath: string | null
   preset: OutputPreset
   outputModules: OutputModule[]
@@ -40,6 +42,17 @@ export interface Afterwards {
 
 /** What people have put together, also while the dialog is closed. */
 export const renderJobs = createStore<readonly RenderQueueJob[]>([])
+
+registerProjectCompanion({
+  onMoved: (from, to) =>
+    renderJobs.set((jobs) =>
+      jobs.map((job) =>
+        job.films
+          ? { ...job, afterwards: inNewPlace(job.afterwards, from, to) }
+          : { ...job, projectPath: inNewPlace(job.projectPath, from, to) },
+      ),
+    ),
+})
 
 /** What waits for another project is to be seen and started there; films that are being made are seen everywhere. */
 export const isSeenIn =
