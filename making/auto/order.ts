@@ -1,3 +1,4 @@
+import type { EditorState } from '@/common/project'
 import { initKeyStatus } from '@/making/world/proxy'
 import { type AutoBrief, normaliseAutoBrief, storedAutoBrief } from './brief'
 import { changeAutoBrief } from './held'
@@ -15,7 +16,11 @@ export function takeOrder(request: string): AutoBrief {
  * What a request orders: as the form had it when a message began to wait, else as it has it now. The engine of a
  * service counts only while that has a key.
  */
-export async function orderFor(request: string, order?: AutoBrief): Promise<AutoBrief> {
+export async function orderFor(
+  request: string,
+  order?: AutoBrief,
+  project?: EditorState,
+): Promise<AutoBrief> {
   await initKeyStatus().catch((error) => console.warn('[autovideo] keys are not known:', error))
-  return asRequested(normaliseAutoBrief(order ?? takeOrder(request)), request)
+  return asRequested(normaliseAutoBrief(order ?? takeOrder(request)), request, project)
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { clip, project, track } from '@/common/editing/testing'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import { type AutoBrief, DEFAULT_AUTO_BRIEF } from './brief'
 import { changeAutoBrief } from './held'
@@ -35,13 +36,23 @@ test.each<[string, Partial<AutoBrief>]>([
   ['Ein Junge lernt ein Lied auf Englisch', {}],
   ['Ein Film über den englischen Garten', {}],
 ])('“%s” orders %j', (request, said) => {
-  expect(asRequested(DEFAULT_AUTO_BRIEF, request)).toEqual({ ...DEFAULT_AUTO_BRIEF, ...said })
+  const { chosen, ...order } = asRequested(DEFAULT_AUTO_BRIEF, request)
+  expect(order).toEqual({ ...DEFAULT_AUTO_BRIEF, ...said })
+  expect(chosen?.fields).toEqual(Object.keys(said))
 })
 
 test('“ohne Untertitel” counts also where the form has them', () => {
   expect(asRequested({ ...DEFAULT_AUTO_BRIEF, subtitles: true }, 'Wale, ohne Untertitel').subtitles).toBe(
     false,
   )
+})
+
+test('a film beside clips that are there has their shape, unless another one was chosen for it', () => {
+  const upright = { ...project([track('v', [clip('a', 0, 4)])]) }
+  upright.canvasSettings = { ...upright.canvasSettings, width: 1080, height: 1920 }
+  const shapeFor = (brief: AutoBrief) => asRequested(brief, 'Ein Film über Wale', upright).ratioId
+  expect(shapeFor(DEFAULT_AUTO_BRIEF)).toBe('9:16')
+  expect(shapeFor({ ...DEFAULT_AUTO_BRIEF, chosen: { fields: ['ratioId'] } })).toBe('16:9')
 })
 
 test('who wants another language gets another voice', () => {

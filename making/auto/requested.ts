@@ -1,6 +1,8 @@
+import type { EditorState } from '@/common/project'
 import { getLanguage, SCRIPT_LANGUAGES } from '@/common/speech'
-import type { AutoBrief } from './brief'
+import { type AutoBrief, DEFAULT_AUTO_BRIEF } from './brief'
 import { namedLength, SHORTEST_FILM_S } from './length'
+import { settledShape } from './shape'
 
 const FILM =
   '[\\p{L}\\d-]*(?:clip|video|film|spot|reel|short|trailer|werbung|doku|vlog|tiktok|story|movie|ad)s?(?!\\p{L})'
@@ -87,14 +89,21 @@ function requested(text: string): Partial<AutoBrief> {
   }
 }
 
-/** The order as its request words it; what was chosen in the form for this very film stays. */
-export function asRequested(brief: AutoBrief, request: string): AutoBrief {
+/**
+ * The order as its request words it, for the project that it goes into. What was chosen in the form for this very
+ * film stays.
+ */
+export function asRequested(brief: AutoBrief, request: string, project?: EditorState): AutoBrief {
   const { fields = [], request: ordered = request } = brief.chosen ?? {}
   const chosen = ordered === request ? fields : []
-  const said = Object.entries(requested(request)).filter(
+  // Who has set another shape than the usual one wants that, also beside other clips.
+  const settled = brief.ratioId === DEFAULT_AUTO_BRIEF.ratioId ? settledShape(project) : {}
+  const said = Object.entries({ ...requested(request), ...settled }).filter(
     ([field]) => !chosen.includes(field as keyof AutoBrief),
   )
   const order: AutoBrief = { ...brief, ...Object.fromEntries(said) }
+  // Videos that come along leave it so.
+  order.chosen = { fields: [...chosen, ...said.map(([field]) => field as keyof AutoBrief)] }
   const isSpokenOtherwise = getLanguage(order.language) !== getLanguage(brief.language)
   return isSpokenOtherwise && !chosen.includes('voiceId')
     ? { ...order, voiceId: null, voiceProvider: null }

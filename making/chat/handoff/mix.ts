@@ -9,8 +9,13 @@ const sourceOf = ({ sourcePath, fileName, sourceUrl, saved }: StoredAttachment) 
 
 const USUAL_RATIO = '16:9'
 
+interface Ordered {
+  ratioId?: string
+  chosen?: { fields: readonly string[] }
+}
+
 /** An order for a film, with what the attached videos add to it. */
-export async function withVideos<Brief extends { ratioId?: string }>(
+export async function withVideos<Brief extends Ordered>(
   brief: Brief,
   attachments: readonly StoredAttachment[] = [],
 ): Promise<Brief> {
@@ -22,6 +27,7 @@ export async function withVideos<Brief extends { ratioId?: string }>(
     referenceVideo: reference && sourceOf(reference),
     targets,
   })
-  // Who has chosen another shape than the usual one wants that, whatever the videos have.
-  return { ...brief, ...mix, ...(ratioId && brief.ratioId === USUAL_RATIO && { ratioId }) }
+  // Who has chosen a shape, or another than the usual one, wants that, whatever the videos have.
+  const isOpen = brief.ratioId === USUAL_RATIO && !brief.chosen?.fields.includes('ratioId')
+  return { ...brief, ...mix, ...(ratioId && isOpen && { ratioId }) }
 }

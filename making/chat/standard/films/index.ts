@@ -1,5 +1,3 @@
-import { ASPECT_RATIOS } from '@/common/geometry'
-import { clipsOfFilm, type EditorState } from '@/common/project'
 import { type RunTool, refuse } from '@/making/agent'
 import { gatewayBaseUrl } from '@/making/backends'
 import { chatTypeFor, loadChatList, loadChatMessages } from '@/making/chat/storage'
@@ -14,9 +12,6 @@ import { generateVideoTool } from './generate'
 import { recutTool } from './recut'
 import { reworkTool } from './rework'
 
-/** How far two ratios of width and height may lie apart. */
-const SAME_SHAPE = 0.01
-
 interface Surroundings {
   footage: Footage | null
   /** The request came with videos of its own. */
@@ -30,13 +25,6 @@ async function finishedRun({ parentRequestId, targets }: Footage): Promise<strin
   return parentRequestId ?? (await findLatestProRun(targets[0]?.fileName))?.request_id ?? null
 }
 
-/** A film that is ordered in an open project fits into it. */
-function shapeOf({ canvasSettings }: Pick<EditorState, 'canvasSettings'>): { ratioId?: string } {
-  const shape = canvasSettings.width / canvasSettings.height
-  const ratio = ASPECT_RATIOS.find(({ width, height }) => Math.abs(width / height - shape) < SAME_SHAPE)
-  return ratio ? { ratioId: ratio.id } : {}
-}
-
 /** Tools that have films made: from words, from the user's videos, and one clip again. */
 export async function filmTools(
   { job, io, ctl }: RunnerArguments,
@@ -44,9 +32,8 @@ export async function filmTools(
   { footage, bringsVideos, startInNewProject }: Surroundings,
 ): Promise<RunTool[]> {
   const { chatId, prompt } = job
-  const { asRequested, createDefaultFs, orderFor, runRework, shotsByMedium, swapClips } = await import(
-    '@/making/auto'
-  )
+  const { asRequested, createDefaultFs, orderFor, runRework, shapeOf, shotsByMedium, swapClips } =
+    await import('@/making/auto')
   const shots = await shotsByMedium(createDefaultFs(), project.path)
   const { media } = project.state()
 
@@ -70,11 +57,9 @@ export async function filmTools(
         const pipeline = pipelineForChatType(chatTypeFor(chatId))
         const state = project.state()
         const order = { ...(await orderFor(about)), ...shapeOf(state) }
-        // An empty project has no shape of its own yet.
-        const worded = clipsOfFilm(state).length === 0 ? asRequested(order, `${about}\n${prompt}`) : order
         const child = ctl.startChild({
           prompt: about,
-          brief: { ...worded, ...overrides, pipeline },
+          brief: { ...asRequested(order, `${about}\n${prompt}`, state), ...overrides, pipeline },
           onRunId: (autoRunId) => void patchChatRun(chatId, { autoRunId }),
         })
         const outcome = (await child?.finished) ?? refuse('Der Auto-Lauf konnte nicht starten.')

@@ -43,7 +43,8 @@ export async function startAutoRun(
     ...project,
     prompt: prompt || resume?.brief.prompt || '',
     brief: {
-      ...(resume?.brief ?? (await withVideos(await orderFor(prompt, order), attachments))),
+      ...(resume?.brief ??
+        (await withVideos(await orderFor(prompt, order, inputs.agent?.state()), attachments))),
     },
     resume,
     onRunId: (autoRunId) => void patchChatRun(chatId, { autoRunId }),

@@ -205,6 +205,7 @@ export function AIChatSection(props: AIChatSectionProps) {
             <div data-spare>
               <AutoBriefForm
                 chatId={chat.chatId}
+                project={props.agent}
                 disabled={busy}
                 isMaking={activeRun !== null}
                 simple={chat.chatType !== 'advanced_ai'}

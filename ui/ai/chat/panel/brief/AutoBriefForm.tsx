@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import type { OpenProject } from '@/common/editing'
 import { styleById, VIDEO_STYLES, videoTypeById } from '@/common/generation'
 import { shallowEqual } from '@/common/store'
 import { clock } from '@/common/time'
@@ -89,6 +90,8 @@ function Fields({ facts, hasKey, simple, ...row }: FieldsProps) {
 }
 
 interface AutoBriefFormProps {
+  /** The open one that the film goes into. */
+  project?: Pick<OpenProject, 'state'> | null
   chatId: string
   disabled?: boolean
   /** A film of this chat is in the making, also while it waits for the user. */
@@ -100,13 +103,18 @@ interface AutoBriefFormProps {
 /** What the next automatic film is to be like. Every change holds at once. */
 export default function AutoBriefForm({
   chatId,
+  project,
   disabled = false,
   isMaking = false,
   simple = false,
 }: AutoBriefFormProps) {
   const order = useStoreSelector(autoBrief, (value) => value)
   // It shows what the request says of it while that is written.
-  const brief = useStoreSelector(written, (texts) => asRequested(order, texts[chatId] ?? ''), shallowEqual)
+  const brief = useStoreSelector(
+    written,
+    (texts) => ({ ...asRequested(order, texts[chatId] ?? '', project?.state()), chosen: undefined }),
+    shallowEqual,
+  )
   const hasKey = useEngines()
   const [isOpen, setOpen] = useState(true)
   // A film in the making, and what came of it, need the room.
