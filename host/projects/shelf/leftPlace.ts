@@ -6,7 +6,7 @@ import { isProjectFolder } from './folders'
 
 /**
  * Fails for files of a project that was deleted or moved: what still works for it would make a folder anew that nobody
- * sees, and that keeps the project's name taken.
+ * sees, and that takes the project's place when it comes back.
  */
 export async function refuseLeftPlace(file: string): Promise<void> {
   let missing: string | null = null

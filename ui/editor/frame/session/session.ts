@@ -10,7 +10,6 @@ import {
 import { createStore } from '@/common/store'
 import { timelineEnd } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
-import { unnamedByTurns } from '@/making/chat/turns'
 import { currentProject, loadProjectMedia, withProjectAlone } from '@/making/world/projects'
 import { featuresWith } from '@/ui/editor/features'
 import { askConfirm } from '@/ui/editor/kit'
@@ -178,6 +177,7 @@ export function createEditorSession(): EditorSession {
   async function deleteForgotten(projectPath: string, assets: string[]) {
     const { projectId } = view.get()
     if (assets.length === 0 || !projectId) return
+    const { unnamedByTurns } = await import('@/making/chat/turns')
     for (const uuid of await unnamedByTurns(assets, { projectId, projectPath }))
       void desktop().assetAPI.remove(projectPath, uuid, true)
   }
