@@ -29,6 +29,7 @@ test.each([
   ['FFmpeg exited with code 187: [libx264 @ 0x55] bad: x\n\nno', /^Die Datei ließ sich nicht verarbeiten\.$/],
   ['ffmpeg exited with code 1: av_interleaved: No space left on device', /^Der Datenträger ist voll\.$/],
   ['FFmpeg was cancelled, killed with signal SIGKILL', /^Abgebrochen\.$/],
+  ['VDM2 stage "faces" stopped responding — no output for 7 minutes.', /^Das hat zu lange gedauert\./],
   ['yt-dlp timed out after 60000ms', /^Das hat zu lange gedauert\./],
   [
     'Traceback (most recent call last):\n  File "/x/y.py", line 3\nModuleNotFoundError: No module named torch',
@@ -94,6 +95,7 @@ test.each([
   'Ton fehlt für 2 Clip(s): The Sound of Rain, Broken Heart.mp4',
   'Clip [A]: „The end is near“ bleibt stehen.',
   'Ton fehlt für 2 Clip(s): Forbidden City, Strand',
+  'The Sound of Rain: nichts gefunden (YouTube)',
   'Forbidden City.mp4 wurde nicht importiert: Das Format ist unbekannt.',
   'Permission Denied (Cancelled).mp4: Darin ist kein Ton.',
   '„Teil 1: Out of memory“ bleibt in der Cloud.',

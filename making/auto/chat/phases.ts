@@ -66,6 +66,7 @@ type Teller = (event: AutoPhaseEvent, cards: StepCards) => void
 const statusOf = ({ status }: AutoPhaseEvent) => (status === 'done' ? 'done' : 'running')
 
 const note: Teller = ({ message }, cards) => cards.note(message)
+const warn: Teller = ({ message }, cards) => cards.note(message && inWords(message))
 
 const counted =
   (phase: keyof typeof LABELS): Teller =>
@@ -95,10 +96,10 @@ export function createTellers(): Readonly<Record<AutoPhase, Teller>> {
   /** The card tells why no clip is being made. */
   let isHeldUp = false
   return {
-    warning: ({ message }, cards) => cards.note(message && inWords(message)),
+    warning: warn,
     reference: note,
     analyse(event, cards) {
-      if (event.warning) return cards.note(event.warning)
+      if (event.warning) return cards.note(inWords(event.warning))
       const { done = 0, total = 1 } = event
       cards.update('analyse', { status: statusOf(event), label: analysisLabel(event), done, total })
       cards.note(event.notice)
@@ -136,9 +137,9 @@ export function createTellers(): Readonly<Record<AutoPhase, Teller>> {
       )
     },
     sounds(event, cards) {
-      const { foley, reused = 0, done, total, status, message } = event
+      const { foley, reused = 0, done, total, status } = event
       if (status === 'progress') return
-      if (status === 'warning') return cards.note(message)
+      if (status === 'warning') return warn(event, cards)
       const room =
         reused > 0 ? ` — ${reused} Sprech-Clip${reused === 1 ? '' : 's'} mit dem Raumklang der Szene` : ''
       const label = foley
@@ -147,10 +148,10 @@ export function createTellers(): Readonly<Record<AutoPhase, Teller>> {
       cards.update('sounds', { status: statusOf(event), label, done, total })
     },
     keyframes(event, cards) {
-      const { status, done = 0, total = 0, message } = event
+      const { status, done = 0, total = 0 } = event
       if (status !== 'warning') picturesDone = { done, total }
       // Sheets are drawn before, by the same hand.
-      else if (!picturesDone) return cards.note(message)
+      else if (!picturesDone) return warn(event, cards)
       else pictures.add(event)
       cards.update('keyframes', {
         status: statusOf(event),

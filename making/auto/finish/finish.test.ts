@@ -150,3 +150,17 @@ test('noises that are made from the pictures are not bought as well', async () =
   await sounds.run(run, { ...deps, generateFoley }, {} as never)
   expect([soundEffect, tell].map((call) => call.mock.calls)).toEqual([[], []])
 })
+
+test.each([
+  { phase: 'warning' },
+  { phase: 'sounds', status: 'warning' },
+  { phase: 'keyframes', status: 'warning' },
+] as const)('what failed on the way is told in German: %o', (event) => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  const note = vi.fn()
+  createTellers()[event.phase](
+    { ...event, message: 'Geräusch für „Regen“ fehlgeschlagen: fetch failed' },
+    { note, end() {}, update() {} },
+  )
+  expect(note).toHaveBeenCalledWith('Geräusch für „Regen“ fehlgeschlagen: Der Server ist nicht erreichbar.')
+})
