@@ -151,7 +151,12 @@ export function forgottenAssets(
   const removed = Object.entries(assetsIndex).filter(([, { removed }]) => removed)
   if (removed.length === 0) return []
   const text = JSON.stringify(timeline)
-  return removed.map(([uuid]) => uuid).filter((uuid) => !text.includes(uuid))
+  // A cleaned voice or a background names its file alone.
+  const isNamed = ([uuid, { local_path }]: [string, AssetRecord]) =>
+    [uuid, local_path && withSlashes(local_path).split('/').at(-1)].some(
+      (name) => name && text.includes(name),
+    )
+  return removed.filter((entry) => !isNamed(entry)).map(([uuid]) => uuid)
 }
 
 /** The editor's own sounds are media under their own name, however often their file was registered. */

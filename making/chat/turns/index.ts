@@ -1,5 +1,5 @@
 export { markUndone, pickUndoCard, type TurnChangesCard, turnChangesCard } from './cards'
-export { unnamedByTurns } from './named'
+export { assetsForgottenByAll } from './named'
 export { recoverOpenTurns } from './openTurns'
 export { runWithTurnUndo } from './run'
 export { takeTurnSnapshot } from './snapshot'

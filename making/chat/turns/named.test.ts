@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
+import type { AssetRecord } from '@/common/project'
 import { projectChatId, saveChatMessages } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import { turnChangesCard } from './cards'
-import { unnamedByTurns } from './named'
+import { assetsForgottenByAll } from './named'
 import { noteOpenTurn } from './openTurns'
 import type { TurnApi } from './snapshot'
 
@@ -16,7 +17,7 @@ test.each<[string, { undone?: boolean; runs?: boolean; isThere?: boolean; reads?
   ['that was undone keeps nothing', { undone: true }, ['film', 'other']],
   ['whose state is gone keeps nothing', { isThere: false, reads: false }, ['film', 'other']],
   ['whose state can not be read now keeps all', { reads: false }, []],
-])('a request %s', async (_, { undone = false, runs, isThere = true, reads = true }, unnamed) => {
+])('a request %s', async (_, { undone = false, runs, isThere = true, reads = true }, forgotten) => {
   stubPageStorage()
   const snapshot = { projectPath, version: 'turn_1' }
   if (runs) noteOpenTurn(chatId, { snapshot, prompt: 'Kürzen' })
@@ -30,5 +31,7 @@ test.each<[string, { undone?: boolean; runs?: boolean; isThere?: boolean; reads?
     },
     fs: { exists: async () => ({ exists: isThere }) },
   } as unknown as TurnApi
-  expect(await unnamedByTurns(['film', 'other'], { projectId, projectPath }, api)).toEqual(unnamed)
+  const removed = { removed: true } as AssetRecord
+  const project = { projectId, projectPath, timeline: {} }
+  expect(await assetsForgottenByAll({ film: removed, other: removed }, project, api)).toEqual(forgotten)
 })

@@ -1,5 +1,6 @@
 import { createEditorHistory, editorInitialState } from '@/common/editing'
 import {
+  type AssetRecord,
   forgottenAssets,
   loadProjectPayload,
   type MediaItem,
@@ -174,17 +175,21 @@ export function createEditorSession(): EditorSession {
   const showProject = (path: string, manifest: ProjectManifest) =>
     change({ currentProjectPath: path, projectManifest: manifest, projectId: manifest.project_id })
 
-  async function deleteForgotten(projectPath: string, assets: string[]) {
+  async function deleteForgotten(
+    projectPath: string,
+    assets: Record<string, AssetRecord>,
+    timeline: Partial<TimelineFile>,
+  ) {
     const { projectId } = view.get()
-    if (assets.length === 0 || !projectId) return
-    const { unnamedByTurns } = await import('@/making/chat/turns')
-    for (const uuid of await unnamedByTurns(assets, { projectId, projectPath }))
+    if (!projectId || forgottenAssets(assets, timeline).length === 0) return
+    const { assetsForgottenByAll } = await import('@/making/chat/turns')
+    for (const uuid of await assetsForgottenByAll(assets, { projectId, projectPath, timeline }))
       void desktop().assetAPI.remove(projectPath, uuid, true)
   }
 
   async function loadMedia(path: string, timeline: Partial<TimelineFile>): Promise<MediaItem[]> {
     const { mediaItems, recovered, assets } = await loadProjectMedia(desktop(), path, timeline)
-    void deleteForgotten(path, forgottenAssets(assets ?? {}, timeline)).catch((error) =>
+    void deleteForgotten(path, assets ?? {}, timeline).catch((error) =>
       console.warn('[EditorLayout] Removed media keep their files:', error),
     )
     for (const { name } of recovered) log('Recovered media from timeline:', name)
