@@ -67,6 +67,7 @@ test.each([
         deps: deps as never,
       }),
   })
+  expect(await results.reference!.reportBlob?.text()).toContain('Preis')
   const record = await recordOf(results.reference)
   expect(record?.stages?.ocr?.events?.map(({ text }) => text)).toEqual(['Markt', 'Preis'])
 })

@@ -1,5 +1,5 @@
 import type { Vdm2Record } from '@/common/analysis'
-import { addToRecord } from '@/making/analysis'
+import { addToRecord, proseOf } from '@/making/analysis'
 import type { Analysed } from './types'
 
 /** Null for what can't be read. */
@@ -13,6 +13,7 @@ export async function recordOf(analysed: Analysed | null | undefined): Promise<V
   }
 }
 
+/** The report stays that of the whole video, also when the record is narrowed to some stretches of it. */
 export const withRecord = (analysed: Analysed, record: Vdm2Record): Analysed => ({
   ...analysed,
   record,
@@ -30,5 +31,7 @@ export function withAdded(
   add: (known: Vdm2Record) => Vdm2Record,
 ): Analysed {
   if (analysed.jsonPath) void addToRecord(analysed.jsonPath, add)
-  return withRecord(analysed, add(own))
+  const record = add(own)
+  // Whoever plans reads the report, too.
+  return { ...withRecord(analysed, record), reportBlob: proseOf(record) ?? analysed.reportBlob }
 }
