@@ -1,4 +1,4 @@
-import { toLocalMediaUrl } from '@/common/media'
+import { filePathOf, toLocalMediaUrl, withSlashes, withTexts } from '@/common/media'
 import type { MediaItem, TimelineState } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { checkCloudBudget, recordCloudUse } from './budget'
@@ -97,6 +97,15 @@ function replacementsFor(
   return texts.filter((entry): entry is [string, string] => Boolean(entry[0]))
 }
 
+/** What names the file alone, such as a cleaned voice, finds it by the name that it had. */
+const withFilesNamed = <Saved>(saved: Saved, files: ReadonlyMap<string, string>): Saved =>
+  withTexts(saved, (text) => {
+    const file = withSlashes(filePathOf(text))
+    const path = file.includes('/assets/') && files.get(file.slice(file.lastIndexOf('/') + 1))
+    if (!path) return text
+    return text.startsWith('local-media:') ? toLocalMediaUrl(path)! : path
+  })
+
 /**
  * Brings a state of the cloud into a project of this computer; answers what the cloud lacks of its media. They take their
  * time: what the project was until then can be kept right before it is replaced.
@@ -110,6 +119,7 @@ export async function fetchInto(
   const here = await mediaHere(place)
   const missing: CloudAsset[] = []
   const replacements = new Map<string, string>()
+  const files = new Map<string, string>()
   for (const asset of manifest.assets) {
     const copy = here.get(asset.remoteKey) ?? (await loadAsset(place, asset))
     if (!copy) {
@@ -117,12 +127,13 @@ export async function fetchInto(
       continue
     }
     const item = timeline.media?.find(({ id }) => id === asset.assetId)
+    if (!item) files.set(asset.originalName, copy.path)
     for (const [from, to] of replacementsFor(item, asset, copy)) replacements.set(from, to)
   }
   await keepFormer?.()
   const saved = await desktop().timelineAPI.save(
     place.projectPath,
-    replaceTexts(timeline, replacements),
+    withFilesNamed(replaceTexts(timeline, replacements), files),
     true,
   )
   if (!saved.success) throw new Error(saved.error)

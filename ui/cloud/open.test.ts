@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { toLocalMediaUrl } from '@/common/media'
 import type { SavedProject } from '@/ui/editor/features'
 
 const getProject = vi.fn()
@@ -109,6 +110,18 @@ test('what the project notes about a medium follows it to its id on this compute
   expect(host.save.mock.lastCall![1]).toMatchObject({
     media: [{ id: 'here' }],
     editorExtensions: { sourceMarks: { here: { in: 1, out: 2 } } },
+  })
+})
+
+test('a cleaned voice that is no medium of the timeline yet is heard on this computer, too', async () => {
+  cloudFileUrl.mockResolvedValueOnce({ success: true, data: 'https://cloud/a' })
+  const clip = {
+    id: 'c',
+    props: { enhancedAudioSrc: toLocalMediaUrl('/home/ada/Reel/assets/media/audio/v.mp4') },
+  }
+  await open([asset('v', 'projects/u/p1/media/v.mp4')], { media: [], tracks: [{ clips: [clip] }] })
+  expect(host.save.mock.lastCall![1]).toMatchObject({
+    tracks: [{ clips: [{ props: { enhancedAudioSrc: toLocalMediaUrl('/p/assets/media/a.mp4') } }] }],
   })
 })
 
