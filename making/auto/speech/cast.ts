@@ -1,5 +1,6 @@
 import {
   baseLanguage,
+  type CastEntity,
   type CastEntry,
   type CatalogueVoice,
   castVoices,
@@ -10,6 +11,7 @@ import {
   needsExpressiveVoice,
   providerOfVoice,
   type VoiceCast,
+  voiceFromPrompt,
   voiceProviderOrder,
 } from '@/common/voices'
 import { firstVoicedCharacter, spineFor, spokenLines } from '@/making/script'
@@ -42,6 +44,13 @@ export function expressiveIn({ storyboard, brief, ...run }: AutoVideoManifest) {
   return (speaker: string) => needsExpressiveVoice(speaker, { lines, form, dialogue })
 }
 
+/** Whose voice tells the film: of the one who tells their own story, else as its order asks for it. */
+export function tellerOf(run: AutoVideoManifest): CastEntity {
+  const isOwnStory = factsOf(run).form?.speaker === 'protagonist'
+  const protagonist = isOwnStory ? firstVoicedCharacter(run.storyboard!.entities) : null
+  return protagonist ?? { id: 'narrator', voice: voiceFromPrompt(run.brief.prompt).gender }
+}
+
 /** Who reads: the voice that was ordered, else one of the best service that can speak. */
 function narratorOf(
   run: AutoVideoManifest,
@@ -60,7 +69,7 @@ function narratorOf(
   const [best] = voiceProviderOrder({ language, expressive, states, allowInstall: false })
   if (!best) return null
   const own = catalogue.filter((voice) => providerOfVoice(voice) === best)
-  const voice = fallbackVoice({ catalogue: own, dead, language })
+  const voice = fallbackVoice({ entity: tellerOf(run), catalogue: own, dead, language })
   // Services have a voice for whoever names none.
   return voice ?? (isLocalProvider(best) ? null : { voiceId: '', provider: best })
 }
@@ -75,8 +84,6 @@ export function castFilm(run: AutoVideoManifest, deps: Voiced, dead: ReadonlySet
     dead,
     states: voiceProviders,
   }
-  const { form } = factsOf(run)
-  const protagonist = form?.speaker === 'protagonist' ? firstVoicedCharacter(storyboard!.entities) : null
   const cast = castVoices({
     storyboard: storyboard!,
     narrator,
@@ -85,7 +92,7 @@ export function castFilm(run: AutoVideoManifest, deps: Voiced, dead: ReadonlySet
     states: voiceProviders,
     expressiveOf: expressiveIn(run),
     designed: keepUsableVoices(designedVoices, usable),
-    protagonistId: protagonist?.id,
+    protagonistId: tellerOf(run).id,
   })
   const kept = Object.entries(keepUsableVoices(voices, usable)).filter(
     ([id, { refAudio }]) => refAudio || !designedVoices[id],

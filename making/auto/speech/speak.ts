@@ -5,7 +5,7 @@ import { type SpokenLine, synthesiseScript } from '@/making/voices'
 import type { AutoDeps } from '../deps'
 import { orDiskFull } from '../diskFull'
 import type { AutoVideoManifest, LineAsset } from '../records'
-import { castFilm, voicesAtHand } from './cast'
+import { castFilm, tellerOf, voicesAtHand } from './cast'
 import { isPaid, linesToSpeak, missingLines, providerFor, speakerOf } from './lines'
 
 const LINE_LUFS = -18
@@ -89,7 +89,7 @@ export function createSpeakers(deps: AutoDeps, ctl: StepControl<AutoVideoManifes
         fallbackVoiceFor(line, lost, gone, taken) {
           const speaker = line.speaker ?? 'narrator'
           const voice = fallbackVoice({
-            entity: entityOf(speaker),
+            entity: entityOf(speaker) ?? tellerOf(ctl.state()),
             catalogue: catalogue(),
             dead: gone,
             taken,
@@ -137,7 +137,7 @@ export function createSpeakers(deps: AutoDeps, ctl: StepControl<AutoVideoManifes
         const current = voices[speaker] ?? voices.narrator
         const voice = recastVoice({
           speaker,
-          entity: entityOf(speaker),
+          entity: entityOf(speaker) ?? tellerOf(ctl.state()),
           voices,
           catalogue: catalogue(),
           avoidProvider: current?.provider,

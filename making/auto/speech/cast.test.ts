@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import type { AutoVideoManifest } from '../records'
+import { castFilm } from './cast'
+
+const lea = { id: 'lea', kind: 'character', name: 'Lea', voice: 'female' }
+const tom = { id: 'tom', kind: 'character', name: 'Tom', voice: 'male' }
+
+test.each([
+  ['vlog', 'Lea sucht das beste Franzbrötchen', [lea], 'piper:de_DE-kerstin-low'],
+  ['vlog', 'Tom sucht das beste Franzbrötchen', [tom], 'piper:de_DE-thorsten-high'],
+  ['story', 'Der Herbst, erzählt von einer Frauenstimme', [tom], 'piper:de_DE-kerstin-low'],
+  ['story', 'Der Herbst, mit einem männlichen Sprecher', [lea], 'piper:de_DE-thorsten-high'],
+])('a %s, “%s”, is told by who fits it', (videoTypeId, prompt, entities, voiceId) => {
+  const run = {
+    brief: { prompt, videoTypeId, language: 'de', voiceSource: 'auto', ratioId: '16:9', cuts: true },
+    storyboard: { entities, scenes: [] },
+    voiceProviders: { piper: { ok: true } },
+    assets: {},
+  }
+  const cast = castFilm(run as unknown as AutoVideoManifest, { voiceCatalogue: [] }, new Set())
+  expect(cast.narrator!.voiceId).toBe(voiceId)
+})
