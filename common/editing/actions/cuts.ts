@@ -6,6 +6,7 @@ import {
   dropFields,
   type EditorState,
   gapAt,
+  holdsSounds,
   SAME_TIME_S,
   selectedClipIdsOf,
   sourceRange,
@@ -15,9 +16,18 @@ import {
 import { shownFrameTime } from '@/common/timeline'
 import { clipTitle, composeHistoryLabel, formatMinSec, labelled } from '../history/names'
 import { cutClip, keepRunning } from '../ops/cut'
-import { coverClips, findClip, findTrack, freeClipId, mapKeeping, updateTrack, withClips } from '../ops/find'
+import {
+  allClips,
+  coverClips,
+  findClip,
+  findTrack,
+  freeClipId,
+  mapKeeping,
+  updateTrack,
+  withClips,
+} from '../ops/find'
 import { isThroughEdit, joinClips } from '../ops/join'
-import { partnersOf, soundsOf, standIn } from '../ops/links'
+import { movesBetween, partnersOf, soundsOf, standIn } from '../ops/links'
 import { isHeld } from '../ops/locks'
 import { removeClips } from '../ops/many'
 import { insertClip } from '../ops/place'
@@ -62,21 +72,34 @@ function closeGap(state: EditorState, { trackId, time }: { trackId: string; time
   return gap ? rippleTrack(state, trackId, gap.end, gap.start - gap.end) : state
 }
 
+/** What lies behind a range moves up. Sounds stay beside their pictures, where a locked clip holds these up. */
 function extractRange(state: EditorState, payload?: RangePayload): EditorState {
   const range = resolveRange(state, payload)
   if (!range) return state
   const lifted = liftRange(state, payload)
-  const length = range.outTime - range.inTime
-  const tracks = mapKeeping(lifted.tracks, (track) => {
-    const isBehind = (clip: TimelineClip) =>
-      clip.start >= range.outTime - RANGE_EPSILON && !isHeld(track, clip)
-    return isInScope(track, payload?.trackIds) && track.clips.some(isBehind)
+  const isBehind = ({ start }: TimelineClip) => start >= range.outTime - RANGE_EPSILON
+  const closeUp = (track: TimelineTrack, shiftOf: (clip: TimelineClip) => number) =>
+    isInScope(track, payload?.trackIds) && track.clips.some(isBehind)
       ? withClips(
           track,
-          inStep(track.clips, (clip) => (isBehind(clip) ? -length : 0)),
+          inStep(track.clips, (clip) => (isBehind(clip) && !isHeld(track, clip) ? shiftOf(clip) : 0)),
         )
       : track
-  })
+  const length = range.outTime - range.inTime
+  const pictures = mapKeeping(lifted.tracks, (track) =>
+    holdsSounds(track) ? track : closeUp(track, () => -length),
+  )
+  const moves = movesBetween(allClips(lifted.tracks), allClips(pictures))
+  const shifts = new Map(
+    lifted.tracks
+      .filter((track) => !holdsSounds(track))
+      .flatMap((track) => track.clips.filter((clip) => isBehind(clip) || isHeld(track, clip)))
+      .map(({ id }) => [id, moves.get(id) ?? 0]),
+  )
+  const leaders = new Map(lifted.linkedPairs.map((pair) => [pair.audioClipId, pair.videoClipId]))
+  const tracks = mapKeeping(pictures, (track) =>
+    holdsSounds(track) ? closeUp(track, ({ id }) => shifts.get(leaders.get(id) ?? '') ?? -length) : track,
+  )
   return tracks === lifted.tracks ? lifted : { ...lifted, tracks }
 }
 

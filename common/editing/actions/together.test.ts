@@ -190,9 +190,8 @@ describe('locked', () => {
       expect(editorActions).toHaveProperty(edit.type)
       expect(of(run(held, edit)), edit.type).toEqual(of(held))
     }
-    expect(run(held, { type: 'DELETE_SELECTED_CLIPS' }).tracks.flatMap(({ clips }) => clips)).toHaveLength(
-      what === 'track' ? 2 : 1,
-    )
+    const left = run(held, { type: 'DELETE_SELECTED_CLIPS' }).tracks.flatMap(({ clips }) => clips)
+    expect(left.map(({ id }) => id).sort()).toEqual(what === 'track' ? ['P', 'Q', 'p', 'q'] : ['Q', 'q'])
   })
 
   test('can be unlocked', () => {

@@ -186,6 +186,13 @@ export const soundsOf = (state: Pick<EditorState, 'linkedPairs'>, clipId: string
   ...new Set(state.linkedPairs.filter((pair) => pair.videoClipId === clipId).map((pair) => pair.audioClipId)),
 ]
 
+/** The sounds that any of these pictures leads. */
+export const soundsOfAll = (
+  { linkedPairs }: Pick<EditorState, 'linkedPairs'>,
+  pictures: ReadonlySet<string>,
+): ReadonlySet<string> =>
+  new Set(linkedPairs.filter((pair) => pictures.has(pair.videoClipId)).map((pair) => pair.audioClipId))
+
 /** Pictures take their sounds along, so that deleting, moving or cutting keeps both together. */
 export function withLinkedSounds(
   { linkedPairs, linkedSelectionEnabled }: Pick<EditorState, 'linkedPairs' | 'linkedSelectionEnabled'>,

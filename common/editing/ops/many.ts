@@ -7,7 +7,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { findTrack, mapKeeping, withClips } from './find'
-import { followMoves, partnerIndex } from './links'
+import { followMoves, partnerIndex, soundsOfAll } from './links'
 import { isHeld } from './locks'
 import { replaceClips } from './replace'
 import { shiftTrack } from './ripple'
@@ -39,11 +39,28 @@ function closing(removed: readonly TimelineClip[]): Ripple {
   }
 }
 
+/**
+ * Of clips that are to go, those that can: what is locked stays, with the sounds beside it. Where none can it means all,
+ * so that people are told what holds them.
+ */
+function removable(state: EditorState, ids: ReadonlySet<string>): ReadonlySet<string> {
+  const held = new Set(
+    state.tracks.flatMap((track) =>
+      track.clips.filter((clip) => ids.has(clip.id) && isHeld(track, clip)).map(({ id }) => id),
+    ),
+  )
+  if (!held.size) return ids
+  const beside = soundsOfAll(state, held)
+  const free = new Set([...ids].filter((id) => !held.has(id) && !beside.has(id)))
+  return free.size ? free : ids
+}
+
 /** Takes clips away, but for locked ones; on request what lies behind closes up. */
 export function removeClips(state: EditorState, ids: ReadonlySet<string>, closesGaps: boolean): EditorState {
   const gaps = new Map<string, TimelineClip[]>()
+  const going = removable(state, ids)
   const rest = replaceClips(state, (clip, track) => {
-    if (!ids.has(clip.id) || isHeld(track, clip)) return undefined
+    if (!going.has(clip.id)) return undefined
     const removed = gaps.get(track.id)
     if (removed) removed.push(clip)
     else gaps.set(track.id, [clip])

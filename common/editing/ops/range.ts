@@ -1,7 +1,9 @@
 import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { pieceOf } from './cut'
 import { editTime } from './editTime'
-import { isHeld } from './locks'
+import { allClips } from './find'
+import { soundsOfAll } from './links'
+import { isClipLocked, isHeld } from './locks'
 import { replaceClips } from './replace'
 
 export const RANGE_EPSILON = 0.000001
@@ -49,12 +51,18 @@ export function resolveRange(state: EditorState, payload?: RangePayload | null):
 export const isInScope = (track: TimelineTrack, trackIds?: string[] | null) =>
   !track.locked && (!trackIds || trackIds.includes(track.id))
 
-/** Takes a range out of all that is not locked and leaves the gap. */
+/** Takes a range out of all that is not locked, or beside a locked picture, and leaves the gap. */
 export function liftRange(state: EditorState, payload?: RangePayload | null): EditorState {
   const range = resolveRange(state, payload)
   if (!range) return state
+  const locked = new Set(
+    allClips(state.tracks)
+      .filter(isClipLocked)
+      .map(({ id }) => id),
+  )
+  const beside = soundsOfAll(state, locked)
   const lifted = replaceClips(state, (clip, track) =>
-    isInScope(track, payload?.trackIds) && !isHeld(track, clip)
+    isInScope(track, payload?.trackIds) && !isHeld(track, clip) && !beside.has(clip.id)
       ? outsideRange(clip, range, ['_liftL', '_liftR'])
       : undefined,
   )

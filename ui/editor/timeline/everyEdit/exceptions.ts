@@ -50,18 +50,20 @@ export const ALLOWED: Exception[] = [
     timeline: 'a multicam cut inside',
     why: 'Cameras below a cut are covered and silent; what is heard of them there is the copy.',
   },
-  ...['duplicate, then', 'Ctrl+X, then'].map((edit) => ({
-    edit,
-    rule: 'opposite',
-    timeline: 'a locked picture',
-    why: 'What is locked is copied with its lock, and never taken away.',
-  })),
-  {
-    edit: 'timeline.extract',
-    rule: 'no new black on the main track',
-    timeline: 'a locked picture',
-    why: 'What is locked stays where it is, and the gap before it.',
-  },
+  ...['a locked picture', 'a locked picture, its sound beside it'].flatMap((timeline) => [
+    ...['duplicate, then', 'Ctrl+X, then'].map((edit) => ({
+      edit,
+      rule: 'opposite',
+      timeline,
+      why: 'What is locked is copied with its lock, and never taken away.',
+    })),
+    {
+      edit: 'timeline.extract',
+      rule: 'no new black on the main track',
+      timeline,
+      why: 'What is locked stays where it is, and the gap before it.',
+    },
+  ]),
   ...['timeline.rippleDelete', 'speed: 2x'].map((edit) => ({
     edit,
     rule: 'who is not meant is still there, and moves as a whole',

@@ -285,6 +285,12 @@ export const TIMELINES: Record<string, () => Hand> = {
     hand.do({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'C', props: { locked: true } } })
     return hand
   },
+  'a locked picture, its sound beside it': () => {
+    const hand = base(25)
+    extract(hand, 'A', 'B', 'C', 'D')
+    hand.do({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'C', props: { locked: true } } })
+    return hand
+  },
   'looks at 23.976': () => {
     const hand = base(24000 / 1001, 25)
     extract(hand, 'B')
