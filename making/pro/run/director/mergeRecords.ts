@@ -1,4 +1,4 @@
-import type { Box, Vdm2Record } from '@/common/analysis'
+import type { AnalysisStages, Box, Vdm2Record } from '@/common/analysis'
 import { isRecord } from '@/common/basics'
 import { ocrSampleFrame, type Windows } from '@/making/analysis'
 import { type Fields, spanOf } from './findings'
@@ -56,6 +56,16 @@ function inTermsOf(base: Vdm2Record, part: Vdm2Record): Vdm2Record['stages'] {
     ...(events && { ocr: { ...ocr, events } }),
     ...(tracks && { track: { ...track, tracks } }),
   }
+}
+
+/** The texts of a film, without those that are read in another way by now. */
+function readNow(before: Vdm2Record['stages'], stages: AnalysisStages): AnalysisStages {
+  const { ocr } = stages
+  if (!ocr?.unique_text) return stages
+  const now = new Set(ocr.events?.map(({ text }) => text))
+  const misread = new Set(before?.ocr?.events?.flatMap(({ text }) => (now.has(text) ? [] : text)))
+  const unique_text = ocr.unique_text.filter((one) => !misread.has(typeof one === 'string' ? one : one.text))
+  return { ...stages, ocr: { ...ocr, unique_text } }
 }
 
 const shotsOf = ({ stages }: Vdm2Record) => (stages?.shots?.shots ?? []) as Fields[]
@@ -120,7 +130,7 @@ export function mergeWindowRecord(
   const sharp = base.run?.sharpWindows ?? []
   return {
     ...base,
-    stages: stages as Vdm2Record['stages'],
+    stages: readNow(base.stages, stages as AnalysisStages),
     ...(analysis && { analysis: duration_s === undefined ? analysis : { ...analysis, duration_s } }),
     run: { ...base.run, stageCoverage: coverage, sharpWindows: [...sharp, ...windows] },
   }

@@ -258,6 +258,7 @@ test('a sharp look keeps what was shown too shortly for it', () => {
           const bbox: Box = [left, 0, left + 50, 20]
           return { text, start_s, end_s, bbox }
         }),
+        unique_text: signs.map(([text]) => text),
       },
     },
     run: {
@@ -273,6 +274,7 @@ test('a sharp look keeps what was shown too shortly for it', () => {
   )
   const known = mergeWindowRecord(close, read(1, ['Rathaus', 10, 16, 0]), [[10, 20]])
   expect(known?.stages?.ocr?.events?.map(({ text }) => text)).toEqual(['Rathaus', 'Blitz'])
+  expect(known?.stages?.ocr?.unique_text).toEqual(['Rathaus', 'Blitz'])
 })
 
 test('a cut from one stretch gets what is known of it, and all that is said', async () => {
