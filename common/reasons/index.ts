@@ -53,6 +53,8 @@ const STARTS_FOREIGN = new RegExp(`^(${CODES}|spawn|Traceback|[<{[])`)
 const QUOTED = /„[^“”"]*[“”"]/g
 const HIDDEN = /„\uE000(\d+)“/g
 const FILE_NAME = /\.[a-z]\w{1,4}: $/i
+/** "Ton fehlt für 2 Clip(s): You must not sleep.mp4, Strand.mp4." */
+const FILE_NAMES = /^([^'"\\/]|\b'\b)+\.[a-z]\w{1,4}[. ]*$/i
 
 /** Paths have quotes or slashes. */
 const isSentence = (part: string) => isGerman(part) && !STARTS_FOREIGN.test(part) && !/['"\\/]/.test(part)
@@ -84,9 +86,9 @@ const withinSentence = (reason: string) => reason.replace(/(\. Versuche es noch 
 
 /** A sentence of ours may quote others in brackets. */
 const bracketsInWords = (text: string) =>
-  text.replace(/(?<=\S) ?\(([^()]*)\)(?!\.?\w)/g, (whole, inner: string) => {
+  text.replace(/(?<=\S) ?\(([^()]*)\)(?!\.?\w)/g, (whole, inner: string, at: number) => {
     const reason = reasonFor(inner)
-    if (!reason) return whole
+    if (!reason || isEnglish(text.slice(0, at).split(BREAK).at(-1)!)) return whole
     return reason === OTHERWISE ? '' : ` (${withinSentence(reason)})`
   })
 
@@ -127,8 +129,11 @@ export function inWords(failure: unknown): string {
     const isReason = at === 0 ? end === parts.length : LEADS_TO_REASON.test(before(at))
     return (isReason ? isEnglish : isEnglishFault)(othersFrom(at))
   }
+  const areNames = (part: string, at: number) =>
+    FILE_NAMES.test(part) && isGerman(parts[at - 1] ?? '') && !LEADS_TO_REASON.test(before(at))
   const isOurs = (part: string, at: number) =>
-    !STARTS_FOREIGN.test(part) && (isGerman(part) || (FILE_NAME.test(part) && isGerman(parts[at + 1] ?? '')))
+    !STARTS_FOREIGN.test(part) &&
+    (isGerman(part) || areNames(part, at) || (FILE_NAME.test(part) && isGerman(parts[at + 1] ?? '')))
   const isOfOthers = (part: string, at: number) =>
     !isOurs(part, at) && (reasonFor(part) || (isEnglish(part) && isForeign(at)))
   const at = text ? parts.findIndex(isOfOthers) : 0

@@ -75,6 +75,12 @@ test.each([
     "„Access denied“ wurde nicht kopiert: ENOENT: no such file or directory, open '/f/Ada's schöne „Tage“.mp4'",
     /^„Access denied“ wurde nicht kopiert: Es fehlt „\/f\/Ada's schöne „Tage“\.mp4“\./,
   ],
+  ['HTTP 404 downloading https://a.example/x.mp4', /^Der Server hat es nicht mehr\.$/],
+  ['ffmpeg exited 1: [libx264 @ 0x55] bad', /^Die Datei ließ sich nicht verarbeiten\.$/],
+  [
+    'Der Clip wurde nicht gespeichert: could not write it (Permission denied)',
+    /^Der Clip wurde nicht gespeichert: Es fehlt die Berechtigung\.$/,
+  ],
   ['undefined', SOMETHING],
   [undefined, SOMETHING],
 ])('%s is put into words, and the log keeps it', (failure, words) => {
@@ -93,6 +99,8 @@ test.each([
   'Diese Effekte konnten nicht gezeichnet werden und fehlen im Film: Edge of Light.',
   'Timeout (>5000 ms) — Host nicht erreichbar.',
   'Ton fehlt für 2 Clip(s): The Sound of Rain, Broken Heart.mp4',
+  "Ton fehlt für 2 Clip(s): You must not sleep.mp4, I can't.mp4. Das Ergebnis ist unvollständig.",
+  'Im Film fehlen Medien, deren Datei nicht gefunden wurde: Access denied.mp4.',
   'Clip [A]: „The end is near“ bleibt stehen.',
   'Ton fehlt für 2 Clip(s): Forbidden City, Strand',
   'The Sound of Rain: nichts gefunden (YouTube)',

@@ -24,10 +24,13 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
     NETWORK_REASONS.ETIMEDOUT!(),
   ],
   [
-    /\bAbortError\b|(operation|request|signal) (was|is) aborted|\bwas cancell?ed\b|^(cancell?ed|aborted)(\W*$|: | by )/i,
+    /\bAbortError\b|(operation|request|signal) (was|is) aborted|\bwas cancell?ed\b|^(cancell?ed|aborted)(\W*$|: | by | before )/i,
     'Abgebrochen.',
   ],
-  [/no space left on device|not enough free disk|QuotaExceededError/i, SYSTEM_REASONS.ENOSPC!()],
+  [
+    /no space left on device|not enough free disk|\bdisk (is )?full\b|QuotaExceededError/i,
+    SYSTEM_REASONS.ENOSPC!(),
+  ],
   [/(permission|access) denied|NotAllowedError/i, 'Es fehlt die Berechtigung.'],
   [
     /failed to fetch|fetch failed|networkerror when|socket hang up|websocket connection|\bnet::\w+/i,
@@ -54,7 +57,7 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
     /(failed:|returned) HTTP 40[123]\b|^(unauthorized|forbidden)(\W*$|: )/i,
     'Der Server gibt das nicht heraus.',
   ],
-  [/(failed:|returned) HTTP 4(04|10)\b/, 'Der Server hat es nicht mehr.'],
+  [/(failed:|returned) HTTP 4(04|10)\b|^HTTP 4(04|10) downloading/, 'Der Server hat es nicht mehr.'],
   [
     /(failed:|returned) HTTP (429|5\d\d)\b/,
     'Der Server ist gerade überlastet oder gestört. Versuche es später noch einmal.',
@@ -76,6 +79,6 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
   [/\bkilled with signal SIGKILL/, MEMORY],
   [/\bkilled with signal/, 'Ein Hilfsprogramm ist abgestürzt. Versuche es noch einmal.'],
   [/\btimed out after \d+ ?ms|stopped responding/, 'Das hat zu lange gedauert. Versuche es noch einmal.'],
-  [/ff(mpeg|probe)\S* exited with/i, 'Die Datei ließ sich nicht verarbeiten.'],
+  [/ff(mpeg|probe)\S* exited (with|\d)/i, 'Die Datei ließ sich nicht verarbeiten.'],
   [/\bexited with code/, 'Ein Hilfsprogramm ist gescheitert. Versuche es noch einmal.'],
 ]

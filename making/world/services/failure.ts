@@ -29,11 +29,18 @@ type Rule = readonly [
   sentence: (label: string) => string,
 ]
 
-/** "White balance" and "insufficient resolution" cost nothing. */
-const IS_UNPAID = /quota|billing|credit|\bfunds\b|(?<!(white|colou?r) )balance/i
+/** "White balance", "insufficient resolution" and credits that come back cost nothing. */
+const IS_UNPAID =
+  /^(?!.*(refund|credits?\b.{0,20}\breturned)).*(quota|billing|credit|\bfunds\b|(?<!(white|colou?r) )balance)/is
+const unpaid = (label: string) => `Das Guthaben bei ${label} ist aufgebraucht.`
+
 /** A picture that can be read may still have a size that nobody takes. */
 const IS_UNREADABLE =
   /^(?!.*(video|audio|ratio|resolution|dimension|width|height|pixel|size|auflösung)).*(image|picture|bild|decode)/is
+
+/** Such refusals also speak of keys, credits and pictures. */
+const IS_UNWANTED = /moderat|safety|content.?policy|\bflagged\b/i
+const unwanted = (label: string) => `${label} lehnt diesen Inhalt ab. Beschreibe es anders.`
 
 const IS_TOO_LARGE = /(file|size|video|audio|entity|payload).{0,40}too.?(large|big)|\(413\)/i
 const tooLarge = (label: string) =>
@@ -42,10 +49,8 @@ const tooLarge = (label: string) =>
 /** What a refusal means for the user, by the first rule that fits. */
 const RULES: readonly Rule[] = [
   [(status, text) => status === 413 || IS_TOO_LARGE.test(text), tooLarge],
-  [
-    (status, text) => status === 402 || IS_UNPAID.test(text),
-    (label) => `Das Guthaben bei ${label} ist aufgebraucht.`,
-  ],
+  [(_status, text) => IS_UNWANTED.test(text), unwanted],
+  [(status, text) => status === 402 || IS_UNPAID.test(text), unpaid],
   [
     (status, text) => status === 401 || status === 403 || /api.?key/i.test(text),
     (label) => `${label} nimmt den Schlüssel nicht an. Prüfe ihn in den Einstellungen unter „API-Schlüssel“.`,
@@ -58,17 +63,14 @@ const RULES: readonly Rule[] = [
     (status, _text, said) => status < 500 && IS_UNREADABLE.test(said),
     (label) => `${label} kann dieses Bild nicht lesen. Nimm eine PNG- oder JPEG-Datei.`,
   ],
-  [
-    (_status, text) => /moderat|safety|content.?policy/i.test(text),
-    (label) => `${label} lehnt diesen Inhalt ab. Beschreibe es anders.`,
-  ],
   [(status) => status >= 500, (label) => `${label} antwortet gerade nicht. Versuche es später noch einmal.`],
 ]
 
 /** What a job of a service came to, where the service did not refuse. */
 const OUTCOMES: readonly (readonly [RegExp, (label: string) => string])[] = [
   [IS_TOO_LARGE, tooLarge],
-  [/moderat|safety|content.?policy/i, (label) => `${label} lehnt diesen Inhalt ab. Beschreibe es anders.`],
+  [IS_UNWANTED, unwanted],
+  [IS_UNPAID, unpaid],
   [/time[d ]?.?out/i, (label) => `${label} hat zu lange gebraucht. Versuche es später noch einmal.`],
   [/was cancelled/i, (label) => `${label} hat den Auftrag abgebrochen.`],
   [
@@ -142,6 +144,9 @@ function withStatus(error: Error): Error {
   return label ? new ServiceError(label, error.message, Number(status), messageOf(error.cause ?? '')) : error
 }
 
+/** "…/account/billing" is where limits are raised, and 'gpt-image-1' no picture. */
+const NO_REASON = /https?:\S+|(['`])[\w.-]+\1/g
+
 /** One German sentence for whatever ended a job. */
 export function explainFailure(failure: unknown): string {
   if (!(failure instanceof Error)) return 'Vorgang fehlgeschlagen.'
@@ -156,7 +161,11 @@ export function explainFailure(failure: unknown): string {
     return `Für ${label} fehlt der Schlüssel. Trage ihn in den Einstellungen unter „API-Schlüssel“ ein.`
   if (error.status === 0 && !error.body)
     return OUTCOMES.find(([words]) => words.test(error.message))?.[1](label) ?? unforeseen(error)
-  const rule = RULES.find(([fits]) => fits(error.status, `${said} ${error.message}`, said || error.message))
+  const [reason, message] = [said, error.message].map((text) => text.replace(NO_REASON, '')) as [
+    string,
+    string,
+  ]
+  const rule = RULES.find(([fits]) => fits(error.status, `${reason} ${message}`, reason || message))
   if (rule) return rule[1](label)
   return error.status >= 400
     ? `${label} hat die Anfrage abgelehnt${quoted(said) || ` (${error.status})`}. Ändere die Beschreibung oder die Einstellungen.`

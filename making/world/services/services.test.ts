@@ -98,6 +98,27 @@ it.each([
   [400, 'Kling error (400)', { message: 'Account balance not enough' }, 'Das Guthaben bei Kling'],
   [400, 'Kling error (400)', { message: 'Could not decode the image' }, 'Kling kann dieses Bild nicht lesen'],
   [200, 'Kling i2v error (200)', '<html>', 'hat den Auftrag nicht ausgeführt. Ä'],
+  [
+    403,
+    'Kling error (403)',
+    { errors: ['Your request was flagged by our content moderation system'] },
+    'lehnt diesen Inhalt ab',
+  ],
+  [
+    400,
+    'Kling error (400)',
+    { error: 'Image rejected by the safety system. Your credits were refunded.' },
+    'lehnt diesen Inhalt ab',
+  ],
+  [
+    429,
+    'Kling error (429)',
+    { message: 'Rate limit reached. Raise it at https://kling.example/account/billing.' },
+    'bekommt zu viele Anfragen',
+  ],
+  [400, 'Kling error (400)', { message: "The model 'image-1' does not exist" }, 'abgelehnt: „The model'],
+  [0, 'Insufficient credits', null, 'Das Guthaben bei Kling'],
+  [0, 'The job timed out, your credits were refunded', null, 'hat zu lange gebraucht'],
 ])('quotes what a service gives as its reason: %i %s', (status, message, body, words) => {
   vi.spyOn(console, 'warn').mockReturnValue()
   expect(services.explainFailure(new services.ServiceError('Kling', message, status, body))).toContain(words)
