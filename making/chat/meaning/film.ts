@@ -18,7 +18,7 @@ const LINKS = words(
   'über|zu|zum|zur|in|im|am|an|auf|mit|für|von|den|dem|der|die',
   'das|on|to|the|of|for|with',
 )
-const ONE = `(?:${words('eine?[nrms]?', 'an?', 'another', 'one more')}|${words('neue[nrs]?', 'weitere[nrs]?')})`
+const ONE = `(?:${words('eine?[nrms]?', '’?n(?:en?)?', 'an?', 'another', 'one more')}|${words('neue[nrs]?', 'weitere[nrs]?')})`
 const A_FILM = `${ONE}\\s+(?:(?!${LINKS})[\\p{L}\\d-]+,?\\s+){0,4}?${KIND}(?![\\p{L}\\p{N}_])`
 /** Words that begin what a film is about. */
 const ABOUT = `(?:[^.]{0,40}?\\s${words(
@@ -35,6 +35,15 @@ const ORDERS = [
   `^${A_FILM}${ABOUT}`,
   `^(?:${KIND}|werbung)(?:\\s+${words('über', 'zum', 'zur', 'zu', 'für', 'about', 'for')}|\\s*:)`,
 ].map((order) => pattern(order))
+
+/** "Mach die nächste Folge", "Episode 2: Der Wal kommt zurück" */
+const NEXT_EPISODE = pattern(
+  `^(?:${MAKE}\\s+)?(?:${words('mir|uns|bitte|jetzt|noch|mal|please', 'die|den|eine?', 'the|an?')}\\s+)*(?:${words(
+    '(?:nächste|neue|weitere|zweite|dritte|vierte|fünfte|next|another|second|third|\\d+\\.)\\s+(?:folge|episode)',
+    '(?:folge|episode)\\s+\\d+',
+    'fortsetzung|sequel',
+  )})(?:\\s+${words('machen|erstellen|drehen|bitte|please')})*(?=\\s*(?:$|[.!?:,–—]|${words('über|mit|in der|wo|about|with')}))`,
+)
 
 /** "Ein Video über den Titel" lies over it. */
 const OVERLAID = pattern(
@@ -96,6 +105,8 @@ const isOfThis = (text: string) =>
   CHANGED.test(text) || (NAMED.test(text) && (isTooMuch.test(text) || asksForChange(text)))
 
 function orders({ text, isPolite }: Said, bringsVideos: boolean): boolean {
+  const episode = NEXT_EPISODE.exec(text)?.[0]
+  if (episode && (isPolite || !text.endsWith('?'))) return !asksForChange(text.slice(episode.length))
   if (!isPolite && IS_THERE.test(text)) return false
   if ((isOfThis(text) || IS_PLACED.test(text)) && !IS_ABOUT.test(text)) return false
   return ORDERS.some((order) => {

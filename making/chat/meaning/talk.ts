@@ -31,7 +31,7 @@ const MANNER = pattern(
 const OF_HERE = words(
   'du|dir|dich|dein\\p{L}*|ich|mir|mich|wir|man|hier|das|es|you|i|it',
   'film\\p{L}*|videos?|clips?|szenen?|titel|untertitel|musik|projekt\\p{L}*|export\\p{L}*',
-  'fertig|this',
+  'fertig|folgen?|episoden?|this',
 )
 export const isOfHere = pattern(OF_HERE)
 const isSubject = pattern(`^${ASKED}`)

@@ -78,7 +78,7 @@ export interface Said {
 
 function said(part: string): Said {
   const text = part.trim().replace(LEAD, '')
-  return { text: text.replace(POLITE, ''), isPolite: POLITE.test(text) }
+  return { text: text.replace(POLITE, '').replace(LEAD, ''), isPolite: POLITE.test(text) }
 }
 
 export const sentencesOf = (text: string): Said[] =>
