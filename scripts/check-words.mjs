@@ -1,8 +1,8 @@
 import { parseAst } from 'vite'
 import { WORDS } from './words.mjs'
 
-/** `count > 3`, `isOne` */
-const COMPARES = /[<>=] ?\d|\b(isO|o)ne\b/
+/** `count > 3`, `isOne`; whether there is any says nothing of one. */
+const COMPARES = /[<>=] ?[1-9]|\b(isO|o)ne\b/
 
 const withoutCode = (source) => source.replace(/\$?\{[^{}]*\}/g, '{}').replace(/\s+/g, ' ')
 

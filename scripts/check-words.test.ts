@@ -6,6 +6,7 @@ test.each([
   ['a text that takes something in', `say(\`Auf der Festplatte fehlen \${size}.\`)`, 'Datenträger'],
   ['a text of several lines', 'const a = <p>\n  Ordner für Auto-Edit\n  Projekte\n</p>', 'Auto-Edit-Projekt'],
   ['a count', 'const a = isKeyed && <span>{keys.length} Keyframes</span>', 'counted'],
+  ['a count of any', 'const a = n > 0 && <p>{n} Clips fehlen</p>', 'counted'],
   ['a count that has thought of one', `const a = n === 1 ? 'Ein Clip' : \`\${n} Clips\``, null],
   ['a text that stays', "const label = 'Track umbenennen'", null],
   ['code and comments', '// Der Track "Festplatte"\nconst Track = Inspector', null],

@@ -5,7 +5,7 @@
 export const WORDS = [
   {
     say: 'Spur',
-    not: /\bTracks?(-[A-ZÄÖÜ]| [a-zäöüß]+en\b)|\b([Dd]e[rnm]|[Dd]ie|[Kk]?[Ee]in|[Dd]iese[rnm]?) Tracks?\b/,
+    not: /\bTracks?(-[A-ZÄÖÜ]| [a-zäöüß]+en\b)|\b([Dd]e[rnm]|[Dd]ie|[Kk]?[Ee]in(e[nm])?|[Dd]iese[rnm]?|[Nn]eue[rn]?|[Jj]ede[rnm]|[Aa]lle[rn]?|auf) Tracks?\b/,
     kept: [
       'Track umbenennen',
       'Track löschen',
@@ -60,7 +60,7 @@ export const WORDS = [
   {
     // Where the code compares the number first, it has thought of one.
     say: "counted(n, 'Clip', 'Clips')",
-    not: /(?<!\b(von|rund|[Mm]indestens) )\{\} (Clips|Spuren|Keyframes|Medien|Dateien|Bilder|Projekte|Ebenen|Videos|Exporte)\b(?! pro)/,
+    not: /(?<!\b(von|rund|[Mm]indestens) )\{\} (Clips|Spuren|Keyframes|Medien|Dateien|Bilder|Projekte|Ebenen|Videos|Exporte)\b(?! pro|-)/,
     unlessCompared: true,
     kept: [
       '{} liefert keine Clips',

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { counted } from '@/common/basics'
 import { EmptyState, Icon, PanelHeader } from '@/ui/shell/kit'
 import type { TextPanel } from './targets'
 
@@ -10,7 +11,7 @@ interface TextPanelFrameProps {
 }
 
 const severalLabel = (count: number, locked: number) =>
-  locked > 0 ? `${count} Ebenen, ${locked} gesperrt` : `${count} Ebenen`
+  counted(count, 'Ebene', 'Ebenen') + (locked > 0 ? `, ${locked} gesperrt` : '')
 
 export function TextPanelFrame({ title, icon, targets, children }: TextPanelFrameProps) {
   const { text, lockedCount } = targets
