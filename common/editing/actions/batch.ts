@@ -5,6 +5,7 @@ import {
   type EditorState,
   emptyTrack,
   inTimeOrder,
+  isCutBetween,
   isOpenTrack,
   type Marker,
   type MediaItem,
@@ -96,9 +97,13 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
   const preset = BATCH_TRANSITIONS[payload.transition ?? 'none']
   if (preset) {
     const transition = { ...preset, duration: transitionDuration }
+    // Before a gap there is nothing to go over into.
     added.video.forEach((clip, index, clips) => {
-      if (index > 0) clip.transitionIn = transition
-      if (index < clips.length - 1) clip.transitionOut = transition
+      const next = clips[index + 1]
+      if (next && isCutBetween(clip, next)) {
+        clip.transitionOut = transition
+        next.transitionIn = transition
+      }
     })
   }
   const ids = [...added.video, ...added.audio].map((clip) => clip.id)

@@ -45,7 +45,11 @@ test('nothing of the composition that is left stays chosen or heard alone', () =
   expect(inside()).toMatchObject({ selectedClipIds: [], selectedClipId: null, soloClipId: null })
 })
 
-test('leaving a composition by its tab ends the way down to it', () => {
-  const back = run(inside(), { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: 'comp-main' } })
-  expect(back.compositionStack).toEqual([])
-})
+test.each(['SET_ACTIVE_COMPOSITION', 'CLOSE_COMPOSITION_TAB', 'DELETE_COMPOSITION'] as const)(
+  'leaving a composition by %s ends the way down to it',
+  (type) => {
+    const compositionId = type === 'SET_ACTIVE_COMPOSITION' ? 'comp-main' : 'comp'
+    const back = run(inside(), { type, payload: { compositionId } })
+    expect(back).toMatchObject({ activeCompositionId: 'comp-main', compositionStack: [] })
+  },
+)

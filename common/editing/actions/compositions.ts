@@ -72,12 +72,20 @@ function create(state: EditorState, { id, name }: { id: string; name: string }):
   return exists(state, id) ? state : { ...state, compositions: [...state.compositions, composition] }
 }
 
+/** On the way down to the one that is left it goes back there; anywhere else a new way begins. */
+function goTo(state: EditorState, id: string): EditorState {
+  const next = activate(state, id)
+  if (next === state) return state
+  const level = state.compositionStack.indexOf(id)
+  return { ...next, compositionStack: state.compositionStack.slice(0, Math.max(0, level)) }
+}
+
 function remove(state: EditorState, { compositionId }: Target): EditorState {
   if (compositionId === MAIN_COMPOSITION_ID || !exists(state, compositionId)) return state
   const main = state.compositions.find(({ id }) => id === MAIN_COMPOSITION_ID)
   const left =
     state.activeCompositionId === compositionId && main
-      ? { ...activate(state, MAIN_COMPOSITION_ID), tracks: main.tracks }
+      ? { ...goTo(state, MAIN_COMPOSITION_ID), tracks: main.tracks }
       : state
   const isOther = (id: string) => id !== compositionId
   const gone = left.compositions.find(({ id }) => id === compositionId)!
@@ -96,7 +104,7 @@ function closeTab(state: EditorState, { compositionId }: Target): EditorState {
   const openCompositionIds = state.openCompositionIds.filter((id) => id !== compositionId)
   if (index < 0 || !openCompositionIds.length) return state
   const neighbour = openCompositionIds[Math.max(0, index - 1)]!
-  const next = state.activeCompositionId === compositionId ? activate(state, neighbour) : state
+  const next = state.activeCompositionId === compositionId ? goTo(state, neighbour) : state
   return { ...next, openCompositionIds }
 }
 
@@ -243,13 +251,7 @@ export const compositionActions = {
     return compositions === state.compositions ? state : { ...state, compositions }
   }),
   DELETE_COMPOSITION: step(remove),
-  SET_ACTIVE_COMPOSITION: step((state, { compositionId }: Target) => {
-    const next = activate(state, compositionId)
-    if (next === state) return state
-    // On the way down to the one that is left it goes back there; anywhere else a new way begins.
-    const level = state.compositionStack.indexOf(compositionId)
-    return { ...next, compositionStack: state.compositionStack.slice(0, Math.max(0, level)) }
-  }),
+  SET_ACTIVE_COMPOSITION: step((state, { compositionId }: Target) => goTo(state, compositionId)),
   CLOSE_COMPOSITION_TAB: step(closeTab),
   OPEN_PRECOMP: step((state, { compositionId }: Target) => {
     const entered = activate(state, compositionId)

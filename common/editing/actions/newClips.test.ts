@@ -32,6 +32,20 @@ describe('a new clip', () => {
     ])
   })
 
+  test.each([
+    { times: [30], goesOver: true },
+    { times: [0, 30], goesOver: false },
+  ])('put at markers $times goes over only into one that it touches', ({ times, goesOver }) => {
+    const markers = times.map((time) => ({ id: `m${time}`, time, label: '', color: '#fff' }))
+    const state = project([track('t1', [], { isMainTrack: true })], { markers: markers as never })
+    const { tracks } = run(state, {
+      type: 'ADD_CLIPS_BATCH',
+      payload: { mediaItems: [film, film], placement: 'atMarkers', transition: 'crossDissolve' },
+    })
+    const [one, other] = tracks[0]!.clips
+    expect([Boolean(one!.transitionOut), Boolean(other!.transitionIn)]).toEqual([goesOver, goesOver])
+  })
+
   test('of a film is silent where sounds are not wanted', () => {
     const state = project([track('t1', [], { isMainTrack: true })])
     const payload = { mediaItems: [film, { ...film, type: 'audio' as const }], ignoreAudio: true }
