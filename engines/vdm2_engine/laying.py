@@ -47,11 +47,14 @@ def spans(before, after, windows, names, reach, is_same, is_twin=None):
     first, last = names
     every = [piece for one in before for piece in outside(one, names, windows)]
 
-    def told(one):
+    def news(one):
+        if not without([(one[first], one[last])], windows):
+            return [one]
         twins = [other for other in every if (is_twin or is_same)(other, one)]
-        return without([(other[first] - reach, other[last] + reach) for other in twins], windows)
+        told = [(other[first] - reach, other[last] + reach) for other in twins]
+        return outside(one, names, without(told, windows))
 
-    for one in [piece for one in after for piece in outside(one, names, told(one))]:
+    for one in [piece for one in after for piece in news(one)]:
         start, stop = one[first], one[last]
         for begin, end in windows:
             sides = []
