@@ -10,6 +10,9 @@ const alone = (words: string) => `(?<![\\p{L}\\d:])(?:${words})(?![\\p{L}\\d:])`
 /** Between two marks, or where the request begins or ends. */
 const clause = (words: string) =>
   `(?<=^|[.,;:!?(\\n–—]\\s*)(?:bitte\\s+|please\\s+)?(?:${words})(?=\\s*(?:$|[.,;!?)\\n–—]|(?:für|for|bitte|please)(?!\\p{L})))`
+/** What is ordered comes first; then the request says what it is about, and where that happens. */
+const ORDERED =
+  '(?<=^(?:(?!(?:über|about|von|of|auf|on|nach|zu|bei|in|der|die|wie)\\s)[\\p{L}\\d,-]+\\s+){0,6})'
 const found = (...ways: string[]) => {
   const pattern = new RegExp(ways.join('|'), 'iu')
   return (request: string) => pattern.test(request)
@@ -25,7 +28,7 @@ const SHAPES: readonly (readonly [string, (request: string) => boolean])[] = [
       clause('vertikal|vertical|upright'),
       `${alone('(?:für|for)\\s+(?:tiktok|(?:insta(?:gram)?[\\s-])?reels?|(?:youtube[\\s-])?shorts)')}(?!-)`,
       // "Reise-Reel aus Lissabon", "Mach ein lustiges TikTok über Bananen"
-      '(?<=^|(?<!\\p{L})(?:eine?[nrms]?|a|an|neue[rs]?|next)\\s+(?:\\p{L}+\\s+)?)(?:[\\p{L}\\d]+-)*(?:reel|tiktok)(?:-video|-clip)?(?![\\p{L}\\d-])',
+      `${ORDERED}(?:[\\p{L}\\d]+-)*(?:reel|tiktok)(?:-video|-clip)?(?![\\p{L}\\d-])`,
     ),
   ],
   ['16:9', found(alone('(?:im\\s+)?querformat|16:9'), `${alone('horizontale?[nrms]?')}[\\s-]+${FILM}`)],
@@ -60,7 +63,7 @@ const LANGUAGES = SCRIPT_LANGUAGES.map(({ id, name }) => {
     clause(`${spoken}|(?:sprache|language):?\\s+(?:${IN_GERMAN[id]}|${name})`),
     // Not "ein Junge, der auf Englisch träumt".
     `(?<!\\p{L})${FILM}[^.,;:!?\\n]*\\s${spoken}(?=\\s*(?:$|[.,;!?\\n–—]|(?:über|about|bitte|please|mit|with)(?!\\p{L})))`,
-    `${alone(`${IN_GERMAN[id]}(?:sprachig)?e[nrms]?`)}[\\s-]+${FILM}`,
+    `${ORDERED}${IN_GERMAN[id]}(?:sprachig)?e[nrms]?\\s+${FILM}`,
   )
   return [id, isSaid] as const
 })
@@ -74,12 +77,16 @@ const only = (
   return others.length === 0 ? first?.[0] : undefined
 }
 
+/** "Nicht im Hochformat", "not in English" */
+const REFUSED = /(?<!\p{L})(?:nicht|kein\p{L}*|not|no)\s+(?:(?:im|in|auf|als)\s+)?\S+/giu
+
 /** What a request itself says of the order's fields. */
 function requested(text: string): Partial<AutoBrief> {
   const request = text.normalize('NFC')
   const seconds = namedLength(request)
-  const ratioId = only(SHAPES, request)
-  const language = only(LANGUAGES, request)
+  const wanted = request.replace(REFUSED, ' ')
+  const ratioId = only(SHAPES, wanted)
+  const language = only(LANGUAGES, wanted)
   const subtitles = hasNone(request) ? false : hasSubtitles(request) || undefined
   return {
     ...(seconds !== null && { targetSeconds: Math.max(seconds, SHORTEST_FILM_S) }),
