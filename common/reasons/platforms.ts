@@ -46,15 +46,15 @@ const REFUSALS: readonly (readonly [said: RegExp, sentence: Sentence])[] = [
     (label) => `Bei der Anmeldung hat ${label} das Posten nicht erlaubt bekommen. Verbinde das Konto neu.`,
   ],
   [
+    /auth_removed|access_token_invalid|authError|"code": ?190\b|invalid_grant.+(expired|revoked)/s,
+    (label) => `Die Anmeldung bei ${label} gilt nicht mehr. Verbinde das Konto neu.`,
+  ],
+  [
     /invalid_(client|grant|request)|unauthorized_client|unknown application|client_key/,
     (label) =>
       `${label} nimmt die Zugangsdaten der Entwickler-App nicht an. Prüfe sie und verbinde das Konto neu.`,
   ],
   [/access_denied/, (label) => `Die Anmeldung bei ${label} wurde abgelehnt.`],
-  [
-    /auth_removed|access_token_invalid|authError|"code": ?190\b/,
-    (label) => `Die Anmeldung bei ${label} gilt nicht mehr. Verbinde das Konto neu.`,
-  ],
   [/rate_?limit/i, (label) => `${label} bekommt zu viele Anfragen. Versuche es gleich noch einmal.`],
   [/internal/i, (label) => `${label} hat gerade selbst ein Problem. Versuche es später noch einmal.`],
 ]

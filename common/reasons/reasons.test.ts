@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { inWords } from '.'
+import { inWords, platformReason } from '.'
 
 const told = vi.fn()
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(told))
@@ -138,3 +138,10 @@ test('codes and quotes that only reports need are left out', () => {
   )
   expect(inWords('Der Server ist nicht erreichbar (ECONNREFUSED).')).toBe('Der Server ist nicht erreichbar.')
 })
+
+test.each([
+  ['{"error":"invalid_grant","error_description":"Token has been expired or revoked."}', 'gilt nicht mehr'],
+  ['{"error":"invalid_grant","error_description":"Bad proof"}', 'Zugangsdaten der Entwickler-App'],
+])('a platform that refuses a sign-in with %s', (said, words) =>
+  expect(platformReason('YouTube', said, 400)).toContain(words),
+)

@@ -105,6 +105,7 @@ test.each([
   ['nope', null],
   ['Die Datei „GOPR 0429 Network.mp4“ hat nur 500 Bilder (540 × 960).', null],
   ['Runway error 503', 'selbst ein Problem'],
+  ['Der Film wurde nicht gespeichert: Der Datenträger ist voll.', 'Schaffe Platz'],
   ['Das Gateway hat die Anfrage abgelehnt (429).', 'nimmt gerade nichts mehr an'],
 ])('what helps against %s is only told where it does', (message, hint) => {
   const found = errorHint({ id: 'a', role: 'pro_error', message })

@@ -59,9 +59,12 @@ const HINTS: readonly [RegExp, string][] = [
     'Der Dienst nimmt gerade nichts mehr an. Warte etwas, dann „Nochmal versuchen“.',
   ],
   [/^5\d\d\b/, 'Der Dienst hat gerade selbst ein Problem. Später „Nochmal versuchen“.'],
-  [/ENOSPC|no space|Speicherplatz/i, 'Schaffe Platz auf dem Datenträger, dann „Nochmal versuchen“.'],
   [
-    /ECONN|network|fetch failed|timed? ?out|nicht erreichbar/i,
+    /ENOSPC|no space|Speicherplatz|Datenträger ist voll/i,
+    'Schaffe Platz auf dem Datenträger, dann „Nochmal versuchen“.',
+  ],
+  [
+    /ECONN|network|fetch failed|timed? ?out|nicht (erreichbar|rechtzeitig)|Verbindung (zum Netz|ist abgebrochen)/i,
     'Prüfe die Verbindung, dann „Nochmal versuchen“.',
   ],
 ]
