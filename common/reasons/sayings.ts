@@ -28,7 +28,7 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
     'Abgebrochen.',
   ],
   [
-    /no space left on device|not enough free disk|\bdisk (is )?full\b|QuotaExceededError/i,
+    /no space left on device|not enough (free )?disk|\bdisk (is )?full\b|QuotaExceededError/i,
     SYSTEM_REASONS.ENOSPC!(),
   ],
   [/(permission|access) denied|NotAllowedError/i, 'Es fehlt die Berechtigung.'],

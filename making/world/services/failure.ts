@@ -123,7 +123,10 @@ export function isUnderWay(error: unknown): boolean {
 const WITH_STATUS = /^([\p{L}\d.]+)(?: [\w-]+)* error \((\d{3})\)/iu
 
 /** What a service says in words that can be looked up, behind a sentence of ours. */
-const quoted = (said: string) => (/^[^{}<>[\]]{3,160}$/.test(said) ? `: „${said.replace(/\.$/, '')}“` : '')
+function quoted(said: string): string {
+  const words = /"(?:message|msg|errors)":\[?"([^"]+)"/.exec(said)?.[1] ?? said
+  return /^[^{}<>[\]]{3,160}$/.test(words) ? `: „${words.replace(/\.$/, '')}“` : ''
+}
 
 /** What came of a job or an answer that nobody foresaw. */
 function unforeseen({ label, message }: ServiceError): string {

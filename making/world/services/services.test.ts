@@ -117,6 +117,13 @@ it.each([
     'bekommt zu viele Anfragen',
   ],
   [400, 'Kling error (400)', { message: "The model 'image-1' does not exist" }, 'abgelehnt: „The model'],
+  [400, 'Kling error (400)', { errors: ['prompt: must be in English'] }, 'abgelehnt: „prompt: must be in'],
+  [
+    400,
+    'Kling error (400)',
+    { detail: { status: 'voice_not_found', message: 'The voice is gone.' } },
+    'abgelehnt: „The voice is gone“. Ä',
+  ],
   [0, 'Insufficient credits', null, 'Das Guthaben bei Kling'],
   [0, 'The job timed out, your credits were refunded', null, 'hat zu lange gebraucht'],
 ])('quotes what a service gives as its reason: %i %s', (status, message, body, words) => {
