@@ -1,6 +1,6 @@
 /** Words that an English sentence needs, or that say a fault alone; German texts have none of them. */
 const ENGLISH =
-  /\b(the|is|are|were|not|no|of|to|for|from|with|without|and|or|than|this|that|your|you|has|have|had|does|did|do|must|could|cannot|can't|couldn't|doesn't|isn't|already|only|failed|failure|errors?|invalid|missing|unknown|unable|unsupported|unexpected|expected|required|returned|found|empty|denied|refused|exceeds?|exceeded|insufficient|unavailable|too|downloading|request|unauthorized|forbidden|timeout|exit|killed|went)\b/i
+  /\b(the|is|are|were|not|no|of|to|for|from|with|without|and|or|than|this|that|your|you|has|have|had|does|did|do|must|could|cannot|can't|couldn't|doesn't|isn't|wasn't|won't|already|only|failed|failure|errors?|invalid|missing|unknown|unable|unsupported|unexpected|expected|requires|required|needs|returned|found|empty|denied|refused|exceeds?|exceeded|insufficient|unavailable|too|downloading|request|unauthorized|forbidden|timeout|exit|killed|went)\b/i
 const GERMAN =
   /[äöüß]|\b(der|die|das|den|dem|des|eine?[mnrs]?|keine?[mnrs]?|ist|sind|wurden?|wird|werden|nichts?|und|oder|mit|von|zum?|zur|im|am|bei|auf|aus|es|hat|haben|fehlt|fehlen|noch|sich|konnten?|kann|gibt|schon|diese[mnrs]?|ihr|dein|nach|vor|ohne|gerade|hier|nur|datei|spur|ebene|projekt|weil|wenn|aber|durch|sie|du|ge\w{3,}(t|en)|\w{4,}(ungen|ung|lich|keit))\b/i
 /** Names may be of any language. */

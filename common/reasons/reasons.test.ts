@@ -30,6 +30,7 @@ test.each([
   ['ffmpeg exited with code 1: av_interleaved: No space left on device', /^Der Datenträger ist voll\.$/],
   ['FFmpeg was cancelled, killed with signal SIGKILL', /^Abgebrochen\.$/],
   ['VDM2 stage "faces" stopped responding — no output for 7 minutes.', /^Das hat zu lange gedauert\./],
+  ["Server response wasn't JSON: oops. First 200 chars: oops", SOMETHING],
   ['yt-dlp timed out after 60000ms', /^Das hat zu lange gedauert\./],
   [
     'Traceback (most recent call last):\n  File "/x/y.py", line 3\nModuleNotFoundError: No module named torch',

@@ -78,7 +78,10 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
   // How a helper program ended, where it said nothing that is known.
   [/\bkilled with signal SIGKILL/, MEMORY],
   [/\bkilled with signal/, 'Ein Hilfsprogramm ist abgestürzt. Versuche es noch einmal.'],
-  [/\btimed out after \d+ ?ms|stopped responding/, 'Das hat zu lange gedauert. Versuche es noch einmal.'],
+  [
+    /\btimed out (after \d+ ?ms|hitting )|stopped responding/,
+    'Das hat zu lange gedauert. Versuche es noch einmal.',
+  ],
   [/ff(mpeg|probe)\S* exited (with|\d)/i, 'Die Datei ließ sich nicht verarbeiten.'],
   [/\bexited with code/, 'Ein Hilfsprogramm ist gescheitert. Versuche es noch einmal.'],
 ]
