@@ -58,6 +58,14 @@ test('a separate recorder is heard instead of the cameras', () => {
     { type: 'START_MULTICAM_RECORDING', payload: undefined },
   )
   expect(heard(recording)).toEqual(['Ton 1'])
+  const flat = run(
+    recording,
+    { type: 'ADD_TRACK', payload: { track: track('words', [clip('Titel', 1, 2)], { type: 'text' }) } },
+    { type: 'ADD_TRACK', payload: { track: track('logo', [clip('Logo', 0, 5)]) } },
+    { type: 'FLATTEN_MULTICAM', payload: { compositionId: sequenceOf(made).id } },
+  )
+  expect(flat.tracks.map(({ name }) => name)).toEqual(['words', 'logo', 'Schnitt', 'Ton 1'])
+  expect(heard(flat)).toContain('Ton 1')
 })
 
 test('a cut to a camera shows it with its own look and speed', () => {

@@ -199,21 +199,25 @@ function recordCut(state: EditorState, { splitTime, newMediaId, angleId, trackId
   })
 }
 
-/** The recorded cuts stay as ordinary clips and the cameras go. */
+/**
+ * The recorded cuts stay as ordinary clips, and the cameras below them go. What is seen above the cuts stays too, and what
+ * is heard beside them: a separate recorder, music, titles.
+ */
 function flattenSequence(state: EditorState, { compositionId }: { compositionId: string }): EditorState {
   const isOpen = state.activeCompositionId === compositionId
   const sequence = state.compositions.find(({ id }) => id === compositionId)
-  const output = sequence && outputOf(isOpen ? state.tracks : sequence.tracks)
-  if (!output) return state
-  const tracks = [{ ...output, isMulticamOutput: undefined }]
-  const flat = { ...sequence, tracks, isMulticam: false }
-  const kept = new Set(output.clips.map(({ id }) => id))
-  const gone = allClips(sequence.tracks).filter(({ id }) => !kept.has(id))
+  const all = (isOpen ? state.tracks : sequence?.tracks) ?? []
+  const output = outputOf(all)
+  if (!sequence || !output) return state
+  const cameras = multicamAngles(all.slice(all.indexOf(output)))
+  const tracks = all
+    .filter((track) => !cameras.includes(track))
+    .map((track) => (track === output ? { ...output, isMulticamOutput: undefined } : track))
   return {
-    ...carryOver(state, new Map(gone.map(({ id }) => [id, []]))),
+    ...carryOver(state, new Map(allClips(cameras).map(({ id }) => [id, []]))),
     tracks: isOpen ? tracks : state.tracks,
     compositions: mapKeeping(state.compositions, (composition) =>
-      composition === sequence ? flat : composition,
+      composition === sequence ? { ...sequence, tracks, isMulticam: false } : composition,
     ),
     multicamRecording: undefined,
   }
