@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { createEditorHistory } from '@/common/editing'
 import { linkPair } from '@/common/editing/ops/links'
 import { clip, project, track } from '@/common/editing/testing'
+import type { MenuEntry, MenuItem } from '@/ui/shell/kit'
 import type { Stage } from '../stage'
 import { clipMenuEntries } from './clipMenu'
 
@@ -13,6 +14,20 @@ const film = () => {
     linkedPairs: [linkPair('A', 'a')],
     selectedClipIds: ['A', 'a', 'B'],
   })
+}
+
+const entryOf = (editor: ReturnType<typeof createEditorHistory>, id: string, label: string) => {
+  const tracks = () => editor.getState().tracks
+  const entries = clipMenuEntries({
+    stage: { editor, tracks } as unknown as Stage,
+    clip: tracks()
+      .flatMap(({ clips }) => clips)
+      .find((one) => one.id === id)!,
+    track: tracks()[0]!,
+    swatch: () => null,
+  })
+  const isMeant = (one: MenuEntry) => one && typeof one === 'object' && 'label' in one && one.label === label
+  return entries.find(isMeant) as MenuItem
 }
 
 test.each([
@@ -29,18 +44,19 @@ test.each([
   const tracks = () => editor.getState().tracks
   const all = () => tracks().flatMap(({ clips }) => clips)
   const known = new Set(all().map((one) => one.id))
-  const entries = clipMenuEntries({
-    stage: { editor, tracks } as unknown as Stage,
-    clip: all().find((one) => one.id === id)!,
-    track: tracks()[0]!,
-    swatch: () => null,
-  })
-  const entry = entries.find((one) => one && typeof one === 'object' && 'label' in one && one.label === label)
-  ;(entry as { onSelect(): void }).onSelect()
+  entryOf(editor, id, label).onSelect!()
   const added = all().filter((one) => !known.has(one.id))
   if (typeof expected === 'number') return expect(added).toHaveLength(expected)
   const changed = all().filter((one) =>
     label === 'Lock' ? one.locked : label === 'Extract Audio' ? !known.has(one.id) : one.disabled,
   )
   expect(changed.map((one) => one.id)).toEqual(expected)
+})
+
+test('a locked clip gets no other source: only its sound would change', () => {
+  const editor = createEditorHistory(film())
+  const isOff = () => entryOf(editor, 'A', 'Replace Source...').disabled
+  expect(isOff()).toBe(false)
+  editor.dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'A', props: { locked: true } } })
+  expect(isOff()).toBe(true)
 })

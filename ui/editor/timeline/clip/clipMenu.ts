@@ -152,10 +152,11 @@ const ENTRIES: Build[] = [
     onSelect: () =>
       context.stage.editor.dispatch({ type: 'DUPLICATE_CLIP', payload: { clipIds: meantWith(context) } }),
   }),
-  ({ stage, clip }) =>
+  ({ stage, clip, track }) =>
     clipIs(clip, 'medium') && {
       label: 'Replace Source...',
       icon: 'transitions',
+      disabled: isHeld(track, clip),
       onSelect: () => stage.overlay.set({ kind: 'replaceSource', clipId: clip.id }),
     },
   ({ stage, clip, track }) =>

@@ -70,6 +70,17 @@ test('in a sequence a clip covers no other one, and a sound stays with its pictu
   ])
 })
 
+test('in a sequence a locked clip stays where it is, and no other covers it', () => {
+  const locked = clip('held', 4, 3, { locked: true })
+  const state = project([track('v2', [clip('A', 0, 3), locked, clip('B', 9, 3)])])
+  const settings = { overlap: 0, addTransition: false }
+  const edited = run(state, ...sequenceActions(state.tracks, ['A', 'held', 'B'], settings, 30))
+  expect(edited.tracks.map((row) => row.clips.map(({ id, start }) => `${id} ${start}`))).toEqual([
+    ['B 3'],
+    ['A 0', 'held 4'],
+  ])
+})
+
 test.each([
   ['with its sound', {}, 0, 'new', 0],
   ['with its sound, which began earlier', {}, 1, 'new', 0],

@@ -118,7 +118,7 @@ export function sequenceActions(
       const picture = audioClipId === id ? findClip([...tracks], videoClipId) : undefined
       return picture !== undefined && isMainTrack(picture.track)
     })
-  const leads = new Set(withoutFollowers(chosen, pairs).filter((clip) => !isPlaced(clip)))
+  const leads = new Set(withoutFollowers(chosen, pairs).filter((clip) => !clip.locked && !isPlaced(clip)))
   const selected = tracks
     .flatMap((track, layer) =>
       track.locked || isMainTrack(track)
