@@ -95,6 +95,20 @@ test('Q on the cut behind a chosen voice that runs on leaves it in step with its
   expect(layout(history.getState(), 'a2')).toBe('S 0–5')
 })
 
+test.each(['timeline.rippleTrimPrev', 'timeline.insert'])(
+  '%s leaves the playhead where it is when a locked clip holds it back',
+  (id) => {
+    const state = sample({ sourceMediaId: 'm', sourceMarks: { m: { in: 2, out: 5 } }, playheadPosition: 2 })
+    const tracks = state.tracks.map((track) => ({
+      ...track,
+      clips: track.clips.map((one) => ({ ...one, locked: true })),
+    }))
+    const history = createEditorHistory({ ...state, tracks })
+    runCommand(id, history as CommandContext, { time: 2 })
+    expect(history.getState()).toMatchObject({ tracks, playheadPosition: 2 })
+  },
+)
+
 const music = (start: number, duration: number) => ({
   id: 'a3',
   name: 'Musik',

@@ -53,13 +53,15 @@ export function runCommand(id: string, context: CommandContext, args: CommandArg
     tellWhatItTakes()
     return false
   }
-  const actions = planCommand(id, state, args)
+  const planned = planCommand(id, state, args)
+  const isHeld = planned.some((action) => isHeldByLock(state, action))
+  // The playhead goes on only behind an edit that was made.
+  const actions = isHeld ? planned.filter(({ type }) => type !== 'REQUEST_SEEK') : planned
   // One change alone may merge with the one before: the arrow keys held down.
   if (actions.length === 1) context.dispatch(actions[0]!)
   else if (actions.length > 1) context.apply(actions, { label: command.step })
   command.run?.(context, args)
   // Of what is locked people have been told.
-  const isHeld = actions.some((action) => isHeldByLock(state, action))
   if (context.getState() === state && !isHeld) tellWhatItTakes()
   return true
 }

@@ -148,7 +148,8 @@ export function rippleTrimTarget(
     return !picture ? target : isInside(state, picture.clip, time) ? picture : undefined
   }
   const [from, to] = half === 'head' ? [clip.start, time] : [time, clipEnd(clip)]
-  const pictures = state.tracks.filter((track) => !track.locked && !holdsSounds(track))
+  // Locked ones too: trying these tells people why nothing happens.
+  const pictures = state.tracks.filter((track) => !holdsSounds(track))
   const isCovered = pictures.some(({ clips }) =>
     clips.some((picture) => picture.start < to - ROUNDING && clipEnd(picture) > from + ROUNDING),
   )

@@ -46,6 +46,13 @@ const captioned = {
     ...film().tracks,
   ],
 }
+const lockedFilm = {
+  ...film(),
+  tracks: [
+    { ...film().tracks[1]!, locked: true },
+    lane('a3', 'audio', of('music', 0, 20, { type: 'audio' })),
+  ],
+}
 const inside = { ...film(), tracks: [lane('x-1', 'video', of('inner', 0, 4))] }
 
 test.each<[string, string, EditorState, number, object[]]>([
@@ -99,6 +106,13 @@ test.each<[string, string, EditorState, number, object[]]>([
     [{ payload: { clipId: 'B', time: 3.6 } }],
   ],
   ['timeline.rippleTrimPrev', 'leaves captions and a logo over a cut alone', captioned, 4, []],
+  [
+    'timeline.rippleTrimNext',
+    'means the film above music, also while its track is locked',
+    lockedFilm,
+    7,
+    [{ payload: { clipId: 'C', time: 7 } }],
+  ],
   [
     'timeline.rippleTrimNext',
     'takes the chosen caption',
