@@ -191,12 +191,12 @@ interface SplitClip {
 
 export const cutActions = {
   SPLIT_CLIP: step((state, { clipId, splitTime }: SplitClip) => {
-    const meant = new Set([clipId, ...soundsOf(state, clipId)])
+    const sounds = new Set(soundsOf(state, clipId))
     return splitAt(
       state,
       splitTime,
       (clip, track) =>
-        meant.has(clip.id) && !isHeld(track, clip) && (clip.id === clipId || canCutAt(clip, splitTime)),
+        clip.id === clipId || (sounds.has(clip.id) && !isHeld(track, clip) && canCutAt(clip, splitTime)),
     )
   }, cutLabel),
   SPLIT_ALL_AT_TIME: step((state, { time }: { time: number }) => {

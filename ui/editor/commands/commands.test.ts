@@ -95,17 +95,25 @@ test('Q on the cut behind a chosen voice that runs on leaves it in step with its
   expect(layout(history.getState(), 'a2')).toBe('S 0–5')
 })
 
-test.each(['timeline.rippleTrimPrev', 'timeline.insert'])(
-  '%s leaves the playhead where it is when a locked clip holds it back',
+test.each(['timeline.rippleTrimPrev', 'timeline.insert', 'timeline.split'])(
+  '%s leaves the playhead where it is when a locked clip holds it back, and says no more than that',
   (id) => {
     const state = sample({ sourceMediaId: 'm', sourceMarks: { m: { in: 2, out: 5 } }, playheadPosition: 2 })
     const tracks = state.tracks.map((track) => ({
       ...track,
       clips: track.clips.map((one) => ({ ...one, locked: true })),
     }))
-    const history = createEditorHistory({ ...state, tracks })
-    runCommand(id, history as CommandContext, { time: 2 })
+    const said: string[] = []
+    const history = createEditorHistory({ ...state, tracks }, { onHeld: () => said.push('held') })
+    runCommand(
+      id,
+      { ...(history as CommandContext), ui: { toastError: (text) => said.push(text) } },
+      {
+        time: 2,
+      },
+    )
     expect(history.getState()).toMatchObject({ tracks, playheadPosition: 2 })
+    expect(said).toEqual(['held'])
   },
 )
 

@@ -178,8 +178,8 @@ export function splitTargetClips(state: EditorState, time: number): ClipAndTrack
   const patched = patchedTracks(state)
   const onPatched = firstOf(open.filter((track) => patched.includes(track.id)))
   if (onPatched.length) return onPatched
-  const pictures = open.filter((track) => !holdsSounds(track))
-  return firstOf(state.tracks.some(isMainTrack) ? pictures.filter(isMainTrack) : pictures).slice(-1)
+  const main = state.tracks.filter(isMainTrack)
+  return firstOf(main.length ? main : open.filter((track) => !holdsSounds(track))).slice(-1)
 }
 
 /** The chosen clips that a time lies in, without the sounds that follow their pictures; those that are locked last. */
