@@ -168,13 +168,14 @@ function nest(state: EditorState, clips: TimelineClip[]): EditorState {
 }
 
 function mergeClips(state: EditorState, payload: { clipIds: string[] }): EditorState {
-  const clipIds = withoutHeld(state, payload.clipIds, 2)
   // Selected with their pictures, sounds stay beside them.
-  const led = new Set(clipIds.flatMap((id) => soundsOf(state, id)))
-  const found = clipIds
-    .filter((id) => !led.has(id))
-    .map((id) => findClip(state.tracks, id))
-    .filter((entry) => entry !== undefined)
+  const led = new Set(payload.clipIds.flatMap((id) => soundsOf(state, id)))
+  const clipIds = withoutHeld(
+    state,
+    payload.clipIds.filter((id) => !led.has(id)),
+    2,
+  )
+  const found = clipIds.map((id) => findClip(state.tracks, id)).filter((entry) => entry !== undefined)
   const [first] = found
   if (!first || found.length < 2 || found.some((entry) => entry.track !== first.track)) return state
   if (wouldBury(first.track, new Set(clipIds))) return state

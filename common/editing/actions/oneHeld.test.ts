@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import type { TimelineClip } from '@/common/project'
+import { linkPair } from '../ops/links'
+import { isHeldByLock } from '../reducer/reducer'
 import type { EditorAction } from '../reducer/table'
 import { clip, clipOf, layout, project, run, track } from '../testing'
 
@@ -63,4 +65,19 @@ test.each<[string, EditorAction, (state: ReturnType<typeof film>) => unknown, un
   ],
 ])('%s leaves a locked clip as it is and changes all others', (_, action, seen, expected) => {
   expect(seen(run(film(), action))).toEqual(expected)
+})
+
+test('two pictures of which one is locked are held back by that, not by their sounds', () => {
+  const picture = (id: string, start: number, more = {}) => clip(id, start, 2, { type: 'video', ...more })
+  const sound = (id: string, start: number) => clip(id, start, 2, { type: 'audio' })
+  const state = project(
+    [
+      track('v1', [picture('A', 0), picture('B', 2, { locked: true })]),
+      track('a1', [sound('a', 0), sound('b', 2)]),
+    ],
+    { linkedPairs: [linkPair('A', 'a'), linkPair('B', 'b')] },
+  )
+  const join: EditorAction = { type: 'MERGE_CLIPS', payload: { clipIds: ['A', 'B', 'a', 'b'] } }
+  expect(isHeldByLock(state, join)).toBe(true)
+  expect(run(state, join)).toBe(state)
 })
