@@ -21,10 +21,10 @@ prepareChain(async () => {
   const web = await startWeb()
   studio = await startStudio(folder, ADVERT, {
     installed: ['eye'],
-    answer: ({ messages }) =>
+    answer: ({ messages, tools }) =>
       JSON.stringify(messages).includes('Look carefully at picture 1')
         ? { text: JSON.stringify(SEEN) }
-        : rework.shift(),
+        : tools && rework.shift(),
   })
   const eyes = { OLLAMA_BASE_URL: studio.llm.url, VISION_MODEL: 'eye', VISION_DEEP_MODEL: 'eye' }
   const env = { ...studio.env, ...web.env, ...eyes }
