@@ -32,7 +32,8 @@ test('one sentence on the home page becomes a film on the timeline; a clip that 
   for (const [index, { start }] of clips.slice(1).entries())
     expect(start).toBeCloseTo(clips[index]!.start + clips[index]!.duration)
   // Ordered were 20 s, and the words ask for some more.
-  expect(clips.at(-1)!.start).toBeGreaterThan(20)
+  const last = clips.at(-1)!
+  expect(last.start + last.duration).toBeGreaterThan(20)
   expect(film.media).toHaveLength(6)
   expect(seeds()).toHaveLength(7)
   expect(new Set(seeds()).size).toBe(7)

@@ -42,8 +42,15 @@ export const commit: AutoStep = {
       const bed = ctl.state().music?.bed
       const state = bed && plan.actions.reduce(editorReducer, baseState)
       if (!bed || !state) return plan.actions
-      const { startS } = plan.summary
-      const clips = bed.clips.map((clip) => ({ ...clip, start: clip.start + startS }))
+      const { startS, totalSeconds } = plan.summary
+      // The film may have become shorter than its clips.
+      const clips = bed.clips
+        .filter(({ start }) => start < totalSeconds)
+        .map(({ start, duration, ...clip }) => ({
+          ...clip,
+          start: start + startS,
+          duration: Math.min(duration, totalSeconds - start),
+        }))
       return [...plan.actions, ...layMusic({ ...bed, clips }, { state, track: 'Musik' }).actions]
     })
     const { title } = made.storyboard

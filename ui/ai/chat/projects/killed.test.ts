@@ -65,6 +65,7 @@ const move = (from: Map<string, Folder>, to: Map<string, Folder>) => {
 }
 const fileOf = (path: string) => path.slice(PATH.length)
 const desktopApi = {
+  remote: { clearUnnamed: async () => {} },
   fs: {
     exists: async (path: string) => ({ exists: left.disk.has(path) }),
     readFile: async (path: string) => {
