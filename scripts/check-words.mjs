@@ -31,7 +31,7 @@ function eachText(node, source, visit, isCompared = false) {
 
 /** Where a file's texts call something by another word than the glossary does. */
 export function wordFaults(file, source) {
-  const plain = withoutCode(source)
+  const plain = `${source.replace(/\s+/g, ' ')} ${withoutCode(source)}`
   const suspects = WORDS.filter(({ not }) => not.test(plain))
   if (suspects.length === 0) return []
   let code

@@ -8,7 +8,7 @@ export type EffectParams = Record<string, EffectParamValue | Course>
 type Values = Pick<EffectInstance, 'params' | 'keyframes' | 'headStart'>
 
 /** "#f80" and "#ff8800" as the latter; null for anything else. */
-export function fullHexColour(value: unknown): string | null {
+function fullHexColour(value: unknown): string | null {
   const digits = /^\s*#([\da-f]{3}|[\da-f]{6})\s*$/i.exec(String(value))?.[1]
   return digits ? `#${digits.length === 3 ? digits.replace(/./g, '$&$&') : digits}` : null
 }

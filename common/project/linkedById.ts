@@ -17,8 +17,10 @@ function byId(expression: ClipExpression, beside: readonly TimelineClip[]): Clip
 
 /** Linked properties of older projects name clips by their ids. */
 export function linkedById(clip: TimelineClip, beside: readonly TimelineClip[]): TimelineClip {
-  const expressions = isRecord(clip.props) ? clip.props.expressions : undefined
-  if (!isRecord(expressions)) return clip
+  const { renderedFrom } = clip
+  const next = isRecord(renderedFrom) ? { ...clip, renderedFrom: linkedById(renderedFrom, beside) } : clip
+  const expressions = isRecord(next.props) ? next.props.expressions : undefined
+  if (!isRecord(expressions)) return next
   const linked = Object.entries(expressions).map(([name, expression]) => [name, byId(expression, beside)])
-  return { ...clip, props: { ...clip.props, expressions: Object.fromEntries(linked) } }
+  return { ...next, props: { ...next.props, expressions: Object.fromEntries(linked) } }
 }

@@ -57,8 +57,8 @@ function CopyButton({ message }: { message: string }) {
       size="xs"
       variant="ghost"
       title="Fehlermeldung kopieren"
-      onClick={() => {
-        void copyToClipboard(message)
+      onClick={async () => {
+        if (!(await copyToClipboard(message))) return
         setCopied(true)
         clearTimeout(timer.current)
         timer.current = setTimeout(setCopied, 1500, false)

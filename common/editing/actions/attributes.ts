@@ -12,7 +12,7 @@ import { takesEffects } from '../effects/takers'
 import { pushApart } from '../ops/apart'
 import { findClip, mapAllClips } from '../ops/find'
 import { effectsBesideGrade, gradeOf, withEffects, withGrade } from '../ops/grade'
-import { soundsOf } from '../ops/links'
+import { soundsOf, soundsOfAll } from '../ops/links'
 import { isHeld } from '../ops/locks'
 import { soundBeside } from '../ops/sound'
 import { withPropsAt } from './props'
@@ -128,7 +128,7 @@ export function pasteAttributes(
   const { speed } = source
   if (!attributes.speed || !speed) return pasted
   // Sounds follow their pictures, and what stands still has no speed.
-  const led = new Set([...targets].flatMap((id) => soundsOf(state, id)))
+  const led = soundsOfAll(state, targets)
   const isPlayed = (clip: TimelineClip) => !isFreeDurationClip(clip) && !clip.isFreezeFrame
   const retimed = [...targets]
     .filter((id) => !led.has(id) && isPlayed(findClip(state.tracks, id)!.clip))

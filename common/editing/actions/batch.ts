@@ -18,7 +18,7 @@ import { withTexts } from '@/common/text'
 import { coverClips, filmTrack, findClip, setClips } from '../ops/find'
 import { isThroughEdit, joinClips } from '../ops/join'
 import { joinTexts } from '../ops/joinTexts'
-import { soundsOf } from '../ops/links'
+import { soundsOfAll } from '../ops/links'
 import { mapFreeClips, withoutHeld } from '../ops/locks'
 import { outerTransitions, partedFromOthers } from '../ops/looseTransitions'
 import { compositionClip, giverOutside, tiesOf, wouldBury } from '../ops/nesting'
@@ -169,7 +169,7 @@ function nest(state: EditorState, clips: TimelineClip[]): EditorState {
 
 function mergeClips(state: EditorState, payload: { clipIds: string[] }): EditorState {
   // Selected with their pictures, sounds stay beside them.
-  const led = new Set(payload.clipIds.flatMap((id) => soundsOf(state, id)))
+  const led = soundsOfAll(state, new Set(payload.clipIds))
   const clipIds = withoutHeld(
     state,
     payload.clipIds.filter((id) => !led.has(id)),

@@ -7,7 +7,7 @@ import {
 } from '@/common/project'
 import { cutClip } from './cut'
 import { allClips, mapKeeping, updateTrack, withClips } from './find'
-import { followMoves, ledOn, movesBetween, soundsOf } from './links'
+import { followMoves, ledOn, movesBetween, soundsOfAll } from './links'
 import { isHeld } from './locks'
 import { outsideRange, RANGE_EPSILON } from './range'
 import { replaceClips } from './replace'
@@ -48,7 +48,7 @@ export function insertWith(
   const isUnder = (clip: TimelineClip) =>
     clip.start < start - RANGE_EPSILON && clipEnd(clip) > start + RANGE_EPSILON
   const divided = new Set(there.filter((clip) => isUnder(clip) && !led.has(clip.id)))
-  const sounds = new Set([...divided].flatMap(({ id }) => soundsOf(state, id)))
+  const sounds = soundsOfAll(state, new Set([...divided].map(({ id }) => id)))
   const isCut = (clip: TimelineClip, track: TimelineTrack) =>
     divided.has(clip) || (sounds.has(clip.id) && isUnder(clip) && !isHeld(track, clip))
   const cut = replaceClips(state, (clip, track) =>

@@ -24,7 +24,7 @@ const clipsOf = (tracks: Described['tracks'], isMeant: (clip: TimelineClip) => b
   (tracks ?? []).flatMap(({ clips }) => clips ?? []).filter(isMeant)
 
 /** What of a timeline an animation for the web can't show. */
-export function checkLottieCompatibility({ tracks }: Described): { compatible: boolean; warnings: string[] } {
+function checkLottieCompatibility({ tracks }: Described): { compatible: boolean; warnings: string[] } {
   const raster = clipsOf(tracks, isRaster).length
   const sounds = clipsOf(tracks, ({ type }) => type === 'audio').length
   const drawn = clipsOf(tracks, (clip) => !isRaster(clip) && clip.type !== 'audio')

@@ -38,7 +38,10 @@ export async function updateAsset(
       index.assets[uuid] = { ...record, ...made, ...measured, ...updates }
       return index.assets[uuid]
     })
-    if (old && isPlainFileName(uuid)) await removeMade(projectPath, uuid)
+    if (old && isPlainFileName(uuid))
+      await removeMade(projectPath, uuid).catch((error) =>
+        console.warn('[AssetRegistry] Still in use:', error),
+      )
     if (old && isReading(old)) await removeUnnamed(projectPath, old)
     return { success: true, metadata }
   } catch (error) {

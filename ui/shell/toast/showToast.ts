@@ -80,8 +80,8 @@ function button(className: string, text: string, onClick: (self: HTMLButtonEleme
 }
 
 function copyButton(message: string): HTMLButtonElement {
-  return button('gt-copy', 'Kopieren', (self) => {
-    void copyToClipboard(message)
+  return button('gt-copy', 'Kopieren', async (self) => {
+    if (!(await copyToClipboard(message))) return
     self.textContent = 'Kopiert!'
     self.classList.add('gt-copied')
     setTimeout(() => {

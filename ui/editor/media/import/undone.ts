@@ -16,6 +16,8 @@ export function followUndone({ getState, subscribe, view }: EditorContextValue):
     const { fs, assetAPI } = globalThis.desktopApi!
     const folder = view.get().currentProjectPath
     if (!folder || (removed && !(await fs.exists(source)).exists)) return
+    // It may have been done anew meanwhile.
+    if (removed !== undone.has(mediaId)) return
     await assetAPI.update(folder, mediaId, { removed })
   }
   const stop = subscribe(() => {

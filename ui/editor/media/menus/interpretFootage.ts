@@ -78,9 +78,9 @@ export async function interpretFootage(editor: Editor, item: MediaItem, interpre
     const { duration, fps, codec, pixelFormat, traits } = own
     return use(source, { interpretedFrom: null }, { duration, fps, codec, pixelFormat, traits })
   }
-  const { hasAlpha } = item.traits ?? {}
+  const hasAlpha = item.traits?.hasAlpha && interpretation.alphaMode !== 'ignore'
   const stop = followConversion(editor, project, mediaId, source)
-  const output = readingPath(source, hasAlpha && interpretation.alphaMode !== 'ignore' ? '.webm' : '.mp4')
+  const output = readingPath(source, hasAlpha ? '.webm' : '.mp4')
   const answer = await api.ffmpegEncodeAPI
     .interpretFootage(source, output, interpretation)
     .catch((error: Error) => ({ success: false as const, error: error.message }))

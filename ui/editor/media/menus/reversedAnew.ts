@@ -1,4 +1,5 @@
 import type { EditorState, MediaItem } from '@/common/project'
+import { globalToast } from '@/ui/shell/toast'
 
 /**
  * Makes the copies anew that clips play of a medium to run backwards, as its other file shows it; answers them by the
@@ -24,7 +25,10 @@ export async function reversedAnew(
     const kinds = { hasVideo: true, hasAudio: hasAudio !== false }
     const made = await globalThis
       .desktopApi!.reverseClip.process(`reverse-${old}`, path, { ...range, ...kinds }, folder)
-      .catch((error: Error) => console.warn(`[reverse] ${old} stays as it was:`, error.message))
+      .catch((error: Error) => {
+        console.warn(`[reverse] ${old} stays as it was:`, error.message)
+        globalToast.warning(`Ein rückwärts laufender Clip zeigt noch die alte Fassung: ${error.message}`)
+      })
     if (made) copies[old] = made.outputPath
   }
   return copies

@@ -1,3 +1,4 @@
+import { loadImage } from '@/ui/pictures'
 import { type ClipPicture, readPixels } from '@/ui/render/effects'
 import { isDrawable, sizeOfPicture } from '../layers/effectFrame'
 import { capturePreviewFrame } from '../ram'
@@ -65,10 +66,8 @@ export function colourAt(
 /** The colour that is seen at a place of the frame, in shares of it; null when the picture can't be taken. */
 export async function colourSeenAt(x: number, y: number): Promise<Hsl | null> {
   const address = await capturePreviewFrame()
-  if (!address) return null
-  const image = new Image()
-  image.src = address
-  await image.decode()
+  const image = address && (await loadImage(address))
+  if (!image) return null
   const context = new OffscreenCanvas(1, 1).getContext('2d')!
   const [left, top] = [Math.floor(x * image.naturalWidth), Math.floor(y * image.naturalHeight)]
   context.drawImage(image, left, top, 1, 1, 0, 0, 1, 1)

@@ -3,7 +3,7 @@ import { findClip, type TimelineClip } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 
-const nameOf = ({ title, id }: TimelineClip) => title || id
+const nameOf = ({ title, name, id }: TimelineClip) => title || name || id
 
 /** Puts clips into a composition of their own, or says why that can't be. */
 export function precomposeClips(editor: EditorContextValue, clipIds: readonly string[], name: string): void {

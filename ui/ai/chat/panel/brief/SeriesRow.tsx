@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { counted } from '@/common/basics'
 import { looseSeries } from '@/making/auto'
 import { Dropdown, LabeledRow } from '@/ui/shell/kit'
 import { CHOICE_CLASS, type RowProps } from './rows'
@@ -30,7 +31,7 @@ export function SeriesRow({ brief, onChange, disabled }: RowProps) {
           ...series.map(({ id, title, episodes }) => ({
             value: id,
             label: title || 'Ohne Titel',
-            hint: episodes === 1 ? '1 Folge' : `${episodes} Folgen`,
+            hint: counted(episodes, 'Folge', 'Folgen'),
           })),
         ]}
         onChange={({ value }) => onChange({ seriesId: value || null })}

@@ -36,7 +36,7 @@ interface BackendErrorDetailsProps {
 function BackendErrorDetails({ label, reason, fields }: BackendErrorDetailsProps) {
   const [isCopied, setCopied] = useState(false)
   const copy = async () => {
-    await copyToClipboard(formatErrorReport(label, reason, fields))
+    if (!(await copyToClipboard(formatErrorReport(label, reason, fields)))) return
     setCopied(true)
     setTimeout(() => setCopied(false), COPIED_MS)
   }
