@@ -42,10 +42,7 @@ export async function request<Body>(path: string, body?: object, asBytes = false
   })
 }
 
-export type FormFields = readonly (readonly [
-  name: string,
-  value: string | Sendable | null | undefined | false,
-])[]
+type FormFields = readonly (readonly [name: string, value: string | Sendable | null | undefined | false])[]
 
 /** Sends files; what is missing is left out. */
 export async function sendForm<Body>(

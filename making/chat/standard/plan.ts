@@ -10,10 +10,13 @@ export async function applyPlanOnDisk(
 ): Promise<Awaited<ReturnType<typeof applyPlan>>> {
   try {
     const project = await followProject(projectPath, { api, graceMs: () => 0 })
-    const answer = await applyPlan(plan, project)
-    if (answer.ok) await project.commit()
-    project.end()
-    return answer
+    try {
+      const answer = await applyPlan(plan, project)
+      if (answer.ok) await project.commit()
+      return answer
+    } finally {
+      project.end()
+    }
   } catch (error) {
     return { ok: false, error: messageOf(error) }
   }

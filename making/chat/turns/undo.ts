@@ -94,7 +94,10 @@ export async function undoTurnCard({
       const { timeline, alone } = await plan()
       const saved = await api.timelineAPI.save(projectPath, timeline as unknown as TimelineState, true)
       if (!saved.success) throw new Error(saved.error || 'Die Timeline konnte nicht gespeichert werden.')
-      lastWritten.set({ projectPath, state: (await loadProjectState(projectPath, api)).state })
+      const now = await loadProjectState(projectPath, api).catch((error) =>
+        console.warn('[turnUndo] The saved project could not be read again:', error),
+      )
+      if (now) lastWritten.set({ projectPath, state: now.state })
       return alone
     })
 

@@ -58,10 +58,7 @@ const stretchOf = (file: Sendable, from: number, to: number) =>
   isOnDisk(file) ? { path: file.path, range: { from, to } } : file.slice(from, to)
 
 /** Hands a video to the service, which makes everything else of it on demand. */
-export async function uploadToCloudinary(
-  file: Sendable,
-  { onSent, signal }: Sending = {},
-): Promise<Uploaded> {
+async function uploadToCloudinary(file: Sendable, { onSent, signal }: Sending = {}): Promise<Uploaded> {
   const { cloudName, uploadPreset, uploads } = await cloudinaryConfig()
   if (!cloudName || !uploadPreset)
     throw fail('Cloudinary nicht konfiguriert. Setze Cloud Name und Upload Preset.')

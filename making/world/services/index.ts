@@ -9,4 +9,4 @@ export {
   MissingKeyError,
   ServiceError,
 } from './failure'
-export { type LoadedMedia, loadIntoProject, loadMedia } from './loadMedia'
+export { loadIntoProject, loadMedia } from './loadMedia'

@@ -5,7 +5,7 @@ interface Refused {
   status: number | string
 }
 /** A finished file of another server, or the status with which it was refused. */
-export type LoadedMedia = { ok: true; blob: Blob } | Refused
+type LoadedMedia = { ok: true; blob: Blob } | Refused
 
 /** What a service has made was paid for: a line that breaks gets further chances. */
 const AGAIN_AFTER_MS = [1000, 4000]

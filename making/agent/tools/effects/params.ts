@@ -12,7 +12,7 @@ const told = (value: unknown) => JSON.stringify(value)
 
 const optionsOf = (parameter: EffectParameter) => ('options' in parameter ? parameter.options : undefined)
 
-export const isNumericParam = (parameter: EffectParameter) =>
+const isNumericParam = (parameter: EffectParameter) =>
   NUMERIC.has(parameter.type) || (isNumber(parameter.default) && !CHOICES.has(parameter.type))
 
 /** What a model has to know of a parameter to set it. */

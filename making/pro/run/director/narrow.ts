@@ -1,6 +1,7 @@
 import type { Vdm2Record } from '@/common/analysis'
 import { isRecord } from '@/common/basics'
 import type { Windows } from '@/making/analysis'
+import { EDGE_S } from './mergeShots'
 import { recordOf, withRecord } from './records'
 import type { Analyses, DirectorMove, DirectorResults } from './types'
 import { isIn } from './windows'
@@ -14,15 +15,12 @@ const timeOf = (entry: unknown): number | undefined => {
   return typeof time === 'number' && Number.isFinite(time) ? time : undefined
 }
 
-/** Shorter than a picture. */
-const SLIVER_S = 0.02
-
 /** Also what began before a window and goes on in it: many a film is one single shot. */
 function isSeen(entry: Record<string, unknown>, windows: Windows): boolean {
   const start = timeOf(entry)
   if (start === undefined) return false
   const end = Number(entry.end_s ?? entry.end)
-  return isIn(start, windows) || windows.some(([from]) => start < from && end > from + SLIVER_S)
+  return isIn(start, windows) || windows.some(([from]) => start < from && end > from + EDGE_S)
 }
 
 const inside = (value: unknown, windows: Windows): unknown =>
