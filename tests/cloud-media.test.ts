@@ -108,8 +108,8 @@ test('an object is taken out of a clip, which is made smaller for its way', asyn
   const result = await app.page.evaluate(async (input) => {
     const progress: number[] = []
     const file = (input as HTMLInputElement).files![0]!
-    const { blob } = await cloud.runwayTools.removeObjectFromVideo(file, 'die Tasse', (percent) => {
-      progress.push(Math.round(percent))
+    const { blob } = await cloud.runwayTools.removeObjectFromVideo(file, 'die Tasse', {
+      onProgress: (percent) => void progress.push(Math.round(percent)),
     })
     return { progress, before: file.size, type: blob.type, size: blob.size }
   }, chooser)

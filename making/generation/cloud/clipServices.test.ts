@@ -23,7 +23,8 @@ const { cloudinaryCompressUrl, cloudinaryThumbnailUrl, COMPRESSION_PRESETS, comp
 )
 const { createAvatarVideo, pollHeyGenVideo, orderTranslation, waitForTranslation } = await import('./heygen')
 const { outpaint } = await import('./stability')
-const { createLipSyncJob } = await import('./sync')
+const { removeObjectFromVideo, rotoscopeVideo } = await import('./runwayTools')
+const { createLipSyncJob, lipSyncVideo } = await import('./sync')
 const { oneMegapixel, sharpenPass, upscaleImage } = await import('./upscaler')
 
 beforeEach(() => {
@@ -31,6 +32,8 @@ beforeEach(() => {
   host.asked.length = 0
   host.keys = true
 })
+
+type Take = () => Promise<boolean>
 
 const place = { cloudName: 'demo', delivery: 'https://cdn' }
 
@@ -232,4 +235,27 @@ it('what is said in a sound is paid for once, also when its writer was stopped i
   host.answers.push({ body: { id: 't1', status: 'completed', words: [] } })
   expect(await transcribeWithAssemblyAI(sound)).toMatchObject({ id: 't1', status: 'completed' })
   expect(host.asked.map(({ url }) => String(url).split('/v2')[1])).toEqual(['/transcript/t1'])
+})
+
+const shot = new File(['film'], 'a.mp4', { type: 'video/mp4' })
+const [synced, changed] = [
+  { status: 'COMPLETED', outputUrl: 'https://made' },
+  { status: 'SUCCEEDED', output: ['https://made'] },
+]
+it.each([
+  ['with other lips', synced, (take: Take) => lipSyncVideo(shot, shot, { take })],
+  ['without its background', changed, (take: Take) => rotoscopeVideo(shot, 'the dog', { take })],
+  ['without a thing in it', changed, (take: Take) => removeObjectFromVideo(shot, 'the cup', { take })],
+])('a film %s that found no room on the disk is fetched again, and not paid for twice', async (...row) => {
+  const [, body, make] = row
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  vi.stubGlobal('fetch', async () => new Response('made'))
+  onTestFinished(() => void vi.useRealTimers().unstubAllGlobals())
+  stubPageStorage()
+  host.answers.push({ body: { id: 'job' } }, { body }, { body })
+  const take = vi.fn<Take>().mockResolvedValueOnce(false).mockResolvedValueOnce(true)
+  const made = make(take).then(() => make(take))
+  while (take.mock.calls.length < 2) await vi.advanceTimersByTimeAsync(1000)
+  await made
+  expect(host.asked.filter(({ method }) => method === 'POST')).toHaveLength(1)
 })

@@ -69,11 +69,17 @@ interface Tool {
 
 const LOOKS = 60
 
+interface ChangeOptions {
+  onProgress?: OnProgress
+  /** Brings the film home and answers whether it is safe there. */
+  take?: (film: MediaResult) => Promise<boolean>
+}
+
 async function changeVideo(
   file: Sendable,
   prompt: string,
   { files, title, purpose }: Tool,
-  onProgress: OnProgress,
+  { onProgress = () => {}, take }: ChangeOptions,
 ): Promise<MediaResult> {
   onProgress(2)
   async function order() {
@@ -110,33 +116,33 @@ async function changeVideo(
       },
     })
   }
-  return orderedOnce({ request: ['runway', await fileMark(file), prompt], order, wait })
+  return orderedOnce({ request: ['runway', await fileMark(file), prompt], order, wait, take })
 }
 
 /** Takes something out of a clip that the user describes. */
 export const removeObjectFromVideo = (
   file: Sendable,
   description: string,
-  onProgress: OnProgress = () => {},
+  options: ChangeOptions = {},
 ): Promise<MediaResult> =>
   changeVideo(
     file,
     `Remove the following from this video, keeping everything else unchanged: ${description}`,
     { files: 'objrem', title: 'Object removal', purpose: 'object removal' },
-    onProgress,
+    options,
   )
 
 /** Puts what the user names in front of a plain background. */
 export function rotoscopeVideo(
   file: Sendable,
   subject: string,
-  { background = 'green', onProgress = () => {} }: { background?: string; onProgress?: OnProgress } = {},
+  { background = 'green', ...options }: ChangeOptions & { background?: string } = {},
 ): Promise<MediaResult> {
   const words = BACKGROUND_WORDS[background] ?? GREEN
   return changeVideo(
     file,
     `Isolate and keep only ${subject} in the foreground with pixel-perfect edges. Replace the entire background with a ${words}. Keep the subject exactly as in the original video with no style changes.`,
     { files: 'roto', title: 'Rotoscoping', purpose: 'rotoscoping' },
-    onProgress,
+    options,
   )
 }

@@ -36,6 +36,8 @@ interface LipSyncOptions {
   model?: string
   syncMode?: string
   signal?: AbortSignal
+  /** Brings the film home and answers whether it is safe there. */
+  take?: (film: MediaResult) => Promise<boolean>
 }
 
 export async function createLipSyncJob(
@@ -96,6 +98,7 @@ export async function lipSyncVideo(
     request: ['sync', await fileMark(video), await fileMark(audio), options.syncMode],
     order,
     wait: (id) => waitForLipSync(id, options, onProgress),
+    take: options.take,
   })
 }
 

@@ -14,7 +14,7 @@ export interface ToolTask extends TaskContext {
   media: MediaItem | null
 }
 
-interface MadeByTool {
+export interface MadeByTool {
   url?: string | null
   /** The new medium's. */
   name: string

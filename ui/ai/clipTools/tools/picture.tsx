@@ -9,6 +9,7 @@ import { setUpCloudinary } from '@/ui/ai/backends'
 import { MenuButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { askWords } from '../askWords'
+import { bringHome } from '../bringHome'
 import type { MediaTool } from '../MediaTool'
 import { clipSource, clipSourceAddress, loadClipSourceFile, withShownPart } from '../source'
 
@@ -97,28 +98,28 @@ export const backgroundRemoval: MediaTool = {
   blocked: (clip, media) => needsKey('runway', 'Runway') ?? needsSource(clip, media),
   Leading: RotoChoice,
   about: () => 'Lässt vom Video nur das, was du wählst. Es geht dafür zu Runway.',
-  async work({ clip, media, throwIfCancelled, setPhase, setProgress }) {
+  async work(task) {
+    const { clip, media, throwIfCancelled, setPhase, setProgress } = task
     setPhase('Lade Video')
     const { runwayTools } = await loadCloud()
     const { subject, background } = roto.get()
-    const { url } = await withShownPart(clip, media, ({ file }) => {
-      throwIfCancelled()
-      setPhase('Hintergrund entfernen')
-      return runwayTools.rotoscopeVideo(file, subject, {
-        background,
-        onProgress(percent) {
-          throwIfCancelled()
-          setProgress(percent)
-        },
-      })
-    })
+    const made = await bringHome(task, 'video', `${media?.name ?? 'Video'} (BG entfernt)`, (take) =>
+      withShownPart(clip, media, ({ file }) => {
+        throwIfCancelled()
+        setPhase('Hintergrund entfernen')
+        return runwayTools.rotoscopeVideo(file, subject, {
+          background,
+          take,
+          onProgress(percent) {
+            throwIfCancelled()
+            setProgress(percent)
+          },
+        })
+      }),
+    )
     // The service can't make anything transparent: it paints it green.
     const isKeyed = background === 'transparent'
-    return {
-      url,
-      name: `${media?.name ?? 'Video'} (BG entfernt)`,
-      ...(isKeyed && { marker: { effect: 'ultraKey' } }),
-    }
+    return { ...made, ...(isKeyed && { marker: { effect: 'ultraKey' } }) }
   },
 }
 
@@ -130,7 +131,8 @@ export const objectRemoval: MediaTool = {
   kind: 'video',
   blocked: (clip, media) => needsKey('runway', 'Runway') ?? needsSource(clip, media),
   about: () => 'Nimmt etwas, das du beschreibst, aus dem Film. Er geht dafür zu Runway.',
-  async work({ clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
+  async work(task) {
+    const { clip, media, signal, throwIfCancelled, setPhase, setProgress } = task
     const what = await askWords({
       title: 'Objekt entfernen',
       label: 'Was soll weg?',
@@ -139,15 +141,19 @@ export const objectRemoval: MediaTool = {
     setPhase('Lade Video')
     const words = await inEnglish(what, signal)
     const { runwayTools } = await loadCloud()
-    const { url } = await withShownPart(clip, media, ({ file }) => {
-      throwIfCancelled()
-      setPhase('Entfernen')
-      return runwayTools.removeObjectFromVideo(file, words, (percent) => {
+    return bringHome(task, 'video', `${media?.name ?? 'Video'} (ohne ${what})`, (take) =>
+      withShownPart(clip, media, ({ file }) => {
         throwIfCancelled()
-        setProgress(percent)
-      })
-    })
-    return { url, name: `${media?.name ?? 'Video'} (ohne ${what})` }
+        setPhase('Entfernen')
+        return runwayTools.removeObjectFromVideo(file, words, {
+          take,
+          onProgress(percent) {
+            throwIfCancelled()
+            setProgress(percent)
+          },
+        })
+      }),
+    )
   },
 }
 

@@ -10,6 +10,7 @@ import { JobFailedError } from '@/making/world/services'
 import { followLocalServer } from '@/ui/ai/backends'
 import { MenuButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
+import { bringHome } from '../bringHome'
 import type { MediaTool } from '../MediaTool'
 import { typeByName, withAudioSource, withHeardPart, withShownPart } from '../source'
 import { germanName, LanguageChoice } from './LanguageChoice'
@@ -135,7 +136,8 @@ export const dubbing: MediaTool = {
   blocked: (clip, media) => needsKey('elevenlabs', 'ElevenLabs') ?? needsSound(clip, media),
   about: () =>
     `Spricht die Aufnahme in einer anderen Sprache neu, mit denselben Stimmen: ${germanName(language.get())}. Der Ton geht zu ElevenLabs.`,
-  async work({ project, clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
+  async work(task) {
+    const { clip, media, signal, throwIfCancelled, setPhase, setProgress } = task
     const target = language.get()
     setPhase('Lade Audio')
     const { pollJob, orderedOnce, fileMark } = await loadCloud()
@@ -163,7 +165,8 @@ export const dubbing: MediaTool = {
               'ElevenLabs',
               error || 'ElevenLabs konnte die Aufnahme nicht übersetzen.',
             )
-          return status === 'dubbed' ? ElevenLabsClient.getDubbedAudio(id, target) : undefined
+          if (status !== 'dubbed') return undefined
+          return { url: URL.createObjectURL(await ElevenLabsClient.getDubbedAudio(id, target)) }
         },
       })
 
@@ -173,19 +176,10 @@ export const dubbing: MediaTool = {
       setProgress(20)
       const request = ['dubbing', await fileMark(recording), target]
       const title = `${name} (${germanName(target)})`
-      let url = ''
-      let kept: Awaited<ReturnType<typeof addAIResultToMediaLibrary>> | undefined
-      await orderedOnce({
-        request,
-        order: () => order(recording),
-        wait,
-        async take(dubbed) {
-          url = URL.createObjectURL(dubbed)
-          kept = await addAIResultToMediaLibrary(project, url, 'audio', title, signal)
-          return !kept.url?.startsWith('blob:')
-        },
-      })
-      return { url, name: title, kept, marker: { begins: from } }
+      const made = await bringHome(task, 'audio', title, (take) =>
+        orderedOnce({ request, order: () => order(recording), wait, take }),
+      )
+      return { ...made, marker: { begins: from } }
     })
   },
 }

@@ -2,11 +2,12 @@ import { useState } from 'react'
 import { languageName } from '@/common/speech'
 import { createStore } from '@/common/store'
 import type { SentShare } from '@/host/bridge'
-import { addAIResultToMediaLibrary, loadCloud } from '@/making/generation'
+import { loadCloud } from '@/making/generation'
 import { MediaPickerDialog } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
 import { IconButton } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
+import { bringHome } from '../bringHome'
 import type { MediaTool } from '../MediaTool'
 import { loadAudioSource, withShownPart } from '../source'
 import { germanName, LanguageChoice } from './LanguageChoice'
@@ -64,21 +65,24 @@ export const lipSync: MediaTool = {
   choice: chosenAudio,
   Leading: AudioChoice,
   about: () => 'Lädt Video und Aufnahme zu Sync.so hoch. Der Mund bewegt sich dann zu dieser Aufnahme.',
-  async work({ project, clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
+  async work(task) {
+    const { project, clip, media, signal, throwIfCancelled, setPhase, setProgress } = task
     const audio = project.state().media.find(({ id }) => id === chosenAudio.get())
     if (!audio) throw new Error('Audio nicht gefunden.')
     setPhase('Lade Dateien')
     const voice = await loadAudioSource(null, audio)
     const { sync } = await loadCloud()
-    const { url } = await withShownPart(clip, media, ({ file: video }) => {
-      throwIfCancelled()
-      return sync.lipSyncVideo(video, voice, { signal }, (percent) => {
+    const made = await bringHome(task, 'video', 'Lip-Sync', (take) =>
+      withShownPart(clip, media, ({ file: video }) => {
         throwIfCancelled()
-        setProgress(percent)
-        setPhase(LIP_SYNC_PHASES.find(([below]) => percent < below)![1])
-      })
-    })
-    return { url, name: 'Lip-Sync', marker: { audioMediaId: audio.id } }
+        return sync.lipSyncVideo(video, voice, { signal, take }, (percent) => {
+          throwIfCancelled()
+          setProgress(percent)
+          setPhase(LIP_SYNC_PHASES.find(([below]) => percent < below)![1])
+        })
+      }),
+    )
+    return { ...made, marker: { audioMediaId: audio.id } }
   },
 }
 
@@ -96,41 +100,38 @@ export const translation: MediaTool = {
   Leading: () => <LanguageChoice title="Sprache" store={targetLanguage} />,
   about: () =>
     `Lädt zu HeyGen hoch, was der Clip zeigt. Dort wird es mit denselben Stimmen neu gesprochen: ${germanName(targetLanguage.get())}.`,
-  async work({ project, clip, media, signal, throwIfCancelled, setPhase, setProgress }) {
+  async work(task) {
+    const { clip, media, signal, throwIfCancelled, setPhase, setProgress } = task
     const language = targetLanguage.get()
     const name = `${media?.name ?? clip.title ?? 'Video'} (${germanName(language)})`
-    let kept: Awaited<ReturnType<typeof addAIResultToMediaLibrary>> | undefined
     setPhase('Lade Video')
     const { heygen, orderedOnce, fileMark } = await loadCloud()
-    const { url } = await withShownPart(clip, media, async ({ file }) =>
-      orderedOnce({
-        request: ['heygen', await fileMark(file), language],
-        async order() {
-          throwIfCancelled()
-          setPhase('Hochladen')
-          const onSent = ({ sent, total }: SentShare) => setProgress(10 + (40 * sent) / total)
-          const address = await heygen.uploadHeyGenAsset(file, { signal, onSent })
-          throwIfCancelled()
-          return heygen.orderTranslation(address, languageName(language), clip.title || 'Video Translation')
-        },
-        wait(id) {
-          setPhase('Übersetzen')
-          setProgress(50)
-          return heygen.waitForTranslation(id, {
-            signal,
-            onProgress({ status }) {
-              throwIfCancelled()
-              setPhase(status === 'pending' ? 'Wartet bei HeyGen' : 'Übersetzen')
-            },
-          })
-        },
-        async take(made) {
-          setPhase('Speichern')
-          kept = await addAIResultToMediaLibrary(project, made.url, 'video', name, signal)
-          return !kept.url?.startsWith('blob:')
-        },
-      }),
+    return bringHome(task, 'video', name, (take) =>
+      withShownPart(clip, media, async ({ file }) =>
+        orderedOnce({
+          request: ['heygen', await fileMark(file), language],
+          async order() {
+            throwIfCancelled()
+            setPhase('Hochladen')
+            const onSent = ({ sent, total }: SentShare) => setProgress(10 + (40 * sent) / total)
+            const address = await heygen.uploadHeyGenAsset(file, { signal, onSent })
+            throwIfCancelled()
+            return heygen.orderTranslation(address, languageName(language), clip.title || 'Video Translation')
+          },
+          wait(id) {
+            setPhase('Übersetzen')
+            setProgress(50)
+            return heygen.waitForTranslation(id, {
+              signal,
+              onProgress({ status }) {
+                throwIfCancelled()
+                setPhase(status === 'pending' ? 'Wartet bei HeyGen' : 'Übersetzen')
+              },
+            })
+          },
+          take,
+        }),
+      ),
     )
-    return { url, name, kept }
   },
 }

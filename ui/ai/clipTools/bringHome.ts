@@ -1,0 +1,26 @@
+import type { MediaKind } from '@/common/project'
+import { addAIResultToMediaLibrary } from '@/making/generation'
+import type { MadeByTool, ToolTask } from './MediaTool'
+
+interface Result {
+  url: string
+}
+
+/**
+ * Takes what a service was paid for into the media while it can still be fetched there: a result that finds no room on
+ * the disk is fetched again by the next start, and not ordered anew.
+ */
+export async function bringHome(
+  { project, signal, setPhase }: ToolTask,
+  kind: MediaKind,
+  name: string,
+  work: (take: (result: Result) => Promise<boolean>) => Promise<Result>,
+): Promise<MadeByTool> {
+  let kept: MadeByTool['kept']
+  const { url } = await work(async (result) => {
+    setPhase('Speichern')
+    kept = await addAIResultToMediaLibrary(project, result.url, kind, name, signal)
+    return !kept.url?.startsWith('blob:')
+  })
+  return { url, name, kept }
+}
