@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { piecesOfTake } from '@/common/editing'
 import type { MediaItem, MediaKind, TimelineClip } from '@/common/project'
 import { createStore, type ReadableStore } from '@/common/store'
 import { runsForwards } from '@/common/timeline'
@@ -6,7 +7,7 @@ import { addAIResultToMediaLibrary } from '@/making/generation'
 import { useStoreSelector } from '@/ui/shell/store'
 import { AddToTimelineButton, AiToolSection, ResultNote } from './AiToolSection'
 import type { TaskContext } from './job'
-import { type AiResultMarker, inOneStep, type MarkerKey, markerAction, sameLooks, takeOfNow } from './results'
+import { type AiResultMarker, inOneStep, type MarkerKey, markerAction, sameLooks } from './results'
 import { useClipTool, useToolClip } from './useClipTool'
 
 export interface ToolTask extends TaskContext {
@@ -65,7 +66,7 @@ export async function runTool(tool: MediaTool, task: ToolTask) {
   setPhase('Speichern')
   const kept = ready ?? (await addAIResultToMediaLibrary(project, url, tool.kind, name, signal))
   if (kept.url !== url && url.startsWith('blob:')) URL.revokeObjectURL(url)
-  const take = takeOfNow(project, clip)
+  const [take] = piecesOfTake(project.state().tracks, clip)
   const begins = tool.isBeside && take?.later ? { begins: (marker?.begins ?? 0) - take.later } : {}
   const value = { ...marker, ...begins, mediaId: kept.mediaId, url: kept.url ?? url }
   const looks = tool.isNewPicture ? [] : sameLooks(media, { ...value, type: tool.kind })

@@ -9,10 +9,9 @@ import {
   type MediaItem,
   sourceRange,
   type TimelineClip,
-  takeOf,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
-import { clipOfMedium, clipWindow, placeMedium, runsForwards } from '@/common/timeline'
+import { clipOfMedium, placeMedium, runsForwards } from '@/common/timeline'
 
 /** What a tool remembers of its last result, with the clip. */
 export interface AiResultMarker {
@@ -64,24 +63,6 @@ export const markerOf = (clip: Pick<TimelineClip, 'props'>, key: MarkerKey): AiR
 /** All that was made for a clip. */
 export const mediaOf = (marker: AiResultMarker | null): string[] =>
   marker?.mediaId ? [...(marker.others ?? []), marker.mediaId] : []
-
-/** Seconds by which a clip's file begins later in the take than the one that it played before. */
-function beginsLater(was: TimelineClip, now: TimelineClip): number {
-  const [before, after] = [clipWindow(was), clipWindow(now)]
-  if (!before || !after || was.mediaId === now.mediaId) return 0
-  // One that is as long as before was moved at most, any other trimmed where it lies.
-  const cutOff = now.duration === was.duration ? 0 : now.start - was.start
-  return before.start + (cutOff * (before.end - before.start)) / was.duration - after.start
-}
-
-/**
- * Whether a clip still shows what a tool has worked on, and how much later its file begins by now: a sharper or shorter
- * one of the same take may have come meanwhile.
- */
-export function takeOfNow({ state }: Pick<OpenProject, 'state'>, was: TimelineClip) {
-  const now = piecesOf(state().tracks, was.id).find((clip) => takeOf(clip) === takeOf(was))
-  return now ? { later: beginsLater(was, now) } : null
-}
 
 /** The changes that write a marker, or without a value take it away; others of the clip stay. */
 export function markerAction(

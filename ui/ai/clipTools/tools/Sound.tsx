@@ -1,6 +1,6 @@
 import { soundSourceOf } from '@/common/audio'
 import { withComma } from '@/common/basics'
-import { actionWith, heldClips, piecesOf } from '@/common/editing'
+import { actionWith, heldClips, piecesOf, piecesOfTake } from '@/common/editing'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { addAIResultToMediaLibrary } from '@/making/generation'
 import { ElevenLabsClient } from '@/making/voices'
@@ -10,7 +10,7 @@ import { useEditorSelector } from '@/ui/editor/state'
 import { AiToolSection } from '../AiToolSection'
 import type { ToolTask } from '../MediaTool'
 import { remixClip, targetLength } from '../remix/remixClip'
-import { type AiResultMarker, markerAction, markerOf, takeOfNow } from '../results'
+import { type AiResultMarker, markerAction, markerOf } from '../results'
 import { withHeardPart } from '../source'
 import { useClipTool, useToolClip } from '../useClipTool'
 import { needsKey, needsSound, needsSource } from './picture'
@@ -108,7 +108,7 @@ export async function isolateVoice(task: ToolTask) {
   const voice = unsaved.get(key) ?? (await orderVoice(task))
   throwIfCancelled()
   const address = URL.createObjectURL(voice.sound)
-  const take = takeOfNow(project, clip)
+  const [take] = piecesOfTake(project.state().tracks, clip)
   if (!take) {
     const name = `${media?.name ?? clip.title ?? 'Aufnahme'} (Stimme)`
     await addAIResultToMediaLibrary(project, address, 'audio', name, signal)

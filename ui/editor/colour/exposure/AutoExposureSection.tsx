@@ -1,5 +1,5 @@
 import { type AutoExposure, DEFAULT_AUTO_EXPOSURE } from '@/common/colour'
-import { actionWith, compositionWith, piecesOf } from '@/common/editing'
+import { compositionWith, keepFound } from '@/common/editing'
 import { clipById } from '@/common/editing/effects'
 import { sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
@@ -38,12 +38,11 @@ export function AutoExposureSection({ grading: { clip } }: GradingProps) {
     try {
       const faces = await workOn(work, (options) => desktop().motion.faceLight(stretch, options))
       if (!faces) return
-      const pieces = piecesOf(project.state().tracks, clip.id)
-      const actions = pieces.map(({ id, props }) => {
-        const value = { ...(props?.autoExposure as AutoExposure | undefined), enabled: true, faces }
-        return actionWith('UPDATE_CLIP_PROPS', { clipId: id, property: 'autoExposure', value })
-      })
-      project.apply(actions, { label: 'Automatische Belichtung' })
+      keepFound(project, clip, 'autoExposure', 'Automatische Belichtung', ({ props }, placed) => ({
+        ...(props?.autoExposure as AutoExposure | undefined),
+        enabled: true,
+        faces: faces.map(([time, light]) => [placed(time), light]),
+      }))
     } catch (error) {
       console.warn('[AutoExposure] No light of faces:', error)
       // The clip may not be the one that is looked at any more.

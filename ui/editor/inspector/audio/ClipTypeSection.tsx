@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { AUDIO_ROLES, clipAudioOf, loudnessGainOffset, withAudioEffect } from '@/common/audio'
-import { compositionOf, type EditorAction } from '@/common/editing'
+import { compositionOf, type EditorAction, piecesOfTake } from '@/common/editing'
 import { clipById } from '@/common/editing/effects'
 import {
   DEFAULT_LOUDNESS_TARGET,
@@ -81,7 +81,7 @@ export function ClipTypeSection() {
     // Measuring takes a while, in which the clips may have changed and another composition been opened.
     const film = compositionOf(currentProject.get()!)
     const failures: string[] = []
-    const measurements: [clipId: string, autoLevel: AutoLevel & Record<string, unknown>][] = []
+    const measurements: [clip: TimelineClip, autoLevel: AutoLevel & Record<string, unknown>][] = []
     for (const clip of clips) {
       try {
         const item = mediaOf(clip)
@@ -97,12 +97,15 @@ export function ClipTypeSection() {
           measuredLUFS: measured.integrated,
           offsetDb: Math.round(gain * 10) / 10,
         }
-        measurements.push([clip.id, level])
+        measurements.push([clip, level])
       } catch (reason) {
         failures.push(`${clip.title || clip.name || clip.id}: ${(reason as Error).message}`)
       }
     }
-    const actions = measurements.flatMap(([clipId, level]) => setLevel(film.state(), clipId, level))
+    const now = film.state()
+    const actions = measurements.flatMap(([measured, level]) =>
+      piecesOfTake(now.tracks, measured).flatMap(({ clip }) => setLevel(now, clip.id, level)),
+    )
     if (actions.length) film.apply(actions)
     setError(failures.join(' · ') || null)
     setBusy(false)

@@ -1,4 +1,4 @@
-import { actionWith, compositionWith, piecesOf } from '@/common/editing'
+import { compositionWith, keepFound } from '@/common/editing'
 import type { AutoReframe, QualitySettings } from '@/common/project'
 import { sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
@@ -53,13 +53,12 @@ export function ReframeSection() {
         desktop().motion.focus({ ...stretch, on: focusPoint }, options),
       )
       if (!focusPath) return
-      // The clip may have changed meanwhile.
-      const pieces = piecesOf(project.state().tracks, clip.id)
-      const actions = pieces.map(({ id, props }) => {
-        const value = withReframe(props?.quality as QualitySettings, { focusPoint, focusPath })
-        return actionWith('UPDATE_CLIP_PROPS', { clipId: id, property: 'quality', value })
-      })
-      project.apply(actions, { label: 'Auto-Reframe' })
+      keepFound(project, clip, 'quality', 'Auto-Reframe', ({ props }, placed) =>
+        withReframe(props?.quality as QualitySettings, {
+          focusPoint,
+          focusPath: focusPath.map((point) => ({ ...point, time: placed(point.time) })),
+        }),
+      )
     } catch (error) {
       console.warn('[AutoReframe] Nothing to look at found:', error)
       globalToast.error(

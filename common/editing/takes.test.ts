@@ -1,0 +1,38 @@
+import { expect, it } from 'vitest'
+import type { EditorAction } from '.'
+import { createShadow, keepFound } from '.'
+import { clip, project, track } from './testing'
+
+const replaced = (sameTakeFrom?: number): EditorAction => ({
+  type: 'REPLACE_CLIP_SOURCE',
+  payload: { clipId: 'a', newMediaId: 'other', newInPoint: 0, newOutPoint: 4, sameTakeFrom },
+})
+
+it.each<[string, EditorAction[], Record<string, number[]>]>([
+  ['is as it was', [], { a: [5] }],
+  ['got a sharper file of what it shows', [replaced(3)], { a: [2] }],
+  [
+    'got one and was cut',
+    [replaced(3), { type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 2 } }],
+    { a_a: [2], a_b: [2] },
+  ],
+  ['shows another film', [replaced()], {}],
+  ['is gone', [{ type: 'DELETE_CLIP', payload: { clipId: 'a' } }], {}],
+])('what was found in the film of a clip fits it: one that %s by now', (_, edits, found) => {
+  const was = clip('a', 0, 4, { mediaId: 'm', inPoint: 3, outPoint: 7 })
+  const state = project([track('v', [was])])
+  const film = createShadow({
+    path: '/p',
+    signal: new AbortController().signal,
+    state: () => state,
+    apply() {},
+    save: async () => true,
+  })
+  film.apply(edits)
+  const keep = () => keepFound(film, was, 'faces', 'Gesichter', (_, placed) => [placed(5)])
+  if (Object.keys(found).length) keep()
+  else expect(keep).toThrow('zeigt etwas anderes')
+  const clips = film.state().tracks.flatMap((one) => one.clips)
+  const kept = clips.flatMap(({ id, props }) => (props?.faces ? [[id, props.faces]] : []))
+  expect(Object.fromEntries(kept)).toEqual(found)
+})
