@@ -1,4 +1,5 @@
 import { type EditorState, MAIN_COMPOSITION_ID } from '@/common/project'
+import { showsComposition } from '@/common/timeline'
 import type { OpenProject } from './openProject'
 import { asOpen, hasComposition } from './ops/inComposition'
 import { innermost } from './reducer/reducer'
@@ -57,3 +58,22 @@ export const filmOf = (project: OpenProject): OpenProject => compositionOf(proje
 
 /** The same for a state that is only read. */
 export const filmState = (state: EditorState): EditorState => asOpen(state, MAIN_COMPOSITION_ID)
+
+/** Whether a composition is seen in the film. */
+export function isInFilm(state: EditorState, compositionId: string): boolean {
+  const { tracks, compositions } = filmState(state)
+  const film = { id: MAIN_COMPOSITION_ID, tracks }
+  return compositionId === MAIN_COMPOSITION_ID || showsComposition(film, compositionId, compositions)
+}
+
+/** What to tell when a composition was dissolved or taken out of the film while something was made for it. */
+export function leftFilm(
+  before: EditorState,
+  now: EditorState,
+  compositionId = before.activeCompositionId,
+): string | null {
+  const composition = now.compositions.find(({ id }) => id === compositionId)
+  return composition && isInFilm(before, compositionId) && !isInFilm(now, compositionId)
+    ? `Der Film zeigt die Komposition „${composition.name}“ nicht mehr, für die das war. Das Ergebnis liegt nur in ihr.`
+    : null
+}

@@ -1,6 +1,6 @@
 export { copiedSound } from './actions/attributes'
 export * from './cleanup'
-export { compositionOf, filmOf, filmState } from './compositionOf'
+export { compositionOf, filmOf, filmState, isInFilm, leftFilm } from './compositionOf'
 export { type DryRun, type DryRunResult, type DryRunStep, dryRun } from './dryRun/simulate'
 export { type Validation, validateTimeline } from './dryRun/validate'
 export { buildInsertGraphicActions, resizedClip } from './graphicLayers'

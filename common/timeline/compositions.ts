@@ -11,7 +11,7 @@ export const compositionLength = ({ duration, tracks }: Composition) =>
 
 /** Whether a composition shows another one, however deep. Inside of that it would show nothing. */
 export function showsComposition(
-  { id: outer, tracks }: Composition,
+  { id: outer, tracks }: Pick<Composition, 'id' | 'tracks'>,
   id: string,
   compositions: readonly Composition[],
   around: readonly string[] = [],

@@ -107,6 +107,22 @@ test('later calls of a plan find what the earlier ones have made, in the composi
   expect(texts.map(textOf)).toEqual(['Schluss'])
 })
 
+test('a plan for a composition that was dissolved since changes nothing, where nobody would see it', async () => {
+  const { history } = openProject()
+  const nest = { clipIds: ['a'], name: 'Szene', compositionId: 'scene' }
+  history.dispatch({ type: 'PRECOMPOSE_CLIPS', payload: nest })
+  const clipId = history.getState().selectedClipId!
+  history.dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: 'scene' } })
+  const { project, plan } = await planned([['add_clip', title(1)]], history.getState())
+  project.apply([
+    { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: 'comp-main' } },
+    { type: 'FLATTEN_COMPOSITION', payload: { clipId } },
+  ])
+  const now = project.state()
+  expect(await applyPlan(plan, project)).toMatchObject({ ok: false, stale: true })
+  expect(project.state()).toBe(now)
+})
+
 test('a written plan of which nothing could be done still tells its lines', async () => {
   const { project } = openProject()
   const source = { baseState: project.state(), actions: [] }

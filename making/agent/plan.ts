@@ -6,6 +6,7 @@ import {
   type DryRunStep,
   dryRun,
   type EditorAction,
+  isInFilm,
   isSameWork,
   type OpenProject,
   timelineFingerprint,
@@ -40,6 +41,8 @@ export interface AgentPlan {
   baseFingerprint: string
   /** The composition that they are meant for. */
   compositionId?: string
+  /** Whether the film showed that one. */
+  isInFilm?: boolean
   /** What is done when the user agrees; `actions` is what it came to when it was planned. */
   calls?: readonly PlannedCall[]
   actions: readonly EditorAction[]
@@ -93,6 +96,7 @@ export async function buildPlan({
   return {
     baseFingerprint: timelineFingerprint(baseState),
     compositionId: baseState.activeCompositionId,
+    isInFilm: isInFilm(baseState, baseState.activeCompositionId),
     calls,
     actions,
     places: Object.fromEntries(clipsCutBy(actions, baseState).map((id) => [id, places.get(id)!])),
@@ -161,6 +165,14 @@ export async function applyPlan(plan: AgentPlan, project: OpenProject): Promise<
   try {
     for (let tries = 0; tries < MOST_TRIES; tries++) {
       const seen = project.state()
+      const id = plan.compositionId
+      if (plan.isInFilm && id && !isInFilm(seen, id))
+        return {
+          ok: false,
+          stale: true,
+          error:
+            'Der Film zeigt die Komposition nicht mehr, für die der Plan ist. Es wurde nichts geändert — bitte den Auftrag erneut senden.',
+        }
       const { actions, misfits } = await redo(plan, film)
       if (misfits.length > 0)
         return {

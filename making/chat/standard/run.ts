@@ -1,4 +1,5 @@
-import { compositionOf, markOffScreen } from '@/common/editing'
+import { compositionOf, leftFilm, markOffScreen } from '@/common/editing'
+import type { EditorState } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
 import { type AgentLoopResult, readAgentReviewMode, runQwenAgentLoop } from '@/making/agent'
@@ -53,6 +54,9 @@ export async function runBackgroundStandard(
 
   const reviewMode = readAgentReviewMode()
   let project: FollowedProject | null = null
+  const start: { state?: EditorState } = {}
+  const notice = (content: string) =>
+    io.pushMessage({ id: io.nextMsgId(), role: 'system', isNotice: true, content })
   const report = reportTo(io, () => project?.isOnDisk ?? false)
 
   async function findProject(): Promise<FollowedProject> {
@@ -75,13 +79,12 @@ export async function runBackgroundStandard(
     project = await findProject()
     // What is asked for here is meant here, whatever the user looks into meanwhile.
     const place = compositionOf(project, job.compositionId)
-    patchChatRun(chatId, { stateAtStart: project.state() })
+    start.state = project.state()
+    patchChatRun(chatId, { stateAtStart: start.state })
     await untilStopped(
       clearCardForQwenIfIdle().catch(() => false),
       ctl.signal,
     )
-    const notice = (content: string) =>
-      io.pushMessage({ id: io.nextMsgId(), role: 'system', isNotice: true, content })
     const material = await takeMaterial(place, attachedVideos(messages), api ?? desktop(), notice)
     return runQwenAgentLoop({
       project: place,
@@ -112,6 +115,9 @@ export async function runBackgroundStandard(
       saveError = inWords(error)
       report.sayModel(`Die Änderungen konnten nicht gespeichert werden: ${saveError}`, { error: true })
     })
+  const isElsewhere =
+    edited?.changes.length && start.state && leftFilm(start.state, edited.state(), job.compositionId)
+  if (isElsewhere && !ctl.isOrphaned()) notice(isElsewhere)
   edited?.end()
 
   const isAborted = result.kind === 'error' && result.aborted === true

@@ -1,4 +1,4 @@
-import { compositionOf, compositionWith, type OpenProject } from '@/common/editing'
+import { compositionOf, compositionWith, leftFilm, type OpenProject } from '@/common/editing'
 import { createStore } from '@/common/store'
 import { currentProject, followProject } from '@/making/world/projects'
 import { explainFailure } from '@/making/world/services'
@@ -59,7 +59,8 @@ export async function run<Result>(
   if (!current || running.has(tool)) return null
   const { path } = current
   // The result belongs to where it was ordered, whichever composition is open by then.
-  const { activeCompositionId } = current.state()
+  const before = current.state()
+  const { activeCompositionId } = before
   const stop = new AbortController()
   running.set(tool, stop)
   const { signal } = stop
@@ -86,6 +87,8 @@ export async function run<Result>(
       })
       throwIfCancelled()
       await followed.commit()
+      const isElsewhere = clipId ? null : leftFilm(before, followed.state(), activeCompositionId)
+      if (isElsewhere) globalToast.warning(isElsewhere)
       return made
     }).finally(followed.end)
     change(tool, { status: 'done', result, progress: 100, phase: '' })

@@ -224,6 +224,8 @@ async function ask({ isReviewed = false, isSavedFirst = false }) {
     prompt: 'Ein Titel',
     userMessage: true,
   })!.finished
+  for (const message of loadChatMessages(chatId))
+    if (message.role === 'system') outside.told.push(message.content)
   const card = loadChatMessages(chatId).find(({ role }) => role === 'review_plan')
   if (card?.role !== 'review_plan') return
   const plan = recallPlan(card.id, card.plan as AgentPlan)
@@ -348,6 +350,27 @@ test.each(cases)(
       expect([film, scene].filter((id) => isDone(clipsIn(state, id)))).toEqual(wanted ? [wanted] : [])
       expect(clipsOfFilm(state).map(({ id }) => id)).toEqual(expect.arrayContaining(Object.values(CLIPS)))
     }
+  },
+)
+
+test.each(['subtitles', 'the assistant'])(
+  '%s for a composition that was dissolved meanwhile: it is told that only this one has them',
+  async (name) => {
+    const { history, look, close } = open()
+    outside.told = []
+    let end = () => {}
+    outside.ready = new Promise((resolve) => (end = resolve))
+    const nested = clip('nested', 9, 4, { type: 'precomp', compositionId: scene, inPoint: 0, outPoint: 4 })
+    history.dispatch({ type: 'ADD_TRACK', payload: { track: track('top', [nested]) } })
+    look(scene)
+    const working = WORKS[name]!.begin(clipsIn(history.getState(), scene)[0]!)
+    await vi.advanceTimersByTimeAsync(50)
+    look(film)
+    history.dispatch({ type: 'FLATTEN_COMPOSITION', payload: { clipId: 'nested' } })
+    end()
+    await ended(working)
+    expect(outside.told.join()).toMatch('Der Film zeigt die Komposition „Szene“ nicht mehr')
+    close()
   },
 )
 
