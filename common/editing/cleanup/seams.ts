@@ -1,5 +1,4 @@
 import { thousandths } from '@/common/basics'
-import { filePathOf } from '@/common/media'
 import {
   clipEnd,
   type EditorState,
@@ -11,6 +10,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
+import { clipFile } from '@/common/timeline'
 import { withEnd, withStart } from '../ops/edges'
 import type { EditorAction } from '../reducer/table'
 import { placeClipAt } from './edges'
@@ -48,8 +48,11 @@ const isPlain = ({ speed, isReversed }: TimelineClip) =>
   !isReversed && (!speed?.mode || speed.mode === 'standard') && (speed?.rate || 1) === 1
 
 function seamsOf({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>, mayChange: MayChange): Seam[] {
-  const fileOf = ({ path, url, mediaId }: TimelineClip) =>
-    filePathOf(path || url || media.find(({ id }) => id === mediaId)?.path)
+  const fileOf = (clip: TimelineClip) =>
+    clipFile(
+      clip,
+      media.find(({ id }) => id === clip.mediaId),
+    )
   return tracks
     .filter(({ type, locked }) => type === 'video' && !locked)
     .flatMap((track) => {

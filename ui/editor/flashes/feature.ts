@@ -2,8 +2,7 @@ import type { EditorFeature } from '@/ui/editor/features'
 
 const LABEL = 'Blitzer an Schnitten entfernen'
 
-const remove: typeof import('./removeFlashes').removeFlashes = async (project) =>
-  (await import('./removeFlashes')).removeFlashes(project)
+const remove = () => void import('./removeFlashes').then(({ removeFlashes }) => removeFlashes())
 
 export const flashesFeature: EditorFeature = {
   id: 'flashes',
@@ -12,9 +11,9 @@ export const flashesFeature: EditorFeature = {
       id: 'timeline.removeFlashes',
       category: 'Timeline',
       label: LABEL,
-      run: (context) => void remove(context),
+      run: remove,
     },
   ],
-  clipMenu: (editor, { type }) =>
-    type === 'video' ? [{ label: LABEL, icon: 'flash_off', onSelect: () => void remove(editor) }] : [],
+  clipMenu: (_editor, { type }) =>
+    type === 'video' ? [{ label: LABEL, icon: 'flash_off', onSelect: remove }] : [],
 }

@@ -1,34 +1,45 @@
 import { messageOf } from '@/common/basics'
-import { cutsOnShotsActions, type EditorAction, noFlashActions, syncedReducer } from '@/common/editing'
-import type { EditorState } from '@/common/project'
+import {
+  compositionOf,
+  cutsOnShotsActions,
+  type EditorAction,
+  noFlashActions,
+  syncedReducer,
+} from '@/common/editing'
 import { desktop } from '@/host/bridge'
+import { currentProject, followProject } from '@/making/world/projects'
 import { globalToast } from '@/ui/shell/toast'
 
-interface Project {
-  getState(): EditorState
-  apply(actions: readonly EditorAction[], options?: { label?: string }): void
-}
+const LABEL = 'Blitzer entfernt'
 
 const counted = (count: number, one: string, many: string) => (count === 1 ? `1 ${one}` : `${count} ${many}`)
 
 let isBusy = false
 
-/** Moves cuts onto the shot changes beside them and takes out what still only flashes up; one step. */
-export async function removeFlashes({ getState, apply }: Project): Promise<void> {
-  if (isBusy) return
+/**
+ * Moves cuts onto the shot changes beside them and takes out what still only flashes up; one step. It ends where it
+ * began, also when another composition or project is open by then.
+ */
+export async function removeFlashes(): Promise<void> {
+  const open = currentProject.get()
+  if (isBusy || !open) return
   isBusy = true
+  const { activeCompositionId } = open.state()
+  const followed = await followProject(open.path, { label: LABEL })
   try {
-    const before = getState()
+    const { state, apply } = compositionOf(followed, activeCompositionId)
+    const before = state()
     const { shotStarts } = desktop().ffmpegEncodeAPI
     const cuts = await cutsOnShotsActions(before, { shotStarts })
-    if (getState().tracks !== before.tracks) {
+    if (state().tracks !== before.tracks) {
       globalToast.info('Die Timeline hat sich inzwischen geändert. Bitte versuch es noch einmal.')
       return
     }
     const flashes = noFlashActions(cuts.actions.reduce(syncedReducer, before))
-    const actions = [...cuts.actions, ...flashes.actions]
+    const actions: EditorAction[] = [...cuts.actions, ...flashes.actions]
     if (actions.length === 0) return void globalToast.info('Keine Blitzer gefunden: Alle Schnitte sitzen.')
-    apply(actions, { label: 'Blitzer entfernt' })
+    apply(actions, { label: LABEL })
+    await followed.commit()
     const told = [
       cuts.moved.length > 0 &&
         `${counted(cuts.moved.length, 'Schnitt liegt', 'Schnitte liegen')} jetzt auf dem Bildwechsel`,
@@ -38,6 +49,7 @@ export async function removeFlashes({ getState, apply }: Project): Promise<void>
   } catch (error) {
     globalToast.error(`Die Schnitte konnten nicht geprüft werden: ${messageOf(error)}`)
   } finally {
+    followed.end()
     isBusy = false
   }
 }

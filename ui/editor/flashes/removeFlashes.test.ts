@@ -1,0 +1,55 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { clip, layout, project, track } from '@/common/editing/testing'
+import { withOpen } from '@/common/project'
+import { loadProjectState } from '@/making/world/projects'
+import { openEditor, projectInMemory } from '@/making/world/projects/testing'
+import { removeFlashes } from './removeFlashes'
+
+const told = vi.hoisted(() => [] as string[])
+vi.mock('@/ui/shell/toast', () => {
+  const tell = (text: string) => void told.push(text)
+  return { globalToast: { error: tell, info: tell, success: tell } }
+})
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
+afterEach(() => void vi.useRealTimers().unstubAllGlobals())
+
+const path = '/projects/film'
+const piece = (id: string, start: number, duration: number) =>
+  clip(id, start, duration, { mediaId: 'm', inPoint: start, outPoint: start + duration })
+const medium = { id: 'm', name: 'm', type: 'video', duration: 60, path: '/m.mp4' } as const
+
+it.each(['film', 'scene'])(
+  'a cut moves onto the shot change beside it, also when the %s that it lies in is no longer looked at',
+  async (home) => {
+    const start = project([track('film', [piece('a', 0, 1.9), piece('b', 1.9, 2)])], { media: [medium] })
+    const [main] = start.compositions
+    const scene = {
+      ...main!,
+      id: 'scene',
+      tracks: [track('scene', [piece('c', 0, 1.9), piece('d', 1.9, 2)])],
+    }
+    const film = { ...start, compositions: [main!, scene] }
+    const [open, other] = home === 'film' ? [main!.id, 'scene'] : ['scene', main!.id]
+    for (const meanwhile of ['looks elsewhere', 'leaves the project']) {
+      told.length = 0
+      const disk = projectInMemory(path, film)
+      const editor = openEditor(path, withOpen(film, open))
+      const shotStarts = async () => {
+        if (meanwhile === 'looks elsewhere')
+          editor.history.dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: other } })
+        else editor.close()
+        return { success: true, times: [2] }
+      }
+      vi.stubGlobal('desktopApi', { ...disk.api, ffmpegEncodeAPI: { shotStarts } })
+      const working = removeFlashes()
+      // It looks for some seconds whether somebody is opening the project again.
+      while (told.length === 0) await vi.advanceTimersByTimeAsync(500)
+      await working
+      const isOpen = meanwhile === 'looks elsewhere'
+      const now = isOpen ? editor.history.getState() : (await loadProjectState(path, disk.api)).state
+      expect(told).toEqual(['1 Schnitt liegt jetzt auf dem Bildwechsel.'])
+      expect(layout(withOpen(now, open), home)).toMatch(/^. 0–2, . 2–3.9$/)
+      editor.close()
+    }
+  },
+)
