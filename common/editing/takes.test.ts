@@ -16,6 +16,7 @@ it.each<[string, EditorAction[], Record<string, number[]>]>([
     [replaced(3), { type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 2 } }],
     { a_a: [2], a_b: [2] },
   ],
+  ['is locked', [{ type: 'UPDATE_TRACK', payload: { trackId: 'v', updates: { locked: true } } }], {}],
   ['shows another film', [replaced()], {}],
   ['is gone', [{ type: 'DELETE_CLIP', payload: { clipId: 'a' } }], {}],
 ])('what was found in the film of a clip fits it: one that %s by now', (_, edits, found) => {
@@ -31,7 +32,7 @@ it.each<[string, EditorAction[], Record<string, number[]>]>([
   film.apply(edits)
   const keep = () => keepFound(film, was, 'faces', 'Gesichter', (_, placed) => [placed(5)])
   if (Object.keys(found).length) keep()
-  else expect(keep).toThrow('zeigt etwas anderes')
+  else expect(keep).toThrow(/zeigt etwas anderes|gesperrt/)
   const clips = film.state().tracks.flatMap((one) => one.clips)
   const kept = clips.flatMap(({ id, props }) => (props?.faces ? [[id, props.faces]] : []))
   expect(Object.fromEntries(kept)).toEqual(found)

@@ -1,7 +1,7 @@
 import { type TimelineClip, type TimelineTrack, takeOf } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
 import type { OpenProject } from './openProject'
-import { piecesOf } from './pieces'
+import { heldClips, piecesOf } from './pieces'
 import { actionWith } from './reducer/table'
 
 /** Seconds by which a clip's file begins later in the take than the one that it played before. */
@@ -30,8 +30,11 @@ export function keepFound(
   label: string,
   value: (clip: TimelineClip, placed: (time: number) => number) => unknown,
 ): void {
-  const pieces = piecesOfTake(project.state().tracks, was)
+  const { tracks } = project.state()
+  const pieces = piecesOfTake(tracks, was)
   if (pieces.length === 0) throw new Error('Der Clip wurde inzwischen gelöscht oder zeigt etwas anderes.')
+  const held = heldClips(tracks)
+  if (pieces.every(({ clip }) => held.has(clip.id))) throw new Error('Der Clip ist inzwischen gesperrt.')
   const actions = pieces.map(({ clip, later }) =>
     actionWith('UPDATE_CLIP_PROPS', {
       clipId: clip.id,

@@ -9,6 +9,9 @@ import { filledSourceActions } from './filledSource'
 
 const CHANGED = 'Der Clip wurde inzwischen geändert oder gesperrt. Der neue Film liegt bei den Medien.'
 
+/** Seconds by which a clip may show more than when the work began. */
+const ROUNDING_S = 0.1
+
 interface Hole {
   /** Source seconds of the picture in which it was drawn. */
   from: number
@@ -49,7 +52,9 @@ export async function fillClip(
   // It may have been trimmed meanwhile.
   const { tracks } = project.state()
   const now = findClip(tracks, clip.id)?.clip
-  if (!now || now.mediaId !== clip.mediaId || heldClips(tracks).has(now.id)) throw new Error(CHANGED)
+  const shown = now && now.mediaId === clip.mediaId && sourceStretchOf(now, medium)
+  const isCovered = shown && shown.start > found.start - ROUNDING_S && shown.end < found.end + ROUNDING_S
+  if (!isCovered || heldClips(tracks).has(now.id)) throw new Error(CHANGED)
   project.apply(filledSourceActions(now, medium, filled, { start, seconds }), {
     label: 'Aus dem Bild entfernen',
   })

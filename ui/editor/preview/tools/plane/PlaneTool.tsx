@@ -120,8 +120,8 @@ function PlaneSurface(props: HandToolProps & Held & { target: ActiveClip }) {
         },
         { signal, onProgress: setProgress },
       )
-      const now = afterSearch(project.state().tracks, target, source, fps)
-      project.apply(pinPlan({ ...now, track, canvas, sceneAt, fps, size }), {
+      const now = afterSearch(project.state().tracks, target, source, fps, track)
+      project.apply(pinPlan({ ...now, canvas, sceneAt, fps, size }), {
         label: 'Auf Fläche heften',
       })
       const lost = track.places.filter(({ confidence }) => confidence < LOST).length / track.places.length

@@ -18,6 +18,7 @@ import {
   useWorkedClip,
   type WorkedClip,
 } from '../handwork/HandTool'
+import { afterSearch } from '../tracking/followPlan'
 import { pathOf } from '../tracking/source'
 import { sourceTimeAt } from '../tracking/sourcePlace'
 import { maskOf, momentsOf } from './maskOf'
@@ -94,12 +95,15 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolPr
       )
     } catch (error) {
       if (signal.aborted) return null
-      console.warn('[RotoBrush] Failed:', error)
-      globalToast.error(`Es konnte nichts ausgeschnitten werden: ${(error as Error).message}`)
-      setWork(null)
-      hold(false)
+      fail(error)
       return null
     }
+  }
+  function fail(error: unknown) {
+    console.warn('[RotoBrush] Failed:', error)
+    globalToast.error(`Es konnte nichts ausgeschnitten werden: ${(error as Error).message}`)
+    setWork(null)
+    hold(false)
   }
   const picture = 1 / (clip.mediaItem?.fps || 30)
 
@@ -122,8 +126,13 @@ function RotoSurface({ clip, space, canvas, time, scale, pan, hold }: HandToolPr
     const range: [number, number] = [Math.min(...times), Math.max(...times) + picture / 2]
     const track = await find(thing, range, setWork)
     if (!track) return
-    const mask = maskOf(clip, { time, track, canvas, fps })
-    project.apply([{ type: 'SET_ROTO_MASK', payload: { clipId: clip.id, mask } }])
+    try {
+      const now = afterSearch(project.state().tracks, clip, clip, fps, track)
+      const mask = maskOf(now.target, { time, track: now.track, canvas, fps })
+      project.apply([{ type: 'SET_ROTO_MASK', payload: { clipId: clip.id, mask } }])
+    } catch (error) {
+      return fail(error)
+    }
     const lost = track.places.filter(({ confidence }) => !confidence).length / track.places.length
     if (lost > LOST)
       globalToast.warning(

@@ -123,16 +123,16 @@ function TrackSurface(props: TrackSurfaceProps) {
             dispatch({ type: 'SET_TRACKING_PROGRESS', payload: { progress: percent } }),
         },
       )
-      const now = afterSearch(project.state().tracks, target, source, fps)
+      const now = afterSearch(project.state().tracks, target, source, fps, way)
       const until = commonSpan(now.target, now.take).end
       if (mask) {
-        const vertices = maskPathAlong({ clip: now.target, mask, track: way, time, canvas, fps })
+        const vertices = maskPathAlong({ clip: now.target, mask, track: now.track, time, canvas, fps })
         const updates = { keyframes: { ...mask.keyframes, vertices } }
         project.apply([
           { type: 'UPDATE_BEZIER_MASK', payload: { clipId: target.id, maskId: mask.id, updates } },
         ])
       } else {
-        const keyframeData = followPlan({ ...now, track: way, time, sceneAt, fps })
+        const keyframeData = followPlan({ ...now, time, sceneAt, fps })
         if (keyframeData.posX.length < 2)
           throw new Error('Die beiden Clips sind nicht lange genug zugleich zu sehen.')
         project.apply([{ type: 'APPLY_TRACKING_DATA', payload: { targetClipId: target.id, keyframeData } }])

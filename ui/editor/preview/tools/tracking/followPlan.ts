@@ -1,3 +1,4 @@
+import { heldClips, piecesOfTake } from '@/common/editing'
 import { clipAtTime, middleAt, positionAt } from '@/common/layout'
 import { followingKeyframes, type PointTrack } from '@/common/motion'
 import { findClip, type Keyframe, type Point, type TimelineClip, type TimelineTrack } from '@/common/project'
@@ -39,27 +40,39 @@ export function takeAround(source: ActiveClip, track: readonly TimelineClip[], f
   return clips.slice(first, last + 1)
 }
 
-interface Followed {
+interface Followed<Track> {
   target: ActiveClip
   take: ActiveClip[]
+  track: Track
 }
 
-/** A clip and the take that it follows as they are after a search, in which others could work on them. */
-export function afterSearch(
+/**
+ * A clip, the take that it follows and what was found in that, as they are after a search, in which others could work
+ * on them.
+ */
+export function afterSearch<Track extends { start: number }>(
   tracks: readonly TimelineTrack[],
   target: ActiveClip,
   source: ActiveClip,
   fps: number,
-): Followed {
+  found: Track,
+): Followed<Track> {
   const now = (clip: ActiveClip): ActiveClip | undefined => {
-    const found = findClip(tracks, clip.id)?.clip
+    const is = findClip(tracks, clip.id)?.clip
     const gone = { keyframes: undefined, speed: undefined, timeRemap: undefined, parentClipId: undefined }
-    return found && { ...clip, ...gone, ...found }
+    return is && { ...clip, ...gone, ...is }
   }
   const [clip, film] = [now(target), now(source)]
   if (!clip || !film) throw new Error('Einen der beiden Clips gibt es nicht mehr.')
-  const track = tracks.find(({ clips }) => clips.some(({ id }) => id === film.id))
-  return { target: clip, take: takeAround(film, track!.clips, fps) }
+  if (heldClips(tracks).has(clip.id)) throw new Error('Der Clip ist inzwischen gesperrt.')
+  const [same] = piecesOfTake(tracks, source)
+  if (!same) throw new Error('Der Clip zeigt inzwischen etwas anderes.')
+  const home = tracks.find(({ clips }) => clips.some(({ id }) => id === film.id))
+  return {
+    target: clip,
+    take: takeAround(film, home!.clips, fps),
+    track: { ...found, start: found.start - same.later },
+  }
 }
 
 /** The time that a clip and a take are both there. */
