@@ -1,5 +1,5 @@
 import { compositionOf } from '@/common/editing'
-import { currentProject } from '@/making/world/projects'
+import { currentProject, followProject } from '@/making/world/projects'
 import { importMediaFiles } from '@/ui/editor/media'
 import type { Stage } from '../stage'
 import { differingFormat } from './formatCheck'
@@ -11,15 +11,24 @@ import { appendMediaActions } from './placeMedia'
  */
 export async function dropFiles(stage: Stage, files: readonly File[]): Promise<void> {
   const { editor } = stage
-  // Large files take their time, and other compositions are looked at meanwhile.
-  const film = compositionOf(currentProject.get()!)
-  const items = await importMediaFiles(files, editor)
-  // One drop, one undo.
-  editor.inOneStep(() => {
-    for (const item of items) {
-      const state = film.state()
-      film.apply(appendMediaActions(state, item))
-      stage.formatPrompt.set(stage.formatPrompt.get() ?? differingFormat(state, item))
-    }
-  })
+  const open = currentProject.get()!
+  const { activeCompositionId } = open.state()
+  // Large files take their time, and another composition or project is looked at meanwhile.
+  const followed = await followProject(open.path, { label: 'Medien einfügen' })
+  try {
+    const film = compositionOf(followed, activeCompositionId)
+    const items = await importMediaFiles(files, editor)
+    // One drop, one undo.
+    editor.inOneStep(() => {
+      for (const item of items) {
+        const state = film.state()
+        film.apply(appendMediaActions(state, item))
+        if (!followed.isOnDisk)
+          stage.formatPrompt.set(stage.formatPrompt.get() ?? differingFormat(state, item))
+      }
+    })
+    await followed.commit()
+  } finally {
+    followed.end()
+  }
 }
