@@ -96,6 +96,23 @@ it.each([
   expect(orders).toBe(2)
 })
 
+it('a picture of the same name, made into a film by the same words, is another order', async () => {
+  const orders: string[] = []
+  stubs.runner = async ({ onOrdered, attachment }) => {
+    orders.push(await (attachment!.file as File).text())
+    onOrdered!({ service: 'runway', job: { id: '1' } })
+    throw new ServiceError('Runway', 'Video generation timed out')
+  }
+  const picture = (content: string) => ({
+    name: 'Boot',
+    type: 'image',
+    file: new File([content], 'Boot.png'),
+  })
+  for (const content of ['eins', 'zwei Boote'])
+    await startJob('ki-video', 'Boot', { ...input, attachment: picture(content) } as RunnerInput)
+  expect(orders).toEqual(['eins', 'zwei Boote'])
+})
+
 it('a full storage costs no film that is paid for', async () => {
   const { setItem } = localStorage
   localStorage.setItem = () => {

@@ -128,10 +128,14 @@ async function fetchOrder(order: Order): Promise<void> {
   if (isSettled) forgetOrder(order)
 }
 
+/** Pictures that were made from the same words have one name. */
+const markOf = (given: RunnerInput['attachment'] | undefined) =>
+  given ? `${given.name} ${given.file.size}` : ''
+
 const requestOf = ({ prompt, model, ratio, duration, ...files }: RunnerInput) =>
   JSON.stringify([
     ...[prompt, model, ratio, duration],
-    ...[files.attachment, files.endPicture, files.recording].map((file) => file?.name ?? ''),
+    ...[files.attachment, files.endPicture, files.recording].map(markOf),
   ])
 
 /** Makes new media for the project that is open now. */
