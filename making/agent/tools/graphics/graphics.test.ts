@@ -293,12 +293,12 @@ describe('in a graphic', () => {
         'gfx_run_command',
         (state) => ({
           id: 'prop.set',
-          params: { layerId: layerNamed(state, 'Gruß').id, path: 'text/content', value: 'Servus Welt' },
+          params: { layerId: layerNamed(state, 'Gruß').id, path: 'text/content', value: 'Ja 😀👍🎉' },
         }),
       ],
     ])
     const { keys } = layerPropertyAt(layerNamed(state, 'Gruß'), 'text/content')!
-    expect(keys.map(({ v }) => v)).toEqual(['', 'Serv', 'Servus Welt'])
+    expect(keys.map(({ v }) => v)).toEqual(['', 'Ja', 'Ja 😀👍🎉'])
   })
 })
 
