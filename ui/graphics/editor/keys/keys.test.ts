@@ -1,6 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { Desk } from '@/common/graphics/testing'
+import { globalToast } from '@/ui/shell/toast'
+import { graphicViewStore } from '../view'
 import { handleAction, noteAction, registerActionHandler } from './actions'
-import { scopeKeyCommand } from './selection'
+import { deleteSelection, scopeKeyCommand } from './selection'
 import { formatGraphicShortcut, matchesGraphicShortcut } from './shortcut'
 
 const press = (key: string, held = '', code = '') => ({
@@ -68,4 +71,17 @@ describe('one press that comes as a key and from the menu', () => {
     remove()
     expect(handleAction('save', 'key')).toBe(false)
   })
+})
+
+test('layers that can not be deleted stay, and people are told why', () => {
+  const told = vi.spyOn(globalToast, 'info')
+  const desk = new Desk()
+    .run('layer.new.null', { layerId: 'free' })
+    .run('layer.new.null', { layerId: 'locked' })
+    .run('layer.switch', { layerId: 'locked', switch: 'locked', value: true })
+  graphicViewStore.set({ selectedLayerIds: ['free', 'locked'] })
+  const { compId } = desk
+  deleteSelection({ compId, getDoc: () => desk.doc, can: desk.can.bind(desk), run: desk.run.bind(desk) })
+  expect(desk.layers).toHaveLength(2)
+  expect(told).toHaveBeenCalledWith('Ebene ist gesperrt')
 })

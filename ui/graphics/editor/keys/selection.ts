@@ -6,6 +6,7 @@ import {
   type KeyRef,
   keyRefsOf,
 } from '@/common/graphics'
+import { globalToast } from '@/ui/shell/toast'
 import type { CanRunGraphicCommand, RunGraphicCommand } from '../editing'
 import { type GraphicViewState, graphicViewStore } from '../view'
 import type { KeyPress } from './shortcut'
@@ -42,7 +43,9 @@ interface Runner {
 
 export function deleteSelection({ getDoc, compId, run, can }: Runner) {
   const command = selectionDeleteCommand(findComp(getDoc(), compId), compId, graphicViewStore.get())
-  if (!command || can(command.id, command.params) !== true) return
+  if (!command) return
+  const verdict = can(command.id, command.params)
+  if (verdict !== true) return void globalToast.info(verdict)
   run(command.id, command.params)
   graphicViewStore.set(command.id === 'keys.delete' ? { selectedKeyIds: [] } : { selectedLayerIds: [] })
 }

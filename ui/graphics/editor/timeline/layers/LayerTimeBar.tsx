@@ -36,6 +36,13 @@ export const LayerTimeBar = memo(function LayerTimeBar({ layer, view, selected }
   const left = xOfTicks(inPoint, view)
   const width = Math.max(2, xOfTicks(outPoint, view) - left)
 
+  /** All that are chosen go along. */
+  const shift = (delta: number, coalesceKey: string) => {
+    const chosen = graphicViewStore.get().selectedLayerIds
+    for (const layerId of chosen.includes(id) ? chosen : [id])
+      if (can('layer.shift', { compId, layerId, delta }) === true)
+        run('layer.shift', { compId, layerId, delta }, { coalesceKey })
+  }
   const press = (part: Part) => (event: PointerEvent) => {
     if (event.button !== 0) return
     event.stopPropagation()
@@ -53,14 +60,7 @@ export const LayerTimeBar = memo(function LayerTimeBar({ layer, view, selected }
       begin,
       onStep(delta, total, coalesceKey) {
         const options = { coalesceKey }
-        if (part === 'body') {
-          // All that are chosen go along.
-          const chosen = graphicViewStore.get().selectedLayerIds
-          for (const layerId of chosen.includes(id) ? chosen : [id])
-            if (can('layer.shift', { compId, layerId, delta }) === true)
-              run('layer.shift', { compId, layerId, delta }, options)
-          return
-        }
+        if (part === 'body') return shift(delta, coalesceKey)
         if (!isStretch)
           return run(
             'layer.timing',
@@ -91,7 +91,7 @@ export const LayerTimeBar = memo(function LayerTimeBar({ layer, view, selected }
         selectedLayerIds: layerSelectionAfter(graphicViewStore.get().selectedLayerIds, id, event),
       })
     const delta = frameToTicks(direction! * (event.shiftKey ? 10 : 1), fps)
-    run('layer.shift', { compId, layerId: id, delta }, { coalesceKey: `bar-keys:${id}` })
+    shift(delta, `bar-keys:${id}`)
   }
   const edge = (part: 'in' | 'out') => (
     <span
