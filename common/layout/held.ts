@@ -15,6 +15,12 @@ export function heldAt({ props }: Pick<ActiveClip, 'props'>, scene: LayoutScene)
   return placement ? responsiveShift(placement, scene.tracks, shownTime(scene), scene) : NOWHERE
 }
 
-/** The same as far as it moves the clip's layer: a text is laid out around the place that holds it. */
-export const heldLayerAt = (clip: Pick<ActiveClip, 'type' | 'props'>, scene: LayoutScene): Point =>
+type Held = Pick<ActiveClip, 'type' | 'props'>
+
+/** The same for a text, which is laid out around that place and moves from there, also where others lead it. */
+export const heldTextAt = (clip: Held, scene: LayoutScene): Point =>
+  clip.type === 'text' ? heldAt(clip, scene) : NOWHERE
+
+/** The same as far as it is one of the moves of the clip's layer. */
+export const heldLayerAt = (clip: Held, scene: LayoutScene): Point =>
   clip.type === 'text' ? NOWHERE : heldAt(clip, scene)

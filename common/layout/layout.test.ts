@@ -41,6 +41,13 @@ const leader = clip({ id: 'leader', props: { posX: 100, scale: 50, rotation: 90 
 
 const held = clip({ id: 'held', props: { responsive: { anchorX: 'left' } } })
 
+const heldText = clip({
+  id: 'title',
+  type: 'text',
+  parentClipId: 'leader',
+  props: { posX: 10, responsive: { anchorX: 'left' } },
+})
+
 const pinned = Object.fromEntries(
   ['TLX:25', 'TLY:25', 'TRX:75', 'TRY:25', 'BRX:75', 'BRY:75', 'BLX:25', 'BLY:75'].map((corner) => {
     const [name, value] = corner.split(':')
@@ -84,6 +91,13 @@ const PLACES: [string, Partial<ActiveClip>, typeof wide, [number, number], [numb
   ['following another clip', { parentClipId: 'leader' }, wide, [100 + 270, -480], [100 - 270, 480]],
   ['following one that is held at a side', { parentClipId: 'held' }, wide, [-1920, -540], [0, 540]],
   [
+    'following a title that is held at a side and led by another clip',
+    { parentClipId: 'title' },
+    wide,
+    [-960 + 100 + 270, 5 - 480],
+    [-960 + 100 - 270, 5 + 480],
+  ],
+  [
     'filling an upright frame with its left end',
     { props: { fitMode: 'cover', fitX: 0 } },
     tall,
@@ -117,7 +131,7 @@ const PLACES: [string, Partial<ActiveClip>, typeof wide, [number, number], [numb
 describe('a picture is found where it is seen', () => {
   test.each(PLACES)('%s', (_, extra, frame, upper, lower) => {
     const subject = clip(extra)
-    const scene = sceneOf(frame, subject, leader, held)
+    const scene = sceneOf(frame, subject, leader, held, heldText)
     const { matrix } = pictureAt(subject, scene)!
     const [first, last] = [throughMatrix(matrix, { x: 0, y: 0 }), throughMatrix(matrix, { x: 1, y: 1 })]
     expect([first.x, first.y, last.x, last.y].map((side) => Math.round(side * 100) / 100 || 0)).toEqual(

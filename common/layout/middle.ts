@@ -1,7 +1,7 @@
 import type { Point } from '@/common/project'
 import { IDENTITY } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
-import { heldAt } from './held'
+import { heldTextAt } from './held'
 import { type LayoutScene, layOut } from './layOut'
 import { throughMatrix } from './pictureAt'
 import { placementOf } from './property'
@@ -10,8 +10,7 @@ import { matrixOf } from './steps'
 /** Where the middle of a clip is seen, in pixels from the frame's. */
 export function middleAt(clip: ActiveClip, scene: LayoutScene): Point {
   const { x, y } = throughMatrix(matrixOf(layOut(clip, scene).steps, scene) ?? IDENTITY, { x: 0, y: 0 })
-  // A text is laid out around the place that holds it, and moves from there.
-  const held = clip.type === 'text' ? heldAt(clip, scene) : { x: 0, y: 0 }
+  const held = heldTextAt(clip, scene)
   return { x: x + held.x, y: y + held.y }
 }
 

@@ -1,5 +1,5 @@
 import { type ActiveClip, parentAmong, parentIdOf } from '@/common/timeline'
-import { heldLayerAt } from './held'
+import { heldLayerAt, heldTextAt } from './held'
 import type { LayoutScene } from './layOut'
 import { clipPropertyAt } from './property'
 import type { PlaceStep } from './steps'
@@ -18,6 +18,7 @@ export function leaderSteps(clip: ActiveClip, scene: LayoutScene): PlaceStep[] {
   ]
   const seen = new Set([clip.id])
   const steps: PlaceStep[] = []
+  const texts = { x: 0, y: 0 }
   let parent = parentAmong(clip, leaders)
   while (parent && seen.size <= MOST_ANCESTORS && !seen.has(parent.id)) {
     seen.add(parent.id)
@@ -25,6 +26,9 @@ export function leaderSteps(clip: ActiveClip, scene: LayoutScene): PlaceStep[] {
     const at = (key: string, fallback: number) => clipPropertyAt(leader, key, fallback)
     const scale = at('scale', Number(parent.props?.scaleX ?? 100)) / 100
     const held = heldLayerAt(parent, scene)
+    const around = heldTextAt(parent, scene)
+    texts.x += around.x
+    texts.y += around.y
     steps.unshift(
       { move: [at('posX', 0) + held.x, at('posY', 0) + held.y] },
       { scale: [scale, scale] },
@@ -32,5 +36,5 @@ export function leaderSteps(clip: ActiveClip, scene: LayoutScene): PlaceStep[] {
     )
     parent = parentAmong(leader, leaders)
   }
-  return steps
+  return texts.x || texts.y ? [{ move: [texts.x, texts.y] }, ...steps] : steps
 }
