@@ -23,7 +23,11 @@ export interface LayoutScene extends Size {
   tracks: readonly TimelineTrack[]
 }
 
-export const isInSpace = ({ type, enable3D, props }: ActiveClip): boolean =>
+export const isInSpace = ({
+  type,
+  enable3D,
+  props,
+}: Pick<ActiveClip, 'type' | 'enable3D' | 'props'>): boolean =>
   type === '3dModel' || Boolean(enable3D || props?.enable3D)
 
 /** Projects of old versions hold the corrections of a shaking camera as a way of the clip. */

@@ -118,10 +118,17 @@ test.each<[string, Partial<TimelineClip>, Partial<TimelineClip> | null]>([
     { disabled: true, audio: expect.objectContaining({ volume: 50 }) },
   ],
   ['half transparent with several layers', { inPoint: 8, outPoint: 12, props: { opacity: 50 } }, null],
+  ['smaller around a tilted clip', { inPoint: 12, outPoint: 16, props: { scale: 50 } }, null],
+  [
+    'as large as its tilted clip',
+    { inPoint: 12, outPoint: 16 },
+    { title: 'tilted', props: { rotationY: 40 } },
+  ],
   ['masked as a whole', { bezierMasks: [{ id: 'm', vertices: [{ x: 1, y: 1 }] }] as never }, null],
 ])('a composition that is %s dissolves as it looked, or not at all', (_, look, expected) => {
+  const tilted = clip('tilted', 12, 4, { enable3D: true, props: { rotationY: 40 } })
   const inner = [
-    track('x1', [clip('A', 0, 8, { props: { scale: 80, posX: 200 } }), clip('B', 8, 4)]),
+    track('x1', [clip('A', 0, 8, { props: { scale: 80, posX: 200 } }), clip('B', 8, 4), tilted]),
     track('x2', [clip('ground', 8, 4)]),
   ]
   const state = project([track('v2', [clip('P', 0, 4, { type: 'precomp', compositionId: 'c', ...look })])])

@@ -11,7 +11,7 @@ import {
 import { copyEffects } from '../effects/instances'
 import { effectsFor } from '../effects/takers'
 import { isSameLook } from './sameLook'
-import { canTurn, changed, numberOf, placedIn } from './spreadPlace'
+import { canLeave, changed, isPlaced, numberOf, placedIn } from './spreadPlace'
 
 /** How a nested composition is played: nothing that its clips could lack. */
 const OF_WHOLE = [
@@ -41,7 +41,7 @@ export function canSpread(whole: TimelineClip, clips: readonly TimelineClip[], f
   const rest = { ...whole, props, audio, effectInstances: undefined }
   return (
     isSameLook(rest, pickFields(whole, BARE) as TimelineClip) &&
-    clips.every((clip) => canTurn(clip, numberOf(whole, 'rotation'), film)) &&
+    clips.every((clip) => canLeave(clip, whole, film)) &&
     !(numberOf(whole, 'opacity') < 100 && isLayered(clips))
   )
 }
@@ -66,8 +66,7 @@ export function spreadOver(
   if (clip.type === 'audio') return heard
   const opacity = numberOf(whole, 'opacity') / 100
   const seen = opacity === 1 ? heard : changed(heard, 'opacity', (value) => value * opacity)
-  const isPlaced = (['posX', 'posY', 'rotation'] as const).some((name) => numberOf(whole, name))
-  const placed = isPlaced || numberOf(whole, 'scale') !== 100 ? placedIn(whole, seen, film, isLed) : seen
+  const placed = isPlaced(whole) ? placedIn(whole, seen, film, isLed) : seen
   const effects = copyEffects(effectsFor(clip, whole.effectInstances))
   return effects.length
     ? { ...placed, effectInstances: [...(placed.effectInstances ?? []), ...effects] }

@@ -1,7 +1,7 @@
 import { numberOr, thousandths } from '@/common/basics'
 import { type ClipRect, normalizeClipRect, type ResponsivePlacement, responsiveShift } from '@/common/frame'
 import { type MotionPathPoint, shapePropsOf } from '@/common/graphics'
-import { transformToClipRect } from '@/common/layout'
+import { isInSpace, transformToClipRect } from '@/common/layout'
 import { PIN_KEYS } from '@/common/motion'
 import {
   canvasOf,
@@ -60,8 +60,20 @@ function reachesOut(clip: TimelineClip, { media, ...film }: Film): boolean {
   return PICTURES.includes(clip.type) && !isWithin(transformToClipRect(clip, medium, canvasOf(film)), ALL)
 }
 
-/** Whether a clip can lie by itself as it does in a frame that is turned: boxes stand upright. */
-export function canTurn(clip: TimelineClip, turn: number, film: Film): boolean {
+const DEPTHS = ['rotationX', 'rotationY', 'translateZ', 'posZ']
+
+/** Seen from in front of the middle of its frame: from elsewhere it would look another way. */
+const hasDepth = (clip: TimelineClip) =>
+  isInSpace(clip) &&
+  (clip.type === '3dModel' || isKeyed(clip, DEPTHS) || DEPTHS.some((name) => numberOf(clip, name)))
+
+export const isPlaced = (whole: TimelineClip): boolean =>
+  ['posX', 'posY', 'rotation'].some((name) => numberOf(whole, name)) || numberOf(whole, 'scale') !== 100
+
+/** Whether a clip can lie by itself as it does in a frame that has a place of its own: boxes stand upright. */
+export function canLeave(clip: TimelineClip, whole: TimelineClip, film: Film): boolean {
+  const turn = numberOf(whole, 'rotation')
+  if (isPlaced(whole) && hasDepth(clip)) return false
   if (!turn || !hasPlace(clip)) return true
   if (isKeyed(clip, ['posX', 'posY']) || isPinned(clip) || pathOf(clip)) return false
   return turn % 90 === 0 || !(clip.props?.clipRect || reachesOut(clip, film))
