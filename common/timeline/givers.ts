@@ -1,5 +1,5 @@
 import { clipParametersOf } from '@/common/effects'
-import type { TimelineClip } from '@/common/project'
+import type { TimelineClip, TimelineTrack } from '@/common/project'
 
 /** `layer("clip-1")` in the code of an expression, or a list of the pieces that a clip was cut into. */
 export const LAYER_IN_CODE = /\blayer\((\[[^\]]*\]|"(?:[^"\\]|\\.)*")\)/g
@@ -29,15 +29,31 @@ export const pictureGiversOf = ({ effectInstances = [] }: TimelineClip): string[
     clipParametersOf(effectId).map((name) => namesOf(params?.[name])),
   )
 
+/** The clips that this one follows: one, or all the pieces of a cut one. */
+export const leaderIdsOf = ({
+  parentClipId,
+  parentPieces = [],
+}: Pick<TimelineClip, 'parentClipId' | 'parentPieces'>): string[] =>
+  parentClipId ? [parentClipId, ...parentPieces] : []
+
+/** The clips whose settings the formulas of this one read, each by all its pieces. */
+export const readClipsOf = ({ props }: TimelineClip): string[][] =>
+  Object.values(props?.expressions ?? {}).flatMap(({ params }) =>
+    [...String(params?.__customCode ?? '').matchAll(LAYER_IN_CODE)].map(([, names]) =>
+      namesOf(namesInCode(names!)),
+    ),
+  )
+
+/** The clips by whose settings others go: these must not change, however alike the clip looks then. */
+export const leadingIds = (tracks: readonly TimelineTrack[]): ReadonlySet<string> =>
+  new Set(
+    tracks.flatMap(({ clips }) =>
+      clips.flatMap((clip) => [...leaderIdsOf(clip), ...readClipsOf(clip).flat()]),
+    ),
+  )
+
 /** All from whom a clip takes something: its place, its outline, a value or a picture; each by all its pieces. */
-export function giversOf(clip: TimelineClip): string[][] {
-  const { parentClipId, parentPieces = [], props } = clip
-  const codes = Object.values(props?.expressions ?? {}).map(({ params }) =>
-    String(params?.__customCode ?? ''),
+export const giversOf = (clip: TimelineClip): string[][] =>
+  [leaderIdsOf(clip), [...matteIdsOf(clip)], ...pictureGiversOf(clip), ...readClipsOf(clip)].filter(
+    (ids) => ids.length > 0,
   )
-  const linked = codes.flatMap((code) =>
-    [...code.matchAll(LAYER_IN_CODE)].map(([, names]) => namesOf(namesInCode(names!))),
-  )
-  const leader = parentClipId ? [parentClipId, ...parentPieces] : []
-  return [leader, [...matteIdsOf(clip)], ...pictureGiversOf(clip), ...linked].filter((ids) => ids.length > 0)
-}

@@ -138,3 +138,15 @@ test.each<[string, Partial<TimelineClip>, Partial<TimelineClip> | null]>([
   if (expected) expect(shown).toMatchObject({ title: 'A', ...expected })
   else expect(shown!.id).toBe('P')
 })
+
+test.each([
+  ['goes on there', {}, 'A'],
+  ['keeps the composition, whose clip lies elsewhere', { posX: 200 }, 'P'],
+])('what follows a composition that is to be dissolved %s', (_, props, leader) => {
+  const whole = clip('P', 0, 4, { type: 'precomp', compositionId: 'c', props: { scale: 50 } })
+  const state = project([track('v2', [clip('led', 0, 4, { parentClipId: 'P' })]), track('v1', [whole])])
+  const tracks = [track('x1', [clip('A', 0, 4, { props })])]
+  const compositions = [...state.compositions, { ...state.compositions[0]!, id: 'c', tracks }]
+  const flat = run({ ...state, compositions }, { type: 'FLATTEN_COMPOSITION', payload: { clipId: 'P' } })
+  expect(flat.tracks[0]!.clips[0]!.parentClipId).toBe(leader)
+})

@@ -253,11 +253,18 @@ test.each<[string, Partial<TimelineClip>]>([
   expect(nested('a', 'b', 'lead').compositions).toHaveLength(2)
 })
 
-test('a clip that leads another one on its way is put into a composition only with that', () => {
-  const keyframes = { posX: [0, 300].map((value, time) => ({ time, value })) }
+const driving = { keyframes: { posX: [0, 300].map((value, time) => ({ time, value })) } }
+const reading = { type: 'custom', params: { __customCode: 'layer("car").posX' } }
+
+test.each<[string, Partial<TimelineClip>, Partial<TimelineClip>]>([
+  ['on its way', driving, { parentClipId: 'car' }],
+  ['on its way after a cut', driving, { parentClipId: 'before', parentPieces: ['before', 'car'] }],
+  ['to a side that holds it', { props: { responsive: { anchorX: 'left' } } }, { parentClipId: 'car' }],
+  ['by one of its values', {}, { props: { expressions: { posX: reading } } }],
+])('a clip that leads another one %s is put into a composition only with that', (_, leader, follower) => {
   const tracks = [
-    track('v2', [{ ...clip('title', 0, 4), parentClipId: 'car' }]),
-    track('v1', [{ ...clip('car', 0, 4), keyframes }]),
+    track('v2', [{ ...clip('title', 0, 4), ...follower }]),
+    track('v1', [{ ...clip('car', 0, 4), ...leader }]),
   ]
   const state = { ...createEditorState(), tracks }
   const nested = (...clipIds: string[]) =>

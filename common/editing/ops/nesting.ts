@@ -13,7 +13,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { giversOf, nestedComposition, showsComposition } from '@/common/timeline'
+import { giversOf, leaderIdsOf, nestedComposition, readClipsOf, showsComposition } from '@/common/timeline'
 import { overlaps } from './ripple'
 
 /** Whether a clip plays the open composition, or one that shows it: there it would show nothing. */
@@ -78,32 +78,54 @@ export function tiesOf(
 }
 
 /** Whether a clip leads its followers anywhere. */
-const isMoved = ({ props, keyframes }: TimelineClip) =>
+export const isMoved = ({ props, keyframes }: TimelineClip): boolean =>
+  Boolean(props?.responsive) ||
   clipPropertiesOf('place').some(
     (name) => (props?.[name] ?? UNMOVED[name]) !== UNMOVED[name] || keyframes?.[name]?.length,
   )
+
+interface Link {
+  taker: TimelineClip
+  giver: TimelineClip
+}
+
+/** A clip beside these that goes by the place or a setting of one of them, which something else is to stand for. */
+export function ledOutside(
+  { tracks }: Pick<EditorState, 'tracks'>,
+  clips: readonly TimelineClip[],
+): Link | undefined {
+  const givers = new Map(clips.map((clip) => [clip.id, clip]))
+  for (const taker of tracks.flatMap((track) => track.clips)) {
+    if (givers.has(taker.id)) continue
+    const leader = leaderIdsOf(taker).find((id) => givers.has(id) && isMoved(givers.get(id)!))
+    const giver = givers.get(
+      leader ??
+        readClipsOf(taker)
+          .flat()
+          .find((id) => givers.has(id)) ??
+        '',
+    )
+    if (giver) return { taker, giver }
+  }
+  return undefined
+}
 
 /**
  * Of clips that become a composition, one that has something from a clip that stays, or leads one: neither reaches the
  * other then.
  */
 export function giverOutside(
-  { tracks }: Pick<EditorState, 'tracks'>,
+  state: Pick<EditorState, 'tracks'>,
   clips: readonly TimelineClip[],
-): { taker: TimelineClip; giver: TimelineClip } | undefined {
+): Link | undefined {
   const ids = new Set(clips.map(({ id }) => id))
   const { inside } = tiesOf([clips])
   for (const taker of clips)
     for (const id of giversOf({ ...taker, ...inside }).flat()) {
-      const giver = ids.has(id) ? undefined : findClip(tracks, id)?.clip
+      const giver = ids.has(id) ? undefined : findClip(state.tracks, id)?.clip
       if (giver) return { taker, giver }
     }
-  const leaders = new Map(clips.filter(isMoved).map((clip) => [clip.id, clip]))
-  for (const taker of tracks.flatMap((track) => track.clips)) {
-    const giver = ids.has(taker.id) ? undefined : leaders.get(taker.parentClipId ?? '')
-    if (giver) return { taker, giver }
-  }
-  return undefined
+  return ledOutside(state, clips)
 }
 
 /** A picture that leaves its composition, with the ties that this one had for it. */

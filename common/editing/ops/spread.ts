@@ -8,8 +8,10 @@ import {
   SEAM_S,
   type TimelineClip,
 } from '@/common/project'
+import { leadingIds } from '@/common/timeline'
 import { copyEffects } from '../effects/instances'
 import { effectsFor } from '../effects/takers'
+import { isMoved } from './nesting'
 import { isSameLook } from './sameLook'
 import { canLeave, changed, isPlaced, numberOf, placedIn } from './spreadPlace'
 
@@ -42,7 +44,9 @@ export function canSpread(whole: TimelineClip, clips: readonly TimelineClip[], f
   return (
     isSameLook(rest, pickFields(whole, BARE) as TimelineClip) &&
     clips.every((clip) => canLeave(clip, whole, film)) &&
-    !(numberOf(whole, 'opacity') < 100 && isLayered(clips))
+    !(numberOf(whole, 'opacity') < 100 && isLayered(clips)) &&
+    // What follows it would go by a clip that lies elsewhere.
+    !(leadingIds(film.tracks).has(whole.id) && clips.some(isMoved))
   )
 }
 

@@ -19,5 +19,9 @@ test('the film of a clip on the main track sounds as the clip does, whatever is 
   const matte = { effectId: 'setMatte', enabled: true, params: { matteLayer: 'x' } }
   const masked = { ...clip, effectInstances: [{ instanceId: 'i', name: '', keyframes: {}, ...matte }] }
   expect(() => clipFilmRequest(state, masked, 'mp4')).toThrow('braucht das Bild eines anderen')
+  const moved = { ...clip, props: { ...clip.props, posX: 300 } }
+  const title = { ...found, id: 'led', parentClipId: 'b' }
+  const led = { ...state, tracks: [{ ...state.tracks[0]!, id: 'top', clips: [title] }, ...state.tracks] }
+  expect(() => clipFilmRequest(led, moved, 'mp4')).toThrow('richtet sich nach diesem Clip')
   expect(shown.map(({ id, level, parentClipId }) => [id, level, parentClipId])).toEqual([['b', 1, undefined]])
 })

@@ -1,3 +1,4 @@
+import { ledOutside } from '@/common/editing'
 import { clipParametersOf } from '@/common/effects'
 import type { QueuedExport } from '@/common/export'
 import {
@@ -51,6 +52,11 @@ export function clipFilmRequest(state: EditorState, clip: TimelineClip, format: 
   if (looksAtOthers(clip))
     throw new Error(
       'Ein Effekt dieses Clips braucht das Bild eines anderen: Mach zuerst aus beiden eine Komposition.',
+    )
+  const link = ledOutside(state, [clip])
+  if (link)
+    throw new Error(
+      `„${link.taker.title || link.taker.id}“ richtet sich nach diesem Clip und fände seinen Platz im Film nicht: Löse zuerst die Verknüpfung, oder mach aus beiden eine Komposition.`,
     )
   const { codec } = RENDER_REPLACE_FORMATS.find(({ value }) => value === format)!
   const tracks = state.tracks.map((track): TimelineTrack => {
