@@ -16,6 +16,8 @@ export interface UpscaleClipOptions {
   canvas: { width: number; height: number }
   projectPath: string
   deps?: UpscaleDeps
+  /** The part of its picture that is enlarged, or null for all of it; else what is seen. */
+  slice?: VisibleSliceResult | null
   onStatus?: (text: string) => void
   /** 0 to 1. */
   onProgress?: (fraction: number) => void
@@ -29,7 +31,7 @@ export interface UpscaleClipResult {
   actions: EditorAction[]
 }
 
-interface Task extends Omit<UpscaleClipOptions, 'deps'> {
+interface Task extends Omit<UpscaleClipOptions, 'deps' | 'slice'> {
   deps: UpscaleDeps
   src: string
   startS: number
@@ -183,7 +185,7 @@ export async function upscaleClip(options: UpscaleClipOptions): Promise<UpscaleC
   const { start: startS, end: endS } = spanOf(clip, media)
   if (!(endS > startS)) throw new Error('Clip hat keine Länge')
 
-  const slice = visibleSlice(clip, media, canvas, need)
+  const { slice = visibleSlice(clip, media, canvas, need) } = options
   const work = slice
     ? { ...need, source: { w: slice.w, h: slice.h }, width: slice.outW, height: slice.outH }
     : { ...need, source: need.source! }

@@ -4,7 +4,7 @@ import { type EditorState, footageOf, type MediaItem, type TimelineClip } from '
 import { clipFile } from '@/common/timeline'
 import type { UpscaleDeps } from './deps'
 import { spanOf, upscaleNeed } from './need'
-import { visibleSlice } from './slice'
+import { type VisibleSliceResult, visibleSlice } from './slice'
 
 /** How far the ends of a stretch may miss those of an earlier one, in seconds. */
 const TOLERANCE = 0.05
@@ -54,9 +54,10 @@ export function geometryKey(
   clip: TimelineClip,
   media: MediaItem | null | undefined,
   canvas: { width: number; height: number },
+  part?: VisibleSliceResult | null,
 ): string {
   const need = upscaleNeed(clip, media, canvas)
-  const slice = visibleSlice(clip, media, canvas, need)
+  const slice = part === undefined ? visibleSlice(clip, media, canvas, need) : part
   if (!slice) return `full>${need.width}x${need.height}`
   const { x, y, w, h, outW, outH } = slice
   return `${[x, y, w, h].join(',')}>${outW}x${outH}`

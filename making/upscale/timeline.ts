@@ -1,7 +1,7 @@
 import { messageOf, thousandths } from '@/common/basics'
 import { type EditorAction, isHeld } from '@/common/editing'
 import { canvasOf, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
-import { runsForwards } from '@/common/timeline'
+import { leadingIds, runsForwards } from '@/common/timeline'
 import { swapActions, type UpscaleClipResult, upscaleClip } from './clip'
 import { buildUpscaleDeps, type UpscaleDeps } from './deps'
 import { findEarlier, geometryKey, originSpan, readEarlier, type UpscaleIndexEntry } from './earlier'
@@ -93,6 +93,10 @@ export async function upscaleTimeline(
   if (clips.length === 0) return result
   const deps = options.deps ?? buildUpscaleDeps()
   const canvas = canvasOf(state)
+  const leading = leadingIds(state.tracks)
+  /** A part of a picture lies elsewhere than all of it, so whoever follows the clip would go there. */
+  const sliceOf = ({ clip, media }: ClipToUpscale) =>
+    leading.has(clip.id) ? null : visibleSlice(clip, media, canvas, upscaleNeed(clip, media, canvas))
   const entries = await readEarlier(deps, projectPath)
   const known = entries.length
   await deps.releaseGpu().catch(() => {})
@@ -102,22 +106,22 @@ export async function upscaleTimeline(
     dispatch?.(actions)
   }
 
-  const reuse = async (entry: UpscaleIndexEntry, { clip, media }: ClipToUpscale, from: number) => {
+  const reuse = async (entry: UpscaleIndexEntry, item: ClipToUpscale, from: number) => {
+    const { clip, media } = item
     const { start, end } = spanOf(clip, media)
     const length = thousandths(end - start)
     const startS = Math.max(0, from - entry.a)
     const saved = await deps.cutFile(projectPath, entry.path, { startS, endS: startS + length })
-    const slice = visibleSlice(clip, media, canvas, upscaleNeed(clip, media, canvas))
-    change(
-      swapActions({ clip, media, saved, size: { width: entry.width, height: entry.height }, length, slice }),
-    )
+    const size = { width: entry.width, height: entry.height }
+    change(swapActions({ clip, media, saved, size, length, slice: sliceOf(item) }))
   }
 
   const one = async (item: ClipToUpscale, index: number) => {
     const { clip, media, need } = item
     const progress = progressAt(index)
     const origin = originSpan(state, clip, media)
-    const geo = geometryKey(clip, media, canvas)
+    const slice = sliceOf(item)
+    const geo = geometryKey(clip, media, canvas, slice)
     const earlier = origin && (await findEarlier(deps, entries, origin, geo))
     if (earlier) {
       progress.onStatus('schon hochskaliert — wird wiederverwendet')
@@ -131,6 +135,7 @@ export async function upscaleTimeline(
       canvas,
       projectPath,
       deps,
+      slice,
       signal,
       ...progress,
     })

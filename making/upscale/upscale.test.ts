@@ -129,6 +129,19 @@ it.each<[string, Partial<TimelineClip>, MediaItem?]>([
   expect(visibleSlice(clipOf(more), medium, canvas, { factor: 2 })).toBeNull()
 })
 
+it.each([
+  ['nobody', {}, true],
+  ['a title', { parentClipId: 'c' }, false],
+])(
+  'of a clip that %s follows, enlarges what is seen only where nothing else moves',
+  async (_, tie, isPart) => {
+    const title: TimelineClip = { id: 't', type: 'text', start: 0, duration: 10, ...tie }
+    const state = timelineOf([scaled(200), title], [mediumOf(1920, 1080)])
+    const { actions } = await upscaleTimeline(state, { projectPath: '/project', deps: depsWith().deps })
+    expect(actions.map(({ type }) => type).includes('UPDATE_CLIP_PROPS')).toBe(isPart)
+  },
+)
+
 function depsWith(changes: Partial<UpscaleDeps> = {}) {
   const files = new Map([
     ['/film.mp4', { size: 1, mtimeMs: 1 }],
