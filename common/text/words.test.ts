@@ -38,6 +38,15 @@ test.each<[string, Partial<TimelineClip>, time: number | undefined]>([
   )
 })
 
+test('a title that was cut says what is read in it, from its start', () => {
+  const sourceTextKeyframes = ['3', '2', '1', '0'].map((value, i) => ({ time: i - 1.5, value }))
+  expect(textsOf(title({ sourceTextKeyframes }))).toEqual([
+    { time: 0, text: '2' },
+    { time: 0.5, text: '1' },
+    { time: 1.5, text: '0' },
+  ])
+})
+
 test('words added to a text that comes or is lit word by word get times of their own', () => {
   const props = { text: 'eins zwei', wordTimes: [0, 0.5], wordActive: { color: 'red', times: [0, 2] } }
   const written = (text: string) =>

@@ -27,7 +27,9 @@ export function textOf(clip: Said, time = 0): string {
 /** All that a clip says, each text with the time after its start from which it stands. */
 export function textsOf(clip: Said): { time: number; text: string }[] {
   const moments = clip.captionData ? [] : momentsOf(clip)
-  return [0, ...moments.slice(1).map(({ time }) => time)].map((time) => ({ time, text: textOf(clip, time) }))
+  // A clip that was cut knows those before it, too.
+  const later = moments.slice(1).flatMap(({ time }) => (time > 0 ? [time] : []))
+  return [0, ...later].map((time) => ({ time, text: textOf(clip, time) }))
 }
 
 interface WordRange {
