@@ -36,6 +36,7 @@ const CHANGES = pattern(
 )
 /** "Szene 1: … Szene 2: …" */
 const SCRIPT = pattern(`^${NUMBERED}\\s*[:–-][^]*${NUMBERED}\\s*[:–-]`)
+export const isScript = (text: string): boolean => SCRIPT.test(text)
 
 const LAID = pattern(
   `^${words('füge?|setze?|lege?|hänge?|packe?|schiebe?|add|insert|append|put')}\\s+${words('es|ihn|sie|das|den|it')}\\s+(?:${PLACE}|[^]*${words('ein|dazu|davor|dahinter|dazwischen')}\\s*$|[^]*${NUMBERED})`,
@@ -45,7 +46,7 @@ export const laysClip = (text: string): boolean => clausesOf(text).some((clause)
 
 /** Whether somebody speaks of a film that is there, and of no other one. A story may do so too, but later on. */
 export function asksForChange(text: string): boolean {
-  if (SCRIPT.test(text)) return false
+  if (isScript(text)) return false
   if (laysClip(text)) return true
   const first = sentencesOf(text).find((sentence) => sentence.text)
   return clausesOf(first?.text ?? '').some((clause) => CHANGES.test(clause.text))

@@ -3,7 +3,7 @@ import { cutWanted, namesPlace } from './cut'
 import { asksForChange } from './edit'
 import { asksForFilm } from './film'
 import { CONTINUE_PATTERN } from './goOn'
-import { isRemark } from './remark'
+import { namesSubject } from './subject'
 import { isTalk } from './talk'
 
 export { asksForGeneratedFootage } from './film'
@@ -68,5 +68,5 @@ export function ordersFilm(
   const wish = meaningOf(text)
   if (bringsVideos && !hasFilm) return !(hasClips && wish === 'change' && namesPlace(text))
   if (bringsVideos && (wish === 'cut' || asksForFilm(text, { bringsVideos }))) return true
-  return wish === 'film' || (wish === 'subject' && !hasFilm && !(hasClips && isRemark(text)))
+  return wish === 'film' || (wish === 'subject' && !hasFilm && (!hasClips || namesSubject(text)))
 }

@@ -189,8 +189,33 @@ test.each([
   'turn down the music',
   'Baisse la musique',
   'Сделай музыку тише',
+  "Plus court s'il te plaît",
+  'Coupe les pauses',
+  'slow it down',
+  'Zeitlupe',
+  'Speichern',
+  'Rauschen entfernen',
+  'Die Gesichter verpixeln',
+  'Der Himmel blauer',
+  'Auf den Beat schneiden',
+  'Ein Logo unten rechts',
+  'Die langweiligen Stellen raus',
+  'Alle Pausen weg. Rauschen entfernen. Musik dazu.',
+  'Jede Aufnahme soll höchstens drei Sekunden lang sein',
+  'Such die lustigsten Momente heraus und reihe sie aneinander',
+  'Mach ein Musikvideo aus den Aufnahmen',
 ])('“%s” means the clips that lie there', (text) => {
   expect(ordersFilm(text, { hasFilm: false, hasClips: true })).toBe(false)
+})
+
+test.each([
+  'Ein Fuchs im Schnee',
+  'Die Geschichte des Fahrrads',
+  'Wie Bienen Honig machen',
+  'Lea geht in den Wald. Dort trifft sie einen Fuchs. Am Abend sind sie Freunde.',
+  'Szene 1: Ein Fuchs im Wald. Szene 2: Er findet einen Ball.',
+])('“%s” can be what a film is about, also beside clips', (text) => {
+  expect(ordersFilm(text, { hasFilm: false, hasClips: true })).toBe(true)
 })
 
 test('who wants generated pictures', () => {

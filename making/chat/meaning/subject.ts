@@ -1,0 +1,70 @@
+import { isScript } from './edit'
+import { isOfHere } from './talk'
+import { NO_SUBJECT, PART, pattern, type Said, SPOT, sentencesOf, THE_FILM, words } from './words'
+
+/** How people begin who say what a film is to be about. */
+const TOPIC = pattern(
+  `^${words('der|die|das|eine?|zwei|drei|vier|fünf|sieben|alle|mein\\p{L}*|unser\\p{L}*', 'the|an?|two|three|my|our')}\\s`,
+  `^${words('warum|wieso|weshalb|wie|was|wer|wo|wann|woher', 'why|how|what|who|where|when')}\\s`,
+  `^${words('es war einmal|es gibt|stell dir|stellt euch|thema', 'once upon|there (?:is|was)|imagine')}`,
+  `^${words('erklär\\p{L}*|erzähl\\p{L}*|beschreib\\p{L}*', 'explain|tell|describe')}\\s`,
+  `^${words('zeige?|show')}\\s[^]*${words('wie|warum|was', 'how|why|what')}\\s`,
+  // "Rom an einem Tag", "Produktvorstellung für meine neue Kollektion"
+  `^[\\p{L}-]+(?:\\s+(?:und|and)\\s+[\\p{L}-]+)?\\s+${words('an|in|aus|für|von|ohne|of|from|for|without')}\\s`,
+)
+
+const PARTS = 'anfang|beginn|intro|ende|schluss'
+const THERE = words(
+  'der|die|das|es|alles|da|hier|ich|mir|mein\\p{L}*|unser\\p{L}*|irgend\\p{L}*|vorne|hinten',
+  `(?:(?:am|beim|im)\\s+)?(?:${PARTS})|the|it|this|my|i`,
+)
+const SEEMS = words(
+  'ist|sind|wirk(?:t|en)|sieht[^]*\\saus|sehen[^]*\\saus|kling(?:t|en)|pass(?:t|en)|stimm(?:t|en)',
+  'gef[äa]ll(?:t|en)|finde(?:st)?|mag|fehl(?:t|en)|stör(?:t|en)|dauer[tn]|ruckel[tn]|wackel[tn]',
+  'komm(?:t|en)\\s+zu|(?:könnt|sollt)en?|is|are|looks?|sounds?|feels?|like|love|could|should',
+)
+/** "Der Anfang gefällt mir nicht", "Die langweiligen Stellen raus", "Ein Logo unten rechts" */
+const OF_CLIPS = pattern(
+  `^${THERE}\\s+(?:[\\p{L}\\d]+\\s+){0,3}?${SEEMS}`,
+  `${words('für|zum?|vom?|von|aus|mit|auf|for|of|from|with')}\\s+${NO_SUBJECT}`,
+  words(
+    'ein (?:bisschen|wenig|paar|tick)|das ganze|das beste|draus|soll|sollen|muss|zuerst|zuletzt',
+    'clips?|aufnahmen?|stellen?|momente?|ausschnitte?|bilder|fotos|abspann|vorspann|zeitlupe|emojis?|blende',
+    'an? (?:bit|little)|footage|recordings?|shots?|photos|parts?|fade',
+  ),
+  `${SPOT}[\\s.!?]*$`,
+  `${words(
+    'raus|weg|rein|dazu|drunter|drüber|drauf|dran|vorne|hinten|oben|unten|rechts|links|unscharf|schwarzweiß',
+    '\\p{L}+(?:schneiden|fügen|blenden|setzen|legen|drehen)',
+  )}[\\s.!]*$`,
+  `^wie\\s+${words('im|in|bei|eine?')}\\s+\\p{L}+[\\s.!]*$`,
+)
+/** "Das Rauschen entfernen", "Der Himmel blauer" */
+const CHANGED = /^(?:[Dd](?:er|ie|as)|[Mm]eine?|[Uu]nsere?)\s(?:.*\s)?\p{Ll}+(?:en|er|eln|ern)[\s.!]*$/u
+const ASKS = pattern(`^${words('wie|was|wo|wann|warum|how|what|why')}\\s+(?:\\p{L}+\\s+)?${SEEMS}`)
+const namesPart = pattern(words(PARTS))
+
+const SHORT = 6
+const NAMED = pattern(PART, THE_FILM)
+const isBrief = (text: string) => text.split(/\s+/).length <= SHORT && NAMED.test(text)
+
+const isOfClips = ({ text, isPolite }: Said): boolean =>
+  isPolite ||
+  isBrief(text) ||
+  OF_CLIPS.test(text) ||
+  CHANGED.test(text) ||
+  (ASKS.test(text) && (isOfHere.test(text) || namesPart.test(text)))
+
+/** Whoever tells a story says as much. */
+const STORY_SENTENCES = 3
+
+/**
+ * Whether a message says what a film could be about, where clips lie that it may mean just as well. The assistant
+ * answers all others.
+ */
+export function namesSubject(text: string): boolean {
+  const sentences = sentencesOf(text.normalize('NFC'))
+  const [first] = sentences
+  if (isScript(text) || (first && TOPIC.test(first.text) && !isOfClips(first))) return true
+  return sentences.filter((sentence) => !isOfClips(sentence)).length >= STORY_SENTENCES
+}
