@@ -219,6 +219,7 @@ export function AIChatSection(props: AIChatSectionProps) {
         <ChatInput
           key={chat.visit}
           chatId={chat.chatId}
+          isActive={isActive}
           attached={attached}
           subject={props.isGraphic ? 'deine Grafik' : undefined}
           attachments={!props.isGraphic && <AttachmentRow chat={chat} />}

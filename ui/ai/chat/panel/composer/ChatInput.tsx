@@ -1,14 +1,24 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from 'react'
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useRef,
+} from 'react'
 import { Button, Icon, IconButton, Spinner } from '@/ui/shell/kit'
+import { useStoreSelector } from '@/ui/shell/store'
 import { CommandList } from './CommandList'
 import { useCommands } from './useCommands'
 import { type Attached, isAttached, linksPending, useDeferredSend } from './useDeferredSend'
-import { noteWritten, written } from './written'
+import { writeIn, written } from './written'
 
 const NOTHING: Attached = { signature: [], linksLoading: 0, hasReference: false, hasTargets: false }
 
 export interface ChatInputProps {
   chatId: string
+  isActive?: boolean
   /** What is attached, and the row that shows it. */
   attached?: Attached
   attachments?: ReactNode
@@ -38,26 +48,32 @@ function sendHint(busy: boolean, isWaiting: boolean, isPending: boolean): string
 /** Where people write to the assistant. */
 export function ChatInput(props: ChatInputProps) {
   const { chatId, attached = NOTHING, isBusy: busy, onSend, onStop, seedText, onSeedConsumed } = props
-  const { subject = 'dein Video' } = props
-  const [text, setText] = useState(() => written.get()[chatId] ?? '')
+  const { subject = 'dein Video', isActive = true } = props
+  const text = useStoreSelector(written, (texts) => texts[chatId] ?? '')
+  const changeText = useCallback((change: (now: string) => string) => writeIn(chatId, change), [chatId])
+  const setText = (next: string) => changeText(() => next)
   const home = useRef(chatId)
-  useEffect(() => {
-    // A draft that becomes a project's chat takes along what is being written.
-    if (home.current !== chatId) noteWritten(home.current, '')
+  useLayoutEffect(() => {
+    const draft = home.current
     home.current = chatId
-    noteWritten(chatId, text)
-  }, [chatId, text])
+    if (draft === chatId) return
+    // A draft that becomes a project's chat takes along what is being written.
+    const begun = written.get()[draft]
+    writeIn(draft, () => '')
+    if (begun) changeText(() => begun)
+  }, [chatId, changeText])
   const field = useRef<HTMLTextAreaElement>(null)
   const listId = useId()
 
   const deferred = useDeferredSend({
     chatId,
+    isActive,
     attached,
     busy,
     send(sent) {
       onSend(sent)
       // What was written since stays.
-      setText((now) => (now.startsWith(sent) ? now.slice(sent.length).trimStart() : now))
+      changeText((now) => (now.startsWith(sent) ? now.slice(sent.length).trimStart() : now))
     },
   })
   const sendNow = (sent: string) => {
@@ -72,13 +88,14 @@ export function ChatInput(props: ChatInputProps) {
     const former = lastSeed.current
     lastSeed.current = seedText
     // What people wrote meanwhile stays; a proposal that they left as it was gives way to the next.
-    setText((now) => (now.trim() && now !== former ? `${seedText}\n${now}` : seedText))
+    const isOwn = (now: string) => now.trim() !== '' && now !== former && now !== seedText
+    changeText((now) => (isOwn(now) ? `${seedText}\n${now}` : seedText))
     onSeedConsumed?.()
     requestAnimationFrame(() => {
       field.current?.focus()
       field.current?.setSelectionRange(seedText.length, seedText.length)
     })
-  }, [seedText, onSeedConsumed])
+  }, [seedText, onSeedConsumed, changeText])
 
   const canSend = text.trim() !== '' || (!busy && isAttached(attached))
   const isPending = linksPending(attached)

@@ -31,6 +31,8 @@ interface Deferred {
 
 interface DeferredSendOptions {
   chatId: string
+  /** The panel is in view. The home page stays behind an editor, often with the same chat. */
+  isActive: boolean
   attached: Attached
   busy: boolean
   send: (text: string) => void
@@ -40,7 +42,7 @@ interface DeferredSendOptions {
 const deferred = createStore<Readonly<Record<string, Deferred | null>>>({})
 
 /** Holds a message back until its video is there. */
-export function useDeferredSend({ chatId, attached, busy, send }: DeferredSendOptions) {
+export function useDeferredSend({ chatId, isActive, attached, busy, send }: DeferredSendOptions) {
   const { linksFailed = 0 } = attached
   const waiting = useStoreSelector(deferred, (all) => all[chatId] ?? null)
   const setWaiting = useCallback(
@@ -58,9 +60,15 @@ export function useDeferredSend({ chatId, attached, busy, send }: DeferredSendOp
   useEffect(() => {
     if (isLost) setWaiting(null)
     if (!isDue || !waiting) return
-    setWaiting(null)
-    latest.current(waiting.text)
-  }, [isDue, isLost, waiting, setWaiting])
+    const sendOnce = () => {
+      if (deferred.get()[chatId] !== waiting) return
+      setWaiting(null)
+      latest.current(waiting.text)
+    }
+    if (isActive) return sendOnce()
+    const turn = setTimeout(sendOnce)
+    return () => clearTimeout(turn)
+  }, [isDue, isLost, waiting, setWaiting, chatId, isActive])
   return {
     isWaiting: waiting !== null,
     defer: (text: string) => setWaiting({ text, signature: attached.signature, failed: linksFailed }),
