@@ -32,7 +32,7 @@ export async function filmTools(
   { footage, bringsVideos, startInNewProject }: Surroundings,
 ): Promise<RunTool[]> {
   const { chatId, prompt } = job
-  const { asRequested, createDefaultFs, orderFor, runRework, shapeOf, shotsByMedium, swapClips } =
+  const { createDefaultFs, orderFor, runRework, settledShape, shapeOf, shotsByMedium, swapClips, takeOrder } =
     await import('@/making/auto')
   const shots = await shotsByMedium(createDefaultFs(), project.path)
   const { media } = project.state()
@@ -56,10 +56,12 @@ export async function filmTools(
         await project.commit()
         const pipeline = pipelineForChatType(chatTypeFor(chatId))
         const state = project.state()
-        const order = { ...(await orderFor(about)), ...shapeOf(state) }
+        // The user's own words come first: a model may have put them into its language.
+        const request = `${prompt}\n${about}`
+        const order = await orderFor(request, { ...takeOrder(request), ...shapeOf(state) }, state)
         const child = ctl.startChild({
           prompt: about,
-          brief: { ...asRequested(order, `${about}\n${prompt}`, state), ...overrides, pipeline },
+          brief: { ...order, ...settledShape(state), ...overrides, pipeline },
           onRunId: (autoRunId) => void patchChatRun(chatId, { autoRunId }),
         })
         const outcome = (await child?.finished) ?? refuse('Der Auto-Lauf konnte nicht starten.')
