@@ -35,6 +35,11 @@ test.each<[string, Partial<AutoBrief>]>([
   ['Ein Film über Wale auf Englisch', { language: 'en' }],
   ['Ein englisches Video über Wale', { language: 'en' }],
   ['Make a video about whales in Spanish', { language: 'es' }],
+  ['Make a video about whales', { language: 'en' }],
+  ['Explain why stars die', { language: 'en' }],
+  ['Fais une vidéo sur les baleines', { language: 'fr' }],
+  ['The Walking Dead in 30 Sekunden erklärt', { targetSeconds: 30 }],
+  ['Make-up-Tutorial für Anfänger', {}],
   ['Ein Film über einen Jungen, der auf Englisch träumt', {}],
   ['Ein Junge lernt ein Lied auf Englisch', {}],
   ['Ein Film über den englischen Garten', {}],
@@ -62,6 +67,8 @@ test('who wants another language gets another voice', () => {
   const brief = { ...DEFAULT_AUTO_BRIEF, voiceId: 'anna', voiceProvider: 'piper' }
   expect(asRequested(brief, 'Ein Film über Wale, auf Englisch').voiceId).toBeNull()
   expect(asRequested(brief, 'Ein Film über Wale, auf Deutsch').voiceId).toBe('anna')
+  const chosen = { ...brief, chosen: { fields: ['language'] as const } }
+  expect(asRequested(chosen, 'Make a video about whales').language).toBe('de')
 })
 
 test('what was chosen for one film gives way to the words of the next request, and stays without any', async () => {

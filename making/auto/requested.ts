@@ -68,6 +68,26 @@ const LANGUAGES = SCRIPT_LANGUAGES.map(({ id, name }) => {
   return [id, isSaid] as const
 })
 
+/** "Make a video about whales": whoever orders a film in a language wants it told in that. */
+const WRITTEN: readonly (readonly [string, (request: string) => boolean])[] = [
+  [
+    'en',
+    found(
+      '^(?:please\\s+)?(?:make|create|produce|generate|explain|tell|show|write)\\s+(?:(?:me|us)\\s+)?(?:an?|the|my|our|how|why|what)\\s',
+      '^(?:(?:can|could)\\s+you|i\\s+(?:want|need|would\\s+like))\\s',
+      '^an?\\s+(?:[a-z-]+\\s+){0,3}(?:video|film|movie|clip|story)\\s+(?:about|of|on|for|with)\\s',
+    ),
+  ],
+  [
+    'fr',
+    found(
+      '^(?:fais|faites|crée|créez|explique|raconte|montre)(?:-moi)?\\s+(?:une?|les?|la|comment|pourquoi)\\s',
+    ),
+  ],
+  ['es', found('^(?:haz|hazme|explica|cuenta|muestra)\\s+(?:una?|los|las|la|el|cómo|por qué)\\s')],
+  ['it', found('^(?:fai|fammi|spiega|racconta|mostra)\\s+(?:una?|gli|le|il|la|come|perché)\\s')],
+]
+
 /** The only one that a request names; who names several tells of them. */
 const only = (
   list: readonly (readonly [string, (request: string) => boolean])[],
@@ -105,7 +125,9 @@ export function asRequested(brief: AutoBrief, request: string, project?: EditorS
   const chosen = ordered === request ? fields : []
   // Who has set another shape than the usual one wants that, also beside other clips.
   const settled = brief.ratioId === DEFAULT_AUTO_BRIEF.ratioId ? settledShape(project) : {}
-  const said = Object.entries({ ...requested(request), ...settled }).filter(
+  const language = brief.language === DEFAULT_AUTO_BRIEF.language && only(WRITTEN, request.normalize('NFC'))
+  const written = language ? { language } : {}
+  const said = Object.entries({ ...written, ...requested(request), ...settled }).filter(
     ([field]) => !chosen.includes(field as keyof AutoBrief),
   )
   const order: AutoBrief = { ...brief, ...Object.fromEntries(said) }
