@@ -157,6 +157,7 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
       compositionId: agents.find(options.projectPath)?.state().activeCompositionId,
       autoNamed: options.autoNamed ?? false,
       prompt: typeof prompt === 'string' ? prompt : '',
+      brief: options.brief,
       parentRunId: options.parentRunId ?? null,
       startedAt: now(),
       status: 'running',

@@ -30,6 +30,8 @@ export interface RunJob {
   /** The project's name was made from the request and may get better. */
   readonly autoNamed: boolean
   readonly prompt: string
+  /** What it was ordered with. */
+  readonly brief?: Readonly<Record<string, unknown>>
   readonly parentRunId: string | null
   readonly startedAt: number
   readonly status: RunStatus

@@ -1,6 +1,6 @@
 export type { LinkAnswer, LinkOptions } from './attachments/operations'
 export type * from './attachments/types'
 export { startProRun } from './pro'
-export { questionInView, turnedTo } from './questions'
+export { orderOf, questionInView, turnedTo } from './questions'
 export type * from './types'
 export { useAIChat } from './useAIChat'

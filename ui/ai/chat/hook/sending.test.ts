@@ -11,7 +11,7 @@ import { noteLook } from './attachments/looks'
 import type { ChatAttachment } from './attachments/types'
 import { createChat } from './chat'
 import { drainQueue } from './drain'
-import { turnedTo } from './questions'
+import { orderOf, turnedTo } from './questions'
 import { createSender } from './send'
 import type { AIChatInputs } from './types'
 
@@ -112,6 +112,15 @@ test('a film that had to wait is made as the form had it then', async () => {
   end()
   await untilRan(2)
   expect([ran[1], shapes]).toEqual([['Danach ein Film über Möwen'], ['9:16', '9:16']])
+})
+
+test('what a film asks is shown and heard as its request orders it, whatever the form says', async () => {
+  const { chat, sendPrompt } = open()
+  chat.setAiVideos(true)
+  void sendPrompt('Ein Film über Wale, auf Englisch')
+  await untilRan(1)
+  const run = runRegistry.activeRunForChat(chat.state.get().chatId)
+  expect(orderOf(run)).toEqual({ language: 'en', aspect: '16:9' })
 })
 
 test('a request whose video takes its time comes first, wherever people look meanwhile', async () => {

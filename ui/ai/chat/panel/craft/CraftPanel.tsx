@@ -2,15 +2,13 @@ import { QUESTION_KIND_ICONS } from '@/making/chat/pieces'
 import { craftQuestionBroker, type RunJob } from '@/making/runs'
 import { cx, Icon } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
-import { questionInView, turnedTo } from '../../hook'
+import { orderOf, questionInView, turnedTo } from '../../hook'
 import { QuestionForm } from './QuestionForm'
-import { useOrder } from './useOrder'
 
 /** What the chat's run would like to know while it works. */
 export function CraftPanel({ run }: { run: RunJob | null }) {
   const questions = useStoreSelector(craftQuestionBroker.store, ({ byRun }) => byRun[run?.id ?? ''])
   useStoreSelector(turnedTo, (id) => id)
-  const order = useOrder(run, Boolean(questions?.length))
   if (!questions?.length) return null
   const question = questionInView(questions)!
   return (
@@ -47,7 +45,7 @@ export function CraftPanel({ run }: { run: RunJob | null }) {
           </div>
         )}
       </header>
-      <QuestionForm key={question.id} question={question} {...order} />
+      <QuestionForm key={question.id} question={question} {...orderOf(run)} />
     </section>
   )
 }
