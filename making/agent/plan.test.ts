@@ -93,6 +93,18 @@ test('two plans for one thing add up, and each keeps what was written by hand si
   expect(JSON.stringify(both)).toMatch(/"in":.*fade.*"out":.*fade/)
 })
 
+test('a plan means the place that was looked at when it was made; who looks elsewhere goes on there', async () => {
+  const media = [{ id: 'm', name: 'Meer', type: 'video' as const, duration: 9, url: 'local-media://m' }]
+  const film = beach({ media, playheadPosition: 4, selectedClipIds: ['a'] })
+  const insert: Said = [['insert_from_source', { media_id: 'm', mode: 'insert', source_out: 1 }]]
+  const { history, project, plan } = await planned(insert, film)
+  history.dispatch({ type: 'SET_PLAYHEAD_POSITION', payload: 1 })
+  history.dispatch({ type: 'SELECT_CLIPS', payload: ['b'] })
+  expect(await applyPlan(plan, project)).toEqual({ ok: true, applied: 1 })
+  expect(layout(history.getState(), 'v2')).toMatch(/^a 0–4, \S+ 4–5, b 5–9$/)
+  expect(history.getState()).toMatchObject({ playheadPosition: 1, selectedClipIds: ['b'] })
+})
+
 test('later calls of a plan find what the earlier ones have made, in the composition that they were planned in', async () => {
   const { history, project, plan } = await planned([['add_clip', title(1)]])
   const made = plan.calls![0]!.made.find(({ kind }) => kind === 'clips')!.id

@@ -9,6 +9,7 @@ import {
   isInFilm,
   isSameWork,
   type OpenProject,
+  type ShadowProject,
   timelineFingerprint,
 } from '@/common/editing'
 import { type EditorState, findClip } from '@/common/project'
@@ -16,7 +17,7 @@ import { textOf } from '@/common/text'
 import { changeLabels } from './changeLines'
 import type { TimelineCheck } from './check'
 import { clipsCutBy, placesIn } from './places'
-import { newIds, type PlannedCall, plannedCall, withNewIds } from './plannedCalls'
+import { newIds, type PlannedCall, plannedCall, viewActions, withNewIds } from './plannedCalls'
 import { executeToolCall } from './tools/execute'
 
 /** What became of a written editing plan when it was turned into changes. */
@@ -116,7 +117,7 @@ export async function buildPlan({
 }
 
 type Applied = { ok: true; applied: number } | { ok: false; error: string; stale?: true }
-type Redone = { actions: readonly EditorAction[]; misfits: string[] }
+type Redone = { copy: ShadowProject; misfits: string[] }
 
 /** Makes the calls of a plan anew, on a copy of the film as it is now; tells what no longer fits. */
 async function redo(plan: AgentPlan, film: OpenProject): Promise<Redone> {
@@ -127,6 +128,7 @@ async function redo(plan: AgentPlan, film: OpenProject): Promise<Redone> {
   const misfits: string[] = []
   for (const planned of plan.calls ?? []) {
     const call = { id: 'plan', name: planned.name, input: withNewIds(planned.input, ids) }
+    copy.apply(viewActions(copy.state(), withNewIds(planned.view, ids)))
     const before = copy.state()
     const known = copy.actions.length
     const { result } = await executeToolCall(call, {
@@ -144,7 +146,7 @@ async function redo(plan: AgentPlan, film: OpenProject): Promise<Redone> {
     else if (!isSameCut && planned.isWithin && !now.isWithin)
       misfits.push(`${planned.label} (der Film endet jetzt früher)`)
   }
-  if (isSameCut) return { actions: copy.actions, misfits }
+  if (isSameCut) return { copy, misfits }
   const places = placesIn(start)
   for (const id of clipsCutBy(copy.actions, start)) {
     const clip = findClip(start.tracks, id)!.clip
@@ -153,7 +155,7 @@ async function redo(plan: AgentPlan, film: OpenProject): Promise<Redone> {
     if (!place) misfits.push(`${name} liegt inzwischen dort, wo geschnitten wird`)
     else if (place !== places.get(id)) misfits.push(`${name} wurde inzwischen von Hand geschnitten`)
   }
-  return { actions: copy.actions, misfits }
+  return { copy, misfits }
 }
 
 const MOST_TRIES = 5
@@ -173,7 +175,7 @@ export async function applyPlan(plan: AgentPlan, project: OpenProject): Promise<
           error:
             'Der Film zeigt die Komposition nicht mehr, für die der Plan ist. Es wurde nichts geändert — bitte den Auftrag erneut senden.',
         }
-      const { actions, misfits } = await redo(plan, film)
+      const { copy, misfits } = await redo(plan, film)
       if (misfits.length > 0)
         return {
           ok: false,
@@ -181,8 +183,10 @@ export async function applyPlan(plan: AgentPlan, project: OpenProject): Promise<
           error: `Der Film hat sich geändert, seit der Plan erstellt wurde. Nicht mehr möglich wie geplant: ${[...new Set(misfits)].join('; ')}. Es wurde nichts geändert — bitte den Auftrag erneut senden.`,
         }
       if (!isSameWork(seen, project.state())) continue
-      film.apply(actions, { by: 'assistant', label: 'KI-Bearbeitung' })
-      return { ok: true, applied: actions.length }
+      // Who looks elsewhere by now goes on looking there.
+      const back = viewActions(copy.state(), film.state())
+      film.apply([...copy.actions, ...back], { by: 'assistant', label: 'KI-Bearbeitung' })
+      return { ok: true, applied: plan.steps.length }
     }
     return { ok: false, error: 'Das Projekt wird gerade bearbeitet. Bitte versuch es gleich noch einmal.' }
   } catch (error) {

@@ -1,6 +1,7 @@
 import { isNumber, isRecord } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
-import type { EditorState } from '@/common/project'
+import { valuesEqual } from '@/common/graphics'
+import { type EditorState, findClip } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import { changeLines } from './changeLines'
 import type { AgentToolResult, ToolInput } from './types'
@@ -25,6 +26,8 @@ export interface PlannedCall {
   named: Readonly<Record<string, string>>
   /** Whether all its clips begin in the film or right behind it. */
   isWithin: boolean
+  /** Where the playhead stood and what was selected: that is what many calls mean. */
+  view: Pick<EditorState, 'playheadPosition' | 'selectedClipIds'>
 }
 
 function madeBetween(was: unknown, is: unknown, kind = ''): Made[] {
@@ -59,6 +62,7 @@ export function plannedCall(
     (entry): entry is [string, string] => typeof entry[1] === 'string' && ids.has(entry[1]),
   )
   const end = timelineEnd(before.tracks)
+  const { playheadPosition, selectedClipIds } = before
   return {
     name,
     input,
@@ -66,7 +70,22 @@ export function plannedCall(
     made,
     named: Object.fromEntries(named),
     isWithin: made.every(({ start = 0 }) => start <= end),
+    view: { playheadPosition, selectedClipIds },
   }
+}
+
+/** Brings playhead and selection to where a call means them, as far as there is something to bring. */
+export function viewActions(
+  { playheadPosition, selectedClipIds, tracks }: EditorState,
+  view: PlannedCall['view'],
+): EditorAction[] {
+  const there = view.selectedClipIds.filter((id) => findClip(tracks, id))
+  return [
+    ...(playheadPosition === view.playheadPosition
+      ? []
+      : [{ type: 'SET_PLAYHEAD_POSITION', payload: view.playheadPosition } as const]),
+    ...(valuesEqual(selectedClipIds, there) ? [] : [{ type: 'SELECT_CLIPS', payload: there } as const]),
+  ]
 }
 
 /** The new ids of what a call had made when it was planned, as far as both times brought the same. */

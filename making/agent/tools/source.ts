@@ -72,7 +72,7 @@ export const insertFromSource: AgentTool = {
       sourceMediaId: mediaId,
       sourceMarks: { ...state.sourceMarks, [mediaId]: marks },
     }
-    const payload = { mediaId, ...(hasTime && { targetTime: time }) }
+    const payload = { mediaId, targetTime: hasTime ? time : state.playheadPosition }
     const placed =
       resolveSourceEdit(marked, payload) ??
       refuse(
