@@ -136,6 +136,18 @@ test.each<[string, ToolInput, string, object]>([
   const { result, after } = await callTool(name, input, film())
   expect(result).toMatchObject({ ok: true })
   expect(clipOf(after, id)).toMatchObject(wanted)
+  [
+    'set_transition',
+    { clipId: 'a', direction: 'out', kind: 'Kreuzblende', duration: 1 },
+    'a',
+    { transitionOut: { duration: 0.5 } },
+  ],
+  [
+    'set_transition',
+    { clipId: 'a', direction: 'out', kind: 'fade' },
+    'b',
+    { transitionIn: { type: 'fade', duration: 0.5 } },
+  ],
 })
 
 test.each<[ToolInput, object]>([

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { clip, clipOf, layout, project, track } from '@/common/editing/testing'
+import { transitionOver } from '@/common/timeline'
 import { beach, callTool } from '../../testing'
 import type { ToolInput } from '../../types'
 import { STATE_CHARACTERS } from '../state/fit'
@@ -170,7 +171,7 @@ test('of a long project a model reads as much as it can take, and finds the clip
 test('a transition is taken away, not replaced by another', async () => {
   const set = { clipId: 'b', direction: 'in' }
   const { after: faded } = await callTool('set_transition', { ...set, kind: 'crossfade', duration: 1 })
-  expect(clipOf(faded, 'b').transitionIn ?? clipOf(faded, 'b').transition).toMatchObject({ duration: 1 })
+  expect(transitionOver(clipOf(faded, 'a'), clipOf(faded, 'b'))).toMatchObject({ before: 0.5, after: 0.5 })
   const { after } = await callTool('set_transition', { ...set, kind: 'none', duration: 0 }, faded)
   const { transitionIn, transition } = clipOf(after, 'b')
   expect([transitionIn ?? null, transition ?? null]).toEqual([null, null])

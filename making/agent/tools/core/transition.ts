@@ -1,7 +1,8 @@
 import { CUT_TOLERANCE_S, clipEnd, clipKind, inTimeOrder, type TimelineClip } from '@/common/project'
+import { DEFAULT_TRANSITION_DURATION } from '@/common/timeline'
 import { TRANSITION_CATALOGUE } from '@/common/transitions'
 import type { AgentTool } from '../../types'
-import { clipNamed, isGiven, refuse } from '../input'
+import { clipNamed, refuse } from '../input'
 
 const NONE = ['none', 'cut']
 const KINDS = [...TRANSITION_CATALOGUE.map(({ id }) => id), ...NONE]
@@ -36,7 +37,7 @@ const neighbourOf = (clips: TimelineClip[], clip: TimelineClip, isIn: boolean) =
 export const setTransition: AgentTool = {
   name: 'set_transition',
   description:
-    'Set the transition at an edge of a clip. direction "in" is its beginning (with the clip before it), "out" its end (with the clip after it). duration in seconds; kind "none" takes the transition away. Where no other clip touches, the clip fades in or out by itself. Between two sounds it is a crossfade.',
+    'Set the transition at an edge of a clip. direction "in" is its beginning (with the clip before it), "out" its end (with the clip after it). duration in seconds, half of it on each side of the cut; kind "none" takes the transition away. Where no other clip touches, the clip fades in or out by itself. Between two sounds it is a crossfade.',
   input: {
     clipId: { type: 'string' },
     direction: { type: 'string', enum: ['in', 'out'] },
@@ -45,11 +46,11 @@ export const setTransition: AgentTool = {
   },
   required: ['clipId', 'direction', 'kind', 'duration'],
   changes: true,
-  run(project, { clipId, direction, kind, duration = 0 }) {
+  run(project, { clipId, direction, kind, duration: wanted }) {
+    if (!clipId || !direction || !kind) refuse('clipId, direction, kind, duration are required')
+    const duration = wanted ?? 2 * DEFAULT_TRANSITION_DURATION
     // A record without a length would be drawn as the usual one.
     const isGone = NONE.includes(kind) || duration <= 0
-    if (!clipId || !direction || !kind || (!isGone && !isGiven(duration)))
-      refuse('clipId, direction, kind, duration are required')
     const { clip, track } = clipNamed(project.state(), clipId)
     const isIn = direction === 'in'
     const neighbour = neighbourOf(track.clips, clip, isIn)
@@ -68,7 +69,8 @@ export const setTransition: AgentTool = {
       ])
       return told
     }
-    const transition = isGone ? null : { type: kind, duration }
+    // Both clips of a cut have a record, each for its own side.
+    const transition = isGone ? null : { type: kind, duration: other ? duration / 2 : duration }
     const [clipAId, clipBId] = isIn ? [other, clipId] : [clipId, other]
     project.apply([{ type: 'ADD_TRANSITION', payload: { clipAId, clipBId, transition } }])
     const side = isIn ? 'preceding' : 'following'
