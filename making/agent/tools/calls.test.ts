@@ -191,6 +191,10 @@ test.each<[string, ToolInput, string]>([
     'a video clip has no property fontSize',
   ],
   [
+    { mediaId: 'm', start: 20, inPoint: 5, outPoint: 8 },
+    { duration: 3, inPoint: 5, outPoint: 8 },
+  ],
+  [
     'update_clip_prop',
     { clipId: 'title', property: 'color', value: 'bunt' },
     'must be a colour such as #ff8800',

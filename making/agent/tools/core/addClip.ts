@@ -71,7 +71,8 @@ function draftOf(state: EditorState, given: ToolInput, notes: string[]): Draft {
   clip.start ??= 0
   if (clip.duration === undefined && isNumber(end)) clip.duration = end - clip.start
   if (clip.duration === undefined || clip.duration === null) {
-    const rest = (medium?.duration ?? 0) - (isNumber(clip.inPoint) ? clip.inPoint : 0)
+    const until = isNumber(clip.outPoint) ? clip.outPoint : (medium?.duration ?? 0)
+    const rest = until - (isNumber(clip.inPoint) ? clip.inPoint : 0)
     clip.duration = medium?.type !== 'image' && rest > 0 ? rest : UNKNOWN_SECONDS
   }
   clip.id ??= freshId(clip.type ?? 'clip')
@@ -184,7 +185,7 @@ function wholeClip(state: EditorState, draft: Draft, notes: string[]): TimelineC
     title,
     originalDuration: clip.originalDuration ?? duration,
     inPoint,
-    outPoint: clip.outPoint ?? inPoint + duration,
+    outPoint: inPoint + duration,
     props: { ...standard, ...(words !== undefined && { text: words }) },
     keyframes: clip.keyframes ?? {},
     effects: clip.effects ?? [],
