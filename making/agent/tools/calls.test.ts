@@ -236,6 +236,7 @@ test.each([
   const { result, after, history } = await callTool('delete_clip', { clipId: 'a', ...how }, film())
   expect(result).toMatchObject({ ok: true, withSounds: ['sound'] })
   expect(after.tracks.flatMap(({ clips }) => clips.map(({ id }) => id))).not.toContain('sound')
+  ['set_speed', { clip_id: 'b', rate: 50 }, 'percent are written as "50%"'],
   expect(clipOf(after, 'b').start).toBe(start)
   history.undo()
   expect(history.getState().tracks).toEqual(film().tracks)

@@ -2,6 +2,10 @@ import { DEFAULT_SPEED, MIN_SPEED_RATE, playedSourceLength, speedAdjustedDuratio
 import type { AgentTool } from '../types'
 import { clampToRange, clipNamed, refuse, withWarnings } from './input'
 
+/** From here on, models mean percent when hardly anything would be left to see. */
+const LIKELY_PERCENT = 10
+const LEAST_SEEN_S = 0.5
+
 export const setSpeed: AgentTool = {
   name: 'set_speed',
   description: `Constant playback speed of a video or audio clip (Eigenschaften › Geschwindigkeit). rate 1 = normal, 2 = twice as fast (half as long), 0.5 = slow motion; ${MIN_SPEED_RATE} or more, no upper limit. The clip's length changes; on the main track later clips move to stay gapless, on other tracks they make room for a longer one.`,
@@ -32,6 +36,11 @@ export const setSpeed: AgentTool = {
       ...(typeof keepPitch === 'boolean' && { keepPitch }),
     }
     const speed = { ...DEFAULT_SPEED, ...present, mode: 'standard' as const, rate, audio }
+    const duration = Number(speedAdjustedDuration(playedSourceLength(clip), speed).toFixed(3))
+    if (rate >= LIKELY_PERCENT && duration < LEAST_SEEN_S)
+      refuse(
+        `rate ${rate} would leave ${duration}s of the clip — 2 is twice as fast, 0.5 half as fast, and percent are written as "${rate}%"`,
+      )
     project.apply([
       { type: 'UPDATE_CLIP_SPEED', payload: { clipId, speed } },
       { type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId: track.id } },
@@ -40,7 +49,7 @@ export const setSpeed: AgentTool = {
       clipId,
       rate,
       keep_pitch: audio.keepPitch,
-      duration: Number(speedAdjustedDuration(playedSourceLength(clip), speed).toFixed(3)),
+      duration,
       previous_duration: clip.duration,
       ...withWarnings(notes),
     }
