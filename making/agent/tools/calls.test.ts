@@ -279,6 +279,15 @@ test('a title that is told to count, fade or stand still again forgets how it di
     clipId: 'title',
     keyframes: [{ property: 'opacity', from: 0, to: 1, duration }],
   })
+test('a model reads how loud a clip is, wherever its record says it', async () => {
+  const { result } = await callTool('list_state', { track_id: 'Musik' }, film())
+  const clips = (result.state as EditorState).tracks.flatMap((one) => one.clips)
+  expect(clips.map(({ id, props }) => [id, props!.volume])).toEqual([
+    ['song', 80],
+    ['next', 80],
+  ])
+})
+
   const quick = await callTool('animate_text', fade(0.5), film())
   const slow = await callTool('animate_text', fade(1), quick.after)
   expect(clipOf(slow.after, 'title').keyframes!.opacity).toMatchObject([

@@ -1,4 +1,5 @@
-import type { EffectInstance, TimelineClip } from '@/common/project'
+import { clipAudioOf, volumeKeyframesOf } from '@/common/audio'
+import { clipIs, type EffectInstance, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { textOf } from '@/common/text'
 
@@ -26,6 +27,20 @@ function endsOf(clip: TimelineClip) {
   return { inPoint, outPoint }
 }
 
+/** How a clip is heard, by the names that set it: its record can say it in several places. */
+function heardOf(clip: TimelineClip) {
+  if (!clipIs(clip, 'heard')) return {}
+  const { volume, pan, muted, fadeIn, fadeOut } = clipAudioOf(clip)
+  const drawn = volumeKeyframesOf(clip).map(({ value }) => Number(value))
+  return {
+    volume: drawn.length > 0 ? Math.max(...drawn) : volume,
+    ...(pan && { pan }),
+    ...(muted && { muted }),
+    ...(fadeIn && { fadeIn }),
+    ...(fadeOut && { fadeOut }),
+  }
+}
+
 /** Everything that a model may want to know of a clip. */
 export const describeClip = (clip: TimelineClip) => ({
   id: clip.id,
@@ -41,7 +56,7 @@ export const describeClip = (clip: TimelineClip) => ({
   groupId: clip.groupId ?? null,
   ...(clip.type === 'text' && { text: textOf(clip) }),
   ...(isRetimed(clip) && { speed: { mode: clip.speed!.mode, rate: clip.speed!.rate } }),
-  props: clip.props,
+  props: { ...clip.props, ...heardOf(clip) },
   keyframedProps: Object.keys(clip.keyframes ?? {}).filter((name) => clip.keyframes![name]!.length > 0),
   effects: (clip.effects ?? []).map(({ id, type, name, enabled }) => ({ id, type, name, enabled })),
   effectInstances: (clip.effectInstances ?? []).map((instance) => ({
