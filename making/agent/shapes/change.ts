@@ -3,7 +3,7 @@ import type { EditorAction } from '@/common/editing'
 import { isKeyed, shapePropsOf } from '@/common/graphics'
 import { keyframeValueAt } from '@/common/keyframes'
 import type { ClipProps, TimelineClip } from '@/common/project'
-import { atPlayhead, ONLY_BY_HAND } from '../tools/input'
+import { atPlayhead, MOVE_BY_PROPERTY } from '../tools/input'
 import { normalizeShapeAnimations } from './animation'
 import { centreOf, fillProps, NO_TRIM, type ShapeActions, type WholeCanvas } from './build'
 import { clipShapeOf, clipShapeSize, resizedPath } from './geometry'
@@ -162,7 +162,7 @@ export function buildAnimateShapeActions(
   animations: unknown,
   { canvas, fps = 30 }: { canvas: WholeCanvas; fps?: number },
 ): ShapeActions {
-  if (clip.type !== 'shape') return noShape(clip, ONLY_BY_HAND)
+  if (clip.type !== 'shape') return noShape(clip, MOVE_BY_PROPERTY)
   const props = shapePropsOf(clip)
   const place = placeOf(clip, canvas)
   const own: Record<MoveProperty, number> = {

@@ -2,7 +2,7 @@ import { isNumber, isRecord, messageOf } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { ClipAnimation, TimelineClip } from '@/common/project'
 import { wordSteps } from '../graphics/addText'
-import { isText, ONLY_BY_HAND } from '../tools/input'
+import { isText, MOVE_BY_PROPERTY } from '../tools/input'
 import { COUNT_EASINGS, countSteps } from './count'
 import { clipRectOf, HIDE_NAMES } from './hide'
 import { countKeyframes, textKeyframes } from './keyframes'
@@ -83,7 +83,7 @@ export function buildTextClipAnimation(
   const made: TextAnimation = { actions: [], errors: [], summary: {} }
   const { actions, errors, summary } = made
   if (clip?.type !== 'text') {
-    const help = clip && clip.type !== 'shape' ? ONLY_BY_HAND : 'use animate_shape for shapes'
+    const help = clip && clip.type !== 'shape' ? MOVE_BY_PROPERTY : 'use animate_shape for shapes'
     errors.push(`clip ${request.clipId ?? request.id} is not a text clip — ${help}`)
     return made
   }

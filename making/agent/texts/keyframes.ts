@@ -10,7 +10,10 @@ import {
 import { faultOfStart, percentsFrom, withMoves } from '../moves/course'
 import { numberFrom } from '../tools/fields'
 
-const TEXT_KEYFRAME_PROPS: readonly string[] = [...clipPropertiesOf('opacity'), ...clipPropertiesOf('place')]
+export const TEXT_KEYFRAME_PROPS: readonly string[] = [
+  ...clipPropertiesOf('opacity'),
+  ...clipPropertiesOf('place'),
+]
 
 const TEXT_KEYFRAME_ALIASES: Readonly<Record<string, string>> = {
   x: 'posX',

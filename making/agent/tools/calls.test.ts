@@ -106,6 +106,25 @@ test.each<[string, ToolInput, string, object]>([
     { keyframes: { volume: [{ value: 40 }, { value: 10 }, { value: 40 }] } },
   ],
   [
+    'update_clip_prop',
+    { clipId: 'b', property: 'scale', value: { from: 1, to: 1.3 } },
+    'b',
+    {
+      keyframes: {
+        scale: [
+          { time: 0, value: 100 },
+          { time: 4, value: 130 },
+        ],
+      },
+    },
+  ],
+  [
+    'update_clip_prop',
+    { clipId: 'b', property: 'zoom', value: '[{"time": 1, "value": 100}, {"time": 2, "value": 150}]' },
+    'b',
+    { keyframes: { scale: [{ time: 1 }, { time: 2, value: 150 }] } },
+  ],
+  [
     'set_transition',
     { clipId: 'song', direction: 'out', kind: 'Kreuzblende', duration: 2 },
     'next',
@@ -116,6 +135,18 @@ test.each<[string, ToolInput, string, object]>([
     { clipId: 'a', direction: 'out', kind: 'wipe', duration: 1 },
     'a',
     { transitionOut: { type: 'wipe-left' } },
+  ],
+  [
+    'set_transition',
+    { clipId: 'a', direction: 'out', kind: 'Kreuzblende', duration: 1 },
+    'a',
+    { transitionOut: { duration: 0.5 } },
+  ],
+  [
+    'set_transition',
+    { clipId: 'a', direction: 'out', kind: 'fade' },
+    'b',
+    { transitionIn: { type: 'fade', duration: 0.5 } },
   ],
   ['delete_clip', { clipId: 'ground', forceRipple: 'nein' }, 'b', { start: 6 }],
   ['text_preset', { clipId: 'typed', in: 'none' }, 'typed', { animation: { in: null } }],
@@ -136,18 +167,6 @@ test.each<[string, ToolInput, string, object]>([
   const { result, after } = await callTool(name, input, film())
   expect(result).toMatchObject({ ok: true })
   expect(clipOf(after, id)).toMatchObject(wanted)
-  [
-    'set_transition',
-    { clipId: 'a', direction: 'out', kind: 'Kreuzblende', duration: 1 },
-    'a',
-    { transitionOut: { duration: 0.5 } },
-  ],
-  [
-    'set_transition',
-    { clipId: 'a', direction: 'out', kind: 'fade' },
-    'b',
-    { transitionIn: { type: 'fade', duration: 0.5 } },
-  ],
 })
 
 test.each<[ToolInput, object]>([
@@ -172,6 +191,10 @@ test.each<[ToolInput, object]>([
     { type: 'image', mediaId: 'p' },
   ],
   [
+    { mediaId: 'm', start: 20, inPoint: 5, outPoint: 8 },
+    { duration: 3, inPoint: 5, outPoint: 8 },
+  ],
+  [
     { mediaId: 's', start: 20, duration: 3, volume: 30 },
     { type: 'audio', audio: { volume: 30 } },
   ],
@@ -191,10 +214,6 @@ test.each<[string, ToolInput, string]>([
     'a video clip has no property fontSize',
   ],
   [
-    { mediaId: 'm', start: 20, inPoint: 5, outPoint: 8 },
-    { duration: 3, inPoint: 5, outPoint: 8 },
-  ],
-  [
     'update_clip_prop',
     { clipId: 'title', property: 'color', value: 'bunt' },
     'must be a colour such as #ff8800',
@@ -204,13 +223,20 @@ test.each<[string, ToolInput, string]>([
   ['add_clip', { clip: { mediaId: 'm', start: 20, speed: 2 } }, 'use set_speed'],
   ['move_clip', { clipId: 'title', start: 1, trackId: 'Musik' }, 'neither seen nor heard on track music'],
   ['move_clip', { clipId: 'a', start: 5 }, 'stays at 0s: 5s is taken'],
-  ['animate_text', { clipId: 'b', keyframes: [{ property: 'scale', to: 150 }] }, 'only the user can let it'],
+  ['animate_text', { clipId: 'b', keyframes: [{ property: 'scale', to: 150 }] }, 'by update_clip_prop'],
+  ['update_clip_prop', { clipId: 'b', property: 'scale', value: { to: 150, start: 6 } }, 'its own start'],
+  [
+    'update_clip_prop',
+    { clipId: 'next', property: 'volume', value: { to: 0 } },
+    'sounds by fadeIn and fadeOut',
+  ],
   [
     'animate_text',
     { clipId: 'title', keyframes: [{ property: 'opacity', from: 0, to: 100, start: 4 }] },
     'times count from its own start',
   ],
   ['set_speed', { clip_id: 'b', rate: -1 }, 'rate must be more than 0'],
+  ['set_speed', { clip_id: 'b', rate: 50 }, 'percent are written as "50%"'],
   ['apply_ducking', { dialog_track_id: 'titles', music_track_id: 'Musik' }, 'no (unmuted) clips'],
   [
     'set_color',
@@ -236,7 +262,6 @@ test.each([
   const { result, after, history } = await callTool('delete_clip', { clipId: 'a', ...how }, film())
   expect(result).toMatchObject({ ok: true, withSounds: ['sound'] })
   expect(after.tracks.flatMap(({ clips }) => clips.map(({ id }) => id))).not.toContain('sound')
-  ['set_speed', { clip_id: 'b', rate: 50 }, 'percent are written as "50%"'],
   expect(clipOf(after, 'b').start).toBe(start)
   history.undo()
   expect(history.getState().tracks).toEqual(film().tracks)
@@ -251,6 +276,15 @@ test('a hole in the main track is told, with what closes it', async () => {
   expect(closed.after.tracks[0]!.clips.map(({ id, start }) => [id, start])).toEqual([
     ['b', 0],
     ['c', 4],
+  ])
+})
+
+test('a model reads how loud a clip is, wherever its record says it', async () => {
+  const { result } = await callTool('list_state', { track_id: 'Musik' }, film())
+  const clips = (result.state as EditorState).tracks.flatMap((one) => one.clips)
+  expect(clips.map(({ id, props }) => [id, props!.volume])).toEqual([
+    ['song', 80],
+    ['next', 80],
   ])
 })
 
@@ -279,15 +313,6 @@ test('a title that is told to count, fade or stand still again forgets how it di
     clipId: 'title',
     keyframes: [{ property: 'opacity', from: 0, to: 1, duration }],
   })
-test('a model reads how loud a clip is, wherever its record says it', async () => {
-  const { result } = await callTool('list_state', { track_id: 'Musik' }, film())
-  const clips = (result.state as EditorState).tracks.flatMap((one) => one.clips)
-  expect(clips.map(({ id, props }) => [id, props!.volume])).toEqual([
-    ['song', 80],
-    ['next', 80],
-  ])
-})
-
   const quick = await callTool('animate_text', fade(0.5), film())
   const slow = await callTool('animate_text', fade(1), quick.after)
   expect(clipOf(slow.after, 'title').keyframes!.opacity).toMatchObject([

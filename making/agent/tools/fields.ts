@@ -59,7 +59,8 @@ export const choiceFrom = (
   (meantBy(value, words) as string | undefined) ??
   null
 
-function parsed(value: unknown, opening: string): unknown {
+/** Models also send a record or list as its text. */
+export function parsed(value: unknown, opening: string): unknown {
   if (!isText(value) || !value.trim().startsWith(opening)) return value
   try {
     return JSON.parse(value)

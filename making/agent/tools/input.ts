@@ -46,9 +46,9 @@ export const withWarnings = (notes: string[]) => (notes.length > 0 ? { warnings:
 
 export const listed = (words: Iterable<string>) => [...words].join(', ')
 
-/** Told of a move that no tool gives to films, photos and the like. */
-export const ONLY_BY_HAND =
-  'only the user can let it move or zoom: with the diamonds in Eigenschaften › Video › Einfach'
+/** Told of a move of films, photos and the like that another tool was asked for. */
+export const MOVE_BY_PROPERTY =
+  'let it move or zoom by update_clip_prop: scale, posX, posY, rotation or opacity with a value such as {"from": 100, "to": 130}'
 
 /** Told of a fixed value for what has keyframes. */
 export const atPlayhead = (names: Iterable<string>) =>

@@ -1,3 +1,4 @@
+import { drawnAt } from '@/common/audio'
 import { clamp, isRecord } from '@/common/basics'
 import { type EditorAction, editorReducer, propertyActions, soundBeside } from '@/common/editing'
 import {
@@ -9,7 +10,8 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { clipColor } from '../../shapes'
-import { choiceFrom, numberFrom, percentFrom, switchFrom } from '../fields'
+import { TEXT_KEYFRAME_PROPS, textKeyframes } from '../../texts/keyframes'
+import { choiceFrom, numberFrom, parsed, percentFrom, switchFrom } from '../fields'
 import { atPlayhead, clampToRange, isText, listed, refuse } from '../input'
 import { lineBreaks } from './text'
 import { newTrack, trackTypeForClip } from './trackTypes'
@@ -65,7 +67,7 @@ const OTHER_TOOLS: Readonly<Record<string, string>> = {
   transitionIn: 'set_transition',
   transitionOut: 'set_transition',
   animation: 'text_preset',
-  keyframes: 'animate_text or animate_shape',
+  keyframes: '"scale", "posX", "posY", "rotation" or "opacity" with a value such as {"from": 100, "to": 130}',
   reverse: 'Eigenschaften › Geschwindigkeit › Rückwärts, as only the user can',
   isReversed: 'Eigenschaften › Geschwindigkeit › Rückwärts, as only the user can',
   hidden: '"opacity" with 0',
@@ -77,7 +79,7 @@ const kindOf = ({ type, captionData }: TimelineClip) => (captionData ? 'caption'
 const settableNames = (clip: TimelineClip) =>
   Object.entries(propertiesOfClip(clip)).flatMap(([name, row]) => (row.kind === 'record' ? [] : [name]))
 
-const WEIGHTS: Readonly<Record<string, number>> = { bold: 700, true: 700, normal: 400, false: 400 }
+const WEIGHTS: Readonly<Record<string, number>> = { bold: 700, fett: 700, true: 700, normal: 400, false: 400 }
 
 interface Property {
   name: string
@@ -137,14 +139,35 @@ function valueFor({ name, row }: Property, clip: TimelineClip, value: unknown, n
 /** A drawn volume keeps its course when a whole clip becomes louder or quieter. */
 function withCourse(state: EditorState, clip: TimelineClip, volume: number): EditorAction | null {
   const sound = soundBeside(state, clip) ?? clip
-  const keys = sound.keyframes?.volume ?? []
-  const loudest = Math.max(...keys.map(({ value }) => Number(value)))
-  if (keys.length === 0 || loudest <= 0) return null
-  const volumes = keys.map((key) => ({ ...key, value: (Number(key.value) / loudest) * volume }))
+  const drawn = drawnAt(sound, volume)
+  if (drawn.length === 0) return null
   return {
     type: 'UPDATE_CLIP_KEYFRAMES',
-    payload: { clipId: sound.id, keyframes: { ...sound.keyframes, volume: volumes } },
+    payload: { clipId: sound.id, keyframes: { ...sound.keyframes, volume: drawn } },
   }
+}
+
+/** A value that changes over time: a slow zoom, or one keyframe after the other. Alone, a move takes the whole clip. */
+function movingActions(
+  state: EditorState,
+  clip: TimelineClip,
+  name: string,
+  value: unknown,
+  notes: string[],
+) {
+  const moves = [parsed(parsed(value, '{'), '[')].flat()
+  if (!moves.every(isRecord)) return null
+  if (!TEXT_KEYFRAME_PROPS.includes(name))
+    refuse(
+      `${name} takes one value — ${listed(TEXT_KEYFRAME_PROPS)} can change over time, sounds by fadeIn and fadeOut`,
+    )
+  const entries = moves.map((move) => {
+    const isWhole = ['time', 'duration', 'end'].every((field) => move[field] === undefined)
+    const start = numberFrom(move.start) ?? 0
+    return { easing: 'linear', ...move, property: name, ...(isWhole && { duration: clip.duration - start }) }
+  })
+  const keyframes = textKeyframes(clip, entries, notes, state.fps || 30) ?? refuse(notes.join(' '))
+  return [{ type: 'UPDATE_CLIP_KEYFRAMES', payload: { clipId: clip.id, keyframes } } as const]
 }
 
 /** The edits that set a property as a model names it, and what it should know of them. */
@@ -152,6 +175,8 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
   const notes: string[] = []
   const property = propertyNamed(clip, given)
   const { name } = property
+  const moving = property.row.kind === 'number' && movingActions(state, clip, name, value, notes)
+  if (moving) return { actions: moving, name, value, notes }
   const set = valueFor(property, clip, value, notes)
   const time = clamp(state.playheadPosition - clip.start, 0, clip.duration)
   const own = { ...state, autoKeyframe: false }
