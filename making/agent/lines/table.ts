@@ -43,8 +43,10 @@ function animationWords(animation: Payload): string {
 
 function transitionLine({ clipAId, clipBId, transition }: Payload, { clip }: Names): string {
   const place = clipBId ? `am Anfang von ${clip(clipBId)}` : `am Ende von ${clip(clipAId)}`
+  // The record counts each side of the cut for itself.
+  const sides = clipAId && clipBId ? 2 : 1
   return transition
-    ? `Übergang „${transitionName(transition.type)}“ (${seconds(transition.duration)}) ${place}`
+    ? `Übergang „${transitionName(transition.type)}“ (${seconds(sides * transition.duration)}) ${place}`
     : `Übergang ${place} entfernen`
 }
 
