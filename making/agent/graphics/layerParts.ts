@@ -1,6 +1,7 @@
 import { clamp, isNumber, isRecord } from '@/common/basics'
 import { makeGraphicId } from '@/common/graphics'
 import { secondsToTicks, ticksToSeconds } from '@/common/time'
+import { lengthUntil } from '../moves/course'
 import { normalizeShapeColor, SHAPE_EASINGS } from '../shapes'
 import { blurMovesIn } from './applyMoves'
 import { keyMove } from './moves'
@@ -18,7 +19,7 @@ export const textOf = (request: Request, ...names: string[]) =>
 
 /** Seconds of a layer that says nothing lasts to the end. */
 export const durationOf = ({ comp }: GraphicEditRunner, request: Request, start: number) =>
-  numberOf(request, 'duration') ?? Math.max(1 / 30, ticksToSeconds(comp.duration) - start)
+  numberOf(request, 'duration') ?? lengthUntil(ticksToSeconds(comp.duration), start)
 
 /** Gives a new layer its time; a layer that ends later than the graphic makes that longer. */
 export function setTiming(

@@ -58,6 +58,12 @@ export const withMoves = (keys: readonly Key[], moves: readonly Move[], fps: num
       keys.toSorted((a, b) => a.time - b.time),
     )
 
+/** What comes behind the end makes the whole longer by this. */
+const USUAL_S = 5
+
+/** Seconds from a start to the end, for what says no length of its own. */
+export const lengthUntil = (end: number, start: number) => (end - start > 1 / 30 ? end - start : USUAL_S)
+
 /** Models take times of the film for those of a clip; nobody would see such a move. */
 export const faultOfStart = (start: number, length: number): string | null =>
   start < length

@@ -49,6 +49,14 @@ test.each<[object, object | string]>([
     { type: 'rect', blend: 'Color Dodge', corner: 9 },
     { blendMode: 'color-dodge', roundness: 9 },
   ],
+  [
+    { type: 'rect', start: 3 },
+    { start: 3, duration: 2 },
+  ],
+  [
+    { type: 'rect', start: 8 },
+    { start: 8, duration: 5 },
+  ],
   [{ type: 'rect', fill: 'transparent' }, 'ist keine Hex-Farbe'],
   [{ type: 'heart' }, 'shapeType "heart" is not a shape kind'],
   [{ w: 5 }, 'the field "shapeType" is missing'],

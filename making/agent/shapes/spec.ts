@@ -1,4 +1,5 @@
 import { clamp, isNumber, isRecord } from '@/common/basics'
+import { lengthUntil } from '../moves/course'
 import { normalizeShapeAnimations, type ShapeAnimation } from './animation'
 import { normalizeShapeColor } from './color'
 import { readGradient, type ShapeGradient } from './gradient'
@@ -155,7 +156,8 @@ function readSpec(
     strokeWidth: stroke?.width ?? 4,
   }
   const corners = kind === 'star' ? 5 : plain(givenKind(input)) === 'triangle' ? 3 : 6
-  const duration = Math.max(SHORTEST, numberOr(input.duration, length))
+  const start = Math.max(0, numberOr(input.start, 0))
+  const duration = Math.max(SHORTEST, numberOr(input.duration, lengthUntil(length, start)))
   const mode = squeezed(input.blendMode ?? input.blend ?? '')
   return {
     shapeType: kind,
@@ -168,7 +170,7 @@ function readSpec(
     pathData: pathOf(kind, input),
     opacity,
     rotation,
-    start: Math.max(0, numberOr(input.start, 0)),
+    start,
     duration,
     name: typeof input.name === 'string' ? input.name.trim().slice(0, 80) : '',
     blendMode: SHAPE_BLEND_MODES.find((id) => id.replace(/-/g, '') === mode) ?? 'normal',
