@@ -37,7 +37,13 @@ export function addCameraLayer(runner: GraphicEditRunner, request: Request, warn
     const reason = runner.attempt(() => runner.run('layer.parent.set', { layerId: id, parentId: layerId }))
     if (reason !== null) warnings.push(`layer.parent.set (${id}): ${reason}`)
   }
-  applyMoves(runner, layerId, validateMoves(request, { x, y }, warnings, 'camera'), 'camera', warnings)
+  applyMoves(
+    runner,
+    layerId,
+    validateMoves(request, { x, y }, warnings, 'camera', ticksToSeconds(duration)),
+    'camera',
+    warnings,
+  )
   const ids = carried.map(({ id }) => id)
   addMotionBlur(runner, ids, request.motionBlur, 'camera', warnings)
   return layerId

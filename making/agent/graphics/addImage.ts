@@ -56,7 +56,7 @@ export function addImageLayer(
   applyMoves(
     runner,
     layerId,
-    validateMoves(request, { ...request, x, y }, warnings, 'image'),
+    validateMoves(request, { ...request, x, y }, warnings, 'image', duration),
     'image',
     warnings,
   )

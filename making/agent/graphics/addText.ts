@@ -1,6 +1,7 @@
 import { isNumber, isRecord } from '@/common/basics'
 import { makeGraphicId } from '@/common/graphics'
 import { secondsToTicks } from '@/common/time'
+import { faultOfStart } from '../moves/course'
 import { normalizeShapeColor } from '../shapes'
 import { lineBreaks } from '../tools/core/text'
 import { isText } from '../tools/input'
@@ -24,6 +25,13 @@ export function wordSteps(given: unknown): Step[] {
     .filter((step): step is Step => isNumber(step.at) && isText(step.text))
     .map(({ at, text }) => ({ at: Math.max(0, at), text: lineBreaks(text) }))
     .sort((a, b) => a.at - b.at)
+}
+
+/** Those that are seen; the others are told. */
+export function stepsWithin(steps: readonly Step[], length: number, warnings: string[]): Step[] {
+  const late = steps.flatMap(({ at }) => faultOfStart(at, length) ?? [])
+  if (late[0]) warnings.push(`text_over_time: ${late[0]}`)
+  return steps.filter(({ at }) => faultOfStart(at, length) === null)
 }
 
 function colorOf(given = '#ffffff'): string {
@@ -66,13 +74,13 @@ export function addTextLayer(runner: GraphicEditRunner, request: Request, warnin
   applyMoves(
     runner,
     layerId,
-    validateMoves(request, { ...request, x, y }, warnings, 'text'),
+    validateMoves(request, { ...request, x, y }, warnings, 'text', duration),
     'text',
     warnings,
   )
   addExtras(runner, layerId, request, 'text', warnings)
 
-  const given = wordSteps(request.text_over_time ?? request.typing)
+  const given = stepsWithin(wordSteps(request.text_over_time ?? request.typing), duration, warnings)
   // Words that come later aren't there before.
   const steps = given[0] && given[0].at > 0 ? [{ at: 0, text: '' }, ...given] : given
   const tickOf = ({ at }: Step) => runner.snap(t + secondsToTicks(at))

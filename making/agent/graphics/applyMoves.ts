@@ -80,12 +80,25 @@ export const blurMovesIn = (request: Request) => movesIn(request).filter(isBlur)
 
 export const layerMovesIn = (request: Request) => movesIn(request).filter((move) => !isBlur(move))
 
-/** The moves of a layer that is no shape. */
-export function validateMoves(request: Request, base: Request, warnings: string[], label: string) {
+/** The moves of a layer that is no shape and lasts so many seconds. */
+export function validateMoves(
+  request: Request,
+  base: Request,
+  warnings: string[],
+  label: string,
+  length: number,
+) {
   const usual: Readonly<Record<string, number>> = { scale: 100, opacity: 100, trimEnd: 100, strokeWidth: 4 }
   const own: CurrentValue = (property) => {
     const value = base[property]
     return isNumber(value) ? value : (usual[property] ?? 0)
   }
-  return normalizeShapeAnimations(layerMovesIn(request), 'rectangle', `${label}.animations`, warnings, own)
+  return normalizeShapeAnimations(
+    layerMovesIn(request),
+    'rectangle',
+    `${label}.animations`,
+    warnings,
+    own,
+    length,
+  )
 }

@@ -1,7 +1,8 @@
 import { isNumber, isRecord, messageOf } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { ClipAnimation, TimelineClip } from '@/common/project'
-import { wordSteps } from '../graphics/addText'
+import { stepsWithin, wordSteps } from '../graphics/addText'
+import { faultOfStart } from '../moves/course'
 import { isText, MOVE_BY_PROPERTY } from '../tools/input'
 import { COUNT_EASINGS, countSteps } from './count'
 import { clipRectOf, HIDE_NAMES } from './hide'
@@ -74,6 +75,17 @@ function presetsOf(clip: TimelineClip, request: Fields, { errors, summary }: Tex
   return isChanged ? animation : null
 }
 
+/** What a title says from its first picture on: where words come later, its own text, or nothing before it types. */
+function fromStart({ props }: TimelineClip, steps: readonly { at: number; text: string }[]) {
+  const texts = steps.map(({ at, text }) => ({ time: at, value: text }))
+  const [first, last] = [texts[0], texts.at(-1)]
+  if (!first || !last) return []
+  const types = first !== last && last.value.startsWith(first.value)
+  if (first.time > 0) texts.unshift({ time: 0, value: types ? '' : String(props?.text ?? '') })
+  // An empty first text would stand for the clip's own.
+  return texts.with(0, { time: texts[0]!.time, value: texts[0]!.value || ' ' })
+}
+
 /** Turns a wish into the edits of one text clip; each part stands by itself. */
 export function buildTextClipAnimation(
   clip: TimelineClip | null | undefined,
@@ -113,14 +125,17 @@ export function buildTextClipAnimation(
   }
   const texts = [...(Array.isArray(request.text_over_time) ? request.text_over_time : []), ...words]
   if (texts.length > 0) {
-    const steps = wordSteps(texts)
-    say(steps.map(({ at, text }) => ({ time: at, value: text })))
+    const given = wordSteps(texts)
+    const steps = stepsWithin(given, clip.duration, errors)
+    say(fromStart(clip, steps))
     if (steps.length > 0) summary.text_over_time = steps.length
-    else errors.push('text_over_time: give [{at: seconds, text: "…"}, …].')
+    else if (given.length === 0) errors.push('text_over_time: give [{at: seconds, text: "…"}, …].')
   }
   if (isRecord(request.count))
     try {
       const count = countSteps(request.count)
+      const late = faultOfStart(count.steps[0]!.time, clip.duration)
+      if (late) throw new Error(`count: ${late}`)
       say(count.steps)
       summary.count = count.summary
     } catch (error) {

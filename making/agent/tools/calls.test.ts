@@ -235,6 +235,12 @@ test.each<[string, ToolInput, string]>([
     { clipId: 'title', keyframes: [{ property: 'opacity', from: 0, to: 100, start: 4 }] },
     'times count from its own start',
   ],
+  [
+    'animate_text',
+    { clipId: 'title', text_over_time: [{ at: 4, text: 'Jetzt' }] },
+    'times count from its own start',
+  ],
+  ['animate_text', { clipId: 'title', count: { from: 0, to: 9, start: 4 } }, 'count: start 4s lies behind'],
   ['set_speed', { clip_id: 'b', rate: -1 }, 'rate must be more than 0'],
   ['set_speed', { clip_id: 'b', rate: 50 }, 'percent are written as "50%"'],
   ['apply_ducking', { dialog_track_id: 'titles', music_track_id: 'Musik' }, 'no (unmuted) clips'],
@@ -292,6 +298,27 @@ test('what is so already makes no step', async () => {
   const { result, history } = await callTool('set_track_audio', { track_id: 'Musik', muted: false }, film())
   expect(result).toMatchObject({ ok: true, note: 'war schon so' })
   expect(history.historyStack).toHaveLength(1)
+})
+
+test.each([
+  [[{ at: 1, text: 'Welt' }], ['Hallo', 'Welt']],
+  [
+    [
+      { at: 0.5, text: 'Ha' },
+      { at: 1, text: 'Hallo' },
+    ],
+    [' ', 'Hallo'],
+  ],
+  [
+    [
+      { at: 0, text: '' },
+      { at: 1, text: 'Hallo' },
+    ],
+    [' ', 'Hallo'],
+  ],
+])('a title whose words come by %j begins as it should', async (steps, seen) => {
+  const { after } = await callTool('animate_text', { clipId: 'title', text_over_time: steps }, film())
+  expect([0, 1].map((time) => textOf(clipOf(after, 'title'), time))).toEqual(seen)
 })
 
 test('a title that is told to count, fade or stand still again forgets how it did before', async () => {

@@ -251,6 +251,19 @@ describe('in a graphic', () => {
     expect(await seenAt(state, 'x', [0, 1])).toEqual([860, 960])
   })
 
+  test('a text whose moves and words were given in times of the graphic stays there to be seen', async () => {
+    const text = {
+      text: 'Hallo',
+      start: 4,
+      duration: 2,
+      animations: [move('opacity', 0, 100, 4)],
+      text_over_time: [{ at: 4, text: 'Welt' }],
+    }
+    const { state, result } = await calls([['add_text', text]])
+    expect(result.warnings).toHaveLength(2)
+    expect(await list({ ...state, playheadPosition: 5 })).toMatchObject([{ opacity: 100, text: 'Hallo' }])
+  })
+
   test('any command of the graphic editor can be run', async () => {
     const { state } = await calls([['gfx_run_command', { id: 'layer.new.null', params: { name: 'Punkt' } }]])
     expect(layerNamed(state, 'Punkt').kind).toBe('null')
