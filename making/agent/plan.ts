@@ -128,7 +128,7 @@ async function redo(plan: AgentPlan, film: OpenProject): Promise<Redone> {
   const misfits: string[] = []
   for (const planned of plan.calls ?? []) {
     const call = { id: 'plan', name: planned.name, input: withNewIds(planned.input, ids) }
-    copy.apply(viewActions(copy.state(), withNewIds(planned.view, ids)))
+    if (planned.view) copy.apply(viewActions(copy.state(), withNewIds(planned.view, ids)))
     const before = copy.state()
     const known = copy.actions.length
     const { result } = await executeToolCall(call, {
@@ -186,7 +186,7 @@ export async function applyPlan(plan: AgentPlan, project: OpenProject): Promise<
       // Who looks elsewhere by now goes on looking there.
       const back = viewActions(copy.state(), film.state())
       film.apply([...copy.actions, ...back], { by: 'assistant', label: 'KI-Bearbeitung' })
-      return { ok: true, applied: plan.steps.length }
+      return { ok: true, applied: Math.max(1, plan.steps.length) }
     }
     return { ok: false, error: 'Das Projekt wird gerade bearbeitet. Bitte versuch es gleich noch einmal.' }
   } catch (error) {

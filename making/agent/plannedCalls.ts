@@ -15,6 +15,8 @@ interface Made {
   start?: number
 }
 
+type View = Pick<EditorState, 'playheadPosition' | 'selectedClipIds'>
+
 /** A call that waits for the user's word. It is made anew on the film of that moment, where everything gets new ids. */
 export interface PlannedCall {
   name: string
@@ -26,8 +28,8 @@ export interface PlannedCall {
   named: Readonly<Record<string, string>>
   /** Whether all its clips begin in the film or right behind it. */
   isWithin: boolean
-  /** Where the playhead stood and what was selected: that is what many calls mean. */
-  view: Pick<EditorState, 'playheadPosition' | 'selectedClipIds'>
+  /** Where the playhead stood and what was selected: that is what many calls mean. Older chats don't know it. */
+  view?: View
 }
 
 function madeBetween(was: unknown, is: unknown, kind = ''): Made[] {
@@ -77,7 +79,7 @@ export function plannedCall(
 /** Brings playhead and selection to where a call means them, as far as there is something to bring. */
 export function viewActions(
   { playheadPosition, selectedClipIds, tracks }: EditorState,
-  view: PlannedCall['view'],
+  view: View,
 ): EditorAction[] {
   const there = view.selectedClipIds.filter((id) => findClip(tracks, id))
   return [
