@@ -1,4 +1,4 @@
-import { isNumber, isRecord } from '@/common/basics'
+import { clamp, isNumber, isRecord } from '@/common/basics'
 import {
   findShapeItem,
   type GraphicLayer,
@@ -106,10 +106,12 @@ export function updateGraphicLayer(
   runner: GraphicEditRunner,
   layerId: string,
   patch: Request,
-  t: number,
+  playhead: number,
   warnings: string[],
 ) {
   const layer = runner.layer(layerId)
+  // A keyframe outside of its time would never be seen.
+  const t = clamp(playhead, layer.inPoint, layer.outPoint - runner.frame)
   const box = layerBoxAt(runner.comp, layer, t)
   const { width, height } = runner.comp
   const isLine = graphicShapeKind(layer) === 'line'

@@ -298,6 +298,14 @@ describe('in a graphic', () => {
     }
   })
 
+  test('what moves gets its new place while it is there, wherever the playhead stands', async () => {
+    const shape = { ...box, duration: 2, animations: [move('x', 0, 300)] }
+    const { state } = await calls([['add_shapes', { shapes: [shape] }]])
+    const update: ToolInput = { id: layerNamed(state, 'Box').id, x: 900 }
+    const moved = await calls([['update_shape', update]], { ...state, playheadPosition: 6 })
+    expect(await seenAt(moved.state, 'x', [2 - 1 / 30])).toEqual([900])
+  })
+
   test('a text that types gets other words at the same pace', async () => {
     const steps = ['', 'Ha', 'Hallo'].map((text, at) => ({ at, text }))
     const { state } = await calls([
