@@ -74,6 +74,7 @@ test.each<[string, ToolInput, string, object]>([
   ],
   ['update_clip_prop', { clipId: 'next', property: 'volume', value: 0.5 }, 'next', { audio: { volume: 50 } }],
   ['update_clip_prop', { clipId: 'a', property: 'muted', value: 'ja' }, 'sound', { audio: { muted: true } }],
+  ['set_audio_role', { clip_id: 'a', role: 'dialogue' }, 'sound', { props: { isSpeech: true } }],
   [
     'update_clip_prop',
     { clipId: 'ground', property: 'color', value: 'blau' },
@@ -283,6 +284,16 @@ test('a hole in the main track is told, with what closes it', async () => {
     ['b', 0],
     ['c', 4],
   ])
+})
+
+test('a muted clip that is made louder stays silent, and the model hears of it', async () => {
+  const { after } = await callTool(
+    'update_clip_prop',
+    { clipId: 'a', property: 'muted', value: true },
+    film(),
+  )
+  const louder = await callTool('update_clip_prop', { clipId: 'a', property: 'volume', value: 150 }, after)
+  expect(louder.result.warnings).toEqual([expect.stringContaining('set muted to false')])
 })
 
 test('a model reads how loud a clip is, wherever its record says it', async () => {

@@ -1,4 +1,4 @@
-import { drawnAt } from '@/common/audio'
+import { clipAudioOf, drawnAt } from '@/common/audio'
 import { clamp, isRecord } from '@/common/basics'
 import { type EditorAction, editorReducer, propertyActions, soundBeside } from '@/common/editing'
 import {
@@ -156,7 +156,7 @@ function movingActions(
   notes: string[],
 ) {
   const moves = [parsed(parsed(value, '{'), '[')].flat()
-  if (!moves.every(isRecord)) return null
+  if (moves.length === 0 || !moves.every(isRecord)) return null
   if (!TEXT_KEYFRAME_PROPS.includes(name))
     refuse(
       `${name} takes one value — ${listed(TEXT_KEYFRAME_PROPS)} can change over time, sounds by fadeIn and fadeOut`,
@@ -182,6 +182,8 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
   const own = { ...state, autoKeyframe: false }
   const course = name === 'volume' ? withCourse(state, clip, set as number) : null
   const actions = [...(course ? [course] : propertyActions(own, clip, name, set, time))]
+  if (name === 'volume' && clipAudioOf(soundBeside(state, clip) ?? clip).muted)
+    notes.push('it is muted and stays silent: set muted to false to hear it')
   if (course) notes.push('its volume changes over time: the whole course was made louder or quieter')
   else if (actions.some(({ type }) => type === 'ADD_KEYFRAME'))
     notes.push(`${atPlayhead([name])}, ${time}s after the clip's start`)

@@ -1,5 +1,5 @@
 import { AUDIO_ROLES } from '@/common/audio'
-import type { EditorAction } from '@/common/editing'
+import { type EditorAction, soundBeside } from '@/common/editing'
 import { holdsSounds } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { clipNamed, listed, refuse } from '../input'
@@ -17,18 +17,21 @@ export const setAudioRole: AgentTool = {
     if (!clipId) refuse('clip_id is required')
     const { value, isSpeech, isDuckable } =
       AUDIO_ROLES.find((entry) => entry.value === role) ?? refuse(`role must be one of ${listed(ROLES)}`)
-    const { clip, track } = clipNamed(project.state(), clipId)
+    const state = project.state()
+    const { clip, track } = clipNamed(state, clipId)
     if (!holdsSounds(track) && clip.type !== 'audio' && clip.type !== 'video')
       refuse(`clip ${clipId} (${clip.type}) carries no audio`)
+    // The sound of a film can lie beside it.
+    const heardId = soundBeside(state, clip)?.id ?? clipId
     const set = (property: string, on: boolean): EditorAction => ({
       type: 'UPDATE_CLIP_PROPS',
-      payload: { clipId, property, value: on },
+      payload: { clipId: heardId, property, value: on },
     })
     project.apply([
-      { type: 'SET_ESSENTIAL_SOUND_TYPE', payload: { clipId, soundType: value, effects: {} } },
+      { type: 'SET_ESSENTIAL_SOUND_TYPE', payload: { clipId: heardId, soundType: value, effects: {} } },
       set('isSpeech', isSpeech),
       set('isDuckable', isDuckable),
     ])
-    return { clipId, role, isSpeech, isDuckable }
+    return { clipId: heardId, role, isSpeech, isDuckable }
   },
 }

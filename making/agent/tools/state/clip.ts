@@ -1,5 +1,6 @@
 import { clipAudioOf, volumeKeyframesOf } from '@/common/audio'
-import { clipIs, type EffectInstance, type TimelineClip } from '@/common/project'
+import { soundBeside } from '@/common/editing'
+import { clipIs, type EditorState, type EffectInstance, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { textOf } from '@/common/text'
 
@@ -27,11 +28,12 @@ function endsOf(clip: TimelineClip) {
   return { inPoint, outPoint }
 }
 
-/** How a clip is heard, by the names that set it: its record can say it in several places. */
-function heardOf(clip: TimelineClip) {
+/** How a clip is heard, by the names that set it: that can stand in several places, also with a sound of its own. */
+function heardOf(state: EditorState, clip: TimelineClip) {
   if (!clipIs(clip, 'heard')) return {}
-  const { volume, pan, muted, fadeIn, fadeOut } = clipAudioOf(clip)
-  const drawn = volumeKeyframesOf(clip).map(({ value }) => Number(value))
+  const sound = soundBeside(state, clip) ?? clip
+  const { volume, pan, muted, fadeIn, fadeOut } = clipAudioOf(sound)
+  const drawn = volumeKeyframesOf(sound).map(({ value }) => Number(value))
   return {
     volume: drawn.length > 0 ? Math.max(...drawn) : volume,
     ...(pan && { pan }),
@@ -42,7 +44,7 @@ function heardOf(clip: TimelineClip) {
 }
 
 /** Everything that a model may want to know of a clip. */
-export const describeClip = (clip: TimelineClip) => ({
+export const describeClip = (state: EditorState, clip: TimelineClip) => ({
   id: clip.id,
   type: clip.type,
   title: clip.title,
@@ -56,7 +58,7 @@ export const describeClip = (clip: TimelineClip) => ({
   groupId: clip.groupId ?? null,
   ...(clip.type === 'text' && { text: textOf(clip) }),
   ...(isRetimed(clip) && { speed: { mode: clip.speed!.mode, rate: clip.speed!.rate } }),
-  props: { ...clip.props, ...heardOf(clip) },
+  props: { ...clip.props, ...heardOf(state, clip) },
   keyframedProps: Object.keys(clip.keyframes ?? {}).filter((name) => clip.keyframes![name]!.length > 0),
   effects: (clip.effects ?? []).map(({ id, type, name, enabled }) => ({ id, type, name, enabled })),
   effectInstances: (clip.effectInstances ?? []).map((instance) => ({

@@ -41,7 +41,7 @@ export function fitState(state: EditorState, { clips, media }: Chosen) {
     (item: Item) =>
       of.has(item) ? tell(item) : null
   const whole = summarizeEditorState(state, {
-    clip: some(meant, describeClip),
+    clip: some(meant, (clip) => describeClip(state, clip)),
     medium: some(meant, describeMedium),
   })
   if (size(whole) <= STATE_CHARACTERS) return { state: whole }
