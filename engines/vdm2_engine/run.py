@@ -49,6 +49,8 @@ def analyze(params, cancel, tell):
     facts = media.probe(source)
     modified = os.stat(source).st_mtime_ns // 1_000_000
     stages, cannot = planned(params)
+    # Only now: its project may be deleted before the end, and must not come back as an empty folder.
+    os.makedirs(folder, exist_ok=True)
     run = {
         "cancelled": False,
         "stagesPlanned": ["probe", *stages, *cannot],
@@ -112,7 +114,6 @@ def environment():
 
 def write(folder, record):
     """The whole record or none: it is written beside and renamed."""
-    os.makedirs(folder, exist_ok=True)
     path = os.path.join(folder, "vdm2.json")
     beside = f"{path}.{os.getpid()}.{threading.get_ident()}.part"
     try:

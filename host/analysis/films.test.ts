@@ -1,9 +1,19 @@
 import { execFileSync } from 'node:child_process'
-import { copyFileSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import type { AnalysisAnswer, Vdm2Record } from '@/common/analysis'
+import { analyze, cancelWithin } from './jobs'
 import { enginesFolder } from './paths'
 import { ensureRuntime } from './runtime'
 import { getSidecar } from './sidecar'
@@ -418,4 +428,24 @@ test('a cancel is heard while the speech model loads', async () => {
   expect(answer.cancelled).toBe(true)
   const { run } = JSON.parse(readFileSync(answer.jsonPath, 'utf8')) as Vdm2Record
   expect(run!.stagesCompleted).toContain('music')
+}, 300_000)
+
+test('an analysis ends with its project, and leaves no folder where that was', async () => {
+  await getSidecar().stop()
+  const root = mkdtempSync(join(tmpdir(), 'zq-left-'))
+  onTestFinished(() => rmSync(root, { recursive: true }))
+  const [projectPath, trashed] = [join(root, 'Film'), join(root, 'trashed')]
+  mkdirSync(projectPath)
+  const source = join(projectPath, 'a.wav')
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=d=1', source])
+  getSidecar().on('log', (text: string) => {
+    if (!text.includes('loading endless') || !existsSync(projectPath)) return
+    cancelWithin(root)
+    renameSync(projectPath, trashed)
+  })
+  const request = { source, projectPath, mediaId: 'film', only: ['music', 'asr'] }
+  const analysis = analyze({ notifyKey() {} } as never, 'left', request)
+  await expect(analysis).rejects.toThrow('No such file')
+  expect(existsSync(join(trashed, 'analysis/film'))).toBe(true)
+  expect(existsSync(projectPath)).toBe(false)
 }, 300_000)

@@ -1,4 +1,4 @@
-import { failed, messageOf } from '@/host/ground'
+import { failed, messageOf, onHostEvent } from '@/host/ground'
 import { handle } from '@/host/handlers'
 import { loadConfig, saveConfig } from '@/host/paths'
 import type { Shell, ShellWindow } from '@/platform/shell'
@@ -81,6 +81,7 @@ export function registerVdm2Handlers(app: AppWindows) {
     return runtime.purge()
   })
   handle('vdm2:choose-python', () => choosePython(app))
+  onHostEvent('projectLeaves', ({ path }) => jobs.cancelWithin(path))
   console.log('[Main] VDM2 handlers registered')
 }
 

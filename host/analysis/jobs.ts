@@ -1,9 +1,16 @@
 import { copyFile } from 'node:fs/promises'
-import { join, resolve } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
 import { type AnalysisAnswer, safeId } from '@/common/analysis'
 import { withCard } from '@/host/engines/card'
 import { EngineError } from '@/host/engines/child'
-import { createKeyedQueue, expectFile, messageOf, replaceFile } from '@/host/ground'
+import {
+  createKeyedQueue,
+  ensureFolder,
+  expectFile,
+  isEqualOrUnder,
+  messageOf,
+  replaceFile,
+} from '@/host/ground'
 import type { Sender } from '@/host/handlers'
 import { validatePath } from '@/host/paths'
 import { homeDir, outputDir } from './paths'
@@ -23,6 +30,8 @@ type Kind = 'analyze' | 'install' | 'doctor'
 interface Job {
   controller: AbortController
   kind: Kind
+  /** What it reads and where it writes. */
+  places: readonly (string | undefined)[]
   queuedAt: number
   startedAt?: number
 }
@@ -37,9 +46,15 @@ const installQueue = createKeyedQueue()
 export const fileKeyOf = ({ outDir, mediaId, source }: Partial<AnalysisRequest>, jobId: string) =>
   String(outDir || mediaId || source || jobId)
 
-function track<T>(jobId: string, kind: Kind, key: string, work: (signal: AbortSignal) => Promise<T>) {
+function track<T>(
+  jobId: string,
+  kind: Kind,
+  key: string,
+  work: (signal: AbortSignal) => Promise<T>,
+  places: Job['places'] = [],
+) {
   if (active.has(jobId)) throw new Error(`VDM2 job "${jobId}" is already running`)
-  const job: Job = { controller: new AbortController(), kind, queuedAt: Date.now() }
+  const job: Job = { controller: new AbortController(), kind, places, queuedAt: Date.now() }
   active.set(jobId, job)
   const queue = kind === 'analyze' ? analysisQueue : installQueue
   return queue
@@ -62,7 +77,7 @@ export async function analyze(
   jobId: string,
   params: AnalysisRequest,
 ): Promise<AnalysisAnswer> {
-  return track(jobId, 'analyze', fileKeyOf(params, jobId), async (signal) => {
+  const work = async (signal: AbortSignal) => {
     const emit = emitter(sender, jobId)
     const sidecar = getSidecar()
     const forward = (text: string) => emit('log', { text })
@@ -72,6 +87,7 @@ export async function analyze(
       const outDir = validatePath(params.outDir || outputDir(params.projectPath, params.mediaId || jobId))
       const source = validatePath(params.source)
       await expectFile(source)
+      await ensureFolder(dirname(outDir))
       const availableTiers = await runtime.installedTiers()
       const request = { ...params, source, outDir, availableTiers }
       const result = await withCard(`analysis ${jobId}`, () =>
@@ -91,7 +107,9 @@ export async function analyze(
     } finally {
       sidecar.off('log', forward)
     }
-  })
+  }
+  const { source, outDir, projectPath } = params
+  return track(jobId, 'analyze', fileKeyOf(params, jobId), work, [source, outDir, projectPath])
 }
 
 export async function ensureRuntime(sender: Sender, jobId: string, { tiers }: { tiers?: string[] } = {}) {
@@ -124,6 +142,12 @@ export function cancel(jobId: string) {
   if (!job) return { cancelled: false, reason: 'not-found' }
   job.controller.abort()
   return { cancelled: true, kind: job.kind, wasRunning: job.startedAt !== undefined }
+}
+
+/** For a project that is about to leave its place: nobody would find what an analysis of it finds. */
+export function cancelWithin(folder: string) {
+  for (const { controller, places } of active.values())
+    if (places.some((place) => place && isEqualOrUnder(place, folder))) controller.abort()
 }
 
 export async function shutdown() {

@@ -35,7 +35,8 @@ class CutOut:
 
     def finish(self, context):
         folder = os.path.join(context.params["outDir"], "masks")
-        os.makedirs(folder, exist_ok=True)
+        if not os.path.isdir(folder):
+            os.mkdir(folder)
         known, _ = context.earlier.get("segment", (None, []))
         kept = {mask["path"] for mask in (known or {}).get("masks", [])}
         for old in glob.glob(os.path.join(glob.escape(folder), "*-person.png")):
