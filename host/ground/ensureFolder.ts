@@ -1,6 +1,14 @@
 import { mkdir, stat } from 'node:fs/promises'
 import { dirname } from 'node:path'
 import { codeOf } from './failures'
+import { pathExists } from './paths'
+
+type Refuse = (folder: string) => Promise<void>
+
+let refuse: Refuse = async () => {}
+
+/** Has folders refused that would only be made because something is written into them. */
+export const guardFolders = (guard: Refuse): void => void (refuse = guard)
 
 /** A folder above it is missing, as far as the system says. */
 const lacksParent = (error: unknown, path: string) => codeOf(error) === 'ENOENT' && dirname(path) !== path
@@ -17,7 +25,15 @@ export async function ensureFolder(path: string, mode?: number): Promise<void> {
     })
   await make().catch(async (error) => {
     if (!lacksParent(error, path)) throw error
-    await ensureFolder(dirname(path), mode)
+    await ensureFolderOf(path, mode)
     await make()
   })
+}
+
+/** For a file, or another folder, that is about to lie there. */
+export async function ensureFolderOf(path: string, mode?: number): Promise<void> {
+  const folder = dirname(path)
+  if (await pathExists(folder)) return
+  await refuse(folder)
+  await ensureFolder(folder, mode)
 }

@@ -1,5 +1,5 @@
 export { messageOf } from '@/common/basics'
-export { ensureFolder } from './ensureFolder'
+export { ensureFolder, guardFolders } from './ensureFolder'
 export { onHostEvent, tellHost } from './events'
 export { codeOf, failed, reasonOf } from './failures'
 export { freeBytes } from './freeBytes'

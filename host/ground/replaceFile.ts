@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { rename, rm } from 'node:fs/promises'
 import { dirname } from 'node:path'
-import { ensureFolder } from './ensureFolder'
+import { ensureFolderOf } from './ensureFolder'
 import { fileToReplace } from './ownPlace'
 import { besideFile } from './paths'
 
@@ -18,7 +18,7 @@ export async function replaceFile(
 ): Promise<void> {
   const file = await fileToReplace(target)
   const part = partOf(file)
-  await ensureFolder(dirname(part))
+  await ensureFolderOf(part)
   try {
     await make(part)
     await rename(part, file)

@@ -4,7 +4,6 @@ import { basename, dirname, resolve } from 'node:path'
 import { ensureFolder, expectFile, readWholeFile, replaceFile } from '@/host/ground'
 import { handle, handleAnswering } from '@/host/handlers'
 import { systemFolder, validatePath } from '@/host/paths'
-import { refuseLeftPlace } from '@/host/projects'
 import { openOutside } from '@/platform/shell'
 
 /** Everything but text and bytes is left to the system to refuse. */
@@ -47,14 +46,12 @@ export function registerFileHandlers() {
   }))
   handleAnswering('fs:writeFile', async (_, filePath, data) => {
     const path = validatePath(filePath)
-    await refuseLeftPlace(path)
     await replaceFile(path, (part) => writeFile(part, toFileData(data)))
     return { success: true }
   })
   handleAnswering('fs:copyFile', async (_, sourcePath, targetPath) => {
     const [source, target] = [validatePath(sourcePath), validatePath(targetPath)]
     await expectFile(source)
-    await refuseLeftPlace(target)
     await replaceFile(target, (part) => copyFile(source, part))
     return { success: true, size: (await stat(target)).size, path: targetPath }
   })
@@ -65,7 +62,6 @@ export function registerFileHandlers() {
   })
   handleAnswering('fs:mkdir', async (_, dirPath, options) => {
     const path = validatePath(dirPath)
-    await refuseLeftPlace(path)
     if (options && !options.recursive) await mkdir(path, options)
     else await ensureFolder(path, options?.mode)
     return { success: true }

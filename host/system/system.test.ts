@@ -2,7 +2,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { runHandler } from '@/host/handlers'
-import { projectManager } from '@/host/projects'
+import { projectManager, registerProjectHandlers } from '@/host/projects'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { isAppTempFile, registerFileHandlers, toFileData } from './files'
 import { framePath } from './frameCache'
@@ -31,6 +31,7 @@ test('a frame lies directly in the frame cache', () => {
 test.each([false, true])(
   'what is finished after its project was deleted makes no folder in its place (in a folder: %s)',
   async (isInFolder) => {
+    registerProjectHandlers(async () => 0)
     registerFileHandlers()
     const folder = isInFolder ? await projectManager.createFolder('Serie') : null
     const folderPath = folder?.success ? folder.folder.path : undefined
