@@ -1,19 +1,30 @@
 import { withSlashes } from '@/common/media'
 
 /** Projects that are written into although no editor has them open: what is being made for them comes later. */
-const places: string[] = []
+const works = new Set<{ path: string; gone: AbortController }>()
 
-/** Until the work is done, the project can't be moved: its result would find no place. */
-export async function whileAtWork<Result>(projectPath: string, work: () => Promise<Result>): Promise<Result> {
-  places.push(projectPath)
+/**
+ * Until the work is done, the project can't be moved: its result would find no place. When it is deleted, the work hears
+ * so: a new project may have the same name.
+ */
+export async function whileAtWork<Result>(
+  projectPath: string | null | undefined,
+  work: (gone: AbortSignal) => Promise<Result>,
+): Promise<Result> {
+  const own = { path: projectPath ?? '', gone: new AbortController() }
+  works.add(own)
   try {
-    return await work()
+    return await work(own.gone.signal)
   } finally {
-    places.splice(places.indexOf(projectPath), 1)
+    works.delete(own)
   }
 }
 
 const asFolder = (path: string) => `${withSlashes(path).replace(/\/+$/, '')}/`
 
 export const isAtWorkIn = (folder: string): boolean =>
-  places.some((path) => asFolder(path).startsWith(asFolder(folder)))
+  [...works].some(({ path }) => asFolder(path).startsWith(asFolder(folder)))
+
+export function endWorkFor(projectPath: string) {
+  for (const { path, gone } of works) if (asFolder(path) === asFolder(projectPath)) gone.abort()
+}

@@ -149,6 +149,22 @@ it('a project is moved once nothing is made for it any more, and what hangs on i
   expect(onMoved.mock.calls).toEqual([['/p/Film', '/p/Serie/Film']])
 })
 
+it('what is being made for a project ends once that is in the trash, and not before', async () => {
+  vi.stubGlobal('desktopApi', { projectAPI: { delete: async () => ({ success: true }) } })
+  let isEnded = false
+  const work = whileAtWork(
+    '/p/Film',
+    (gone) => new Promise<void>((resolve) => gone.addEventListener('abort', () => resolve())),
+  ).then(() => (isEnded = true))
+  const film = { id: 'film', name: 'Film', path: '/p/Film' }
+  deleteProjects([film]).undo()
+  const deletion = deleteProjects([film])
+  await Promise.resolve()
+  expect(isEnded).toBe(false)
+  await deletion.finish()
+  await work
+})
+
 it('what was deleted a moment ago is in the trash before its folder gets another name', async () => {
   const done: string[] = []
   const folders = {

@@ -1,5 +1,6 @@
 import { messageOf } from '@/common/basics'
 import { globalToast } from '@/ui/shell/toast'
+import { endWorkFor } from './atWork'
 import { type Place, projectCompanions } from './companions'
 import { forgetProjectLocalKeys } from './localKeys'
 import { dropRemovals, pendingRemovals, type Removal } from './plans'
@@ -64,6 +65,7 @@ export async function carryOutRemovals(removals: readonly Removal[]): Promise<vo
     }
     // In this order: a page that ends in between must not hide what comes back from the trash.
     markRemoved(removal.id)
+    if (removal.path) endWorkFor(removal.path)
     dropRemovals([removal.id])
     forgetProjectLocalKeys(removal.id, removal.path)
     removeElsewhere(removal)

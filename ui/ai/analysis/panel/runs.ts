@@ -71,14 +71,20 @@ function tellEnd({ id, name }: MediaItem, error?: string) {
 
 /** Goes on when the dialog closes; what an earlier analysis found is not measured again. */
 export const startAnalysis = (item: MediaItem, projectPath: string | null, order: AnalysisOrder) =>
-  projectPath ? whileAtWork(projectPath, () => analyse(item, projectPath, order)) : analyse(item, null, order)
+  whileAtWork(projectPath, (gone) => analyse(item, projectPath, order, gone))
 
-async function analyse(item: MediaItem, projectPath: string | null, order: AnalysisOrder) {
+async function analyse(
+  item: MediaItem,
+  projectPath: string | null,
+  order: AnalysisOrder,
+  gone: AbortSignal,
+) {
   const sourcePath = filePathOf(item.path || item.url)
   const { id } = item
   if (!sourcePath || controllers.has(id)) return
   const controller = new AbortController()
   controllers.set(id, controller)
+  gone.addEventListener('abort', () => controller.abort())
   let before = runs.get(id) ?? IDLE
   change(id, { status: 'running', words: 'Die Analyse wird vorbereitet…' })
   try {
@@ -94,7 +100,7 @@ async function analyse(item: MediaItem, projectPath: string | null, order: Analy
     })
     const { record, reportPath, keptPath, jsonPath } = result
     change(id, { status: 'done', record, reportPath, keptPath: keptPath ?? jsonPath })
-    if (projectPath) await noteFindings(projectPath, id, record)
+    if (projectPath && !gone.aborted) await noteFindings(projectPath, id, record)
     if (!controller.signal.aborted) tellEnd(item)
   } catch (error) {
     const status = before.record ? 'done' : 'idle'

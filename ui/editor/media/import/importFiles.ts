@@ -228,20 +228,18 @@ interface ImportOptions {
  * Takes files into the project's media, in their order, and answers these. A file that fails stops no other; one that
  * is there already stays the one that it is.
  */
-export function importSources(
+export const importSources = (
   sources: readonly ImportSource[],
   editor: EditorContextValue,
   options: ImportOptions = {},
-): Promise<MediaItem[]> {
-  const folder = editor.view.get().currentProjectPath
-  const work = () => importAll(sources, editor, options)
-  return folder ? whileAtWork(folder, work) : work()
-}
+): Promise<MediaItem[]> =>
+  whileAtWork(editor.view.get().currentProjectPath, (gone) => importAll(sources, editor, options, gone))
 
 async function importAll(
   sources: readonly ImportSource[],
   editor: EditorContextValue,
   { onProgress = () => {}, binId }: ImportOptions,
+  gone: AbortSignal,
 ): Promise<MediaItem[]> {
   const api = globalThis.desktopApi
   const project = currentProject.get()
@@ -263,6 +261,8 @@ async function importAll(
     while (started.length < Math.min(accepted.length, index + AT_ONCE))
       started.push(start(accepted[started.length]!))
     const item = await started[index]
+    // By now a new project may have its name.
+    if (gone.aborted) return []
     if (!item) continue
     items.push(item)
     const intoBin: EditorAction[] = binId
@@ -276,9 +276,10 @@ async function importAll(
     const actions: EditorAction[] = [...intoBin, { type: 'ADD_MEDIA', payload: item }]
     if (project?.signal.aborted) {
       // It was left meanwhile, and may be open again.
-      await applyActionsToProjectOnDisk({ projectPath: project.path, actions, ...step }).catch((error) =>
-        refuse(item.name, inWords(error)),
-      )
+      await applyActionsToProjectOnDisk({ projectPath: project.path, actions, ...step }).catch((error) => {
+        items.pop()
+        refuse(item.name, inWords(error))
+      })
       continue
     }
     editor.apply(actions, step)

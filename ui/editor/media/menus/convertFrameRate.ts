@@ -2,12 +2,16 @@ import { filePathOf } from '@/common/media'
 import type { MediaItem } from '@/common/project'
 import { currentProject } from '@/making/world/projects'
 import { askText } from '@/ui/editor/kit'
+import { whileAtWork } from '@/ui/projects'
 import { globalToast } from '@/ui/shell/toast'
 import { constantRatePath, suggestedRate, VFR_TARGET_RATES } from './frameRate'
 import { type Editor, followConversion, playOtherFile } from './otherFile'
 
 /** Writes a copy with a constant frame rate, which then takes the medium's place. */
-export async function convertFrameRate(editor: Editor, item: MediaItem) {
+export const convertFrameRate = (editor: Editor, item: MediaItem) =>
+  whileAtWork(currentProject.get()?.path, () => convert(editor, item))
+
+async function convert(editor: Editor, item: MediaItem) {
   const api = globalThis.desktopApi
   const project = currentProject.get()
   const source = filePathOf(item.path || item.url)

@@ -2,6 +2,7 @@ import { filePathOf, readingPath, withSlashes } from '@/common/media'
 import type { MediaInterpretation, MediaItem } from '@/common/project'
 import { exactFrameRate } from '@/common/time'
 import { currentProject } from '@/making/world/projects'
+import { whileAtWork } from '@/ui/projects'
 import { globalToast } from '@/ui/shell/toast'
 import { type Editor, followConversion, playOtherFile } from './otherFile'
 import { reversedAnew } from './reversedAnew'
@@ -26,7 +27,10 @@ const isSame = (one: Reading, other: Reading) =>
   (Object.keys(one) as (keyof Reading)[]).every((name) => one[name] === other[name])
 
 /** Stores how a medium is meant, and lets a copy that is written so take its place everywhere. */
-export async function interpretFootage(editor: Editor, item: MediaItem, interpretation: MediaInterpretation) {
+export const interpretFootage = (editor: Editor, item: MediaItem, interpretation: MediaInterpretation) =>
+  whileAtWork(currentProject.get()?.path, () => interpret(editor, item, interpretation))
+
+async function interpret(editor: Editor, item: MediaItem, interpretation: MediaInterpretation) {
   const mediaId = item.id
   const source = filePathOf(item.interpretedFrom || item.path || item.url)
   const change = (updates: Partial<MediaItem>) =>

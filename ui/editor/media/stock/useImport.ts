@@ -5,6 +5,7 @@ import type { EditorState, MediaItem } from '@/common/project'
 import { importStockAsset, mediaItemOfStock, type StockItem } from '@/making/stock'
 import { applyActionsToProjectOnDisk, currentProject } from '@/making/world/projects'
 import { useEditor } from '@/ui/editor/state'
+import { whileAtWork } from '@/ui/projects'
 import { globalToast } from '@/ui/shell/toast'
 import { addInSight } from '../inSight'
 
@@ -28,19 +29,23 @@ export function useStockImport(tag: string) {
     setBusyIds((ids) => new Set(ids).add(item.id))
     setError(null)
     try {
-      const medium = mediaItemOfStock(await importStockAsset(item, project.path), more)
-      const add = { type: 'ADD_MEDIA', payload: medium } as const
-      // The user may have opened another project meanwhile: it waits in its own, under its title.
-      if (project.signal.aborted) {
-        await applyActionsToProjectOnDisk({ projectPath: project.path, actions: [add] })
-        return
-      }
-      const { activeCompositionId, compositions } = film.state()
-      const actions = [add, ...(place?.(medium, film.state()) ?? [])]
-      if (editor.getState().activeCompositionId === activeCompositionId) return addInSight(editor, actions)
-      film.apply(actions)
-      const home = compositions.find(({ id }) => id === activeCompositionId)?.name
-      if (place && home) globalToast.success(`„${medium.name}“ liegt in „${home}“, wo du es eingefügt hast.`)
+      await whileAtWork(project.path, async (gone) => {
+        const medium = mediaItemOfStock(await importStockAsset(item, project.path), more)
+        const add = { type: 'ADD_MEDIA', payload: medium } as const
+        if (gone.aborted) return
+        // The user may have opened another project meanwhile: it waits in its own, under its title.
+        if (project.signal.aborted) {
+          await applyActionsToProjectOnDisk({ projectPath: project.path, actions: [add] })
+          return
+        }
+        const { activeCompositionId, compositions } = film.state()
+        const actions = [add, ...(place?.(medium, film.state()) ?? [])]
+        if (editor.getState().activeCompositionId === activeCompositionId) return addInSight(editor, actions)
+        film.apply(actions)
+        const home = compositions.find(({ id }) => id === activeCompositionId)?.name
+        if (place && home)
+          globalToast.success(`„${medium.name}“ liegt in „${home}“, wo du es eingefügt hast.`)
+      })
     } catch (failure) {
       console.error(`[${tag}] Download error:`, failure)
       const text = `Download fehlgeschlagen: ${messageOf(failure)}`
