@@ -7,7 +7,7 @@ import { runHandler, type Sender } from '@/host/handlers'
 import { ffmpegHandler } from '@/host/media'
 import { registerMediaHandlers } from '@/host/media-handlers'
 import { projectManager, registerProjectHandlers } from '@/host/projects'
-import { registerFileHandlers } from '@/host/system/files'
+import { registerSystemHandlers } from '@/host/system'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 
 const place = givenProjectsRoot()
@@ -16,7 +16,7 @@ beforeAll(async () => {
   registerProjectHandlers(async () => 0)
   registerMediaHandlers()
   registerCoverHandlers()
-  registerFileHandlers()
+  registerSystemHandlers({ shell: null, mainWindow: null })
 })
 
 const sender = { notify() {}, notifyKey() {}, gone: new AbortController().signal } as Sender
