@@ -2,6 +2,7 @@
 
 import glob
 import os
+import zlib
 
 import cv2
 import numpy as np
@@ -37,14 +38,16 @@ class CutOut:
         folder = os.path.join(context.params["outDir"], "masks")
         if not os.path.isdir(folder):
             os.mkdir(folder)
+        # Pieces of films that are loaded one after another share a folder: each removes only its own.
+        own = f"{zlib.crc32(os.fsencode(context.source)):08x}-person.png"
         known, _ = context.earlier.get("segment", (None, []))
         kept = {mask["path"] for mask in (known or {}).get("masks", [])}
-        for old in glob.glob(os.path.join(glob.escape(folder), "*-person.png")):
+        for old in glob.glob(os.path.join(glob.escape(folder), f"*-{own}")):
             if old not in kept:
                 os.remove(old)
         masks = []
         for shot, one in sorted(self.best.items()):
-            path = os.path.join(folder, f"{round(one['time_s'] * 1000):08}-person.png")
+            path = os.path.join(folder, f"{round(one['time_s'] * 1000):08}-{own}")
             # OpenCV's own writing fails on some systems where a folder's name has letters like ä.
             with open(path, "wb") as file:
                 file.write(cv2.imencode(".png", one.pop("mask"))[1].tobytes())
