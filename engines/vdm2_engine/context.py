@@ -3,8 +3,8 @@
 import copy
 
 from . import decode
-from .laying import lay, numbered
-from .looks import coverage_of, without
+from .laying import lay, renumbered
+from .looks import coverage_of, covering, without
 from .sightings import Sightings
 from .stages import STAGES
 from .wire import Cancelled
@@ -87,6 +87,11 @@ class Context:
     def shots_between(self, first, last):
         return [shot["index"] for shot in self.shots if shot["start_s"] < last and shot["end_s"] > first]
 
+    def shots_seen(self, name):
+        """What a stage looks at may lie in the middle of a shot."""
+        is_seen = lambda shot: any(begin < shot["end_s"] and end > shot["start_s"] for begin, end in self.windows(name))
+        return [shot for shot in self.shots if is_seen(shot)]
+
     def covers(self, name, time):
         return any(begin <= time < end for begin, end in self.windows(name))
 
@@ -104,24 +109,32 @@ class Context:
         """What a stage found counts as done, also when it found nothing."""
         self.due.remove(name)
         self.run["timings_s"][name] = seconds
-        windows, width = self.windows(name), self.detail_size[0]
         before, looks = self.earlier.get(name, (None, []))
-        # What was seen in larger pictures stays.
-        sharp = [look for look in looks if name in LARGE and look.get("width", 0) > width]
-        dull = without(windows, [window for look in sharp for window in look["ranges"]])
-        left = [look if look in sharp else {**look, "ranges": without(look["ranges"], windows)} for look in looks]
-        looks = [{"ranges": windows, "width": width, **self.asked(name)}, *(look for look in left if look["ranges"])]
+        sharp = [window for look in self.sharper(name, looks) for window in look["ranges"]]
+        dull, looks = without(self.windows(name), sharp), self.looks_with(name, looks)
         if name == "shots" and result and result["shots"]:
+            result["shots"] = covering(result["shots"], looks, self.duration)
             self.number(result["shots"])
         self.note(name, lay(self, name, before, result, dull), looks)
         self.earlier.pop(name, None)
         self.tell(name, "done", 1.0)
 
+    def sharper(self, name, looks):
+        """What was seen in larger pictures stays."""
+        return [look for look in looks if name in LARGE and look.get("width", 0) > self.detail_size[0]]
+
+    def looks_with(self, name, looks):
+        """This look, and what is left of earlier ones."""
+        windows, sharp = self.windows(name), self.sharper(name, looks)
+        own = {"ranges": windows, "width": self.detail_size[0], **self.asked(name)}
+        left = [look if look in sharp else {**look, "ranges": without(look["ranges"], windows)} for look in looks]
+        return [own, *(look for look in left if look["ranges"])]
+
     def number(self, shots):
         """The film has other shots than what is known of it tells."""
         before, self.shots = self.shots, shots
-        self.stages = {name: numbered(one, self, before) for name, one in self.stages.items()}
-        self.earlier = {name: (numbered(one, self, before), looks) for name, (one, looks) in self.earlier.items()}
+        self.stages = {name: renumbered(name, one, self, before) for name, one in self.stages.items()}
+        self.earlier = {name: (renumbered(name, one, self, before), looks) for name, (one, looks) in self.earlier.items()}
 
     def note(self, name, result, looks):
         self.run["stagesCompleted"].append(name)

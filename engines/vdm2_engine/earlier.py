@@ -3,13 +3,15 @@
 import json
 
 from . import VERSION
-from .looks import joined, looks_of, serves, without
+from .looks import covering, joined, looks_of, serves, without
 from .stages import STAGES
 from .wire import log
 
 # Tempo, shots and the like can't be put together from stretches: these are looked at once more.
 MEASURED_WHOLE = ("sound", "pictures")
-BY_SHOT = ("flow", "color")
+BY_SHOT = ("flow", "color", "segment")
+# Whether a shot is described shows once all shots are known.
+DESCRIBED = "scene"
 
 
 def record_at(path):
@@ -39,27 +41,38 @@ def reusable(context, base, digest):
     if context.params.get("timeOffset_s") or base.get("options", {}).get("timeOffset_s"):
         return
     run, stages = base.get("run", {}), base.get("stages", {})
-    if (stages.get("shots") or {}).get("shots"):
-        context.shots = stages["shots"]["shots"]
+    looks = looks_of(run, "shots", context.duration)
+    if looks and (stages.get("shots") or {}).get("shots"):
+        context.shots = stages["shots"]["shots"] = covering(stages["shots"]["shots"], looks, context.duration)
     for stage in STAGES:
         looks = looks_of(run, stage.id, context.duration)
         if not looks:
             continue
-        if not context.is_due(stage.id) or is_known(context, stage, looks):
+        if not is_open(context, stage, looks):
             context.reuse(stage.id, stages.get(stage.id), looks)
         else:
             context.earlier[stage.id] = stages.get(stage.id), looks
 
 
-def is_known(context, stage, looks):
-    """Whether earlier looks found all that is asked for; else notes what is left to look at."""
-    wanted = context.asked(stage.id)
-    seen = [window for look in looks if serves(look, wanted) for window in look["ranges"]]
-    left = without(context.asked_windows(stage.id), seen)
+def is_open(context, stage, looks):
+    """Whether earlier looks left something of what is asked for; notes the stretches that are still to be looked at."""
+    seen = [window for look in looks for window in look["ranges"]]
+    is_whole = stage.reads in MEASURED_WHOLE
     has_new_shots = stage.id in BY_SHOT and context.is_due("shots")
-    if not left and not has_new_shots:
+    if not context.is_due(stage.id):
+        if not has_new_shots or not is_whole:
+            return False
+        # It goes with the shots.
+        context.due.append(stage.id)
+        context.open[stage.id] = joined(seen)
         return True
-    if stage.reads in MEASURED_WHOLE:
-        left = joined([*context.asked_windows(stage.id), *(window for look in looks for window in look["ranges"])])
-    context.open[stage.id] = left
-    return False
+    asked, wanted = context.asked_windows(stage.id), context.asked(stage.id)
+    if stage.id == DESCRIBED:
+        if context.is_due("shots"):
+            context.open[stage.id] = joined([*asked, *seen])
+        return True
+    left = without(asked, [window for look in looks if serves(look, wanted) for window in look["ranges"]])
+    if not left and not has_new_shots:
+        return False
+    context.open[stage.id] = joined([*asked, *seen]) if is_whole else asked if has_new_shots else left
+    return True

@@ -195,8 +195,12 @@ def lay(context, name, before, after, windows):
     return BY_STAGE[name](context, before, after, windows) if name in BY_STAGE else after
 
 
+def renumbered(name, result, context, shots):
+    """What a stage found, once the film has other shots than before."""
+    return summary(context, result["per_frame"]) if name == "quality" and result else numbered(result, context, shots)
+
+
 def numbered(value, context, shots):
-    """Findings by shot, once the film has other shots than before."""
     if isinstance(value, list):
         return [numbered(one, context, shots) for one in value]
     if not isinstance(value, dict):

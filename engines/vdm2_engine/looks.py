@@ -30,7 +30,6 @@ def serves(look, wanted):
         # Earlier versions noted less.
         look.keys() >= wanted.keys()
         and look["every_s"] <= wanted["every_s"] + 1e-6
-        and wanted.get("sceneEvery", 1) % look.get("sceneEvery", 1) == 0
         and look.get("language") == wanted.get("language")
     )
 
@@ -42,6 +41,14 @@ def looks_of(run, name, duration):
         return []
     looks = coverage.get("looks") or [coverage]
     return [{**look, "ranges": [tuple(one) for one in look.get("ranges") or [(0.0, duration)]]} for look in looks]
+
+
+def covering(shots, looks, duration):
+    """Shots follow one another through all of the film: where nobody looked for cuts, one goes on."""
+    seen = joined(window for look in looks for window in look["ranges"])
+    starts = [0.0 if seen[0][0] > SLIVER_S else shots[0]["start_s"], *(shot["start_s"] for shot in shots[1:])]
+    end = duration if seen[-1][1] < duration - SLIVER_S else shots[-1]["end_s"]
+    return [{**shot, "start_s": a, "end_s": b} for shot, a, b in zip(shots, starts, [*starts[1:], end])]
 
 
 def coverage_of(looks, duration):

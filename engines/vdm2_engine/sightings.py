@@ -94,6 +94,6 @@ class Sightings:
         return [track for track in every if track.is_sure]
 
     def step(self, stage):
-        """Usual seconds between two pictures."""
+        """Usual seconds between two pictures; between stretches it may be minutes."""
         times = [time for time, _ in self.within(stage)]
-        return float(np.median(np.diff(times))) if len(times) > 1 else 1.0
+        return min([self.context.interval(stage), *([float(np.median(np.diff(times)))] if len(times) > 1 else [])])

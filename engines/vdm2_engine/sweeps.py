@@ -193,11 +193,13 @@ def words(context, stages):
 def scenes(context, stages):
     if not stages:
         return
-    # What is looked at may lie in the middle of a shot.
-    windows = context.windows("scene")
-    seen = lambda shot: any(begin < shot["end_s"] and end > shot["start_s"] for begin, end in windows)
-    shots = [shot for shot in context.shots if seen(shot)]
-    shots = shots[:: context.asked("scene")["sceneEvery"]]
+    result, looks = context.earlier.get("scene", (None, []))
+    described = {one["shot"] for one in (result or {}).get("per_shot", [])}
+    asked = context.shots_seen("scene")[:: context.asked("scene")["sceneEvery"]]
+    shots = [shot for shot in asked if shot["index"] not in described]
+    if looks and not shots:
+        del context.earlier["scene"]
+        return context.reuse("scene", result, context.looks_with("scene", looks))
     alone(context, "scene", "has_video", lambda: scene.describe(context, shots))
 
 

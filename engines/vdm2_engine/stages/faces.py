@@ -20,7 +20,7 @@ class Faces:
         found = self.finder.find(picture)
         self.last = time
         # Two people at the same place on either side of a cut are two.
-        before = self.people.before or 0
+        before = self.context.windows("faces")[0][0] if self.people.before is None else self.people.before
         cuts = self.context.gap_between("faces", before, time) or self.context.cuts_between(before, time)
         if cuts:
             self.people.cut(cuts[0], cuts[-1])

@@ -71,7 +71,7 @@ class Flow:
 
     def finish(self, context):
         shots = []
-        for shot in context.shots:
+        for shot in context.shots_seen("flow"):
             inside = [
                 move
                 for begin, end, move in self.moves
