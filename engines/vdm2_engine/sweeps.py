@@ -195,11 +195,15 @@ def scenes(context, stages):
         return
     result, looks = context.earlier.get("scene", (None, []))
     described = {one["shot"] for one in (result or {}).get("per_shot", [])}
-    asked = context.shots_seen("scene")[:: context.asked("scene")["sceneEvery"]]
-    shots = [shot for shot in asked if shot["index"] not in described]
+    seen = context.shots_seen("scene")
+    is_new = lambda shot: shot["index"] not in described
+    shots = [shot for shot in seen[:: context.asked("scene")["sceneEvery"]] if is_new(shot)]
     if looks and not shots:
         del context.earlier["scene"]
-        return context.reuse("scene", result, context.looks_with("scene", looks))
+        own, *left = context.looks_with("scene", looks)
+        if not any(map(is_new, seen)):
+            own["sceneEvery"] = 1
+        return context.reuse("scene", result, [own, *left])
     alone(context, "scene", "has_video", lambda: scene.describe(context, shots))
 
 
