@@ -41,6 +41,13 @@ function outside(entry: Fields, windows: Windows): Fields[] {
 const isSame = (one: Fields, other: Fields) =>
   ['text', 'word', 'label'].every((name) => one[name] === other[name])
 
+const placeOf = ({ bbox, bbox_norm }: Fields) => (bbox_norm ?? bbox) as number[] | undefined
+
+function isInPlace(one: Fields, other: Fields): boolean {
+  const [a, b] = [placeOf(one), placeOf(other)]
+  return !a || !b || (a[0]! < b[2]! && b[0]! < a[2]! && a[1]! < b[3]! && b[1]! < a[3]!)
+}
+
 /** Pictures are looked at about once a second. */
 const REACH_S = 1
 
@@ -53,22 +60,19 @@ function continued(known: Fields[], found: Fields, shots: readonly Fields[]): Fi
     'first_s' in found && shots.some((shot) => startOf(shot)! > from + EDGE_S && startOf(shot)! < to - EDGE_S)
   const alike = known.filter((entry) => {
     const [from, to] = spanOf(entry)
-    return lasts(entry) && isSame(entry, found) && !isCut(Math.min(from, start), Math.max(to, end))
+    // Writing may scroll.
+    const isIt = isSame(entry, found) && ('text' in found || isInPlace(entry, found))
+    return lasts(entry) && isIt && !isCut(Math.min(from, start), Math.max(to, end))
   })
-  const before = alike.find((entry) => startOf(entry)! < start && endOf(entry)! >= start - REACH_S)
-  const behind = alike.find((entry) => startOf(entry)! >= start && startOf(entry)! <= end + REACH_S)
+  // What is seen at the same time is something else.
+  const isNext = (last: number, next: number) => next >= last - EDGE_S && next <= last + REACH_S
+  const before = alike.find((entry) => isNext(endOf(entry)!, start))
+  const behind = alike.find((entry) => isNext(end, startOf(entry)!))
   const pieces = [before, behind].filter((entry) => entry !== undefined)
   if (pieces.length === 0) return null
   const from = Math.min(start, ...pieces.map((entry) => startOf(entry)!))
   const to = Math.max(end, ...pieces.map((entry) => endOf(entry)!))
   return [...known.filter((entry) => !pieces.includes(entry)), lasting(pieces[0]!, from, to)]
-}
-
-const placeOf = ({ bbox, bbox_norm }: Fields) => (bbox_norm ?? bbox) as number[] | undefined
-
-function isInPlace(one: Fields, other: Fields): boolean {
-  const [a, b] = [placeOf(one), placeOf(other)]
-  return !a || !b || (a[0]! < b[2]! && b[0]! < a[2]! && a[1]! < b[3]! && b[1]! < a[3]!)
 }
 
 /** What was too short for a look, and where that saw nothing else. */

@@ -4,6 +4,7 @@ import { ocrSampleFrame, type Windows } from '@/making/analysis'
 import { type Fields, spanOf } from './findings'
 import { type Look, mergedList } from './mergeLists'
 import { EDGE_S, mergedShots, numbered } from './mergeShots'
+import { mergedSpeech } from './mergeSpeech'
 import { joined, shared } from './windows'
 
 /** Groups of both keep apart: those of the part are counted on. */
@@ -114,7 +115,8 @@ export function mergeWindowRecord(
     const seen = isRecord(found) ? numbered(seenIn(found, given, windows), given, shots) : found
     const closest = looksAt(part, stage, windows).map(({ every_s = 0 }) => every_s)
     const look = { windows: joined(windows), shots, pause: Math.max(0, ...closest) }
-    stages[stage] = stage in stages ? merged(stages[stage], seen, look) : seen
+    const all = stage in stages ? merged(stages[stage], seen, look) : seen
+    stages[stage] = stage === 'asr' ? { ...(all as Fields), ...mergedSpeech(stages.asr, seen, windows) } : all
     const { ranges = [], looks = [] } = coverage[stage] ?? {}
     const every = [...looks, ...looksAt(part, stage, windows)]
     coverage[stage] = {

@@ -247,6 +247,58 @@ test.each([
   expect(mergeWindowRecord(base, part, [[10, 15]])?.stages).toMatchObject(whole)
 })
 
+test('random looks lose nobody, count nobody twice and hear each word once', () => {
+  let seed = 7
+  const random = (most: number) => {
+    seed = (seed * 48271) % 2147483647
+    return seed % most
+  }
+  type Seen = [place: number, first: number, last: number]
+  const lookAt = (people: Seen[], from: number, to: number): Vdm2Record => {
+    const seen = people.filter(([, first, last]) => last > from && first < to)
+    const faces = seen.map(([place, first, last], at) => ({
+      id: at + 1,
+      first_s: Math.max(first, from),
+      last_s: Math.min(last, to),
+      bbox_norm: [place / 4, 0, place / 4 + 0.2, 1],
+    }))
+    const words = Array.from({ length: to - from }, (_, at) => ({
+      word: `w${from + at}`,
+      start: from + at,
+      end: from + at + 0.8,
+    }))
+    const text = words.map(({ word }) => word).join(' ')
+    const asr = { words, segments: [{ start: from, end: to - 0.2, text }], text }
+    const run = { stageCoverage: { asr: { ranges: [[from, to]] }, faces: { ranges: [[from, to]] } } }
+    return { stages: { faces: { faces }, asr }, run } as unknown as Vdm2Record
+  }
+  for (let film = 0; film < 100; film++) {
+    const people = [0, 1, 2, 3].flatMap((place): Seen[] => {
+      const [first, pause] = [random(12), 14 + random(8)]
+      return [
+        [place, first, first + 2 + random(10)],
+        [place, first + pause, first + pause + 2 + random(6)],
+      ]
+    })
+    let known = lookAt(people, 0, 40)
+    for (let look = 0; look < 4; look++) {
+      const from = random(30)
+      const to = from + 2 + random(10)
+      known = mergeWindowRecord(known, lookAt(people, from, to), [[from, to]])!
+    }
+    const { faces, asr } = known.stages as unknown as {
+      faces: { faces: { first_s: number; last_s: number; bbox_norm: number[] }[] }
+      asr: { text: string; words: { word: string }[] }
+    }
+    const found = faces.faces.map(({ first_s, last_s, bbox_norm }) => [bbox_norm[0]! * 4, first_s, last_s])
+    const inOrder = (list: number[][]) => list.toSorted((a, b) => a[0]! - b[0]! || a[1]! - b[1]!)
+    expect(inOrder(found)).toEqual(inOrder(people))
+    const spoken = Array.from({ length: 40 }, (_, at) => `w${at}`)
+    expect(asr.words.map(({ word }) => word)).toEqual(spoken)
+    expect(asr.text.split(' ')).toEqual(spoken)
+  }
+})
+
 test('a sharp look keeps what was shown too shortly for it', () => {
   const read = (
     every_s: number,
