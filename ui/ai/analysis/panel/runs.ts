@@ -73,12 +73,7 @@ function tellEnd({ id, name }: MediaItem, error?: string) {
 export const startAnalysis = (item: MediaItem, projectPath: string | null, order: AnalysisOrder) =>
   whileAtWork(projectPath, (gone) => analyse(item, projectPath, order, gone))
 
-async function analyse(
-  item: MediaItem,
-  projectPath: string | null,
-  order: AnalysisOrder,
-  gone: AbortSignal,
-) {
+async function analyse(item: MediaItem, projectPath: string | null, order: AnalysisOrder, gone: AbortSignal) {
   const sourcePath = filePathOf(item.path || item.url)
   const { id } = item
   if (!sourcePath || controllers.has(id)) return
