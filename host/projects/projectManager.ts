@@ -9,7 +9,6 @@ export { deleteProject, sweepPendingDeletes } from './shelf/deleteProject'
 export {
   createFolder,
   deleteFolder,
-  isProjectFolder,
   listFolders,
   moveProjectToFolder,
   renameFolder,

@@ -5,7 +5,7 @@ import { readJsonFile, writeJsonFile } from '@/host/ground'
 import { manifestPath, ORIGIN_SIDECAR } from '../disk/layout'
 import { getBasePath } from '../disk/root'
 import { changeManifest } from '../manifest/manifestFile'
-import { candidatesIn, isProjectFolder, projectsIn } from '../shelf/folders'
+import { candidatesIn, isProjectFolder, projectsIn } from '../shelf/contents'
 
 const isOrigin = (value: unknown): value is DuzOrigin =>
   isRecord(value) && value.duz_project_id != null && value.duz_project_id !== ''

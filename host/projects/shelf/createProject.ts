@@ -22,7 +22,7 @@ import { firstFiles, newManifest } from '../manifest/initialFiles'
 import { loadManifest } from '../manifest/manifestFile'
 import { forgetFormerWork } from '../timeline/journal'
 import { loadTimeline } from '../timeline/timelineManager'
-import { isProjectFolder } from './folders'
+import { isProjectFolder } from './contents'
 import { trashProject } from './trash'
 
 type CreateAnswer =

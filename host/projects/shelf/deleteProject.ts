@@ -10,7 +10,7 @@ import { getBasePath } from '../disk/root'
 import { isAbandoned, isAside } from '../disk/wholeFolder'
 import { UUID } from '../manifest/initialFiles'
 import { isManifest, readManifest } from '../manifest/manifestFile'
-import { isProjectFolder } from './folders'
+import { isProjectFolder } from './contents'
 import { originsWithin, tellGone } from './imported'
 import { trashProject } from './trash'
 

@@ -1,18 +1,10 @@
 import { randomUUID } from 'node:crypto'
-import { readdir, realpath, stat } from 'node:fs/promises'
+import { readdir, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { isRecord } from '@/common/basics'
 import { validateProjectName } from '@/common/names'
 import type { ListedProjectFolder, ProjectFolderRecord } from '@/common/project'
-import {
-  ensureFolder,
-  failed,
-  isEqualOrUnder,
-  pathExists,
-  readJsonFile,
-  tellHost,
-  writeJsonFile,
-} from '@/host/ground'
+import { ensureFolder, failed, pathExists, readJsonFile, tellHost, writeJsonFile } from '@/host/ground'
 import { refusalOfUse } from '../disk/inUse'
 import { DETAILS_ASSETS_DIR, FOLDER_MARKER, manifestPath } from '../disk/layout'
 import { checkLock, isOwnLock } from '../disk/lock'
@@ -20,37 +12,12 @@ import { moveFolder, placeNamed } from '../disk/moveFolder'
 import { getBasePath, openRoot } from '../disk/root'
 import { makeFolder } from '../disk/wholeFolder'
 import { changeManifest, loadManifest } from '../manifest/manifestFile'
+import { candidatesIn, isProjectFolder, projectsIn } from './contents'
 import { type TrashAnswer, trashProject } from './trash'
 
 type Failure = { success: false; error: string; locked?: true }
 
 const NAME_TAKEN = 'Ein Ordner oder Projekt mit diesem Namen existiert bereits'
-
-export const isProjectFolder = (path: string) => pathExists(join(path, FOLDER_MARKER))
-
-/** A project may lie on another disk, behind a link; what leads back into the root is listed there. */
-async function leadsElsewhere(path: string): Promise<boolean> {
-  const [real, root] = await Promise.all([realpath(path), realpath(getBasePath())]).catch(() => ['', ''])
-  if (!real || isEqualOrUnder(real, root) || isEqualOrUnder(root, real)) return false
-  return (await stat(real)).isDirectory()
-}
-
-/** The folders in the root or in a Project Folder that can be projects at all. */
-export async function candidatesIn(folder: string): Promise<string[]> {
-  const entries = (await readdir(folder, { withFileTypes: true })).filter(
-    ({ name }) => !name.startsWith('.') && !name.includes('__pending_delete_'),
-  )
-  const fits = await Promise.all(
-    entries.map((entry) =>
-      entry.isSymbolicLink() ? leadsElsewhere(join(folder, entry.name)) : entry.isDirectory(),
-    ),
-  )
-  return entries.filter((_, i) => fits[i]).map(({ name }) => join(folder, name))
-}
-
-const isNoAssetsFolder = (path: string) => basename(path) !== DETAILS_ASSETS_DIR
-export const projectsIn = async (projectFolder: string) =>
-  (await candidatesIn(projectFolder).catch(() => [])).filter(isNoAssetsFolder)
 
 export async function readFolderMarker(path: string): Promise<ProjectFolderRecord> {
   const name = basename(path)

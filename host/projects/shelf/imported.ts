@@ -1,6 +1,6 @@
 import { tellHost } from '@/host/ground'
 import { readOrigin } from '../backend/origins'
-import { isProjectFolder, projectsIn } from './folders'
+import { isProjectFolder, projectsIn } from './contents'
 
 /** The editing backend's ids of a project, or of all in a folder, that are about to be removed. */
 export async function originsWithin(path: string): Promise<string[]> {

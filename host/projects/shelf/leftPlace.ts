@@ -3,7 +3,7 @@ import { basename, dirname, resolve } from 'node:path'
 import { isEqualOrUnder, pathExists } from '@/host/ground'
 import { DETAILS_ASSETS_DIR, TRASH } from '../disk/layout'
 import { getBasePath } from '../disk/root'
-import { isProjectFolder } from './folders'
+import { isProjectFolder } from './contents'
 
 const MADE_WHEN_NEEDED = new Set([DETAILS_ASSETS_DIR, TRASH])
 

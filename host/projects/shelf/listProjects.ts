@@ -22,7 +22,8 @@ import { separateCopies } from '../manifest/copies'
 import { changeManifest, loadManifest } from '../manifest/manifestFile'
 import { mendManifest } from '../manifest/mendManifest'
 import { readProjectDuration } from '../opening/openProject'
-import { candidatesIn, isProjectFolder, projectsIn, readFolderMarker } from './folders'
+import { candidatesIn, isProjectFolder, projectsIn } from './contents'
+import { readFolderMarker } from './folders'
 
 export async function listAllProjects(): Promise<
   { success: true; projects: ProjectListEntry[] } | { success: false; error: string; projects: [] }

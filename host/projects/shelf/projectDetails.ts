@@ -12,7 +12,7 @@ import {
 } from '@/host/ground'
 import { DETAILS_ASSETS_DIR } from '../disk/layout'
 import { getBasePath } from '../disk/root'
-import { isProjectFolder } from './folders'
+import { isProjectFolder } from './contents'
 
 const JSON_FILE = 'project_details.json'
 const MD_FILE = 'PROJECT_DETAILS.md'

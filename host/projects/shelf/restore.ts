@@ -6,7 +6,7 @@ import { moveFolder } from '../disk/moveFolder'
 import { getBasePath } from '../disk/root'
 import { separate } from '../manifest/copies'
 import { readManifest } from '../manifest/manifestFile'
-import { isProjectFolder, projectsIn } from './folders'
+import { isProjectFolder, projectsIn } from './contents'
 import { listAllProjects } from './listProjects'
 import { readEntryName, trashPath } from './trash'
 
