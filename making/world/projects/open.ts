@@ -1,6 +1,6 @@
 import type { OpenProject } from '@/common/editing'
-import { currentProject } from '@/making/world/projects'
 import { samePath } from './alone'
+import { currentProject } from './currentProject'
 
 /** The project as its editor has it open, or null. */
 export function editorOf(projectPath: string | null | undefined): OpenProject | null {
