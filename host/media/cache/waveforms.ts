@@ -82,7 +82,10 @@ async function measure(path: string, sampleRate: number) {
   const tooLong = new AbortController()
   let bytes = 0
   const result = await runFfmpeg(
-    ['-nostdin', '-v', 'error', '-i', path, '-vn', '-ac', '1', '-ar', `${sampleRate}`, '-f', 's16le', '-'],
+    [
+      ...['-nostdin', '-v', 'error', '-i', path, '-map', '0:a:0', '-ac', '1', '-ar', `${sampleRate}`],
+      ...['-f', 's16le', '-'],
+    ],
     {
       timeoutMs: DECODE_LIMIT_MS,
       signal: tooLong.signal,

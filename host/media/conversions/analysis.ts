@@ -58,7 +58,8 @@ export async function transcodeForAnalysis(
     const rate = isShown ? [] : ['-r', '24']
     const output = [...rate, ...encoderArgs(codec, budget), '-movflags', '+faststart', '-y', outputPath]
     try {
-      await runJob(['-i', inputPath, '-t', timeArg(durationS), ...output], { durationS, signal, onProgress })
+      const input = ['-i', inputPath, '-map', '0:V:0?', '-map', '0:a:0?', '-t', timeArg(durationS)]
+      await runJob([...input, ...output], { durationS, signal, onProgress })
       return { success: true, outputPath, codec, ...budget }
     } catch (error) {
       if (signal?.aborted) return { success: false, error: 'cancelled', cancelled: true }

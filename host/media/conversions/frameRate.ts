@@ -26,7 +26,8 @@ export function conformVFR(
     await writeWhole(outputPath, (partial) =>
       runJob(
         [
-          ...['-i', inputPath, '-y', ...sound, '-c:v', 'libx264', '-r', `${targetFps}`],
+          ...['-i', inputPath, '-map', '0:V:0', '-map', '0:a:0?', '-y', ...sound],
+          ...['-c:v', 'libx264', '-r', `${targetFps}`],
           // Recorded windows have any size, the encoder takes even ones.
           ...['-vf', 'crop=trunc(iw/2)*2:trunc(ih/2)*2'],
           ...['-preset', 'medium', '-crf', '18', '-vsync', 'cfr', partial],

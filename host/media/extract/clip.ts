@@ -67,7 +67,7 @@ export function extractVideoClip(inputPath: string, options: PieceOptions = {}):
     const path = tempPath('refpiece', '.mp4')
     await writeWhole(path, (partial) =>
       runBrief([
-        ...[...seek, '-i', inputPath, '-vf', filters.join(',')],
+        ...[...seek, '-i', inputPath, '-map', '0:V:0', '-map', '0:a:0?', '-vf', filters.join(',')],
         ...(keepAudio ? [...heard, '-c:a', 'aac', '-b:a', '192k'] : ['-an']),
         ...[...GOOD_H264, ...(traits ? colourLabels(traits) : []), '-y', partial],
       ]),

@@ -65,7 +65,10 @@ export function extractAudioClip(
 function cutArgs(inputPath: string, stretches: { start: number; end: number }[]): string[] {
   const [only, ...more] = stretches
   if (only && more.length === 0)
-    return ['-ss', only.start.toFixed(3), '-t', (only.end - only.start).toFixed(3), '-i', inputPath, '-vn']
+    return [
+      ...['-ss', only.start.toFixed(3), '-t', (only.end - only.start).toFixed(3), '-i', inputPath],
+      ...['-map', '0:a:0'],
+    ]
   const parts: string[] = []
   const labels: string[] = []
   for (const [i, { start, end }] of stretches.entries()) {

@@ -1,6 +1,6 @@
 import { readFrom } from '../footage'
+import { factsOf, probe } from '../probe'
 import { answer } from '../run/answer'
-import { runFfprobe } from '../run/programs'
 import { timeArg } from '../run/seek'
 import { capture, positive, samplesOf } from './capture'
 import { measure } from './thread'
@@ -49,7 +49,7 @@ export function audioOffset(refPath: string, piecePath: string, options: AudioOf
 }
 
 async function soundOf(path: string, start: number, length: number): Promise<Float32Array> {
-  const sound = ['-vn', '-f', 's16le', '-ac', '1', '-ar', `${SOUND_RATE}`]
+  const sound = ['-map', '0:a:0', '-f', 's16le', '-ac', '1', '-ar', `${SOUND_RATE}`]
   const samples = samplesOf(await capture([...stretch(path, start, length), ...sound]))
   return Float32Array.from(samples, (sample) => sample / 32_768)
 }
@@ -96,9 +96,7 @@ async function changesOf(path: string, start: number, length: number) {
 }
 
 async function frameRateOf(path: string): Promise<number> {
-  const ask = ['-select_streams', 'V:0', '-show_entries', 'stream=r_frame_rate', '-i', path]
-  const probed = await runFfprobe<{ streams?: { r_frame_rate?: string }[] }>(ask).catch(() => null)
-  const [over = 0, under = 0] = (probed?.streams?.[0]?.r_frame_rate ?? '').split('/').map(Number.parseFloat)
-  if (!(over > 0)) throw new Error('no frame rate')
-  return over / (under > 0 ? under : 1)
+  const { fps } = factsOf(await probe(path))
+  if (!fps) throw new Error('no frame rate')
+  return fps
 }

@@ -73,7 +73,7 @@ export function proxyArgs(
   const pictures = [...fewerPictures(fps), buildScaleFilter(profile, decoder, encoder)]
   return [
     ...buildDecoderArgs(decoder),
-    ...['-i', source, '-sn', '-dn'],
+    ...['-i', source, '-map', '0:V:0', '-map', '0:a:0?'],
     ...['-vf', [...(traits ? wholePictures(traits) : []), ...pictures].join(',')],
     ...buildEncoderArgs(encoder, profile),
     // Pages play neither 10-bit nor 4:2:2 pictures smoothly.
@@ -138,7 +138,9 @@ export async function generateProxy(
 
   const [encoder, decoder] = await Promise.all([detectHwEncoder(), detectHwDecoder()])
   const duration = await probeDuration(assetPath)
-  const { fps } = factsOf(await probe(assetPath))
+  const facts = factsOf(await probe(assetPath))
+  // Unsteady pictures come at any time: a copy at a steady rate has those that a film shows.
+  const fps = facts.isVFR ? Math.max(60, facts.fps ?? 0) : facts.fps
   const report = ({ percent = 0 }: JobProgress) => onProgress(Math.min(99, Math.floor(percent)))
   const encode = (partial: string, decoder: HwDecoder | null, encoder: string) => {
     const args = [...proxyArgs(assetPath, profile, decoder, encoder, { traits, fps }), partial, '-y']

@@ -108,7 +108,8 @@ async function convert(
   if (!sound) throw new Error('The file has no sound')
   await runJob(
     [
-      ...['-i', inputPath, '-vn', '-af', stereoSound(sound.channels).join(','), '-c:a', 'pcm_s24le'],
+      ...['-i', inputPath, '-map', '0:a:0', '-af', stereoSound(sound.channels).join(',')],
+      ...['-c:a', 'pcm_s24le'],
       // A plain WAV ends at 4 GB, which is four hours.
       ...['-f', 'wav', '-rf64', 'auto', '-y', partial],
     ],

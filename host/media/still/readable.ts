@@ -31,7 +31,9 @@ export async function makeReadable(source: string, target: string): Promise<void
   if (target.endsWith('.flac')) {
     const { streams } = await probe(source)
     if (!streams?.some(({ codec_type }) => codec_type === 'audio')) throw new Error('The file has no sound')
-    return writeWhole(target, (partial) => runJob(['-i', source, '-vn', '-c:a', 'flac', '-y', partial]))
+    return writeWhole(target, (partial) =>
+      runJob(['-i', source, '-map', '0:a:0', '-c:a', 'flac', '-y', partial]),
+    )
   }
   if (mediaKindOf(target) === 'video') {
     const streams = ['-map', '0:v', '-map', '0:a?', '-c', 'copy']
