@@ -51,6 +51,9 @@ test.each([
   ['30/1', '30/1', { fps: 30, isVFR: false }],
   ['30/1', '15/1', { fps: 30, avgFps: 15, isVFR: true }],
   ['30/1', '27/1', { isVFR: false }],
+  ['90000/1', '29/1', { fps: 30, isVFR: true }],
+  ['90000/1', '8/1', { fps: 60, isVFR: true }],
+  ['960/1', '960/1', { fps: 960, isVFR: false }],
   ['0/0', '0/0', { fps: 30, avgFps: 30, isVFR: false }],
 ])('rates %s and %s', (r_frame_rate, avg_frame_rate, facts) => {
   const stream = { index: 0, codec_type: 'video', r_frame_rate, avg_frame_rate }

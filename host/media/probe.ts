@@ -21,6 +21,12 @@ function parseRate(text: string | undefined): number {
   return Number.isFinite(rate) ? rate : 0
 }
 
+/** No camera takes more a second; with more, a file names the clock that its pictures are timed by. */
+const MOST_FPS = 240
+
+/** How many pictures a second are enough to show all of a film that is timed by a clock: screens stand still meanwhile. */
+const rateBehindClock = (average: number) => (average > 20 && average < 31 ? 30 : Math.max(60, average))
+
 /** How much wider than high each pixel is shown. */
 function pixelAspectOf({ sample_aspect_ratio: aspect }: ProbedStream): number {
   const [over, under] = (aspect ?? '').split(':').map(Number)
@@ -44,16 +50,17 @@ export function factsOf(probed: Probed): MediaFacts {
     const nominal = parseRate(picture.r_frame_rate) || 30
     const average = parseRate(picture.avg_frame_rate) || nominal
     // Some formats count halves of pictures.
-    const fps = traits.fields && Math.abs(nominal / average - 2) < 0.01 ? average : nominal
+    const rate = traits.fields && Math.abs(nominal / average - 2) < 0.01 ? average : nominal
+    const isVFR = Math.abs(rate - average) / Math.max(rate, average) > VARIABLE_RATE
     const width = Math.round((picture.width ?? 0) * pixelAspectOf(picture)) || picture.width
     Object.assign(facts, {
       width: isTurned ? picture.height : width,
       height: isTurned ? width : picture.height,
       codec: picture.codec_name,
-      fps,
+      fps: isVFR && rate > MOST_FPS ? rateBehindClock(average) : rate,
       pixelFormat: picture.pix_fmt,
       traits,
-      isVFR: Math.abs(fps - average) / Math.max(fps, average) > VARIABLE_RATE,
+      isVFR,
       avgFps: average,
     })
   }

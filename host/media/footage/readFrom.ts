@@ -14,7 +14,6 @@ const UNLISTED = /^(mpeg|mpegts)$/
 const LONGEST = 12
 /** Streams store pictures before they are shown. */
 const STORED_BEFORE = 0.5
-const MOST_FPS = 240
 /** Some containers round times to a millisecond. */
 const ROUNDED = 0.002
 
@@ -66,8 +65,7 @@ export async function readFrom(path: string, seconds: number, length?: number, e
     const end = length === undefined ? '' : `:end=${timeArg(from + length)}`
     return [`${trim}=start=${first}${end}`, `${setpts}=PTS-${first}/TB`]
   }
-  // Some phones name the clock that their pictures are timed by.
-  const steady = isVFR ? [`fps=${fps > MOST_FPS ? avgFps : fps}`] : []
+  const steady = isVFR ? [`fps=${fps}`] : []
   return {
     // Of a recorded screen, a picture that stands for long began before the moment at which FFmpeg begins.
     seek: begin > 0 ? [...(isVFR ? ['-noaccurate_seek'] : []), '-ss', timeArg(begin)] : [],

@@ -17,8 +17,8 @@ import {
   screenPictures,
   wholePictures,
 } from '../footage'
-import { type Probed, pictureOf } from '../footage/probed'
-import { probe } from '../probe'
+import { pictureOf } from '../footage/probed'
+import { factsOf, probe } from '../probe'
 import { runJob } from '../run/job'
 import { hasContent, makeFile } from '../run/makeFile'
 import { timeArg } from '../run/seek'
@@ -146,7 +146,7 @@ async function render({ partial, signal, ...job }: Render) {
           ? [
               ...['-map', `0:${picture.index}`],
               ...['-vf', [...reading.picture, ...look].join()],
-              ...['-r', steadyRate(picture), ...(traits ? encoderOf(traits) : INTRA), '-y', forward!],
+              ...['-r', `${factsOf(probed).fps}`, ...(traits ? encoderOf(traits) : INTRA), '-y', forward!],
             ]
           : []),
         // Padded to the full length, or sound that ends early would start early.
@@ -203,16 +203,6 @@ const soundEncoder = (extension: string) => [
   '-b:a',
   '128k',
 ]
-
-/** Phones write rates like 90000 for films of varying speed; the average is what they show. */
-function steadyRate({ r_frame_rate = '', avg_frame_rate = '' }: NonNullable<Probed['streams']>[number]) {
-  const [real, average] = [r_frame_rate, avg_frame_rate].map((rate) => {
-    const [over, under = '1'] = rate.split('/')
-    return Number(over) / Number(under) || 0
-  }) as [number, number]
-  if (!average) return real ? r_frame_rate : '30'
-  return Math.abs(real - average) / Math.max(real, average) > 0.1 ? avg_frame_rate : r_frame_rate
-}
 
 const WORK = /^[0-9a-f]{12}_reversed\.partial\.work$/
 
