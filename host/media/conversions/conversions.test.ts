@@ -150,10 +150,8 @@ test('fast footage with sound becomes slow motion', async () => {
       'lavfi',
       '-i',
       'testsrc2=size=160x90:rate=120:duration=1',
-      '-f',
-      'lavfi',
-      '-i',
-      'sine=duration=1',
+      // It sets in half way through.
+      ...['-itsoffset', '0.5', '-f', 'lavfi', '-i', 'sine=duration=0.5'],
     ],
   )
   const slow = await interpretFootage(source, media.path('slow.mp4'), { conformFrameRate: 24 })

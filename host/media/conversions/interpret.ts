@@ -6,6 +6,7 @@ import { answer } from '../run/answer'
 import { runJob } from '../run/job'
 import { writeWhole } from '../run/makeFile'
 import { type OnProgress, reporting } from '../run/reporting'
+import { SOUND_IN_TIME } from '../sound/channels'
 import { tempoFilters } from '../sound/tempo'
 
 const toRec709 = (transfer: string, primaries: string) => [
@@ -58,7 +59,7 @@ export function interpretFootage(
       'crop=trunc(iw/2)*2:trunc(ih/2)*2',
       ...(rate === fps ? [] : [`setpts=PTS*${fps / rate}`]),
     ]
-    const speed = rate === fps ? [] : ['-af', tempoFilters(rate / fps)]
+    const speed = rate === fps ? [] : ['-af', `${SOUND_IN_TIME},${tempoFilters(rate / fps)}`]
     const sound = traits.hasAlpha ? ['-c:a', 'libopus', '-b:a', '256k'] : ['-c:a', 'aac', '-b:a', '320k']
     await writeWhole(outputPath, (partial) =>
       runJob(
