@@ -173,7 +173,8 @@ export function transitionLine({ names, rest }: PlanLine, draft: Draft): Effect 
   if (!entry) throw unreadable()
   const before = track.clips.find((other) => Math.abs(clipEnd(other) - clip.start) < NEIGHBOURS_S)
   if (!before || before === clip) throw new Unfit('vor dem Clip steht keiner')
-  const duration = Math.min(time ? secondsIn(time) : 0, before.duration, clip.duration)
+  // Each side of the cut plays its half.
+  const duration = Math.min(time ? secondsIn(time) / 2 : 0, before.duration, clip.duration)
   const transition = { ...newTransition(entry), ...(duration > 0 && { duration }) }
   const { sfx } = transition
   // The one that it replaces may have had a sound.

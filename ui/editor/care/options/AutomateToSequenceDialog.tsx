@@ -51,7 +51,8 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
           transition,
           clipOverlap,
           ignoreAudio,
-          transitionDuration: numberOf(length, 0.5),
+          // Each side of a cut plays its half.
+          transitionDuration: numberOf(length, 0.5) / 2,
         },
       },
     ])

@@ -35,7 +35,7 @@ test('layers follow one another, the one in front fades where they overlap', () 
 test('clips of the main track get their overlap as transitions on their cuts', () => {
   const tracks = [track('t1', [clip('a', 0, 3), clip('b', 3, 3), clip('c', 6, 2)])]
   const [fade, ...more] = sequenceActions(tracks, ['a', 'b'], { overlap: 0.7, addTransition: true }, 30)
-  expect(payloadOf(fade)).toMatchObject({ clipAId: 'a', clipBId: 'b', transition: { duration: 0.7 } })
+  expect(payloadOf(fade)).toMatchObject({ clipAId: 'a', clipBId: 'b', transition: { duration: 0.35 } })
   expect(more).toEqual([])
 })
 

@@ -93,7 +93,8 @@ function cutFades(
   { overlap, addTransition }: SequenceSettings,
 ): EditorAction[] {
   if (!addTransition || !(overlap > 0)) return []
-  const transition = { type: 'crossfade', name: 'Kreuzblende', duration: overlap }
+  // Each side of a cut plays its half.
+  const transition = { type: 'crossfade', name: 'Kreuzblende', duration: overlap / 2 }
   return findCutPoints(tracks.filter((track) => isMainTrack(track) && !track.locked))
     .filter(({ fromClipId, toClipId }) => clipIds.includes(fromClipId) && clipIds.includes(toClipId))
     .map(({ fromClipId, toClipId }) => ({
