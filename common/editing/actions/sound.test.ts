@@ -119,7 +119,11 @@ describe('sound', () => {
 
   test('music goes down under speech and comes back', () => {
     const state = project([
-      track('a1', [clip('speech', 4, 2), clip('silent', 12, 2, { audio: { muted: true } })]),
+      track('a1', [
+        clip('speech', 4, 2),
+        clip('photo', 8, 2, { type: 'image' }),
+        clip('silent', 12, 2, { audio: { muted: true } }),
+      ]),
       track('a2', [clip('music', 2, 20, { type: 'audio', props: { volume: 100, isDuckable: true } })]),
     ])
     const ducked = run(state, {

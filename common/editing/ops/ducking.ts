@@ -1,5 +1,5 @@
 import { clipAudioOf } from '@/common/audio'
-import { clipEnd, type Keyframe, type TimelineClip } from '@/common/project'
+import { clipEnd, clipIs, type Keyframe, type TimelineClip } from '@/common/project'
 
 export interface DuckingParams {
   /** dB, below 0. */
@@ -18,7 +18,7 @@ interface Span {
 /** Stretches of speech; a pause too short for the music to come back belongs to them. */
 function speechSpans(dialogue: TimelineClip[], { attack, release, holdTime }: DuckingParams): Span[] {
   const spans: Span[] = []
-  const spoken = dialogue.filter((clip) => !clip.disabled && !clip.audio?.muted)
+  const spoken = dialogue.filter((clip) => clipIs(clip, 'heard') && !clip.disabled && !clip.audio?.muted)
   for (const clip of spoken.toSorted((a, b) => a.start - b.start)) {
     const last = spans.at(-1)
     const to = clipEnd(clip) + holdTime
