@@ -2,7 +2,7 @@ import { numberIn, plain } from './lexer'
 
 type Fields = Record<string, unknown>
 
-const MOVE = /^([a-z]+):(-?[\d.]+)>(-?[\d.]+)@(-?[\d.]+)\+([\d.]+)(?::([a-z-]+))?$/i
+const MOVE = /^([a-z]+):(-?[\d.,]+)>(-?[\d.,]+)@(-?[\d.,]+)\+([\d.,]+)(?::([a-z-]+))?$/i
 
 const DRAW_PROPERTY_ALIASES: Readonly<Record<string, string>> = {
   op: 'opacity',
@@ -30,7 +30,7 @@ function readMove(token: string): Fields | null {
   const numbers = { from, to, start, duration }
   return {
     property: known(DRAW_PROPERTY_ALIASES, property) ?? property,
-    ...Object.fromEntries(Object.entries(numbers).map(([name, text]) => [name, Number(text)])),
+    ...Object.fromEntries(Object.entries(numbers).map(([name, text]) => [name, numberIn(text)])),
     easing: easing ? (known(DRAW_EASING_ALIASES, easing.toLowerCase()) ?? easing) : 'ease-in-out',
   }
 }

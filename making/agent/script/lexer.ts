@@ -1,5 +1,7 @@
 /** A token with one quoted part may hold blanks, and quotes of its own: text="Say \"hello\" twice". */
-const TOKEN = /[^\s"]*"(?:\\"|[^"])*"[^\s"]*|\S+/g
+const TOKEN = /[^\s"]*"(?:\\"|[^"])*"[^\s"]*|„[^“”]*[“”]|“[^”]*”|(?<!\S)'[^']*'(?!\S)|\S+/g
+/** A text in other quotes, as people write them. */
+const OTHER_QUOTES = /^(?:„(.*)[“”]|“(.*)”|'(.*)')$/
 
 export interface ScriptLine {
   number: number
@@ -10,16 +12,23 @@ export interface ScriptLine {
 export const plain = (token: string | undefined) =>
   (token ?? '').replace(/(\\)?"/g, (_, own) => (own ? '"' : ''))
 
+const DECIMAL_COMMA = /(?<=^-?\d*),(?=\d+$)/
+
 /** Absent for what is no number. */
 export function numberIn(token: string | undefined): number | undefined {
   const text = plain(token)
-  const value = text.trim() === '' ? Number.NaN : Number(text)
+  const value = text.trim() === '' ? Number.NaN : Number(text.replace(DECIMAL_COMMA, '.'))
   return Number.isFinite(value) ? value : undefined
 }
 
 /** A comment begins at a lone "#", wherever that stands; "#ff0000" is a colour. */
 function tokensOf(line: string): string[] {
-  const tokens: string[] = line.match(TOKEN) ?? []
+  const tokens = (line.match(TOKEN) ?? []).map((token) => {
+    const words = OTHER_QUOTES.exec(token)
+      ?.slice(1)
+      .find((found) => found !== undefined)
+    return words === undefined ? token : `"${words.replaceAll('"', '\\"')}"`
+  })
   const comment = tokens.indexOf('#')
   return comment < 0 ? tokens : tokens.slice(0, comment)
 }

@@ -26,6 +26,10 @@ const numbered = (names: readonly string[], tokens: readonly string[]): Fields =
   )
 
 const BOX = ['x', 'y', 'w', 'h']
+const POINT = ['x', 'y']
+
+/** "fill=red" or "x:0>50@0+1". */
+const isAttribute = (token: string) => /^[a-z]+[=:]/i.test(token)
 const KINDS = 'bg, rect, ellipse, path, line, text, image, camera, scene, repeat'
 
 export function readDrawLine(
@@ -36,29 +40,42 @@ export function readDrawLine(
   const refuse = (reason: string) => void errors.push(`line ${number}: ${reason}`)
   const [first = '', ...rest] = tokens
   const word = first.toLowerCase()
-  const attributes = (from: number) => parseDrawAttributes(rest.slice(from), refuse)
+  /** Numbers at their places, and the settings behind them; who leaves numbers out begins with those earlier. */
+  const placed = (names: readonly string[], from: number): Fields => {
+    const numbers = rest.slice(from, from + names.length)
+    const first = numbers.findIndex(isAttribute)
+    const count = first < 0 ? names.length : first
+    return {
+      ...numbered(names, numbers.slice(0, count)),
+      ...parseDrawAttributes(rest.slice(from + count), refuse),
+    }
+  }
   const name = plain(rest[0])
   if (word === 'bg') {
     const box = { x: 0, y: 0, w: canvas.width, h: canvas.height }
-    return { tool: 'add_shapes', fields: { name: 'Background', shapeType: 'rectangle', ...box, fill: name } }
+    const settings = parseDrawAttributes(rest.filter(isAttribute), refuse)
+    const fill = isAttribute(rest[0] ?? '') ? {} : { fill: name }
+    return {
+      tool: 'add_shapes',
+      fields: { name: 'Background', shapeType: 'rectangle', ...box, ...fill, ...settings },
+    }
   }
   if (Object.hasOwn(SHAPES, word))
     return {
       tool: 'add_shapes',
-      fields: { name, shapeType: SHAPES[word], ...numbered(BOX, rest.slice(1)), ...attributes(5) },
+      fields: { name, shapeType: SHAPES[word], ...placed(BOX, 1) },
     }
   if (word === 'text')
     return {
       tool: 'add_text',
-      fields: { name, text: plain(rest[1]), ...numbered(['x', 'y'], rest.slice(2)), ...attributes(4) },
+      fields: { name, text: plain(rest[1]), ...placed(POINT, 2) },
     }
   if (word === 'image')
     return {
       tool: 'add_image',
-      fields: { name, image: plain(rest[1]), ...numbered(BOX, rest.slice(2)), ...attributes(6) },
+      fields: { name, image: plain(rest[1]), ...placed(BOX, 2) },
     }
-  if (word === 'camera')
-    return { tool: 'add_camera', fields: { ...numbered(['x', 'y'], rest), ...attributes(2) } }
+  if (word === 'camera') return { tool: 'add_camera', fields: placed(POINT, 0) }
   refuse(`unknown "${first}" (${KINDS})`)
   return null
 }

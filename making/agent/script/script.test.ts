@@ -81,6 +81,21 @@ test.each<[string, object[]]>([
     'def hot fill=#ff3300 stroke=#000000/4\nrect B 0 0 50 50 +hot',
     [shape({ fill: '#ff3300', stroke: { color: '#000000', width: 4 } })],
   ],
+  [
+    'path P d=M0,0L9,9 fill=#abc\ncamera scale:100>150@0+1',
+    [
+      shape({ name: 'P', pathData: 'M0,0L9,9', fill: '#abc' }),
+      { name: 'add_camera', arguments: { animations: [{ ...move, property: 'scale', from: 100, to: 150 }] } },
+    ],
+  ],
+  [
+    'text T „Hallo Welt“ 9,5 10\ntext U \'Hallo "du" da\' 9 10 x:0>5@0,5+1\nbg grad=linear/90/red@0,blue@1',
+    [
+      { arguments: { text: 'Hallo Welt', x: 9.5, y: 10 } },
+      { arguments: { text: 'Hallo "du" da', animations: [{ ...move, property: 'x', to: 5, start: 0.5 }] } },
+      shape({ name: 'Background', gradient: { type: 'linear', angle: 90 } }),
+    ],
+  ],
   ['rect C 0 0 10 10 fill=#abc # note\n#\n', [shape({ name: 'C', fill: '#abc' })]],
   [
     'scene 1 4\nrect A 0 0 9 9\nrect B 0 0 9 9\ncamera 96 54 except=B scale:100>120@1+2',
