@@ -96,6 +96,18 @@ test.each<[string, ToolInput, string, object]>([
   ['update_clip_prop', { clipId: 'b', property: 'flipH', value: 'false' }, 'b', { props: { flipH: false } }],
   [
     'update_clip_prop',
+    { clipId: 'title', property: 'italic', value: true },
+    'title',
+    { props: { fontStyle: 'italic' } },
+  ],
+  [
+    'update_clip_prop',
+    { clipId: 'title', property: 'underline', value: 'ja' },
+    'title',
+    { props: { textDecoration: 'underline' } },
+  ],
+  [
+    'update_clip_prop',
     { clipId: 'a', property: 'scale', value: 50 },
     'a',
     { keyframes: { scale: [{ time: 0 }, { time: 1, value: 50 }, { time: 4 }] } },

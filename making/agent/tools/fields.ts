@@ -1,4 +1,4 @@
-import { isNumber, isRecord, thousandths } from '@/common/basics'
+import { isNumber, isRecord, tenths, thousandths } from '@/common/basics'
 import type { FieldSchema, ToolInput } from '../types'
 import { isText, listed, refuse } from './input'
 
@@ -21,6 +21,14 @@ export function numberFrom(value: unknown): number | null {
   }
   const amount = WITH_UNIT.exec(text)?.[1]
   return amount ? Number(amount.replace(',', '.')) : null
+}
+
+/** Raises what decibels are in percent: whoever asks for "3 dB more" means more than now. */
+export function refuseDecibels(value: unknown, path: string): void {
+  const decibels = isText(value) && /db$/i.test(value.trim()) ? numberFrom(value) : null
+  if (decibels === null) return
+  const percent = tenths(100 * 10 ** (decibels / 20))
+  refuse(`${path} is in percent: ${decibels} dB make it ${percent} percent of what it is now`)
 }
 
 /** Percent between 0 and a largest value; models also write it as a share, 0.5 for half. */
@@ -83,6 +91,8 @@ function readValue(schema: FieldSchema, value: unknown, path: string, notes: str
     const number =
       numberFrom(meantBy(value, schema.words) ?? value) ??
       refuse(`${path} must be a number, got ${JSON.stringify(value)}`)
+    // Below 0 they are a fader's own.
+    if (percentUpTo && number > 0) refuseDecibels(value, path)
     const isPercent = String(value).includes('%')
     if (isShare) return isPercent ? number / 100 : number
     const percent = percentUpTo && !isPercent ? percentFrom(number, percentUpTo) : number

@@ -135,6 +135,10 @@ test('a transition lies on the cut between two clips', async () => {
   })
   expect(result).not.toHaveProperty('note')
   expect(clipOf(after, 'a').transitionOut).toMatchObject({ type: 'fade' })
+  const { result: listed } = await callTool('list_state', {}, after)
+  expect(JSON.stringify(listed).match(/"type":"fade","duration":[\d.]+/g)).toEqual(
+    Array.from({ length: 2 }, () => '"type":"fade","duration":0.5'),
+  )
   const last = await callTool('set_transition', {
     clipId: 'b',
     direction: 'out',

@@ -11,7 +11,7 @@ import {
 } from '@/common/project'
 import { clipColor } from '../../shapes'
 import { TEXT_KEYFRAME_PROPS, textKeyframes } from '../../texts/keyframes'
-import { choiceFrom, numberFrom, parsed, percentFrom, switchFrom } from '../fields'
+import { choiceFrom, numberFrom, parsed, percentFrom, refuseDecibels, switchFrom } from '../fields'
 import { atPlayhead, clampToRange, isText, listed, refuse } from '../input'
 import { lineBreaks } from './text'
 import { newTrack, trackTypeForClip } from './trackTypes'
@@ -102,6 +102,12 @@ function propertyNamed(clip: TimelineClip, given: string): Property {
   )
 }
 
+/** "italic: true" is the choice "italic" of its property, and "italic: false" the one that a title begins with. */
+function choiceMeant({ name, row }: Property, given: string, value: unknown): unknown {
+  const isOn = row.kind === 'choice' && Object.hasOwn(row.choices, given) ? switchFrom(value) : null
+  return isOn === null ? value : isOn ? given : clipProperty(name)?.initial
+}
+
 function valueFor({ name, row }: Property, clip: TimelineClip, value: unknown, notes: string[]): unknown {
   const wrong = (what: string) =>
     refuse(`${name} of clip ${clip.id} must be ${what}, got ${JSON.stringify(value)}`)
@@ -123,6 +129,7 @@ function valueFor({ name, row }: Property, clip: TimelineClip, value: unknown, n
       const number =
         numberFrom(name === 'fontWeight' ? (WEIGHTS[String(value)] ?? value) : value) ?? wrong('a number')
       const [least, most] = row.range
+      if (row.unit === '%') refuseDecibels(value, name)
       if (least === 0 && number < 0) wrong(`a number from 0 to ${most}`)
       const isPercent = String(value).includes('%')
       if (row.unit !== '%') return isPercent ? wrong(`a number${row.unit ? ` in ${row.unit}` : ''}`) : number
@@ -177,7 +184,7 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
   const { name } = property
   const moving = property.row.kind === 'number' && movingActions(state, clip, name, value, notes)
   if (moving) return { actions: moving, name, value, notes }
-  const set = valueFor(property, clip, value, notes)
+  const set = valueFor(property, clip, choiceMeant(property, given, value), notes)
   const time = clamp(state.playheadPosition - clip.start, 0, clip.duration)
   const own = { ...state, autoKeyframe: false }
   const course = name === 'volume' ? withCourse(state, clip, set as number) : null

@@ -1,5 +1,13 @@
-import { CUT_TOLERANCE_S, clipEnd, clipKind, inTimeOrder, type TimelineClip } from '@/common/project'
-import { DEFAULT_TRANSITION_DURATION } from '@/common/timeline'
+import {
+  CUT_TOLERANCE_S,
+  clipEnd,
+  clipKind,
+  type EditorState,
+  findClip,
+  inTimeOrder,
+  type TimelineClip,
+} from '@/common/project'
+import { DEFAULT_TRANSITION_DURATION, transitionOver } from '@/common/timeline'
 import { TRANSITION_CATALOGUE } from '@/common/transitions'
 import type { AgentTool } from '../../types'
 import { clipNamed, refuse } from '../input'
@@ -32,6 +40,17 @@ const WORDS = {
 const neighbourOf = (clips: TimelineClip[], clip: TimelineClip, isIn: boolean) => {
   const ordered = inTimeOrder(clips)
   return ordered[ordered.indexOf(clip) + (isIn ? -1 : 1)]
+}
+
+/** What `setTransition` would be given for it: of two clips on a cut, each keeps the length of its own side. */
+export function transitionAt({ tracks }: EditorState, clip: TimelineClip, side: 'in' | 'out') {
+  const isIn = side === 'in'
+  const transition = isIn ? clip.transitionIn : clip.transitionOut
+  if (!transition) return null
+  const other = neighbourOf(findClip(tracks, clip.id)?.track.clips ?? [clip], clip, isIn)
+  const [first, second] = isIn ? [other, clip] : [clip, other]
+  const over = first && second && transitionOver(first, second)
+  return over ? { ...transition, duration: over.before + over.after } : transition
 }
 
 export const setTransition: AgentTool = {

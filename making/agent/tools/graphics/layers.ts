@@ -20,6 +20,7 @@ import {
 } from './schema'
 
 const WEIGHTS = { bold: 700, true: 700, normal: 400, regular: 400, light: 300 }
+const STYLES = { true: 'italic', false: 'normal', kursiv: 'italic' }
 
 /** Builds one layer of a graphic and gives its id. */
 type BuildLayer = (
@@ -67,7 +68,7 @@ export const layerTools: readonly AgentTool[] = [
       ...numbers('x', 'y'),
       textAlign: { type: 'string', enum: ['left', 'center', 'right'], also: ['align'] },
       letterSpacing: { type: 'number', description: 'px between letters' },
-      fontStyle: { type: 'string', enum: ['normal', 'italic'] },
+      fontStyle: { type: 'string', enum: ['normal', 'italic'], also: ['italic'], words: STYLES },
       opacity,
       rotation,
       ...numbers('start', 'duration'),

@@ -3,6 +3,7 @@ import { soundBeside } from '@/common/editing'
 import { clipIs, type EditorState, type EffectInstance, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { textOf } from '@/common/text'
+import { transitionAt } from '../core/transition'
 
 const MOST_ENTRIES = 32
 const MOST_CHARACTERS = 400
@@ -67,8 +68,8 @@ export const describeClip = (state: EditorState, clip: TimelineClip) => ({
     enabled: instance.enabled !== false,
     params: summarizeEffectParams(instance),
   })),
-  transitionIn: clip.transitionIn ?? null,
-  transitionOut: clip.transitionOut ?? null,
+  transitionIn: transitionAt(state, clip, 'in'),
+  transitionOut: transitionAt(state, clip, 'out'),
   transition: clip.transition ?? null,
 })
 
