@@ -1,7 +1,8 @@
 import { isNumber } from '@/common/basics'
+import { heldClips } from '@/common/editing'
 import { clipEnd } from '@/common/project'
 import type { AgentTool } from '../types'
-import { refuse } from './input'
+import { listed, refuse } from './input'
 
 const rangeTool = (
   name: string,
@@ -18,15 +19,23 @@ const rangeTool = (
     if (!isNumber(inTime) || !isNumber(outTime)) refuse('in_time and out_time must be numbers (seconds)')
     if (inTime < 0) refuse('in_time must be >= 0')
     if (outTime <= inTime) refuse('out_time must be greater than in_time')
-    const hasClips = project
-      .state()
-      .tracks.some(
-        ({ locked, clips }) =>
-          !locked && clips.some((clip) => clip.start < outTime && clipEnd(clip) > inTime),
-      )
-    if (!hasClips) refuse(`no clip on an unlocked track lies between ${inTime}s and ${outTime}s`)
+    const { tracks } = project.state()
+    const held = heldClips(tracks)
+    const within = tracks.flatMap(({ clips }) =>
+      clips.filter((clip) => clip.start < outTime && clipEnd(clip) > inTime),
+    )
+    const left = within.filter(({ id }) => held.has(id))
+    if (left.length === within.length)
+      refuse(`no clip on an unlocked track lies between ${inTime}s and ${outTime}s`)
     project.apply([{ type, payload: { inTime, outTime } }])
-    return { in_time: inTime, out_time: outTime, ...(closesGap && { closed_gap: outTime - inTime }) }
+    return {
+      in_time: inTime,
+      out_time: outTime,
+      ...(closesGap && { closed_gap: outTime - inTime }),
+      ...(left.length > 0 && {
+        note: `locked, so they stay as they are: ${listed(left.map(({ id }) => id))}`,
+      }),
+    }
   },
 })
 
