@@ -7,7 +7,6 @@ import { ClipMask } from './ClipMask'
 import { EffectedLayer } from './EffectedLayer'
 import { elementEffects } from './elementEffects'
 import { FallbackCard } from './fallback'
-import { LAYER_KINDS } from './kinds'
 import { wholePictureSize } from './pictureSize'
 import type { Scene } from './scene'
 import { clipLayerStyle, expressionOffsetsOf } from './style'
@@ -18,10 +17,10 @@ const NONE: readonly EffectInstance[] = []
 
 /** Draws one clip, without the frame-sized wrapper that orders and blends it. */
 export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
-  const { addressOf, elements, undrawnEffects } = usePreviewScope()
+  const { addressOf, elements, layerKinds, undrawnEffects } = usePreviewScope()
   const address = addressOf(clip)
   useCustomCode(clip.id, hasCustomCode(clip.props?.expressions))
-  const kind = LAYER_KINDS.find(({ applies }) => applies(clip, address)) ?? FALLBACK
+  const kind = layerKinds.find(({ applies }) => applies(clip, address)) ?? FALLBACK
   const { Layer } = kind
   const isPicked = useEditorSelector(
     (state) => !kind.hasOwnEffects && state.hslQualifierPicking === true && state.selectedClipId === clip.id,

@@ -22,6 +22,7 @@ import { newScopeState, type PreviewScope, PreviewScopeContext } from '../panel/
 import { spaceView } from '../space/layers'
 import { ClipLayer } from './ClipLayer'
 import { CaptionLayer } from './captions'
+import { LAYER_KINDS } from './kinds'
 import type { Scene } from './scene'
 
 // Nothing changes while a page is written down.
@@ -43,6 +44,7 @@ const address = 'local-media://film.mp4'
 const medium: MediaItem = { id: 'm', type: 'video', name: 'Film', duration: 9, url: address, ...frame }
 const scope: PreviewScope = {
   ...newScopeState(),
+  layerKinds: LAYER_KINDS,
   exportMode: true,
   addressOf: () => address,
   onMediaError() {},

@@ -4,6 +4,7 @@ import { createStore, type Store } from '@/common/store'
 import type { ActiveClip } from '@/common/timeline'
 import { LatePictures } from '../frames/latePictures'
 import { ScrubSurfaces } from '../frames/scrubSurface'
+import type { LayerKind } from '../layers/types'
 
 /** An element that shows a clip's picture and that others may draw from. */
 export type PictureElement = HTMLVideoElement | HTMLCanvasElement | HTMLImageElement
@@ -51,6 +52,8 @@ export interface PreviewScope {
   /** For second views of clips that are already drawn: they share the players of the first. */
   isCopy?: boolean
   elements: PreviewElements
+  /** Who draws which clips; the layer of a composition has its own clips drawn by them. */
+  layerKinds: readonly LayerKind[]
   late: LatePictures
   /**
    * Whole frames are taken one after the other: pictures come from the decoder, as in a film, and nothing draws

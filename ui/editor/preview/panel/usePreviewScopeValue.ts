@@ -3,6 +3,7 @@ import { toLocalMediaUrl } from '@/common/media'
 import type { EditorState } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor } from '@/ui/editor/state'
+import { LAYER_KINDS } from '../layers/kinds'
 import { mediaAddress } from '../media/address'
 import { offerElements } from './clipPicture'
 import { type BlobAddresses, blobAddressOf, newScopeState, type PreviewScope } from './previewScope'
@@ -96,6 +97,7 @@ export function usePreviewScopeValue(
 
     return {
       ...state,
+      layerKinds: LAYER_KINDS,
       exportMode,
       onMediaError,
       resync: (layerKey) => latest.current(layerKey),
