@@ -1,6 +1,6 @@
 import type { PictureMove } from '@/ui/render/transitions'
 import type { Scene } from '../layers/scene'
-import type { FilmPicture } from './filmPictures'
+import type { FilmPicture } from './picture'
 
 const STEP = /^(?:translate([XY])\((-?[\d.]+)%\)|scale\(([\d.]+)\))$/
 
