@@ -1,7 +1,7 @@
 import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
 import type { Point } from '@/common/project'
 import { type ActiveClip, END_TOLERANCE, timelineEnd } from '@/common/timeline'
-import type { LayoutScene } from './layOut'
+import type { LayoutScene } from './scene'
 
 /** When the shown picture is from: the film's last one stays at its end. */
 export const shownTime = ({ time, tracks }: Pick<LayoutScene, 'time' | 'tracks'>) =>

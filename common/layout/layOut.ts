@@ -1,27 +1,16 @@
 import { evaluateClipAnimation, stripTypewriterIn } from '@/common/animations'
-import type { Size } from '@/common/geometry'
 import { autoOrientAngle, sampleKeyframesLinear } from '@/common/keyframes'
 import { pinTransform } from '@/common/motion'
-import type { TimelineTrack } from '@/common/project'
 import { viewerDistance } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
 import { heldLayerAt } from './held'
 import { leaderSteps } from './parents'
 import { clipPropertyAt, clipTimeOf, PLACEMENT, placementOf } from './property'
+import type { LayoutScene } from './scene'
 import { followedPlace, shapeSteps } from './shapePlace'
 import { speedAccent } from './speedAccent'
 import { steadyEdges } from './steadyEdges'
 import type { PlaceStep } from './steps'
-
-/** The moment and the frame that a clip is seen in. */
-export interface LayoutScene extends Size {
-  /** Timeline seconds. */
-  time: number
-  fps: number
-  /** The visible clips of the same timeline or nested composition; leaders are looked up here. */
-  clips: readonly ActiveClip[]
-  tracks: readonly TimelineTrack[]
-}
 
 export const isInSpace = ({
   type,

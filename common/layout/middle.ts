@@ -2,9 +2,10 @@ import type { Point } from '@/common/project'
 import { IDENTITY } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
 import { heldTextAt } from './held'
-import { type LayoutScene, layOut } from './layOut'
+import { layOut } from './layOut'
 import { throughMatrix } from './pictureAt'
 import { placementOf } from './property'
+import type { LayoutScene } from './scene'
 import { matrixOf } from './steps'
 
 /** Where the middle of a clip is seen, in pixels from the frame's. */

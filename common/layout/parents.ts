@@ -1,7 +1,7 @@
 import { type ActiveClip, parentAmong, parentIdOf } from '@/common/timeline'
 import { heldLayerAt, heldTextAt } from './held'
-import type { LayoutScene } from './layOut'
 import { clipPropertyAt } from './property'
+import type { LayoutScene } from './scene'
 import type { PlaceStep } from './steps'
 
 const MOST_ANCESTORS = 20

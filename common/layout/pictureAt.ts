@@ -10,10 +10,11 @@ import {
   translationMat4,
 } from '@/common/space'
 import { type ActiveClip, clipFrameTime, parentIdOf, timeRemapAt } from '@/common/timeline'
-import { type LayoutScene, layOut, type PassingMoves } from './layOut'
+import { layOut, type PassingMoves } from './layOut'
 import { fitOf, fittedPicture } from './picture'
 import { pictureTimeOf } from './property'
 import { reframeStyle } from './reframe'
+import type { LayoutScene } from './scene'
 import { blendsFrames, steadyingOf, steadyMove } from './steady'
 import { matrixOf } from './steps'
 import { matrixOfText } from './transformMatrix'

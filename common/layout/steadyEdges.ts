@@ -2,9 +2,9 @@ import { evaluateClipAnimation } from '@/common/animations'
 import { normalizeClipRect } from '@/common/frame'
 import { type Bounds, edgeCover, type PlacementBox, parseTransformText } from '@/common/geometry'
 import type { ActiveClip } from '@/common/timeline'
-import type { LayoutScene } from './layOut'
 import { drawnPicture } from './picture'
 import { clipTimeOf, type Placement } from './property'
+import type { LayoutScene } from './scene'
 import type { PlaceStep } from './steps'
 
 function shownPart({ props }: ActiveClip, { width, height }: LayoutScene): Bounds {

@@ -1,13 +1,7 @@
 import { EXTENSION_FIELDS, FILE_FIELDS } from './fields'
 import { isEarlier, PROJECT_VERSION } from './migrations'
+import type { LaterFields } from './state'
 import type { TimelineFile } from './timelineFile'
-
-/** What a later version of the program saved and this one does not know: it goes back into the file as it was. */
-export interface LaterFields {
-  version: string
-  file: Readonly<Record<string, unknown>>
-  extensions: Readonly<Record<string, unknown>>
-}
 
 const IN_FILE = new Set<string>([
   ...FILE_FIELDS,

@@ -5,7 +5,6 @@ import type { LinkedPair, TimelineClip } from './clip'
 import type { Composition } from './composition'
 import type { EffectPreset } from './effects'
 import type { Point } from './keyframe'
-import type { LaterFields } from './laterFields'
 import type { Marker } from './marker'
 import type { MediaBin, MediaItem, SmartBin, SourceMarks } from './media'
 import type { TimelineTrack, TrackControls } from './track'
@@ -272,6 +271,13 @@ interface ColourState {
     proxyCodec?: string
     copyToProject?: boolean
   }
+}
+
+/** What a later version of the program saved and this one does not know: it goes back into the file as it was. */
+export interface LaterFields {
+  version: string
+  file: Readonly<Record<string, unknown>>
+  extensions: Readonly<Record<string, unknown>>
 }
 
 interface CaptionAndReviewState {

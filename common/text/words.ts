@@ -1,6 +1,7 @@
-import type { ClipProps, Keyframe, TimelineClip } from '@/common/project'
 import { timedWords } from '../captions/timed'
 import { captionTitle } from '../captions/title'
+import type { ClipProps, TimelineClip } from '../project/clip'
+import type { Keyframe } from '../project/keyframe'
 import { sharedWords, timesForText, wordsIn } from './wordTimes'
 
 type Said = Pick<TimelineClip, 'title' | 'props' | 'captionData' | 'sourceTextKeyframes' | 'keyframes'>
