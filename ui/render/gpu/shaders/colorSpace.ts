@@ -1,4 +1,4 @@
-import { MATRICES, TONE_MAPS } from '../colorSpace'
+import { MATRICES, TONE_MAPS } from './gamuts'
 import { colourEffect } from './glsl'
 
 const matrix = (way: string) => `c * mat3(${MATRICES[way]!.map((value) => value.toFixed(4)).join(', ')})`
