@@ -1,6 +1,12 @@
 import { generateId } from '@/common/basics'
 import type { DuzOrigin } from '@/common/project'
-import type { ImportProgress } from './imports/placeholders'
+
+export interface ImportProgress {
+  phase: string
+  /** Bytes of a download. */
+  received?: number
+  total?: number | null
+}
 
 /** One project on the home page; which fields it has depends on where it comes from. */
 export interface HomeProjectEntry {

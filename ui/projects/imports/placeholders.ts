@@ -1,18 +1,10 @@
 import type { DuzProject } from '@/making/editing-backend'
-import type { HomeProjectEntry } from '../entries'
-import { PLACEHOLDER } from '../entries'
+import { type HomeProjectEntry, type ImportProgress, PLACEHOLDER } from '../entries'
 
 const PREFIX = 'duz:'
 
 export const isPlaceholderId = (id: string) => id.startsWith(PREFIX)
 export const duzIdOf = (entryId: string) => entryId.slice(PREFIX.length)
-
-export interface ImportProgress {
-  phase: string
-  /** Bytes of a download. */
-  received?: number
-  total?: number | null
-}
 
 export interface Known {
   /** By the ids that the backend gives them. */
