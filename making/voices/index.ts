@@ -1,7 +1,7 @@
 export * from './directLine'
 export * as ElevenLabsClient from './elevenlabsClient'
 export { type SpeechAudio, VoiceFault } from './fault'
-export type { InstallStep, LocalEngine, LocalVoiceProbe } from './localVoices'
+export type { InstallStep, LocalEngine, LocalVoiceProbe, PureSample } from './localVoices'
 export * as LocalVoiceClient from './localVoices'
 export { describeProviderState } from './providerState'
 export { type SampledVoice, voiceSample } from './sample'

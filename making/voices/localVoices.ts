@@ -1,7 +1,6 @@
 import { generateId, messageOf } from '@/common/basics'
 import type { VoiceProbe } from '@/common/voices'
 import { type SpeechAudio, type SpeechFaultCode, speechAudio, VoiceFault } from './fault'
-import type { PureSample } from './types'
 
 const ONLY_IN_APP = 'Lokale Stimmen gibt es nur in der App.'
 
@@ -145,6 +144,18 @@ export async function cleanRef(path: string): Promise<string> {
   if (answer.ok && answer.path) return answer.path as string
   const { error } = answer as { error?: string }
   throw new VoiceFault(error || 'Musik konnte nicht entfernt werden.', 'unreachable')
+}
+
+/** A recording with only one of its voices, and how much of it that is. */
+export interface PureSample {
+  path?: string
+  seconds?: number
+  totalS?: number
+  /** Pieces. */
+  kept?: number
+  dropped?: number
+  /** How alike they sound. */
+  match?: number
 }
 
 export async function pureRef(

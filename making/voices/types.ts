@@ -1,7 +1,7 @@
 import type { TranscriptWord } from '@/common/captions'
 import type { ProviderState } from '@/common/voices'
 import type { SpeechAudio } from './fault'
-import type { InstallOptions, LocalEngine } from './localVoices'
+import type { InstallOptions, LocalEngine, PureSample } from './localVoices'
 
 export interface ScriptLine {
   id: string
@@ -33,18 +33,6 @@ export interface TimedSpeech {
   blob: SpeechAudio
   words: TranscriptWord[]
   model?: string
-}
-
-/** A recording with only one of its voices, and how much of it that is. */
-export interface PureSample {
-  path?: string
-  seconds?: number
-  totalS?: number
-  /** Pieces. */
-  kept?: number
-  dropped?: number
-  /** How alike they sound. */
-  match?: number
 }
 
 export interface TtsService {
