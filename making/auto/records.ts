@@ -19,7 +19,6 @@ import type {
 } from '@/making/script'
 import type { PureSample } from '@/making/voices'
 import type { AutoBrief } from './brief'
-import type { CommitSummary } from './commit/build'
 import type { VoiceWish } from './review/voiceWish'
 
 /** A file that a run made; it is a medium of the project only once the film uses it. */
@@ -228,6 +227,25 @@ export interface StageLogEntry {
   phase: string
   /** Seconds since the run had its turn. */
   atS: number
+}
+
+/** What a run has laid into its project. */
+export interface CommitSummary {
+  videoTrackId: string | null
+  audioTrackId: string | null
+  sfxTrackId: string | null
+  subtitleTrackId: string | null
+  titleTrackId: string | null
+  shotCount: number
+  lineCount: number
+  sfxCount: number
+  captionCount: number
+  /** Where it begins in the project. */
+  startS: number
+  totalSeconds: number
+  ratioId: string
+  fps: number
+  seamless: boolean
 }
 
 /** Everything that a run knows, in one file of the project: a run that was killed is taken up from it. */

@@ -5,20 +5,11 @@ import type { AutoVideoManifest, StartPicture } from '../records'
 import { createShelf } from '../sheets'
 import { drawingFacts, drawStartFrameFromPrevious, keepStill } from '../stills'
 import { drawnStill, frameOfShot } from './pictures'
-import type { ClipWork } from './work'
+import type { ClipWork, LateStills } from './work'
 
 /** Shots whose first picture comes with their clip; of a clip that is made again it is there. */
 export const stillsToDraw = ({ waitingStills = [], references }: AutoVideoManifest): string[] =>
   waitingStills.filter((id) => !references.stills[id]?.path)
-
-/** First pictures that go on from the clip before. */
-export interface LateStills {
-  /** The shot before, in the same scene. */
-  beforeOf(shot: PlannedShot): PlannedShot | null
-  /** It has none yet, and none was tried. */
-  isDue(shot: PlannedShot): boolean
-  draw(shot: PlannedShot): Promise<void>
-}
 
 export function createLateStills(
   work: Pick<ClipWork, 'deps' | 'ctl' | 'planned' | 'stills' | 'tell' | 'frameSize'>,

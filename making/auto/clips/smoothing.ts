@@ -1,16 +1,10 @@
 import { messageOf } from '@/common/basics'
 import type { StoredFile } from '../records'
-import type { ClipWork } from './work'
+import type { ClipWork, Smoothing } from './work'
 
 /** Engines with fewer pictures a second get twice as many. */
 const SMOOTH_BELOW_FPS = 24
 const AT_ONCE = 2
-
-export interface Smoothing {
-  add(shotId: string, clip: StoredFile): void
-  /** When all of them have ended. */
-  finished(): Promise<void>
-}
 
 /** Smooths the movement of clips while others are being made. */
 export function createSmoothing({

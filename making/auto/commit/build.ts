@@ -5,7 +5,7 @@ import { clipsOfFilm, type EditorState, type MediaItem, type TimelineClip } from
 import { clock } from '@/common/time'
 import { timelineEnd } from '@/common/timeline'
 import { allLines, allShots, type LineTiming, type Storyboard } from '@/making/script'
-import type { AutoAssets, ShotAsset } from '../records'
+import type { AutoAssets, CommitSummary, ShotAsset } from '../records'
 import { clipTitle, inRow, mediumName, onTrack, placedClip, scaledText } from './clips'
 
 /** A clip may carry its line when both begin and end together, in seconds. */
@@ -26,24 +26,6 @@ export interface CommitRequest {
   assets: AutoAssets
   captionClips?: readonly TimelineClip[] | null
   titleClip?: TimelineClip | null
-}
-
-export interface CommitSummary {
-  videoTrackId: string | null
-  audioTrackId: string | null
-  sfxTrackId: string | null
-  subtitleTrackId: string | null
-  titleTrackId: string | null
-  shotCount: number
-  lineCount: number
-  sfxCount: number
-  captionCount: number
-  /** Where it begins in the project. */
-  startS: number
-  totalSeconds: number
-  ratioId: string
-  fps: number
-  seamless: boolean
 }
 
 const engineOf = ({ engineId }: ShotAsset, storyboard: Storyboard): VideoEngine | null =>

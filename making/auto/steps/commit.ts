@@ -3,11 +3,11 @@ import { editorReducer } from '@/common/editing'
 import { clipsOfFilm, type EditorState } from '@/common/project'
 import { clock } from '@/common/time'
 import { layMusic } from '@/making/music'
-import { buildAutoCommit, type CommitSummary } from '../commit/build'
+import { buildAutoCommit } from '../commit/build'
 import { checkWhole, closingWarnings, materialOf } from '../commit/material'
 import { registerAssets } from '../commit/register'
 import type { AutoStep } from '../deps'
-import type { AutoVideoManifest } from '../records'
+import type { AutoVideoManifest, CommitSummary } from '../records'
 
 /** A run that was killed right after it wrote the film must not write it again. */
 const standsThere = (state: EditorState, { assets }: AutoVideoManifest): boolean => {
