@@ -1,5 +1,10 @@
 import type { ReferenceItem } from '@/making/script'
-import type { SeenThings } from './seen'
+
+/** What one picture of a film shows. */
+export interface SeenThings {
+  t: number
+  items: ReferenceItem[]
+}
 
 /** What a thing may be, and how a picture would tell. */
 export interface ItemCandidate {

@@ -2,14 +2,8 @@ import { isRecord, textIn } from '@/common/basics'
 import { extractModelJson, isCancel } from '@/making/model'
 import { ITEM_ROLES, type ReferenceItem, type ReferenceStory } from '@/making/script'
 import type { FootageServices, VisionServices } from '../../deps'
-import { itemsQuestion } from './questions'
+import { itemsQuestion, type SeenThings } from './questions'
 import { itemSampleTimes } from './times'
-
-/** What one picture of a film shows. */
-export interface SeenThings {
-  t: number
-  items: ReferenceItem[]
-}
 
 export interface SampledFrame {
   t: number

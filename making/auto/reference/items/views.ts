@@ -1,5 +1,5 @@
 import type { ReferenceStory } from '@/making/script'
-import type { SeenThings } from './seen'
+import type { SeenThings } from './questions'
 
 const wordsIn = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]{3,}/gu) ?? []
 
