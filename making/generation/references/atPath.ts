@@ -1,7 +1,7 @@
 import { desktop } from '@/host/bridge'
 import { frameOf } from '@/making/world/frames'
-import type { ReferenceDescriptor } from './describe'
 import type { Size } from './mediaFacts'
+import type { ReferenceDescriptor } from './types'
 
 const THUMBNAIL_WIDTH = 160
 const AT_S = 0.5
