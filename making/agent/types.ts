@@ -79,3 +79,13 @@ export interface ParsedToolCall {
 }
 
 export type ChatMessage = ModelMessage
+
+/** What the assistant is given to work with. */
+export interface Toolsets {
+  /** The project is a graphic. */
+  graphics?: boolean
+  /** Only the tools that draw. */
+  drawing?: boolean
+  /** The whole drawing as one call. */
+  script?: boolean
+}

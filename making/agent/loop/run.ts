@@ -4,8 +4,8 @@ import type { QwenTransport } from '@/making/model'
 import { runTimelineCheck, type TimelineCheck } from '../check'
 import { createKnownPlaces, type KnownPlaces } from '../places'
 import type { PlannedCall } from '../plannedCalls'
-import type { ChatMessage, RunTool, ToolInput } from '../types'
-import type { AgentEvent, AgentLoopOptions, Toolsets } from './types'
+import type { ChatMessage, RunTool, ToolInput, Toolsets } from '../types'
+import type { AgentEvent, AgentLoopOptions } from './types'
 
 /** What one request of the user carries from turn to turn. */
 export interface Run {

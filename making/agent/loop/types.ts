@@ -2,16 +2,7 @@ import type { OpenProject } from '@/common/editing'
 import type { QwenTransport } from '@/making/model'
 import type { TimelineCheck } from '../check'
 import type { AgentPlan } from '../plan'
-import type { AgentToolResult, ChatMessage, RunTool, ToolInput } from '../types'
-
-export interface Toolsets {
-  /** The project is a graphic. */
-  graphics?: boolean
-  /** Only the tools that draw. */
-  drawing?: boolean
-  /** The whole drawing as one call. */
-  script?: boolean
-}
+import type { AgentToolResult, ChatMessage, RunTool, ToolInput, Toolsets } from '../types'
 
 export interface AgentLoopOptions {
   project: OpenProject

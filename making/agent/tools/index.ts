@@ -1,5 +1,4 @@
-import type { Toolsets } from '../loop/types'
-import type { AgentTool } from '../types'
+import type { AgentTool, Toolsets } from '../types'
 import { manageBin } from './bins'
 import { colourTools } from './colour'
 import { runCommand } from './commands'
