@@ -7,7 +7,7 @@ import type {
   SubjectChoice,
 } from '@/making/research'
 import type { StockClients, StockItem } from '@/making/stock'
-import type { OutsideSlot } from '../plan/types'
+import type { OutsideSlot } from '../plan/ready'
 
 /** A gap of the film, with what the plan says of it. */
 export type Slot = OutsideSlot &

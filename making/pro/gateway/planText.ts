@@ -1,4 +1,4 @@
-import type { PlanReady } from '../plan/types'
+import type { PlanReady } from '../plan/ready'
 
 /** The longest plan that is carried out. */
 const DUZ_INSTRUCTION_MAX_CHARS = 200_000

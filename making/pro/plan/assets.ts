@@ -2,7 +2,7 @@ import type { EditorAction } from '@/common/editing'
 import type { PlanGraphic } from '@/common/plan'
 import type { EditorState, MediaItem } from '@/common/project'
 import type { MusicDeps } from '@/making/music'
-import type { OutsideSlot, WantedSticker } from './types'
+import type { OutsideSlot, WantedSticker } from './ready'
 
 export interface AssetSearch {
   projectPath: string

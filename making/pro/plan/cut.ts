@@ -6,30 +6,11 @@ import { agreedCut } from './agree'
 import type { DrawnGraphics } from './assets'
 import { buildFilm, type Lowered, lowered, type Prepared } from './build'
 import { findInserts, slotsOf, withReasons } from './inserts'
+import type { Cut, Laying } from './laying'
 import type { Material } from './material'
 import { listed, marked, type RunProject, reduced } from './project'
 import { findSounds, musicPlacedNote } from './sounds'
 import type { RunPlanInput } from './types'
-
-/** What is known of a cut that lies on the timeline: all that follows works with it. */
-export interface Cut {
-  lowering: Omit<PlanLowering, 'actions'> & { musicPlaced?: string }
-  /** How many edits it was. */
-  count: number
-  /** Lines of the plan without effect. */
-  unapplied: string[]
-  mayReplace: boolean
-}
-
-/** Noted just before a cut goes onto the timeline, so that a run that is stopped there goes on behind it. */
-export interface Laying extends Cut {
-  runId: string
-  projectId: string | null
-  projectPath: string
-  /** The film before: whether the cut stands is seen by what differs. */
-  clipIds: readonly string[]
-  mixer: string
-}
 
 const clipIdsOf = ({ tracks }: EditorState) => tracks.flatMap(({ clips }) => clips.map(({ id }) => id))
 const mixerOf = ({ tracks, trackControls }: EditorState) =>

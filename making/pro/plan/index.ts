@@ -1,5 +1,6 @@
 export type { PlanAssets } from './assets'
-export type { Laying } from './cut'
 export { keepVoice } from './keepVoice'
+export type { Laying } from './laying'
+export type * from './ready'
 export { runPlanIntoProject } from './run'
 export type * from './types'

@@ -6,7 +6,7 @@ import { inWords } from '@/common/reasons'
 import { isCancel } from '@/making/model'
 import type { AssetSearch, FoundMedia, PlanAssets } from './assets'
 import { listed, reduced } from './project'
-import type { OutsideSlot, PlanReady, WantedSticker } from './types'
+import type { OutsideSlot, PlanReady, WantedSticker } from './ready'
 
 /** Lines that say nothing without their picture. */
 const OF_PICTURES = new Set<string>(['Insert', 'Sticker', 'Auf Box begrenzen'])

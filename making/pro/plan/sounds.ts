@@ -7,7 +7,8 @@ import { buildSfxClipActions, findSfxMedia, getSfxById, type SfxRequest } from '
 import { continuedMusic, type FoundMusic, findMusic, layMusic, musicTypeActions } from '@/making/music'
 import { resolveSfxMedia, sfxPublicUrl } from '@/making/sfx'
 import type { PlanAssets } from './assets'
-import type { PlanReady, RunPlanInput } from './types'
+import type { PlanReady } from './ready'
+import type { RunPlanInput } from './types'
 
 type Status = Pick<RunPlanInput, 'onStatus' | 'signal'>
 

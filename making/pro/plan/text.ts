@@ -1,6 +1,6 @@
 import { readPlan } from '@/common/plan'
 import { type PlanText, planTextFromGateway } from '@/making/pro/gateway'
-import type { PlanReady } from './types'
+import type { PlanReady } from './ready'
 
 const beforeIn = ({ step0 }: Pick<PlanReady, 'step0'>) => readPlan((step0 ?? []).join('\n'))
 

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { clip, project, run, track } from '@/common/editing/testing'
 import { scriptedTransport } from '@/common/models/testing'
 import type { PlanGraphic } from '@/common/plan'
-import type { OutsideSlot } from '../../plan/types'
+import type { OutsideSlot } from '../../plan/ready'
 import { graphicAssets } from '.'
 import { drawingOf, mergeGraphicSlots } from './line'
 

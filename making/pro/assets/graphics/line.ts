@@ -1,6 +1,6 @@
 import { isRecord, textIn } from '@/common/basics'
 import type { PlanGraphic } from '@/common/plan'
-import type { OutsideSlot } from '../../plan/types'
+import type { OutsideSlot } from '../../plan/ready'
 
 /** A graphic that a plan asks for, and what else the plan knows of it. */
 export interface GrafikLine extends PlanGraphic {

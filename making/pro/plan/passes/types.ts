@@ -1,6 +1,6 @@
 import type { MediaItem } from '@/common/project'
 import type { SpokenWord } from '@/making/pro/captions'
-import type { Cut } from '../cut'
+import type { Cut } from '../laying'
 import type { RunProject } from '../project'
 import type { RunPlanInput } from '../types'
 

@@ -1,13 +1,16 @@
 import type { SavedPlan } from '@/making/chat/saved'
+import type { NarrationOutcome } from '@/making/pro/assets/narration'
 import type { Laying } from '@/making/pro/plan'
 import type { DirectorMove, DirectorState } from '../director'
-import type { SpokenText } from '../turns/spoken'
-import type { ProBuiltCut, ProWaveInput } from '../wave'
+import type { ProBuiltCut, ProWaveInput } from '../wave/types'
 
 export type PlanMaterial = Pick<
   ProWaveInput,
   'sourceFiles' | 'sourceUrls' | 'uploadNames' | 'narrationMedia' | 'captionRequestFallback'
 >
+
+/** A voice that stands in its project. */
+export type SpokenText = Omit<NarrationOutcome, 'notes'>
 
 /** Where a run stands: what would otherwise have to be found out and paid for again. */
 export interface ProCheckpoint {

@@ -1,7 +1,7 @@
 import { keptRecordsFor } from '@/making/analysis'
 import type { SavedPlan } from '@/making/chat/saved'
-import { GOES_ON, isThere, type ProCheckpoint, resumeNotice } from '../checkpoint'
-import { narrationBefore, type SpokenText } from '../turns'
+import { GOES_ON, isThere, type ProCheckpoint, resumeNotice, type SpokenText } from '../checkpoint'
+import { narrationBefore } from '../turns'
 import type { ProBuiltCut, ProWaveInput } from '../wave'
 
 /** Where a run without a director goes on that was stopped. */

@@ -1,9 +1,9 @@
-import type { CheckpointFields, ProPhase } from '../checkpoint'
-import type { Direction } from './directed'
+import type { CheckpointFields, ProPhase, RunNotes } from '../checkpoint'
+import type { Directed } from '../director'
 
 /** Notes where a run stands, with all that its director knows. */
 export const noteProgress = (
-  { notes, directed: { state, move, results } }: Pick<Direction, 'notes' | 'directed'>,
+  { notes, directed: { state, move, results } }: { notes: RunNotes; directed: Directed },
   phase: ProPhase,
   fields: Partial<Pick<CheckpointFields, 'waveNo' | 'built' | 'plan'>>,
 ) =>

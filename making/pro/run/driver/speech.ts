@@ -1,7 +1,7 @@
 import { canBeHeardNow, type keptRecordsFor } from '@/making/analysis'
+import type { ProFile } from '@/making/runs'
 import type { RunChat } from '../progress'
 import { analyseOwn } from '../turns'
-import type { RunFacts } from './facts'
 
 type Kept = Awaited<ReturnType<typeof keptRecordsFor>>
 
@@ -18,7 +18,7 @@ const LOOK = {
 /** Has videos listened to that were analysed before anybody could hear what is said in them; all else is known. */
 export async function withSpeech(
   kept: Kept,
-  { reference, targets }: NonNullable<RunFacts['there']>,
+  { reference, targets }: { reference: ProFile; targets: readonly ProFile[] },
   chat: RunChat,
 ): Promise<Kept> {
   const [files, known] = [

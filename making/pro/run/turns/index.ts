@@ -1,4 +1,4 @@
 export { analyseOwn } from './analyse'
 export { compilationTurn } from './clips'
 export { narrationTurn } from './narration'
-export { narrationBefore, type SpokenText } from './spoken'
+export { narrationBefore } from './spoken'

@@ -3,13 +3,13 @@ import { messageOf, withComma } from '@/common/basics'
 import { produceNarration, realNarrationDeps, wordsFromLines } from '@/making/pro/assets/narration'
 import { wordsOfAnalysis } from '@/making/pro/captions'
 import { keepVoice } from '@/making/pro/plan'
+import type { SpokenText } from '../checkpoint'
 import { proVoiceId } from '../craft'
 import { isStop } from '../progress'
 import { ANSWERED, type ProWaveInput, type RunWork } from '../wave'
 import { analyseOwn } from './analyse'
 import { withKeptSpeech } from './paidSpeech'
 import { narrationQuestions } from './questions'
-import type { SpokenText } from './spoken'
 
 const LOOK = {
   clip: 'Sprecher',

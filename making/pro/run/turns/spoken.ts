@@ -1,10 +1,6 @@
 import { desktop } from '@/host/bridge'
-import type { NarrationOutcome } from '@/making/pro/assets/narration'
 import { proRunExists } from '@/making/pro/gateway'
-import { isThere, type ProCheckpoint } from '../checkpoint'
-
-/** A voice that stands in its project. */
-export type SpokenText = Omit<NarrationOutcome, 'notes'>
+import { isThere, type ProCheckpoint, type SpokenText } from '../checkpoint'
 
 /** The film that goes with a voice, made anew from the voice where it has gone. */
 async function blackFilm({ mp4File, wav }: SpokenText): Promise<SpokenText['mp4File'] | null> {

@@ -1,0 +1,21 @@
+import type { PlanLowering } from '@/common/plan'
+
+/** What is known of a cut that lies on the timeline: all that follows works with it. */
+export interface Cut {
+  lowering: Omit<PlanLowering, 'actions'> & { musicPlaced?: string }
+  /** How many edits it was. */
+  count: number
+  /** Lines of the plan without effect. */
+  unapplied: string[]
+  mayReplace: boolean
+}
+
+/** Noted just before a cut goes onto the timeline, so that a run that is stopped there goes on behind it. */
+export interface Laying extends Cut {
+  runId: string
+  projectId: string | null
+  projectPath: string
+  /** The film before: whether the cut stands is seen by what differs. */
+  clipIds: readonly string[]
+  mixer: string
+}
