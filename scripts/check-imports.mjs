@@ -1,9 +1,11 @@
-// Holds the direction of imports, that folders of `ui`, `making` and `host` are used through their index,
-// that no literal hides misspelled fields from the compiler behind a spread, and that texts keep to the glossary.
+// Holds the direction of imports, that no files or folders import each other in a circle, that folders of `ui`,
+// `making` and `host` are used through their index, that no literal hides misspelled fields from the compiler behind
+// a spread, and that texts keep to the glossary.
 import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { dirname, join, relative, resolve } from 'node:path'
 import { wordFaults } from './check-words.mjs'
+import { circlesIn } from './circles.mjs'
 
 const root = resolve(import.meta.dirname, '..')
 
@@ -55,6 +57,8 @@ const files = execFileSync(
   .filter(Boolean)
 
 const faults = []
+/** From file to file, types included. */
+const imports = new Map(files.map((file) => [file, new Set()]))
 /** From folder to folder, with a file that makes the way. */
 const ways = new Map()
 for (const file of files) {
@@ -73,13 +77,15 @@ for (const file of files) {
   // Tests quote, and the glossary names what it forbids.
   if ((allowed || file.startsWith('scripts/')) && !/\.test\.|\/words\.mjs$/.test(file))
     faults.push(...wordFaults(file, text))
-  if (!allowed) continue
   for (const [, spec] of text.matchAll(/(?:^|[^\w.])(?:from|import)\s*\(?\s*['"]([^'"]+)['"]/g)) {
     let target
     if (spec.startsWith('@/')) target = spec.slice(2)
     else if (spec.startsWith('.')) target = relative(root, resolve(root, dirname(file), spec))
     else continue
     if (/\?|\.css$/.test(target)) continue
+    const found = ['', '.ts', '.tsx', '/index.ts', '/index.tsx'].find((end) => imports.has(target + end))
+    if (found !== undefined) imports.get(file).add(target + found)
+    if (!allowed) continue
     // Outside services stand in for tests of every layer.
     if (/\.test\.tsx?$/.test(file) && /^platform\/(standins|collaboration)\b/.test(target)) continue
     // What tests of several layers need stands with the tests of the whole.
@@ -106,35 +112,15 @@ function noteWay(file, target) {
   if (!ways.get(from).has(to)) ways.get(from).set(to, file)
 }
 
-/** The first way that leads from a folder back to itself. */
-function circleFrom(start) {
-  const cameFrom = new Map()
-  const next = [start]
-  for (const unit of next)
-    for (const to of ways.get(unit)?.keys() ?? []) {
-      if (to === start) {
-        const circle = [unit]
-        while (circle[0] !== start) circle.unshift(cameFrom.get(circle[0]))
-        return circle
-      }
-      if (cameFrom.has(to)) continue
-      cameFrom.set(to, unit)
-      next.push(to)
-    }
-  return null
-}
-
-const told = new Set()
-for (const unit of [...ways.keys()].sort()) {
-  const circle = circleFrom(unit)
-  if (!circle || circle.some((member) => told.has(member))) continue
-  for (const member of circle) told.add(member)
+for (const circle of circlesIn(ways)) {
   const steps = circle.map((from, i) => {
     const to = circle[(i + 1) % circle.length]
     return `  ${from} → ${to} (${ways.get(from).get(to)})`
   })
   faults.push(`These folders import each other in a circle:\n${steps.join('\n')}`)
 }
+for (const circle of circlesIn(imports))
+  faults.push(`These files import each other in a circle:\n  ${[...circle, circle[0]].join('\n  → ')}`)
 
 for (const fault of faults) console.error(fault)
 if (faults.length > 0) process.exit(1)
