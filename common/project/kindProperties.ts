@@ -80,7 +80,7 @@ const litAs = (isModel: boolean): Rows => ({
 const LIT = litAs(false)
 
 const TEXT_LAYOUT: Rows = {
-  ...records('Platz im Rahmen', 'responsive'),
+  ...records('Platz im Rahmen', 'responsive', 'narrowed'),
   ...records('Textrahmen', 'textFit', 'paragraphMode', 'textBox', 'textBoxWidth', 'textBoxHeight'),
   ...records('Textbreite', 'textWidth', 'textHeight', 'wrapToWidth', 'overflowBehavior'),
   ...records('Absatz', 'justification', 'paragraphJustification', 'indent', 'columns', 'verticalAlign'),

@@ -61,3 +61,11 @@ export const TEXT_BOX_STYLES: readonly TextBoxStyle[] = [
 
 export const getTextBoxStyle = (id?: string | null): TextBoxStyle =>
   TEXT_BOX_STYLES.find((style) => style.id === id) ?? TEXT_BOX_STYLES[0]!
+
+const pixels = (length: unknown) => Number.parseFloat(String(length)) || 0
+
+/** How much wider a shape is than its text. */
+export function textBoxPadding(id?: string | null): number {
+  const { padding = '', paddingLeft, paddingRight } = getTextBoxStyle(id).style
+  return 2 * pixels(String(padding).split(' ')[1]) + pixels(paddingLeft) + pixels(paddingRight)
+}

@@ -1,10 +1,11 @@
-import { numberOr } from '@/common/basics'
+import { numberOr, tenths } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { Size } from '@/common/geometry'
 import { type ClipProps, type EditorState, FRAME_PLACES } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { defaultTextMeasure, type TextMeasure } from '@/ui/render/text'
-import { isFree, isInFrame, titleInside } from './titles'
+import { titleInside } from './titleInside'
+import { isFree, isInFrame } from './titles'
 
 /** What was put somewhere in the picture keeps its place in a frame of another format; titles stay inside. */
 export function placesInFormat(
@@ -27,18 +28,15 @@ export function placesInFormat(
       const isMoved = keyed.length > 0 || FRAME_PLACES.some(({ name }) => old[name])
       // What fills the frame was moved to show another part of it.
       if (!isTitle && (old.fitMode === 'cover' || !isMoved)) return []
-      const places = FRAME_PLACES.map(({ name, along }) => [
-        name,
-        Math.round(numberOr(old[name]) * grown[along]),
-      ])
+      const places = FRAME_PLACES.map(({ name, along }) => [name, tenths(numberOr(old[name]) * grown[along])])
       const props: ClipProps = {
         ...Object.fromEntries(places),
-        ...(isTitle && titleInside(clip, width, numberOr(old.posX) * grown.width, measure)),
+        ...(isTitle && titleInside(clip, canvasWidth, width, measure)),
       }
       const ways = keyed.map(({ name, along }): EditorAction => {
         const moved = keyframes[name]!.map((keyframe) => ({
           ...keyframe,
-          value: Math.round(numberOr(keyframe.value) * grown[along]),
+          value: tenths(numberOr(keyframe.value) * grown[along]),
         }))
         const payload = { clipId: clip.id, property: name, keyframes: moved }
         return inComposition(compositionId, { type: 'SET_KEYFRAMES', payload })

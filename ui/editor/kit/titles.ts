@@ -1,9 +1,11 @@
-import { type ClipProps, FRAME_PLACES, type PropsPatch, type TimelineClip } from '@/common/project'
+import { numberOr } from '@/common/basics'
+import { type ClipProps, FRAME_PLACES, type PropsPatch, TEXT_LOOK, type TimelineClip } from '@/common/project'
+import { textBoxPadding } from '@/common/text'
 import { pathBox } from '@/ui/render/shapes'
 import { defaultTextMeasure, lettersOf, type TextMeasure } from '@/ui/render/text'
 
-/** Percent of the frame's width that a title may take, which leaves a margin on both sides. */
-const WIDEST = 0.9
+/** Share of the frame's width that a title may take, which leaves a margin on both sides. */
+export const WIDEST = 0.9
 
 const PLACE = [...FRAME_PLACES.map(({ name }) => name), 'scale']
 
@@ -14,38 +16,31 @@ export const isInFrame = ({ captionData, props = {} }: TimelineClip) => !caption
 export const isFree = (clip: TimelineClip) =>
   isInFrame(clip) && !PLACE.some((key) => clip.keyframes?.[key]?.length)
 
-interface Fit {
-  fixed?: boolean
-  w?: number
+/** What lies on both sides of a text as part of its background. */
+function paddingOf({ bgBoxEnabled, bgBoxPaddingX, backgroundShape }: ClipProps): number {
+  const box = bgBoxEnabled ? 2 * numberOr(bgBoxPaddingX, TEXT_LOOK.bgBoxPaddingX.initial) : 0
+  return box + textBoxPadding(backgroundShape as string | undefined)
 }
 
-/** Widths of the longest line and of the longest word, which can't be broken. */
-function widthsOf({ props = {} }: TimelineClip, measure: TextMeasure): { line: number; word: number } {
+/** Widths of the longest line and of the longest word, which can't be broken, with the background at their sides. */
+export function widthsOf({ props = {} }: TimelineClip, measure: TextMeasure): { line: number; word: number } {
   const { pathData } = (props.textPath ?? {}) as { pathData?: string }
-  const box = pathData ? pathBox(pathData).width : Number((props.textFit as Fit)?.w ?? props.textBoxWidth)
+  const { w } = (props.textFit ?? {}) as { w?: number }
+  const box = pathData ? pathBox(pathData).width : Number(w ?? props.textBoxWidth)
   if (box > 0) return { line: box, word: box }
   const text = String(props.text)
   const { widthOf } = lettersOf(props, text, Number(props.fontSize) || 48, measure)
-  const longest = (pieces: string[]) => Math.max(1, ...pieces.map(widthOf))
+  const padding = paddingOf(props)
+  const longest = (pieces: string[]) => padding + Math.max(1, ...pieces.map(widthOf))
   return { line: longest(text.split('\n')), word: longest(text.split(/\s+/)) }
 }
 
-/** Lines that would stick out of the frame break, long words grow smaller. */
-export function titleInside(clip: TimelineClip, width: number, x: number, measure: TextMeasure): ClipProps {
-  const { scale = 100, wrapToWidth, textWidth, textFit } = clip.props ?? {}
-  // Its lines break where the frame ends.
-  if (textFit && !(textFit as Fit).fixed) return {}
-  const { line, word } = widthsOf(clip, measure)
-  const fitting = Math.floor(Math.min(scale, (100 * WIDEST * width) / word) * 10) / 10
-  const widest = Math.ceil((100 * WIDEST * width) / fitting)
-  const wide = wrapToWidth && textWidth ? Number(textWidth) : line
-  const room = Math.max(0, (width - (Math.min(wide, widest) * fitting) / 100) / 2)
-  return {
-    posX: Math.round(Math.min(room, Math.max(-room, x))),
-    scale: fitting,
-    ...(wide > widest && { textWidth: widest, wrapToWidth: true, textHeight: undefined }),
-  }
-}
+/** Lines that break at the sides of a frame. */
+export const linesWithin = (width: number, scale: number) => ({
+  textWidth: Math.ceil((100 * width) / scale),
+  wrapToWidth: true,
+  textHeight: undefined,
+})
 
 /** Whether a title is there to be read at once: its lines then break where the frame ends. */
 export function breaksAtFrame(clip: TimelineClip): boolean {
@@ -60,9 +55,7 @@ export function lineBreaksOf(clip: TimelineClip, width: number, measure = defaul
   if (!breaksAtFrame(clip) || (wrapToWidth && textWidth)) return {}
   if ((widthsOf(clip, measure).line * scale) / 100 <= width) return {}
   return {
-    textWidth: Math.floor((100 * WIDEST * width) / scale),
-    wrapToWidth: true,
-    textHeight: undefined,
+    ...linesWithin(WIDEST * width, scale),
     // It takes the whole frame, wherever it was begun.
     ...(posX && { posX: 0 }),
   }
