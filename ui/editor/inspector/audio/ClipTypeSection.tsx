@@ -14,6 +14,7 @@ import { currentProject } from '@/making/world/projects'
 import { FixedSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, ErrorBanner, SegmentedControl, Toggle } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
 import { ChosenNote } from '../panel/chosenClips'
 import { canMeasureClip, measureClipLoudness } from './loudness'
 
@@ -43,6 +44,7 @@ const isHeldByPeaks = ({ measuredLUFS = 0, offsetDb, targetLUFS }: AutoLevel) =>
 /** What the selected clips are in the mix, and how loud they are made. */
 export function ClipTypeSection() {
   const { apply, getState } = useEditor()
+  const { clip } = useClip()
   const clips = useEditorSelector(selectedAudioClips, shallowEqual)
   const media = useEditorSelector((state) => state.media)
   const stored = useEditorSelector((state) => state.loudnessTarget)
@@ -54,7 +56,8 @@ export function ClipTypeSection() {
   const mediaOf = (clip: TimelineClip) => media.find(({ id }) => id === clip.mediaId)
   const types = new Set(clips.map(({ essentialSoundType }) => essentialSoundType ?? null))
   const current = types.size === 1 ? [...types][0]! : null
-  const level = clips[0]!.audio?.effects?.autoLevel as AutoLevel | undefined
+  const shown = clips.find(({ id }) => id === clip.id) ?? clips[0]!
+  const level = shown.audio?.effects?.autoLevel as AutoLevel | undefined
 
   const setType = (soundType: EssentialSoundType | null) => {
     const role = AUDIO_ROLES.find(({ value }) => value === soundType)

@@ -1,0 +1,26 @@
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, test, vi } from 'vitest'
+import { clip, project, track } from '@/common/editing/testing'
+import { ClipContext } from '../panel/ClipContext'
+import { ClipTypeSection } from './ClipTypeSection'
+
+const open = vi.hoisted(() => ({ state: null as unknown }))
+vi.mock('@/ui/editor/state', async (original) => ({
+  ...(await original<typeof import('@/ui/editor/state')>()),
+  useEditor: () => ({}),
+  useEditorSelector: (choose: (state: unknown) => unknown) => choose(open.state),
+}))
+
+test('of several chosen clips, the loudness of the one that the panel names is shown', () => {
+  const [first, second] = [-20.4, -16.8].map((measuredLUFS, index) =>
+    clip(`${index}`, 4 * index, 4, { type: 'audio', audio: { effects: { autoLevel: { measuredLUFS } } } }),
+  )
+  const state = project([track('t', [first!, second!], { type: 'audio' })])
+  open.state = { ...state, selectedClipIds: [second!.id, first!.id] }
+  const page = renderToStaticMarkup(
+    <ClipContext value={{ clip: second } as never}>
+      <ClipTypeSection />
+    </ClipContext>,
+  )
+  expect(page).toContain('Gemessen -16.8 LUFS')
+})
