@@ -166,7 +166,12 @@ export function ShortcutEditorDialog({ onClose }: DialogProps) {
               {shown.length === 0 ? (
                 <EmptyState icon="keyboard" message="Keine Tastenkürzel gefunden" />
               ) : (
-                <ul aria-label={categories[category].name} className="min-h-0 flex-1 overflow-y-auto pr-1">
+                // Each category begins at its top.
+                <ul
+                  key={category}
+                  aria-label={categories[category].name}
+                  className="min-h-0 flex-1 overflow-y-auto pr-1"
+                >
                   {shown.map((action) => (
                     <ShortcutRow
                       key={action.id}

@@ -74,7 +74,7 @@ export function EasePresetPicker({ onSelect, currentHandles }: EasePresetPickerP
             <IconButton icon="close" size="xs" aria-label="Schließen" onClick={close} />
           </div>
           <CategoryTabs categories={CATEGORIES} activeId={category} onSelect={setCategory} />
-          <div className="mt-2 grid max-h-[230px] grid-cols-3 gap-1 overflow-y-auto">
+          <div key={category} className="mt-2 grid max-h-[230px] grid-cols-3 gap-1 overflow-y-auto">
             {shown.map((preset, index) => {
               const { name, outX, outY, inX, inY } = preset
               return (

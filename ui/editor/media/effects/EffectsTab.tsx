@@ -49,7 +49,7 @@ function FilterBrowser() {
       {shown.length === 0 ? (
         <EmptyState icon="auto_fix_high" message={EMPTY_NOTICES[category] ?? 'Keine Effekte gefunden'} />
       ) : (
-        <ul aria-label="Effekte" className="min-h-0 flex-1 overflow-y-auto p-1">
+        <ul key={category} aria-label="Effekte" className="min-h-0 flex-1 overflow-y-auto p-1">
           {shown.map((effect) => (
             <FilterEffectRow
               key={effect.id}

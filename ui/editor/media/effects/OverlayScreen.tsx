@@ -87,6 +87,7 @@ export function OverlayScreen() {
         <EmptyState icon="auto_fix_high" message="Keine Effekte gefunden" />
       ) : (
         <ul
+          key={category}
           aria-label="Overlays"
           className="grid min-h-0 flex-1 auto-rows-min grid-cols-[repeat(auto-fill,minmax(104px,1fr))] gap-2 overflow-y-auto p-2"
         >

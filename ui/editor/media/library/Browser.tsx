@@ -1,4 +1,4 @@
-import type { ReactNode, RefObject } from 'react'
+import { type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react'
 import { Button, CategoryTabs, EmptyState, ErrorBanner, SearchField, Spinner } from '@/ui/shell/kit'
 
 interface BrowserProps {
@@ -25,6 +25,9 @@ interface BrowserProps {
 /** The frame of all tabs that browse a collection. */
 export function Browser(props: BrowserProps) {
   const { loading = false, empty = false, error } = props
+  const area = useRef<HTMLDivElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each category begins at its top
+  useLayoutEffect(() => area.current?.scrollTo(0, 0), [props.activeId])
   return (
     <section aria-label={props.label} className="flex h-full min-h-0 flex-col">
       <div className="flex shrink-0 flex-col gap-2 border-line border-b p-2">
@@ -37,7 +40,7 @@ export function Browser(props: BrowserProps) {
         {props.tools}
         <CategoryTabs categories={props.categories} activeId={props.activeId} onSelect={props.onCategory} />
       </div>
-      <div className="@container min-h-0 flex-1 overflow-y-auto p-2">
+      <div ref={area} className="@container min-h-0 flex-1 overflow-y-auto p-2">
         {error && (
           <div className="flex flex-col items-center gap-2 pb-2">
             <ErrorBanner error={error} className="self-stretch" />

@@ -77,7 +77,10 @@ export function ShapeGallery({ onClose }: { onClose(): void }) {
         onChange={setCategory}
         ariaLabel="Art der Formen"
       />
-      <div className="grid h-[min(42rem,calc(100vh-15rem))] grid-cols-5 content-start gap-2 overflow-y-auto">
+      <div
+        key={category}
+        className="grid h-[min(42rem,calc(100vh-15rem))] grid-cols-5 content-start gap-2 overflow-y-auto"
+      >
         {shown.map((preset) => (
           <button
             key={preset.id}

@@ -100,7 +100,7 @@ export function EffectsPresetsPanel() {
         />
         <CategoryTabs categories={BROWSER_CATEGORIES} activeId={category} onSelect={setCategory} />
       </div>
-      <div className="min-h-0 flex-1 overflow-y-auto p-1">
+      <div key={category} className="min-h-0 flex-1 overflow-y-auto p-1">
         {category === 'all' && (
           <CollapsibleSection
             title="Animationsvorgaben"

@@ -73,7 +73,7 @@ export function SearchablePicker(props: SearchablePickerProps) {
       </div>
       <PopoverSurface popover={popover} width={width} role="dialog" className="flex flex-col overflow-hidden">
         <PickerHead {...props} />
-        <div data-found="" className="min-h-0 flex-1 overflow-y-auto p-1">
+        <div key={props.activeCategory} data-found="" className="min-h-0 flex-1 overflow-y-auto p-1">
           {props.empty ? (
             <p className="px-3 py-6 text-center text-[13px] text-muted">{emptyText}</p>
           ) : (
