@@ -1,7 +1,9 @@
+import { tenths } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { ResponsivePlacement } from '@/common/frame'
 import type { Size } from '@/common/geometry'
-import type { TimelineClip } from '@/common/project'
+import { keyframeValueAt } from '@/common/keyframes'
+import { FRAME_PLACES, type TimelineClip } from '@/common/project'
 
 type AnchorX = 'left' | 'center' | 'right'
 type AnchorY = 'top' | 'center' | 'bottom'
@@ -52,13 +54,14 @@ const marginFor = (length: number | undefined, side: number) =>
 
 /**
  * Holds a clip at one of the places, there instead of at its own. `drawn` is how large it is seen, in canvas pixels; a
- * distance that people have set stays.
+ * distance that people have set stays. One that moves is there at a time of the timeline, and keeps its way.
  */
 export function planPin(
-  { id, props }: Pick<TimelineClip, 'id' | 'props'>,
+  { id, props, keyframes = {}, start }: Pick<TimelineClip, 'id' | 'props' | 'keyframes' | 'start'>,
   { anchorX, anchorY, pin }: ResponsivePin,
   drawn: Size | null,
   canvas: Size,
+  time: number,
 ): EditorAction[] {
   const stored = props?.responsive as ResponsivePlacement | undefined
   const own = stored?.isFitted ? undefined : stored
@@ -71,8 +74,16 @@ export function planPin(
     marginY: own?.marginY || marginFor(drawn?.height, canvas.height),
     isFitted: !(own?.marginX || own?.marginY),
   }
+  const ways = FRAME_PLACES.flatMap(({ name: property }): EditorAction[] => {
+    const list = keyframes[property]
+    if (!list?.length) return []
+    const now = keyframeValueAt(keyframes, property, time - start)
+    const moved = list.map((keyframe) => ({ ...keyframe, value: tenths(Number(keyframe.value) - now) }))
+    return [{ type: 'SET_KEYFRAMES', payload: { clipId: id, property, keyframes: moved } }]
+  })
   return [
     { type: 'UPDATE_CLIP_PROPS', payload: { clipId: id, props: { responsive, posX: 0, posY: 0 } } },
+    ...ways,
     { type: 'SET_RESPONSIVE_PIN', payload: { clipId: id, pin } },
   ]
 }

@@ -14,7 +14,7 @@ const FRAMES = [
 /** Holds a clip at a place of the picture, whatever format the film gets. */
 export function AnchorSection() {
   const { clip, changeProps } = useClip()
-  const { apply, getState } = useEditor()
+  const { apply, getState, playhead } = useEditor()
   const stored = clip.props?.responsive as ResponsivePlacement | undefined
   const placement = { ...DEFAULT_PLACEMENT, ...stored }
   const change = (patch: ResponsivePlacement) => changeProps({ responsive: { ...placement, ...patch } })
@@ -53,7 +53,8 @@ export function AnchorSection() {
                   clip,
                   state.media.find(({ id }) => id === clip.mediaId),
                 )
-                apply(planPin(clip, { anchorX, anchorY, pin, label }, drawn, canvasOf(state)))
+                const place = { anchorX, anchorY, pin, label }
+                apply(planPin(clip, place, drawn, canvasOf(state), playhead.getTime()))
               }}
               className="flex h-7 items-center justify-center rounded bg-text/6 hover:bg-text/12"
             >

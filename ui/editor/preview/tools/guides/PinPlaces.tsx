@@ -7,7 +7,7 @@ import { clipBounds } from '../clipBounds'
 
 /** Lets the selected clip be held at one of the points that lie over the picture. */
 export function PinPlaces({ canvas, scale, pan }: CanvasView) {
-  const { apply, getState } = useEditor()
+  const { apply, getState, playhead } = useEditor()
   const clip = useEditorSelector(({ responsiveDesignMode, selectedClipId, tracks }) =>
     responsiveDesignMode && selectedClipId ? findClip(tracks, selectedClipId)?.clip : undefined,
   )
@@ -28,7 +28,8 @@ export function PinPlaces({ canvas, scale, pan }: CanvasView) {
               if (event.button !== 0) return
               event.stopPropagation()
               const medium = getState().media.find(({ id }) => id === clip.mediaId)
-              apply(planPin(clip, pin, clipBounds(clip, medium), canvas), { label: 'Ankerpunkt' })
+              const plan = planPin(clip, pin, clipBounds(clip, medium), canvas, playhead.getTime())
+              apply(plan, { label: 'Ankerpunkt' })
             }}
           >
             <title>{pin.label}</title>
