@@ -45,6 +45,10 @@ export function RenderReplaceDialog({ onClose }: { onClose: () => void }) {
   }
   const restore = () => {
     editor.dispatch({ type: 'RESTORE_RENDERED_CLIP', payload: { clipId: clip.id } })
+    if (clip.isReversed)
+      globalToast.info(
+        'Das Original läuft wieder wie vor dem Rendern. „Rückwärts“ kannst du dort neu einschalten.',
+      )
     onClose()
   }
   const facts = {
