@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest'
-import { captionFileContent, oneAtATime, type ReadCaption, readCaptions, timedWords, wordGaps } from '.'
+import {
+  captionFileContent,
+  oneAtATime,
+  type ReadCaption,
+  readCaptions,
+  timedWords,
+  withRoomForLines,
+  wordGaps,
+} from '.'
 
 test('caption files of both kinds are read, whatever writes their lines', () => {
   const srt =
@@ -140,6 +148,22 @@ test.each([
   expect(words.flatMap((word, index) => [word.text, gaps[index]])).toEqual(seen)
   // Words that are not the text's own say nothing about its lines.
   expect(wordGaps(text, words.length + 1)).not.toContain('\n')
+})
+
+test.each([
+  ['keeps its lines where they have room', 'Wir backen heute\nein Brot.', 'Wir backen heute\nein Brot.'],
+  [
+    'breaks anew where they have none',
+    'Heute backen wir zusammen\nein Brot.',
+    'Heute backen wir zusammen ein Brot.',
+  ],
+  [
+    'begins a line for each speaker',
+    '- Backen wir heute\nzusammen ein Brot?\n– Ja.',
+    '- Backen wir heute zusammen ein Brot?\n– Ja.',
+  ],
+])('a caption %s', (_, text, shown) => {
+  expect(withRoomForLines(text, ({ length }) => length <= 17)).toBe(shown)
 })
 
 test('a caption that is corrected keeps the times of the words that stay', () => {

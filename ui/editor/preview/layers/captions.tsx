@@ -1,5 +1,6 @@
 import { Fragment } from 'react'
-import { CAPTION_STYLE, type TimedWord, wordGaps } from '@/common/captions'
+import { CAPTION_STYLE, type TimedWord, withRoomForLines, wordGaps } from '@/common/captions'
+import type { Size } from '@/common/geometry'
 import type { ActiveClip } from '@/common/timeline'
 import { codePointLength, defaultTextMeasure, fitFontString } from '@/ui/render/text'
 import { fontFamilyStack } from '@/ui/shell/fonts'
@@ -26,6 +27,11 @@ const PLACES: Readonly<Record<string, object>> = {
   bottom: { bottom: '8%' },
 }
 const SIDES: Readonly<Record<string, string>> = { left: 'flex-start', right: 'flex-end' }
+
+/** Share of the frame's width that a box takes at most: 90 % of what its margins leave. */
+const WIDEST = 0.9 * 0.9
+/** At both sides of the text, in shares of its size. */
+const PADDING = 0.6
 
 const MEASURED = 100
 
@@ -59,12 +65,21 @@ const LitWord = ({ text, color, isBold, family }: LitWordProps) => (
   </span>
 )
 
-function Caption({ clip, longerSide }: { clip: ActiveClip; longerSide: number }) {
+interface CaptionProps {
+  clip: ActiveClip
+  frame: Size
+}
+
+function Caption({ clip, frame }: CaptionProps) {
   useFonts(clip)
-  const { text = '', words, style } = clip.captionData ?? {}
+  const { text: written = '', words, style } = clip.captionData ?? {}
   const look = { ...CAPTION_STYLE, ...style }
   const seconds = clip.timelineClipTime
-  const family = fontFamilyStack(look.font, text)
+  const family = fontFamilyStack(look.font, written)
+  const fontSize = captionFontSize(look.size, Math.max(frame.width, frame.height))
+  const room = WIDEST * frame.width - 2 * PADDING * fontSize
+  const font = fitFontString(false, 400, fontSize, family)
+  const text = withRoomForLines(written, (line) => defaultTextMeasure()(line, font) <= room)
   const gaps = wordGaps(text, words?.length ?? 0)
   return (
     <div
@@ -77,11 +92,11 @@ function Caption({ clip, longerSide }: { clip: ActiveClip; longerSide: number })
       }}
     >
       <span
-        className="max-w-[90%] rounded-[4px] leading-[1.4] whitespace-pre-wrap wrap-anywhere"
+        className="max-w-[90%] rounded-[4px] leading-[1.4] text-pretty whitespace-pre-wrap wrap-anywhere"
         style={{
-          padding: '0.2em 0.6em',
+          padding: `0.2em ${PADDING}em`,
           fontFamily: family,
-          fontSize: captionFontSize(look.size, longerSide),
+          fontSize,
           color: look.color,
           background: look.background,
           textAlign: look.alignment,
@@ -108,16 +123,15 @@ function Caption({ clip, longerSide }: { clip: ActiveClip; longerSide: number })
 
 interface CaptionLayerProps {
   captions: readonly ActiveClip[]
-  /** Of the frame, in its own pixels. */
-  longerSide: number
+  frame: Size
 }
 
 /** What is being said, over everything else in the picture. */
-export const CaptionLayer = ({ captions, longerSide }: CaptionLayerProps) =>
+export const CaptionLayer = ({ captions, frame }: CaptionLayerProps) =>
   captions.length > 0 && (
     <div className="pointer-events-none absolute inset-0" style={{ zIndex: 9995 }}>
       {captions.map((clip) => (
-        <Caption key={clip.id} clip={clip} longerSide={longerSide} />
+        <Caption key={clip.id} clip={clip} frame={frame} />
       ))}
     </div>
   )

@@ -3,11 +3,13 @@ import type { ActiveClip, NestedPicture } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
 import { cx } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
+import { isOnItsWay } from '../media/hasPicture'
 import { FilmLooks, withTrails } from '../overlays/FilmLooks'
 import { onClearGround } from '../panel/clearGround'
 import { LayerList } from '../panel/LayerList'
 import { CutOut } from '../panel/matte'
 import { usePreviewScope } from '../panel/previewScope'
+import { useShownCaptions } from '../panel/useShownCaptions'
 import { useWholeFrames } from '../panel/useWholeFrames'
 import { CaptionLayer } from './captions'
 import type { Scene } from './scene'
@@ -27,11 +29,11 @@ interface PictureProps {
 /** A composition is drawn like the film around it, with its transitions, masks, looks and captions. */
 function Picture({ name, picture, composition, scene }: PictureProps) {
   const { weight, time, clips, looks } = picture
-  const { exportMode, width, height } = scene
+  const { exportMode } = scene
   const scope = usePreviewScope()
   const isStepped = useStoreSelector(scope.frameByFrame, (isOn) => isOn)
   const hidesCaptions = useEditorSelector((state) => state.captionPreviewVisible === false) && !exportMode
-  const { parts } = useWholeFrames(clips, scope, {
+  const { parts, isWaiting } = useWholeFrames(clips, scope, {
     isOn: !exportMode && !isStepped,
     isDragged: scene.motion === 'drag',
   })
@@ -41,7 +43,15 @@ function Picture({ name, picture, composition, scene }: PictureProps) {
   const { entries, mattes } = isClear
     ? onClearGround(inFilm, looks.length > 0)
     : { entries: inFilm, mattes: NONE }
-  const captions = clips.filter((clip) => clip.captionData && isInFilm(clip))
+  const captions = useShownCaptions(
+    clips.filter((clip) => clip.captionData && isInFilm(clip)),
+    () =>
+      exportMode ||
+      isStepped ||
+      scene.playing ||
+      scene.motion === 'drag' ||
+      !(isWaiting || clips.some((clip) => isOnItsWay(clip, scope))),
+  )
   const { tracks, markers = [] } = composition
   // It may be enlarged as a whole.
   const own: Scene = {
@@ -63,7 +73,7 @@ function Picture({ name, picture, composition, scene }: PictureProps) {
           <LayerList entries={withTrails(entries, looks)} scene={own} isOnClearGround={isClear} />
         </FilmLooks>
       </CutOut>
-      {!hidesCaptions && <CaptionLayer captions={captions} longerSide={Math.max(width, height)} />}
+      {!hidesCaptions && <CaptionLayer captions={captions} frame={scene} />}
     </div>
   )
 }

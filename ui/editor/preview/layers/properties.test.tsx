@@ -90,7 +90,7 @@ function shown(state: EditorState): string {
     renderToStaticMarkup(
       <PreviewScopeContext value={scope}>
         <ClipLayer clip={clip} scene={scene as unknown as Scene} />
-        {clip.captionData && <CaptionLayer captions={[clip]} longerSide={1920} />}
+        {clip.captionData && <CaptionLayer captions={[clip]} frame={frame} />}
       </PreviewScopeContext>,
     ),
   )

@@ -41,10 +41,11 @@ function hasSmallPicture(clip: ActiveClip, { elements }: PreviewScope): boolean 
   return Boolean(time) && Math.abs(Number(time) - elementTimeOf(clip)) < NEAR
 }
 
-/** Whether a clip's picture is still on its way to another place. */
+/** Whether a clip's picture, or one of those nested in it, is still on its way to another place. */
 export function isOnItsWay(clip: ActiveClip, scope: PreviewScope): boolean {
   const video = scope.elements.videoElements.get(clip.layerKey)
-  return Boolean(video && !isNear(video, clip) && !hasSmallPicture(clip, scope) && !hasFailed(clip, scope))
+  if (video) return !isNear(video, clip) && !hasSmallPicture(clip, scope) && !hasFailed(clip, scope)
+  return (clip.nested ?? []).some(({ clips }) => clips.some((inner) => isOnItsWay(inner, scope)))
 }
 
 /** Whether nothing more is to come of a clip's file. */

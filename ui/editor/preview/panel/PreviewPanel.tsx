@@ -166,7 +166,11 @@ export function PreviewPanel(props: PreviewPanelProps) {
       : bridged.entries.filter(({ clip }) => clip.standby || isSeen(clip))
   const spoken = useShownCaptions(
     captions,
-    () => isWhole || playing || isMoving || !visible.some((clip) => isOnItsWay(clip, scope)),
+    () =>
+      isWhole ||
+      playing ||
+      isMoving ||
+      !(bridged.isWaiting || visible.some((clip) => isOnItsWay(clip, scope))),
   )
   const media$ = useMediaSync(
     scope.elements,
@@ -294,7 +298,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
                     </PreviewErrorBoundary>
                   )}
                 </FilmLooks>
-                <CaptionLayer captions={spoken} longerSide={Math.max(width, height)} />
+                <CaptionLayer captions={spoken} frame={scene} />
               </KeptFrame>
               {hasTools && <SnapshotCompareOverlay unit={unit} />}
               {hasTools && <RegionOverlay unit={unit} />}

@@ -55,6 +55,8 @@ export function useBridgedCuts(
     restedWith.current = entries.map(({ clip }) => clip).filter(({ type }) => type === 'video')
   return {
     entries,
+    /** The last whole frame is still on the screen. */
+    isWaiting,
     /** An element has a new picture, which may be the one that is waited for. */
     pictureCame: () => waitsForPicture.current && drawAgain(),
   }

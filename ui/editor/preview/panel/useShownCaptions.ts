@@ -1,8 +1,6 @@
 import { useEffect, useReducer, useRef } from 'react'
 import type { ActiveClip } from '@/common/timeline'
-
-/** A picture that never comes keeps them no longer than this. */
-const LONGEST_WAIT_MS = 2000
+import { LONGEST_WAIT_MS } from '../media/wholeFrames'
 
 /** The captions of the picture that is on the screen: those of a new place wait until its pictures are there. */
 export function useShownCaptions(captions: readonly ActiveClip[], isThere: () => boolean) {
