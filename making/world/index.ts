@@ -20,6 +20,7 @@ export const world: World = {
     isKnown: () => false,
     isEnabled: () => false,
     plan: () => [],
+    placesInFormat: () => [],
     shortcut: () => null,
     panels: () => [],
     mediaSources: () => [],

@@ -69,6 +69,8 @@ interface EditorWindow {
   isKnown(commandId: string): boolean
   isEnabled(commandId: string, state: EditorState): boolean
   plan(commandId: string, state: EditorState, args: Record<string, unknown>): EditorAction[]
+  /** What keeps titles, logos and the like in the picture when the film gets another size. */
+  placesInFormat(state: EditorState, size: Size): EditorAction[]
   /** Name and key of a command, as the user has it; null without a key. */
   shortcut(commandId: string): { key: string; label: string } | null
   /** The tabs of its right panel, in their order. */

@@ -27,6 +27,16 @@ test('the assistant runs the commands that change the project, and no others', a
   expect((await run({ command_id: 'clip.fly' })).result.error).toContain('unknown command clip.fly')
 })
 
+test('titles stay in the picture when the assistant makes a film upright', async () => {
+  const title = clip('t', 0, 4, { type: 'text', locked: true, props: { text: 'Hallo', posX: 800 } })
+  const wide = project([track('t', [title])])
+  const { result, after } = await callTool('set_canvas', { width: 1080, height: 1920 }, wide)
+  expect(result.ok).toBe(true)
+  const { locked, props } = after.tracks[0]!.clips[0]!
+  expect(locked).toBe(true)
+  expect(props!.posX).toBeLessThan(500)
+})
+
 test('keys are told as they stand on the keyboard', () => {
   expect(lentEditor.shortcut('playback.play')?.key).toBe('Leertaste')
   expect(lentEditor.shortcut('clip.fly')).toBeNull()

@@ -1,4 +1,5 @@
 import type { World } from '@/making/world'
+import { placesInFormat } from '@/ui/editor/kit'
 import { getEditorUiBridge } from '@/ui/editor/tables'
 import { editorSettings, sameShortcut, shortcutLabel } from '@/ui/settings'
 import { getCommand, isCommandEnabled, listCommands, planCommand } from './registry'
@@ -16,6 +17,7 @@ export const lentEditor: Omit<World['editor'], 'panels' | 'mediaSources'> = {
   isKnown: (id) => getCommand(id) !== null,
   isEnabled: isCommandEnabled,
   plan: planCommand,
+  placesInFormat,
   shortcut(id) {
     const command = getCommand(id)
     const key = command && readableKey(id, command.keys)

@@ -127,6 +127,37 @@ test('a title that broke at the sides of its upright film has one line in a wide
   expect(film.in('9:16')).toMatchObject({ width: 972 })
 })
 
+test.each(['clip', 'track'])('a title comes along also when its %s is locked', (what) => {
+  const history = createEditorHistory()
+  const props = { text: 'xxxx', posX: 800 }
+  const clip = { id: 't', type: 'text' as const, start: 0, duration: 5, props, locked: what === 'clip' }
+  history.dispatch({
+    type: 'ADD_TRACK',
+    payload: { track: emptyTrack({ id: 'titles', name: 'Titel', type: 'text' }) },
+  })
+  history.dispatch({ type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 'titles', clip } })
+  history.dispatch({
+    type: 'UPDATE_TRACK',
+    payload: { trackId: 'titles', updates: { locked: what === 'track' } },
+  })
+  changeFormat(history as never, ASPECT_RATIOS.find(({ id }) => id === '9:16')!)
+  const found = findClip(history.getState().tracks, 't')!
+  expect(found.clip).toMatchObject({ locked: what === 'clip', props: { posX: 433.2 } })
+  expect(found.track.locked).toBe(what === 'track')
+})
+
+test.each<[string, ClipProps, ClipProps]>([
+  ['text', { text: 'xxx', posX: 500 }, { posX: 1000, scale: 200 }],
+  ['shape', { posY: -200, scale: 50 }, { posY: -400, scale: 100 }],
+  ['sticker', {}, { scale: 200 }],
+  ['image', { posX: 300, scale: 40 }, { posX: 600 }],
+])('in 4K a %s is as large in the picture as before', (type, props, expected) => {
+  const clip = { id: 't', type, start: 0, duration: 5, props }
+  const state = { tracks: [{ clips: [clip] }], canvasWidth: 1920, canvasHeight: 1080 }
+  const [action] = placesInFormat(state as never, { width: 3840, height: 2160 }, estimateTextWidth)
+  expect(action).toMatchObject({ payload: { props: expected } })
+})
+
 test.each([
   ['9:16', { canvasWidth: 2160, canvasHeight: 3840 }],
   ['16:9', { canvasWidth: 3840, canvasHeight: 2160 }],

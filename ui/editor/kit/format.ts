@@ -1,52 +1,113 @@
 import { numberOr, tenths } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { Size } from '@/common/geometry'
-import { type ClipProps, type EditorState, FRAME_PLACES } from '@/common/project'
+import {
+  type ClipProps,
+  type EditorState,
+  FRAME_PLACES,
+  type PropsPatch,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { defaultTextMeasure, type TextMeasure } from '@/ui/render/text'
 import { titleInside } from './titleInside'
 import { isFree, isInFrame } from './titles'
 
-/** What was put somewhere in the picture keeps its place in a frame of another format; titles stay inside. */
+type Frame = Pick<EditorState, 'canvasWidth' | 'canvasHeight'>
+
+const shorterOf = ({ width, height }: Size) => Math.min(width, height)
+
+/** How many times as many pixels a frame has along its shorter side; formats are rounded to even sizes. */
+function finerBy(frame: Size, { canvasWidth, canvasHeight }: Frame): number {
+  const finer = shorterOf(frame) / shorterOf({ width: canvasWidth, height: canvasHeight })
+  return Math.abs(finer - 1) < 0.01 ? 1 : finer
+}
+
+/** Pictures are as large as the frame lets them be; these count in its pixels. */
+const isInPixels = ({ type, captionData, props }: TimelineClip) =>
+  (type === 'text' && !captionData && !props?.textFit) || type === 'shape' || type === 'sticker'
+
+/** Where a clip lies in a frame of another size, and how large it is there. */
+function placed(clip: TimelineClip, from: Frame, size: Size, measure: TextMeasure) {
+  const { props: old = {}, keyframes = {} } = clip
+  const finer = isInPixels(clip) ? finerBy(size, from) : 1
+  const grown = { width: size.width / from.canvasWidth, height: size.height / from.canvasHeight }
+  const changes = [
+    ...(isInFrame(clip)
+      ? FRAME_PLACES.map(({ name, along }) => ({ name, by: grown[along], initial: 0 }))
+      : []),
+    ...(finer === 1 ? [] : [{ name: 'scale' as const, by: finer, initial: 100 }]),
+  ]
+  const isTitle = clip.type === 'text' && isFree(clip)
+  const keyed = changes.filter(({ name }) => keyframes[name]?.length)
+  const isMoved = keyed.length > 0 || finer !== 1 || changes.some(({ name }) => old[name])
+  // What fills the frame was moved to show another part of it.
+  if (!isTitle && (old.fitMode === 'cover' || !isMoved)) return null
+  const ways = keyed.map(({ name, by, initial }) => ({
+    property: name,
+    keyframes: keyframes[name]!.map((keyframe) => ({
+      ...keyframe,
+      value: tenths(numberOr(keyframe.value, initial) * by),
+    })),
+  }))
+  const asLarge = (): TimelineClip => {
+    if (finer === 1) return clip
+    const { posX = 0, scale = 100 } = old
+    return { ...clip, props: { ...old, posX: posX * finer, scale: scale * finer, narrowed: undefined } }
+  }
+  const props: ClipProps = {
+    ...Object.fromEntries(
+      changes.map(({ name, by, initial }) => [name, tenths(numberOr(old[name], initial) * by)]),
+    ),
+    ...(isTitle && titleInside(asLarge(), from.canvasWidth * finer, size.width, measure)),
+  }
+  return { props, ways }
+}
+
+/** What was put somewhere in the picture keeps its place in a frame of another size, also if it is locked; titles stay inside. */
 export function placesInFormat(
   state: Pick<EditorState, 'tracks' | 'canvasWidth' | 'canvasHeight'> &
     Partial<Pick<EditorState, 'compositions' | 'activeCompositionId'>>,
-  { width, height }: Size,
-  measure: TextMeasure,
+  size: Size,
+  measure: TextMeasure = defaultTextMeasure(),
 ): EditorAction[] {
   const { tracks, canvasWidth, canvasHeight, compositions = [], activeCompositionId } = state
-  const grown = { width: width / canvasWidth, height: height / canvasHeight }
-  if (width === canvasWidth && height === canvasHeight) return []
-  const others = compositions.filter(({ id }) => id !== activeCompositionId)
-  return [{ id: undefined, tracks }, ...others]
-    .flatMap(({ id, tracks }) => tracks.flatMap(({ clips }) => clips.map((clip) => [clip, id] as const)))
-    .filter(([clip]) => isInFrame(clip))
-    .flatMap(([clip, compositionId]): EditorAction[] => {
-      const { props: old = {}, keyframes = {} } = clip
-      const isTitle = clip.type === 'text' && isFree(clip)
-      const keyed = FRAME_PLACES.filter(({ name }) => keyframes[name]?.length)
-      const isMoved = keyed.length > 0 || FRAME_PLACES.some(({ name }) => old[name])
-      // What fills the frame was moved to show another part of it.
-      if (!isTitle && (old.fitMode === 'cover' || !isMoved)) return []
-      const places = FRAME_PLACES.map(({ name, along }) => [name, tenths(numberOr(old[name]) * grown[along])])
-      const props: ClipProps = {
-        ...Object.fromEntries(places),
-        ...(isTitle && titleInside(clip, canvasWidth, width, measure)),
-      }
-      const ways = keyed.map(({ name, along }): EditorAction => {
-        const moved = keyframes[name]!.map((keyframe) => ({
-          ...keyframe,
-          value: tenths(numberOr(keyframe.value) * grown[along]),
-        }))
-        const payload = { clipId: clip.id, property: name, keyframes: moved }
-        return inComposition(compositionId, { type: 'SET_KEYFRAMES', payload })
-      })
-      return [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, compositionId, props } }, ...ways]
+  if (size.width === canvasWidth && size.height === canvasHeight) return []
+  const inClip = (clip: TimelineClip): EditorAction[] => {
+    const found = placed(clip, state, size, measure)
+    if (!found) return []
+    const change = (props: PropsPatch): EditorAction => ({
+      type: 'UPDATE_CLIP_PROPS',
+      payload: { clipId: clip.id, props },
     })
+    return [
+      change({ ...found.props, ...(clip.locked && { locked: false }) }),
+      ...found.ways.map(
+        (way): EditorAction => ({ type: 'SET_KEYFRAMES', payload: { clipId: clip.id, ...way } }),
+      ),
+      ...(clip.locked ? [change({ locked: true })] : []),
+    ]
+  }
+  const inTrack = ({ id: trackId, locked, clips }: TimelineTrack): EditorAction[] => {
+    const changes = clips.flatMap(inClip)
+    const lock = (isOn: boolean): EditorAction => ({
+      type: 'UPDATE_TRACK',
+      payload: { trackId, updates: { locked: isOn } },
+    })
+    return locked && changes.length > 0 ? [lock(false), ...changes, lock(true)] : changes
+  }
+  const others = compositions.filter(({ id }) => id !== activeCompositionId)
+  return [
+    ...tracks.flatMap(inTrack),
+    ...others.flatMap(({ id, tracks }) => tracks.flatMap(inTrack).map((action) => inComposition(id, action))),
+  ]
 }
 
-const inComposition = (compositionId: string | undefined, action: EditorAction): EditorAction =>
-  compositionId ? { type: 'IN_COMPOSITION', payload: { compositionId, action } } : action
+const inComposition = (compositionId: string, action: EditorAction): EditorAction => ({
+  type: 'IN_COMPOSITION',
+  payload: { compositionId, action },
+})
 
 /** As many pixels along its shorter side as the film has now: one in 4K stays that. */
 function asFine({ width, height }: Size, { canvasWidth, canvasHeight }: EditorState): Size {
@@ -62,10 +123,7 @@ export function changeFormat(
 ) {
   const size = asFine(ratio, getState())
   apply(
-    [
-      { type: 'SET_CANVAS_SETTINGS', payload: { aspectRatio, ...size } },
-      ...placesInFormat(getState(), size, defaultTextMeasure()),
-    ],
+    [{ type: 'SET_CANVAS_SETTINGS', payload: { aspectRatio, ...size } }, ...placesInFormat(getState(), size)],
     { label: `Seitenverhältnis ${aspectRatio}` },
   )
 }

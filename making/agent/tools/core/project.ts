@@ -1,6 +1,7 @@
 import { isNumber } from '@/common/basics'
 import { findComp, LARGEST_SIDE } from '@/common/graphics'
 import { aspectRatioOf, holdsSounds, type MediaItem, type TimelineTrack } from '@/common/project'
+import { world } from '@/making/world'
 import type { AgentTool } from '../../types'
 import { graphicContext } from '../graphics/context'
 import { isText, refuse } from '../input'
@@ -105,14 +106,18 @@ const setCanvas: AgentTool = {
     if (!isNumber(askedHeight) || askedHeight < 16) refuse('height must be a number >= 16')
     if (Math.max(askedWidth, askedHeight) > LARGEST_SIDE) refuse(`width and height end at ${LARGEST_SIDE}`)
     const graphic = graphicContext(project)
-    const before = graphic ? findComp(graphic.doc, graphic.compId) : project.state().canvasSettings
+    const state = project.state()
+    const before = graphic ? findComp(graphic.doc, graphic.compId) : state.canvasSettings
     const [width, height] = [even(askedWidth), even(askedHeight)]
     const params = { compId: graphic?.compId, width, height }
-    project.apply([
+    project.apply(
       graphic
-        ? { type: 'GFX_COMMAND', payload: { id: 'comp.settings', params } }
-        : { type: 'SET_CANVAS_SETTINGS', payload: { width, height } },
-    ])
+        ? [{ type: 'GFX_COMMAND', payload: { id: 'comp.settings', params } }]
+        : [
+            { type: 'SET_CANVAS_SETTINGS', payload: { width, height } },
+            ...world.editor.placesInFormat(state, { width, height }),
+          ],
+    )
     const isRounded = width !== askedWidth || height !== askedHeight
     const note = `Dimensions rounded to even (${askedWidth}x${askedHeight} → ${width}x${height}); odd frame sizes cannot be encoded.`
     return {
