@@ -67,11 +67,17 @@ export function renderRangeOf(state: ExportSource): ExportRange {
 
 const isEmpty = ({ startSec, endSec }: ExportRange) => !(endSec > startSec)
 
+/** The whole film, whatever part of it was marked to see or hear it again. */
+export const withoutRange = <State extends ExportSource>(state: State): State => ({
+  ...state,
+  workAreaEnabled: false,
+  timelineInPoint: null,
+  timelineOutPoint: null,
+})
+
 /** For films that nobody orders by hand: marks with nothing between them were set for something else. */
 export const withoutEmptyRange = <State extends ExportSource>(state: State): State =>
-  isEmpty(renderRangeOf(state))
-    ? { ...state, workAreaEnabled: false, timelineInPoint: null, timelineOutPoint: null }
-    : state
+  isEmpty(renderRangeOf(state)) ? withoutRange(state) : state
 
 /** Whether less than the whole timeline is exported. */
 export function isPartOf(state: ExportSource, { startSec, endSec }: ExportRange): boolean {

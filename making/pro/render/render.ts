@@ -1,4 +1,10 @@
-import { buildExportTimelinePayload, isFrozen, type QueuedExport, withoutEmptyRange } from '@/common/export'
+import {
+  buildExportTimelinePayload,
+  isFrozen,
+  type QueuedExport,
+  withoutEmptyRange,
+  withoutRange,
+} from '@/common/export'
 import { exportedState } from '@/common/graphics'
 import { toLocalMediaUrl } from '@/common/media'
 import type { EditorState } from '@/common/project'
@@ -90,7 +96,7 @@ export async function renderTimelineVideo(
   }
 }
 
-/** The same for a project, whether an editor has it open or not. */
+/** The whole film of a project, whether an editor has it open or not. */
 export async function renderProject(projectPath: string, options: Omit<RenderOptions, 'projectPath'> = {}) {
-  return renderTimelineVideo(await readFilm(projectPath), { ...options, projectPath })
+  return renderTimelineVideo(withoutRange(await readFilm(projectPath)), { ...options, projectPath })
 }

@@ -3,7 +3,8 @@ import { clip, project, track } from '@/common/editing/testing'
 import type { QueuedExport } from '@/common/export'
 import { cancelError, isCancel } from '@/making/model'
 import { provideWorld, type World } from '@/making/world'
-import { renderTimelineVideo } from '.'
+import { currentProject } from '@/making/world/projects'
+import { renderProject, renderTimelineVideo } from '.'
 
 type Make = World['films']['make']
 const done = {
@@ -60,7 +61,7 @@ function rendering(ends: object[], state = film, exists = true, stopping?: Abort
   }
   const options = { projectPath: '/p', api, signal: stopping?.signal }
   const video = renderTimelineVideo(state, { ...options, onStatus: (text) => texts.push(text) })
-  return { video, orders, texts }
+  return { video, orders, texts, api }
 }
 
 test('a film has the size and rate of its project', async () => {
@@ -76,6 +77,16 @@ test('a film has the size and rate of its project', async () => {
     'Wartet auf einen anderen Export',
     'Schnitt wird gerendert… 42 % · Ton',
   ])
+})
+
+test('the film of a run is the whole one, also where a part of it was marked to hear it again', async () => {
+  const marked = { ...film, timelineInPoint: 1, timelineOutPoint: 2 }
+  const { video, orders, api } = rendering([{}, {}], marked)
+  await video
+  currentProject.set({ path: '/p', state: () => marked } as never)
+  await renderProject('/p', { api })
+  currentProject.set(null)
+  expect(orders.map(({ payload }) => payload.durationSec)).toEqual([1, 4])
 })
 
 test('a picture that stood still is rendered once more', async () => {
