@@ -1,6 +1,6 @@
-import { messageOf } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import { inWords } from '@/common/reasons'
 import { type importStockAsset, mediaItemOfStock, type StockItem } from '@/making/stock'
 import { type MeasureLufs, musicLevel } from './level'
 import { bedInPoint, piecesFrom } from './pieces'
@@ -50,8 +50,8 @@ async function choose(request: MusicRequest, deps: MusicDeps): Promise<{ hit: St
   }
   const hit = pickTrack(hits, windowOf(request).length)
   if (hit) return { hit, startS: 0 }
-  const why = failure ? ` (${messageOf(failure)})` : ''
-  throw new Error(`no track in the music library for "${wordsOf(request).join(' / ')}"${why}`)
+  if (failure) throw new Error(`Die Musiksuche ist fehlgeschlagen: ${inWords(failure)}`)
+  throw new Error(`In der Musikbibliothek gibt es nichts zu „${wordsOf(request).join(' / ')}“`)
 }
 
 /** Finds music for a film and brings it into the project; nothing is on the timeline yet. */
@@ -61,10 +61,10 @@ export async function findMusic({
   deps,
   now = Date.now,
 }: FindOptions): Promise<FoundMusic> {
-  if (!request.search?.trim()) throw new Error('the plan names no search word for the music')
-  if (!projectPath) throw new Error('no open project to download the music into')
+  if (!request.search?.trim()) throw new Error('Für die Musik ist kein Suchwort genannt')
+  if (!projectPath) throw new Error('Es ist kein Projekt da, in das die Musik geladen werden kann')
   if (!deps?.searchJamendoTracks || !deps.importStockAsset)
-    throw new Error('the music library is not available')
+    throw new Error('Die Musikbibliothek ist nicht eingerichtet')
 
   const { hit, startS: proposed } = await choose(request, deps)
   const source = hit.downloadUrl || hit.preview
@@ -76,7 +76,7 @@ export async function findMusic({
   const length = window.length || trackLength - inPoint
   if (!(length > 0)) {
     await deps.removeAsset?.(projectPath, file.id).catch(() => {})
-    throw new Error(`"${hit.title}" has no usable length`)
+    throw new Error(`„${hit.title}“ hat keine brauchbare Länge`)
   }
 
   const stamp = now()

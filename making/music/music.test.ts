@@ -112,7 +112,7 @@ test('a bed lies on the timeline as it was planned', async () => {
 test('a word is asked for in three ways, failures again, and what is not there once', async () => {
   const nothing = library(() => [])
   await expect(bed({ search: 'Epic', searches: ['calm'] }, nothing.deps)).rejects.toThrow(
-    'no track in the music library for "Epic / calm"',
+    'In der Musikbibliothek gibt es nichts zu „Epic / calm“',
   )
   expect(nothing.asked).toEqual(['Epic||', 'epic||', '|Epic|', 'calm||', '|calm|'])
   expect(nothing.deps.sleep).not.toHaveBeenCalled()
@@ -124,9 +124,9 @@ test('a word is asked for in three ways, failures again, and what is not there o
   await bed({}, shaky.deps)
   expect(shaky.asked).toHaveLength(4)
   const broken = library(() => {
-    throw new Error('no key')
+    throw new Error('Jamendo API key not configured. Configure API key in Settings')
   })
-  await expect(bed({}, broken.deps)).rejects.toThrow('"epic" (no key)')
+  await expect(bed({}, broken.deps)).rejects.toThrow('Dafür fehlt ein Schlüssel')
 })
 
 test('the piece that sounds like the reference is taken if it is long enough', async () => {
@@ -171,7 +171,7 @@ test('a track without a length is measured, and leaves the project when that fai
   const { deps } = library(() => [hit('1', 0)], { lengthOf: async () => 33, removeAsset })
   expect(clipsIn((await bed({}, deps)).actions)).toMatchObject([{ duration: 33 }])
   const silent = { ...deps, lengthOf: async () => 0 }
-  await expect(bed({}, silent)).rejects.toThrow('"Song 1" has no usable length')
+  await expect(bed({}, silent)).rejects.toThrow('„Song 1“ hat keine brauchbare Länge')
   expect(removeAsset).toHaveBeenCalledWith('/p', 'medium')
 })
 

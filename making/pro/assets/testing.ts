@@ -51,7 +51,7 @@ export const outsideDeps = (more: Partial<OutsideDeps> = {}): OutsideDeps => ({
   rankStock: async (_, items) => [...items],
   closeLook: async () => null,
   aiImage: async () => {
-    throw new Error('no server')
+    throw new Error('kein Server')
   },
   aiVideo: async () => null,
   webImage: async () => null,

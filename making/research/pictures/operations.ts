@@ -81,7 +81,7 @@ export async function downloadPicture(projectPath: string, address: string, fetc
   const saved = await persistBlobToProjectPath(projectPath, blobAddress, 'image', 'web').finally(() =>
     URL.revokeObjectURL(blobAddress),
   )
-  if (!saved?.id) throw new Error('could not save into the project')
+  if (!saved?.id) throw new Error('Die Datei ließ sich nicht im Projekt speichern')
   const { width = null, height = null } = (await shrink(file, 1)) ?? {}
   return { ...saved, width, height, hash: await bytesHash(bytes) }
 }

@@ -48,7 +48,7 @@ export async function saveFile(projectPath: string, file: Blob, kind: 'image' | 
   const saved = await persistBlobToProjectPath(projectPath, address, kind).finally(() =>
     URL.revokeObjectURL(address),
   )
-  if (!saved?.id) throw new Error('could not save into the project')
+  if (!saved?.id) throw new Error('Die Datei ließ sich nicht im Projekt speichern')
   return saved
 }
 

@@ -8,9 +8,9 @@ export const CROP_PAD = 0.03
 
 async function pictureOf({ url }: OutsideMedia): Promise<ImageBitmap> {
   const answer = url ? await fetch(url) : null
-  if (!answer?.ok) throw new Error(`picture not readable (${answer?.status ?? 'no address'})`)
+  if (!answer?.ok) throw new Error(`Das Bild ist nicht lesbar (${answer?.status ?? 'ohne Adresse'})`)
   const picture = await world.media.decode(await answer.blob())
-  if (!picture) throw new Error('picture not readable')
+  if (!picture) throw new Error('Das Bild ist nicht lesbar')
   return picture
 }
 

@@ -11,7 +11,7 @@ export const talkStill: OutsideDeps['talkStill'] = async ({ file, atS, aspect = 
   if (!frame) return null
   const data = await fetch(frame.dataUrl)
   const picture = await world.media.decode(await data.blob())
-  if (!picture) throw new Error('frame not readable')
+  if (!picture) throw new Error('Das Bild ist nicht lesbar')
   const size = fullSize(Number(aspect) || 1)
   const canvas = new OffscreenCanvas(size.width, size.height)
   drawBackdrop(canvas.getContext('2d')!, picture, { x: 0, y: 0, w: picture.width, h: picture.height })

@@ -1,6 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { type EditorAction, syncedReducer } from '@/common/editing'
 import { canvasOf, type EditorState, type MediaItem } from '@/common/project'
+import { inWords } from '@/common/reasons'
 import { createQwenTransport, isCancel, type QwenTransport } from '@/making/model'
 import type { PlanAssets } from '../../plan/assets'
 import { type Drawer, drawClips, drawDocument, filmOf } from './draw'
@@ -54,7 +55,7 @@ export const graphicAssets = ({
         drawn.push(await buildGrafik(line, state, { transport, signal }))
       } catch (error) {
         signal?.throwIfAborted()
-        failed.push({ line, error: messageOf(error) })
+        failed.push({ line, error: inWords(error) })
       }
     }
 
@@ -71,7 +72,7 @@ export const graphicAssets = ({
         for (const { name, error } of found.missed) reasons.set(name, error)
       } catch (error) {
         if (isCancel(error)) throw error
-        for (const { line } of failed) reasons.set(line.name, messageOf(error))
+        for (const { line } of failed) reasons.set(line.name, inWords(error))
       }
     }
     const items = [...state.media, ...media.map(({ payload }) => payload as MediaItem)]

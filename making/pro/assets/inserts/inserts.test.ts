@@ -60,7 +60,7 @@ test('a slot that fails costs only itself, and sources that show something else 
       ),
     searchPexelsImages: async () => ({ images: [stockItem('s1')] }),
     importStockAsset: async () => {
-      throw new Error('HTTP 500')
+      throw new Error('fetch failed')
     },
     saveDecisions,
   })
@@ -68,14 +68,19 @@ test('a slot that fails costs only itself, and sources that show something else 
   expect(added(actions)).toMatchObject([{ id: 'm1', name: 'a', outsideClip: true, outsideQuery: 'a boat' }])
   expect(found).toMatchObject([{ name: 'a', source: 'Netzsuche' }])
   expect(missed.map(({ name, error }) => [name, error])).toEqual([
-    ['b', 'no candidate was relevant to the spoken moment'],
-    ['c', 'Stockfoto: HTTP 500; KI-Bild: no server'],
+    ['b', 'nichts davon passt zu dem, was dort gesagt wird'],
+    ['c', 'Stockfoto: Der Server ist nicht erreichbar; KI-Bild: kein Server'],
   ])
-  expect(log[2]).toBe('c: gesucht: „x“ → genommen: nichts (Stockfoto: HTTP 500; KI-Bild: no server)')
+  expect(log[2]).toBe(
+    'c: gesucht: „x“ → genommen: nichts (Stockfoto: Der Server ist nicht erreichbar; KI-Bild: kein Server)',
+  )
   expect(saveDecisions).toHaveBeenCalledWith('/p', [
     expect.objectContaining({ name: 'a', taken: true }),
     expect.objectContaining({ name: 'b', taken: false }),
-    expect.objectContaining({ name: 'c', errors: ['Stockfoto: HTTP 500', 'KI-Bild: no server'] }),
+    expect.objectContaining({
+      name: 'c',
+      errors: ['Stockfoto: Der Server ist nicht erreichbar', 'KI-Bild: kein Server'],
+    }),
   ])
 })
 

@@ -90,7 +90,7 @@ export async function resolveOutsideClips(wish: Resolve): Promise<FoundMedia<Slo
     answer.log.push(line)
     decisions.push(decisionOf(result, fit?.crop))
     if (!fit || !source) {
-      const error = errors.join('; ') || `nothing found for "${slot.query ?? ''}"`
+      const error = errors.join('; ') || 'nichts gefunden'
       answer.missed.push({ ...slot, error })
       continue
     }

@@ -1,11 +1,12 @@
 import { messageOf } from '@/common/basics'
+import { inWords } from '@/common/reasons'
 import { isCancel } from '@/making/model'
 import { type SlotPick, withListNeighbours } from '@/making/research'
 import type { OutsideDeps, OutsideMedia, Slot } from '../types'
 import { chainFor } from './chain'
 import { SOURCES, type SourceContext, type SourceId } from './sources'
 
-const NOTHING_RELEVANT = 'no candidate was relevant to the spoken moment'
+const NOTHING_RELEVANT = 'nichts davon passt zu dem, was dort gesagt wird'
 
 export interface SlotResult {
   slot: Slot
@@ -52,7 +53,7 @@ async function tryChain(slot: Slot, { at, count }: Place, context: SourceContext
       if (media?.id) return { ...result, source, media }
     } catch (error) {
       if (isCancel(error)) throw error
-      result.errors.push(`${label}: ${messageOf(error)}`)
+      result.errors.push(`${label}: ${inWords(error).replace(/\.$/, '')}`)
       continue
     }
     if (source === 'webSearch' && context.found?.decision.reject_fallback) {

@@ -20,7 +20,7 @@ async function onceMore<T>(make: () => Promise<T>): Promise<T> {
 }
 
 async function saved(projectPath: string, file: Blob | null, kind: 'image' | 'video') {
-  if (!file) throw new Error('could not save into the project')
+  if (!file) throw new Error('Die Datei ließ sich nicht im Projekt speichern')
   return saveFile(projectPath, file, kind)
 }
 

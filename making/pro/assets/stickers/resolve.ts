@@ -1,4 +1,3 @@
-import { messageOf } from '@/common/basics'
 import { actionWith } from '@/common/editing'
 import type { MediaItem } from '@/common/project'
 import { inWords } from '@/common/reasons'
@@ -20,7 +19,7 @@ async function pictureFor(slot: StickerSlot, context: SourceContext) {
       if (media?.url) return { media, source, errors }
     } catch (error) {
       if (isCancel(error)) throw error
-      errors.push(`${source}: ${messageOf(error)}`)
+      errors.push(`${SOURCES[source].label}: ${inWords(error).replace(/\.$/, '')}`)
     }
   return { media: null, source: null, errors }
 }
@@ -60,7 +59,7 @@ export async function resolveStickers(wish: Resolve): Promise<FoundMedia<Sticker
     const context = { deps, projectPath, portrait: aspect < 1, used, found: null }
     const { media, source, errors } = await pictureFor({ ...slot, query, aspect }, context)
     if (!media) {
-      answer.missed.push({ ...slot, error: errors.join('; ') || `no picture found for "${query}"` })
+      answer.missed.push({ ...slot, error: errors.join('; ') || 'kein Bild gefunden' })
       answer.log.push(`${slot.name}: kein Bild gefunden für „${query}“`)
       continue
     }
@@ -78,9 +77,9 @@ export async function resolveStickers(wish: Resolve): Promise<FoundMedia<Sticker
       // With its background it is no sticker, and nobody else needs it.
       await deps.removeAsset(projectPath, media.id).catch(() => {})
       if (isCancel(error)) throw error
-      const reason = messageOf(error)
-      answer.missed.push({ ...slot, error: `cut-out failed: ${reason}` })
-      answer.log.push(`${slot.name}: Freistellen fehlgeschlagen: ${inWords(reason)}`)
+      const reason = `Freistellen fehlgeschlagen: ${inWords(error)}`
+      answer.missed.push({ ...slot, error: reason })
+      answer.log.push(`${slot.name}: ${reason}`)
     }
   }
   return answer

@@ -31,7 +31,7 @@ test('a sticker is looked for by its name, cut out, and found again under any na
     { id: 'cut-found', name: 'S1', sticker: true, width: 90 },
     { id: 'found', name: 'S3', sticker: true, width: 400 },
   ])
-  expect(missed).toMatchObject([{ name: 'S2', error: 'aiImage: no server' }])
+  expect(missed).toMatchObject([{ name: 'S2', error: 'KI-Bild: kein Server' }])
   expect(log[0]).toBe('S1: „Eiffel Tower“ aus Bild aus dem Internet, freigestellt 90×80')
 
   const again = await resolveStickers({
@@ -47,7 +47,7 @@ test('what can’t be cut out is missed, with the reason', async () => {
   const deps = outsideDeps({
     webImage: async () => medium('found'),
     cutOut: async () => {
-      throw new Error('VITE_MGW_BASE_URL not set')
+      throw new Error('fetch failed')
     },
   })
   const { actions, missed } = await resolveStickers({
@@ -56,7 +56,8 @@ test('what can’t be cut out is missed, with the reason', async () => {
     deps,
     stickers: [{ name: 'S1', query: 'boat' }],
   })
-  expect([actions, missed[0]!.error]).toEqual([[], 'cut-out failed: VITE_MGW_BASE_URL not set'])
+  expect(actions).toEqual([])
+  expect(missed[0]!.error).toBe('Freistellen fehlgeschlagen: Der Server ist nicht erreichbar.')
 })
 
 const WHOLE = 'Auf Box begrenzen [A]: 0%,0%,100%,100%'

@@ -19,7 +19,7 @@ async function importStock(
   const { kind, stock, title, thumbnail } = candidate
   const type = kind === 'picture' ? 'image' : 'video'
   const asset = await deps.importStockAsset!({ ...stock!, type }, projectPath)
-  if (!asset.id) throw new Error('stock download failed')
+  if (!asset.id) throw new Error('Der Fund ließ sich nicht laden')
   // The stretch that was looked at, or is looked for now.
   const part = type === 'video' ? await fetchSection(slot, candidate, deps).catch(() => null) : null
   const partStartS = part?.section.startS || undefined
@@ -44,7 +44,7 @@ async function importStock(
 async function importPicture(candidate: ClipCandidate, projectPath: string, { downloadPicture }: SearchDeps) {
   const { mediaUrl, title, thumbnail, credit, url } = candidate
   const file = await withPictureRetry(async () => downloadPicture?.(projectPath, mediaUrl!))
-  if (!file?.id) throw new Error('picture download failed')
+  if (!file?.id) throw new Error('Das Bild ließ sich nicht laden')
   const { id, path, width = null, height = null, hash } = file
   const attribution = credit || url
   return {

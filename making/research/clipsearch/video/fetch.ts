@@ -111,7 +111,7 @@ async function load(slot: InsertSlot, candidate: ClipCandidate, deps: SearchDeps
   // A library's light version is enough to look at.
   const link = candidate.stock?.preview || candidate.url
   const span = cutSection ? withRoom(section, duration) : { startS: section.startS, endS: section.endS }
-  let failure: unknown = new Error('section download failed')
+  let failure: unknown = new Error('Der Ausschnitt ließ sich nicht laden')
   try {
     const loaded = downloadSection && (await inTurn('pieces', () => downloadSection(link, span, signal)))
     if (loaded?.path) {
