@@ -1,6 +1,6 @@
-import { clipKind, isRemapped, type TimelineClip } from '@/common/project'
+import { clipKind, holdsSounds, isRemapped, type TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
-import { type EditedProject, sourceFileOf, textClips, videoClips } from './write'
+import { type EditedProject, seenClips, sourceFileOf, textClips, videoClips } from './write'
 
 function nameOf(clip: TimelineClip, { media }: EditedProject): string {
   const { title, name } = clip
@@ -9,7 +9,10 @@ function nameOf(clip: TimelineClip, { media }: EditedProject): string {
 }
 
 const changesSpeed = (clip: TimelineClip) =>
-  clip.isReversed || isRemapped(clip) || !['standard', undefined].includes(clip.speed?.mode)
+  clip.isReversed ||
+  clip.isFreezeFrame ||
+  isRemapped(clip) ||
+  !['standard', undefined].includes(clip.speed?.mode)
 
 const OF_BACKEND: ReadonlySet<string> = new Set(['content', 'style', 'text'])
 
@@ -20,9 +23,12 @@ export function leftOutOf(project: EditedProject): string[] {
   const isKnown = (clip: TimelineClip) => sourceFileOf(clip, project) !== undefined
   // The sound of a known film comes along with its picture.
   const sounds = tracks
-    .filter(({ type }) => type === 'audio')
+    .filter((track) => holdsSounds(track) && !track.muted)
     .flatMap(({ clips }) => clips)
-    .filter((clip) => !cut.some(({ mediaId }) => mediaId === clip.mediaId))
+    .filter((clip) => !clip.disabled && !cut.some(({ mediaId }) => mediaId === clip.mediaId))
+  const others = seenClips(tracks.filter((track) => track.type !== 'video' && !holdsSounds(track))).filter(
+    ({ type }) => type !== 'text',
+  )
   const texts = textClips(tracks).filter(({ id, props = {} }) => {
     const known = preservedFields.__textOverlayMeta?.[id]
     if (!known) return true
@@ -32,7 +38,7 @@ export function leftOutOf(project: EditedProject): string[] {
   return [
     ...new Set([
       ...cut.filter((clip) => !isKnown(clip)).map((clip) => nameOf(clip, project)),
-      ...sounds.map((clip) => nameOf(clip, project)),
+      ...[...sounds, ...others].map((clip) => nameOf(clip, project)),
       ...cut
         .filter((clip) => isKnown(clip) && changesSpeed(clip))
         .map((clip) => `Tempoverlauf von ${nameOf(clip, project)}`),

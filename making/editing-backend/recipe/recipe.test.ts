@@ -106,6 +106,20 @@ test('what the backend doesn’t have is named, and never sent as a source', () 
   ]
   expect(leftOutOf(open())).toEqual([])
   expect(leftOutOf({ ...project, media })).toEqual(['Video „Hund.mp4“', 'Audio „Lied.mp3“'])
+  const heart = { ...clip, id: 's', type: 'sticker' as const, title: 'Herz' }
+  const sparks = { ...clip, id: 'e', type: 'effect' as const, title: 'Funken' }
+  const stickers = [heart, { ...heart, title: 'Aus', disabled: true }]
+  const tracks = [
+    ...project.tracks,
+    { id: 'st', name: 'Sticker', type: 'sticker' as const, clips: stickers },
+    { id: 'ov', name: 'Overlay', type: 'overlay' as const, clips: [sparks] },
+  ]
+  project.tracks[0]!.clips[0]!.isFreezeFrame = true
+  expect(leftOutOf({ ...project, tracks, media }).slice(2)).toEqual([
+    'Sticker „Herz“',
+    'Overlay „Funken“',
+    expect.stringMatching(/^Tempoverlauf von Video/),
+  ])
   expect(serializeRecipe(project).segments!.map(({ id }) => id)).toEqual(['g1', 'g2'])
 })
 

@@ -84,12 +84,12 @@ function overlayOf(clip: TimelineClip, { preservedFields }: EditedProject): Reci
 }
 
 /** What the film here shows; the rest was switched off. */
-const seen = (tracks: readonly TimelineTrack[]) =>
+export const seenClips = (tracks: readonly TimelineTrack[]) =>
   tracks.filter(({ hidden }) => !hidden).flatMap(({ clips }) => clips.filter(({ disabled }) => !disabled))
 const isText = ({ type }: TimelineClip) => type === 'text'
 export const videoClips = (tracks: readonly TimelineTrack[]) =>
-  seen(tracks.filter(({ type }) => type === 'video')).filter((clip) => !isText(clip))
-export const textClips = (tracks: readonly TimelineTrack[]) => seen(tracks).filter(isText)
+  seenClips(tracks.filter(({ type }) => type === 'video')).filter((clip) => !isText(clip))
+export const textClips = (tracks: readonly TimelineTrack[]) => seenClips(tracks).filter(isText)
 
 /** The edited project in the backend's own words, with everything in it that the editor doesn't know. */
 export function serializeRecipe(project: EditedProject): DuzRecipe {
