@@ -131,9 +131,14 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
     },
     [remove, reload, show, showUndo, dismiss],
   )
+  /** False while the user is asked first. */
   const deleteIds = useCallback(
-    (ids: readonly string[]) =>
-      ids.some((id) => getById(id)?.cloudOnly) ? setDoomed(ids) : deleteForSure(ids),
+    (ids: readonly string[]) => {
+      const isAsked = ids.some((id) => getById(id)?.cloudOnly)
+      if (isAsked) setDoomed(ids)
+      else deleteForSure(ids)
+      return !isAsked
+    },
     [getById, deleteForSure],
   )
   const canMove = section.lists !== 'graphic' && folders.available

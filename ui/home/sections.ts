@@ -7,8 +7,8 @@ interface HomeSectionProps {
   onOpenProject: (path: string) => void
   /** Brings the section to the front. */
   onShow: () => void
-  /** So that it can be undone. */
-  onDeleteProjects: (ids: readonly string[]) => void
+  /** So that it can be undone; false while the user is asked first. */
+  onDeleteProjects: (ids: readonly string[]) => boolean
 }
 
 interface HomeSection {

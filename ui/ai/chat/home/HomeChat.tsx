@@ -20,8 +20,8 @@ interface HomeChatProps {
   onOpenProject: (path: string) => void
   /** Brings the chat to the front. */
   onShow: () => void
-  /** Deletes projects so that it can be undone. */
-  onDeleteProjects: (ids: readonly string[]) => void
+  /** Deletes projects so that it can be undone; false while the user is asked first. */
+  onDeleteProjects: (ids: readonly string[]) => boolean
 }
 
 const createForPrompt: CreateProjectForPrompt = async (text, options) => {
@@ -91,7 +91,7 @@ export function HomeChat(props: HomeChatProps) {
         }}
         onCreateProjectForPrompt={createForPrompt}
         onStartRunInProject={handOff}
-        onDeleteProjectChat={({ projectId }) => projectId && onDeleteProjects([projectId])}
+        onDeleteProjectChat={({ projectId }) => !projectId || onDeleteProjects([projectId])}
       />
       <QueueRunner onProjectHandoff={handOff} />
       {isJobRunner() && (

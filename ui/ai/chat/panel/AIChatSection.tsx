@@ -40,8 +40,8 @@ interface AIChatSectionProps extends Pick<ChatInputProps, 'onUndo' | 'onRedo'> {
   /** The chat of the open project. */
   pinnedChatId?: string | null
   agent?: EditorAgent | null
-  /** Deletes the project of a chat that is being deleted. */
-  onDeleteProjectChat?: (chat: ChatListEntry) => void
+  /** Deletes the project of a chat that is being deleted; false when both stay for now. */
+  onDeleteProjectChat?: (chat: ChatListEntry) => boolean
   onCreateProjectForPrompt?: CreateProjectForPrompt | null
   onStartRunInProject?: ProjectHandoff | null
   /** Shows the project of a chat in the editor. */
@@ -150,8 +150,7 @@ export function AIChatSection(props: AIChatSectionProps) {
         activeChatId={chat.chatId}
         onOpenChat={chat.openChat}
         onDeleteChat={(entry) => {
-          onDeleteProjectChat?.(entry)
-          chat.deleteChat(entry.id)
+          if (onDeleteProjectChat?.(entry) !== false) chat.deleteChat(entry.id)
         }}
         onNewChat={
           chat.isPinned

@@ -29,9 +29,10 @@ function ReviewSwitch() {
   )
 }
 
-function deleteProjectOf({ projectId, projectPath = null, projectName, title }: ChatListEntry): void {
+function deleteProjectOf({ projectId, projectPath = null, projectName, title }: ChatListEntry): boolean {
   if (projectId)
     void deleteProjects([{ id: projectId, path: projectPath, name: projectName || title }]).finish()
+  return true
 }
 
 /** The open project's chat, beside its timeline. */
