@@ -1,13 +1,14 @@
+import { searchable } from '@/common/basics'
 import { styleCategoryLabel, VIDEO_STYLES, type VideoStyle } from '@/common/generation'
 
 export const ALL_STYLES = 'all'
 
 /** The styles of a category that a text finds, in the order of the catalogue. */
 export function findStyles(search: string, category: string): VideoStyle[] {
-  const wanted = search.trim().toLowerCase()
+  const wanted = searchable(search.trim())
   return VIDEO_STYLES.filter((style) => {
     if (category !== ALL_STYLES && style.category !== category) return false
     const { label, hint, bible } = style
-    return [label, styleCategoryLabel(style), hint, bible.look].join(' ').toLowerCase().includes(wanted)
+    return searchable([label, styleCategoryLabel(style), hint, bible.look].join(' ')).includes(wanted)
   })
 }
