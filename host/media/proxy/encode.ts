@@ -29,7 +29,7 @@ import {
   SOFTWARE_ENCODER,
   staysOnCard,
 } from './hardware'
-import { fewerPictures, PREVIEW_ARGS, PROXY_PROFILES, type ProxyProfile } from './profiles'
+import { copiedPictures, type PictureRate, PREVIEW_ARGS, PROXY_PROFILES, type ProxyProfile } from './profiles'
 
 export const PROXY_FOLDER = 'assets/proxies'
 
@@ -67,10 +67,10 @@ export function proxyArgs(
   profile: ProxyProfile,
   decoder: HwDecoder | null,
   encoder: string,
-  { traits, fps }: { traits?: PictureTraits; fps?: number } = {},
+  { traits, ...rate }: { traits?: PictureTraits } & PictureRate = {},
 ): string[] {
-  if (traits && isConverted(traits)) return convertedArgs(source, profile, traits, fps)
-  const pictures = [...fewerPictures(fps), buildScaleFilter(profile, decoder, encoder)]
+  if (traits && isConverted(traits)) return convertedArgs(source, profile, traits, rate)
+  const pictures = [...copiedPictures(rate), buildScaleFilter(profile, decoder, encoder)]
   return [
     ...buildDecoderArgs(decoder),
     ...['-i', source, '-map', '0:V:0', '-map', '0:a:0?'],
@@ -89,11 +89,11 @@ function convertedArgs(
   source: string,
   profile: ProxyProfile,
   traits: PictureTraits,
-  fps: number | undefined,
+  rate: PictureRate,
 ): string[] {
   const filters = [
     ...wholePictures(traits),
-    ...fewerPictures(fps),
+    ...copiedPictures(rate),
     buildScaleFilter(profile, null, SOFTWARE_ENCODER),
   ]
   const sound = traits.hasAlpha ? ['-c:a', 'libopus', '-ac', '2'] : ['-c:a', 'aac', '-movflags', '+faststart']
@@ -138,12 +138,10 @@ export async function generateProxy(
 
   const [encoder, decoder] = await Promise.all([detectHwEncoder(), detectHwDecoder()])
   const duration = await probeDuration(assetPath)
-  const facts = factsOf(await probe(assetPath))
-  // Unsteady pictures come at any time: a copy at a steady rate has those that a film shows.
-  const fps = facts.isVFR ? Math.max(60, facts.fps ?? 0) : facts.fps
+  const { fps, isVFR } = factsOf(await probe(assetPath))
   const report = ({ percent = 0 }: JobProgress) => onProgress(Math.min(99, Math.floor(percent)))
   const encode = (partial: string, decoder: HwDecoder | null, encoder: string) => {
-    const args = [...proxyArgs(assetPath, profile, decoder, encoder, { traits, fps }), partial, '-y']
+    const args = [...proxyArgs(assetPath, profile, decoder, encoder, { traits, fps, isVFR }), partial, '-y']
     console.log('[ProxyGenerator] FFmpeg args:', args.join(' '))
     return runJob(args, { background: true, signal, durationS: duration || 60, onProgress: report })
   }

@@ -1,3 +1,5 @@
+import type { MediaFacts } from '@/common/media'
+
 export interface ProxyProfile {
   /** Box that the picture is fitted into, as FFmpeg's scaler takes it. */
   resolution: string
@@ -18,9 +20,13 @@ const MOST_FPS = 30
 /** Made for seeking: half a second between key frames, nothing decoded out of order. */
 export const PREVIEW_ARGS = ['-fpsmax', `${MOST_FPS}`, '-g', '15', '-bf', '0']
 
+export type PictureRate = Pick<MediaFacts, 'fps' | 'isVFR'>
+
 /**
- * Of fast footage a copy has the pictures that a film shows at the same moments. Some files round their times, by
- * less than a quarter of a picture.
+ * Of fast or unsteady footage a copy has the pictures that a film shows at the same moments. Some files round their
+ * times, by less than a quarter of a picture.
  */
-export const fewerPictures = (fps = 0) =>
-  fps > MOST_FPS * 1.01 ? [`setpts=PTS-${0.25 / fps}/TB`, `fps=${MOST_FPS}:round=up`] : []
+export const copiedPictures = ({ fps = 0, isVFR }: PictureRate) => {
+  if (fps > MOST_FPS * 1.01) return [`setpts=PTS-${0.25 / fps}/TB`, `fps=${MOST_FPS}:round=up`]
+  return isVFR ? [`fps=${fps}`] : []
+}

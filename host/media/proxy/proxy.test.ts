@@ -72,6 +72,17 @@ test.each([50, 120, 240])(
   },
 )
 
+test('the copy of a film whose pictures come unsteadily has one for each moment of a film', async () => {
+  const picture = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=2', '-vf', "select='lt(n,20)+gt(n,40)'"]
+  const source = await media.make('dark.mp4', ...picture, '-vsync', 'vfr')
+  addAsset('dark', {})
+  const generator = new ProxyGenerator()
+  generator.addToQueue(project, 'dark', source)
+  expect(await settled(generator)).toBe('completed')
+  const copy = join(project, 'assets/proxies/dark_720p30.mp4')
+  expect(await media.ask(copy, '-count_packets', '-show_entries', 'stream=nb_read_packets')).toBe('60')
+})
+
 test('a copy that nobody wants any more is given up, also after the next start', async () => {
   const source = await bigFilm()
   addAsset('unwanted', {})
