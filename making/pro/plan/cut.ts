@@ -10,6 +10,7 @@ import type { Cut, Laying } from './laying'
 import type { Material } from './material'
 import { listed, marked, type RunProject, reduced } from './project'
 import { findSounds, musicPlacedNote } from './sounds'
+import { withChosenMusic } from './text'
 import type { RunPlanInput } from './types'
 
 const clipIdsOf = ({ tracks }: EditorState) => tracks.flatMap(({ clips }) => clips.map(({ id }) => id))
@@ -72,7 +73,8 @@ export async function layCut(
   // The cuts are known before anything is looked for; nothing is written yet.
   signal?.throwIfAborted()
   const parts = { sources, narration }
-  const plan = { ...parts, text: written, media: material.actions }
+  const text = withChosenMusic(written, started, input.craft?.musicWord)
+  const plan = { ...parts, text, media: material.actions }
   const { cut, agreed } = await agreedCut(started, plan, input)
   try {
     const cuts = marked(cut.lowering.actions, runId, reduced(started, cut.listing))
@@ -83,7 +85,7 @@ export async function layCut(
 
   const inserts = await findInserts({
     plan: planReady,
-    text: written,
+    text,
     assets,
     state: reduced(started, listed(started, material.actions)),
     talk: sources[0],
