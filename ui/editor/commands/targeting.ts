@@ -123,6 +123,14 @@ function targetsAt(state: EditorState, time: number, inclusive = false): ClipAnd
   })
 }
 
+/** The film while its track is locked and no other is patched: trying it tells people why nothing happens. */
+function lockedFilmAt(state: EditorState, time: number): ClipAndTrack | undefined {
+  const track = state.tracks.find(isMainTrack)
+  if (!track?.locked || patchedTracks(state).length) return undefined
+  const clip = inTimeOrder(track.clips).findLast((candidate) => isInside(state, candidate, time, true))
+  return clip && { clip, track }
+}
+
 /**
  * What a ripple trim takes a piece of. Where nobody chose a clip that is the film: captions, titles and logos over it
  * are not meant, nor are music and voices below a cut. A sound is only where no picture lies over what would go.
@@ -135,7 +143,8 @@ export function rippleTrimTarget(
   const target = findTargetClipAt(state, time)
   if (target?.track.type !== 'audio') {
     if (!target || target.clip.id === state.selectedClipId) return target
-    const film = targetsAt(state, time, true).findLast(({ track }) => !holdsSounds(track))
+    const film =
+      lockedFilmAt(state, time) ?? targetsAt(state, time, true).findLast(({ track }) => !holdsSounds(track))
     return film && isInside(state, film.clip, time) ? film : undefined
   }
   const { clip } = target
@@ -164,11 +173,12 @@ export function splitTargetClips(state: EditorState, time: number): ClipAndTrack
   const open = state.tracks.filter((track) => !track.locked)
   const at = (track: TimelineTrack) => track.clips.filter((clip) => isInside(state, clip, time))
   const selected = new Set(selectedClipIdsOf(state))
-  const chosen = open.flatMap((track) =>
+  const there = state.tracks.flatMap((track) =>
     at(track)
       .filter((clip) => selected.has(clip.id))
       .map((clip) => ({ clip, track })),
   )
+  const chosen = freeLeaders(state, there)
   if (chosen.length) return chosen
   const firstOf = (tracks: TimelineTrack[]) =>
     tracks.flatMap((track) => {
@@ -182,20 +192,27 @@ export function splitTargetClips(state: EditorState, time: number): ClipAndTrack
   return firstOf(main.length ? main : open.filter((track) => !holdsSounds(track))).slice(-1)
 }
 
-/** The chosen clips that a time lies in, without the sounds that follow their pictures; those that are locked last. */
-export function chosenAt(state: EditorState, isAt: (clip: TimelineClip) => boolean): ClipAndTrack[] {
-  const chosen = selectedClipIdsOf(state).flatMap((id) => findClipAndTrack(state, id) ?? [])
-  const leading = new Set(
-    withoutFollowers(
-      chosen.map(({ clip }) => clip),
-      state.linkedPairs,
-    ),
-  )
-  const meant = chosen.filter(({ clip }) => leading.has(clip) && isAt(clip))
+/** Of several clips those that an edit means: no sounds that follow their pictures, and locked ones only by themselves. */
+function freeLeaders(
+  { linkedPairs }: EditorState,
+  clips: ClipAndTrack[],
+  isMeant = (_: TimelineClip) => true,
+) {
+  const all = clips.map(({ clip }) => clip)
+  const leading = new Set(withoutFollowers(all, linkedPairs))
+  const meant = clips.filter(({ clip }) => leading.has(clip) && isMeant(clip))
   const free = meant.filter(({ clip, track }) => !isHeld(track, clip))
   // Nothing but locked ones: trying it tells people why nothing happens.
   return free.length ? free : meant
 }
+
+/** The chosen clips that a time lies in. */
+export const chosenAt = (state: EditorState, isAt: (clip: TimelineClip) => boolean): ClipAndTrack[] =>
+  freeLeaders(
+    state,
+    selectedClipIdsOf(state).flatMap((id) => findClipAndTrack(state, id) ?? []),
+    isAt,
+  )
 
 /** Where two clips of a track meet: the one before, the one behind, and when. */
 export interface Cut {

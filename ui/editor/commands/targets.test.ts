@@ -53,6 +53,10 @@ const lockedFilm = {
     lane('a3', 'audio', of('music', 0, 20, { type: 'audio' })),
   ],
 }
+const lockedUnderLogo = {
+  ...film(),
+  tracks: film().tracks.map((track, index) => (index === 1 ? { ...track, locked: true } : track)),
+}
 const inside = { ...film(), tracks: [lane('x-1', 'video', of('inner', 0, 4))] }
 
 test.each<[string, string, EditorState, number, object[]]>([
@@ -112,6 +116,21 @@ test.each<[string, string, EditorState, number, object[]]>([
     lockedFilm,
     7,
     [{ payload: { clipId: 'C', time: 7 } }],
+  ],
+  [
+    'timeline.rippleTrimPrev',
+    'means the film below a logo, also while its track is locked',
+    lockedUnderLogo,
+    3,
+    [{ payload: { clipId: 'B', time: 3 } }, { payload: { time: 0 } }],
+  ],
+  ['timeline.rippleTrimPrev', 'leaves a logo over a cut of the locked film alone', lockedUnderLogo, 4, []],
+  [
+    'timeline.split',
+    'cuts the sound of a chosen picture with it, and not while that is locked',
+    film(chosen('B', 'b'), { locked: true }),
+    2,
+    [{ payload: { clipId: 'B' } }],
   ],
   [
     'timeline.rippleTrimNext',
