@@ -31,7 +31,7 @@ import { movesBetween, partnersOf, soundsOf, standIn } from '../ops/links'
 import { isHeld } from '../ops/locks'
 import { removeClips } from '../ops/many'
 import { insertClip } from '../ops/place'
-import { isInScope, liftRange, RANGE_EPSILON, type RangePayload, resolveRange } from '../ops/range'
+import { isInScope, liftFree, liftRange, RANGE_EPSILON, type RangePayload, resolveRange } from '../ops/range'
 import { replaceByOne, replaceClips } from '../ops/replace'
 import { rippleTrack } from '../ops/ripple'
 import { inStep } from '../ops/syncLock'
@@ -76,7 +76,7 @@ function closeGap(state: EditorState, { trackId, time }: { trackId: string; time
 function extractRange(state: EditorState, payload?: RangePayload): EditorState {
   const range = resolveRange(state, payload)
   if (!range) return state
-  const lifted = liftRange(state, payload)
+  const lifted = liftFree(state, range, payload?.trackIds)
   const isBehind = ({ start }: TimelineClip) => start >= range.outTime - RANGE_EPSILON
   const closeUp = (track: TimelineTrack, shiftOf: (clip: TimelineClip) => number) =>
     isInScope(track, payload?.trackIds) && track.clips.some(isBehind)
@@ -100,7 +100,8 @@ function extractRange(state: EditorState, payload?: RangePayload): EditorState {
   const tracks = mapKeeping(pictures, (track) =>
     holdsSounds(track) ? closeUp(track, ({ id }) => shifts.get(leaders.get(id) ?? '') ?? -length) : track,
   )
-  return tracks === lifted.tracks ? lifted : { ...lifted, tracks }
+  if (movesBetween(allClips(lifted.tracks), allClips(tracks)).size) return { ...lifted, tracks }
+  return lifted === state ? liftRange(state, payload) : lifted
 }
 
 /** Shows one frame for a while: the clip is cut there and the rest moves on. */
@@ -200,7 +201,10 @@ export const cutActions = {
     )
   }, cutLabel),
   SPLIT_ALL_AT_TIME: step((state, { time }: { time: number }) => {
-    return splitAt(state, time, (clip, track) => !isHeld(track, clip) && canCutAt(clip, time, state.fps))
+    const isThere = (clip: TimelineClip) => canCutAt(clip, time, state.fps)
+    const cut = splitAt(state, time, (clip, track) => !isHeld(track, clip) && isThere(clip))
+    // Nothing but locked clips: trying it tells people why nothing happens.
+    return cut === state ? splitAt(state, time, isThere) : cut
   }),
   DELETE_CLIP: step(deleteClip, ({ clipId }, after, before) =>
     labelled('Delete', clipTitle(clipId, before, after)),

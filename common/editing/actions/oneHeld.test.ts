@@ -67,6 +67,39 @@ test.each<[string, EditorAction, (state: ReturnType<typeof film>) => unknown, un
   expect(seen(run(film(), action))).toEqual(expected)
 })
 
+test('a gap under a locked logo is closed by extracting it', () => {
+  const tracks = [
+    track('logos', [title('logo', 0, { locked: true, duration: 9 })]),
+    track('v1', [title('A', 0), title('B', 4)]),
+  ]
+  const closed = run(project(tracks), { type: 'EXTRACT_RANGE', payload: { inTime: 2, outTime: 4 } })
+  expect(layout(closed, 'v1')).toBe('A 0–2, B 2–4')
+})
+
+const source = {
+  media: [{ id: 'm', name: 'Film', type: 'video' as const, duration: 9 }],
+  sourceMediaId: 'm',
+  sourceMarks: { m: { in: 2, out: 5 } },
+}
+
+test.each<[string, EditorAction]>([
+  ['lifting', { type: 'LIFT_RANGE', payload: { inTime: 3, outTime: 4 } }],
+  ['extracting', { type: 'EXTRACT_RANGE', payload: { inTime: 3, outTime: 4 } }],
+  ['cutting all tracks', { type: 'SPLIT_ALL_AT_TIME', payload: { time: 3 } }],
+  ['nudging', { type: 'NUDGE_CLIPS', payload: { clipIds: ['logo'], by: 1 } }],
+  ['making a composition', { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['A'], name: 'Innen' } }],
+  ['inserting', { type: 'INSERT_FROM_SOURCE', payload: { targetTime: 3 } }],
+  ['overwriting', { type: 'OVERWRITE_FROM_SOURCE', payload: { targetTime: 3 } }],
+])('%s where only locked clips are meant is told to be held back by that', (_, action) => {
+  const tracks = [
+    track('logos', [title('logo', 2, { locked: true })]),
+    track('t1', [title('A', 0), title('B', 2)], { locked: true }),
+  ]
+  const state = project(tracks, source)
+  expect(isHeldByLock(state, action)).toBe(true)
+  expect(run(state, action)).toBe(state)
+})
+
 test('two pictures of which one is locked are held back by that, not by their sounds', () => {
   const picture = (id: string, start: number, more = {}) => clip(id, start, 2, { type: 'video', ...more })
   const sound = (id: string, start: number) => clip(id, start, 2, { type: 'audio' })

@@ -58,7 +58,7 @@ function precompose(
 ): EditorState {
   const ids = new Set(withoutHeld(state, clipIds))
   const pictures = state.tracks
-    .filter((track) => !holdsSounds(track) && !track.locked)
+    .filter((track) => !holdsSounds(track))
     .map((track) => ({ track, clips: track.clips.filter((clip) => ids.has(clip.id) && !isOverAll(clip)) }))
     .filter(({ clips }) => clips.length > 0)
   const home = pictures.at(-1)

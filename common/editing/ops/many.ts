@@ -103,14 +103,20 @@ export function nudgeClips(state: EditorState, ids: ReadonlySet<string>, by: num
     .flatMap(partners)
     .filter((partner) => partners(partner).every((other) => ids.has(other)))
   const all = new Set([...ids, ...followers])
-  const isFree = (track: TimelineTrack, clip: TimelineClip) =>
-    all.has(clip.id) && !isHeld(track, clip) && !partners(clip.id).some((id) => placed.has(id))
-  const moving = new Map(
-    state.tracks
-      .filter((track) => !isMainTrack(track))
-      .map((track) => [track.id, new Set(track.clips.filter((clip) => isFree(track, clip)))] as const)
-      .filter(([, clips]) => clips.size > 0),
-  )
+  const isMeant = (clip: TimelineClip) => all.has(clip.id) && !partners(clip.id).some((id) => placed.has(id))
+  const movable = (isFree: (track: TimelineTrack, clip: TimelineClip) => boolean) =>
+    new Map(
+      state.tracks
+        .filter((track) => !isMainTrack(track))
+        .map((track) => {
+          const clips = track.clips.filter((clip) => isMeant(clip) && isFree(track, clip))
+          return [track.id, new Set(clips)] as const
+        })
+        .filter(([, clips]) => clips.size > 0),
+    )
+  const free = movable((track, clip) => !isHeld(track, clip))
+  // Nothing but locked clips: trying it tells people why nothing happens.
+  const moving = free.size ? free : movable(() => true)
   const rooms = state.tracks.flatMap((track) => {
     const clips = moving.get(track.id)
     return clips ? [roomOf(track, clips, by)] : []

@@ -51,20 +51,37 @@ export function resolveRange(state: EditorState, payload?: RangePayload | null):
 export const isInScope = (track: TimelineTrack, trackIds?: string[] | null) =>
   !track.locked && (!trackIds || trackIds.includes(track.id))
 
+function lift(
+  state: EditorState,
+  range: TimeRange,
+  isMeant: (clip: TimelineClip, track: TimelineTrack) => boolean,
+): EditorState {
+  const lifted = replaceClips(state, (clip, track) =>
+    isMeant(clip, track) ? outsideRange(clip, range, ['_liftL', '_liftR']) : undefined,
+  )
+  return lifted === state ? state : { ...lifted, selectedClipId: null, selectedClipIds: [] }
+}
+
 /** Takes a range out of all that is not locked, or beside a locked picture, and leaves the gap. */
-export function liftRange(state: EditorState, payload?: RangePayload | null): EditorState {
-  const range = resolveRange(state, payload)
-  if (!range) return state
+export function liftFree(state: EditorState, range: TimeRange, trackIds?: string[]): EditorState {
   const locked = new Set(
     allClips(state.tracks)
       .filter(isClipLocked)
       .map(({ id }) => id),
   )
   const beside = soundsOfAll(state, locked)
-  const lifted = replaceClips(state, (clip, track) =>
-    isInScope(track, payload?.trackIds) && !isHeld(track, clip) && !beside.has(clip.id)
-      ? outsideRange(clip, range, ['_liftL', '_liftR'])
-      : undefined,
+  return lift(
+    state,
+    range,
+    (clip, track) => isInScope(track, trackIds) && !isHeld(track, clip) && !beside.has(clip.id),
   )
-  return lifted === state ? state : { ...lifted, selectedClipId: null, selectedClipIds: [] }
+}
+
+/** The same; where only locked clips lie there it means them, so that people are told what holds them. */
+export function liftRange(state: EditorState, payload?: RangePayload | null): EditorState {
+  const range = resolveRange(state, payload)
+  if (!range) return state
+  const trackIds = payload?.trackIds
+  const free = liftFree(state, range, trackIds)
+  return free === state ? lift(state, range, (_, { id }) => trackIds?.includes(id) ?? true) : free
 }

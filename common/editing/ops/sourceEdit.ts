@@ -50,15 +50,17 @@ export function targetsOf(
   // The main sound track only shows the sounds of the pictures above: a clip there would be heard and never seen.
   const isSound = (track: TimelineTrack) => holdsSounds(track) && !track.isMainAudioTrack
   // A nested composition has other tracks than those that are patched.
-  const open = state.tracks.filter((track) => track.type === 'video' && !track.locked)
-  const usual = open.find(isMainTrack) ?? open.at(-1)
-  const video =
-    media.type === 'audio' ? null : usable(isDrawn, trackTargets.video, trackTargets.v1, usual?.id)
+  const pictures = state.tracks.filter((track) => track.type === 'video')
+  const usual = pictures.find(isMainTrack) ?? pictures.findLast((track) => !track.locked) ?? pictures.at(-1)
+  const isPicture = media.type !== 'audio'
+  const video = isPicture ? usable(isDrawn, trackTargets.video, trackTargets.v1, usual?.id) : null
   const hasSound = media.type !== 'image' && media.hasAudio !== false
   let audio = hasSound ? usable(isSound, trackTargets.audio, trackTargets.a1) : null
   if (!audio && media.type === 'audio' && hasSound)
     audio = state.tracks.find((track) => isSound(track) && !track.locked)?.id ?? NEW_SOUND_TRACK
-  return { video, audio }
+  // Nothing but a locked film: trying it tells people why nothing happens.
+  const isHeld = isPicture && !video && !audio
+  return { video: isHeld ? (usual?.id ?? null) : video, audio }
 }
 
 /** Three points are enough: the marks of source and timeline, else the playheads, decide what goes where. */
