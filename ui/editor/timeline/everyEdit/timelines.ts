@@ -280,6 +280,14 @@ export const TIMELINES: Record<string, () => Hand> = {
     hand.do({ type: 'UPDATE_TRACK', payload: { trackId: 'video-Logo', updates: { locked: true } } })
     return hand
   },
+  'a locked film below a logo and music': () => {
+    const hand = base(25)
+    layer(hand, 'Logo', 'video', 5, 6)
+    music(hand)
+    const trackId = hand.state().tracks.find(isMainTrack)!.id
+    hand.do({ type: 'UPDATE_TRACK', payload: { trackId, updates: { locked: true } } })
+    return hand
+  },
   'a locked picture': () => {
     const hand = base(25)
     hand.do({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'C', props: { locked: true } } })
