@@ -17,8 +17,9 @@ import { textOf } from '@/common/text'
 import { changeLabels } from './changeLines'
 import type { TimelineCheck } from './check'
 import { clipsCutBy, placesIn } from './places'
-import { newIds, type PlannedCall, plannedCall, viewActions, withNewIds } from './plannedCalls'
+import { newIds, type PlannedCall, plannedCall, withNewIds } from './plannedCalls'
 import { executeToolCall } from './tools/execute'
+import { viewActions } from './view'
 
 /** What became of a written editing plan when it was turned into changes. */
 interface PlanLowering {

@@ -1,10 +1,10 @@
 import { isNumber, isRecord } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
-import { valuesEqual } from '@/common/graphics'
-import { type EditorState, findClip } from '@/common/project'
+import type { EditorState } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 import { changeLines } from './changeLines'
 import type { AgentToolResult, ToolInput } from './types'
+import { type View, viewOf } from './view'
 
 /** Something that a call has brought into the project. */
 interface Made {
@@ -14,8 +14,6 @@ interface Made {
   /** Of a clip: seconds. */
   start?: number
 }
-
-type View = Pick<EditorState, 'playheadPosition' | 'selectedClipIds'>
 
 /** A call that waits for the user's word. It is made anew on the film of that moment, where everything gets new ids. */
 export interface PlannedCall {
@@ -64,7 +62,6 @@ export function plannedCall(
     (entry): entry is [string, string] => typeof entry[1] === 'string' && ids.has(entry[1]),
   )
   const end = timelineEnd(before.tracks)
-  const { playheadPosition, selectedClipIds } = before
   return {
     name,
     input,
@@ -72,22 +69,8 @@ export function plannedCall(
     made,
     named: Object.fromEntries(named),
     isWithin: made.every(({ start = 0 }) => start <= end),
-    view: { playheadPosition, selectedClipIds },
+    view: viewOf(before),
   }
-}
-
-/** Brings playhead and selection to where a call means them, as far as there is something to bring. */
-export function viewActions(
-  { playheadPosition, selectedClipIds, tracks }: EditorState,
-  view: View,
-): EditorAction[] {
-  const there = view.selectedClipIds.filter((id) => findClip(tracks, id))
-  return [
-    ...(playheadPosition === view.playheadPosition
-      ? []
-      : [{ type: 'SET_PLAYHEAD_POSITION', payload: view.playheadPosition } as const]),
-    ...(valuesEqual(selectedClipIds, there) ? [] : [{ type: 'SELECT_CLIPS', payload: there } as const]),
-  ]
 }
 
 /** The new ids of what a call had made when it was planned, as far as both times brought the same. */

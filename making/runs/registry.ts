@@ -147,6 +147,8 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
     const runner = options.runner ?? runners.get(kind) ?? defaultRunner
     if (!mayStart(options) || !runner) return null
     const id = mintId()
+    const editor = agents.find(options.projectPath)
+    const shown = editor?.state()
     const job: RunJob = {
       id,
       kind,
@@ -154,7 +156,11 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
       projectId: options.projectId ?? null,
       projectPath: options.projectPath ?? null,
       projectName: options.projectName ?? '',
-      compositionId: agents.find(options.projectPath)?.state().activeCompositionId,
+      compositionId: shown?.activeCompositionId,
+      view: shown && {
+        playheadPosition: editor?.shownTime?.() ?? shown.playheadPosition,
+        selectedClipIds: shown.selectedClipIds,
+      },
       autoNamed: options.autoNamed ?? false,
       prompt: typeof prompt === 'string' ? prompt : '',
       brief: options.brief,

@@ -27,6 +27,8 @@ export interface RunJob {
   readonly projectName: string
   /** The composition that its editor showed when it was ordered. */
   readonly compositionId?: string
+  /** Where its playhead stood by then and what was selected: "here" and "this clip". */
+  readonly view?: Pick<EditorState, 'playheadPosition' | 'selectedClipIds'>
   /** The project's name was made from the request and may get better. */
   readonly autoNamed: boolean
   readonly prompt: string
@@ -74,7 +76,10 @@ export interface RunSnapshot {
 }
 
 /** The open editor's project, as runs edit it. */
-export type EditorAgent = OpenProject
+export interface EditorAgent extends OpenProject {
+  /** Seconds; its state knows only where the playhead last stood still. */
+  shownTime?(): number
+}
 
 /** What a chat hands to the run of a standard request. */
 interface StandardTurn {

@@ -2,7 +2,7 @@ import { compositionOf, leftFilm, markOffScreen } from '@/common/editing'
 import type { EditorState } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
-import { type AgentLoopResult, readAgentReviewMode, runQwenAgentLoop } from '@/making/agent'
+import { type AgentLoopResult, readAgentReviewMode, runQwenAgentLoop, seenFrom } from '@/making/agent'
 import { loadChatMessages } from '@/making/chat/storage'
 import { clearCardForQwenIfIdle } from '@/making/generation'
 import { createQwenTransport, type QwenTransport, untilStopped } from '@/making/model'
@@ -78,7 +78,8 @@ export async function runBackgroundStandard(
   async function talk(): Promise<AgentLoopResult> {
     project = await findProject()
     // What is asked for here is meant here, whatever the user looks into meanwhile.
-    const place = compositionOf(project, job.compositionId)
+    const film = compositionOf(project, job.compositionId)
+    const place = job.view ? seenFrom(film, job.view) : film
     start.state = project.state()
     patchChatRun(chatId, { stateAtStart: start.state })
     await untilStopped(

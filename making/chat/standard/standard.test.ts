@@ -101,6 +101,33 @@ test('an editor that opens while the run ends gets its edits as one step', async
   expect(titles).toEqual(expect.arrayContaining(['Eins', 'Zwei']))
 })
 
+test('“here” is where the playhead was when the request was sent; who looks elsewhere by then goes on there', async () => {
+  const { ask, registry } = chat()
+  const media = [{ id: 'm', name: 'Meer', type: 'video' as const, duration: 9, url: 'local-media://m' }]
+  const { history } = openEditor(
+    path,
+    project([track('v', [clip('a', 0, 4)])], { media, playheadPosition: 2 }),
+  )
+  registry.attachAgent(path, { ...currentProject.get()!, shownTime: () => 4 })
+  const elsewhere: EditorAction[] = [
+    { type: 'SET_PLAYHEAD_POSITION', payload: 1 },
+    { type: 'SELECT_CLIPS', payload: ['a'] },
+  ]
+  const insert = () => {
+    for (const action of elsewhere) history.dispatch(action)
+    return [['insert_from_source', { media_id: 'm', mode: 'insert', source_out: 1 }]] satisfies Said
+  }
+  await ask('Füg hier das Meer ein', [insert, 'Fertig.'])
+  const { tracks, playheadPosition } = history.getState()
+  expect(tracks[0]!.clips.map((found) => [found.start, found.duration])).toEqual([
+    [0, 4],
+    [4, 1],
+  ])
+  expect(playheadPosition).toBe(1)
+  await ask('Zeig mir die Stelle', [[['set_playhead', { time: 3 }]], 'Hier.'])
+  expect(history.getState().playheadPosition).toBe(3)
+})
+
 test('what the user saves during a run stays', async () => {
   const { disk, ask } = chat()
   const byHand = edited(start(), { type: 'ADD_CLIP', payload: { trackId: 'w', clip: clip('hand', 7, 1) } })

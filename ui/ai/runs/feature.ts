@@ -1,3 +1,4 @@
+import type { OpenProject } from '@/common/editing'
 import { type EditorAgent, runRegistry } from '@/making/runs'
 import { currentProject } from '@/making/world/projects'
 import type { EditorFeature } from '@/ui/editor/features'
@@ -5,15 +6,17 @@ import type { EditorFeature } from '@/ui/editor/features'
 /** Runs change the project that the editor shows through the editor. */
 export const runsFeature: EditorFeature = {
   id: 'runs',
-  follow() {
-    let open: EditorAgent | null = null
-    const change = (next: EditorAgent | null) => {
+  follow({ playhead }) {
+    let open: OpenProject | null = null
+    let agent: EditorAgent | null = null
+    const change = (next: OpenProject | null) => {
       if (open === next) return
-      if (open) runRegistry.detachAgent(open.path, open)
+      if (agent) runRegistry.detachAgent(agent.path, agent)
       open = next
-      if (!next) return
-      runRegistry.attachAgent(next.path, next)
-      if (runRegistry.getSnapshot().openRequest?.projectPath === next.path) runRegistry.clearOpenRequest()
+      agent = next && { ...next, shownTime: () => playhead.getTime() }
+      if (!agent) return
+      runRegistry.attachAgent(agent.path, agent)
+      if (runRegistry.getSnapshot().openRequest?.projectPath === agent.path) runRegistry.clearOpenRequest()
     }
     const stop = currentProject.subscribe(() => change(currentProject.get()))
     change(currentProject.get())

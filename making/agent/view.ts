@@ -1,0 +1,63 @@
+import {
+  type EditorAction,
+  editorReducer,
+  isOffScreen,
+  markOffScreen,
+  type OpenProject,
+} from '@/common/editing'
+import { valuesEqual } from '@/common/graphics'
+import { type EditorState, findClip } from '@/common/project'
+
+/** Where the playhead stands and what is selected: "here" and "this clip". */
+export type View = Pick<EditorState, 'playheadPosition' | 'selectedClipIds'>
+
+export const viewOf = ({ playheadPosition, selectedClipIds }: View): View => ({
+  playheadPosition,
+  selectedClipIds,
+})
+
+/** Brings playhead and selection to where a call means them, as far as there is something to bring. */
+export function viewActions(
+  { playheadPosition, selectedClipIds, tracks }: EditorState,
+  view: View,
+): EditorAction[] {
+  const there = view.selectedClipIds.filter((id) => findClip(tracks, id))
+  return [
+    ...(playheadPosition === view.playheadPosition
+      ? []
+      : [{ type: 'SET_PLAYHEAD_POSITION', payload: view.playheadPosition } as const]),
+    ...(valuesEqual(selectedClipIds, there) ? [] : [{ type: 'SELECT_CLIPS', payload: there } as const]),
+  ]
+}
+
+/**
+ * A project as it was looked at when a request was sent: what that calls "here" stays there while the user goes on
+ * looking elsewhere. Only what the work itself shows or selects changes what the user sees.
+ */
+export function seenFrom(project: OpenProject, sent: View): OpenProject {
+  let view = sent
+  let seen: { of: EditorState; state: EditorState } | undefined
+  const own: OpenProject = {
+    ...project,
+    state() {
+      const now = project.state()
+      if (seen?.of !== now) seen = { of: now, state: viewActions(now, view).reduce(editorReducer, now) }
+      return seen.state
+    },
+    apply(actions, options) {
+      const now = project.state()
+      const before = own.state()
+      project.apply([...viewActions(now, view), ...actions], options)
+      const after = project.state()
+      view = viewOf(after)
+      const isShown = after.playheadPosition !== before.playheadPosition
+      const isChosen = !valuesEqual(after.selectedClipIds, before.selectedClipIds)
+      const back = viewActions(after, {
+        playheadPosition: (isShown ? after : now).playheadPosition,
+        selectedClipIds: (isChosen ? after : now).selectedClipIds,
+      })
+      if (back.length > 0) project.apply(back)
+    },
+  }
+  return isOffScreen(project) ? markOffScreen(own) : own
+}
