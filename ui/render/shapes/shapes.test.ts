@@ -8,7 +8,6 @@ import {
   SHAPE_PRESETS,
   samplePathWithAngles,
   searchShapePresets,
-  shapePresetOf,
   shapeToPathData,
   splitSubpaths,
   trimPathDashes,
@@ -204,7 +203,8 @@ test.each([
 test('the catalogue of ready-made shapes', () => {
   expect(searchShapePresets(' ')).toEqual(SHAPE_PRESETS)
   expect(new Set(SHAPE_PRESETS.map(({ id }) => id)).size).toBe(SHAPE_PRESETS.length)
-  const points = (id: string) => parsePathSegments(shapeToPathData(shapePresetOf(id)!.shape))
+  const points = (wanted: string) =>
+    parsePathSegments(shapeToPathData(SHAPE_PRESETS.find(({ id }) => id === wanted)!.shape))
   const gear = points('gear').filter(({ type }) => type !== 'Z')
   expect(gear).toHaveLength(32)
   expect(points('waveform')).toHaveLength(62)

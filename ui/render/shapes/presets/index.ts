@@ -52,8 +52,6 @@ export function searchShapePresets(query: string): readonly ShapePreset[] {
   })
 }
 
-export const shapePresetOf = (id: unknown) => SHAPE_PRESETS.find((preset) => preset.id === id)
-
 /** Properties of a shape clip that looks like a preset. */
 export function shapePresetProps(preset: ShapePreset): Record<string, unknown> {
   const { shape, fill, stroke, trimPaths, repeater, modifiers, defaultProps } = preset
