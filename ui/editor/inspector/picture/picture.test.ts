@@ -54,18 +54,21 @@ test.each([
     { x: [1334, 1814], y: [751, 1021] },
     { posX: [-1500, 200].map((value, time) => ({ time, value })) },
   ],
-])('held at a corner, %s is seen whole', (_, props: TimelineClip['props'], { x, y }, keyframes = {}) => {
-  const clip = { id: 'c', type: 'image', start: 0, duration: 5, props, keyframes } as TimelineClip
-  const pin = RESPONSIVE_PINS.find((entry) => entry.pin === 'bottomRight')!
-  const size = (props?.scale ?? 100) / 100
-  const drawn = { width: wide.width * size, height: wide.height * size }
-  const state = project([track('v', [clip])])
-  const held = clipOf(run(state, ...planPin(clip, pin, drawn, wide, 2)), 'c')
-  const { seen, matrix } = savedPictureAt(held, { id: 'm', name: 'Bild', type: 'image', ...wide }, wide, 2)!
-  const [from, to] = [
-    throughMatrix(matrix, { x: seen.x0, y: seen.y0 }),
-    throughMatrix(matrix, { x: seen.x1, y: seen.y1 }),
-  ]
-  expect([from.x, to.x].map((at) => Math.round(at + 960))).toEqual(x)
-  expect([from.y, to.y].map((at) => Math.round(at + 540))).toEqual(y)
-})
+])(
+  'held at a corner, %s is seen whole',
+  (_, props: TimelineClip['props'], { x, y }, keyframes: TimelineClip['keyframes'] = {}) => {
+    const clip = { id: 'c', type: 'image', start: 0, duration: 5, props, keyframes } as TimelineClip
+    const pin = RESPONSIVE_PINS.find((entry) => entry.pin === 'bottomRight')!
+    const size = (props?.scale ?? 100) / 100
+    const drawn = { width: wide.width * size, height: wide.height * size }
+    const state = project([track('v', [clip])])
+    const held = clipOf(run(state, ...planPin(clip, pin, drawn, wide, 2)), 'c')
+    const { seen, matrix } = savedPictureAt(held, { id: 'm', name: 'Bild', type: 'image', ...wide }, wide, 2)!
+    const [from, to] = [
+      throughMatrix(matrix, { x: seen.x0, y: seen.y0 }),
+      throughMatrix(matrix, { x: seen.x1, y: seen.y1 }),
+    ]
+    expect([from.x, to.x].map((at) => Math.round(at + 960))).toEqual(x)
+    expect([from.y, to.y].map((at) => Math.round(at + 540))).toEqual(y)
+  },
+)
