@@ -1,4 +1,4 @@
-/** The shortest circle through each of them, if there is one. `ways` says where each one leads. */
+/** Whatever leads in a circle, by the shortest way and told once. `ways` says where each one leads. */
 export function circlesIn(ways) {
   const left = new Map(ways)
   // Whatever leads nowhere else is in no circle.

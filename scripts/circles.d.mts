@@ -1,0 +1,3 @@
+export function circlesIn(
+  ways: ReadonlyMap<string, ReadonlySet<string> | ReadonlyMap<string, unknown>>,
+): string[][]
