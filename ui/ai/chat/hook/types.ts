@@ -127,7 +127,7 @@ export interface AIChat extends AIChatState, AttachmentOperations {
   /** The user's word on what a run has made so far; false when no run waits for it. */
   reviewAnswer(messageId: string, answer: ReviewAnswer): boolean
   /** Makes a film of the project as it stands, into a card of its own. */
-  renderPreview(messageId: string): Promise<void>
+  renderPreview(messageId: string, isWhole?: boolean): Promise<void>
   /** Makes the film of a card anew. */
   retryRender(message: MessageOf<'pro_video'>): Promise<void>
   /** The card shows what it had before. */

@@ -126,7 +126,8 @@ export async function carryOut(job: DeskJob, chatOf: () => AIChat): Promise<void
     const isPlanOpen = added.some((message) => message.role === 'review_plan' && !message.decision)
     if (!isPlanOpen && !filmIn(added) && (await hasClips(project))) {
       await tellDesk(id, { type: 'status', text: 'Der PC rendert das Video…' })
-      void chatOf().renderPreview('')
+      // Whoever holds the device can't see that a part is marked here.
+      void chatOf().renderPreview('', true)
       await follow(id, chatOf, stop.signal)
     }
     if (stop.signal.aborted) return await cancelled()

@@ -1,4 +1,4 @@
-import { isPartOf, renderRangeOf, withoutEmptyRange } from '@/common/export'
+import { isPartOf, renderRangeOf, withoutEmptyRange, withoutRange } from '@/common/export'
 import type { EditorState } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { clock } from '@/common/time'
@@ -28,21 +28,26 @@ function partOf(saved: EditorState): string | null {
   return `Das ist nur der Teil von ${from} bis ${to}. Nimm In und Out in der Timeline weg für den ganzen Film.`
 }
 
+interface Rendering {
+  signal: AbortSignal
+  onStatus: (text: string) => void
+  /** Also where only a part of it is marked. */
+  isWhole: boolean
+}
+
 /** Makes the film of a project as it stands on the disk; an open editor saves first. */
-async function renderSaved(
-  { path, name }: Project,
-  { signal, onStatus }: { signal: AbortSignal; onStatus: (text: string) => void },
-) {
+async function renderSaved({ path, name }: Project, { signal, onStatus, isWhole }: Rendering) {
   const live = editorOf(path)
   if (live) {
     onStatus('Projekt wird gespeichert…')
     if (!(await live.save())) throw new Error(NOT_SAVED)
   }
   onStatus('Projekt wird geladen…')
-  const [{ renderTimelineVideo }, { state }] = await Promise.all([
+  const [{ renderTimelineVideo }, { state: saved }] = await Promise.all([
     import('@/making/pro'),
     loadProjectState(path),
   ])
+  const state = isWhole ? withoutRange(saved) : saved
   const order = { projectPath: path, name: name || state.projectName, signal, onStatus }
   return { ...(await renderTimelineVideo(state, order)), part: partOf(state) }
 }
@@ -63,7 +68,12 @@ export function createFilms(chat: Chat, inputs: () => AIChatInputs) {
     change(chatId, id, { isProcessing: true, statusText }, true)
 
   /** Has the film of a card made; what it showed before stays until there is a new one. */
-  async function renderInto(chatId: string, message: VideoMessage, project: Project): Promise<void> {
+  async function renderInto(
+    chatId: string,
+    message: VideoMessage,
+    project: Project,
+    isWhole = false,
+  ): Promise<void> {
     const { id, outputPath: earlier } = message
     if (rendering.has(id)) return
     const stop = new AbortController()
@@ -72,7 +82,8 @@ export function createFilms(chat: Chat, inputs: () => AIChatInputs) {
     const over = { isProcessing: false, statusText: undefined }
     tell(chatId, id, 'Projekt wird geladen…')
     try {
-      const film = await renderSaved(project, { signal, onStatus: (text) => tell(chatId, id, text) })
+      const onStatus = (text: string) => tell(chatId, id, text)
+      const film = await renderSaved(project, { signal, onStatus, isWhole })
       const { videoUrl, outputPath, downloadName, sizeMb, part } = film
       const engineNotice = [part, film.engineNotice].filter(Boolean).join(' ') || null
       const made = { videoUrl, outputPath, downloadName, sizeMb, engineNotice }
@@ -90,7 +101,7 @@ export function createFilms(chat: Chat, inputs: () => AIChatInputs) {
 
   return {
     /** Renders the project of a plan as it stands now, into a card of its own. */
-    renderPreview(messageId: string): Promise<void> {
+    renderPreview(messageId: string, isWhole = false): Promise<void> {
       const { chatId, messages } = chat.state.get()
       const { projectId, projectPath: path, projectName } = projectOf(chat.state.get(), inputs())
       if (!path) return Promise.resolve()
@@ -107,7 +118,7 @@ export function createFilms(chat: Chat, inputs: () => AIChatInputs) {
           createdAt: Date.now(),
         }
         chat.say(chatId, card)
-        await renderInto(chatId, card, localProject)
+        await renderInto(chatId, card, localProject, isWhole)
         chat.patch({ renderingMsgId: null }, chatId)
       }
       last = last.then(render)

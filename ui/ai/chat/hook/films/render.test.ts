@@ -1,0 +1,44 @@
+import { expect, test, vi } from 'vitest'
+import { clip, project, track } from '@/common/editing/testing'
+import { timelineStateOf } from '@/common/project'
+import type { ChatMessage } from '@/making/chat/messages'
+import { provideWorld, type World } from '@/making/world'
+import type { Chat } from '../chat'
+import { createFilms } from '.'
+
+// Otherwise it is loaded with the first film, which takes long on a busy machine.
+await import('@/making/pro')
+
+test('with a part marked, people are told that their film is one, and a device gets the whole', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const film = { ...project([track('t1', [clip('V', 0, 4)])]), timelineInPoint: 1, timelineOutPoint: 2 }
+  const lengths: number[] = []
+  const make = async ({ payload }: { payload: { durationSec: number } }) => {
+    lengths.push(payload.durationSec)
+    const lists = { audioSkipped: [], undrawnEffects: [], warnings: [] }
+    return { ...lists, bytes: 9, ms: 1, audioMissing: false, frozen: false, staleFrames: 0 }
+  }
+  provideWorld({ films: { make: make as unknown as World['films']['make'] } })
+  vi.stubGlobal('desktopApi', {
+    timelineAPI: { load: async () => ({ success: true, timeline: timelineStateOf(film) }) },
+    assetAPI: { list: async () => ({ success: false }) },
+    fs: { readFile: async () => ({ success: false }) },
+    exportAPI: { renderPath: async () => ({ success: true, path: '/p/Renders/film.mp4' }) },
+  })
+  let messages: readonly ChatMessage[] = []
+  const chat = {
+    state: { get: () => ({ chatId: 'c', messages, chatList: [{ id: 'c', projectPath: '/p' }] }) },
+    patch() {},
+    say: (_: string, ...added: ChatMessage[]) => void (messages = [...messages, ...added]),
+    changeChat: (_: string, change: (now: typeof messages) => typeof messages) =>
+      void (messages = change(messages)),
+  } as unknown as Chat
+  const films = createFilms(chat, () => ({}))
+  await films.renderPreview('plan')
+  await films.renderPreview('', true)
+  expect(lengths).toEqual([1, 4])
+  expect(messages).toMatchObject([
+    { engineNotice: expect.stringMatching(/^Das ist nur der Teil von 0:01 bis 0:02/) },
+    { engineNotice: null },
+  ])
+})
