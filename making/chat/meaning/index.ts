@@ -3,7 +3,7 @@ import { cutWanted, namesPlace } from './cut'
 import { asksForChange } from './edit'
 import { asksForFilm } from './film'
 import { CONTINUE_PATTERN } from './goOn'
-import { namesSubject } from './subject'
+import { isInstead, namesSubject } from './subject'
 import { isTalk } from './talk'
 
 export { asksForGeneratedFootage } from './film'
@@ -58,15 +58,20 @@ interface Place {
   hasClips?: boolean
   /** The message has videos with it. */
   bringsVideos?: boolean
+  /** The request of a film that was stopped, declined or has failed: what follows may only change it. */
+  unmade?: string | null
 }
 
 /** Whether a film is made of a message, where that is done: beside another one only if it is clearly asked for. */
 export function ordersFilm(
   text: string,
-  { hasFilm, hasClips = false, bringsVideos = false }: Place,
+  { hasFilm, hasClips = false, bringsVideos = false, unmade = null }: Place,
 ): boolean {
   const wish = meaningOf(text)
+  const isNew = () =>
+    (!hasClips && (unmade === null || text.trim() === unmade)) ||
+    (namesSubject(text) && (unmade === null || !isInstead(text)))
   if (bringsVideos && !hasFilm) return !(hasClips && wish === 'change' && namesPlace(text))
   if (bringsVideos && (wish === 'cut' || asksForFilm(text, { bringsVideos }))) return true
-  return wish === 'film' || (wish === 'subject' && !hasFilm && (!hasClips || namesSubject(text)))
+  return wish === 'film' || (wish === 'subject' && !hasFilm && isNew())
 }

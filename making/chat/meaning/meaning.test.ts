@@ -218,6 +218,21 @@ test.each([
   expect(ordersFilm(text, { hasFilm: false, hasClips: true })).toBe(true)
 })
 
+test.each([
+  ['Auf Englisch bitte', false],
+  ['Lieber nur 30 Sekunden', false],
+  ['Zwei Minuten lang', false],
+  ['Doch lieber im Hochformat', false],
+  ['Anna soll rote Haare haben', false],
+  ['Lieber eine Katze statt eines Hundes', false],
+  ['Ein Hund im Schnee, der einen Ball sucht', true],
+  ['Wie Bienen Honig machen', true],
+  ['Doch lieber ein Video über Delfine', true],
+  ['Ein Hund im Schnee', true],
+])('“%s”, after a film that was stopped, orders another one: %s', (text, isFilm) => {
+  expect(ordersFilm(text, { hasFilm: false, unmade: 'Ein Hund im Schnee' })).toBe(isFilm)
+})
+
 test('who wants generated pictures', () => {
   const requests = ['generier ein KI-Video dazu', 'mach ein neues Video daraus']
   expect(requests.map(asksForGeneratedFootage)).toEqual([true, false])

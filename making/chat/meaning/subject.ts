@@ -4,7 +4,7 @@ import { NO_SUBJECT, PART, pattern, type Said, SPOT, sentencesOf, THE_FILM, word
 
 /** How people begin who say what a film is to be about. */
 const TOPIC = pattern(
-  `^${words('der|die|das|eine?|zwei|drei|vier|fünf|sieben|alle|mein\\p{L}*|unser\\p{L}*', 'the|an?|two|three|my|our')}\\s`,
+  `^${words('der|die|das|eine?|zwei|drei|vier|fünf|sieben|alle|mein\\p{L}*|unser\\p{L}*', 'the|an?|two|three|my|our')}\\s(?!${words('minuten?|sekunden?|minutes?|seconds?')})`,
   `^${words('warum|wieso|weshalb|wie|was|wer|wo|wann|woher', 'why|how|what|who|where|when')}\\s`,
   `^${words('es war einmal|es gibt|stell dir|stellt euch|thema', 'once upon|there (?:is|was)|imagine')}`,
   `^${words('erklär\\p{L}*|erzähl\\p{L}*|beschreib\\p{L}*', 'explain|tell|describe')}\\s`,
@@ -68,3 +68,10 @@ export function namesSubject(text: string): boolean {
   if (isScript(text) || (first && TOPIC.test(first.text) && !isOfClips(first))) return true
   return sentences.filter((sentence) => !isOfClips(sentence)).length >= STORY_SENTENCES
 }
+
+const INSTEAD = pattern(
+  `^(?:\\p{L}+[\\s,]+)?${words('lieber', 'stattdessen', 'instead', 'rather')}`,
+  words('statt', 'anstatt', 'instead of'),
+)
+/** "Lieber eine Katze", "Ein Fuchs statt eines Hundes": of a film that was ordered before. */
+export const isInstead = (text: string): boolean => INSTEAD.test(text.trim().split(/(?<=[.!?])\s/u)[0] ?? '')

@@ -18,6 +18,11 @@ test.each<[string, Partial<ChatRunRecord>, string | null]>([
     'Previous run in this chat: Auto-Modus finished — it generated a video from the brief „Wale im Eis“ and applied 7 actions to the OPEN timeline (title „Wale“) — 6 clips, 30 s. The user',
   ],
   [
+    'stopped',
+    { status: 'stopped', prompt: `${'Wale im Eis. '.repeat(20)}Am Ende kommt ein Schiff.` },
+    'Am Ende kommt ein Schiff.“. Unless `list_state` shows clips of it, there is no video yet.',
+  ],
+  [
     'pro without a plan',
     { mode: 'pro', status: 'error', detachedProject: { path: '/p', id: '1', name: 'Reise' } },
     'Pro-Modus failed — it was to build „Reise“ at /p from',

@@ -3,6 +3,8 @@ import type { ChatRunRecord } from '@/making/chat/records'
 import type { ProAttachments } from '../handoff'
 import { clipPlanText, quoted } from './text'
 
+const MOST_ORDER_LETTERS = 4000
+
 const isText = (value: unknown): value is string => typeof value === 'string' && value.trim() !== ''
 
 const DO_THE_PLAN = [
@@ -56,8 +58,17 @@ const OUTCOMES: Partial<Record<ChatRunRecord['status'], string>> = {
   stopped: 'was stopped by the user',
 }
 
-function autoRunNote({ prompt, summary }: ChatRunRecord, outcome: string): string {
+/** Who changes an order says only what is to be different. */
+const unmadeNote = (prompt: string, outcome: string) =>
+  [
+    `Previous run in this chat: Auto-Modus ${outcome} before its video was finished. What was ordered: ${quoted(prompt, MOST_ORDER_LETTERS)}.`,
+    'Unless `list_state` shows clips of it, there is no video yet.',
+    "The user's next request may change that order (length, language, format, music, who or what is in it, how it looks): then call `generate_video` with the WHOLE order as it is now, never with the change alone.",
+  ].join(' ')
+
+function autoRunNote({ prompt, summary, status }: ChatRunRecord, outcome: string): string {
   const { appliedCount, title, clipCount, durationSeconds } = summary ?? {}
+  if (status !== 'done' && typeof appliedCount !== 'number') return unmadeNote(prompt, outcome)
   const target =
     typeof appliedCount === 'number'
       ? `and applied ${appliedCount} actions to the OPEN timeline`

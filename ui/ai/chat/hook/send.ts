@@ -4,6 +4,7 @@ import { CONTINUE_PATTERN, ordersFilm } from '@/making/chat/meaning'
 import type { ChatMessage } from '@/making/chat/messages'
 import { type ChatModeId, modelForMode, parseSlashCommand, type SlashCommand } from '@/making/chat/modes'
 import { chatTitleFrom } from '@/making/chat/pieces'
+import { getChatRun, pendingAutoOf } from '@/making/chat/records'
 import { loadChatMessages, rememberSentChatType, upsertChatListEntry } from '@/making/chat/storage'
 import { runRegistry, type StartedRun } from '@/making/runs'
 import { runSlashCommand } from '../commands'
@@ -61,7 +62,9 @@ export function createSender(
     const hasFilm = kind === 'auto' || kind === 'pro' || loadChatMessages(chatId).some(isFilm)
     // A project that isn't open is no empty one.
     const hasClips = asked.agent ? clipsOfFilm(asked.agent.state()).length > 0 : !request.isDraft
-    return ordersFilm(text, { hasFilm, hasClips, bringsVideos: attachments.length > 0 }) ? 'auto' : 'standard'
+    const unmade = pendingAutoOf(getChatRun(chatId))?.prompt
+    const isOrder = ordersFilm(text, { hasFilm, hasClips, bringsVideos: attachments.length > 0, unmade })
+    return isOrder ? 'auto' : 'standard'
   }
 
   async function queue(request: Request, options: SendOptions) {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
+import { finishChatRun, patchChatRun, startChatRun } from '@/making/chat/records'
 import { projectChatId } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import { type Runner, runRegistry } from '@/making/runs'
@@ -160,6 +161,26 @@ test.each([
     if ((await becomes(wish)) === 'auto') ordered.push(wish)
   expect(ordered).toEqual(expected)
   await close()
+})
+
+test('what follows a film that was stopped changes its order, and is no film of its own', async () => {
+  const pinnedChatId = projectChatId('88888888-7777-3333-4444-555555555555')!
+  const agent = openEditor('/projects/film', project([])).open
+  const chat = createChat(() => ({ pinnedChatId, agent }))
+  chat.setAiVideos(true)
+  const { sendPrompt } = createSender(chat, () => ({ pinnedChatId, agent }))
+  const kinds: string[] = []
+  const stopped: Runner = async ({ job: { chatId, prompt, kind } }) => {
+    kinds.push(kind)
+    startChatRun({ chatId, mode: kind, prompt })
+    if (kind === 'auto') patchChatRun(chatId, { autoRunId: 'r1' })
+    finishChatRun(chatId, { status: kind === 'auto' ? 'stopped' : 'done' })
+    return { outcome: kind === 'auto' ? 'cancelled' : 'done' }
+  }
+  for (const kind of ['standard', 'auto'] as const) runRegistry.setRunner(kind, stopped)
+  const said = ['Wale', 'Auf Englisch bitte', 'Lieber nur 30 Sekunden', 'Wale', 'Die Römer']
+  for (const text of said) await sendPrompt(text)
+  expect(kinds).toEqual(['auto', 'standard', 'standard', 'auto', 'auto'])
 })
 
 test('what is said of the clips of a project that is not open orders no film either', async () => {
