@@ -1,9 +1,9 @@
-import { messageOf } from '@/common/basics'
+import { isRecord, messageOf } from '@/common/basics'
 import { type EditorAction, editorReducer } from '@/common/editing'
 import type { EditorState } from '@/common/project'
 import { world } from '@/making/world'
 import type { AgentTool } from '../types'
-import { clipNamed, listed, refuse } from './input'
+import { clipNamed, isText, listed, refuse } from './input'
 
 const MOST_SUGGESTIONS = 12
 
@@ -22,6 +22,19 @@ function planned(id: string, state: EditorState, args: { time?: number }): Edito
   } catch (error) {
     return refuse(`command ${id} failed: ${messageOf(error)}`)
   }
+}
+
+const HOW_TO_NAME = 'name the clips that are meant as args.clipIds, and a time inside of them as args.time'
+
+/** Beside the chosen clips, commands take what lies at the playhead instead. */
+function checkMeant(id: string, clipIds: readonly string[], actions: readonly EditorAction[]): void {
+  const other = actions
+    .map(({ payload }) => isRecord(payload) && payload.clipId)
+    .find((clipId) => isText(clipId) && !clipIds.includes(clipId))
+  if (other)
+    refuse(
+      `command ${id} would change clip ${other}, not ${listed(clipIds)} — give a time inside of it as args.time`,
+    )
 }
 
 export const runCommand: AgentTool = {
@@ -57,9 +70,10 @@ export const runCommand: AgentTool = {
     const choice: EditorAction[] = clipIds ? [{ type: 'SELECT_CLIPS', payload: clipIds }] : []
     const state = choice.reduce(editorReducer, before)
     if (!world.editor.isEnabled(id, state))
-      refuse(`command ${id} is not available in the current state (e.g. nothing selected)`)
+      refuse(`command ${id} is not available in the current state (e.g. nothing selected) — ${HOW_TO_NAME}`)
     const actions = planned(id, state, others)
-    if (actions.length === 0) refuse(`command ${id} had nothing to do in the current state`)
+    if (actions.length === 0) refuse(`command ${id} had nothing to do in the current state — ${HOW_TO_NAME}`)
+    if (clipIds) checkMeant(id, clipIds, actions)
     project.apply([...choice, ...actions])
     return { command_id: id, actions: actions.map(({ type }) => type) }
   },

@@ -27,6 +27,16 @@ test('the assistant runs the commands that change the project, and no others', a
   expect((await run({ command_id: 'clip.fly' })).result.error).toContain('unknown command clip.fly')
 })
 
+test.each(['timeline.split', 'timeline.rippleTrimPrev', 'timeline.rippleTrimNext'])(
+  '%s never takes another clip than the one that the assistant names',
+  async (id) => {
+    const cut = project([track('v', [clip('a', 0, 4), clip('b', 4, 4)])], { playheadPosition: 2 })
+    const call = (args: object) => callTool('run_command', { command_id: id, args }, cut)
+    expect((await call({ clipIds: ['b'] })).result.error).toContain('would change clip a, not b')
+    expect((await call({ clipIds: ['b'], time: 6 })).result.ok).toBe(true)
+  },
+)
+
 test('titles stay in the picture when the assistant makes a film upright', async () => {
   const title = clip('t', 0, 4, { type: 'text', locked: true, props: { text: 'Hallo', posX: 800 } })
   const wide = project([track('t', [title])])
