@@ -16,6 +16,7 @@ function opened(changes: Partial<EditorState> = {}) {
   const signal = new AbortController().signal
   const current: OpenProject = {
     path: '/p',
+    id: null,
     signal,
     state: history.getState,
     apply: history.apply,

@@ -33,6 +33,7 @@ export function compositionOf(
   }
   const own: OpenProject = {
     path: project.path,
+    id: project.id,
     signal: project.signal,
     state() {
       const now = project.state()

@@ -9,6 +9,8 @@ import type { EditorAction } from './reducer/table'
 export interface OpenProject {
   /** Its folder. */
   readonly path: string
+  /** Names it wherever it lies; null while nobody has saved it. */
+  readonly id: string | null
   state(): EditorState
   /** One step of the history, whole or not at all. */
   apply(actions: readonly EditorAction[], options?: EditOptions): void

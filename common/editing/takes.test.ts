@@ -24,6 +24,7 @@ it.each<[string, EditorAction[], Record<string, number[]>]>([
   const state = project([track('v', [was])])
   const film = createShadow({
     path: '/p',
+    id: null,
     signal: new AbortController().signal,
     state: () => state,
     apply() {},

@@ -18,6 +18,7 @@ export function openProject(state: EditorState = beach()) {
   const history = createEditorHistory(state)
   const open: OpenProject = {
     path: '/projects/test',
+    id: null,
     state: history.getState,
     apply: history.apply,
     save: async () => true,

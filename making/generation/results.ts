@@ -4,6 +4,7 @@ import { cover } from '@/common/geometry'
 import type { MediaItem, MediaKind } from '@/common/project'
 import { world } from '@/making/world'
 import type { PersistedMedium } from '@/making/world/media'
+import { expectProject } from '@/making/world/projects'
 import { loadMedia, ServiceError } from '@/making/world/services'
 
 const LONGEST_NAME = 40
@@ -85,12 +86,13 @@ const FACTS: Record<MediaKind, (address: string, url: string) => Promise<Facts>>
 
 /** Takes a finished result into the project's files and media. */
 export async function addAIResultToMediaLibrary(
-  project: Pick<OpenProject, 'path' | 'apply'>,
+  project: Pick<OpenProject, 'path' | 'id' | 'apply'>,
   result: string,
   kind: MediaKind,
   name = 'AI Result',
   signal?: AbortSignal,
 ): Promise<Pick<MediaItem, 'url' | 'path' | 'thumbnail' | 'duration'> & { mediaId: string }> {
+  await expectProject(project)
   const { kept, address } = await bring(project.path, result, kind, signal)
   const { id, url, path } = kept ?? { id: generateId(`ai_${kind}`), url: address, path: address }
   if (!kept && globalThis.desktopApi)

@@ -19,11 +19,12 @@ export function markOffScreen<Project extends OpenProject>(project: Project): Pr
 export const isOffScreen = (project: OpenProject): boolean => offScreen.has(project)
 
 /** A private copy of an open project that takes changes and notes them; the project itself stays as it is. */
-export function createShadow({ path, signal, state }: OpenProject): ShadowProject {
+export function createShadow({ path, id, signal, state }: OpenProject): ShadowProject {
   let now: EditorState = state()
   const actions: EditorAction[] = []
   return markOffScreen({
     path,
+    id,
     signal,
     actions,
     state: () => now,

@@ -12,9 +12,12 @@ import { withProjectAlone } from './alone'
 import { lastWritten } from './lastWritten'
 import { loadProjectState, type ProjectApi } from './load'
 import { editorOf } from './open'
+import { isSameProject, PROJECT_GONE } from './same'
 
 interface ProjectChange extends EditOptions {
   projectPath: string
+  /** Of the project that it was ordered for, where that was some time ago. */
+  projectId?: string | null
   /** Or what makes them from the state that the project has by then; null leaves it alone. */
   actions?: readonly EditorAction[] | ((state: EditorState) => readonly EditorAction[] | null)
   api?: ProjectApi
@@ -27,20 +30,23 @@ interface ProjectChange extends EditOptions {
  */
 export function applyActionsToProjectOnDisk({
   projectPath,
+  projectId,
   actions = [],
   api = desktop(),
   ...options
 }: ProjectChange): Promise<EditorState> {
   const actionsFor = (state: EditorState) => (typeof actions === 'function' ? actions(state) : actions)
   return withProjectAlone(projectPath, async () => {
-    const open = editorOf(projectPath)
+    const open = editorOf(projectPath, projectId)
     if (open) {
       const film = filmOf(open)
       const wanted = actionsFor(film.state())
       if (wanted?.length) film.apply(wanted, options)
       return film.state()
     }
-    const { state } = await loadProjectState(projectPath, api)
+    const { state, id } = await loadProjectState(projectPath, api)
+    if (!isSameProject({ projectPath, projectId }, { projectPath, projectId: id }))
+      throw new Error(PROJECT_GONE)
     const wanted = actionsFor(state)
     if (!wanted) return state
     const reduced = textAbovePlates(wanted.reduce(syncedReducer, state))

@@ -67,16 +67,18 @@ export async function followProject(
     if (last && isSameWork(last.after, before)) last.after = after
     else steps.push({ before, after })
   }
-  const copyOf = (state: EditorState) =>
-    createShadow({ path, signal, state: () => state, apply() {}, save: async () => false })
 
   let editor = editorOf(path)
-  let copy: ShadowProject | null = editor ? null : copyOf((await loadProjectState(path, api)).state)
+  const saved = editor ? null : await loadProjectState(path, api)
+  const id = (editor ?? saved!).id
+  const copyOf = (state: EditorState) =>
+    createShadow({ path, id, signal, state: () => state, apply() {}, save: async () => false })
+  let copy: ShadowProject | null = saved && copyOf(saved.state)
 
   /** Where the next change goes. */
   function place(): OpenProject {
     if (copy?.actions.length) return copy
-    const open = editorOf(path)
+    const open = editorOf(path, id)
     if (open) {
       copy = null
       editor = open
@@ -103,6 +105,7 @@ export async function followProject(
     let before: EditorState | undefined
     const state = await applyActionsToProjectOnDisk({
       projectPath: path,
+      projectId: id,
       actions(found) {
         before = found
         return pending
@@ -119,6 +122,7 @@ export async function followProject(
 
   return {
     path,
+    id,
     signal,
     changes,
     steps,
@@ -144,7 +148,7 @@ export async function followProject(
     },
     save: (keepsVersion) =>
       commit().then(
-        () => editorOf(path)?.save(keepsVersion) ?? true,
+        () => editorOf(path, id)?.save(keepsVersion) ?? true,
         () => false,
       ),
   }

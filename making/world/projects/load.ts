@@ -1,7 +1,8 @@
-import { editorInitialState, syncedReducer } from '@/common/editing'
+import { editorInitialState, type OpenProject, syncedReducer } from '@/common/editing'
 import { type EditorState, loadProjectPayload, type ProjectManifest } from '@/common/project'
 import { type DesktopApi, desktop } from '@/host/bridge'
 import { loadProjectMedia } from './media'
+import { PROJECT_GONE } from './same'
 
 export type ProjectApi = Pick<DesktopApi, 'timelineAPI' | 'assetAPI' | 'fs'>
 
@@ -15,8 +16,16 @@ async function readManifest(api: ProjectApi, projectPath: string): Promise<Proje
   }
 }
 
+/** Fails where another project has got the place meanwhile, before any file comes into it. */
+export async function expectProject({ path, id }: Pick<OpenProject, 'path' | 'id'>): Promise<void> {
+  const found = id && (await readManifest(desktop(), path))?.project_id
+  if (found && found !== id) throw new Error(PROJECT_GONE)
+}
+
 interface SavedProject {
   state: EditorState
+  /** Null for one whose manifest is lost. */
+  id: string | null
   /** When the file was written. */
   savedAt: string
 }
@@ -32,11 +41,7 @@ export async function loadProjectState(
   ])
   if (!loaded.success) {
     console.warn('[ProjectAccess] The timeline is not readable:', loaded.error)
-    throw new Error(
-      manifest
-        ? 'Die Timeline des Projekts konnte nicht gelesen werden.'
-        : 'Dieses Projekt gibt es nicht mehr. Wurde sein Ordner verschoben oder gelöscht?',
-    )
+    throw new Error(manifest ? 'Die Timeline des Projekts konnte nicht gelesen werden.' : PROJECT_GONE)
   }
   const { timeline } = loaded
   const payload = loadProjectPayload(timeline, manifest)
@@ -47,5 +52,5 @@ export async function loadProjectState(
   const state = mediaItems.length
     ? syncedReducer(opened, { type: 'LOAD_MEDIA', payload: mediaItems })
     : opened
-  return { state, savedAt: timeline.saved_at }
+  return { state, id: manifest?.project_id ?? null, savedAt: timeline.saved_at }
 }

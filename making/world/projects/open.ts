@@ -1,11 +1,16 @@
 import type { OpenProject } from '@/common/editing'
 import { samePath } from './alone'
 import { currentProject } from './currentProject'
+import { isSameProject } from './same'
 
-/** The project as its editor has it open, or null. */
-export function editorOf(projectPath: string | null | undefined): OpenProject | null {
+/** The project as its editor has it open, or null. With an id, no other one that lies there by now. */
+export function editorOf(
+  projectPath: string | null | undefined,
+  projectId?: string | null,
+): OpenProject | null {
   const open = currentProject.get()
-  return open && projectPath && samePath(open.path) === samePath(projectPath) ? open : null
+  if (!open || !projectPath || samePath(open.path) !== samePath(projectPath)) return null
+  return isSameProject({ projectPath, projectId }, { projectPath, projectId: open.id }) ? open : null
 }
 
 /** Waits for somebody to open the project; null when nobody did in time. */

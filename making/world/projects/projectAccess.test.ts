@@ -93,6 +93,22 @@ test.each(['an editor', 'another run'])(
   },
 )
 
+test.each([true, false])(
+  'what was made for a deleted project does not come into a new one of its name (open: %s)',
+  async (isOpen) => {
+    const disk = projectInMemory(path, start(), { project_id: 'old' })
+    const mine = await followProject(path, { api: disk.api, graceMs: () => 0 })
+    const { api, saves } = projectInMemory(path, start(), { project_id: 'new' })
+    Object.assign(disk.api, api)
+    const { history, close } = openEditor(path, start(), undefined, 'new')
+    if (!isOpen) close()
+    mine.apply([add('late', 0)])
+    await expect(mine.commit()).rejects.toThrow('gibt es nicht mehr')
+    expect([ids(history.getState()), saves]).toEqual([['a'], []])
+    mine.end()
+  },
+)
+
 test('a run means the film, also while its editor shows a nested composition, and facts of media arrive there', async () => {
   const film = project([track('v', [clip('a', 0, 4)])], { media: [medium('m')] })
   const { api } = projectInMemory(path, film)

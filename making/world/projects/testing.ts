@@ -58,10 +58,12 @@ export function openEditor(
   path: string,
   state: EditorState,
   save: () => Promise<boolean> = async () => true,
+  id: string | null = null,
 ) {
   const history = createEditorHistory(state)
   const open: OpenProject = {
     path,
+    id,
     state: history.getState,
     apply: history.apply,
     save,

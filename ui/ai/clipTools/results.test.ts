@@ -19,6 +19,7 @@ const projectWith = (...clips: TimelineClip[]) => projectOn({}, ...clips)
 const projectOn = (track: Partial<TimelineTrack>, ...clips: TimelineClip[]) =>
   createShadow({
     path: '/p',
+    id: null,
     signal: new AbortController().signal,
     state: () => ({
       ...createEditorState(),

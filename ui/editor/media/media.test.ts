@@ -298,7 +298,7 @@ test('a film that is still being copied when its project is left comes into it, 
   const editorOf = (history: typeof first) =>
     ({ ...history, view: { get: () => ({ currentProjectPath: '/p' }) } }) as unknown as EditorContextValue
   const open = ({ getState: state, apply }: typeof first, signal: AbortSignal) =>
-    currentProject.set({ path: '/p', state, apply, save: async () => true, signal })
+    currentProject.set({ path: '/p', id: null, state, apply, save: async () => true, signal })
   const metadata = { type: 'video', codec: 'h264', filename: 'm.mp4', local_path: 'm.mp4', duration: 3 }
   let arrive = (_: object) => {}
   const update = vi.fn()

@@ -41,6 +41,7 @@ test.each<[string, EditorAction[], object?]>([
   const state = run(film, ...before)
   const shadow = createShadow({
     path: '/film',
+    id: null,
     signal: new AbortController().signal,
     state: () => state,
     apply() {},

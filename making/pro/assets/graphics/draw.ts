@@ -22,7 +22,14 @@ async function drawnBy(
   toolsets: Toolsets,
 ): Promise<{ state: EditorState; error: string; missing: readonly string[] }> {
   let missing: readonly string[] = []
-  const desk = createShadow({ path: '', signal, state: () => empty, apply() {}, save: async () => false })
+  const desk = createShadow({
+    path: '',
+    id: null,
+    signal,
+    state: () => empty,
+    apply() {},
+    save: async () => false,
+  })
   const result = await runQwenAgentLoop({
     project: desk,
     transport,

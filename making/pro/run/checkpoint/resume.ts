@@ -1,11 +1,8 @@
 import type { ExistingProject } from '@/making/runs'
+import { isSameProject } from '@/making/world/projects'
 import type { ProCheckpoint, ProResumePoint } from './types'
 
 type Place = Pick<ExistingProject, 'projectPath' | 'projectId'>
-
-/** Whether two places are one project, which may have been put into another folder meanwhile. */
-const isSame = (a: { projectPath: string; projectId: string | null }, b: Place) =>
-  a.projectId && b.projectId ? a.projectId === b.projectId : a.projectPath === b.projectPath
 
 /**
  * What holds of a record in the project that a request is for now. The same request in another project keeps what was
@@ -15,10 +12,10 @@ export function inProject(record: ProCheckpoint, project: Place | null): ProChec
   if (!project) return record
   const { built, laying } = record
   const { projectPath } = project
-  if (laying && !isSame(laying, project))
+  if (laying && !isSameProject(laying, project))
     return inProject({ ...record, phase: 'planned', laying: null }, project)
   if (!built) return record
-  if (isSame(built, project)) return { ...record, built: { ...built, projectPath } }
+  if (isSameProject(built, project)) return { ...record, built: { ...built, projectPath } }
   // The first plan needs nothing that stood there; later ones do.
   const isFirst = Math.max(1, record.waveNo ?? 1) === 1 && record.plan
   return {

@@ -91,6 +91,7 @@ test('/revert brings the start of the last run back, and the editor’s own undo
   const { getState, apply, undo } = createEditorHistory(start)
   const agent = {
     path: '/p',
+    id: null,
     state: getState,
     apply,
     save: async () => true,

@@ -8,7 +8,7 @@ const stubs = vi.hoisted(() => ({
   runner: null as unknown as (input: RunnerInput) => Promise<GenerationResult>,
   resumed: [] as unknown[],
   kept: [] as unknown[],
-  open: { path: '/projects/Meer' },
+  open: { path: '/projects/Meer', id: 'meer' },
   fullDisk: false,
 }))
 vi.mock('../runners', () => ({ runnerForTool: () => (input: RunnerInput) => stubs.runner(input) }))
@@ -25,7 +25,10 @@ vi.mock('./keep', () => ({
     return { mediaId: 'm', url: 'local', type: 'video', title: 'Boot' }
   },
 }))
-vi.mock('@/making/world/projects', () => ({ currentProject: { get: () => stubs.open } }))
+vi.mock('@/making/world/projects', async (original) => ({
+  ...(await original<object>()),
+  currentProject: { get: () => stubs.open },
+}))
 
 const stored = new Map<string, string>()
 beforeEach(() => {
@@ -48,12 +51,14 @@ it('a film comes to the project that ordered it, whatever is open by then', asyn
   stubs.runner = async ({ onOrdered }) => {
     onOrdered!({ service: 'runway', job: { id: '7' } })
     openBefore = openOrders()
-    stubs.open = { path: '/projects/Berg' }
+    stubs.open = { path: '/projects/Berg', id: 'berg' }
     return film
   }
   await startJob('ki-video', 'Boot', input)
   expect(openBefore).toMatchObject([{ service: 'runway', job: { id: '7' }, projectPath: '/projects/Meer' }])
-  expect(stubs.kept).toEqual([['/projects/Meer', film.url, 'video', 'Boot']])
+  expect(stubs.kept).toEqual([
+    [{ projectPath: '/projects/Meer', projectId: 'meer' }, film.url, 'video', 'Boot'],
+  ])
   expect(generationJobs.get()['ki-video']).toMatchObject({ running: false, made: [{ mediaId: 'm' }] })
   expect(openOrders()).toEqual([])
 })
@@ -140,17 +145,38 @@ it('what was stopped brings nothing any more', async () => {
   expect(stubs.kept).toEqual([])
 })
 
-it('what was ordered before the application was closed arrives, once', async () => {
+it('what was ordered before the application was closed arrives once, in its own project', async () => {
   const order = { service: 'kling' as const, job: { id: '9' }, toolId: 'ki-video', type: 'video' as const }
   noteOrder({ ...order, projectPath: '/projects/Meer', title: 'Boot', at: Date.now() - 60_000 })
   noteOrder({ ...order, projectPath: '/projects/Alt', title: 'Alt', at: Date.now() - 1e9 })
+  const returned = {
+    ...order,
+    projectPath: '/projects/Alt',
+    projectId: 'alt',
+    title: 'Da',
+    at: Date.now() - 60_003,
+  }
+  noteOrder(returned)
+  const projects = [
+    { id: 'meer', path: '/projects/Meer' },
+    { id: 'alt', path: '/projects/Alt (2)' },
+  ]
+  vi.stubGlobal('desktopApi', { projectAPI: { listAll: async () => ({ projects }) } })
+  const inTrash = [
+    { ...order, projectPath: '/projects/Meer', projectId: 'deleted', title: 'Alt', at: Date.now() - 60_001 },
+    { ...order, projectPath: '/projects/Weg', title: 'Weg', at: Date.now() - 60_002 },
+  ]
+  inTrash.forEach(noteOrder)
   const running = { ...order, projectPath: '/projects/Meer', title: 'Neu', at: Date.now() + 1 }
   noteOrder(running)
   await resumeOrders()
   await resumeOrders()
-  expect(stubs.resumed).toHaveLength(1)
-  expect(stubs.kept).toEqual([['/projects/Meer', 'https://service/old.mp4', 'video', 'Boot']])
-  expect(openOrders()).toEqual([running])
+  expect(stubs.resumed).toHaveLength(2)
+  expect(stubs.kept).toEqual([
+    [{ projectPath: '/projects/Meer' }, 'https://service/old.mp4', 'video', 'Boot'],
+    [{ projectPath: '/projects/Alt (2)', projectId: 'alt' }, 'https://service/old.mp4', 'video', 'Da'],
+  ])
+  expect(openOrders()).toEqual([...inTrash, running])
 })
 
 it('what a project has ordered is fetched into the folder that it was moved to', async () => {

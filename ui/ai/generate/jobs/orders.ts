@@ -12,6 +12,8 @@ export interface ServiceJob {
 export interface Order extends ServiceJob {
   toolId: string
   projectPath: string
+  /** Missing in orders of older versions. */
+  projectId?: string | null
   type: MediaKind
   title: string
   /** All that was asked for, to be known again. */

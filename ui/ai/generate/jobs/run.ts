@@ -1,6 +1,7 @@
 import { clamp } from '@/common/basics'
 import { createStore } from '@/common/store'
-import { currentProject } from '@/making/world/projects'
+import { desktop } from '@/host/bridge'
+import { currentProject, isSameProject } from '@/making/world/projects'
 import { initKeyStatus } from '@/making/world/proxy'
 import { explainFailure, isUnderWay } from '@/making/world/services'
 import { whileAtWork } from '@/ui/projects'
@@ -53,11 +54,7 @@ const partsOf = ({ type, url, tracks = [] }: GenerationResult, title: string) =>
       ? [{ url, type, title }]
       : []
 
-interface Place {
-  toolId: string
-  projectPath: string
-  title: string
-}
+type Place = Pick<Order, 'toolId' | 'projectPath' | 'projectId' | 'title'>
 
 type Work = (onProgress: OnRunnerProgress, signal: AbortSignal) => Promise<GenerationResult>
 
@@ -69,7 +66,7 @@ const carryOut = (place: Place, work: Work, isOrdered: () => boolean): Promise<b
   whileAtWork(place.projectPath, () => makeFor(place, work, isOrdered))
 
 async function makeFor(
-  { toolId, projectPath, title }: Place,
+  { toolId, projectPath, projectId, title }: Place,
   work: Work,
   isOrdered: () => boolean,
 ): Promise<boolean> {
@@ -91,7 +88,8 @@ async function makeFor(
       throw new Error('Der Dienst hat kein Ergebnis geliefert. Versuche es noch einmal.')
     isMade = true
     const made: MadeMedium[] = []
-    for (const part of parts) made.push(await keepIn(projectPath, part.url, part.type, part.title))
+    const project = { projectPath, projectId }
+    for (const part of parts) made.push(await keepIn(project, part.url, part.type, part.title))
     tell({ made, downloadName: result.downloadName })
     // What found no room on the disk is gone with this page.
     const isKept = !made.some(({ url }) => url.startsWith('blob:'))
@@ -113,8 +111,9 @@ async function makeFor(
 
 /** Some work for the project that is open now. */
 export async function runJob(toolId: string, title: string, work: Work): Promise<void> {
-  const projectPath = currentProject.get()?.path
-  if (projectPath && !running.has(toolId)) await carryOut({ toolId, projectPath, title }, work, () => false)
+  const open = currentProject.get()
+  if (!open || running.has(toolId)) return
+  await carryOut({ toolId, projectPath: open.path, projectId: open.id, title }, work, () => false)
 }
 
 /** Waits for what a service has been paid for already. */
@@ -141,23 +140,24 @@ const requestOf = ({ prompt, model, ratio, duration, ...files }: RunnerInput) =>
 /** Makes new media for the project that is open now. */
 export async function startJob(toolId: string, title: string, input: RunnerInput): Promise<void> {
   const runner = runnerForTool(toolId)
-  const projectPath = currentProject.get()?.path
-  if (!runner || !projectPath || running.has(toolId)) return
+  const open = currentProject.get()
+  if (!runner || !open || running.has(toolId)) return
+  const place = { toolId, projectPath: open.path, projectId: open.id, title }
   const request = requestOf(input)
   const left = openOrders().find(
-    (one) => one.toolId === toolId && one.projectPath === projectPath && one.request === request,
+    (one) => one.toolId === toolId && isSameProject(one, place) && one.request === request,
   )
-  if (left) return fetchOrder(left)
+  if (left) return fetchOrder({ ...left, ...place })
   let order: Order | undefined
   const isSettled = await carryOut(
-    { toolId, projectPath, title },
+    place,
     (onProgress, signal) =>
       runner(
         {
           ...input,
           signal,
           onOrdered(job) {
-            order = { ...job, toolId, projectPath, title, request, type: 'video', at: Date.now() }
+            order = { ...job, ...place, request, type: 'video', at: Date.now() }
             noteOrder(order)
           },
         },
@@ -177,5 +177,10 @@ export async function resumeOrders(): Promise<void> {
   if (hasResumed) return
   hasResumed = true
   await initKeyStatus().catch((error) => console.warn('[generate] The keys are not known:', error))
-  for (const order of openOrders().filter(({ at }) => at < loadedAt)) await fetchOrder(order)
+  for (const order of openOrders().filter(({ at }) => at < loadedAt)) {
+    // A project in the trash may come back, also under another name.
+    const { projects = [] } = await desktop().projectAPI.listAll()
+    const home = projects.find(({ id, path }) => isSameProject(order, { projectId: id, projectPath: path }))
+    if (home) await fetchOrder({ ...order, projectPath: home.path })
+  }
 }

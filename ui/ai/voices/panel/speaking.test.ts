@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { speakIntoProject, speaking, stopSpeaking } from './speaking'
 
 const stubs = vi.hoisted(() => ({
-  open: { path: '/projects/Meer' },
+  open: { path: '/projects/Meer', id: 'meer' },
   speak: vi.fn(),
   kept: [] as unknown[],
 }))
@@ -19,10 +19,11 @@ test('a text is spoken once, however often it is asked for, and comes to the pro
   await speakIntoProject(job)
   expect(stubs.speak).toHaveBeenCalledTimes(1)
   expect(speaking.get().share).toBe(0)
-  stubs.open = { path: '/projects/Berg' }
+  stubs.open = { path: '/projects/Berg', id: 'berg' }
   finish({ path: '/tmp/a.wav', failures: [] })
   await first
-  expect(stubs.kept).toEqual([['/projects/Meer', expect.any(String), 'audio', 'Sprecher: Hallo']])
+  const meer = { projectPath: '/projects/Meer', projectId: 'meer' }
+  expect(stubs.kept).toEqual([[meer, expect.any(String), 'audio', 'Sprecher: Hallo']])
   expect(speaking.get()).toEqual({ share: null, error: null })
 })
 

@@ -1,4 +1,5 @@
 import { messageOf } from '@/common/basics'
+import type { OpenProject } from '@/common/editing'
 import { toLocalMediaUrl } from '@/common/media'
 import { createStore } from '@/common/store'
 import { currentProject } from '@/making/world/projects'
@@ -20,11 +21,11 @@ type Speech = Pick<Parameters<typeof speakText>[0], 'text' | 'language' | 'narra
 
 /** Has a text spoken into the media of the project that is open now. */
 export async function speakIntoProject(job: Speech) {
-  const projectPath = currentProject.get()?.path
-  if (projectPath && !running) await whileAtWork(projectPath, () => speakInto(projectPath, job))
+  const project = currentProject.get()
+  if (project && !running) await whileAtWork(project.path, () => speakInto(project, job))
 }
 
-async function speakInto(projectPath: string, job: Speech) {
+async function speakInto({ path, id }: OpenProject, job: Speech) {
   const { signal } = (running = new AbortController())
   change({ share: 0, error: null })
   try {
@@ -36,7 +37,7 @@ async function speakInto(projectPath: string, job: Speech) {
     })
     const title = `Sprecher: ${job.text.trim().split('\n')[0]}`
     const address = toLocalMediaUrl(made.path)!
-    const { url } = await keepIn(projectPath, address, 'audio', title)
+    const { url } = await keepIn({ projectPath: path, projectId: id }, address, 'audio', title)
     if (made.failures.length > 0) change({ error: failedLines(made.failures, job.text) })
     else if (url !== address) globalToast.success('Die Aufnahme liegt bei den Medien.')
   } catch (problem) {

@@ -227,10 +227,11 @@ export function createEditorSession(): EditorSession {
     phase.set({ kind: 'ready' })
     stopFollowers()
     followers = featuresWith('follow').map((feature) => feature.follow(editor))
-    const path = view.get().currentProjectPath
+    const { currentProjectPath: path, projectId = null } = view.get()
     if (!path) return
     currentProject.set({
       path,
+      id: projectId,
       state: getState,
       apply: history.apply,
       save: (keepsVersion = true) => saver.save(keepsVersion),

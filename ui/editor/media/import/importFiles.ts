@@ -1,7 +1,14 @@
 import { generateId } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import { isShownByPages, mediaKindOf, toLocalMediaUrl } from '@/common/media'
-import { type AssetRecord, type MediaItem, type MediaKind, mediaItemOfAsset } from '@/common/project'
+import {
+  type AssetRecord,
+  type EditorState,
+  type MediaItem,
+  type MediaKind,
+  mediaItemOfAsset,
+  ROOT_BIN_ID,
+} from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { PICTURE_SECONDS } from '@/common/timeline'
 import type { DesktopApi } from '@/host/bridge'
@@ -218,6 +225,10 @@ function showKnown(known: readonly MediaItem[], { dispatch }: EditorContextValue
   if (isAll) dispatch({ type: 'REVEAL_IN_PROJECT', payload: { mediaId: first.id } })
 }
 
+/** The user's own bin whose media are shown. */
+export const openBinId = ({ activeBinId, mediaBins }: EditorState): string | undefined =>
+  mediaBins.find(({ id }) => id === activeBinId && id !== ROOT_BIN_ID)?.id
+
 interface ImportOptions {
   onProgress?: (done: number, total: number) => void
   /** The bin that they come into, in the same step. */
@@ -276,7 +287,12 @@ async function importAll(
     const actions: EditorAction[] = [...intoBin, { type: 'ADD_MEDIA', payload: item }]
     if (project?.signal.aborted) {
       // It was left meanwhile, and may be open again.
-      await applyActionsToProjectOnDisk({ projectPath: project.path, actions, ...step }).catch((error) => {
+      await applyActionsToProjectOnDisk({
+        projectPath: project.path,
+        projectId: project.id,
+        actions,
+        ...step,
+      }).catch((error) => {
         items.pop()
         refuse(item.name, inWords(error))
       })

@@ -96,7 +96,7 @@ export async function playOtherFile(
   forgetWaveform(mediaId)
   if (!isOpen) {
     const actions = (state: EditorState) => [...replace, ...shortened(replaced(state), mediaId)]
-    await applyActionsToProjectOnDisk({ projectPath: project.path, actions })
+    await applyActionsToProjectOnDisk({ projectPath: project.path, projectId: project.id, actions })
     return
   }
   const cuts = shortened(editor.getState(), mediaId)

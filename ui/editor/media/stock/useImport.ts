@@ -35,7 +35,11 @@ export function useStockImport(tag: string) {
         if (gone.aborted) return
         // The user may have opened another project meanwhile: it waits in its own, under its title.
         if (project.signal.aborted) {
-          await applyActionsToProjectOnDisk({ projectPath: project.path, actions: [add] })
+          await applyActionsToProjectOnDisk({
+            projectPath: project.path,
+            projectId: project.id,
+            actions: [add],
+          })
           return
         }
         const { activeCompositionId, compositions } = film.state()
