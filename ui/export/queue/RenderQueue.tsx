@@ -41,10 +41,13 @@ const all = <T,>(value: T) => value
 /** Collects what is to be exported, and has it made while people go on editing. */
 export function RenderQueue({ onClose }: { onClose: () => void }) {
   const { getState, dispatch, view } = useEditor()
-  const { currentProjectPath: projectPath } = view.get()
-  const jobs = useStoreSelector(renderJobs, all).filter(isSeenIn(projectPath))
+  const { currentProjectPath: projectPath, projectId } = view.get()
+  const jobs = useStoreSelector(renderJobs, all).filter(isSeenIn({ projectPath, projectId }))
   const queue = useStoreSelector(exportQueue, all)
-  useEffect(() => takeOrders(getState(), projectPath, dispatch), [getState, dispatch, projectPath])
+  useEffect(
+    () => takeOrders(getState(), { projectPath, projectId }, dispatch),
+    [getState, dispatch, projectPath, projectId],
+  )
   const [{ compositions, durationOf }] = useState(() => {
     const { compositions, tracks, activeCompositionId } = getState()
     const others = compositions.filter(({ id }) => id !== activeCompositionId)
@@ -100,6 +103,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
     const name = target?.name || 'Composition'
     addJob({
       projectPath,
+      projectId,
       preset: isCustom ? { ...custom, label } : [...own, ...builtIn].find(({ id }) => id === presetId)!,
       renderPasses: RENDER_PASS_OPTIONS.map(({ id }) => id).filter((id) => passes.includes(id)),
       // Another one may be open when it is rendered.
@@ -114,7 +118,7 @@ export function RenderQueue({ onClose }: { onClose: () => void }) {
     .toSorted((a, b) => Number(isUnfinished(b)) - Number(isUnfinished(a)))
   const isWaiting = jobs.some(({ films, error }) => !films && !error)
   const start = () => {
-    void runRenderQueue(getState(), { importsResult, opensFolder, projectPath })
+    void runRenderQueue(getState(), { importsResult, opensFolder, projectPath, projectId })
   }
 
   const sizes = ({ width, height, fps }: OutputPreset) => `${width}x${height} ${fps}fps`

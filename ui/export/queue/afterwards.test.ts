@@ -16,8 +16,10 @@ const { addJob, changeJob, isSeenIn, renderJobs } = await import('./jobs')
 const { BUILTIN_OUTPUT_MODULES } = await import('./modules')
 const { exportQueue } = await import('./store')
 
-const open = (currentProjectPath: string) =>
-  followRenderedFilms({ view: { get: () => ({ currentProjectPath }) } } as unknown as EditorContextValue)
+const open = (currentProjectPath: string, projectId?: string) =>
+  followRenderedFilms({
+    view: { get: () => ({ currentProjectPath, projectId }) },
+  } as unknown as EditorContextValue)
 
 test('a film that is finished while its project is closed comes into it later, once', async () => {
   const afterwards = { importsResult: true, opensFolder: false, projectPath: '/Meer' }
@@ -43,6 +45,30 @@ test('a film that is finished while its project is closed comes into it later, o
   ])
 })
 
+test('a new project with the name of a deleted one gets none of its films', async () => {
+  importSources.mockClear()
+  const deleted = { projectPath: '/Meer', projectId: 'deleted' }
+  renderJobs.set([])
+  addJob({
+    ...deleted,
+    preset: BUILTIN_OUTPUT_MODULES[0]!,
+    renderPasses: ['beauty'],
+    compositionId: null,
+    compositionName: '',
+    timeRange: null,
+  })
+  const seen = () =>
+    [deleted, { ...deleted, projectId: 'new' }].map((home) => renderJobs.get().filter(isSeenIn(home)).length)
+  expect(seen()).toEqual([1, 0])
+  const afterwards = { ...deleted, importsResult: true, opensFolder: false }
+  changeJob(renderJobs.get()[0]!.id, () => ({ films: ['d'], afterwards }))
+  exportQueue.set([{ id: 'd', outputPath: '/r/Film.mp4', status: 'complete', result: { bytes: 5 } }] as never)
+  open('/Meer', 'new')()
+  expect(importSources).not.toHaveBeenCalled()
+  open('/Meer', 'deleted')()
+  expect(importSources).toHaveBeenCalledOnce()
+})
+
 test('jobs and films go with a project that is moved', async () => {
   importSources.mockClear()
   const wish = {
@@ -62,5 +88,5 @@ test('jobs and films go with a project that is moved', async () => {
   exportQueue.set([film] as never)
   open('/Serie/Meer')()
   expect(importSources.mock.lastCall).toMatchObject([[{ path: '/Serie/Meer/Renders/a.mp4' }], {}])
-  expect(renderJobs.get().map(isSeenIn('/Serie/Meer'))).toEqual([true, true])
+  expect(renderJobs.get().map(isSeenIn({ projectPath: '/Serie/Meer' }))).toEqual([true, true])
 })

@@ -1,6 +1,7 @@
 import type { ExportQueueJob } from '@/common/export'
 import { inNewPlace } from '@/common/media'
 import { desktop } from '@/host/bridge'
+import { isSameProject } from '@/making/world/projects'
 import { importSources } from '@/ui/editor/media'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
@@ -17,14 +18,15 @@ const jobOf = ({ id }: ExportQueueJob) => renderJobs.get().find(({ films }) => f
 async function importFilm(film: ExportQueueJob, editor: EditorContextValue) {
   const { id, outputPath, result } = film
   const job = jobOf(film)
-  const { importsResult, projectPath } = job?.afterwards ?? {}
-  // It lies in its project, which may have moved since.
-  const path = inNewPlace(outputPath, job?.projectPath ?? '', projectPath ?? '')
-  const extension = path.split('.').at(-1)!
+  const home = job?.afterwards
+  const extension = outputPath.split('.').at(-1)!
   const type = MEDIA_TYPES[extension] ?? `video/${extension}`
-  if (!importsResult || type === MEDIA_TYPES.zip || imported.has(id)) return
-  if (editor.view.get().currentProjectPath !== projectPath) return
+  if (!home?.importsResult || type === MEDIA_TYPES.zip || imported.has(id)) return
+  const { currentProjectPath: projectPath, projectId } = editor.view.get()
+  if (!isSameProject(home, { projectPath, projectId })) return
   imported.add(id)
+  // It lies in its project, which may have moved since.
+  const path = inNewPlace(outputPath, job!.projectPath ?? '', projectPath ?? '')
   const units = unitsOf(job!)
   const part = units.length > 1 ? ` ${units[job!.films!.indexOf(id)]!.label}` : ''
   // Files begin with the time: on a card nothing else could be read.

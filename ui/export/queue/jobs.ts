@@ -1,6 +1,7 @@
 import { type ExportQueueJob, isUnfinished } from '@/common/export'
 import { inNewPlace } from '@/common/media'
 import { createStore } from '@/common/store'
+import { isSameProject, type ProjectPlace } from '@/making/world/projects'
 import { registerProjectCompanion } from '@/ui/projects'
 import {
   fitting,
@@ -12,11 +13,9 @@ import {
 
 type PassId = PassOption['id']
 
-/** One part of the project, written in one or several ways. */
-export interface RenderQueueJob {
+/** One part of a project, written in one or several ways. Its place is where that lay when it was started. */
+export interface RenderQueueJob extends ProjectPlace {
   id: string
-  /** The project that it is to be made of; where that lay when it was started. */
-  projectPath: string | null
   preset: OutputPreset
   outputModules: OutputModule[]
   renderPasses: PassId[]
@@ -33,11 +32,10 @@ export interface RenderQueueJob {
   afterwards?: Afterwards
 }
 
-export interface Afterwards {
+/** Results are imported into their own project: another one may be open by then. */
+export interface Afterwards extends ProjectPlace {
   importsResult: boolean
   opensFolder: boolean
-  /** Where results are imported: another project may be open by then. */
-  projectPath: string | null
 }
 
 /** What people have put together, also while the dialog is closed. */
@@ -56,9 +54,9 @@ registerProjectCompanion({
 
 /** What waits for another project is to be seen and started there; films that are being made are seen everywhere. */
 export const isSeenIn =
-  (projectPath: string | null) =>
+  (home: ProjectPlace) =>
   (job: RenderQueueJob): boolean =>
-    job.films !== null || job.projectPath === projectPath
+    job.films !== null || isSameProject(job, home)
 
 let lastId = 0
 const nextId = (kind: string) => `${kind}-${Date.now()}-${++lastId}`

@@ -18,8 +18,8 @@ test('what the assistant was asked for waits in the queue once, in the shape of 
   }
   state = editorReducer(state, { type: 'ADD_TO_EXPORT_QUEUE', payload: order })
   const dispatch = (action: EditorAction) => void (state = editorReducer(state, action))
-  takeOrders(state, null, dispatch)
-  takeOrders(state, null, dispatch)
+  takeOrders(state, { projectPath: null }, dispatch)
+  takeOrders(state, { projectPath: null }, dispatch)
   expect(renderJobs.get()).toMatchObject([
     { preset: { label: 'Social vertikal' }, outputModules: [{ width: 1080, height: 1920, fps: 25 }] },
   ])

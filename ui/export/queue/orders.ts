@@ -1,5 +1,6 @@
 import type { EditorAction } from '@/common/editing'
 import { canvasOf, type EditorState, type ExportQueueEntry, MAIN_COMPOSITION_ID } from '@/common/project'
+import type { ProjectPlace } from '@/making/world/projects'
 import { EXPORT_RESOLUTIONS, resolutionSize, type Size } from '../dialog/sizes'
 import { addJob } from './jobs'
 import { DEFAULT_PRESET_ID, OUTPUT_FORMATS, type OutputPreset } from './modules'
@@ -21,17 +22,13 @@ function presetOf(entry: ExportQueueEntry, canvas: Size): OutputPreset {
 }
 
 /** Films that the assistant was asked for wait among those that people have put together. */
-export function takeOrders(
-  state: EditorState,
-  projectPath: string | null,
-  dispatch: (action: EditorAction) => void,
-) {
+export function takeOrders(state: EditorState, home: ProjectPlace, dispatch: (action: EditorAction) => void) {
   const entries = state.backgroundExportQueue ?? []
   if (entries.length === 0) return
   const { width, height } = canvasOf(state)
   for (const entry of entries)
     addJob({
-      projectPath,
+      ...home,
       preset: presetOf(entry, { width, height }),
       renderPasses: ['beauty'],
       compositionId: MAIN_COMPOSITION_ID,

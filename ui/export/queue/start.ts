@@ -3,6 +3,7 @@ import { findFormat } from '@/common/export'
 import { exportedState } from '@/common/graphics'
 import { canvasOf, type EditorState, MAIN_COMPOSITION_ID, withOpen } from '@/common/project'
 import { desktop } from '@/host/bridge'
+import { isSameProject } from '@/making/world/projects'
 import { type CaptionWish, captionWishOf } from '../captions/modes'
 import { filmRequest } from '../dialog/film'
 import { type Afterwards, changeJob, type RenderQueueJob, type RenderUnit, renderJobs, unitsOf } from './jobs'
@@ -80,9 +81,7 @@ async function startJob(state: EditorState, projectPath: string | null, job: Ren
 /** Hands all waiting jobs to the host, as the project is now. */
 export async function runRenderQueue(state: EditorState, afterwards: Afterwards) {
   const { projectPath } = afterwards
-  const waiting = renderJobs
-    .get()
-    .filter((job) => !job.films && !job.error && job.projectPath === projectPath)
+  const waiting = renderJobs.get().filter((job) => !job.films && !job.error && isSameProject(job, afterwards))
   // All at once, so that a second click finds none that waits.
   for (const { id } of waiting) changeJob(id, () => ({ afterwards, films: [] }))
   for (const job of waiting) {
