@@ -73,7 +73,9 @@ export async function run<Result>(
     const followed = await followProject(path, { signal, label: title })
     const place = compositionOf(followed, activeCompositionId)
     const project = clipId ? compositionWith(place, clipId) : place
-    const result = await whileAtWork(path, async () => {
+    const result = await whileAtWork(path, async (gone) => {
+      // Of a deleted project nobody would find the files; a new one may have its place.
+      gone.addEventListener('abort', () => stop.abort())
       const made = await task({
         project,
         signal,

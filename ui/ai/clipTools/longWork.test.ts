@@ -22,6 +22,7 @@ import { createRunRegistry } from '@/making/runs'
 import { provideWorld } from '@/making/world'
 import { currentProject, loadProjectState } from '@/making/world/projects'
 import { openEditor, projectInMemory } from '@/making/world/projects/testing'
+import { deleteProjects } from '@/ui/projects'
 import { generateSubtitles } from '../subtitles'
 import { run, type TaskContext } from './job'
 import { type MediaTool, runTool } from './MediaTool'
@@ -469,6 +470,18 @@ test.each([
   if (sameTakeFrom) expect(now().props).toMatchObject(props)
   else expect([now().props?.enhancedAudioSrc, now().props?.quality]).toEqual([undefined, undefined])
   expect(outside.told.join().includes('zeigt etwas anderes')).toBe(!sameTakeFrom)
+})
+
+test('a tool stops once its project is in the trash', async () => {
+  open()
+  const projectAPI = { delete: async () => ({ success: true }) }
+  vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, projectAPI })
+  const untilStopped = ({ signal }: TaskContext) =>
+    new Promise((resolve) => signal.addEventListener('abort', resolve))
+  const working = run('tool', untilStopped, { clipId: null, title: 'Werkzeug' })
+  await vi.advanceTimersByTimeAsync(50)
+  await deleteProjects([{ id: 'film', name: 'Film', path }]).finish()
+  expect(await working).toBeNull()
 })
 
 test('a film that is rendered is the film, whatever is looked at', async () => {
