@@ -1,4 +1,4 @@
-import type { Keyframe } from '@/common/project'
+import type { Keyframe, TimelineClip } from '@/common/project'
 
 interface Place {
   /** Seconds. */
@@ -30,11 +30,17 @@ export function withoutStraights(places: readonly Place[], tolerance = TOLERANCE
   return places.filter((_, i) => kept.has(i))
 }
 
+const MARK = 'tk-'
+
+/** Whether a clip's position follows a place that was found in a film. */
+export const isLed = ({ keyframes }: Pick<TimelineClip, 'keyframes'>): boolean =>
+  keyframes?.posX?.some(({ id }) => id?.startsWith(MARK)) ?? false
+
 /** Keyframes that lead a clip along a way; `name` makes their ids. */
 export const followingKeyframes = (places: readonly Place[], name: string): Keyframe[] =>
   places.length
     ? withoutStraights(places).map(({ time, value }, i) => ({
-        id: `tk-${i}-${name}`,
+        id: `${MARK}${i}-${name}`,
         time,
         value: Math.round(value * 100) / 100,
         easing: 'linear',

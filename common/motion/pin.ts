@@ -1,10 +1,14 @@
 import { asTransform, homographyBetween, type Quad } from '@/common/geometry'
-import type { ClipProps, Point } from '@/common/project'
+import type { ClipProps, Point, TimelineClip } from '@/common/project'
 
 /** The corners of a surface that a clip is pinned to, clockwise; each has keyframes for X and Y, in percent of the frame. */
 export const PIN_CORNERS = ['cornerPinTL', 'cornerPinTR', 'cornerPinBR', 'cornerPinBL'] as const
 
 export const PIN_KEYS = PIN_CORNERS.flatMap((corner) => [`${corner}X`, `${corner}Y`])
+
+/** Whether a clip lies on a surface instead of having a place of its own. */
+export const isPinned = ({ props, keyframes }: Pick<TimelineClip, 'props' | 'keyframes'>): boolean =>
+  PIN_KEYS.every((name) => props?.[name] !== undefined || keyframes?.[name]?.length)
 
 interface Size {
   width: number

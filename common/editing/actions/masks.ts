@@ -1,5 +1,6 @@
 import { generateId } from '@/common/basics'
 import { keyframeValueAt } from '@/common/keyframes'
+import { isLed } from '@/common/motion'
 import type {
   BezierMask,
   EditorState,
@@ -46,13 +47,10 @@ const withPath = (mask: BezierMask, time: number, vertices: MaskVertex[]): Bezie
   keyframes: { ...mask.keyframes, vertices: setKeyframeAt(mask.keyframes?.vertices, { time, vertices }) },
 })
 
-const isTracked = (clip: TimelineClip) =>
-  keyframesOf(clip, 'posX').some((keyframe) => keyframe.id?.startsWith('tk-'))
-
 /** Moves the mask's path as a tracker moved: by the tracked offsets, from canvas pixels to percent. */
 function linkToTracker(state: EditorState, payload: MaskTarget & { trackerPointId?: string }): EditorState {
   const clip = findClip(state.tracks, payload.clipId)?.clip
-  const tracked = clip && (isTracked(clip) ? clip : allClips(state.tracks).findLast(isTracked))
+  const tracked = clip && (isLed(clip) ? clip : allClips(state.tracks).findLast(isLed))
   if (!tracked) return state
   // Each axis has keyframes only where its own way turns.
   const times = ['posX', 'posY'].flatMap((key) => keyframesOf(tracked, key).map(({ time }) => time))

@@ -9,6 +9,7 @@ import {
 } from '@/common/project'
 import { effectsLeaveMasks } from './effectMasks'
 import { type FoundClip, findClip, mapKeeping, withClips } from './find'
+import { heldOnFilm } from './heldOnFilm'
 import { isHeld } from './locks'
 import { withoutLooseTransitions } from './looseTransitions'
 import { masksWithPicture } from './masksWithPicture'
@@ -43,7 +44,7 @@ function withoutLooseFades({ tracks }: EditorState, track: TimelineTrack): Timel
 /** What follows from an edit once it is done; on the way of a drag it would come too early. */
 export function settled(before: EditorState, edited: EditorState): EditorState {
   if (before.activeCompositionId !== edited.activeCompositionId) return edited
-  const after = effectsLeaveMasks(before, masksWithPicture(before, edited))
+  const after = effectsLeaveMasks(before, heldOnFilm(before, masksWithPicture(before, edited)))
   if (before.tracks === after.tracks) return after
   const apart = withoutLooseTransitions(before, soundsApart(before, takesGoOn(before, after)))
   const known = new Set(before.tracks)

@@ -2,7 +2,7 @@ import { numberOr, thousandths } from '@/common/basics'
 import { type ClipRect, normalizeClipRect, type ResponsivePlacement, responsiveShift } from '@/common/frame'
 import { type MotionPathPoint, shapePropsOf } from '@/common/graphics'
 import { isInSpace, transformToClipRect } from '@/common/layout'
-import { PIN_KEYS } from '@/common/motion'
+import { isPinned, PIN_KEYS } from '@/common/motion'
 import {
   canvasOf,
   clipProperty,
@@ -30,8 +30,6 @@ export function changed(clip: TimelineClip, name: string, change: (value: number
 
 const isKeyed = ({ keyframes }: TimelineClip, names: readonly string[]) =>
   names.some((name) => keyframes?.[name]?.length)
-const isPinned = (clip: TimelineClip) =>
-  PIN_KEYS.every((name) => clip.props?.[name] !== undefined || isKeyed(clip, [name]))
 const pathOf = (clip: TimelineClip) => (clip.type === 'shape' ? shapePropsOf(clip).motionPath : undefined)
 
 const ALL: ClipRect = { x: 0, y: 0, w: 100, h: 100 }

@@ -1,5 +1,5 @@
 import { numberOr, tenths } from '@/common/basics'
-import type { EditorAction } from '@/common/editing'
+import { type EditorAction, isHeldOnFilm } from '@/common/editing'
 import type { Size } from '@/common/geometry'
 import {
   type ClipProps,
@@ -30,6 +30,8 @@ const isInPixels = ({ type, captionData, props }: TimelineClip) =>
 
 /** Where a clip lies in a frame of another size, and how large it is there. */
 function placed(clip: TimelineClip, from: Frame, size: Size, measure: TextMeasure) {
+  // It goes with the film below it.
+  if (isHeldOnFilm(clip)) return null
   const { props: old = {}, keyframes = {} } = clip
   const finer = isInPixels(clip) ? finerBy(size, from) : 1
   const grown = { width: size.width / from.canvasWidth, height: size.height / from.canvasHeight }

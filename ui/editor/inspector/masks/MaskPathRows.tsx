@@ -1,4 +1,5 @@
 import { counted } from '@/common/basics'
+import { isLed } from '@/common/motion'
 import type { BezierMask } from '@/common/project'
 import { trackWith } from '@/ui/editor/commands'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -17,11 +18,7 @@ export function MaskPathRows({ mask, update }: MaskPathRowsProps) {
   const editor = useEditor()
   const { dispatch } = editor
   const time = useClipTime()
-  const isTracked = useEditorSelector((state) =>
-    state.tracks.some(({ clips }) =>
-      clips.some(({ keyframes }) => keyframes?.posX?.some(({ id }) => id?.startsWith('tk-'))),
-    ),
-  )
+  const isTracked = useEditorSelector((state) => state.tracks.some(({ clips }) => clips.some(isLed)))
   const keyframes = mask.keyframes?.vertices ?? []
   const outline = () => [...interpolateVertexKeyframes(mask.vertices, keyframes, time)]
   const key = () =>
