@@ -19,6 +19,8 @@ export interface FieldSchema {
   bare?: string
   /** 1 is the whole: "50%" means 0.5. */
   isShare?: true
+  /** "50%" is no number of pixels. */
+  isPixels?: true
   /** The largest of a field in percent, which models also write as a share of 1. */
   percentUpTo?: number
   /** Its reader knows more fields than the schema names. */

@@ -16,6 +16,7 @@ import {
   type ShapeKind,
   type ShapeSpec,
   validateShapeSpec,
+  withLineColor,
 } from '../shapes'
 import { atPlayhead } from '../tools/input'
 import { applyMoves, blurMovesIn, layerMovesIn } from './applyMoves'
@@ -105,7 +106,7 @@ function restroke(
 export function updateGraphicLayer(
   runner: GraphicEditRunner,
   layerId: string,
-  patch: Request,
+  wanted: Request,
   playhead: number,
   warnings: string[],
 ) {
@@ -114,7 +115,8 @@ export function updateGraphicLayer(
   const t = clamp(playhead, layer.inPoint, layer.outPoint - runner.frame)
   const box = layerBoxAt(runner.comp, layer, t)
   const { width, height } = runner.comp
-  const isLine = graphicShapeKind(layer) === 'line'
+  const isLine = layer.source?.shape && graphicShapeKind(layer) === 'line'
+  const patch = isLine ? withLineColor(wanted) : wanted
   const given = Object.fromEntries(
     ['x', 'y', 'w', 'h', 'opacity', 'rotation'].flatMap((name) =>
       isNumber(patch[name]) ? [[name, patch[name]]] : [],

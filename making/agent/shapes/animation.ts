@@ -14,6 +14,10 @@ export interface ShapeAnimation extends Move {
   easing: (typeof SHAPE_EASINGS)[number]
 }
 
+/** Only an outline can be drawn on or become wider. */
+export const needsOutline = (moves: readonly ShapeAnimation[]) =>
+  moves.some(({ property }) => property === 'strokeWidth' || property === 'trimEnd')
+
 /** What is told in percent, with its largest value. */
 const PERCENT: Partial<Record<MoveProperty, number>> = { opacity: 100, scale: 500, trimEnd: 100 }
 

@@ -3,9 +3,10 @@ import type { EditorAction } from '@/common/editing'
 import { graphicTrackInsertIndex } from '@/common/graphics'
 import { SHAPE_TYPES, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { topTrackCount } from '../tools/core/trackTypes'
+import { needsOutline } from './animation'
 import { clipShapeOf } from './geometry'
 import { movedKeyframes } from './keyframes'
-import { type ShapeSpec, validateShapeSpec } from './spec'
+import { LINE_STROKE, type ShapeSpec, validateShapeSpec } from './spec'
 
 export interface WholeCanvas {
   width: number
@@ -23,6 +24,11 @@ export const fillProps = ({ fill, gradient }: Pick<ShapeSpec, 'fill' | 'gradient
 }
 
 export const NO_TRIM = { start: 0, end: 100, offset: 0 }
+
+/** For moves that would show nothing without one. */
+export const USUAL_OUTLINE = { lineCap: 'round', ...LINE_STROKE }
+export const OUTLINE_ADDED =
+  'it moves its outline and had none, so it got a white one — update_shape changes the stroke'
 
 export const centreOf = ({ x, y, w, h }: ShapeSpec, canvas: WholeCanvas) => ({
   posX: x + w / 2 - canvas.width / 2,
@@ -102,6 +108,10 @@ export function buildAddShapeActions(
     const left = isRecord(input) ? GRAPHICS_ONLY.filter(([name]) => input[name]) : []
     for (const [name, help] of left)
       errors.push(`shapes[${index}].${name} works in graphic projects — ${help}`)
+    if (!spec.stroke && needsOutline(spec.animations)) {
+      spec.stroke = USUAL_OUTLINE
+      errors.push(`shapes[${index}]: ${OUTLINE_ADDED}`)
+    }
     const clip = shapeClip(spec, canvas, fps)
     const onTop = isRecord(input) && wantsTop(input)
     const track: TimelineTrack = {

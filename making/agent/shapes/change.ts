@@ -3,12 +3,20 @@ import type { EditorAction } from '@/common/editing'
 import { isKeyed, shapePropsOf } from '@/common/graphics'
 import { keyframeValueAt } from '@/common/keyframes'
 import type { ClipProps, TimelineClip } from '@/common/project'
-import { atPlayhead, MOVE_BY_PROPERTY } from '../tools/input'
-import { normalizeShapeAnimations } from './animation'
-import { centreOf, fillProps, NO_TRIM, type ShapeActions, type WholeCanvas } from './build'
+import { atPlayhead, isText, MOVE_BY_PROPERTY } from '../tools/input'
+import { needsOutline, normalizeShapeAnimations } from './animation'
+import {
+  centreOf,
+  fillProps,
+  NO_TRIM,
+  OUTLINE_ADDED,
+  type ShapeActions,
+  USUAL_OUTLINE,
+  type WholeCanvas,
+} from './build'
 import { clipShapeOf, clipShapeSize, resizedPath } from './geometry'
 import { movedKeyframes } from './keyframes'
-import { ROUNDNESS_NAMES, validateShapeSpec } from './spec'
+import { ROUNDNESS_NAMES, validateShapeSpec, withLineColor } from './spec'
 import { type MoveProperty, SHAPE_KINDS, type ShapeKind } from './tables'
 
 const kindOf = (clip: TimelineClip): ShapeKind =>
@@ -71,10 +79,11 @@ const noShape = ({ id, type }: TimelineClip, help = 'use update_clip_prop'): Sha
  */
 export function buildUpdateShapeActions(
   clip: TimelineClip,
-  patch: Record<string, unknown>,
+  given: Record<string, unknown>,
   { canvas, time = clip.start }: { canvas: WholeCanvas; time?: number },
 ): ShapeActions {
   if (clip.type !== 'shape') return noShape(clip)
+  const patch = kindOf(clip) === 'line' ? withLineColor(given) : given
   const props = shapePropsOf(clip)
   const paints = paintsOf(clip)
   const now = { ...describeShapeClip(clip, canvas), ...placeOf(clip, canvas, time) }
@@ -140,6 +149,11 @@ export function buildUpdateShapeActions(
   if (Object.keys(moving).length > 0)
     errors.push(`${atPlayhead(Object.keys(moving))} — animate_shape changes the move`)
   const actions: EditorAction[] = []
+  if (isText(patch.name) && patch.name.trim())
+    actions.push({
+      type: 'UPDATE_CLIP_PROPS',
+      payload: { clipId: clip.id, property: 'title', value: patch.name.trim() },
+    })
   if (Object.keys(changes).length > 0)
     actions.push({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: changes } })
   if (Object.keys(moving).length > 0)
@@ -152,7 +166,10 @@ export function buildUpdateShapeActions(
     errors:
       actions.length > 0
         ? errors
-        : [...errors, 'nothing to change — give x, y, w, h, fill, stroke, opacity, rotation or roundness'],
+        : [
+            ...errors,
+            'nothing to change — give x, y, w, h, fill, stroke, opacity, rotation, roundness or name',
+          ],
   }
 }
 
@@ -187,16 +204,16 @@ export function buildAnimateShapeActions(
   )
   if (moves.length === 0) return { actions: [], errors: errors.length > 0 ? errors : ['no animations given'] }
   const keyframes = movedKeyframes(clip.keyframes ?? {}, moves, place, canvas, fps)
-  const needsTrim = keyframes['trimPaths.end'] && !props.trimPaths
+  const isUnseen = needsOutline(moves) && !paintsOf(clip).stroke
+  if (isUnseen) errors.push(OUTLINE_ADDED)
+  const needed: ClipProps = {
+    ...(keyframes['trimPaths.end'] && !props.trimPaths && { trimPaths: NO_TRIM }),
+    ...(isUnseen && { stroke: USUAL_OUTLINE }),
+  }
   return {
     actions: [
-      ...(needsTrim
-        ? [
-            {
-              type: 'UPDATE_CLIP_PROPS',
-              payload: { clipId: clip.id, props: { trimPaths: NO_TRIM } },
-            } as const,
-          ]
+      ...(Object.keys(needed).length > 0
+        ? [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: needed } } as const]
         : []),
       { type: 'UPDATE_CLIP_KEYFRAMES', payload: { clipId: clip.id, keyframes } },
     ],

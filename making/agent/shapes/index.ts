@@ -3,5 +3,5 @@ export { buildAddShapeActions, coversCanvas, type ShapeActions, type WholeCanvas
 export { buildAnimateShapeActions, buildUpdateShapeActions, describeShapeClip } from './change'
 export { clipColor, normalizeShapeColor } from './color'
 export type { ShapeGradient } from './gradient'
-export { ROUNDNESS_NAMES, type ShapeSpec, validateShapeSpec } from './spec'
+export { ROUNDNESS_NAMES, type ShapeSpec, validateShapeSpec, withLineColor } from './spec'
 export * from './tables'

@@ -95,6 +95,25 @@ test('a path grows with its box', () => {
   expect(shape).toMatchObject({ width: 450, height: 600, pathData: 'M0 -300L225 300L-225 300Z' })
 })
 
+test('a colour for a line is that of its stroke, which has nothing else to be coloured', () => {
+  const { state, clip } = add({ type: 'line', fill: '#ff0000', strokeWidth: 9, w: 400 })
+  expect(clip.props).toMatchObject({ fill: { type: 'none' }, stroke: { color: '#ff0000', width: 9 } })
+  const { actions } = buildUpdateShapeActions(clip, { fill: 'blue' }, { canvas })
+  const { props } = clipOf(run(state, ...actions), clip.id)
+  expect(props).toMatchObject({ fill: { type: 'none' }, stroke: { color: '#0000ff', width: 9 } })
+})
+
+test('what moves an outline brings one where there is none, and says so', () => {
+  const animations = [{ property: 'trimEnd', from: 0, to: 100 }]
+  const drawn = add({ type: 'rect', animations })
+  const { state, clip } = add({ type: 'rect' })
+  const { actions, errors } = buildAnimateShapeActions(clip, animations, { canvas })
+  for (const told of [drawn.errors, errors])
+    expect(told).toEqual([expect.stringContaining('got a white one')])
+  for (const { props } of [drawn.clip, clipOf(run(state, ...actions), clip.id)])
+    expect(props!.stroke).toMatchObject({ color: '#ffffff', width: 4 })
+})
+
 test('another colour lets through as much as the old one', () => {
   const { state, clip } = add({ type: 'rect', fill: '#ff0000' })
   const fill = { type: 'solid', color: '#ff0000', opacity: 40 }
@@ -168,7 +187,7 @@ describe('a drawn rectangle', () => {
   })
 
   test('moves on from where the last move ended, at least for a frame', () => {
-    const { state, clip } = add(box)
+    const { state, clip } = add({ ...box, stroke: '#ff0000' })
     const moves = [
       { property: 'x', to: 100, duration: 1 },
       { property: 'x', to: 200, start: 2, duration: 0.001 },

@@ -61,7 +61,7 @@ export const ROUNDNESS_NAMES = [
 
 const SHORTEST = 1 / 30
 const LONGEST_PATH = 20_000
-const LINE_STROKE: ShapeStroke = { color: '#ffffff', width: 4 }
+export const LINE_STROKE: ShapeStroke = { color: '#ffffff', width: 4 }
 const CAPS: Readonly<Record<string, string>> = {
   butt: 'butt',
   flat: 'butt',
@@ -69,6 +69,7 @@ const CAPS: Readonly<Record<string, string>> = {
   square: 'square',
 }
 
+const isGiven = (value: unknown) => value !== undefined && value !== null
 const numberOr = (value: unknown, fallback: number) => (isNumber(value) ? value : fallback)
 const plain = (value: unknown) => String(value).trim().toLowerCase()
 const squeezed = (value: unknown) => plain(value).replace(/[\s_-]/g, '')
@@ -92,6 +93,17 @@ function kindOf(input: Input): ShapeKind {
 }
 
 const NO_COLOR = new Set(['none', 'transparent'])
+
+/** A line has no area: a colour that is given for one is that of its stroke. */
+export function withLineColor(input: Input): Input {
+  const { fill, stroke, strokeColor, strokeWidth, ...others } = input
+  if (!isGiven(fill) || isRecord(fill) || NO_COLOR.has(plain(fill))) return input
+  const own = stroke ?? {
+    ...(isGiven(strokeColor) && { color: strokeColor }),
+    ...(isGiven(strokeWidth) && { width: strokeWidth }),
+  }
+  return { ...others, stroke: isRecord(own) ? { color: fill, ...own } : own }
+}
 
 function strokeOf(kind: ShapeKind, { stroke: whole, strokeColor, strokeWidth }: Input): ShapeStroke | null {
   const isSplit = strokeColor !== undefined || strokeWidth !== undefined
@@ -133,13 +145,14 @@ function pathOf(kind: ShapeKind, { pathData }: Input): string {
 }
 
 function readSpec(
-  input: Input,
+  given: Input,
   canvas: Canvas,
   length: number,
   label: string,
   messages: string[],
 ): ShapeSpec {
-  const kind = kindOf(input)
+  const kind = kindOf(given)
+  const input = kind === 'line' ? withLineColor(given) : given
   const box = boxOf(kind, input, canvas)
   const stroke = strokeOf(kind, input)
   const opacity = clamp(numberOr(input.opacity, 100), 0, 100)

@@ -370,3 +370,19 @@ test('a title that is told to count, fade or stand still again forgets how it di
     { time: 1, value: 100 },
   ])
 })
+
+test('a line is coloured, renamed and resized by whatever tool and name a model takes for it', async () => {
+  const shapes = [{ shapeType: 'line', w: 400, color: 'rot' }]
+  const drawn = await callTool('add_shapes', { shapes }, film())
+  const [id] = drawn.result.ids as [string]
+  for (const [name, input] of [
+    ['update_shape', { id, color: 'blau', name: 'Strich' }],
+    ['update_clip_prop', { clipId: id, property: 'color', value: 'blau' }],
+  ] as const) {
+    const { after } = await callTool(name, input, drawn.after)
+    expect(clipOf(after, id).props!.stroke).toMatchObject({ color: '#0000ff', width: 4 })
+    expect(clipOf(after, id).title).toBe(name === 'update_shape' ? 'Strich' : 'Linie')
+  }
+  const { result } = await callTool('update_shape', { id, w: '50%' }, drawn.after)
+  expect(result.error).toBe('w is in pixels, got "50%"')
+})

@@ -94,6 +94,7 @@ function readValue(schema: FieldSchema, value: unknown, path: string, notes: str
     // Below 0 they are a fader's own.
     if (percentUpTo && number > 0) refuseDecibels(value, path)
     const isPercent = String(value).includes('%')
+    if (schema.isPixels && isPercent) refuse(`${path} is in pixels, got ${JSON.stringify(value)}`)
     if (isShare) return isPercent ? number / 100 : number
     const percent = percentUpTo && !isPercent ? percentFrom(number, percentUpTo) : number
     if (percent !== number) notes.push(`${path} ${number} was read as ${percent} percent`)

@@ -9,6 +9,7 @@ const toldField = ({
   words,
   bare,
   isShare,
+  isPixels,
   percentUpTo,
   isOpen,
   items,

@@ -1,6 +1,7 @@
 import { clipAudioOf, drawnAt } from '@/common/audio'
 import { clamp, isRecord } from '@/common/basics'
 import { type EditorAction, editorReducer, propertyActions, soundBeside } from '@/common/editing'
+import { shapePropsOf } from '@/common/graphics'
 import {
   clipProperty,
   type EditorState,
@@ -90,7 +91,10 @@ interface Property {
 function propertyNamed(clip: TimelineClip, given: string): Property {
   // The words of a title are what people see of it.
   const own = given === 'title' && clip.type === 'text' ? 'text' : given
-  for (const name of [own, ...(Object.hasOwn(NAMES, given) ? NAMES[given]! : [])]) {
+  for (const known of [own, ...(Object.hasOwn(NAMES, given) ? NAMES[given]! : [])]) {
+    // A line has no area to be filled.
+    const isLine = clip.type === 'shape' && shapePropsOf(clip).shape?.shapeType === 'line'
+    const name = isLine && known === 'color' ? 'strokeColor' : known
     const row = propertyOfClip(clip, name)
     if (row && row.kind !== 'record') return { name, row }
   }

@@ -12,6 +12,7 @@ export const CANVAS_COORDS_NOTE =
   'Coordinates are canvas pixels, origin top-left; x,y,w,h is the bounding box.'
 
 export const number: FieldSchema = { type: 'number' }
+const pixels: FieldSchema = { type: 'number', isPixels: true }
 export const string: FieldSchema = { type: 'string' }
 
 export const numbers = (...names: string[]): Record<string, FieldSchema> =>
@@ -79,9 +80,10 @@ export const stroke: FieldSchema = {
 
 /** How layers of all kinds are placed; the names behind them are other ones for the same. */
 export const box = {
-  ...numbers('x', 'y'),
-  w: { type: 'number', also: ['width'] },
-  h: { type: 'number', also: ['height'] },
+  x: pixels,
+  y: pixels,
+  w: { ...pixels, also: ['width'] },
+  h: { ...pixels, also: ['height'] },
 } as const satisfies Record<string, FieldSchema>
 
 export const opacity: FieldSchema = { ...percent(), also: ['alpha'], description: '0-100.' }
