@@ -1,6 +1,7 @@
 export * from './brief'
 export { swapClips } from './commit/swap'
 export type { AutoDeps, AutoStep } from './deps'
+export { currentFolder } from './folder'
 export * from './held'
 export { SHORTEST_FILM_S } from './length'
 export * from './manifest'

@@ -1,6 +1,7 @@
 import type { EditorState } from '@/common/project'
 import { initKeyStatus } from '@/making/world/proxy'
 import { type AutoBrief, normaliseAutoBrief, storedAutoBrief } from './brief'
+import { currentFolder } from './folder'
 import { changeAutoBrief } from './held'
 import { asRequested } from './requested'
 
@@ -22,5 +23,7 @@ export async function orderFor(
   project?: EditorState,
 ): Promise<AutoBrief> {
   await initKeyStatus().catch((error) => console.warn('[autovideo] keys are not known:', error))
-  return asRequested(normaliseAutoBrief(order ?? takeOrder(request)), request, project)
+  const brief = normaliseAutoBrief(order ?? takeOrder(request))
+  const projectFolder = await currentFolder(brief.projectFolder)
+  return asRequested({ ...brief, projectFolder }, request, project)
 }

@@ -12,6 +12,7 @@ import { askWhileMaking } from '../craft'
 import type { AutoDeps } from '../deps'
 import { type AutoPhaseEvent, RunFault } from '../events'
 import { missingShots, unmadeShots } from '../facts'
+import { inItsFolder } from '../folder'
 import { createDefaultFs, createManifest, saveManifest } from '../manifest'
 import type { AutoVideoManifest } from '../records'
 import { createAutoDeps } from '../services'
@@ -76,7 +77,7 @@ export async function runBackgroundAuto(
 ): Promise<Partial<RunOutcome>> {
   const projectPath = job.projectPath!
   const fs = createDefaultFs()
-  const known = resume ? await withoutLostFiles(fs, resume as AutoVideoManifest) : null
+  const known = resume ? await withoutLostFiles(fs, await inItsFolder(resume as AutoVideoManifest)) : null
   const order: AutoBrief = { ...DEFAULT_AUTO_BRIEF, ...brief, prompt: job.prompt }
   const manifest = known ?? createManifest({ runId: makeId('run').slice('run_'.length), brief: order })
   const cards = createStepCards(io)

@@ -23,6 +23,20 @@ beforeEach(() => {
 })
 afterEach(() => void vi.unstubAllGlobals())
 
+test.each([
+  ['renamed', [{ id: 'f', name: 'Reisen', path: '/projekte/Reisen', kind: 'style' }], '/projekte/Reisen'],
+  ['deleted', [], undefined],
+])('a project finds its place also when the folder that was chosen last is %s', async (_, folders, place) => {
+  const projectFolder = { id: 'f', name: 'Urlaub', path: '/projekte/Urlaub', kind: 'style' }
+  localStorage.setItem('videoeditor_auto_brief', JSON.stringify({ projectFolder }))
+  Object.assign(globalThis.desktopApi!.projectAPI, {
+    folders: { list: async () => ({ success: true, folders }) },
+  })
+  await createProjectFromPrompt('', '', { fileNames: ['Strand.mp4'], mode: 'pro' })
+  const [, options] = create.mock.lastCall!
+  expect('folderPath' in options ? options.folderPath : undefined).toBe(place)
+})
+
 test('videos are cut without a language model, in a project that is named after them', async () => {
   const projectFolder = { id: 'f', name: 'Urlaub', path: '/projekte/Urlaub', kind: 'style' }
   localStorage.setItem('videoeditor_auto_brief', JSON.stringify({ projectFolder, ratioId: '9:16' }))

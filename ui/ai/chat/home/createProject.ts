@@ -49,9 +49,9 @@ async function projectNames(): Promise<string[]> {
 
 /** Films have the shape and the folder that were ordered last. */
 async function lastOrder() {
-  const { storedAutoBrief } = await import('@/making/auto')
+  const { currentFolder, storedAutoBrief } = await import('@/making/auto')
   const { ratioId, projectFolder } = storedAutoBrief()
-  return { ratio: aspectRatioById(ratioId), folder: projectFolder?.path }
+  return { ratio: aspectRatioById(ratioId), folder: (await currentFolder(projectFolder))?.path }
 }
 
 /** Makes the project that a request needs, named after what it is about. Null without the desktop. */
