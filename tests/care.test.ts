@@ -122,6 +122,12 @@ test('markers, notes and keys are where people look for them', async () => {
   await photograph('project')
   await openFromMenu('Tastatur-Shortcuts')
   await photograph('shortcuts')
+  // Each category begins at its top, however far the last one was scrolled.
+  await click(page, `[role=dialog] button::-p-text(Timeline)`)
+  await page.$eval('ul[aria-label="Timeline"]', (list) => list.scrollTo(0, list.scrollHeight))
+  await click(page, `[role=dialog] button::-p-text(Wiedergabe)`)
+  expect(await page.$eval('ul[aria-label="Wiedergabe"]', ({ scrollTop }) => scrollTop)).toBe(0)
+  await click(page, `[role=dialog] button::-p-text(Datei)`)
   // Saving gets another key, which is taken already.
   await click(page, '[aria-label="Speichern: Strg+S"]')
   await pressKeys(page, 'Control+KeyE')
