@@ -2,10 +2,8 @@ import { isNumber, isRecord } from '@/common/basics'
 import { isFiniteThroughout } from '@/common/graphics'
 import { clipIs, clipPropertiesOf, type EditorState, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
-import { isText } from './input'
+import { isText, LONGEST_S } from './input'
 
-/** No film lasts longer than a day; beyond it a model has mistaken its unit. */
-const LONGEST_S = 86_400
 const NUMBERS = clipPropertiesOf('place', 'opacity', 'stretch', 'space', 'light', 'sound')
 
 const isTime = (value: unknown) => isNumber(value) && value >= 0 && value <= LONGEST_S

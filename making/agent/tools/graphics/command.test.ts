@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { project } from '@/common/editing/testing'
+import { asGraphicDocument } from '@/common/graphics'
+import { Desk } from '@/common/graphics/testing'
+import { callTool } from '../../testing'
+import type { ToolInput } from '../../types'
+
+const graphic = () => project([], { graphicDocument: new Desk().doc })
+
+test.each<[string, (layerId: string) => ToolInput, object]>([
+  ['prop.set', (layerId) => ({ layerId, path: 'text/color', value: 'rot' }), { fill: '#ff0000' }],
+  ['layer.shift', (layerId) => ({ layerId, delta: 2 }), { start: 2 }],
+  ['layer.timing', (layerId) => ({ layerId, inPoint: 1, outPoint: 3.5 }), { start: 1, duration: 2.5 }],
+  ['layer.rename', (layerId) => ({ layerIds: [layerId], name: 'Gruß' }), { name: 'Gruß' }],
+])('%s takes colours, seconds and layers as models give them', async (id, params, expected) => {
+  const { result: made, after: drawn } = await callTool('add_text', { text: 'Hallo' }, graphic())
+  const call = { id, params: params(String(made.id)) }
+  const { result, after } = await callTool('gfx_run_command', call, drawn)
+  expect(result.ok).toBe(true)
+  expect((await callTool('list_graphic', {}, after)).result.layers).toMatchObject([expected])
+})
+
+test('a ground takes the names of colours, and refuses what is none', async () => {
+  const paint = (background: string) =>
+    callTool('gfx_run_command', { id: 'comp.settings', params: { background } }, graphic())
+  const { after } = await paint('blau')
+  expect(asGraphicDocument(after.graphicDocument)!.items[0]!.comp.background).toBe('#0000ff')
+  expect((await paint('schön')).result.error).toContain('background must be a colour')
+})
