@@ -30,15 +30,24 @@ export function viewActions(
   ]
 }
 
+interface SeenProject extends OpenProject {
+  /** From now on “here” is somewhere else. */
+  lookAt(view: View): void
+}
+
 /**
  * A project as it was looked at when a request was sent: what that calls "here" stays there while the user goes on
  * looking elsewhere. Only what the work itself shows or selects changes what the user sees.
  */
-export function seenFrom(project: OpenProject, sent: View): OpenProject {
+export function seenFrom(project: OpenProject, sent: View): SeenProject {
   let view = sent
   let seen: { of: EditorState; state: EditorState } | undefined
-  const own: OpenProject = {
+  const own: SeenProject = {
     ...project,
+    lookAt(next) {
+      view = next
+      seen = undefined
+    },
     state() {
       const now = project.state()
       if (seen?.of !== now) seen = { of: now, state: viewActions(now, view).reduce(editorReducer, now) }

@@ -1,4 +1,10 @@
-import type { EditorAgent } from './types'
+import type { EditorAgent, RunJob } from './types'
+
+/** Where its playhead stands and what is selected, also while it plays. */
+export function shownView(editor: EditorAgent): NonNullable<RunJob['view']> {
+  const { playheadPosition, selectedClipIds } = editor.state()
+  return { playheadPosition: editor.shownTime?.() ?? playheadPosition, selectedClipIds }
+}
 
 interface Waiter {
   runId: string

@@ -1,3 +1,4 @@
+export { shownView } from './agents'
 export * from './craft'
 export { isActiveRunStatus } from './jobs'
 export { createRunRegistry, isJobInFocus } from './registry'

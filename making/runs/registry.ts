@@ -8,7 +8,7 @@ import {
   upsertChatMessages,
 } from '@/making/chat/storage'
 import { creditsIn } from '@/making/stock'
-import { createAgents } from './agents'
+import { createAgents, shownView } from './agents'
 import { craftQuestionBroker } from './craft'
 import { createRunJobs, isActiveRunStatus } from './jobs'
 import { createLiveRun, type LiveRun } from './liveRun'
@@ -148,7 +148,6 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
     if (!mayStart(options) || !runner) return null
     const id = mintId()
     const editor = agents.find(options.projectPath)
-    const shown = editor?.state()
     const job: RunJob = {
       id,
       kind,
@@ -156,11 +155,8 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
       projectId: options.projectId ?? null,
       projectPath: options.projectPath ?? null,
       projectName: options.projectName ?? '',
-      compositionId: shown?.activeCompositionId,
-      view: shown && {
-        playheadPosition: editor?.shownTime?.() ?? shown.playheadPosition,
-        selectedClipIds: shown.selectedClipIds,
-      },
+      compositionId: editor?.state().activeCompositionId,
+      view: editor ? shownView(editor) : undefined,
       autoNamed: options.autoNamed ?? false,
       prompt: typeof prompt === 'string' ? prompt : '',
       brief: options.brief,

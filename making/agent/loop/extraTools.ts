@@ -1,7 +1,9 @@
 import { createShadow } from '@/common/editing'
+import { valuesEqual } from '@/common/graphics'
 import { runTool } from '../tools/execute'
 import { asNativeCall, toolResultMessage } from '../tools/format'
 import type { AgentToolResult, ParsedToolCall, RunTool } from '../types'
+import { viewActions, viewOf } from '../view'
 import type { Run } from './run'
 
 /** Runs a tool that the caller brought along. It works on the project itself, so not over staged changes. */
@@ -16,6 +18,7 @@ export async function runExtraTool(
       ok: false,
       error: `${tool.name} cannot run while edits are staged for review — finish the staged edits first, or ask the user to apply them and send the request again`,
     }
+  const before = viewOf(run.live.state())
   const result = await runTool(tool, run.live, input)
   if (result.ok && tool.changes !== false) run.hasActed = true
   if (result.ok && tool.endsRequest) run.isHandedOver = true
@@ -24,6 +27,9 @@ export async function runExtraTool(
     run.base = run.live.state()
     run.shadow = createShadow(run.live)
     run.planned = []
+  } else if (run.shadow) {
+    const now = viewOf(run.live.state())
+    if (!valuesEqual(before, now)) run.shadow.apply(viewActions(run.shadow.state(), now))
   }
   return result
 }

@@ -94,7 +94,7 @@ export async function runQwenAgentLoop(options: AgentLoopOptions): Promise<Agent
     const final = { kind: 'final', ...answer, hasActed: run.hasActed, turns } as const
     run.tell(final)
     const result = { ...final, conversation: said() }
-    if (!run.shadow) return result
+    if (!run.shadow || run.planned.length === 0) return result
     const plan = await buildPlan({
       baseState: run.base,
       actions: run.shadow.actions.filter(({ type }) => !SHOWS_A_PLACE.has(type)),

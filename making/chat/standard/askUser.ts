@@ -14,6 +14,7 @@ function optionsOf(given: unknown): CraftOption[] {
 export const askUserTool = (
   runId: string,
   setLabel: (label: string) => void,
+  onAnswer: () => void,
   board = craftQuestionBroker,
 ): RunTool => ({
   name: 'ask_user',
@@ -58,6 +59,7 @@ export const askUserTool = (
     })
     setLabel('Qwen arbeitet…')
     if (!answer) return refuse('the run was stopped before the user answered')
+    onAnswer()
     if (answer.auto)
       return {
         answered: false,

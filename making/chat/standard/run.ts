@@ -6,7 +6,7 @@ import { type AgentLoopResult, readAgentReviewMode, runQwenAgentLoop, seenFrom }
 import { loadChatMessages } from '@/making/chat/storage'
 import { clearCardForQwenIfIdle } from '@/making/generation'
 import { createQwenTransport, type QwenTransport, untilStopped } from '@/making/model'
-import type { RunnerArguments, RunOutcome } from '@/making/runs'
+import { type RunnerArguments, type RunOutcome, shownView } from '@/making/runs'
 import { type FollowedProject, followProject, type ProjectApi } from '@/making/world/projects'
 import { attachedVideos } from '../notes'
 import { finishChatRun, getChatRun, patchChatRun, startChatRun } from '../records'
@@ -79,7 +79,12 @@ export async function runBackgroundStandard(
     project = await findProject()
     // What is asked for here is meant here, whatever the user looks into meanwhile.
     const film = compositionOf(project, job.compositionId)
-    const place = job.view ? seenFrom(film, job.view) : film
+    const seen = job.view && seenFrom(film, job.view)
+    const place = seen ?? film
+    const lookAgain = () => {
+      const editor = ctl.getAgent()
+      if (editor?.state().activeCompositionId === job.compositionId) seen?.lookAt(shownView(editor!))
+    }
     start.state = project.state()
     patchChatRun(chatId, { stateAtStart: start.state })
     await untilStopped(
@@ -95,7 +100,7 @@ export async function runBackgroundStandard(
       reviewMode,
       transport: report.heard(transport ?? createQwenTransport()),
       toolsets: { graphics: Boolean(place.state().graphicDocument) },
-      extraTools: await toolsFor(run, project, messages),
+      extraTools: await toolsFor(run, project, messages, lookAgain),
       signal: ctl.signal,
       onProgress: report.onProgress,
     })

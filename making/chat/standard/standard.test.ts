@@ -258,6 +258,34 @@ test('chats that want to be asked are asked, and hear their answer', async () =>
   })
 })
 
+test.each([false, true])(
+  '“here” in an answer is where the playhead stands by then; changes are reviewed: %s',
+  async (isReviewed) => {
+    localStorage.setItem('videoeditor_agent_review', String(isReviewed))
+    const { ask, chatId, registry, requests } = chat()
+    storeChatType(chatId, 'crafting')
+    const media = [{ id: 'm', name: 'Meer', type: 'video' as const, duration: 9, url: 'local-media://m' }]
+    const { history } = openEditor(path, { ...start(), media })
+    registry.attachAgent(path, currentProject.get()!)
+    const question: Said = [['ask_user', { question: 'Wo?', options: ['Hier'] }]]
+    const insert: Said = [['insert_from_source', { media_id: 'm', mode: 'insert' }]]
+    const running = ask('Füg das Meer ein', [question, insert, 'Fertig.'])
+    const open = await vi.waitFor(() => {
+      const [asked] = Object.values(craftQuestionBroker.getSnapshot().byRun).flat()
+      expect(asked).toBeDefined()
+      return asked!
+    })
+    history.dispatch({ type: 'SET_PLAYHEAD_POSITION', payload: 3 })
+    craftQuestionBroker.answer(open.id, { optionId: 'o1' })
+    await running
+    expect(JSON.parse(String(requests.at(-1)!.messages.at(-1)!.content))).toMatchObject({
+      ok: true,
+      start: 3,
+    })
+    expect(history.getState().playheadPosition).toBe(3)
+  },
+)
+
 test('the chat’s own videos are named to the model, those of others are not', async () => {
   const other = chat()
   const clips = [

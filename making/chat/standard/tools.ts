@@ -16,6 +16,8 @@ export async function toolsFor(
   run: RunnerArguments,
   project: FollowedProject,
   messages: readonly ChatMessage[],
+  /** Who answers a question means what the editor shows by then. */
+  lookAgain: () => void,
 ): Promise<RunTool[]> {
   const { id, chatId, prompt } = run.job
   const startInNewProject: typeof requestNewProjectRun = (wanted) =>
@@ -23,7 +25,7 @@ export async function toolsFor(
   const footage = footageOf(messages)
   const hasSaved = (await listSaved()).length > 0
   return [
-    ...(chatTypeFor(chatId) === 'crafting' ? [askUserTool(id, run.ctl.setLabel)] : []),
+    ...(chatTypeFor(chatId) === 'crafting' ? [askUserTool(id, run.ctl.setLabel, lookAgain)] : []),
     createGraphicTool((wanted) => startInNewProject({ ...wanted, mode: 'standard', projectType: 'graphic' })),
     // With nothing saved it tells how to save.
     listSavedTool(),
