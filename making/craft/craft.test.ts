@@ -91,9 +91,10 @@ test('a model that fails asks nothing, and neither does one that answers after t
 
 test.each([
   ['', ['Keine Musik', 'ohne Musik bitte', 'Bitte keine.', 'Keine Hintergrundmusik, nur die Stimme']],
-  ['', ['Nein, keine', 'Lieber nicht', 'nicht nötig', 'Ich möchte keine', 'nur Naturgeräusche']],
+  ['', ['Nein, keine', 'Lieber nicht', 'nicht nötig', 'Ich möchte keine', 'Lass die Musik weg']],
   [null, ['egal', 'Keine Ahnung', 'Überrasch mich', 'Musik ohne Gesang', 'nicht zu laut']],
-  ['Jazz', ['Bitte Jazz', 'Am liebsten Jazz', 'Kein Schlagzeug, nur Jazz']],
+  ['', ['nur Naturgeräusche', 'Musik weg']],
+  ['Jazz', ['Bitte Jazz', 'Nimm Jazz', 'Am liebsten Jazz', 'Kein Schlagzeug, nur Jazz']],
   ['ruhiges Klavier', ['ruhiges Klavier', 'etwas ruhiges mit Klavier']],
 ])('the music %j is what is meant by %j', (word, answers) => {
   const music = (text: string) =>

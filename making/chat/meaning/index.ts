@@ -8,6 +8,7 @@ import { isTalk } from './talk'
 
 export { asksForGeneratedFootage } from './film'
 export { CONTINUE_PATTERN, isForLater } from './goOn'
+export { canMeanMusic } from './music'
 export { isAside } from './talk'
 
 /** What somebody wants who writes to the assistant. */

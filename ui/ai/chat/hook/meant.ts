@@ -1,4 +1,4 @@
-import { isAside, isForLater } from '@/making/chat/meaning'
+import { CONTINUE_PATTERN, canMeanMusic, isAside, isForLater } from '@/making/chat/meaning'
 import { NO_INTERRUPTED_RUN_TEXT } from '@/making/chat/modes'
 import { planRunContinue } from '@/making/chat/records'
 import { type CraftQuestion, craftQuestionBroker, runRegistry } from '@/making/runs'
@@ -25,7 +25,11 @@ export function answersQuestion({ state, say }: Chat, text: string): boolean {
   const shown = questionInView(open)
   if (!shown || !text) return false
   const chosen = [shown, ...open].find((question) => optionOf(question, text))
-  const isWish = isForLater(text) || isAside(text)
+  const isWish =
+    isForLater(text) ||
+    isAside(text) ||
+    CONTINUE_PATTERN.test(text) ||
+    (shown.kind === 'music' && !canMeanMusic(text))
   if (!chosen && (!shown.freeText || isWish)) return false
   say(chatId, userMessage(text))
   return chosen

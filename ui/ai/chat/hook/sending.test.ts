@@ -171,6 +171,11 @@ test.each<[written: string, looksAt: number, voice: unknown, music: unknown]>([
   ['Wie lange dauert das noch?', 1, undefined, undefined],
   ['Danke!', 1, undefined, undefined],
   ['Danach schneide es auf 20 Sekunden', 1, undefined, undefined],
+  ['Ruhige Musik, ohne Gesang', 1, undefined, 'Ruhige Musik, ohne Gesang'],
+  ['Auf Englisch bitte', 1, undefined, undefined],
+  ['Mach den Titel größer', 1, undefined, undefined],
+  ['Mach noch ein Video über Delfine', 1, undefined, undefined],
+  ['Weiter', 1, undefined, undefined],
 ])('“%s”, written while question %i is in view', async (written, looksAt, voice, music) => {
   const { chat, sendPrompt } = open()
   void sendPrompt('Ein Film')
@@ -180,7 +185,7 @@ test.each<[written: string, looksAt: number, voice: unknown, music: unknown]>([
   const heard: unknown[] = [undefined, undefined]
   const asked = [
     question('Welche Stimme?', { options: [option('Anna (lokal)'), option('Bernd (lokal)')] }),
-    question('Welche Musik?', { freeText: true }),
+    question('Welche Musik?', { kind: 'music', freeText: true }),
   ]
   for (const [index, one] of asked.entries())
     void craftQuestionBroker.ask(run.id, one).then((answer) => {
