@@ -148,6 +148,20 @@ test('a transition lies on the cut between two clips', async () => {
   expect(last.result.note).toContain('no following clip')
 })
 
+test.each([
+  ['a', 'out', 20, 8],
+  ['b', 'out', 20, 4],
+  ['b', 'in', 2, 2],
+])(
+  'the transition of clip %s at its %s for %d s is told to last %d s',
+  async (clipId, direction, asked, played) => {
+    const input = { clipId, direction, kind: 'fade', duration: asked }
+    const { result } = await callTool('set_transition', input)
+    expect(result.duration).toBe(played)
+    expect('warnings' in result).toBe(asked !== played)
+  },
+)
+
 test('of a long project a model reads as much as it can take, and finds the clip that was meant', async () => {
   const clips = Array.from({ length: 1000 }, (_, i) =>
     clip(`c${i}`, i, 1, { title: `Aufnahme ${i}`, mediaId: `m${i}` }),

@@ -1,3 +1,4 @@
+import { type EditorAction, editorReducer } from '@/common/editing'
 import {
   CUT_TOLERANCE_S,
   clipEnd,
@@ -10,7 +11,7 @@ import {
 import { DEFAULT_TRANSITION_DURATION, transitionOver } from '@/common/timeline'
 import { TRANSITION_CATALOGUE } from '@/common/transitions'
 import type { AgentTool } from '../../types'
-import { clipNamed, refuse } from '../input'
+import { clipNamed, refuse, withWarnings } from '../input'
 
 const NONE = ['none', 'cut']
 const KINDS = [...TRANSITION_CATALOGUE.map(({ id }) => id), ...NONE]
@@ -50,7 +51,8 @@ export function transitionAt({ tracks }: EditorState, clip: TimelineClip, side: 
   const other = neighbourOf(findClip(tracks, clip.id)?.track.clips ?? [clip], clip, isIn)
   const [first, second] = isIn ? [other, clip] : [clip, other]
   const over = first && second && transitionOver(first, second)
-  return over ? { ...transition, duration: over.before + over.after } : transition
+  const alone = Math.min(transition.duration || DEFAULT_TRANSITION_DURATION, clip.duration)
+  return { ...transition, duration: over ? over.before + over.after : alone }
 }
 
 export const setTransition: AgentTool = {
@@ -91,9 +93,20 @@ export const setTransition: AgentTool = {
     // Both clips of a cut have a record, each for its own side.
     const transition = isGone ? null : { type: kind, duration: other ? duration / 2 : duration }
     const [clipAId, clipBId] = isIn ? [other, clipId] : [clipId, other]
-    project.apply([{ type: 'ADD_TRANSITION', payload: { clipAId, clipBId, transition } }])
+    const action: EditorAction = { type: 'ADD_TRANSITION', payload: { clipAId, clipBId, transition } }
+    project.apply([action])
+    const after = editorReducer(project.state(), action)
+    const made = !isGone && transitionAt(after, clipNamed(after, clipId).clip, direction)
+    const isCut = made && made.duration < duration - CUT_TOLERANCE_S
     const side = isIn ? 'preceding' : 'following'
     const note = `no ${side} clip touches it, so the clip ${isIn ? 'fades in' : 'fades out'} by itself`
-    return { ...told, ...(!other && !isGone && { note }) }
+    return {
+      ...told,
+      ...(!other && !isGone && { note }),
+      ...(isCut && {
+        duration: made.duration,
+        ...withWarnings([`it lasts ${made.duration}s: the clips are too short for ${duration}s`]),
+      }),
+    }
   },
 }
