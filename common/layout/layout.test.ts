@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import type { ActiveClip } from '@/common/timeline'
 import {
   backThroughMatrix,
+  drawnPicture,
   flatPlaceOf,
   type LayoutScene,
   layOut,
@@ -155,6 +156,16 @@ describe('a picture is found where it is seen', () => {
     const filling = clip({ props: { fitMode: 'cover', fitX: 0 } })
     const { seen } = pictureAt(filling, sceneOf(tall, filling))!
     expect([seen.x0, seen.x1]).toEqual([expect.closeTo(0), expect.closeTo((1080 * 1080) / (1920 * 1920))])
+  })
+
+  test('is cropped as it is seen where another format was cut out of it', () => {
+    const quality = { autoReframe: { enabled: true, targetAspect: '9:16', safeZone: 100 } }
+    const upright = clip({ props: { quality, cropLeft: 25 } })
+    const { seen } = pictureAt(upright, sceneOf(tall, upright))!
+    const width = (9 * 9) / (16 * 16)
+    const sides = [0.5 - width / 4, 0, 0.5 + width / 2, 1].map((side) => expect.closeTo(side, 3))
+    expect([seen.x0, seen.y0, seen.x1, seen.y1]).toEqual(sides)
+    expect(drawnPicture(upright, wide, tall)).toEqual({ width: 1080, height: expect.closeTo(1920) })
   })
 })
 

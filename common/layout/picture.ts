@@ -1,5 +1,6 @@
 import { fitInto, type Size } from '@/common/geometry'
 import type { TimelineClip } from '@/common/project'
+import { newShapeOf } from './reframe'
 import { partShift } from './shownPart'
 
 type Fitted = Pick<TimelineClip, 'props'>
@@ -19,8 +20,12 @@ export const fittedPicture = (clip: Fitted, medium: Size, frame: Size): FittedPi
   ...partShift(clip, medium, frame),
 })
 
+/** What is seen whole in its frame, as crops count it; null for a picture that fills that. */
+export const wholePictureOf = (clip: Fitted, medium: Size | null): Size | null =>
+  newShapeOf(clip) ?? (fitOf(clip) === 'cover' ? null : medium)
+
 /** The part of it that is drawn: what fills a frame is cut off at its edges, and moves with the clip. */
 export function drawnPicture(clip: Fitted, medium: Size, frame: Size): Size {
-  const { width, height } = fitInto(medium, frame, fitOf(clip))
-  return { width: Math.min(width, frame.width), height: Math.min(height, frame.height) }
+  const whole = wholePictureOf(clip, medium)
+  return whole ? fitInto(whole, frame, 'contain') : frame
 }

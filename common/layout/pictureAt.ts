@@ -11,7 +11,7 @@ import {
 } from '@/common/space'
 import { type ActiveClip, clipFrameTime, parentIdOf, timeRemapAt } from '@/common/timeline'
 import { layOut, type PassingMoves } from './layOut'
-import { fitOf, fittedPicture } from './picture'
+import { fittedPicture, wholePictureOf } from './picture'
 import { pictureTimeOf } from './property'
 import { reframeStyle } from './reframe'
 import type { LayoutScene } from './scene'
@@ -76,7 +76,7 @@ export function pictureInClip(clip: ActiveClip, frame: Size): (PicturePlace & { 
   if (!back) return null
 
   const cut = cutOf(clip, frame, drawn, reframed)
-  const crop = clipCropInsets(clip.props ?? {}, fitOf(clip) === 'cover' ? null : medium, frame)
+  const crop = clipCropInsets(clip.props ?? {}, wholePictureOf(clip, medium), frame)
   const [top, right, bottom, left] = cut.map((side, i) => Math.max(side, crop?.[i] ?? 0) / 100) as Insets
   const place = (x: number, y: number) => back({ x: (x - 0.5) * frame.width, y: (y - 0.5) * frame.height })
   const [first, last] = [place(left, top), place(1 - right, 1 - bottom)]

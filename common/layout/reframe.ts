@@ -7,6 +7,19 @@ import { pictureTimeOf } from './property'
 const RATIOS = { '16:9': 16 / 9, '9:16': 9 / 16, '1:1': 1, '4:5': 4 / 5 }
 const DEFAULT_SAFE_ZONE = 80
 
+const reframeOf = ({ props }: Pick<ActiveClip, 'props'>): AutoReframe | null => {
+  const reframe = (props?.quality as QualitySettings | undefined)?.autoReframe
+  return reframe?.enabled ? reframe : null
+}
+
+const ratioOf = ({ targetAspect }: AutoReframe) => RATIOS[targetAspect ?? '16:9'] ?? RATIOS['16:9']
+
+/** The shape of the format that is cut out of a clip's picture. */
+export function newShapeOf(clip: Pick<ActiveClip, 'props'>): Size | null {
+  const reframe = reframeOf(clip)
+  return reframe && { width: ratioOf(reframe), height: 1 }
+}
+
 /** What has to stay in sight at a time of the source, in percent of the picture. */
 function focusAt({ focusPoint, focusPath }: AutoReframe, time: number) {
   const path = focusPoint && focusPoint !== 'center' ? focusPath : undefined
@@ -23,9 +36,9 @@ function focusAt({ focusPoint, focusPath }: AutoReframe, time: number) {
  * whole picture in the frame.
  */
 export function reframeStyle(clip: ActiveClip, frame: Size, drawn: Size) {
-  const reframe = (clip.props?.quality as QualitySettings | undefined)?.autoReframe
-  if (!reframe?.enabled) return null
-  const ratio = RATIOS[reframe.targetAspect ?? '16:9'] ?? RATIOS['16:9']
+  const reframe = reframeOf(clip)
+  if (!reframe) return null
+  const ratio = ratioOf(reframe)
   const share = clamp(reframe.safeZone ?? DEFAULT_SAFE_ZONE, 20, 100) / 100
   const width = Math.min(drawn.width, drawn.height * ratio) * share
   const height = width / ratio

@@ -151,6 +151,8 @@ test.each(['clip', 'track'])('a title comes along also when its %s is locked', (
 
 test.each<[string, ClipProps, ClipProps]>([
   ['text', { text: 'xxx', posX: 500 }, { posX: 1000, scale: 200 }],
+  ['text', { text: 'xxx', textFit: { autoWrap: true } }, { posX: 0, scale: 200 }],
+  ['text', { text: 'xxx', textFit: { fixed: true, w: 400 } }, { posX: 0, scale: 200 }],
   ['shape', { posY: -200, scale: 50 }, { posY: -400, scale: 100 }],
   ['sticker', {}, { scale: 200 }],
   ['image', { posX: 300, scale: 40 }, { posX: 600 }],

@@ -25,8 +25,8 @@ function finerBy(frame: Size, { canvasWidth, canvasHeight }: Frame): number {
 }
 
 /** Pictures are as large as the frame lets them be; these count in its pixels. */
-const isInPixels = ({ type, captionData, props }: TimelineClip) =>
-  (type === 'text' && !captionData && !props?.textFit) || type === 'shape' || type === 'sticker'
+const isInPixels = ({ type, captionData }: TimelineClip) =>
+  (type === 'text' && !captionData) || type === 'shape' || type === 'sticker'
 
 /** Where a clip lies in a frame of another size, and how large it is there. */
 function placed(clip: TimelineClip, from: Frame, size: Size, measure: TextMeasure) {
