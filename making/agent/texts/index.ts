@@ -3,7 +3,7 @@ import type { EditorAction } from '@/common/editing'
 import type { ClipAnimation, TimelineClip } from '@/common/project'
 import { stepsWithin, wordSteps } from '../graphics/addText'
 import { faultOfStart } from '../moves/course'
-import { isText, MOVE_BY_PROPERTY } from '../tools/input'
+import { captionStands, isText, MOVE_BY_PROPERTY } from '../tools/input'
 import { COUNT_EASINGS, countSteps } from './count'
 import { clipRectOf, HIDE_NAMES } from './hide'
 import { countKeyframes, textKeyframes } from './keyframes'
@@ -100,7 +100,7 @@ export function buildTextClipAnimation(
     return made
   }
   if (clip.captionData) {
-    errors.push(`clip ${clip.id} is a caption, which never moves — add_clip makes a text that can.`)
+    errors.push(captionStands(clip.id))
     return made
   }
   const clipId = clip.id

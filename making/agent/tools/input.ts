@@ -53,6 +53,10 @@ export const listed = (words: Iterable<string>) => [...words].join(', ')
 export const MOVE_BY_PROPERTY =
   'let it move or zoom by update_clip_prop: scale, posX, posY, rotation or opacity with a value such as {"from": 100, "to": 130}'
 
+/** Told of a move that a caption was asked for. */
+export const captionStands = (clipId: string) =>
+  `clip ${clipId} is a caption, which never moves — add_clip makes a text that can.`
+
 /** Told of a fixed value for what has keyframes. */
 export const atPlayhead = (names: Iterable<string>) =>
   `${listed(names)} moves over time: it has this value at the playhead`

@@ -120,6 +120,8 @@ test('captions from a file are read and corrected where they are seen; what they
     ['animate_text', { text_over_time: [{ at: 1, text: 'A' }] }],
     ['text_preset', { in: { preset: 'fade-in' } }],
     ['apply_effect', { effect_id: 'gaussianBlur' }],
+    ['update_clip_prop', { property: 'opacity', value: { from: 0, to: 100 } }],
+    ['set_transition', { direction: 'in', kind: 'fade', duration: 1 }],
   ] as const) {
     const told = await callTool(name, { clipId: 'u', clip_id: 'u', ...request }, state)
     expect(told.result).toMatchObject({ ok: false, error: expect.stringContaining('caption') })

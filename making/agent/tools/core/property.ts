@@ -13,7 +13,7 @@ import {
 import { clipColor } from '../../shapes'
 import { TEXT_KEYFRAME_PROPS, textKeyframes } from '../../texts/keyframes'
 import { choiceFrom, numberFrom, parsed, percentFrom, refuseDecibels, switchFrom } from '../fields'
-import { atPlayhead, clampToRange, isText, listed, refuse } from '../input'
+import { atPlayhead, captionStands, clampToRange, isText, listed, refuse } from '../input'
 import { lineBreaks } from './text'
 import { newTrack, trackTypeForClip } from './trackTypes'
 
@@ -168,6 +168,7 @@ function movingActions(
 ) {
   const moves = [parsed(parsed(value, '{'), '[')].flat()
   if (moves.length === 0 || !moves.every(isRecord)) return null
+  if (clip.captionData) refuse(captionStands(clip.id))
   if (!TEXT_KEYFRAME_PROPS.includes(name))
     refuse(
       `${name} takes one value — ${listed(TEXT_KEYFRAME_PROPS)} can change over time, sounds by fadeIn and fadeOut`,

@@ -11,7 +11,7 @@ import {
 import { DEFAULT_TRANSITION_DURATION, transitionOver } from '@/common/timeline'
 import { TRANSITION_CATALOGUE } from '@/common/transitions'
 import type { AgentTool } from '../../types'
-import { clipNamed, refuse, withWarnings } from '../input'
+import { captionStands, clipNamed, refuse, withWarnings } from '../input'
 
 const NONE = ['none', 'cut']
 const KINDS = [...TRANSITION_CATALOGUE.map(({ id }) => id), ...NONE]
@@ -73,6 +73,7 @@ export const setTransition: AgentTool = {
     // A record without a length would be drawn as the usual one.
     const isGone = NONE.includes(kind) || duration <= 0
     const { clip, track } = clipNamed(project.state(), clipId)
+    if (clip.captionData && !isGone) refuse(captionStands(clipId))
     const isIn = direction === 'in'
     const neighbour = neighbourOf(track.clips, clip, isIn)
     const [first, second] = isIn ? [neighbour, clip] : [clip, neighbour]
