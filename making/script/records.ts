@@ -128,6 +128,8 @@ export interface Entity {
   /** Of a thing. */
   position?: Spot
   research?: { title: string; source: string; query: string }
+  /** What the request makes different about somebody or something that earlier films have shown. */
+  change?: string
   /** It comes from the reference film. */
   fromCensus?: boolean
   /** The user missed it. */

@@ -47,6 +47,19 @@ test('people of a series come with their faces', async () => {
   expect(events).toContainEqual({ phase: 'packs', status: 'inherited', entities: 1, from: 'series' })
 })
 
+test('who looks different by the request keeps the face, and is drawn anew', async () => {
+  const pack = { master: { path: '/old/anna.png' }, sheet: { path: '/old/sheet.png' } }
+  const series = { packs: { anna: pack } } as never
+  const { fs } = filesInMemory({ '/old/anna.png': 'Anna', '/old/sheet.png': 'Bogen' })
+  const entities = storyboard!.entities.map((entity) =>
+    entity.id === 'anna' ? { ...entity, descriptor: 'red curls', change: 'hair dyed red' } : entity,
+  )
+  const state = { series, storyboard: { ...storyboard!, entities } }
+  const { orders } = await drawAll({ steps, state, deps: { fs, awaitReview: async () => null } })
+  expect(orders[0]!.prompt).toContain('Anna: red curls')
+  expect(orders[0]!.references).toMatchObject([{ label: expect.stringContaining('but now: hair dyed red') }])
+})
+
 test('a picture with two people is drawn once more, with what was wrong', async () => {
   const { orders, notes } = await drawAll({ steps, seen: ['{"people":2}', '{"people":1}'] })
   expect(orders[1]!.prompt).toContain('FIX (the previous attempt got this wrong): Exactly ONE person')

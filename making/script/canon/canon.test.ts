@@ -71,6 +71,11 @@ test('people look as the project knows them', () => {
   expect(bo).toMatchObject({ name: 'Bo', descriptor: 'groß' })
 })
 
+test('somebody looks as the request has them now', () => {
+  const now = { id: 'ida', name: 'ida', descriptor: 'short black hair', change: 'black hair' }
+  expect(canonicalEntities(entity(now), known)[0]).toMatchObject({ ...now, name: 'Ida' })
+})
+
 test('who only shares a first name, or a word, is somebody else', () => {
   const [berg] = canonicalEntities(entity({ id: 'ida', name: 'Ida Berger', descriptor: 'blond' }), known)
   const place = { id: 'burg', kind: 'environment', name: 'Burg am Meer', descriptor: 'neu' }

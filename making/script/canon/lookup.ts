@@ -21,7 +21,10 @@ export function canonicalEntities(
   details: ProjectDetails | null | undefined,
 ): Entity[] {
   if (!details) return [...entities]
+  const byKind = { character: details.characters, environment: details.places, object: details.objects }
   return entities.map((entity) => {
+    if (entity.change)
+      return { ...entity, name: entryFor<Named>(entity, byKind[entity.kind])?.name ?? entity.name }
     if (entity.kind === 'character') {
       const known = entryFor(entity, details.characters)
       if (!known) return entity

@@ -29,6 +29,9 @@ const PLACES = [
 const THINGS =
   'THINGS ("kind": "object"): only those that the story turns on or that a hand picks up, with their exact count, shape, colour and material; "position" if they stand somewhere.'
 
+const CHANGED =
+  'Only where the REQUEST itself gives a person, place or thing from above another look (hair, clothes, age, colour): describe it whole as it looks NOW, and say in its "change" what is different. Nobody else has a "change".'
+
 const SCENES = [
   'SCENES. A scene earns its place by what is different afterwards.',
   '- "beat": what happens, as something that can be filmed: who does what, where to. Not what it means.',
@@ -52,7 +55,7 @@ function dialogueRules(episodeNo: number): string[] {
     'THE EPISODE. It is carried by what its people say to each other, in one place, or two at most.',
     '- "spine.cast" lists everybody who speaks, name for name as in "entities", each with what they want from the others: something that can be refused. Two people who want the same thing have no scene.',
     episodeNo > 1
-      ? '- Returning people and places keep exactly their id, name and looks from above.'
+      ? '- Returning people and places keep exactly their id and name, and but for an ordered "change" their looks from above.'
       : '- "spine.prologue" is said by a narrator over the first picture: the world and its rule, nothing that a scene can show.',
   ]
 }
@@ -81,7 +84,7 @@ export function outlineSystemPrompt(
     type.role,
     'Now you PLAN the video, before a word of it is written: what it is about, who and what is seen, and what each scene is for. A plan is good when another writer could not turn it into a different film.',
     '',
-    ...(series ? [series, ''] : []),
+    ...(series ? [series, '', CHANGED, ''] : []),
     spinePromptPart(spine, { maxSteps }),
     ...(type.isFactual ? ['', ONLY_FACTS] : []),
     '',

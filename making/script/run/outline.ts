@@ -84,6 +84,14 @@ function withReferenceNames(entities: readonly Entity[], story: KnownStory['refe
   })
 }
 
+/** Only who is named in the request can look different by it: models tell of changes that nobody has asked for. */
+const withOrderedChanges = (entities: readonly Entity[], { prompt }: ScriptBrief): Entity[] =>
+  entities.map(({ change, ...entity }) => {
+    const names = entity.name.toLowerCase().match(/\p{L}{3,}/gu) ?? []
+    const isNamed = names.some((name) => prompt.toLowerCase().includes(name))
+    return change && isNamed ? { ...entity, change } : entity
+  })
+
 /** The plan in an answer, or what to mend in it; the last attempt stands with its faults told. */
 export function readOutline(
   answer: unknown,
@@ -92,7 +100,7 @@ export function readOutline(
 ): Verdict<OutlineReading> {
   const outline = isRecord(answer) ? answer : {}
   const warnings: string[] = []
-  const written = parseEntities(outline.entities, warnings)
+  const written = withOrderedChanges(parseEntities(outline.entities, warnings), context.brief)
   const { entities: returning, ids } = inheritSeriesEntities(written, context.series)
   const entities = withReferenceNames(
     canonicalEntities(returning, context.projectDetails),

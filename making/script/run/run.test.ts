@@ -359,6 +359,22 @@ test('a second episode goes on from the first: its people, its facts, its dead',
   ).toContain('PREVIOUSLY, episode by episode:')
 })
 
+test.each([
+  ['Vlog: Lea hat jetzt rote Haare und sucht Franzbrötchen', 'red hair'],
+  ['Vlog: das beste Franzbrötchen in Hamburg', 'blond'],
+])('“%s”, where she was blond before, shows Lea with %s', async (prompt, looks) => {
+  const projectDetails = normalizeProjectDetails({ characters: [{ name: 'Lea', appearance: 'blond' }] })
+  const { transport } = knowing(VLOG, (answer, call) => {
+    if (call > 0) return answer
+    const plan = JSON.parse(answer)
+    const lea = plan.entities.find(({ name }: { name: string }) => name === 'Lea')
+    Object.assign(lea, { descriptor: `red hair, ${lea.descriptor}`, change: 'red hair' })
+    return JSON.stringify(plan)
+  })
+  const script = await writeStoryboard({ brief: { ...briefOf(VLOG), prompt }, transport, projectDetails })
+  expect(script.entities.find(({ name }) => name === 'Lea')!.descriptor).toContain(looks)
+})
+
 test('a script after a film has its people, its names and its story', async () => {
   const person = { seen: 1, view: null, voiceClip: null }
   const referenceStory = {

@@ -60,13 +60,14 @@ export function inheritSeriesEntities(
     }
     if (known.id !== entity.id) ids.set(entity.id, known.id)
     inherited.push(known.id)
+    const [now, otherwise] = entity.change ? [entity, known] : [known, entity]
     return {
       ...entity,
       id: known.id,
       name: known.name,
-      descriptor: orOwn(known.descriptor, entity.descriptor),
-      must: orOwn(known.must, entity.must),
-      ...lasting(entity, known),
+      descriptor: orOwn(now.descriptor, otherwise.descriptor),
+      must: orOwn(now.must, otherwise.must),
+      ...lasting(otherwise, now),
     }
   })
   return { entities: settled, inherited, ids }

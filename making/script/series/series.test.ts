@@ -121,6 +121,8 @@ test('people who return look as they did, and the series follows them', () => {
     descriptor: 'rote Haare',
     wardrobe: 'grüner Mantel',
   })
+  const [changed] = inheritSeriesEntities([{ ...entities[0]!, change: 'blond' }], bible).entities
+  expect(changed).toMatchObject({ id: 'ida', descriptor: 'blond', wardrobe: 'grüner Mantel' })
   expect(settled[1]!.descriptor).toBe('Ein Boot')
   expect(inherited).toEqual(['ida'])
   const spine = { cast: [{ name: 'Bo' }], hook: 'die  Tür geht AUF' }

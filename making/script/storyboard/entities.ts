@@ -89,6 +89,7 @@ export function parseEntities(list: unknown, warnings: string[]): Entity[] {
     if (id !== wished) warnings.push(`Doppelte Entitäts-ID "${wished}" — umbenannt in "${id}".`)
     taken.add(id)
     const kind = pickEnum(KINDS, item.kind, 'object')
+    const change = textOf(item, ['change'], 300)
     entities.push({
       ...NOTHING_OF_ITS_KIND,
       id,
@@ -100,6 +101,7 @@ export function parseEntities(list: unknown, warnings: string[]): Entity[] {
       real: kind !== 'environment' && (item.real === true || cleanText(item.real).toLowerCase() === 'true'),
       ...fieldsOfKind(kind, item),
       ...researchOf(item),
+      ...(change && { change }),
     })
   }
   return entities

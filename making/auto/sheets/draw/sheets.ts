@@ -81,19 +81,26 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
   }
 
   async function characterPack(entity: Entity): Promise<ReferencePack | null> {
-    const { id, name, descriptor, wardrobe } = entity
+    const { id, name, descriptor, wardrobe, change } = entity
     const exact = 'the exact face, hair, clothes and accessories'
     const face = faces[id]
     const before = face ? undefined : (await shelf.packOf(id)).master
     const references: ReferenceImage[] = [
-      ...(before ? [{ ...before, label: `${name} as in an earlier film — ${exact}` }] : []),
+      ...(before
+        ? [
+            {
+              ...before,
+              label: `${name} as in an earlier film — ${change ? `the exact face, but now: ${change}` : exact}`,
+            },
+          ]
+        : []),
       ...(face ? [{ ...face, label: `${name} in the reference film — ${exact}` }] : []),
       ...(faceViews[id] ?? []).map((picture, index) => ({
         ...picture,
         label: `${name} in the reference film, another moment (${index + 1}) — ${exact}`,
       })),
     ]
-    const fromFilm = references.length > 0
+    const fromFilm = references.length > 0 && !change
     const words = fromFilm ? [] : [`${name}: ${descriptor}`, labelled('Wearing: ', wardrobe)]
     const prompt = joinPresent([characterSheetPrompt(entity, { fromFilm }), ...words], '\n')
     const sheet = await drawOnce(entity, { view: 'sheet', prompt, references })

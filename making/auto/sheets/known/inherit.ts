@@ -61,6 +61,8 @@ export async function inheritPictures(
       if (changedSheets.includes(entity.id) || (await shelf.known(entity.id)).length > 0) continue
       const pack: ReferencePack = {}
       for (const { key, path } of found(entity)) {
+        // Their face stays; all else is drawn as it is now.
+        if (entity.change && (entity.kind !== 'character' || key !== 'master')) continue
         const picture = pack[key] ? null : await loadReferenceImage(fs, path)
         if (picture) pack[key] = picture
       }
