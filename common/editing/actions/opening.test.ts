@@ -69,7 +69,10 @@ describe('saving and opening', () => {
   test('another size takes the place of the one a project was made with', () => {
     const payload = loadProjectPayload({ tracks: [] }, { resolution: { width: 3840, height: 2160 } })
     const opened = run(editorInitialState, { type: 'LOAD_PROJECT', payload })
-    const narrow = run(opened, { type: 'SET_CANVAS_SETTINGS', payload: { width: 1080, height: 1920 } })
+    const nested = run(opened, { type: 'CREATE_COMPOSITION', payload: { id: 'c', name: 'Vorspann' } })
+    const size = { width: 1080, height: 1920 }
+    const narrow = run(nested, { type: 'SET_CANVAS_SETTINGS', payload: size })
     expect([narrow.canvasWidth, narrow.canvasSettings.height]).toEqual([1080, 1920])
+    expect(narrow.compositions.map(({ resolution }) => resolution)).toEqual([size, size])
   })
 })

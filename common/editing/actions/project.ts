@@ -20,18 +20,20 @@ import { soundsCutWithPictures } from '../ops/cutWithPictures'
 import { mapKeeping } from '../ops/find'
 import { merging, silent, step } from '../reducer/definition'
 
-/** The one canvas size; the preview's pair and the main composition follow it. */
+/** The one canvas size; the preview's pair and all compositions, which are shown in it, follow. */
 function withCanvas(state: EditorState, changes: Partial<CanvasSettings>): EditorState {
   const canvasSettings = { ...defaultCanvasSettings(), ...state.canvasSettings, ...changes }
   // A new size has its own ratio, unless one was named with it.
   if ((changes.width || changes.height) && !changes.aspectRatio)
     canvasSettings.aspectRatio = aspectRatioOf(canvasSettings)
   const { width, height, backgroundColor } = canvasSettings
-  const compositions = mapKeeping(state.compositions, (composition) =>
-    composition.id === MAIN_COMPOSITION_ID
-      ? { ...composition, resolution: { width, height }, backgroundColor }
-      : composition,
-  )
+  const compositions = mapKeeping(state.compositions, (composition) => {
+    if (composition.id === MAIN_COMPOSITION_ID)
+      return { ...composition, resolution: { width, height }, backgroundColor }
+    const { resolution } = composition
+    const isSame = resolution?.width === width && resolution.height === height
+    return isSame ? composition : { ...composition, resolution: { width, height } }
+  })
   return { ...state, canvasSettings, canvasWidth: width, canvasHeight: height, compositions }
 }
 

@@ -102,9 +102,13 @@ test.each<[string, typeof wide, ClipProps, typeof wide, ClipProps]>([
 
 test('a picture that hides something hides it in a filled film, too; what is moved by hand is left alone', () => {
   const scaleOf = ({ tracks }: EditorState) => tracks[0]!.clips[0]!.props!.scale
+  const placeOf = ({ tracks }: EditorState) => tracks[0]!.clips[0]!.keyframes!.posX!.map(({ value }) => value)
   const before = state(wide, {}, led)
   // The film is 3413 pixels wide, the square picture as large as before.
   expect(scaleOf(heldOnFilm(before, state(tall, { fitMode: 'cover' }, led)))).toBeCloseTo((30 * 1920) / 1080)
   const moved = state(wide, { posX: 300 }, led)
   expect(heldOnFilm(before, moved)).toBe(moved)
+  const sharper = state(wide, { ...filled, scale: 50 }, led)
+  sharper.tracks[1]!.clips[0]!.mediaId = 'enlarged part'
+  expect(placeOf(heldOnFilm(before, sharper))).toEqual(placeOf(before))
 })

@@ -85,7 +85,8 @@ function moveWithFilm(held: TimelineClip, before: Film, after: Film): Move {
       const picture = pictureOf(clip, before, time)
       const back = picture && backThroughMatrix(picture.matrix)
       const now = after.clips.get(clip.id)
-      return back && now ? [{ clip, now, back, seen: picture.seen }] : []
+      // Another file may show only a part of the picture, at the place where that was.
+      return back && now?.mediaId === clip.mediaId ? [{ clip, now, back, seen: picture.seen }] : []
     })
     const film =
       below.find(({ back, seen }) => {
