@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { AssetRecord } from '@/common/project'
 import { type RunningApp, startApp } from './app'
-import { button, click, ffmpeg, foldersIn, makeFilm, prepareChain, testFolder } from './helpers'
+import { button, click, ffmpeg, foldersIn, makeFilm, prepareChain, pressKeys, testFolder } from './helpers'
 
 const folder = testFolder('import')
 const folders = foldersIn(folder)
@@ -64,6 +64,15 @@ test('a file that is there already is shown, not taken in again', async () => {
   await page.waitForSelector('text/„Lauf.mp4“ ist schon im Projekt.')
   await page.waitForSelector('[data-media-id].ring-2 ::-p-text(Lauf.mp4)')
   expect(assets()).toHaveLength(2)
+})
+
+test('what the menu brings in is shown, whatever was looked at before', async () => {
+  const { page } = app
+  ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=160x90', '-frames:v', '1', file('Foto.png'))
+  await click(page, button('Audio'))
+  app.chooseFiles([file('Foto.png')])
+  await pressKeys(page, 'Control+KeyI')
+  await page.waitForSelector('[data-media-id].ring-2 ::-p-text(Foto.png)')
 })
 
 test('footage that is interpreted at half its rate takes twice the time everywhere', async () => {

@@ -111,6 +111,13 @@ export const isShownByPages = (path: string): boolean => !typeOf(path)?.isUnshow
 /** Whether a media element plays the file, going by its name. */
 export const isPlayed = (path: string): boolean => /^(video|audio)\//.test(contentTypeOf(path))
 
+/** Files that become clips without being media of the project. */
+export const CLIP_FILES = {
+  captions: ['srt', 'vtt'],
+  models: ['obj', 'gltf', 'glb', 'fbx', 'abc'],
+  graphics: ['psd', 'mogrt', 'json'],
+} as const
+
 /** The extensions of one kind without their dots, as file dialogs want them. */
 export const extensionsOf = (kind: MediaKind): string[] =>
   Object.entries(FILE_TYPES)

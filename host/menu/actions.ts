@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import type { FileFilter } from '@/common/dialogs'
-import { extensionsOf } from '@/common/media'
+import { CLIP_FILES, extensionsOf } from '@/common/media'
 import { messageOf } from '@/host/ground'
 import { notifyPages } from '@/host/handlers'
 import { getBasePath } from '@/host/projects'
@@ -22,7 +22,10 @@ const PROJECT_FILES: FileFilter[] = [
 ]
 
 const mediaFiles = (): FileFilter[] => [
-  { name: 'Alle Medien', extensions: MEDIA_KINDS.flatMap(extensionsOf) },
+  {
+    name: 'Alle Medien',
+    extensions: [...MEDIA_KINDS.flatMap(extensionsOf), ...Object.values(CLIP_FILES).flat()],
+  },
   { name: 'Videodateien', extensions: extensionsOf('video') },
   { name: 'Audiodateien', extensions: extensionsOf('audio') },
   { name: 'Bilddateien', extensions: extensionsOf('image') },

@@ -1,4 +1,5 @@
 import { captionFileContent, readCaptions } from '@/common/captions'
+import { CLIP_FILES } from '@/common/media'
 import type { EditorFeature } from '@/ui/editor/features'
 import { globalToast } from '@/ui/shell/toast'
 import { captionClipActions } from './place'
@@ -7,7 +8,7 @@ import { captionClipActions } from './place'
 export const captionsFeature: EditorFeature = {
   id: 'captions',
   importFile: {
-    extensions: ['srt', 'vtt'],
+    extensions: CLIP_FILES.captions,
     async run({ content }, { apply, getState }) {
       const captions = readCaptions(captionFileContent(await content.arrayBuffer()))
       if (captions.length === 0) throw new Error('Die Datei enthält keine Untertitel.')

@@ -24,7 +24,7 @@ import { MediaCard } from './cards/MediaCard'
 import { MediaListView } from './cards/MediaListView'
 import { type MediaSelection, NO_SELECTION, selectMediaItems } from './cards/selection'
 import { mediaUsageCounts } from './cards/usage'
-import { importMediaFiles } from './import/importFiles'
+import { importMediaFiles, openBinId } from './import/importFiles'
 import { InterpretFootageDialog } from './menus/InterpretFootageDialog'
 import { MediaMenu } from './menus/MediaMenu'
 import { MediaSelectionMenu } from './menus/SelectionMenu'
@@ -136,8 +136,7 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
   const importFiles = async (files: FileList | null) => {
     if (!files?.length) return
     const before = look.current
-    const { activeBinId, mediaBins } = editor.getState()
-    const binId = mediaBins.find(({ id }) => id === activeBinId && id !== ROOT_BIN_ID)?.id
+    const binId = openBinId(editor.getState())
     const items = await importMediaFiles(files, editor, {
       onProgress: (done, total) => setImporting(done < total ? { done, total } : null),
       binId,

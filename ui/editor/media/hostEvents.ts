@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { withSlashes } from '@/common/media'
 import { useEditor, useEditorView } from '@/ui/editor/state'
-import { importSources } from './import/importFiles'
+import { importSources, openBinId } from './import/importFiles'
 
 /** What the host tells of proxies and sounds that it makes in the background. */
 export function useHostEvents() {
@@ -62,7 +62,8 @@ export function useMenuImport() {
           return { name, type: '', size: facts.success ? facts.size : 0, path }
         }),
       )
-      await importSources(sources, editor)
+      const [first] = await importSources(sources, editor, { binId: openBinId(editor.getState()) })
+      if (first) editor.dispatch({ type: 'REVEAL_IN_PROJECT', payload: { mediaId: first.id } })
     }
     menuTarget = (paths) => void take(paths)
     if (!isSubscribed) api.menu.onMediaImport((paths) => menuTarget?.(paths))

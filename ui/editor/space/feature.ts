@@ -1,3 +1,4 @@
+import { CLIP_FILES } from '@/common/media'
 import { clipTypesThatAre } from '@/common/project'
 import type { EditorFeature } from '@/ui/editor/features'
 import { SpacePlace } from './parts'
@@ -15,7 +16,7 @@ export const spaceFeature: EditorFeature = {
     },
   ],
   importFile: {
-    extensions: ['obj', 'gltf', 'glb', 'fbx', 'abc'],
+    extensions: CLIP_FILES.models,
     run: async (file, editor) => (await import('./models/place')).importModelFile(file, editor),
   },
 }

@@ -1,6 +1,7 @@
+import { CLIP_FILES } from '@/common/media'
 import type { EditorFeature, FileImport } from '@/ui/editor/features'
 
-const placers: Record<string, FileImport['run']> = {
+const placers: Record<(typeof CLIP_FILES.graphics)[number], FileImport['run']> = {
   psd: async ({ content }, editor) => (await import('./psd/placePsd')).placePsd(content, editor),
   mogrt: async ({ content }, editor) => (await import('./animation/place')).placeTemplate(content, editor),
   json: async ({ name, content }, editor) =>
@@ -11,7 +12,8 @@ const placers: Record<string, FileImport['run']> = {
 export const graphicImportFeature: EditorFeature = {
   id: 'graphic-import',
   importFile: {
-    extensions: Object.keys(placers),
-    run: (file, editor) => placers[file.name.toLowerCase().split('.').pop()!]!(file, editor),
+    extensions: CLIP_FILES.graphics,
+    run: (file, editor) =>
+      placers[file.name.toLowerCase().split('.').pop() as keyof typeof placers](file, editor),
   },
 }
