@@ -257,6 +257,8 @@ describe('running', () => {
     ['timeline.trimEnd', { selectedClipId: 'B' }, /Abspielposition/],
     ['timeline.extendEdit', { selectedClipId: 'A', playheadPosition: 4 }, null],
     ['timeline.extendEdit', {}, /Wähle den Clip/],
+    ['timeline.insert', {}, /Medium in der Quelle/],
+    ['timeline.overwrite', { sourceMediaId: 'm', media: [] }, /nach vorn/],
   ] as const)('%s with %j says what it takes', (id, state, expected) => {
     const said: string[] = []
     const { getState, dispatch, apply } = createEditorHistory(sample(state as never))

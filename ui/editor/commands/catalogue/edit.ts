@@ -134,6 +134,11 @@ const canPlace = (state: EditorState) =>
     ? resolveSourceEdit(state, { targetTime: state.playheadPosition, sourceTime: sourceTimeOf(state) })
     : pancakeInsertSource(state)
 
+const takesSource = ({ sourceMediaId }: EditorState) =>
+  sourceMediaId
+    ? 'Von der Quelle kommt hier nichts an: Geh in ihr weiter nach vorn, oder entsperre die Spur, in die sie soll.'
+    : 'Öffne zuerst ein Medium in der Quelle, mit einem Doppelklick darauf.'
+
 /** From the source monitor while it shows something, else from the second timeline. */
 const planPlace =
   (edit: 'INSERT' | 'OVERWRITE') =>
@@ -338,6 +343,7 @@ export const editCommands: CommandDefinition[] = [
     category: 'Timeline',
     enabled: canPlace,
     plan: planPlace('INSERT'),
+    takes: takesSource,
   },
   {
     id: 'timeline.overwrite',
@@ -346,6 +352,7 @@ export const editCommands: CommandDefinition[] = [
     category: 'Timeline',
     enabled: canPlace,
     plan: planPlace('OVERWRITE'),
+    takes: takesSource,
   },
   {
     id: 'timeline.trimMode',
