@@ -1,3 +1,4 @@
+import { frameIndexAt } from '@/common/timeline'
 import { type LoopInput, loopIn, loopOut } from './loops'
 import { fraction, numberOf } from './params'
 
@@ -48,7 +49,7 @@ const swing =
 
 /** One value for each step; the same seed gives the same row of values. */
 const random: Formula = ({ time }, number) => {
-  const step = floor(time * number('frequency', 4))
+  const step = frameIndexAt(time, number('frequency', 4))
   const seed = number('seed', 0)
   const hash = (Math.imul(step, 2654435761) + Math.imul(seed, 40503)) ^ Math.imul(13, step)
   return number('amplitude', 30) * (((hash >>> 0) % 10000) / 5000 - 1)

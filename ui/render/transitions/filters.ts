@@ -1,6 +1,6 @@
 import { transitionKind } from '@/common/timeline'
 import { normalizeTransitionParams } from './params'
-import { runningPhases, TRANSITION_BEAT_FPS, type TransitionClip, transitionPeak } from './phase'
+import { beatAt, runningPhases, type TransitionClip, transitionPeak } from './phase'
 
 const SVG_FILTER_TRANSITIONS: ReadonlySet<string> = new Set(['whip-pan', 'rgb-split', 'motion-blur'])
 
@@ -29,7 +29,7 @@ export function transitionFilterSpec(clip: TransitionClip): TransitionFilterSpec
     }
     const id = transitionFilterId(clip)
     if (kind !== 'rgb-split') return { id, kind: 'blur', stdDeviation: along(60 * strength) }
-    const beat = Math.floor(u * 2 * (Number(transition?.duration) || 0.4) * TRANSITION_BEAT_FPS)
+    const beat = beatAt(u * 2 * (Number(transition?.duration) || 0.4))
     const [dx, dy] = along(28 * strength * (0.75 + 0.25 * Math.sin(2.3 * beat)))
     return { id, kind: 'rgb', dx, dy }
   }

@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react'
 import { clamp01 } from '@/common/basics'
 import type { Transition } from '@/common/project'
-import { DEFAULT_TRANSITION_DURATION, transitionKind } from '@/common/timeline'
+import { DEFAULT_TRANSITION_DURATION, frameIndexAt, transitionKind } from '@/common/timeline'
 import type { TransitionDirection } from '@/common/transitions'
 import { hexToRgba, normalizeTransitionParams } from './params'
 import { runningPhases, TRANSITION_BEAT_FPS, type TransitionClip, transitionPeak } from './phase'
@@ -36,7 +36,7 @@ interface LightOverlaySpec {
 export function flickerOnAt(tp: number, duration: number | undefined, count: number): boolean {
   if (!(count > 0)) return false
   const frames = Math.max(1, Math.round((duration || DEFAULT_TRANSITION_DURATION) * TRANSITION_BEAT_FPS))
-  const frame = Math.floor(Math.min(0.9999, Math.max(0, tp)) * frames)
+  const frame = frameIndexAt(Math.min(0.999, Math.max(0, tp)), frames)
   const span = 2 * count - 1
   const first = Math.max(0, Math.min(Math.ceil(0.3 * frames), frames - span))
   return frame >= first && frame - first < span && (frame - first) % 2 === 0

@@ -1,5 +1,6 @@
 import { clamp01 } from '@/common/basics'
 import type { Transition } from '@/common/project'
+import { frameIndexAt } from '@/common/timeline'
 
 /** What a transition needs to know of a clip at a time. */
 export interface TransitionClip {
@@ -24,6 +25,9 @@ export interface TransitionPhase {
 
 /** Frames a second at which shaking and flickering step. */
 export const TRANSITION_BEAT_FPS = 30
+
+/** The step that is reached after a time; rounding errors must not hold one for two pictures and leave out the next. */
+export const beatAt = (seconds: number) => frameIndexAt(seconds, TRANSITION_BEAT_FPS)
 
 function phaseOf(clip: TransitionClip, side: 'in' | 'out'): TransitionPhase {
   const own = side === 'in' ? clip.transitionInProgress : clip.transitionOutProgress

@@ -3,13 +3,7 @@ import { transitionKind } from '@/common/timeline'
 import type { TransitionParams } from '@/common/transitions'
 import { transitionFilterId } from './filters'
 import { normalizeTransitionParams } from './params'
-import {
-  runningPhases,
-  TRANSITION_BEAT_FPS,
-  type TransitionClip,
-  type TransitionPhase,
-  transitionPeak,
-} from './phase'
+import { beatAt, runningPhases, type TransitionClip, type TransitionPhase, transitionPeak } from './phase'
 
 /** Style texts for a clip's layer; the compositor reads the same texts back. */
 interface TransitionStyle {
@@ -80,7 +74,7 @@ function zoomPunch({ presence, intensity, side }: Moment): TransitionStyle {
 }
 
 function shake({ u, peak, transition }: Moment): TransitionStyle {
-  const beat = Math.floor(u * 2 * (Number(transition?.duration) || 0.3) * TRANSITION_BEAT_FPS)
+  const beat = beatAt(u * 2 * (Number(transition?.duration) || 0.3))
   const x = fixed(Math.sin(12.9898 * beat) * 3.2 * peak, 2)
   const y = fixed(Math.cos(78.233 * beat) * 2.4 * peak, 2)
   const turn = fixed(Math.sin(4.1414 * beat) * 1.2 * peak, 2)

@@ -84,6 +84,11 @@ describe('light over a cut', () => {
   test('flickers every second frame, only behind the cut', () => {
     const on = Array.from({ length: 9 }, (_, frame) => flickerOnAt((frame + 0.5) / 9, 0.3, 2))
     expect(on.flatMap((isOn, frame) => (isOn ? [frame] : []))).toEqual([3, 5])
+    // Wherever the cut lies, although times are rounded.
+    for (let cut = 0; cut < 90; cut++) {
+      const elapsed = Array.from({ length: 9 }, (_, frame) => (cut + frame) / 30 - cut / 30)
+      expect(elapsed.filter((time) => flickerOnAt(time / 0.3, 0.3, 2))).toEqual([elapsed[3], elapsed[5]])
+    }
     expect(lightOverlaySpec(outgoing('flash-flicker', 0.4))?.flicker).toBeNull()
     expect(lightOverlaySpec(incoming('flash-flicker', 0.4))?.flicker).toMatchObject({ color: '#E0162B' })
   })

@@ -1,7 +1,7 @@
 import { clamp01 } from '@/common/basics'
 import { type CutMovement, transitionKind } from '@/common/timeline'
 import { normalizeTransitionParams } from '../params'
-import { TRANSITION_BEAT_FPS } from '../phase'
+import { beatAt } from '../phase'
 import { CUT_PAINTERS } from './painters'
 import type { CutPainting } from './types'
 
@@ -24,6 +24,6 @@ export function paintCut(
     frame,
     transition,
     filterId,
-    beat: Math.floor(p * seconds * TRANSITION_BEAT_FPS),
+    beat: beatAt(p * seconds),
   })
 }

@@ -1,5 +1,6 @@
 import { clamp } from '@/common/basics'
 import { seededRandom } from '@/common/random'
+import { frameIndexAt } from '@/common/timeline'
 import { copyPixels } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 
@@ -78,7 +79,7 @@ export function applyGlitchScanlines(
   if (intensity <= 0) return image
   const strength = intensity / 100
   const gap = Math.max(1, Math.round(scanlineGap * scale))
-  const step = Math.floor(time * JUMPS_PER_SECOND)
+  const step = frameIndexAt(time, JUMPS_PER_SECOND)
   const jumpOf = (y: number) =>
     y % gap === 0 ? (seededRandom(y / gap + step * 7919)() - 0.5) * displacement * strength : 0
   const out = splitColours({ image, dx: rgbSplit * strength, dy: 0, jumpOf })
@@ -99,7 +100,7 @@ export function applyVRDigitalGlitch(
 ): Pixels {
   if (intensity <= 0) return image
   const strength = intensity / 100
-  const step = Math.floor(time * JUMPS_PER_SECOND)
+  const step = frameIndexAt(time, JUMPS_PER_SECOND)
   const jumps = Array.from({ length: BANDS }, (_, band) => {
     const random = seededRandom(band + step * 7919)
     return random() < strength * 0.6 ? (random() - 0.5) * 0.15 * strength * image.width : 0

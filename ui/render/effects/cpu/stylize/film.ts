@@ -1,5 +1,6 @@
 import { clamp } from '@/common/basics'
 import { seededRandom } from '@/common/random'
+import { frameIndexAt } from '@/common/timeline'
 import { copyPixels } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
 
@@ -39,7 +40,7 @@ export function applyGrain(
   const { width, height } = image
   const out = copyPixels(image)
   const { data } = out
-  const random = seededRandom(Math.floor(time * GRAINS_PER_SECOND))
+  const random = seededRandom(frameIndexAt(time, GRAINS_PER_SECOND))
   const wide = Math.max(1, height / (200 * Math.max(size / 25, 1)))
   const columns = Math.ceil(width / wide)
   const grains = Float32Array.from(
@@ -71,10 +72,10 @@ export function applyVHS(
   const out = copyPixels(image)
   const to = out.data
   const bend = distortion / 100
-  const noise = seededRandom(Math.floor(time * GRAINS_PER_SECOND))
+  const noise = seededRandom(frameIndexAt(time, GRAINS_PER_SECOND))
   const bleed = Math.round((colorBleed / 100) * 0.005 * width)
   for (let y = 0, i = 0; y < height; y++) {
-    const strip = Math.floor((y / height) * 20) + Math.floor(time * 2) * 20
+    const strip = Math.floor((y / height) * 20) + frameIndexAt(time, 2) * 20
     const slips = seededRandom(strip)() >= 0.98 - (0.3 * trackingError) / 100
     const sway = Math.sin((y / height) * 200 + time * 10) * 0.002 + (slips ? 0.05 : 0)
     const shift = Math.round(sway * bend * width)
