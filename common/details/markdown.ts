@@ -172,3 +172,13 @@ export function projectDetailsForPrompt(details: unknown, { maxChars = 12_000 } 
   if (markdown.length <= maxChars) return markdown
   return `${markdown.slice(0, maxChars - 200)}\n\n_(gekürzt — die vollständige Fassung steht in PROJECT_DETAILS.md)_\n`
 }
+
+/** The latest that has happened, and what is still open: shortened details lose their end. */
+export const latestProjectDetails = (details: ProjectDetails): string =>
+  [
+    ...episodeLines(details).slice(-5),
+    ...chronicleLines(details).slice(-15),
+    ...threadLines(details)
+      .slice(-10)
+      .map((line) => `${line} (offen)`),
+  ].join('\n')

@@ -42,6 +42,23 @@ test('who dies in an episode stays dead: in the facts, in the questions and in t
   ])
 })
 
+test('the next video knows what happened last, however much there is to know', () => {
+  const crowd = Array.from({ length: 20 }, (_, i) => ({
+    name: `Gast ${i}`,
+    background: 'Sie reist. '.repeat(90),
+  }))
+  const full = applyDetailsPatch(
+    later,
+    { characters: crowd, openThreads: ['Wer erbt den Turm?'] },
+    { episode: 4 },
+  )
+  const film = { title: '', logline: '', entities: [], scenes: [] }
+  for (const text of [detailsCanonBlock(full), detailsUpdateUserPrompt(full, film, 5)]) {
+    expect(text).toContain('**Folge 3 — Der Sturz:** Ida stürzt.')
+    expect(text).toContain('Wer erbt den Turm?')
+  }
+})
+
 test.each([
   ['en', { name: 'Deutsch', register: 'derb' }, '- Spoken language: English.', 'Deutsch'],
   ['de', { name: 'Englisch', code: 'en-GB' }, '- Spoken language: Deutsch.', 'Englisch'],

@@ -1,5 +1,6 @@
 import {
   deadCharacters,
+  latestProjectDetails,
   lostPlacesAndObjects,
   normalizeProjectDetails,
   type ProjectDetails,
@@ -35,10 +36,17 @@ function inLanguage(details: ProjectDetails, language?: string): ProjectDetails 
   return { ...details, world: { ...world, language: own } }
 }
 
+/** All that a folder's details say, or as much as fits, with what the next video goes on from. */
+export function detailsText(details: ProjectDetails, maxChars?: number): string {
+  const text = projectDetailsForPrompt(details, { maxChars })
+  const isWhole = text === projectDetailsForPrompt(details, { maxChars: Number.POSITIVE_INFINITY })
+  return isWhole ? text : `${text}\nWHAT HAPPENED LAST:\n${latestProjectDetails(details)}`
+}
+
 /** The facts of a project folder at the head of a question: what is true, and who can't come back. */
 export function detailsCanonBlock(
   details: ProjectDetails | null | undefined,
-  { maxChars = 12_000, language: spoken }: { maxChars?: number; language?: string } = {},
+  { maxChars, language: spoken }: { maxChars?: number; language?: string } = {},
 ): string {
   if (!details) return ''
   const canon = inLanguage(normalizeProjectDetails(details), spoken)
@@ -56,5 +64,5 @@ export function detailsCanonBlock(
     lost.length > 0 && `- DESTROYED / LOST — they appear only as they are now: ${lost.join(', ')}.`,
     rules.length > 0 && `- World rules: ${rules.join(' ')}`,
   ]
-  return [...lines.filter(Boolean), '', projectDetailsForPrompt(canon, { maxChars })].join('\n')
+  return [...lines.filter(Boolean), '', detailsText(canon, maxChars)].join('\n')
 }

@@ -1,7 +1,8 @@
 import { isRecord, listIn } from '@/common/basics'
-import { type ProjectDetails, type ProjectDetailsPatch, projectDetailsForPrompt } from '@/common/details'
+import type { ProjectDetails, ProjectDetailsPatch } from '@/common/details'
 import type { ScriptBrief, Storyboard } from '../records'
 import { cleanText } from '../words/values'
+import { detailsText } from './prompt'
 
 type Board = Pick<Storyboard, 'entities' | 'scenes' | 'title' | 'logline'>
 
@@ -52,7 +53,7 @@ export function detailsUpdateUserPrompt(
   )
   return [
     'THE PROJECT DETAILS AS THEY STAND:',
-    projectDetailsForPrompt(details),
+    detailsText(details),
     '',
     `THE FINISHED VIDEO${episodeNo ? `, EPISODE ${episodeNo}` : ''}: ${storyboard.title}${storyboard.logline && ` — ${storyboard.logline}`}`,
     ...(brief.prompt ? [`It was asked for with: ${brief.prompt}`] : []),
