@@ -81,6 +81,7 @@ test('without anybody to judge them, edits are made and marked', async () => {
   const check = async () => ({ unchecked: true, error: 'not signed in' }) as const
   const { results, history } = await runScript([split, 'Geteilt.'], { check })
   expect(results[0]).toMatchObject({ ok: true, checked: false, checkError: 'not signed in' })
+  expect(results[0]!.newClipIds).toEqual(['a_a', 'a_b'])
   expect(layout(history.getState(), 'v2')).toContain('a_b 2–4')
 })
 

@@ -37,6 +37,10 @@ export async function runTool(
 
 const isRefused = ({ status }: DryRunResult) => status === 'rejected' || status === 'no_effect'
 
+/** How things come to be, such as the ids of new clips. */
+const resolvedIn = (results: readonly DryRunResult[]): object =>
+  Object.assign({}, ...results.map(({ resolved }) => resolved))
+
 interface Execution {
   project: OpenProject
   check: TimelineCheck
@@ -100,8 +104,10 @@ export async function executeToolCall(
   if (!answer) return make(result)
   if ('unchecked' in answer) {
     // What the editor itself would not do must not pass as done.
-    const refused = dryRun(state, steps).results.find(isRefused)
-    return refused ? refusal(refused, false) : make({ ...result, checked: false, checkError: answer.error })
+    const { results } = dryRun(state, steps)
+    const refused = results.find(isRefused)
+    if (refused) return refusal(refused, false)
+    return make({ ...result, ...resolvedIn(results), checked: false, checkError: answer.error })
   }
 
   const known = new Map(answer.results.map((entry) => [entry.id, entry]))
@@ -113,7 +119,7 @@ export async function executeToolCall(
   const ignoredFields = results.flatMap((entry) => entry.ignoredFields ?? [])
   return make({
     ...result,
-    ...Object.assign({}, ...results.map(({ resolved }) => resolved)),
+    ...resolvedIn(results),
     checked: true,
     ...(ignoredFields.length > 0 && { ignoredFields }),
     ...withWarnings([...own, ...findings]),
