@@ -86,7 +86,7 @@ function moveWithFilm(held: TimelineClip, before: Film, after: Film): Move {
       const back = picture && backThroughMatrix(picture.matrix)
       const now = after.clips.get(clip.id)
       // Another file may show only a part of the picture, at the place where that was.
-      return back && now?.mediaId === clip.mediaId ? [{ clip, now, back, seen: picture.seen }] : []
+      return back && now && now.mediaId === clip.mediaId ? [{ clip, now, back, seen: picture.seen }] : []
     })
     const film =
       below.find(({ back, seen }) => {
