@@ -30,7 +30,7 @@ const MINUTES = 'min\\.?|minuten?|minütig\\p{L}*|minutes?|mins?'
 const alone = (pattern: string) => new RegExp(`(?<![\\p{L}\\d]|\\d[.,])${pattern}(?![\\p{L}\\d])`, 'giu')
 /** "2 Minuten 30 Sekunden", "45-sekündig"; "1:30", but not the shape of a phone. */
 const TIMES = alone(
-  `(?:(${NUMBER})[\\s-]*(?:${MINUTES})(?:\\s+(?:und\\s+|and\\s+)?(${NUMBER})[\\s-]*(?:${SECONDS}))?|(${NUMBER})[\\s-]*(?:${SECONDS})|(?!9:16)(\\d{1,2}):([0-5]\\d))`,
+  `(?:(${NUMBER})[\\s-]*(?:${MINUTES})(?:\\s+(?:und\\s+|and\\s+)?(${NUMBER})[\\s-]*(?:${SECONDS}))?|(${NUMBER})[\\s-]*(?:${SECONDS})|(?!9:16)(\\d{1,2}):([0-5]\\d)(?:\\s*(?:${MINUTES}))?)`,
 )
 
 const numberOf = (text = '0') => NUMBERS.get(text.toLowerCase()) ?? Number(text.replace(',', '.'))
@@ -63,7 +63,10 @@ const WAYS = [
   `(?:länge|dauer|length|duration)\\s*(?::|von|of)?\\s*${ABOUT}${TIME}`,
   `${FILM}\\s*\\(${ABOUT}${TIME}`,
   `in\\s+${ABOUT}${TIME}\\s+(?:erklärt|erzählt|explained|told)`,
-  `(?<=^\\s*)${TIME}\\s+(?:über|about)\\s`,
+  `(?<=^\\s*)${ABOUT}${TIME},?\\s+(?:über|about)\\s`,
+  `${FILM}\\s+${ABOUT}${TIME}\\s+(?:für|über|for|about)\\s`,
+  // "Ein Video über Wale, zwei Minuten"
+  `(?<=^[^.⟦]*${FILM}[^.⟦]*[,;(–—]\\s*)${ABOUT}${TIME}(?=\\)?[.!]?\\s*$)`,
   `(?:nicht\\s+(?:länger|mehr)\\s+als|no\\s+longer\\s+than)\\s+${TIME}`,
   `(?<=^|[.,;:(–—]\\s*)${ABOUT}${TIME}\\s+(?:lang|long)(?=\\s*(?:$|[.,;!)–—]))`,
   '(?<=^|[.,;–—]\\s*)(?:bitte\\s+|please\\s+)?⟦(\\d+)⟧(?=[.!]?\\s*$)',
