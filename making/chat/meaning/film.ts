@@ -41,6 +41,7 @@ const NEXT_EPISODE = pattern(
   `^(?:${MAKE}\\s+)?(?:${words('mir|uns|bitte|jetzt|noch|mal|please', 'die|den|eine?', 'the|an?')}\\s+)*(?:${words(
     '(?:nächste|neue|weitere|zweite|dritte|vierte|fünfte|next|another|second|third|\\d+\\.)\\s+(?:folge|episode)',
     '(?:folge|episode)\\s+\\d+',
+    '(?:noch\\s+)?eine\\s+(?:folge|episode)',
     'fortsetzung|sequel',
   )})(?:\\s+${words('machen|erstellen|drehen|bitte|please')})*(?=\\s*(?:$|[.!?:,–—]|${words('über|mit|in der|wo|about|with')}))`,
 )

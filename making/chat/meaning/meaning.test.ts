@@ -108,6 +108,7 @@ const WISHES: readonly [text: string, meaning: Meaning, withFootage?: Meaning][]
   ['Ein Film über Möwen', 'film'],
   ['Mach ein Video über Musik', 'film'],
   ['Mach die nächste Folge', 'film'],
+  ['Noch eine Folge, in der Anna heiratet', 'film'],
   ['Folge 2 bitte', 'film'],
   ['Kannst du mir die nächste Folge machen?', 'film'],
   ['Episode 2: Der Wal kommt zurück', 'film'],

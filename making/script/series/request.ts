@@ -71,6 +71,10 @@ const GOES_ON = [
     `^${ASKS}(?:continue|continuation|weitererzähl\\p{L}*|erzähl\\p{L}* .{0,40}weiter)(?!\\p{L})`,
     'u',
   ),
+  new RegExp(`^${ASKS}noch eine (?:folge|episode)(?![\\p{L}\\p{N}])`, 'u'),
+  bounded(
+    `${EPISODE} (?:suivante?|siguiente|successiv[oa]|seguinte)|weiter mit (?:der|meiner|unserer) (?:serie|geschichte)`,
+  ),
   bounded('fortsetzung|fortsetzen|fortführen|fortgesetzt|sequel|follow-up'),
   bounded('geht (?:.{0,40} )?weiter|what happens next|wie (?:es|.{0,40}) weitergeht'),
 ]

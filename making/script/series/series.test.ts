@@ -45,6 +45,8 @@ test.each([
   ['the next episode', { episodeNo: null }],
   ['Ein Film über Teilchen', null],
   ['Die 2. Folge', { episodeNo: 2 }],
+  ['Mach noch eine Folge, in der Anna heiratet', { episodeNo: null }],
+  ['Mach weiter mit der Serie', { episodeNo: null }],
   ['2. Teil bitte', { episodeNo: 2 }],
   ['Königsmacht, Teil II: Der Verrat', { episodeNo: 2 }],
   ['In Folge 3 soll Anna heiraten', { episodeNo: 3 }],
