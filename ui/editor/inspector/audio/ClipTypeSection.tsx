@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { AUDIO_ROLES, clipAudioOf, loudnessGainOffset, withAudioEffect } from '@/common/audio'
-import { compositionOf, type EditorAction, piecesOfTake } from '@/common/editing'
+import { compositionOf, type EditorAction, piecesOfTake, soundBeside } from '@/common/editing'
 import { clipById } from '@/common/editing/effects'
 import {
   DEFAULT_LOUDNESS_TARGET,
@@ -14,18 +14,19 @@ import { currentProject } from '@/making/world/projects'
 import { FixedSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, ErrorBanner, SegmentedControl, Toggle } from '@/ui/shell/kit'
-import { useClip } from '../panel/ClipContext'
 import { ChosenNote } from '../panel/chosenClips'
 import { canMeasureClip, measureClipLoudness } from './loudness'
+import { useHeardClip } from './useClipAudio'
 
-/** The selected clips that can be heard, in the order of the timeline. */
+/** What is heard of the selected clips, in the order of the timeline: the sound of a film may lie beside it. */
 function selectedAudioClips(state: EditorState): TimelineClip[] {
   const chosen = new Set(selectedClipIdsOf(state))
-  return state.tracks.flatMap(({ type, clips }) =>
+  const clips = state.tracks.flatMap(({ type, clips }) =>
     clips.filter(
       (clip) => chosen.has(clip.id) && (type === 'audio' || clip.type === 'audio' || clip.type === 'video'),
     ),
   )
+  return [...new Set(clips.map((clip) => soundBeside(state, clip) ?? clip))]
 }
 
 const decibels = (value: number) => `${value > 0 ? '+' : ''}${value.toFixed(1)} dB`
@@ -44,7 +45,7 @@ const isHeldByPeaks = ({ measuredLUFS = 0, offsetDb, targetLUFS }: AutoLevel) =>
 /** What the selected clips are in the mix, and how loud they are made. */
 export function ClipTypeSection() {
   const { apply, getState } = useEditor()
-  const { clip } = useClip()
+  const clip = useHeardClip()
   const clips = useEditorSelector(selectedAudioClips, shallowEqual)
   const media = useEditorSelector((state) => state.media)
   const stored = useEditorSelector((state) => state.loudnessTarget)

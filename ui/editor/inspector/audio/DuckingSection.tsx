@@ -1,7 +1,6 @@
 import { clipTypesThatAre } from '@/common/project'
 import { ResettableSlider, SearchableSection } from '@/ui/editor/kit'
 import { Dropdown } from '@/ui/shell/kit'
-import { useClip } from '../panel/ClipContext'
 import { ChosenNote, useChosenClips } from '../panel/chosenClips'
 
 const DUCKING_ROLES = [
@@ -15,8 +14,7 @@ const SOUNDS = clipTypesThatAre('medium', 'heard')
 
 /** Music gives way while somebody speaks: here the chosen clips say which of both they are. */
 export function DuckingSection() {
-  const { clip } = useClip()
-  const { count, changeProps } = useChosenClips(SOUNDS)
+  const { clip, count, changeProps } = useChosenClips(SOUNDS, { heard: true })
   const props = { ...DEFAULTS, ...clip.props } as typeof DEFAULTS
   const role =
     DUCKING_ROLES.find(

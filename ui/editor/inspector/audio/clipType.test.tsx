@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
 import { ClipContext } from '../panel/ClipContext'
 import { ClipTypeSection } from './ClipTypeSection'
+import { DuckingSection } from './DuckingSection'
 
 const open = vi.hoisted(() => ({ state: null as unknown }))
 vi.mock('@/ui/editor/state', async (original) => ({
@@ -23,4 +24,22 @@ test('of several chosen clips, the loudness of the one that the panel names is s
     </ClipContext>,
   )
   expect(page).toContain('Gemessen -16.8 LUFS')
+})
+
+test('what a film with its sound beside it is in the mix, is said by that sound', () => {
+  const film = clip('film', 0, 4, { type: 'video', mediaId: 'm', audio: { muted: true } })
+  const props = { isSpeech: false, isDuckable: true }
+  const sound = clip('sound', 0, 4, { type: 'audio', mediaId: 'm', essentialSoundType: 'music', props })
+  const state = project([track('v', [film]), track('a', [sound], { type: 'audio' })], {
+    linkedPairs: [{ videoClipId: 'film', audioClipId: 'sound', id1: 'film', id2: 'sound' }],
+  })
+  open.state = { ...state, selectedClipIds: [film.id] }
+  const page = renderToStaticMarkup(
+    <ClipContext value={{ clip: film } as never}>
+      <ClipTypeSection />
+      <DuckingSection />
+    </ClipContext>,
+  )
+  expect(page).toMatch(/aria-(checked|pressed)="true"[^>]*>Musik/)
+  expect(page).toContain('Absenkung')
 })

@@ -4,10 +4,15 @@ import type { AudioEffectParams, ClipAudio } from '@/common/project'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
 import { useClip } from '../panel/ClipContext'
 
-/** Reads and writes the sound settings of the selected clip, also where its sound lies on a track of its own. */
+/** What is heard of the selected clip: its sound may lie on a track of its own. */
+export function useHeardClip() {
+  const { clip } = useClip()
+  return useEditorSelector((state) => soundBeside(state, clip)) ?? clip
+}
+
+/** Reads and writes the sound settings of the selected clip. */
 export function useClipAudio() {
-  const { clip: selected } = useClip()
-  const clip = useEditorSelector((state) => soundBeside(state, selected)) ?? selected
+  const clip = useHeardClip()
   const dispatch = useDispatch()
   const audio = clipAudioOf(clip)
   const write = (next: ClipAudio) =>

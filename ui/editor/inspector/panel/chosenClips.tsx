@@ -1,4 +1,4 @@
-import { isHeld } from '@/common/editing'
+import { isHeld, soundBeside } from '@/common/editing'
 import type { EditorState, PropsPatch, TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -15,13 +15,19 @@ export const chosenClips = (
     ),
   )
 
-/** For sections that change all chosen clips of some types at once. */
-export function useChosenClips(types: readonly TimelineClip['type'][]) {
-  const { clip } = useClip()
+/** For sections that change all chosen clips of some types at once, or what is heard of them. */
+export function useChosenClips(types: readonly TimelineClip['type'][], { heard = false } = {}) {
+  const { clip: selected } = useClip()
   const { apply } = useEditor()
-  const chosen = useEditorSelector((state) => chosenClips(state, types), shallowEqual)
+  const meant = (state: EditorState, clip: TimelineClip) => (heard && soundBeside(state, clip)) || clip
+  const clip = useEditorSelector((state) => meant(state, selected))
+  const chosen = useEditorSelector(
+    (state) => [...new Set(chosenClips(state, types).map((one) => meant(state, one)))],
+    shallowEqual,
+  )
   const clips = chosen.some(({ id }) => id === clip.id) ? chosen : [clip]
   return {
+    clip,
     clips,
     count: clips.length,
     changeProps: (props: PropsPatch) =>
