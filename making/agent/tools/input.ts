@@ -16,7 +16,12 @@ export const LONGEST_S = 86_400
 
 /** The clip with its track, the first in track order. */
 export const clipNamed = (state: EditorState, clipId: string) =>
-  findClip(state.tracks, clipId) ?? refuse(`clip ${clipId} not found`)
+  findClip(state.tracks, clipId) ??
+  refuse(
+    state.graphicDocument
+      ? 'this project is a graphic: it has layers, no clips — use update_shape, animate_shape or delete_shape, and gfx_run_command for the rest, such as prop.set with text/content for other words'
+      : `clip ${clipId} not found — call list_state for the ids`,
+  )
 
 /** A track by its id, or by its name where no other has that. */
 export function trackNamed({ tracks }: Pick<EditorState, 'tracks'>, wanted: string): TimelineTrack {

@@ -146,6 +146,7 @@ describe('in a graphic', () => {
     ['add_text', {}, 'the words are missing'],
     ['add_image', { image: 'katze.jpg' }, 'the project has no picture "katze.jpg" — it has Logo.png'],
     ['update_shape', { id: 'x', w: 5 }, 'layer x not found — call list_graphic'],
+    ['update_clip_prop', { clipId: 'x', property: 'text', value: 'Neu' }, 'it has layers, no clips'],
     ['gfx_run_command', { id: 'fly' }, 'unknown command "fly". Known: comp.new'],
     ['gfx_run_command', { id: 'layer.delete', params: {} }, 'layer.delete: '],
   ])('%s %j changes nothing and says why', async (name, input, error) => {

@@ -1,13 +1,13 @@
 import type { OpenProject } from '@/common/editing'
-import { canvasOf, findClip } from '@/common/project'
+import { canvasOf } from '@/common/project'
 import { buildTextClipAnimation, COUNT_EASINGS } from '../../texts'
 import type { AgentTool, ToolInput } from '../../types'
-import { refuse, withWarnings } from '../input'
+import { clipNamed, refuse, withWarnings } from '../input'
 import { number, numbers, string, textSteps } from './schema'
 
 function animate(project: OpenProject, id: string, request: ToolInput) {
   const state = project.state()
-  const { clip } = findClip(state.tracks, id) ?? refuse(`clip ${id} not found — call list_state for the ids`)
+  const { clip } = clipNamed(state, id)
   const { actions, errors, summary } = buildTextClipAnimation(
     clip,
     { clipId: id, ...request },
