@@ -4,6 +4,7 @@ export { compositionOf, filmOf, filmState, isInFilm, leftFilm } from './composit
 export { type DryRun, type DryRunResult, type DryRunStep, dryRun } from './dryRun/simulate'
 export { type Validation, validateTimeline } from './dryRun/validate'
 export { buildInsertGraphicActions, resizedClip } from './graphicLayers'
+export { withoutHiding } from './hiding'
 export type { EditOptions, EditorHistory, Gesture, HistoryEntry } from './history/editorHistory'
 export { createEditorHistory } from './history/history'
 export { isSameWork, restoreState } from './history/kept'

@@ -1,6 +1,8 @@
+import { withoutHiding } from '@/common/editing'
 import { TEXT_BOX_STYLES, TEXT_EFFECT_PRESETS, textShadowOffset } from '@/common/text'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { LabeledRow, SelectField } from '@/ui/shell/kit'
+import { useClip } from '../panel/ClipContext'
 import { isOnPath, numberOf, SwitchSection, TextColor, TextSlider, useTextProps } from './TextProps'
 
 const EFFECTS = [
@@ -11,7 +13,9 @@ const EFFECTS = [
 ]
 
 export function ColorSection() {
+  const { clip } = useClip()
   const { props, change } = useTextProps()
+  const isPaintedOver = Object.keys(withoutHiding(clip, 'color')).length > 0
   const hasGradient = Boolean(props.fillGradientEnabled)
   const toggleGradient = (fillGradientEnabled: boolean) =>
     change({
@@ -25,7 +29,7 @@ export function ColorSection() {
         property="color"
         label="Schriftfarbe"
         defaultValue="#ffffff"
-        opacity={['colorOpacity', 100]}
+        opacity={isPaintedOver ? undefined : ['colorOpacity', 100]}
       />
       <CheckRow label="Verlauf" checked={hasGradient} onChange={toggleGradient} />
       {hasGradient && (

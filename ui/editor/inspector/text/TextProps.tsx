@@ -49,11 +49,13 @@ interface TextColorProps {
 
 export function TextColor({ property, label, defaultValue, opacity }: TextColorProps) {
   const { props, change } = useTextProps()
+  const { editClipProperty } = useClip()
   return (
     <ColorRow
       label={label}
       color={String(props[property] || defaultValue)}
-      onChange={(color) => change({ [property]: color })}
+      // A gradient that lies over the letters gives way to their own colour.
+      onChange={(color) => editClipProperty(property, color)}
       opacity={opacity && numberOf(props, ...opacity)}
       onOpacityChange={opacity && ((percent) => change({ [opacity[0]]: percent }))}
     />

@@ -1,0 +1,45 @@
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, test, vi } from 'vitest'
+import type { EditorAction } from '@/common/editing'
+import { clip, clipOf, project, run, track } from '@/common/editing/testing'
+import type { ClipProps } from '@/common/project'
+import { ClipContext, createClipServices } from '../panel/ClipContext'
+import { ColorSection } from './PaintSections'
+
+interface Row {
+  onChange(color: string): void
+  opacity?: number
+}
+const shown = vi.hoisted(() => ({ row: null as unknown }))
+vi.mock('@/ui/editor/kit', async (original) => ({
+  ...(await original<typeof import('@/ui/editor/kit')>()),
+  ColorRow: (row: { label: string }) => {
+    if (row.label === 'Schriftfarbe') shown.row = row
+    return null
+  },
+}))
+
+test.each<[string, ClipProps, ClipProps]>([
+  ['plain letters', { colorOpacity: 50 }, { colorOpacity: 50 }],
+  ['a gradient', { fillGradientEnabled: true }, { fillGradientEnabled: false }],
+  ['gold', { textEffect: 'gradient-gold' }, { textEffect: null }],
+])('a colour for the letters is seen over %s', (_, props, left) => {
+  let state = project([track('t', [clip('T', 0, 4, { type: 'text', props })], { type: 'text' })])
+  const editor = {
+    getState: () => state,
+    dispatch: (action: EditorAction) => {
+      state = run(state, action)
+    },
+    playhead: { getTime: () => 0 },
+  }
+  const services = createClipServices(editor as never, clipOf(state, 'T'), () => {})
+  renderToStaticMarkup(
+    <ClipContext value={services}>
+      <ColorSection />
+    </ClipContext>,
+  )
+  const { onChange, opacity } = shown.row as Row
+  expect(opacity).toBe(props.colorOpacity)
+  onChange('#ff0000')
+  expect(clipOf(state, 'T').props).toMatchObject({ color: '#ff0000', ...left })
+})
