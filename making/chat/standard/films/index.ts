@@ -5,12 +5,15 @@ import { findLatestProRun } from '@/making/pro'
 import type { RunnerArguments } from '@/making/runs'
 import type { FollowedProject } from '@/making/world/projects'
 import { proAttachmentsFromChats, type requestNewProjectRun } from '../../handoff'
+import { meaning } from '../../meaning'
 import { pipelineForChatType } from '../../modes'
-import { patchChatRun } from '../../records'
+import { getChatRun, patchChatRun, pendingAutoOf } from '../../records'
 import type { Footage } from '../context'
 import { generateVideoTool } from './generate'
 import { recutTool } from './recut'
 import { reworkTool } from './rework'
+
+const isNewFilm = meaning(['film'])
 
 interface Surroundings {
   footage: Footage | null
@@ -32,10 +35,14 @@ export async function filmTools(
   { footage, bringsVideos, startInNewProject }: Surroundings,
 ): Promise<RunTool[]> {
   const { chatId, prompt } = job
-  const { createDefaultFs, orderFor, runRework, settledShape, shapeOf, shotsByMedium, swapClips, takeOrder } =
-    await import('@/making/auto')
-  const shots = await shotsByMedium(createDefaultFs(), project.path)
-  const { media } = project.state()
+  const auto = await import('@/making/auto')
+  const { orderFor, runRework, settledShape, shapeOf, swapClips, takeOrder } = auto
+  const fs = auto.createDefaultFs()
+  const shots = await auto.shotsByMedium(fs, project.path)
+  const isEmpty = project.state().media.every(({ type }) => type === 'audio')
+  // Who changes the order of a film that was stopped or declined wants the rest of it as it was.
+  const stopped = isEmpty && !isNewFilm.test(prompt) ? pendingAutoOf(getChatRun(chatId)) : null
+  const changed = stopped && (await auto.loadManifest(fs, project.path, stopped.autoRunId))?.brief
 
   return [
     recutTool({
@@ -49,8 +56,8 @@ export async function filmTools(
     }),
     generateVideoTool({
       request: prompt,
-      hasFootage: footage !== null,
-      isEmpty: footage === null && media.every(({ type }) => type === 'audio'),
+      hasFootage: footage !== null && !changed,
+      isEmpty: footage === null && isEmpty,
       async runAuto({ prompt: about, overrides }) {
         // The film goes into the project as it stands on the disk.
         await project.commit()
@@ -58,7 +65,8 @@ export async function filmTools(
         const state = project.state()
         // The user's own words come first: a model may have put them into its language.
         const request = `${prompt}\n${about}`
-        const order = await orderFor(request, { ...takeOrder(request), ...shapeOf(state) }, state)
+        const last = changed ? { ...changed, chosen: undefined } : takeOrder(request)
+        const order = await orderFor(request, { ...last, ...shapeOf(state) }, state)
         const child = ctl.startChild({
           prompt: about,
           brief: { ...order, ...settledShape(state), ...overrides, pipeline },

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
 import type { TimelineClip } from '@/common/project'
+import { finishChatRun, patchChatRun, startChatRun } from '@/making/chat/records'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import type { RunnerArguments } from '@/making/runs'
 import type { FollowedProject } from '@/making/world/projects'
@@ -34,3 +35,33 @@ test.each<[string, string, object, TimelineClip[], string, string?]>([
     )
   },
 )
+
+test('who changes the order of a film that was stopped keeps the rest of it', async () => {
+  const reference = { kind: 'video', sourcePath: '/stil.mp4' }
+  const brief = { prompt: 'Ein Film über Wale', language: 'de', styleId: 'anime', reference }
+  const data = new TextEncoder().encode(JSON.stringify({ version: 1, runId: 'r1', brief }))
+  const readFile = async () => ({ success: true, data })
+  const exists = async (path: string) => ({ exists: path.endsWith('/run_r1.json') })
+  const listDir = async () => ({ success: true, entries: [] })
+  vi.stubGlobal('desktopApi', { fs: { readFile, exists, listDir } })
+  startChatRun({ chatId: 'd', mode: 'auto', prompt: brief.prompt })
+  patchChatRun('d', { autoRunId: 'r1' })
+  finishChatRun('d', { status: 'stopped' })
+  startChatRun({ chatId: 'd', mode: 'standard', prompt: 'Auf Englisch bitte' })
+  const state = project([])
+  const startChild = vi.fn(() => ({ finished: Promise.resolve({ outcome: 'done' }) }))
+  const tools = await filmTools(
+    { job: { chatId: 'd', prompt: 'Auf Englisch bitte' }, ctl: { startChild } } as unknown as RunnerArguments,
+    { path: '/film', state: () => state, commit() {}, reload() {} } as unknown as FollowedProject,
+    { footage: null, bringsVideos: false, startInNewProject: async () => ({ ok: false }) },
+  )
+  await tools
+    .find(({ name }) => name === 'generate_video')!
+    .run(null as never, { prompt: 'Ein Film über Wale' })
+  expect(startChild).toHaveBeenCalledWith(
+    expect.objectContaining({
+      brief: expect.objectContaining({ language: 'en', styleId: 'anime', reference }),
+    }),
+  )
+  vi.unstubAllGlobals()
+})
