@@ -1,5 +1,6 @@
 import type { EditorAction } from '@/common/editing'
 import {
+  type CutPoint,
   clipEnd,
   clipsOfFilm,
   type EditorState,
@@ -193,3 +194,13 @@ export function leftoverSfxActions(
     ...empty.map(({ id }): EditorAction => ({ type: 'DELETE_TRACK', payload: { trackId: id } })),
   ]
 }
+
+/** Takes the transition away from a cut, with the sound that it brought. */
+export const removeTransitionActions = (
+  state: Pick<EditorState, 'tracks' | 'compositions' | 'activeCompositionId'>,
+  { fromClipId, toClipId }: Pick<CutPoint, 'fromClipId' | 'toClipId'>,
+): EditorAction[] => [
+  { type: 'ADD_TRANSITION', payload: { clipAId: fromClipId, clipBId: toClipId, transition: null } },
+  ...removeSfxForClipActions(state, toClipId),
+  ...leftoverSfxActions(state, toClipId, undefined),
+]

@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest'
+import type { OpenProject } from '@/common/editing'
 import { clip, project, track } from '@/common/editing/testing'
-import { MAIN_COMPOSITION_ID } from '@/common/project'
-import { SFX_LIBRARY } from '@/common/sfx'
+import { type CutPoint, MAIN_COMPOSITION_ID, type Transition } from '@/common/project'
+import { removeTransitionActions, SFX_LIBRARY } from '@/common/sfx'
 import { openEditor } from '@/making/world/projects/testing'
 import { applyTransition } from './apply'
+
+type Cut = Pick<CutPoint, 'fromClipId' | 'toClipId'>
+type Sfx = Transition['sfx']
 
 test('setting up a transition is one step of undo, choosing another kind the next', async () => {
   const { history, open } = openEditor('/p', project([track('v1', [clip('a', 0, 2), clip('b', 2, 2)])]))
@@ -34,22 +38,29 @@ test('of two kinds chosen at once the later one stays, with one sound', async ()
   expect(tracks.slice(1).flatMap(({ clips }) => clips)).toHaveLength(1)
 })
 
-test('sounds of transitions that were only tried stay neither in the pool nor on a track', async () => {
-  const start = project([track('v1', [clip('a', 0, 2), clip('b', 2, 2)])])
-  const { history, open } = openEditor('/p', start)
-  const cut = { fromClipId: 'a', toClipId: 'b' }
-  const tried = SFX_LIBRARY.slice(0, 3).map(({ id }) => ({ type: 'wipe', duration: 0.4, sfx: { id } }))
-  let earlier: (typeof tried)[number]['sfx'] | undefined
-  for (const transition of tried) {
-    await applyTransition(open, cut, transition, earlier)
-    earlier = transition.sfx
-  }
-  expect(history.getState().media.map(({ sfxId }) => sfxId)).toEqual([earlier!.id])
-  expect(history.getState().tracks).toHaveLength(2)
-  await applyTransition(open, cut, null, earlier)
-  expect(history.getState().media).toEqual(start.media)
-  expect(history.getState().tracks.map(({ id }) => id)).toEqual(['v1'])
-})
+test.each([
+  ['panel', (open: OpenProject, cut: Cut, earlier: Sfx) => applyTransition(open, cut, null, earlier)],
+  ['timeline', (open: OpenProject, cut: Cut) => open.apply(removeTransitionActions(open.state(), cut))],
+])(
+  'a transition removed in the %s leaves no sound that was tried, in the pool or on a track',
+  async (_, remove) => {
+    const start = project([track('v1', [clip('a', 0, 2), clip('b', 2, 2)])])
+    const { history, open } = openEditor('/p', start)
+    const cut = { fromClipId: 'a', toClipId: 'b' }
+    const tried = SFX_LIBRARY.slice(0, 3).map(({ id }) => ({ type: 'wipe', duration: 0.4, sfx: { id } }))
+    let earlier: (typeof tried)[number]['sfx'] | undefined
+    for (const transition of tried) {
+      await applyTransition(open, cut, transition, earlier)
+      earlier = transition.sfx
+    }
+    expect(history.getState().media.map(({ sfxId }) => sfxId)).toEqual([earlier!.id])
+    expect(history.getState().tracks).toHaveLength(2)
+    await remove(open, cut, earlier)
+    expect(history.getState().tracks[0]!.clips[1]!.transitionIn).toBeFalsy()
+    expect(history.getState().media).toEqual(start.media)
+    expect(history.getState().tracks.map(({ id }) => id)).toEqual(['v1'])
+  },
+)
 
 test('a sound that arrives while another composition is looked at lies under its transition', async () => {
   const { history, open } = openEditor('/p', project([track('v1', [clip('a', 0, 2), clip('b', 2, 2)])]))

@@ -1,6 +1,14 @@
-import { memo, useRef } from 'react'
-import { findCutPoints, type TimelineClip, type TimelineTrack, transitionAtCut } from '@/common/project'
-import { cx, Icon } from '@/ui/shell/kit'
+import { memo, useRef, useState } from 'react'
+import {
+  type CutPoint,
+  findCutPoints,
+  type TimelineClip,
+  type TimelineTrack,
+  transitionAtCut,
+} from '@/common/project'
+import { removeTransitionActions } from '@/common/sfx'
+import { keyOf } from '@/ui/settings'
+import { ContextMenu, cx, Icon } from '@/ui/shell/kit'
 import { pressEdgeUnder } from '../clipPress'
 import type { ViewWindow } from '../geometry'
 import { useStage } from '../stage'
@@ -77,8 +85,21 @@ function TransitionMarks({ track, pxPerSec, view }: Props) {
   const stage = useStage()
   const { editor } = stage
   const pressedAt = useRef(0)
+  const [menu, setMenu] = useState<{ x: number; y: number; cut: CutPoint } | null>(null)
   const widthOf = new Map(track.clips.map((clip) => [clip.id, clip.duration * pxPerSec]))
-  return findCutPoints([track])
+  const edit = (cut: CutPoint) => {
+    editor.dispatch({ type: 'SELECT_CLIP', payload: cut.toClipId })
+    editor.setRightPanelTab('inspector')
+    editor.setInspectorRequest({
+      category: 'animation',
+      animationSubcategory: 'uebergang',
+      cutId: cut.id,
+      nonce: Date.now(),
+    })
+  }
+  const remove = (cut: CutPoint) =>
+    editor.apply(removeTransitionActions(editor.getState(), cut), { label: 'Übergang entfernen' })
+  const marks = findCutPoints([track])
     .filter(
       (cut) =>
         inView(cut.time, pxPerSec, view) &&
@@ -94,6 +115,8 @@ function TransitionMarks({ track, pxPerSec, view }: Props) {
           type="button"
           title={name ? `Übergang: ${name}` : 'Übergang hinzufügen'}
           aria-label={name ? `Übergang ${name} bearbeiten` : 'Übergang hinzufügen'}
+          // The clip behind the cut is selected too, and would go in place of the transition.
+          data-owns-keys={name ? 'Delete Backspace' : undefined}
           style={{ left: cut.time * pxPerSec - 7 }}
           onPointerDown={(event) => {
             event.stopPropagation()
@@ -105,15 +128,14 @@ function TransitionMarks({ track, pxPerSec, view }: Props) {
             event.stopPropagation()
             // The cut was dragged, not asked for its transition.
             if (event.detail > 0 && Math.abs(event.clientX - pressedAt.current) > STILL_PX) return
-            editor.dispatch({ type: 'SELECT_CLIP', payload: cut.toClipId })
-            editor.setRightPanelTab('inspector')
-            editor.setInspectorRequest({
-              category: 'animation',
-              animationSubcategory: 'uebergang',
-              cutId: cut.id,
-              nonce: Date.now(),
-            })
+            edit(cut)
           }}
+          onContextMenu={(event) => {
+            event.preventDefault()
+            event.stopPropagation()
+            setMenu({ x: event.clientX, y: event.clientY, cut })
+          }}
+          onKeyDown={({ key }) => name && (key === 'Delete' || key === 'Backspace') && remove(cut)}
           className={cx(
             'absolute top-1/2 z-[4] flex size-3.5 -translate-y-1/2 items-center justify-center rounded-sm',
             name
@@ -125,6 +147,33 @@ function TransitionMarks({ track, pxPerSec, view }: Props) {
         </button>
       )
     })
+  const hasTransition = menu && transitionAtCut([track], menu.cut)
+  return (
+    <>
+      {marks}
+      {menu && (
+        <ContextMenu
+          at={menu}
+          label="Übergang"
+          onClose={() => setMenu(null)}
+          entries={[
+            {
+              label: hasTransition ? 'Übergang ändern' : 'Übergang hinzufügen',
+              icon: 'transitions',
+              onSelect: () => edit(menu.cut),
+            },
+            hasTransition && {
+              label: 'Übergang entfernen',
+              icon: 'delete',
+              danger: true,
+              hint: keyOf('edit.delete'),
+              onSelect: () => remove(menu.cut),
+            },
+          ]}
+        />
+      )}
+    </>
+  )
 }
 
 export const CutMarks = memo(Marks)
