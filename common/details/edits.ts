@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/basics'
 import { asRecord, type Loose } from './normalize'
+import type { ProjectDetails } from './record'
 
 type Identified = Loose & { id: string }
 
@@ -44,4 +45,26 @@ export function mergeEdits<Value>(base: Value, edited: Value, latest: Value): Va
   for (const [name, value] of Object.entries(edited))
     merged[name] = mergeEdits(asRecord(base)[name], value, latest[name])
   return merged as Value
+}
+
+const LOOKS = ['appearance', 'wardrobe', 'description', 'anchors'] as const
+
+/** Notes whose pictures no longer show what somebody has written of them. */
+export function withNewLooks(base: ProjectDetails, edited: ProjectDetails): ProjectDetails {
+  const noted = <Entry extends Pick<ProjectDetails['places'][number], 'id' | 'images' | 'newLook'>>(
+    before: readonly Entry[],
+    entries: readonly Entry[],
+  ): Entry[] =>
+    entries.map((entry) => {
+      const old = before.find(({ id }) => id === entry.id)
+      if (!old || !same(old.images, entry.images)) return { ...entry, newLook: false }
+      const isOther = LOOKS.some((name) => !same((old as Loose)[name], (entry as Loose)[name]))
+      return isOther && entry.images.length > 0 ? { ...entry, newLook: true } : entry
+    })
+  return {
+    ...edited,
+    characters: noted(base.characters, edited.characters),
+    places: noted(base.places, edited.places),
+    objects: noted(base.objects, edited.objects),
+  }
 }

@@ -1,4 +1,4 @@
-export { mergeEdits } from './edits'
+export { mergeEdits, withNewLooks } from './edits'
 export { latestProjectDetails, projectDetailsForPrompt, renderProjectDetailsMarkdown } from './markdown'
 export { applyDetailsPatch, type ProjectDetailsPatch } from './patch'
 export * from './record'

@@ -54,7 +54,8 @@ function mergeLists(name: string, old: unknown[], patch: unknown[]): unknown[] {
 function mergeDetailsRecord<Entry extends object>(old: Entry, patch: object): Entry {
   const merged = { ...old } as Loose
   for (const [name, value] of Object.entries(patch)) {
-    if (name === 'id' || name === 'status' || value === null || value === undefined) continue
+    if (name === 'id' || name === 'status' || name === 'newLook' || value === null || value === undefined)
+      continue
     const before = merged[name]
     if (Array.isArray(before) && Array.isArray(value)) merged[name] = mergeLists(name, before, value)
     else if (isRecord(before) && isRecord(value)) merged[name] = mergeDetailsRecord(before, value)
@@ -67,6 +68,8 @@ function mergeDetailsRecord<Entry extends object>(old: Entry, patch: object): En
 interface Entity {
   id: string
   name: string
+  images: string[]
+  newLook: boolean
   status: { state: string; since: number | null; note: string }
   firstEpisode: number | null
 }
@@ -102,6 +105,7 @@ function mergeDetailsList<Item extends Entity>(
       continue
     }
     const next = mergeDetailsRecord(stored, entry)
+    if (entry.images.length > 0) next.newLook = false
     const status = asRecord(given.status)
     // A word that is no state says nothing: "verstorben" must not revive the dead.
     if (states.includes(String(status.state)) && status.state !== stored.status.state) {

@@ -30,7 +30,12 @@ const identity = (entry: Loose) => {
   return { id: text(entry.id, 80) || slugId(name), name }
 }
 
-const seen = (entry: Loose) => ({ images: list(entry.images, 20), firstEpisode: number(entry.firstEpisode) })
+const seen = (entry: Loose) => ({
+  images: list(entry.images, 20),
+  /** The pictures were made before somebody gave it another look. */
+  newLook: entry.newLook === true,
+  firstEpisode: number(entry.firstEpisode),
+})
 
 export function normalizeDetailsCharacter(value: unknown) {
   const entry = asRecord(value)

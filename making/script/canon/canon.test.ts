@@ -91,6 +91,9 @@ test('people look as the project knows them', () => {
 test('somebody looks as the request has them now', () => {
   const now = { id: 'ida', name: 'ida', descriptor: 'short black hair', change: 'black hair' }
   expect(canonicalEntities(entity(now), known)[0]).toMatchObject({ ...now, name: 'Ida' })
+  const edited = { ...known, characters: known.characters.map((one) => ({ ...one, newLook: true })) }
+  const [ida] = canonicalEntities(entity({ id: 'ida', name: 'Ida' }), edited)
+  expect(ida).toMatchObject({ descriptor: 'rote Haare, age 30', change: 'looks as described here' })
 })
 
 test('who only shares a first name, or a word, is somebody else', () => {

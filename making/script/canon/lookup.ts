@@ -2,6 +2,9 @@ import type { ProjectDetails } from '@/common/details'
 import type { Entity } from '../records'
 import { canMean, type Named } from '../words/sameName'
 
+/** Pictures of earlier films show somebody, but no longer this look. */
+const changeOf = ({ newLook }: { newLook: boolean }) => (newLook ? { change: 'looks as described here' } : {})
+
 const keyOf = (text: string) => text.trim().toLowerCase()
 
 /** The entry that means an entity: the one of its name, else of its id, unless that is somebody else's. */
@@ -34,6 +37,7 @@ export function canonicalEntities(
         name: known.name,
         descriptor: looks.slice(0, 600) || entity.descriptor,
         wardrobe: known.wardrobe || entity.wardrobe,
+        ...changeOf(known),
       }
     }
     if (entity.kind === 'environment') {
@@ -46,6 +50,7 @@ export function canonicalEntities(
         anchors: known.anchors.length > 0 ? known.anchors : entity.anchors,
         lighting: known.light || entity.lighting,
         ambience: known.ambience || entity.ambience,
+        ...changeOf(known),
       }
     }
     const known = entryFor(entity, details.objects)
@@ -54,6 +59,7 @@ export function canonicalEntities(
       ...entity,
       name: known.name,
       descriptor: (known.description || entity.descriptor).slice(0, 600),
+      ...changeOf(known),
     }
   })
 }

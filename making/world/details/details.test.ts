@@ -46,6 +46,22 @@ it('keeps an edit and an episode that are saved at the same time', async () => {
   expect(details.episodes.map(({ title }) => title)).toEqual(['Anker los', 'Sturm'])
 })
 
+it('notes that the pictures of somebody are older than their look, until a film has new ones', async () => {
+  const api = memoryApi()
+  const anna = { name: 'Anna', wardrobe: 'blaue Jacke', images: ['details_assets/anna__sheet.png'] }
+  const base = await updateProjectDetails(folder, { characters: [anna, { name: 'Bert' }] }, { api })
+  const characters = base.characters.map((one) => ({ ...one, wardrobe: 'rote Jacke' }))
+  const saved = await saveDetailsEdits(folder, base, { ...base, characters }, { api })
+  expect(saved.characters.map(({ newLook }) => newLook)).toEqual([true, false])
+  const told = await updateProjectDetails(folder, { characters: [{ name: 'Anna', age: '30' }] }, { api })
+  const drawn = await updateProjectDetails(
+    folder,
+    { characters: [{ ...anna, images: ['neu.png'] }] },
+    { api },
+  )
+  expect([told, drawn].map((details) => details.characters[0]!.newLook)).toEqual([true, false])
+})
+
 it('writes nothing over details that can not be read', async () => {
   const api: DetailsApi = {
     ...memoryApi(),

@@ -6,6 +6,7 @@ import {
   type ProjectDetails,
   type ProjectDetailsPatch,
   renderProjectDetailsMarkdown,
+  withNewLooks,
 } from '@/common/details'
 import type { DesktopApi } from '@/host/bridge'
 
@@ -81,7 +82,11 @@ export const saveDetailsEdits = (
   edited: ProjectDetails,
   options: WithApi = {},
 ): Promise<ProjectDetails> =>
-  changeDetails(folder, (latest) => mergeEdits(base, normalizeProjectDetails(edited), latest), options)
+  changeDetails(
+    folder,
+    (latest) => mergeEdits(base, withNewLooks(base, normalizeProjectDetails(edited)), latest),
+    options,
+  )
 
 /** Copies pictures into the folder, one after the other; null for one that failed. */
 export async function addProjectDetailsImages(
