@@ -57,6 +57,16 @@ describe('the animation of a clip from 10 s to 15 s', () => {
     expect(at(loop, 12.75)).toEqual(NEUTRAL_STATE)
   })
 
+  test('a loop blinks evenly, wherever its clip begins', () => {
+    const loop = { loop: { presetId: 'loop-blink', durationMs: 400 } }
+    for (let first = 0; first < 90; first++) {
+      const opacities = Array.from({ length: 24 }, (_, frame) => {
+        return evaluateClipAnimation(loop, (first + frame) / 30, first / 30, first / 30 + 5).opacity
+      })
+      expect(opacities).toEqual(opacities.map((_, frame) => (frame % 12 < 6 ? 1 : 0)))
+    }
+  })
+
   test('a combination replaces everything else', () => {
     const all = { ...fades, combo: { presetId: 'combo-pop' }, loop: { presetId: 'loop-spin' } }
     expect(at(all, 10)).toMatchObject({ scale: 0 })

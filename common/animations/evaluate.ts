@@ -6,6 +6,9 @@ import { EXIT_ANIMATION_PRESETS } from './exits'
 import { LOOP_ANIMATION_PRESETS } from './loops'
 import { type AnimationOptions, type AnimationState, NEUTRAL_STATE } from './types'
 
+/** Milliseconds that rounding may lack: without them, what jumps would do so a picture late at some places. */
+const ROUNDING = 0.01
+
 const presets = new Map(
   [...ENTRANCE_ANIMATION_PRESETS, ...EXIT_ANIMATION_PRESETS, ...LOOP_ANIMATION_PRESETS].map((preset) => [
     preset.id,
@@ -87,7 +90,7 @@ export function evaluateClipAnimation(
     if (elapsed >= startMs && elapsed <= endMs)
       state = together(
         state,
-        repeating.evaluate(((elapsed - startMs) % period) / period, part(animation.loop)),
+        repeating.evaluate(((elapsed - startMs + ROUNDING) % period) / period, part(animation.loop)),
       )
   }
   return state

@@ -10,7 +10,7 @@ const shakeBy =
     rotation: Math.sin(progress * 73) * turn * share,
   })
 const flicker = (beats: number) => (_: number, progress: number) => ({
-  opacity: progress > 0 && Math.floor(progress * beats) % 2 ? 0.25 : 1,
+  opacity: progress > 0 && Math.floor(progress * beats + 1e-6) % 2 ? 0.25 : 1,
 })
 
 export const EXIT_ANIMATION_PRESETS = [
