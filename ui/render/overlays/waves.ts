@@ -3,8 +3,11 @@ import type { LookParams } from './types'
 
 export const num = (params: LookParams, key: string, fallback: number) => numberOr(params[key], fallback)
 
+/** Seconds that rounding may lack, or some steps would come a picture late. */
+const ROUNDING = 1e-6
+
 const share = (t: number, period: number) =>
-  Number.isFinite(period) && period > 0 ? (t % period) / period : 0
+  Number.isFinite(period) && period > 0 ? ((t + ROUNDING) % period) / period : 0
 
 /** 0 at the start of each period, 1 in its middle. Something that never repeats stays at its start. */
 export const cosineWave = (t: number, period: number, delay = 0) =>
