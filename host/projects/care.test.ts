@@ -125,6 +125,11 @@ test('what a killed process left outlives a save that does not know it', async (
   writeFileSync(join(path, 'timeline/unsaved.json'), JSON.stringify(left))
   await saveTimeline(path, { tracks: [] })
   expect(await readJournal(path)).toEqual(left)
+  writeFileSync(
+    join(path, '.lock'),
+    JSON.stringify({ pid: process.ppid, openedAt: new Date().toISOString() }),
+  )
+  expect(await readJournal(path), 'of a process that still runs').toBeNull()
 })
 
 test('unsaved work of a project that was moved since finds what plays backwards there', async () => {
@@ -144,7 +149,10 @@ test('what is not saved yet outlives a project whose disk takes nothing', async 
   renameSync(path, `${path}-fort`)
   await writeJournal(path, work('Titel'))
   expect(existsSync(path)).toBe(false)
-  renameSync(`${path}-fort`, path)
+  // The same disk under another name.
+  renameSync(`${path}-fort`, `${path}-1`)
+  expect((await readJournal(`${path}-1`))?.entries).toEqual([{ label: 'Titel' }])
+  renameSync(`${path}-1`, path)
   expect(await found()).toEqual(['Titel'])
   await writeJournal(path, work('Ton'))
   expect(await found()).toEqual(['Ton'])

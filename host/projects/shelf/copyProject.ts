@@ -9,7 +9,6 @@ import { placeNamed } from '../disk/moveFolder'
 import { makeWritable } from '../disk/removeTree'
 import { makeFolder } from '../disk/wholeFolder'
 import { readManifest } from '../manifest/manifestFile'
-import { forgetFormerWork } from '../timeline/journal'
 import { copyTree, sizeOfTree } from './copyTree'
 
 type CopyAnswer = { success: true; projectPath: string; projectId: string } | Failure
@@ -52,7 +51,6 @@ export async function copyProject(
       await readManifest(source)
       await writeJsonFile(manifestPath(folder), { ...manifest, ...own }, { writeBackup: false })
     })
-    await forgetFormerWork(target)
     return { success: true, projectPath: target, projectId }
   } catch (error) {
     signal?.throwIfAborted()

@@ -20,7 +20,6 @@ import { getBasePath, keepElsewhere, openRoot } from '../disk/root'
 import { asideIn, isAside, makeFolder } from '../disk/wholeFolder'
 import { firstFiles, newManifest } from '../manifest/initialFiles'
 import { loadManifest } from '../manifest/manifestFile'
-import { forgetFormerWork } from '../timeline/journal'
 import { loadTimeline } from '../timeline/timelineManager'
 import { isProjectFolder } from './contents'
 import { trashProject } from './trash'
@@ -89,7 +88,6 @@ async function create(name: string, options: ProjectOptions): Promise<CreateAnsw
       await createProjectStructure(folder)
       manifest = await initializeManifests(folder, name, options)
     })
-    await forgetFormerWork(projectPath)
     if (options.parentPath) keepElsewhere(projectPath)
     if (!options.aside) await acquireLock(projectPath)
     const oneDriveWarning = projectPath.toLowerCase().includes('onedrive') ? ONE_DRIVE_WARNING : null
@@ -119,7 +117,6 @@ export const settleProject = (path: string): Promise<{ success: true; projectPat
     const projectPath = join(root, free)
     tellHost('projectLeaves', { path: project })
     await rename(project, projectPath)
-    await forgetFormerWork(projectPath)
     await nameNewPlace(projectPath)
     return { success: true, projectPath }
   })

@@ -12,14 +12,27 @@ import {
 } from '@/host/ground'
 import { systemFolder } from '@/host/paths'
 import { ownPlace } from '../disk/layout'
+import { isHeldByOther } from '../disk/lock'
+import { readManifest } from '../manifest/manifestFile'
 import { withOwnCopies } from './relocate'
 
 const pathOf = (projectPath: string) => ownPlace(projectPath, 'timeline/unsaved.json')
 
-/** For when the project's own disk takes nothing any more. What lies here is newer than what lies there. */
-const secondPathOf = (projectPath: string) => {
-  const name = createHash('sha256').update(resolve(projectPath)).digest('hex').slice(0, 24)
-  return join(systemFolder('userData'), 'unsaved', `${name}.json`)
+/** The ids of projects by their places, for when their disks are gone. */
+const ids = new Map<string, string>()
+
+/**
+ * For when the project's own disk takes nothing any more. What lies here is newer than what lies there, and is found
+ * by the project's id: a disk that was pulled out may come back under another name.
+ */
+async function secondPathOf(projectPath: string): Promise<string> {
+  const place = resolve(projectPath)
+  const manifest = await readManifest(place).catch(() => null)
+  if (manifest) ids.set(place, manifest.project_id)
+  const name = createHash('sha256')
+    .update(ids.get(place) ?? place)
+    .digest('hex')
+  return join(systemFolder('userData'), 'unsaved', `${name.slice(0, 24)}.json`)
 }
 
 /** How often this process has written each journal: whoever saves knows by it which edits came later. */
@@ -27,7 +40,7 @@ const writes = new Map<string, number>()
 export const journalWrites = (projectPath: string) => writes.get(resolve(projectPath))
 
 const remove = async (projectPath: string) => {
-  await rm(secondPathOf(projectPath), { force: true })
+  await rm(await secondPathOf(projectPath), { force: true })
   await rm(pathOf(projectPath), { force: true })
 }
 
@@ -37,9 +50,6 @@ export function coverJournal(projectPath: string, known: number | undefined): Pr
     if (known !== undefined && journalWrites(projectPath) === known) await remove(projectPath)
   })
 }
-
-/** For a new project: what lies there is of one that had this place before. */
-export const forgetFormerWork = (projectPath: string) => rm(secondPathOf(projectPath), { force: true })
 
 async function write(path: string, text: string) {
   await ensureFolder(dirname(path))
@@ -59,16 +69,17 @@ export function writeJournal(projectPath: string, text: string | null): Promise<
         () => true,
         (error) => console.warn('[Journal] kept in the second place:', messageOf(error)),
       ))
-    if (isKept) await rm(secondPathOf(projectPath), { force: true })
-    else await write(secondPathOf(projectPath), text)
+    if (isKept) await rm(await secondPathOf(projectPath), { force: true })
+    else await write(await secondPathOf(projectPath), text)
   })
 }
 
 const read = (path: string) => readJsonFile<Partial<UnsavedWork>>(path).catch(() => null)
 
-/** What a process that was killed left; null for nothing, or for what can't be read. */
+/** What a process that was killed left; null for nothing, for what can't be read, or while another one works on it. */
 export async function readJournal(projectPath: string): Promise<UnsavedWork | null> {
-  for (const path of [secondPathOf(projectPath), pathOf(projectPath)]) {
+  if (await isHeldByOther(projectPath)) return null
+  for (const path of [await secondPathOf(projectPath), pathOf(projectPath)]) {
     const journal = await read(path)
     if (Array.isArray(journal?.entries) && Array.isArray(journal.timeline?.tracks))
       return withOwnCopies(journal as UnsavedWork, resolve(projectPath))
