@@ -98,6 +98,19 @@ describe('what an episode adds', () => {
   })
 })
 
+it('has room for the newest pictures of somebody', () => {
+  const images = (film: string) => Array.from({ length: 15 }, (_, i) => `${film}__${i}.png`)
+  const first = patched({ characters: [{ name: 'Ida', images: images('a') }] }, 1)
+  const next = applyDetailsPatch(
+    first,
+    { characters: [{ name: 'Ida', images: images('b') }] },
+    { episode: 2 },
+  )
+  const ida = next.characters.find(({ name }) => name === 'Ida')!
+  expect(ida.images.slice(-15)).toEqual(images('b'))
+  expect(ida.images).toHaveLength(20)
+})
+
 describe('the text of project details', () => {
   it('names what is missing and marks the dead', () => {
     const dead = patched({ characters: [{ name: 'Änne Bär', status: { state: 'tot' } }] }, 3)

@@ -3,6 +3,7 @@ import { asRecord, type Loose, matchKey, number, text } from './normalize'
 import {
   CHARACTER_STATES,
   type ChronicleEntry,
+  MOST_IMAGES,
   normalizeChronicleEntry,
   normalizeDetailsCharacter,
   normalizeDetailsObject,
@@ -47,7 +48,8 @@ function mergeLists(name: string, old: unknown[], patch: unknown[]): unknown[] {
     known.add(key)
     return true
   })
-  return [...old, ...fresh]
+  // The newest pictures are the ones that count.
+  return name === 'images' ? [...old, ...fresh].slice(-MOST_IMAGES) : [...old, ...fresh]
 }
 
 /** Adds and refines; renames no id, blanks no field, moves no first appearance and changes no state. */

@@ -30,8 +30,10 @@ const identity = (entry: Loose) => {
   return { id: text(entry.id, 80) || slugId(name), name }
 }
 
+export const MOST_IMAGES = 20
+
 const seen = (entry: Loose) => ({
-  images: list(entry.images, 20),
+  images: list(entry.images, MOST_IMAGES),
   /** The pictures were made before somebody gave it another look. */
   newLook: entry.newLook === true,
   firstEpisode: number(entry.firstEpisode),
