@@ -46,6 +46,21 @@ test('one undo leaves the selection and the range as they were when the step beg
   expect(history.getState()).toMatchObject({ selectedClipId: 'c2', timelineInPoint: 1 })
 })
 
+test('undo leaves what followed from the step before, however soon the next one came', () => {
+  const mask = { id: 'm', name: 'm', vertices: [{ x: 50, y: 20 }] }
+  const film = clip('film', 0, 4, { mediaId: 'wide', bezierMasks: [mask] })
+  const start = project([track('v', [film, clip('other', 4, 1)])])
+  const media = [{ id: 'wide', name: 'wide', type: 'video' as const, width: 1920, height: 540 }]
+  const history = createEditorHistory({ ...start, media })
+  const heightOf = () => clipOf(history.getState(), 'film').bezierMasks![0]!.vertices[0]!.y
+  history.dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'film', props: { fitMode: 'cover' } } })
+  history.dispatch(remove('other'))
+  history.undo()
+  expect(heightOf()).toBe(-10)
+  history.undo()
+  expect(heightOf()).toBe(20)
+})
+
 test('work that waits in between is one step, but never takes in what came from others', () => {
   const history = open()
   const work = { by: 'assistant', partOf: 'request 1', label: 'KI' } as const

@@ -187,15 +187,16 @@ export function createEditorHistory(
 
   function inOneStep(work: () => void, { label, by = 'user', merge, partOf, settle }: EditOptions = {}) {
     if (running) return work()
-    const step: OpenStep = { before: state, label, action: undefined, partOf, by }
     const isGesture = waiting && waiting.mergeKey === undefined
     try {
+      // What follows from the step before belongs to that.
+      if (waiting && !isGesture && (merge === undefined || waiting.mergeKey !== merge)) closeWaiting()
+      const step: OpenStep = { before: state, label, action: undefined, partOf, by }
       if (isGesture) {
         if (by === 'user') run(step, work)
         else runBeneath(waiting!, step, work)
         return
       }
-      if (waiting && (merge === undefined || waiting.mergeKey !== merge)) closeWaiting()
       if (merge === undefined) {
         run(step, work)
         record(step)
