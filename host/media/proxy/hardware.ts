@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { type RunResult, runProgram } from '@/host/ground/process'
 import { resolveFfmpegPath } from '../run/programs'
 import type { ProxyProfile } from './profiles'
@@ -85,12 +86,20 @@ async function chooseDecoder(program: string): Promise<HwDecoder | null> {
   return null
 }
 
+/** Where Linux shows a graphics card, also one that is lent to a container or to Linux within Windows. */
+const CARDS = ['/dev/dri', '/dev/nvidiactl', '/dev/dxg']
+
+/** Without one, each trial would only cost every start a process. */
+const mayHaveCard = () => process.platform !== 'linux' || CARDS.some((path) => existsSync(path))
+
 let encoder: Promise<string> | undefined
 let decoder: Promise<HwDecoder | null> | undefined
 
 /** The H.264 encoder of this machine. Tried out once, whoever asks and however often. */
-export const detectHwEncoder = () => (encoder ??= chooseEncoder(resolveFfmpegPath()))
-export const detectHwDecoder = () => (decoder ??= chooseDecoder(resolveFfmpegPath()))
+export const detectHwEncoder = () =>
+  (encoder ??= mayHaveCard() ? chooseEncoder(resolveFfmpegPath()) : Promise.resolve(SOFTWARE_ENCODER))
+export const detectHwDecoder = () =>
+  (decoder ??= mayHaveCard() ? chooseDecoder(resolveFfmpegPath()) : Promise.resolve(null))
 
 export function buildEncoderArgs(encoder: string, profile: ProxyProfile): string[] {
   const settings = ENCODERS[encoder]
