@@ -1,4 +1,5 @@
 import { inWords } from '@/common/reasons'
+import type { AutoBrief } from '@/making/auto'
 import { globalToast } from '@/ui/shell/toast'
 import { FOLDER_REQUEST_PATTERN, type FolderOutcome, organizeProjectFolders } from './organise'
 
@@ -18,22 +19,28 @@ function tell({ created, moved, useFolder, errors }: FolderOutcome) {
   if (errors.length > 0) globalToast.error(`Projektordner: ${errors.join('; ')}`)
 }
 
+export interface LeftToDo {
+  text: string
+  /** Where the request wants its film. */
+  projectFolder?: AutoBrief['projectFolder']
+}
+
 /** Does the part of a request that is about folders of projects, and answers what is left of it. */
-export async function takeFolderWork(text: string): Promise<string> {
+export async function takeFolderWork(text: string): Promise<LeftToDo> {
   try {
     const outcome = await organizeProjectFolders(text, () =>
       globalToast.info('Projektordner werden angelegt …', 3000),
     )
-    if (!outcome) return text
+    if (!outcome) return { text }
     tell(outcome)
-    if (outcome.useFolder) {
-      const { id, name, path, kind = 'series' } = outcome.useFolder
-      const { changeAutoBrief } = await import('@/making/auto')
-      changeAutoBrief({ projectFolder: { id, name, path, kind } })
-    }
-    return outcome.rest
+    if (!outcome.useFolder) return { text: outcome.rest }
+    const { id, name, path, kind = 'series' } = outcome.useFolder
+    const projectFolder = { id, name, path, kind }
+    const { changeAutoBrief } = await import('@/making/auto')
+    changeAutoBrief({ projectFolder })
+    return { text: outcome.rest, projectFolder }
   } catch (error) {
     globalToast.error(`Projektordner: ${inWords(error)}`)
-    return text
+    return { text }
   }
 }

@@ -8,7 +8,7 @@ import { getChatRun, pendingAutoOf } from '@/making/chat/records'
 import { loadChatMessages, rememberSentChatType, upsertChatListEntry } from '@/making/chat/storage'
 import { runRegistry, type StartedRun } from '@/making/runs'
 import { runSlashCommand } from '../commands'
-import { mayMeanFolders, takeFolderWork } from '../folders'
+import { type LeftToDo, mayMeanFolders, takeFolderWork } from '../folders'
 import { enqueueChatMessage, type SendOptions } from '../queue'
 import { readyVideos, whenLookedAt } from './attachments/ready'
 import { hasVideos, NO_ATTACHMENTS } from './attachments/types'
@@ -151,9 +151,13 @@ export function createSender(
       if (command) await runSlashCommand({ ...command, undoCard: options.undoCard ?? null }, environment)
       if (command || (await continuesRun(chatId, environment, given.text))) return DONE
     }
-    const text = mayMeanFolders(given.text) ? await takeFolderWork(given.text) : given.text
+    const { text, projectFolder }: LeftToDo = mayMeanFolders(given.text)
+      ? await takeFolderWork(given.text)
+      : { text: given.text }
     if (!text && attachments.length === 0) return DONE
-    const request = { ...given, text }
+    // A film that had to wait was ordered before its folder was known.
+    const order = given.order && projectFolder ? { ...given.order, projectFolder } : given.order
+    const request = { ...given, text, order }
     const wished = options.mode ?? modeOf(request)
     const mode = wished === 'pro' && attachments.length === 0 ? 'standard' : wished
     rememberSentChatType(request.chatType)

@@ -20,6 +20,15 @@ vi.mock('@/ui/shell/toast', () => ({
   globalToast: { info: vi.fn(), error: vi.fn(), success: vi.fn() },
 }))
 
+const PIRATES = { id: 'p', name: 'Piraten', path: '/projekte/Piraten', kind: 'series' }
+vi.mock('../folders', () => ({
+  mayMeanFolders: (text: string) => text.endsWith(' im Ordner Piraten'),
+  takeFolderWork: async (text: string) => ({
+    text: text.replace(' im Ordner Piraten', ''),
+    projectFolder: PIRATES,
+  }),
+}))
+
 let chats = 0
 const newChat = () => projectChatId(`${String(++chats).padStart(8, '0')}-8888-3333-4444-555555555555`)!
 
@@ -98,6 +107,19 @@ test('what waits keeps off the videos of the next request', async () => {
   await untilRan(2)
   expect(ran[1]).toEqual(['Danach Untertitel hinzufügen'])
   expect(chat.state.get().attachments.targets).toHaveLength(1)
+})
+
+test('a film that had to wait goes into the folder that its request names', async () => {
+  const { chat, sendPrompt } = open()
+  chat.setAiVideos(true)
+  void sendPrompt('Ein Film über Wale')
+  await untilRan(1)
+  await sendPrompt('Danach ein Film über Möwen im Ordner Piraten')
+  end()
+  await untilRan(2)
+  expect(ran[1]).toEqual(['Danach ein Film über Möwen'])
+  const { chatId } = chat.state.get()
+  expect(runRegistry.activeRunForChat(chatId)!.brief).toMatchObject({ projectFolder: PIRATES })
 })
 
 test('a film that had to wait is made as the form had it then', async () => {
