@@ -70,6 +70,9 @@ test('a click on the sound of a clip shows what is set there, one on its picture
   await vi.waitFor(async () => expect(await shown()).toBe('Audio'))
   await page.locator('[data-clip-id][title^="Hafen"]').click()
   await vi.waitFor(async () => expect(await shown()).toBe('Video'))
+  await page.click('[title^="Hafen"][title$="(Click to select)"]', { button: 'right' })
+  await page.waitForSelector('[role=menuitem] ::-p-text(Extract Audio)')
+  await page.keyboard.press('Escape')
 })
 
 test('the first keyframe of a film moves no track away under the pointer', async () => {
@@ -134,6 +137,9 @@ test('a gap that was clicked closes by Delete, and switches under the pointer ca
   await page.mouse.move(hafen.x + 50, hafen.y + 20)
   await page.locator('[data-clip-id] button[title^="Hide clip"]').click()
   await page.waitForSelector('[data-clip-id] button[title^="Show clip"]')
+  await page.click('[data-clip-id] button[title^="Show clip"]', { button: 'right' })
+  await page.waitForSelector('[role=menuitem] ::-p-text(Show Clip)')
+  await page.keyboard.press('Escape')
   await pressKeys(page, 'Control+KeyZ')
 })
 

@@ -124,7 +124,8 @@ interface BlockProps extends LinkedSound {
 
 const LinkedAudioBlock = memo(function Block(props: BlockProps) {
   const { clip, isReadable, isSilent, pxPerSec, row, rows, selected } = props
-  const { operations } = useStage()
+  const stage = useStage()
+  const { operations } = stage
   const title = clip.title || clip.id
   return (
     <button
@@ -137,6 +138,13 @@ const LinkedAudioBlock = memo(function Block(props: BlockProps) {
         event.stopPropagation()
         const { ctrlKey, metaKey } = event
         operations.onSoundSelect(clip.id, { ctrlKey, metaKey })
+      }}
+      onContextMenu={(event) => {
+        if (stage.secondary) return
+        event.preventDefault()
+        event.stopPropagation()
+        if (!selected) operations.onSoundSelect(clip.id, {})
+        stage.overlay.set({ kind: 'clipMenu', clipId: clip.id, x: event.clientX, y: event.clientY })
       }}
       style={{
         left: clip.start * pxPerSec,

@@ -112,7 +112,8 @@ export function TimelineBody({ rows, tracks }: Props) {
             hover.leave()
             stage.overlay.set({ kind: 'clipMenu', clipId: clip.id, x: event.clientX, y: event.clientY })
           }}
-          onContextMenuCapture={hover.leave}
+          // Not yet: the click may have met one of the switches that go with it.
+          onContextMenuCapture={() => setTimeout(hover.leave)}
           onDragStart={(event) => startSourceDrag(stage, event.nativeEvent)}
           {...freeArea}
           onPointerMove={hover.move}
