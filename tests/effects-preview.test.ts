@@ -121,6 +121,32 @@ test('colour sliders and curves look the same alone and beside an effect', async
   expect(differences[Math.floor(differences.length * 0.98)]).toBeLessThan(8)
 })
 
+test.each<[string, object, EffectInstance[]]>([
+  ['sliders', { simpleColor: { adjust: { color: { saturation: -100 } } } }, []],
+  ['effects', {}, [effect('grayscale', { amount: -100 })]],
+])('what fills the frame beside a picture has its colours: %s', async (_, props, effects) => {
+  const state = { ...timelineOf(effects), canvasHeight: 270 }
+  state.tracks![0]!.clips[0]!.props = { ...props, bgBlur: { enabled: true } }
+  for (const isExport of [false, true]) {
+    await app.page.evaluate(
+      async (state, isExport) => {
+        preview.show(state, isExport)
+        preview.seek(0.8)
+        await preview.api.settle()
+        await preview.onScreen()
+      },
+      state,
+      isExport,
+    )
+    const picture = join(app.projectsRoot, 'ground.png')
+    await (await app.page.$('[data-preview-container]'))!.screenshot({ path: picture as `${string}.png` })
+    const side = ['-vf', 'crop=iw/5:ih:0:0,scale=8:8:flags=area', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-']
+    const codes = [...ffmpeg('-i', picture, ...side)]
+    expect(Math.max(...codes)).toBeGreaterThan(60)
+    for (const [i, code] of codes.entries()) expect(Math.abs(code - codes[i - (i % 3)]!)).toBeLessThan(4)
+  }
+})
+
 test('a film that is larger than its project keeps the pixels of footage with effects', async () => {
   const small = { ...timelineOf([effect('sharpen', { amount: 20 })]), canvasWidth: 240, canvasHeight: 135 }
   const widths = await app.page.evaluate(async (state) => {

@@ -17,6 +17,7 @@ import { BackgroundBlurCanvas, bgBlurOf } from '../layers/BackgroundBlurCanvas'
 import { ClipLayer } from '../layers/ClipLayer'
 import { MotionBlurFilterDefs, motionBlurFilterId } from '../layers/MotionBlur'
 import type { Scene } from '../layers/scene'
+import { colourFilterOf } from '../layers/style'
 import type { FramePart } from '../media/wholeFrames'
 import { spaceRooms } from '../space/rooms'
 import { SpaceStage } from '../space/SpaceStage'
@@ -40,10 +41,11 @@ function wrapperStyle({ clip, isHidden }: FramePart, scene: Scene): CSSPropertie
   }
 }
 
-/** What fills the frame around a picture fades, darkens and is wiped with it, but stays in its place. */
+/** What fills the frame around a picture has its colours, fades and is wiped with it, but stays in its place. */
 function groundStyle(clip: ActiveClip): CSSProperties {
   const { transform: _, ...style } = transitionStyle(clip)
-  return style
+  const filter = [colourFilterOf(clip), style.filter].filter(Boolean).join(' ')
+  return { ...style, filter: filter || undefined }
 }
 
 const GuideMark = () => (

@@ -47,6 +47,16 @@ function cutStyle(clip: ActiveClip, insets: Insets | null, wiped: string | undef
   }
 }
 
+/** What a clip's sliders make of its colours. */
+export function colourFilterOf(clip: ActiveClip): string {
+  const look = clipLookFilter(clip, (key, fallback) => Number(clipPropertyAt(clip, key, fallback)))
+  const exposure = autoExposureFilter(
+    clip.props?.autoExposure as AutoExposure | undefined,
+    pictureTimeOf(clip),
+  )
+  return [exposure, look].filter(Boolean).join(' ')
+}
+
 function layerOf(
   clip: ActiveClip,
   scene: Scene,
@@ -56,9 +66,7 @@ function layerOf(
   const { props = {} } = clip
   const transition = transitionStyle(clip)
   const laid = layOut(clip, scene, { offsets, transition: transition.transform })
-  const look = clipLookFilter(clip, (key, fallback) => Number(clipPropertyAt(clip, key, fallback)))
-  const exposure = autoExposureFilter(props.autoExposure as AutoExposure | undefined, pictureTimeOf(clip))
-  const filter = [exposure, look, laid.filter, transition.filter].filter(Boolean).join(' ')
+  const filter = [colourFilterOf(clip), laid.filter, transition.filter].filter(Boolean).join(' ')
   // While it is being cropped on the picture, all of it is seen.
   const insets = clip.id === scene.uncroppedClipId ? null : clipCropInsets(props, picture, scene)
   const looks: Omit<ClipLayerStyle, 'opacity' | 'transform'> = {
