@@ -100,10 +100,21 @@ type RunEnd = Partial<Pick<ChatRunRecord, 'status' | 'conversation' | 'summary' 
 export function finishChatRun(
   chatId: string,
   { status = 'done', ...end }: RunEnd = {},
+  /** The record as the run began: others may have been asked something while it waited for its user. */
+  own?: ChatRunRecord,
 ): ChatRunRecord | null {
   const given = Object.fromEntries(Object.entries(end).filter(([, value]) => value !== undefined))
-  return patchChatRun(chatId, { ...given, status, endedAt: Date.now() })
+  const last = records.get(chatId)
+  const again = own && last && last.id !== own.id && { ...own, ...besides(last) }
+  return patchChatRun(chatId, { ...again, ...given, status, endedAt: Date.now() })
 }
+
+/** What was noted of a long run while the chat's record was that of another request. */
+const besides = ({ chatId, autoRunId, pendingAuto, detachedProject }: ChatRunRecord) => ({
+  chatId,
+  autoRunId: autoRunId ?? pendingAuto?.autoRunId ?? null,
+  detachedProject,
+})
 
 export const getChatRun = (chatId?: string | null): ChatRunRecord | null =>
   (chatId && records.get(chatId)) || loadChatRun(chatId)

@@ -9,7 +9,8 @@ const ENDED = { done: 'done', error: 'error', cancelled: 'stopped' } as const
 async function remembered(mode: 'auto' | 'pro', run: RunnerArguments, runner: Runner) {
   const { runWithTurnUndo } = await import('@/making/chat/turns')
   const { chatId, prompt, projectPath } = run.job
-  startChatRun({ chatId, mode, prompt, projectPath, stateAtStart: run.ctl.getAgent()?.state() })
+  const stateAtStart = run.ctl.getAgent()?.state()
+  const own = startChatRun({ chatId, mode, prompt, projectPath, stateAtStart })
   let result: Partial<RunOutcome> | undefined
   try {
     result = await runWithTurnUndo(run, runner)
@@ -19,11 +20,15 @@ async function remembered(mode: 'auto' | 'pro', run: RunnerArguments, runner: Ru
   } finally {
     // It may have gone on in the chat of its own project; in the place of a deleted chat there may be a new one.
     if (!run.ctl.isOrphaned())
-      finishChatRun(result?.chatId ?? chatId, {
-        status: ENDED[result?.outcome ?? 'done'],
-        error: result?.error ?? null,
-        ...(isRecord(result?.summary) && { summary: result.summary }),
-      })
+      finishChatRun(
+        result?.chatId ?? chatId,
+        {
+          status: ENDED[result?.outcome ?? 'done'],
+          error: result?.error ?? null,
+          ...(isRecord(result?.summary) && { summary: result.summary }),
+        },
+        own,
+      )
   }
   return result
 }
