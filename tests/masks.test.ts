@@ -92,7 +92,15 @@ test.each([
   }
 })
 
-test('a mask that limits an effect does not cut the clip', async () => {
+const shifted = { translateX: 60, translateY: 0, rotation: 0, scaleX: 1, scaleY: 1 }
+const shaky = { status: 'applied', width: SIDE, height: SIDE, corrections: [{ time: 0, ...shifted }] }
+const closer = { quality: { autoReframe: { enabled: true, targetAspect: '1:1', safeZone: 50 } } }
+
+test.each<[string, Partial<TimelineClip>, dark: number, bright: number[]]>([
+  ['a clip', {}, 80, [20, 240]],
+  ['a steadied clip', { stabilization: shaky as unknown as TimelineClip['stabilization'] }, 80, [62, 240]],
+  ['a clip that is framed anew', { props: closer as TimelineClip['props'] }, 66, [20, 240]],
+])('a mask limits an effect to where it lies on %s, which it does not cut', async (_, clip, dark, bright) => {
   const effect = {
     instanceId: 'e',
     effectId: 'invert',
@@ -101,11 +109,19 @@ test('a mask that limits an effect does not cut the clip', async () => {
     params: {},
     keyframes: {},
   }
-  const at = await show({
-    bezierMasks: [{ ...half, feather: 0 }],
-    effectInstances: [{ ...effect, maskIds: ['m'] }],
-  })
-  expect([at(20, 128) > 0.8, at(240, 20) > 0.8]).toEqual([true, true])
+  const quarter = vertices.map(({ x, y }) => ({ x: Math.min(x, 25), y }))
+  for (const isExport of [true, false]) {
+    const at = await show(
+      {
+        ...clip,
+        bezierMasks: [{ ...half, vertices: quarter, feather: 0 }],
+        effectInstances: [{ ...effect, maskIds: ['m'] }],
+      },
+      isExport,
+    )
+    expect(at(dark, 128)).toBeLessThan(0.45)
+    for (const x of bright) expect(at(x, 128)).toBeGreaterThan(0.6)
+  }
 })
 
 test.each([

@@ -11,9 +11,9 @@ import {
 } from '@/common/space'
 import { type ActiveClip, clipFrameTime, parentIdOf, timeRemapAt } from '@/common/timeline'
 import { layOut, type PassingMoves } from './layOut'
-import { fittedPicture, wholePictureOf } from './picture'
+import { type FittedPicture, fittedPicture, wholePictureOf } from './picture'
 import { pictureTimeOf } from './property'
-import { reframeStyle } from './reframe'
+import { newShapeOf, reframeStyle } from './reframe'
 import type { LayoutScene } from './scene'
 import { blendsFrames, steadyingOf, steadyMove } from './steady'
 import { matrixOf } from './steps'
@@ -51,30 +51,43 @@ function cutOf(
   return [down, across, down, across]
 }
 
-/** Where a clip's picture lies in the clip's own frame, before the clip itself is placed. */
-export function pictureInClip(clip: ActiveClip, frame: Size): (PicturePlace & { cut: Insets }) | null {
-  const medium = mediumOf(clip, frame)
-  const drawn = fittedPicture(clip, medium, frame)
+/** How a picture that lies in its frame is steadied and framed anew there. */
+function moveInside(clip: ActiveClip, frame: Size, drawn: FittedPicture): Mat4 | null {
   const record = steadyingOf(clip)
   const move = record
     ? steadyMove(record, pictureTimeOf(clip), drawn.width / (record.width || drawn.width), blendsFrames(clip))
     : ''
-  const reframed = reframeStyle(clip, frame, drawn)
   const steps = [
-    matrixOfText(reframed?.transform ?? '', frame),
+    matrixOfText(reframeStyle(clip, frame, drawn)?.transform ?? '', frame),
     translationMat4(drawn.x, drawn.y, 0),
     matrixOfText(move, frame),
-    scalingMat4(drawn.width, drawn.height, 1),
-    translationMat4(-0.5, -0.5, 0),
+    translationMat4(-drawn.x, -drawn.y, 0),
   ]
-  let matrix = IDENTITY
-  for (const step of steps) {
-    if (!step) return null
-    matrix = multiplyMat4(matrix, step)
-  }
+  return steps.reduce<Mat4 | null>((matrix, step) => matrix && step && multiplyMat4(matrix, step), IDENTITY)
+}
+
+/** From a place in a clip's own frame to where it was before the picture was steadied or framed anew; null where it isn't. */
+export function beforeMoveInside(clip: ActiveClip, frame: Size): Mat4 | null {
+  if (!steadyingOf(clip) && !newShapeOf(clip)) return null
+  const move = moveInside(clip, frame, fittedPicture(clip, mediumOf(clip, frame), frame))
+  return move && invertMatrix4(move)
+}
+
+/** Where a clip's picture lies in the clip's own frame, before the clip itself is placed. */
+export function pictureInClip(clip: ActiveClip, frame: Size): (PicturePlace & { cut: Insets }) | null {
+  const medium = mediumOf(clip, frame)
+  const drawn = fittedPicture(clip, medium, frame)
+  const move = moveInside(clip, frame, drawn)
+  if (!move) return null
+  const fitted = multiplyMat4(
+    translationMat4(drawn.x - drawn.width / 2, drawn.y - drawn.height / 2, 0),
+    scalingMat4(drawn.width, drawn.height, 1),
+  )
+  const matrix = multiplyMat4(move, fitted)
   const back = backThroughMatrix(matrix)
   if (!back) return null
 
+  const reframed = reframeStyle(clip, frame, drawn)
   const cut = cutOf(clip, frame, drawn, reframed)
   const crop = clipCropInsets(clip.props ?? {}, wholePictureOf(clip, medium), frame)
   const [top, right, bottom, left] = cut.map((side, i) => Math.max(side, crop?.[i] ?? 0) / 100) as Insets

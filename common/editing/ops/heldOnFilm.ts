@@ -50,7 +50,10 @@ export const isHeldOnFilm = (clip: TimelineClip) => !parentIdOf(clip) && (isPinn
 
 const isSameSize = (one: Size, other: Size) => one.width === other.width && one.height === other.height
 
-function isFittedAnew({ props: one = {} }: TimelineClip, { props: other = {} }: TimelineClip): boolean {
+export function isFittedAnew(
+  { props: one = {} }: TimelineClip,
+  { props: other = {} }: TimelineClip,
+): boolean {
   const newFormat = ({ quality }: typeof one) => (quality as QualitySettings | undefined)?.autoReframe
   return (
     ['fitMode', 'fitX', 'fitY'].some((key) => one[key] !== other[key]) || newFormat(one) !== newFormat(other)

@@ -7,6 +7,8 @@ const clip = {
   id: 'car',
   type: 'video',
   mediaId: 'film',
+  start: 0,
+  duration: 4,
   bezierMasks: [
     {
       id: 'm',
@@ -21,6 +23,7 @@ const state = (canvasWidth: number, canvasHeight: number, clips: TimelineClip[])
   ({
     canvasWidth,
     canvasHeight,
+    fps: 30,
     media: [{ id: 'film', width: 1920, height: 1080 }],
     tracks: [{ id: 't', clips }],
     activeCompositionId: 'film',
@@ -63,4 +66,30 @@ test('a ready-made mask goes with its picture, too, and comes back', () => {
   const back = masksWithPicture(upright, state(1920, 1080, upright.tracks[0]!.clips))
   const { x, y, scale } = (maskOf(back) as typeof mask).transform
   expect([x, y, scale]).toEqual([0.5, -0.5, 0.4].map((value) => expect.closeTo(value)))
+})
+
+test('a mask goes with a picture that is framed anew around what moves', () => {
+  const focusPath = [
+    { time: 0, x: 50, y: 50 },
+    { time: 2, x: 70, y: 50 },
+    { time: 3, x: 70, y: 50 },
+  ]
+  const autoReframe = { enabled: true, targetAspect: '9:16', safeZone: 100, focusPoint: 'face', focusPath }
+  const [mask] = clip.bezierMasks!
+  const still = { ...clip, bezierMasks: [{ ...mask!, keyframes: undefined }] } as TimelineClip
+  const framed = { ...still, props: { quality: { autoReframe } } } as TimelineClip
+  const upright = masksWithPicture(state(1080, 1920, [still]), state(1080, 1920, [framed]))
+  // The picture is 1920 pixels high, and what lies at 70 % of it comes to the middle.
+  const width = (1920 * 1920) / 1080
+  const path = cornerOf(upright).keyframes!.vertices!
+  const seen = path.map(({ time, vertices }) => [Math.round(time), Math.round(vertices[0]!.x)])
+  const at = (focus: number) => Math.round(50 + (100 * (0.2 - focus) * width) / 1080)
+  expect(seen).toEqual([
+    [0, at(0.5)],
+    [2, at(0.7)],
+    [4, at(0.7)],
+  ])
+  const trimmed = { ...upright.tracks[0]!.clips[0]!, inPoint: 1 }
+  const later = state(1080, 1920, [trimmed])
+  expect(masksWithPicture(upright, later)).toBe(later)
 })

@@ -1,45 +1,102 @@
 import type { Size } from '@/common/geometry'
-import { fittedPicture } from '@/common/layout'
-import type { BezierMask, EditorState, MaskVertex, TimelineClip, TimelineTrack } from '@/common/project'
+import { clipAtTime, pictureInClip } from '@/common/layout'
+import { withoutStraights } from '@/common/motion'
+import type {
+  BezierMask,
+  EditorState,
+  MaskVertex,
+  MediaItem,
+  QualitySettings,
+  TimelineClip,
+  TimelineTrack,
+} from '@/common/project'
+import { IDENTITY } from '@/common/space'
+import type { ActiveClip } from '@/common/timeline'
 import { mapKeeping, withClips } from './find'
+import { isFittedAnew } from './heldOnFilm'
 
 const frameOf = ({ canvasWidth: width, canvasHeight: height }: EditorState): Size => ({ width, height })
 
-/** Where a clip's picture lies in its frame, in shares of the frame, and how large it is drawn. */
-function placeOf(clip: TimelineClip, medium: Size, frame: Size) {
-  const { width, height, x, y } = fittedPicture(clip, medium, frame)
+/**
+ * Where a clip's picture lies in its frame at a time of the clip, in shares of the frame, and how large it is drawn.
+ * Masks on a picture that is steadied lie where they were drawn.
+ */
+function placeOf(clip: TimelineClip, mediaItem: MediaItem & Size, frame: Size, time = 0) {
+  const alone = { ...clip, mediaItem, stabilization: undefined } as ActiveClip
+  const place = pictureInClip(clipAtTime(alone, clip.start + time), frame)?.matrix ?? IDENTITY
   return {
-    width: width / frame.width,
-    height: height / frame.height,
-    left: 0.5 + (x - width / 2) / frame.width,
-    top: 0.5 + (y - height / 2) / frame.height,
-    zoom: width / medium.width,
+    width: place[0]! / frame.width,
+    height: place[5]! / frame.height,
+    left: 0.5 + place[12]! / frame.width,
+    top: 0.5 + place[13]! / frame.height,
+    zoom: place[0]! / mediaItem.width,
   }
 }
 
 type Place = ReturnType<typeof placeOf>
 
-function movedMask(mask: BezierMask, from: Place, to: Place): BezierMask {
+/** From one place to another. */
+type Way = readonly [from: Place, to: Place]
+
+/** Whether a clip's picture moves in its frame, with what is followed there. */
+function isPanned({ props }: TimelineClip): boolean {
+  const {
+    enabled,
+    focusPoint,
+    focusPath = [],
+  } = (props?.quality as QualitySettings | undefined)?.autoReframe ?? {}
+  return Boolean(enabled && focusPoint !== 'center' && focusPath.length > 1)
+}
+
+/** Canvas widths that nobody sees. */
+const UNSEEN = 0.001
+
+/** Seconds of a clip at which the way of a picture turns that moves; none where it doesn't. */
+function turnsOf(wayAt: (time: number) => Way, duration: number, fps: number): number[] {
+  const ways = Array.from({ length: Math.max(1, Math.round(duration * fps)) }, (_, i) => wayAt(i / fps))
+  const turns = (['left', 'top'] as const).flatMap((side) => {
+    const size = side === 'left' ? 'width' : 'height'
+    const way = ways.map(([from, to], i) => ({
+      time: i / fps,
+      value: to[side] - (from[side] * to[size]) / from[size],
+    }))
+    const isMoving = way.some(({ value }) => Math.abs(value - way[0]!.value) > UNSEEN)
+    return isMoving ? withoutStraights(way, UNSEEN) : []
+  })
+  return [...new Set(turns.map(({ time }) => time))].toSorted((a, b) => a - b)
+}
+
+function movedVertex(vertex: MaskVertex, [from, to]: Way): MaskVertex {
   const [wide, high, zoom] = [to.width / from.width, to.height / from.height, to.zoom / from.zoom]
   const part = (value: number | undefined, factor: number) => value && value * factor
-  const moved = (vertex: MaskVertex): MaskVertex => ({
+  return {
     ...vertex,
     x: 100 * to.left + (vertex.x - 100 * from.left) * wide,
     y: 100 * to.top + (vertex.y - 100 * from.top) * high,
     ...(vertex.inX !== undefined && { inX: part(vertex.inX, wide), inY: part(vertex.inY, high) }),
     ...(vertex.outX !== undefined && { outX: part(vertex.outX, wide), outY: part(vertex.outY, high) }),
     ...(vertex.feather !== undefined && { feather: part(vertex.feather, zoom) }),
-  })
+  }
+}
+
+/** `turns`: of a picture that moves, with which a mask that stood still moves from now on. */
+function movedMask(mask: BezierMask, wayAt: (time: number) => Way, turns: readonly number[]): BezierMask {
+  const [from, to] = wayAt(0)
+  const zoom = to.zoom / from.zoom
   const path = mask.keyframes?.vertices
+  const keys = path?.length ? path : turns.map((time) => ({ time, vertices: mask.vertices }))
   return {
     ...mask,
-    vertices: mask.vertices.map(moved),
+    vertices: mask.vertices.map((vertex) => movedVertex(vertex, [from, to])),
     ...(mask.feather && { feather: mask.feather * zoom }),
     ...(mask.expansion && { expansion: mask.expansion * zoom }),
-    ...(path && {
+    ...(keys.length > 0 && {
       keyframes: {
         ...mask.keyframes,
-        vertices: path.map((key) => ({ ...key, vertices: key.vertices.map(moved) })),
+        vertices: keys.map((key) => {
+          const way = wayAt(key.time)
+          return { ...key, vertices: key.vertices.map((vertex) => movedVertex(vertex, way)) }
+        }),
       },
     }),
   }
@@ -104,15 +161,18 @@ export function masksWithPicture(before: EditorState, after: EditorState): Edito
       const isSameMask =
         own?.bezierMasks === clip.bezierMasks && own && shapeMaskOf(own) === shapeMaskOf(clip)
       if (!isSameMask || own.mediaId !== clip.mediaId) return clip
+      if (isSameFrame && !isFittedAnew(own, clip)) return clip
       if (!medium?.width || !medium.height) return clip
-      const size = { width: medium.width, height: medium.height }
-      const [from, to] = [placeOf(own, size, old), placeOf(clip, size, frame)]
+      const item = { ...medium, width: medium.width, height: medium.height }
+      const wayAt = (time: number): Way => [placeOf(own, item, old, time), placeOf(clip, item, frame, time)]
+      const [from, to] = wayAt(0)
       const isKept = (key: string) => Math.abs(from[key as keyof Place] - to[key as keyof Place]) < 1e-6
-      if (Object.keys(from).every(isKept)) return clip
+      const turns = isPanned(own) || isPanned(clip) ? turnsOf(wayAt, clip.duration, after.fps) : []
+      if (!turns.length && Object.keys(from).every(isKept)) return clip
       const shape = shapeMaskOf(clip)
       const shorter = Math.min(old.width, old.height) / Math.min(frame.width, frame.height)
       const next = shape && shape.presetId !== OF_FRAME ? withMovedShape(clip, from, to, shorter) : clip
-      const masks = clip.bezierMasks?.map((mask) => movedMask(mask, from, to))
+      const masks = clip.bezierMasks?.map((mask) => movedMask(mask, wayAt, turns))
       return masks ? { ...next, bezierMasks: masks } : next
     }
     return mapKeeping(tracksAfter, (track) =>

@@ -1,8 +1,14 @@
 import type { Size } from '@/common/geometry'
-import { clipTimeOf, fitOf, fittedPicture, pictureTimeOf } from '@/common/layout'
+import { beforeMoveInside, clipTimeOf, fitOf, fittedPicture, pictureTimeOf } from '@/common/layout'
 import type { BezierMask } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { type ClipNames, type ClipPicture, type EffectFrame, masksOnPicture } from '@/ui/render/effects'
+import {
+  type ClipNames,
+  type ClipPicture,
+  type EffectFrame,
+  masksOnPicture,
+  movedMasks,
+} from '@/ui/render/effects'
 import { maskVerticesAtTime } from '@/ui/render/geometry'
 import type { Scene } from './scene'
 
@@ -14,6 +20,12 @@ function masksOnPart(masks: BezierMask[], clip: ActiveClip, frame: Size, picture
   const vertices = (mask: BezierMask) =>
     mask.vertices.map((vertex) => ({ ...vertex, x: vertex.x - x, y: vertex.y - y }))
   return masks.map((mask) => ({ ...mask, vertices: vertices(mask) }))
+}
+
+/** Masks lie on what is seen; effects are drawn before that is steadied or framed anew. */
+function masksBeforeMoves(masks: BezierMask[], clip: ActiveClip, frame: Size): BezierMask[] {
+  const back = beforeMoveInside(clip, frame)
+  return back ? movedMasks(masks, new DOMMatrix([...back]), frame) : masks
 }
 
 export const effectFrameOf = (
@@ -33,10 +45,14 @@ export const effectFrameOf = (
     clip.bezierMasks &&
     masksOnPart(
       masksOnPicture(
-        clip.bezierMasks.map((mask) => ({
-          ...mask,
-          vertices: [...maskVerticesAtTime(mask, clipTimeOf(clip))],
-        })),
+        masksBeforeMoves(
+          clip.bezierMasks.map((mask) => ({
+            ...mask,
+            vertices: [...maskVerticesAtTime(mask, clipTimeOf(clip))],
+          })),
+          clip,
+          scene,
+        ),
         scene,
         picture,
         fitOf(clip),
