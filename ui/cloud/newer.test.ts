@@ -8,7 +8,8 @@ const download = new Promise<void>((resolve) => (arrive = resolve))
 const getProject = () => download.then(() => ({ success: true, data: { manifest } }))
 const stateOf = async () => ({ success: true, data: { revision: 9, updatedAt: 9 } })
 vi.mock('./cloudApi', () => ({ cloudApi: { getProject, syncProject, stateOf } }))
-vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
+const offer = vi.fn()
+vi.mock('@/ui/shell/toast', () => ({ globalToast: { info: (...told: unknown[]) => offer(...told) } }))
 
 test('what is edited while a newer state is on its way is kept, and does not take its place', async () => {
   const kept = new Map<string, string>()
@@ -56,6 +57,7 @@ test('what is edited while a newer state is on its way is kept, and does not tak
   expect(done).toEqual(['kept 2', 'replaced', 'kept 3', 'replaced'])
   // Fifty saves later it is still there.
   expect(writeFile.mock.calls[0]![0]).toMatch(/^\/p\/timeline\/history\/turn_/)
+  expect(offer, 'to go on with it').toHaveBeenCalledOnce()
   expect(syncProject).not.toHaveBeenCalled()
   expect(cloudCopyOf('p1')).toMatchObject({ kind: 'current' })
 })

@@ -3,7 +3,8 @@ import { desktop } from '@/host/bridge'
 import { takeTurnSnapshot } from '@/making/chat/turns'
 import { loadProjectMedia } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { loadProjects, rememberRevision, setCloudCopy } from '@/ui/projects'
+import { loadProjects, ownProjectOf, rememberRevision, setCloudCopy } from '@/ui/projects'
+import { globalToast } from '@/ui/shell/toast'
 import { cloudApi } from './cloudApi'
 import { fetchInto } from './fetchMedia'
 import { openCloudProject } from './open'
@@ -21,25 +22,27 @@ export const takeNewer = ({ dispatch, getState, saveProject, view }: Editor, pro
     const { manifest } = found.data
     const replace = async () => {
       let kept = getState()
+      let aside: Awaited<ReturnType<typeof takeTurnSnapshot>> | undefined
       await fetchInto({ projectPath, cloudId: projectId }, manifest, async () => {
         kept = getState()
         if (!(await saveProject(true)))
           throw new Error('Der Stand dieses Computers lässt sich nicht sichern.')
         // The versions of ordinary saves make room for later ones.
-        await takeTurnSnapshot({ projectPath })
+        aside = await takeTurnSnapshot({ projectPath })
       })
       const loaded = await desktop().timelineAPI.load(projectPath)
       if (!loaded.success) throw new Error(loaded.error)
       const { mediaItems } = await loadProjectMedia(desktop(), projectPath, loaded.timeline)
-      return { kept, timeline: loaded.timeline, mediaItems }
+      return { kept, aside, timeline: loaded.timeline, mediaItems }
     }
-    let { kept, timeline, mediaItems } = await replace()
+    let { kept, aside, timeline, mediaItems } = await replace()
     // Runs go on editing meanwhile, and that belongs to the own state.
-    while (getState() !== kept) ({ kept, timeline, mediaItems } = await replace())
+    while (getState() !== kept) ({ kept, aside, timeline, mediaItems } = await replace())
     rememberRevision(projectId, manifest.revision)
     dispatch({ type: 'LOAD_PROJECT', payload: loadProjectPayload(timeline, projectManifest) })
     if (mediaItems.length > 0) dispatch({ type: 'LOAD_MEDIA', payload: mediaItems })
     setCloudCopy(projectId, { kind: 'current', at: Date.now() })
+    if (aside) globalToast.info('Der bisherige Stand liegt als Sicherung im Projekt.', 0, ownProjectOf(aside))
   })
 
 /** Makes a project of its own out of what another computer has saved; the cloud gets the state of this one. */

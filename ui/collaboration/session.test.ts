@@ -9,11 +9,15 @@ import { type CollabConflict, CollaborationService } from './service'
 import { CollaborationSession } from './session'
 
 vi.mock('@/ui/shell/toast', () => ({
-  globalToast: { warning: (text: string) => void warnings.push(text), info: (text: string) => info(text) },
+  globalToast: {
+    warning: (text: string) => void warnings.push(text),
+    info: (_: string, _duration: number, state: object) => void kept.push(state),
+  },
 }))
-vi.mock('@/making/chat/turns', () => ({ takeTurnSnapshot: async () => {} }))
+vi.mock('@/ui/projects', () => ({ ownProjectOf: (state: object) => state }))
+vi.mock('@/making/chat/turns', () => ({ takeTurnSnapshot: async (state: object) => state }))
 const warnings: string[] = []
-const info = vi.fn()
+const kept: object[] = []
 
 /** As a browser has them, and the test can cut them. */
 class Socket extends WebSocket {
@@ -32,7 +36,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   warnings.length = 0
-  info.mockClear()
+  kept.length = 0
   server = await startCollaborationServer()
 })
 afterEach(async () => {
@@ -129,7 +133,7 @@ test('whoever can not keep their own state, as on a full disk, does not lose it 
 
   const cem = await join('cem')
   await agree(ada, cem)
-  expect(info, 'who comes with another state hears where it is').toHaveBeenCalledOnce()
+  expect(kept, 'who comes with another state can go on with it').toEqual([{ projectPath: '/cem/Film' }])
 })
 
 test('edits from all sides, with a broken connection in between, end in one state', async () => {

@@ -12,6 +12,7 @@ import {
 import { withSlashes } from '@/common/media'
 import { takeTurnSnapshot } from '@/making/chat/turns'
 import { type EditorContextValue, isPointerHeld } from '@/ui/editor/state'
+import { ownProjectOf } from '@/ui/projects'
 import { globalToast } from '@/ui/shell/toast'
 import { inFolder, withoutFolder } from './folder'
 import { type CollabConflict, CollaborationService } from './service'
@@ -132,7 +133,8 @@ export class CollaborationSession {
       this.#confirmed = common
       // What only this copy has stays in the list of its versions.
       const isOther = isNew ? changeBetween(this.#seen, common) !== null : disputed.length > 0
-      if (isOther && !(await this.#keepAside())) {
+      const kept = isOther ? await this.#keepAside() : null
+      if (isOther && !kept) {
         this.#isJoined = false
         this.#leave()
         globalToast.warning(
@@ -141,10 +143,13 @@ export class CollaborationSession {
         return
       }
       this.#show()
-      if (isLost) globalToast.warning(`Ohne Verbindung kamen zu viele Änderungen zusammen. ${KEPT_ASIDE}`)
-      else if (isOther && isNew) globalToast.info(KEPT_ASIDE)
-      else if (isOther)
-        globalToast.warning(`Andere haben inzwischen dieselben Clips geändert wie du. ${KEPT_ASIDE}`)
+      if (kept) {
+        const why = isLost
+          ? 'Ohne Verbindung kamen zu viele Änderungen zusammen.'
+          : 'Andere haben inzwischen dieselben Clips geändert wie du.'
+        if (isNew && !isLost) globalToast.info(KEPT_ASIDE, 0, ownProjectOf(kept))
+        else globalToast.warning(`${why} ${KEPT_ASIDE}`, 0, ownProjectOf(kept))
+      }
       for (const { operation } of this.#pending)
         if (!this.#asked.includes(operation.id)) this.service.resend(operation)
     }
@@ -165,14 +170,13 @@ export class CollaborationSession {
   }
 
   /** The versions of ordinary saves make room for later ones; this one stays. */
-  async #keepAside(): Promise<boolean> {
+  async #keepAside() {
     this.#isSaving = true
     try {
-      if (!(await this.#editor.saveProject(true))) return false
-      await takeTurnSnapshot({ projectPath: this.#folder })
-      return true
+      if (!(await this.#editor.saveProject(true))) return null
+      return await takeTurnSnapshot({ projectPath: this.#folder })
     } catch {
-      return false
+      return null
     } finally {
       this.#isSaving = false
     }

@@ -9,7 +9,8 @@ export const globalToast = {
   warning: (message: string, duration = 6000, action?: ToastAction) =>
     showToast(message, 'warning', duration, action),
   success: (message: string, duration = 3000) => showToast(message, 'success', duration),
-  info: (message: string, duration = 5000) => showToast(message, 'info', duration),
+  info: (message: string, duration = 5000, action?: ToastAction) =>
+    showToast(message, 'info', duration, action),
 }
 
 injectToastStyles()

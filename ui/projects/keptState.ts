@@ -1,0 +1,37 @@
+import { asFolderName, takenNames, uniqueProjectName } from '@/common/names'
+import type { TimelineState } from '@/common/project'
+import { inWords } from '@/common/reasons'
+import { desktop } from '@/host/bridge'
+import { globalToast } from '@/ui/shell/toast'
+import { loadProjects } from './list'
+
+interface KeptState {
+  projectPath: string
+  /** Its name among the project's versions. */
+  version: string
+}
+
+/** Makes a project of its own, with all media, out of a state that gave way to another one. */
+async function makeProjectOf({ projectPath, version }: KeptState): Promise<void> {
+  const { projectAPI, timelineAPI } = desktop()
+  try {
+    const kept = await timelineAPI.load(projectPath, version)
+    if (!kept.success) throw new Error(kept.error)
+    const listed = await projectAPI.listAll()
+    const taken = takenNames(listed.success ? listed : null)
+    const name = asFolderName(uniqueProjectName(`${projectPath.split(/[\\/]/).at(-1)} (mein Stand)`, taken))
+    const copy = await projectAPI.duplicate({ projectPath, name })
+    const saved = await timelineAPI.save(copy.projectPath, kept.timeline as unknown as TimelineState, true)
+    if (!saved.success) throw new Error(saved.error)
+    await loadProjects()
+    globalToast.success(`Dein Stand ist jetzt das Projekt „${name}“.`)
+  } catch (error) {
+    globalToast.error(`Aus deinem Stand wurde kein Projekt: ${inWords(error)}`)
+  }
+}
+
+/** For the message that tells where the state lies: in the application nothing else opens it. */
+export const ownProjectOf = (state: KeptState) => ({
+  label: 'Eigenes Projekt daraus machen',
+  run: () => void makeProjectOf(state),
+})
