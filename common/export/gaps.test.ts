@@ -3,9 +3,11 @@ import type { ExportTimelinePayload, TimelineClip } from '@/common/project'
 import { filmWarnings } from './gaps'
 import type { WysiwygExportSuccess } from './messages'
 
-const payloadOf = (clips: Partial<TimelineClip>[], unresolvedMedia: string[] = []) =>
+const payloadOf = (clips: Partial<TimelineClip>[], unresolvedMedia: string[] = [], hidden = false) =>
   ({
-    tracks: [{ clips }],
+    tracks: [{ hidden, clips: clips.map((clip) => ({ start: 0, duration: 4, ...clip })) }],
+    startSec: 0,
+    endSec: 4,
     media: [
       { id: 'm', name: 'Strand' },
       { id: 'n', name: 'Wald' },
@@ -16,6 +18,8 @@ const payloadOf = (clips: Partial<TimelineClip>[], unresolvedMedia: string[] = [
 
 const film = payloadOf([{ type: 'video', mediaId: 'm' }])
 const slides = payloadOf([{ type: 'image', mediaId: 'm' }])
+const later = payloadOf([{ type: 'video', mediaId: 'm', start: 4 }])
+const unseen = payloadOf([{ type: 'video', mediaId: 'm' }], [], true)
 const withoutFiles = payloadOf([{ type: 'image', mediaId: 'm' }], ['m', 'n'])
 
 test.each<[string, ExportTimelinePayload, Partial<WysiwygExportSuccess>, RegExp | null]>([
@@ -30,6 +34,8 @@ test.each<[string, ExportTimelinePayload, Partial<WysiwygExportSuccess>, RegExp 
   ['effects that it lacks', film, { undrawnEffects: ['sepia', 'gone'] }, /fehlen im Film: Sepia, gone\.$/],
   ['a picture that stands still', film, { frozen: true }, /steht fast still/],
   ['slides that stand still as they should', slides, { frozen: true }, null],
+  ['a still picture before a video that is not exported', later, { frozen: true }, null],
+  ['a still title over a hidden video', unseen, { frozen: true }, null],
   ['late pictures', film, { staleFrames: 3 }, /für 3 Bild/],
   ['missing files, only of used media', withoutFiles, {}, /gefunden wurde: Strand\.$/],
 ])('a finished film tells of %s', (_, payload, facts, warning) => {

@@ -1,6 +1,6 @@
 import { counted } from '@/common/basics'
 import { getEffectDefinition } from '@/common/effects'
-import type { ExportTimelinePayload } from '@/common/project'
+import { clipEnd, type ExportTimelinePayload, type TimelineClip } from '@/common/project'
 import type { WysiwygExportSuccess } from './messages'
 
 const list = (names: readonly string[]) => names.join(', ')
@@ -32,12 +32,18 @@ export function filmGaps(
 }
 
 /** Whether a film stands still although videos play in it. */
-export const isFrozen = (
-  { tracks }: ExportTimelinePayload,
+export function isFrozen(
+  { tracks, startSec, endSec }: ExportTimelinePayload,
   { frozen }: Pick<WysiwygExportSuccess, 'frozen'>,
-) =>
-  frozen &&
-  tracks.some(({ clips }) => clips.some(({ type, isFreezeFrame }) => type === 'video' && !isFreezeFrame))
+): boolean {
+  const plays = (clip: TimelineClip) =>
+    clip.type === 'video' &&
+    !clip.isFreezeFrame &&
+    !clip.disabled &&
+    clip.start < endSec &&
+    clipEnd(clip) > startSec
+  return frozen && tracks.some(({ hidden, clips }) => !hidden && clips.some(plays))
+}
 
 /** What people should look at before a finished film goes out, in their words. */
 export function filmWarnings(payload: ExportTimelinePayload, result: WysiwygExportSuccess): string[] {
