@@ -49,9 +49,31 @@ export function formatBytes(bytes?: number | null, mark = ','): string {
   return `${String(Number((bytes / 1024 ** index).toFixed(1))).replace('.', mark)} ${UNITS[index]}`
 }
 
-export function generateId(prefix = 'id'): string {
-  return `${prefix}_${Date.now()}_${Math.random().toString(36).slice(2, 11)}`
+interface IdSeed {
+  seed: string
+  made: number
 }
+let seeded: IdSeed | undefined
+
+const freshEnd = () =>
+  seeded ? `${seeded.seed}_${seeded.made++}` : `${Date.now()}_${Math.random().toString(36).slice(2, 11)}`
+
+export const generateId = (prefix = 'id'): string => `${prefix}_${freshEnd()}`
+
+/** Work that makes the same ids each time it is done with the same seed; answers how many, too. */
+export function withIdsFrom<Value>(seed: string, work: () => Value): { value: Value; made: number } {
+  const outer = seeded
+  const own = { seed, made: 0 }
+  seeded = own
+  try {
+    return { value: work(), made: own.made }
+  } finally {
+    seeded = outer
+  }
+}
+
+/** Whether ids have to be the same each time. */
+export const isSeeded = (): boolean => seeded !== undefined
 
 /** The words of a failure, whatever was thrown. */
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))

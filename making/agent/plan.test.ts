@@ -93,6 +93,58 @@ test('two plans for one thing add up, and each keeps what was written by hand si
   expect(JSON.stringify(both)).toMatch(/"in":.*fade.*"out":.*fade/)
 })
 
+type Asked = { messages: { role: string; content?: unknown }[] }
+const answered = ({ messages }: Asked) =>
+  JSON.parse(String(messages.filter(({ role }) => role === 'tool').at(-1)!.content))
+
+test.each<[string, Parameters<typeof runScript>[0], string]>([
+  [
+    'an effect',
+    [
+      [['apply_effect', { clip_id: 'a', effect_id: 'gaussianBlur' }]],
+      (request) => [
+        [
+          'update_effect',
+          { clip_id: 'a', instance_id: answered(request as Asked).instance_id, params: { radius: 17 } },
+        ],
+      ],
+    ],
+    '"radius":17',
+  ],
+  [
+    'a clip from the media',
+    [
+      [['insert_from_source', { media_id: 'm', mode: 'insert', source_out: 1, timeline_time: 4 }]],
+      [['list_state', {}]],
+      (request) => [
+        [
+          'update_clip_prop',
+          {
+            clipId: answered(request as Asked).state.tracks[0].clips[1].id,
+            property: 'opacity',
+            value: 31,
+          },
+        ],
+      ],
+    ],
+    '"opacity":31',
+  ],
+  [
+    'a marker',
+    [
+      [['add_marker', { time: 2, name: 'Hier' }]],
+      [['list_markers', {}]],
+      (request) => [['update_marker', { marker_id: answered(request as Asked).markers[0].id, name: 'Dort' }]],
+    ],
+    '"label":"Dort"',
+  ],
+])('what a plan changes of %s that it has made itself is changed in the film', async (_, calls, expected) => {
+  const media = [{ id: 'm', name: 'Meer', type: 'video' as const, duration: 9, url: 'local-media://m' }]
+  const { project, result } = await runScript([...calls, 'Bereit.'], { reviewMode: true }, beach({ media }))
+  expect(await applyPlan((result as { plan: AgentPlan }).plan, project)).toMatchObject({ ok: true })
+  expect(JSON.stringify(project.state())).toContain(expected)
+})
+
 test('a plan means the place that was looked at when it was made; who looks elsewhere goes on there', async () => {
   const media = [{ id: 'm', name: 'Meer', type: 'video' as const, duration: 9, url: 'local-media://m' }]
   const film = beach({ media, playheadPosition: 4, selectedClipIds: ['a'] })

@@ -88,7 +88,7 @@ export async function buildPlan({
   const steps = actions.flatMap((action, index) =>
     checkFilter && !checkFilter(action)
       ? []
-      : [{ id: idOf(index), type: action.type, payload: action.payload ?? {} }],
+      : [{ ...action, id: idOf(index), payload: action.payload ?? {} }],
   )
   const answer = await check?.(baseState, steps)
   const judged = answer && 'results' in answer ? answer : null

@@ -30,15 +30,19 @@ export interface PlannedCall {
   view?: View
 }
 
+/** Effects of a clip name theirs differently. */
+const idOf = (entry: unknown) => (isRecord(entry) ? (entry.id ?? entry.instanceId) : undefined)
+
 function madeBetween(was: unknown, is: unknown, kind = ''): Made[] {
   if (is === was || typeof is !== 'object' || is === null) return []
   if (!Array.isArray(is)) {
     const old = isRecord(was) ? was : {}
     return Object.entries(is).flatMap(([key, value]) => madeBetween(old[key], value, key))
   }
-  const known = new Map((Array.isArray(was) ? was : []).map((entry) => [entry?.id, entry]))
+  const known = new Map((Array.isArray(was) ? was : []).map((entry) => [idOf(entry), entry]))
   return is.flatMap((entry) => {
-    const { id, start } = isRecord(entry) ? entry : {}
+    const id = idOf(entry)
+    const start = isRecord(entry) ? entry.start : undefined
     const isNew = typeof id === 'string' && !known.has(id)
     const own = isNew ? [{ kind, id, ...(isNumber(start) && { start }) }] : []
     return [...own, ...madeBetween(known.get(id), entry, kind)]

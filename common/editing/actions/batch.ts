@@ -63,7 +63,6 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
     .filter(Number.isFinite)
     .sort((a, b) => a - b)
   const added: Record<'video' | 'audio', TimelineClip[]> = { video: [], audio: [] }
-  const now = Date.now()
   items.forEach((item, n) => {
     const kind = item.type === 'audio' ? 'audio' : 'video'
     const duration = item.duration || (item.type === 'image' ? 3 : 5)
@@ -73,7 +72,7 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
     const wanted = marked ?? (overlapped ? cursor[kind] - clipOverlap : cursor[kind])
     const start = previous && wanted <= previous.start ? cursor[kind] : wanted
     added[kind].push({
-      id: `clip_${now}_${n}_${Math.random().toString(36).slice(2, 7)}`,
+      id: generateId('clip'),
       mediaId: item.id,
       title: item.name || item.title,
       type: item.type,
@@ -132,7 +131,7 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
 function nest(state: EditorState, clips: TimelineClip[]): EditorState {
   const start = clips[0]!.start
   const duration = Math.max(...clips.map(clipEnd)) - start
-  const id = `comp-${Date.now()}`
+  const id = generateId('comp')
   const name = clips[0]!.title || 'Zusammengefügt'
   const voiced = clips.reduce(
     (next, clip) =>

@@ -1,9 +1,10 @@
-import { generateId } from '@/common/basics'
+import { generateId, isSeeded } from '@/common/basics'
 import { interpolateKeyframes } from '@/common/easing'
 import { type EffectDefinition, type EffectParameter, getEffectDefinition } from '@/common/effects'
 import type { EditorState, EffectInstance, TimelineClip } from '@/common/project'
 
-const newInstanceId = () => `ei-${Date.now()}-${Math.random().toString(36).slice(2, 7)}`
+const newInstanceId = () =>
+  isSeeded() ? generateId('ei') : `ei-${Date.now()}-${Math.random().toString(36).slice(2, 7)}`
 
 /** A new use of an effect with all its parameters; null for an effect that the catalogue lacks. */
 export function createEffectInstance(

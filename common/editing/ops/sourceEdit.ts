@@ -1,3 +1,4 @@
+import { generateId } from '@/common/basics'
 import {
   type EditorState,
   holdsSounds,
@@ -104,8 +105,7 @@ export function resolveSourceEdit(
   return { media, start, duration, srcIn, srcOut: srcIn + duration, targets }
 }
 
-let counter = 0
-const newId = (kind: 'v' | 'a') => `clip_src_${kind}_${Date.now().toString(36)}_${(counter++).toString(36)}`
+const newId = (kind: 'v' | 'a') => generateId(`clip_src_${kind}`)
 
 /** The clips of a source edit: a picture, a sound, or both, linked. */
 export function clipsOfSourceEdit({ media, start, duration, srcIn, srcOut, targets }: SourceEdit): {

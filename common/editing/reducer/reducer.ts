@@ -1,3 +1,4 @@
+import { withIdsFrom } from '@/common/basics'
 import { createEditorState, type EditorState } from '@/common/project'
 import { cutSoundsFollow } from '../ops/cutSounds'
 import { soundsCutWithPictures } from '../ops/cutWithPictures'
@@ -17,6 +18,8 @@ const REPLACING = new Set<string>(['LOAD_PROJECT', 'RESTORE_FULL_STATE'])
  * what is locked. Sounds follow the pictures that they are linked to.
  */
 export function editorReducer(state: EditorState, action: EditorAction): EditorState {
+  const { idSeed, ...anew } = action
+  if (idSeed) return withIdsFrom(idSeed, () => editorReducer(state, anew as EditorAction)).value
   if (action.type === 'IN_COMPOSITION') {
     const { compositionId, action: inner } = action.payload
     return inComposition(state, compositionId, (open) => syncedReducer(open, inner as EditorAction))

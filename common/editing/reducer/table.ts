@@ -97,7 +97,10 @@ type ActionOf<Type extends ActionType> =
     : { type: Type; payload: ActionPayload<Type> }
 
 /** One change of the open project. */
-export type EditorAction = { [Type in ActionType]: ActionOf<Type> }[ActionType]
+export type EditorAction = { [Type in ActionType]: ActionOf<Type> }[ActionType] & {
+  /** What it makes has the same ids wherever it is done again: later changes name them. */
+  idSeed?: string
+}
 
 export const definitionOf = (type: string): ActionDefinition | undefined =>
   Object.hasOwn(editorActions, type) ? (editorActions[type as ActionType] as ActionDefinition) : undefined

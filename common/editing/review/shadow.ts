@@ -1,3 +1,4 @@
+import { generateId, withIdsFrom } from '@/common/basics'
 import type { EditorState } from '@/common/project'
 import type { OpenProject } from '../openProject'
 import { syncedReducer } from '../reducer/reducer'
@@ -29,9 +30,15 @@ export function createShadow({ path, id, signal, state }: OpenProject): ShadowPr
     actions,
     state: () => now,
     apply(added) {
+      const done: EditorAction[] = []
       // Whole or not at all, as in the editor.
-      now = added.reduce(syncedReducer, now)
-      actions.push(...added)
+      now = added.reduce((state, action) => {
+        const idSeed = action.idSeed ?? generateId('same')
+        const { value, made } = withIdsFrom(idSeed, () => syncedReducer(state, action))
+        done.push(made > 0 ? { ...action, idSeed } : action)
+        return value
+      }, now)
+      actions.push(...done)
     },
     save: async () => false,
   })

@@ -61,6 +61,11 @@ function propertyLine({ clipId, property, value }: Payload, { clip }: Names): st
   return `${propertyName(property)} von ${clip(clipId)}${shown && `: ${shown}`}`
 }
 
+const trimLine =
+  (end: string) =>
+  ({ clipId, newDuration }: Payload, { clip }: Names) =>
+    `${clip(clipId)} ${end} zuschneiden: dann ${seconds(newDuration)} lang`
+
 const upright = (width: number, height: number) =>
   width === height ? 'Quadrat' : width < height ? 'Hochformat' : 'Querformat'
 
@@ -73,10 +78,10 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
   SPLIT_CLIP: ({ clipId, splitTime }, { clip }) => `${clip(clipId)} bei ${seconds(splitTime)} teilen`,
   TRIM_CLIP_FULL: ({ clipId, newStart, newDuration }, { clip }) =>
     `${clip(clipId)} zuschneiden: ab ${seconds(newStart)}, ${seconds(newDuration)} lang`,
-  RIPPLE_TRIM_START: ({ clipId, newDuration }, { clip }) =>
-    `${clip(clipId)} vorne zuschneiden: dann ${seconds(newDuration)} lang`,
-  RIPPLE_TRIM_CLIP: ({ clipId, newDuration }, { clip }) =>
-    `${clip(clipId)} hinten zuschneiden: dann ${seconds(newDuration)} lang`,
+  RIPPLE_TRIM_START: trimLine('vorne'),
+  TRIM_CLIP_LEFT: trimLine('vorne'),
+  RIPPLE_TRIM_CLIP: trimLine('hinten'),
+  TRIM_CLIP: trimLine('hinten'),
   TRIM_AWAY_BEFORE: ({ clipId, time }, { clip }) => `${clip(clipId)} bis ${seconds(time)} wegschneiden`,
   TRIM_AWAY_BEHIND: ({ clipId, time }, { clip }) => `${clip(clipId)} ab ${seconds(time)} wegschneiden`,
   DELETE_CLIP: ({ clipId, forceRipple }, { clip }) =>

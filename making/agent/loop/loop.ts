@@ -17,8 +17,8 @@ import type { AgentLoopOptions, AgentLoopResult } from './types'
 /** Small computers need minutes for a long conversation; a server that hangs needs for ever. */
 const ANSWER_WITHIN_MS = 1_800_000
 const MOST_CIRCLES = 15
-/** Done at once, also while changes wait for the user's word. */
-const SHOWS_A_PLACE: ReadonlySet<string> = new Set(['SET_PLAYHEAD_POSITION', 'REQUEST_SEEK'])
+/** Says only what is meant: no change that waits for the user's word. */
+const POINTS: ReadonlySet<string> = new Set(['SET_PLAYHEAD_POSITION', 'REQUEST_SEEK', 'SELECT_CLIPS'])
 
 const NO_MODEL = 'Qwen ist nur in der Desktop-App verfügbar (die Brücke zum Host fehlt).'
 
@@ -97,7 +97,7 @@ export async function runQwenAgentLoop(options: AgentLoopOptions): Promise<Agent
     if (!run.shadow || run.planned.length === 0) return result
     const plan = await buildPlan({
       baseState: run.base,
-      actions: run.shadow.actions.filter(({ type }) => !SHOWS_A_PLACE.has(type)),
+      actions: run.shadow.actions.filter(({ type }) => !POINTS.has(type)),
       calls: run.planned,
       check: (state, steps) =>
         run.check(state, steps, { editMode: state.editMode, soloEditClipId: state.soloEditClipId }),

@@ -90,6 +90,17 @@ test('a request to a closed project is in its file afterwards, written once', as
   expect(getChatRun(chatId)).toMatchObject({ status: 'done', mode: 'standard' })
 })
 
+test('what a request makes and changes again reaches the file of a closed project as changed', async () => {
+  const { disk, ask, requests } = chat()
+  const rename = (): Said => {
+    const { markers } = JSON.parse(String(requests.at(-1)!.messages.at(-1)!.content))
+    return [['update_marker', { marker_id: markers[0].id, name: 'Dort' }]]
+  }
+  const add: Said = [['add_marker', { time: 2, name: 'Hier' }]]
+  await ask('Merk dir die Stelle', [add, [['list_markers', {}]], rename, 'Fertig.'])
+  expect(disk.file().markers).toMatchObject([{ time: 2, label: 'Dort' }])
+})
+
 test('an editor that opens while the run ends gets its edits as one step', async () => {
   const { disk, ask } = chat()
   const running = ask('Zwei Titel', [title('Eins', 0), title('Zwei', 2), 'Fertig.'], 60_000)
