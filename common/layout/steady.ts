@@ -10,7 +10,7 @@ export const blendsFrames = (clip: ActiveClip) =>
   blendingOf(clip) === 'frame-mix' || blendingOf(clip) === 'pixel-motion'
 
 /** What is known of the shaking of a clip's camera, while the clip is held against it. */
-export const steadyingOf = ({ stabilization }: ActiveClip): Stabilization | null =>
+export const steadyingOf = ({ stabilization }: Pick<ActiveClip, 'stabilization'>): Stabilization | null =>
   stabilization?.status === 'applied' && stabilization.corrections.length > 0 ? stabilization : null
 
 /** The move of the picture that a source shows at a time, around its own middle; `scale` is the frame's pixels for one of the source. */

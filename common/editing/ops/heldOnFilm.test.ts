@@ -112,3 +112,20 @@ test('a picture that hides something hides it in a filled film, too; what is mov
   sharper.tracks[1]!.clips[0]!.mediaId = 'enlarged part'
   expect(placeOf(heldOnFilm(before, sharper))).toEqual(placeOf(before))
 })
+
+test('what lies on a shaky film stays there when that is steadied', () => {
+  const corrections = Array.from({ length: 150 }, (_, frame) => ({
+    time: frame / 30,
+    translateX: 40 * Math.sin(frame / 9),
+    translateY: 20 * Math.cos(frame / 7),
+    rotation: Math.sin(frame / 8),
+    scaleX: 1,
+    scaleY: 1,
+  }))
+  const stabilization = { status: 'applied', width: 1920, height: 1080, corrections, cropRect: null }
+  for (const above of [pinned, led]) {
+    const [before, steadied] = [state(wide, {}, above), state(wide, {}, above)]
+    Object.assign(steadied.tracks[1]!.clips[0]!, { stabilization })
+    expect(placesOnFilm(heldOnFilm(before, steadied))).toEqual(near(placesOnFilm(before)))
+  }
+})

@@ -9,6 +9,7 @@ import {
   middleAt,
   positionAt,
   savedPictureAt,
+  steadyingOf,
   throughMatrix,
 } from '@/common/layout'
 import { followingKeyframes, isLed, isPinned, PIN_CORNERS, PIN_KEYS } from '@/common/motion'
@@ -50,13 +51,14 @@ export const isHeldOnFilm = (clip: TimelineClip) => !parentIdOf(clip) && (isPinn
 
 const isSameSize = (one: Size, other: Size) => one.width === other.width && one.height === other.height
 
-export function isFittedAnew(
-  { props: one = {} }: TimelineClip,
-  { props: other = {} }: TimelineClip,
-): boolean {
+/** Whether a picture lies in its own frame in another way than before. */
+export function isFittedAnew(before: TimelineClip, after: TimelineClip): boolean {
+  const [one, other] = [before.props ?? {}, after.props ?? {}]
   const newFormat = ({ quality }: typeof one) => (quality as QualitySettings | undefined)?.autoReframe
   return (
-    ['fitMode', 'fitX', 'fitY'].some((key) => one[key] !== other[key]) || newFormat(one) !== newFormat(other)
+    ['fitMode', 'fitX', 'fitY'].some((key) => one[key] !== other[key]) ||
+    newFormat(one) !== newFormat(other) ||
+    steadyingOf(before) !== steadyingOf(after)
   )
 }
 
@@ -106,15 +108,23 @@ function moveWithFilm(held: TimelineClip, before: Film, after: Film): Move {
 /** Canvas pixels. */
 const UNSEEN = 0.5
 
+type Span = readonly [first: number, last: number]
+
+/** The time of a clip over which it follows something. */
+function spanOf({ keyframes }: TimelineClip, names: readonly string[]): Span {
+  const times = names.flatMap((name) => keyframes?.[name]?.map(({ time }) => time) ?? [])
+  return [Math.min(...times), Math.max(...times)]
+}
+
 /** Keyframes that say the same as a way: those that there were, or new ones where a film moves in its frame. */
 function keyedAnew(
   list: Keyframe[],
   valueAt: (time: number) => number,
+  [first, last]: Span,
   fps: number,
   name: string,
 ): Keyframe[] {
   const moved = list.map((keyframe) => ({ ...keyframe, value: hundredths(valueAt(keyframe.time)) }))
-  const [first, last] = [list[0]!.time, list.at(-1)!.time]
   const way = Array.from({ length: Math.round((last - first) * fps) + 1 }, (_, i) => {
     const time = Math.min(last, first + i / fps)
     return { time, value: valueAt(time) }
@@ -171,6 +181,7 @@ function withCorners(clip: TimelineClip, own: TimelineClip, before: Film, after:
   }
   const props = { ...clip.props }
   const keyframes = { ...clip.keyframes }
+  const span = spanOf(clip, PIN_KEYS)
   PIN_CORNERS.forEach((corner, i) => {
     for (const [axis, side] of AXES) {
       const key = corner + axis.toUpperCase()
@@ -178,7 +189,7 @@ function withCorners(clip: TimelineClip, own: TimelineClip, before: Film, after:
       const percent = (pixels: number) => thousandths(50 + (100 * pixels) / after.frame[side])
       const list = keyframes[key]
       if (list?.length)
-        keyframes[key] = keyedAnew(list, valueAt, after.fps, `${clip.id}-${key}`).map((keyframe) => ({
+        keyframes[key] = keyedAnew(list, valueAt, span, after.fps, `${clip.id}-${key}`).map((keyframe) => ({
           ...keyframe,
           value: percent(Number(keyframe.value)),
         }))
@@ -217,14 +228,15 @@ function withWay(clip: TimelineClip, own: TimelineClip, before: Film, after: Fil
     const [place] = move(clip.start + time, [middleAt(...at(own, before, time))])
     return positionAt(...at(clip, after, time), place!)
   }
+  const span = spanOf(clip, ['posX', 'posY'])
   const [posX = [], posY = []] = [clip.keyframes?.posX, clip.keyframes?.posY]
   const led = {
     ...clip,
     keyframes: {
       ...clip.keyframes,
-      posX: keyedAnew(posX, (time) => placeAt(time).posX, after.fps, `${clip.id}-x`),
+      posX: keyedAnew(posX, (time) => placeAt(time).posX, span, after.fps, `${clip.id}-x`),
       ...(posY.length > 0 && {
-        posY: keyedAnew(posY, (time) => placeAt(time).posY, after.fps, `${clip.id}-y`),
+        posY: keyedAnew(posY, (time) => placeAt(time).posY, span, after.fps, `${clip.id}-y`),
       }),
     },
   }

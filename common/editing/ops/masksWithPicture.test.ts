@@ -93,3 +93,12 @@ test('a mask goes with a picture that is framed anew around what moves', () => {
   const later = state(1080, 1920, [trimmed])
   expect(masksWithPicture(upright, later)).toBe(later)
 })
+
+test('a mask that follows something does so after the film was steadied; one that stands still goes on doing so', () => {
+  const move = { translateX: 192, translateY: 0, rotation: 0, scaleX: 1, scaleY: 1 }
+  const stabilization = { status: 'applied', width: 1920, height: 1080, corrections: [{ time: 0, ...move }] }
+  const steadied = { ...clip, stabilization } as unknown as TimelineClip
+  const mask = cornerOf(masksWithPicture(state(1920, 1080, [clip]), state(1920, 1080, [steadied])))
+  expect(mask.vertices[0]!.x).toBeCloseTo(20)
+  expect(mask.keyframes!.vertices![0]!.vertices[0]!.x).toBeCloseTo(30)
+})

@@ -1,5 +1,5 @@
 import type { Size } from '@/common/geometry'
-import { clipAtTime, pictureInClip } from '@/common/layout'
+import { clipAtTime, pictureInClip, steadyingOf, throughMatrix } from '@/common/layout'
 import { withoutStraights } from '@/common/motion'
 import type {
   BezierMask,
@@ -17,19 +17,19 @@ import { isFittedAnew } from './heldOnFilm'
 
 const frameOf = ({ canvasWidth: width, canvasHeight: height }: EditorState): Size => ({ width, height })
 
-/**
- * Where a clip's picture lies in its frame at a time of the clip, in shares of the frame, and how large it is drawn.
- * Masks on a picture that is steadied lie where they were drawn.
- */
-function placeOf(clip: TimelineClip, mediaItem: MediaItem & Size, frame: Size, time = 0) {
-  const alone = { ...clip, mediaItem, stabilization: undefined } as ActiveClip
-  const place = pictureInClip(clipAtTime(alone, clip.start + time), frame)?.matrix ?? IDENTITY
+/** Where a clip's picture lies in its frame at a time of the clip, in shares of the frame, and how large it is drawn. */
+function placeOf(clip: TimelineClip, mediaItem: MediaItem & Size, frame: Size, time: number) {
+  const alone = { ...clip, mediaItem } as ActiveClip
+  const matrix = pictureInClip(clipAtTime(alone, clip.start + time), frame)?.matrix ?? IDENTITY
+  const middle = throughMatrix(matrix, { x: 0.5, y: 0.5 })
+  const zoom = Math.hypot(matrix[0]!, matrix[1]!) / mediaItem.width
+  const [width, height] = [(zoom * mediaItem.width) / frame.width, (zoom * mediaItem.height) / frame.height]
   return {
-    width: place[0]! / frame.width,
-    height: place[5]! / frame.height,
-    left: 0.5 + place[12]! / frame.width,
-    top: 0.5 + place[13]! / frame.height,
-    zoom: place[0]! / mediaItem.width,
+    width,
+    height,
+    left: 0.5 + middle.x / frame.width - width / 2,
+    top: 0.5 + middle.y / frame.height - height / 2,
+    zoom,
   }
 }
 
@@ -79,9 +79,17 @@ function movedVertex(vertex: MaskVertex, [from, to]: Way): MaskVertex {
   }
 }
 
-/** `turns`: of a picture that moves, with which a mask that stood still moves from now on. */
-function movedMask(mask: BezierMask, wayAt: (time: number) => Way, turns: readonly number[]): BezierMask {
-  const [from, to] = wayAt(0)
+interface Ways {
+  /** Masks that stand still do so on a picture that is steadied, too. */
+  still(time: number): Way
+  /** Others follow something in the picture. */
+  led(time: number): Way
+  /** Of a picture that moves, with which a mask that stood still moves from now on. */
+  turns: readonly number[]
+}
+
+function movedMask(mask: BezierMask, { still, led, turns }: Ways): BezierMask {
+  const [from, to] = still(0)
   const zoom = to.zoom / from.zoom
   const path = mask.keyframes?.vertices
   const keys = path?.length ? path : turns.map((time) => ({ time, vertices: mask.vertices }))
@@ -94,7 +102,7 @@ function movedMask(mask: BezierMask, wayAt: (time: number) => Way, turns: readon
       keyframes: {
         ...mask.keyframes,
         vertices: keys.map((key) => {
-          const way = wayAt(key.time)
+          const way = (path?.length ? led : still)(key.time)
           return { ...key, vertices: key.vertices.map((vertex) => movedVertex(vertex, way)) }
         }),
       },
@@ -164,15 +172,20 @@ export function masksWithPicture(before: EditorState, after: EditorState): Edito
       if (isSameFrame && !isFittedAnew(own, clip)) return clip
       if (!medium?.width || !medium.height) return clip
       const item = { ...medium, width: medium.width, height: medium.height }
-      const wayAt = (time: number): Way => [placeOf(own, item, old, time), placeOf(clip, item, frame, time)]
-      const [from, to] = wayAt(0)
+      const between = (one: TimelineClip, other: TimelineClip) => (time: number) =>
+        [placeOf(one, item, old, time), placeOf(other, item, frame, time)] as const
+      const shaky = { stabilization: undefined }
+      const still = between({ ...own, ...shaky }, { ...clip, ...shaky })
+      const [from, to] = still(0)
       const isKept = (key: string) => Math.abs(from[key as keyof Place] - to[key as keyof Place]) < 1e-6
-      const turns = isPanned(own) || isPanned(clip) ? turnsOf(wayAt, clip.duration, after.fps) : []
-      if (!turns.length && Object.keys(from).every(isKept)) return clip
+      const turns = isPanned(own) || isPanned(clip) ? turnsOf(still, clip.duration, after.fps) : []
+      const isSteady = steadyingOf(own) === steadyingOf(clip)
+      if (isSteady && !turns.length && Object.keys(from).every(isKept)) return clip
       const shape = shapeMaskOf(clip)
       const shorter = Math.min(old.width, old.height) / Math.min(frame.width, frame.height)
       const next = shape && shape.presetId !== OF_FRAME ? withMovedShape(clip, from, to, shorter) : clip
-      const masks = clip.bezierMasks?.map((mask) => movedMask(mask, wayAt, turns))
+      const ways = { still, led: between(own, clip), turns }
+      const masks = clip.bezierMasks?.map((mask) => movedMask(mask, ways))
       return masks ? { ...next, bezierMasks: masks } : next
     }
     return mapKeeping(tracksAfter, (track) =>
