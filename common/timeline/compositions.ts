@@ -1,5 +1,6 @@
-import type { Composition, TimelineClip } from '@/common/project'
+import { type Composition, clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { timelineEnd } from './clipOrder'
+import { shownFrameTime } from './sourceTime'
 
 /** The composition that a clip shows, when it is a nested one. */
 export const nestedComposition = (clip: TimelineClip, compositions: readonly Composition[] | undefined) =>
@@ -8,6 +9,14 @@ export const nestedComposition = (clip: TimelineClip, compositions: readonly Com
 /** How long a composition can be played: it grows with its clips. */
 export const compositionLength = ({ duration, tracks }: Composition) =>
   Math.max(duration || 0, timelineEnd(tracks))
+
+/** Where a composition has the picture that a clip shows of it at a moment; its start when none does. */
+export function timeInside(id: string, time: number, tracks: readonly TimelineTrack[], fps: number): number {
+  const clip = tracks
+    .flatMap(({ clips }) => clips)
+    .find((one) => one.compositionId === id && one.start <= time && time < clipEnd(one))
+  return clip ? shownFrameTime(clip, time - clip.start, { fps }) : 0
+}
 
 /** Whether a composition shows another one, however deep. Inside of that it would show nothing. */
 export function showsComposition(

@@ -9,7 +9,7 @@ import {
   timelineStateOf,
 } from '@/common/project'
 import { createStore } from '@/common/store'
-import { timelineEnd } from '@/common/timeline'
+import { timeInside, timelineEnd } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { currentProject, loadProjectMedia, withProjectAlone } from '@/making/world/projects'
 import { featuresWith } from '@/ui/editor/features'
@@ -321,11 +321,15 @@ export function createEditorSession(): EditorSession {
   const followProject = () => {
     // A workspace of its own also sets the clock.
     if (workspaceOf(view.get().projectManifest)) return
-    const { fps, tracks, activeCompositionId } = getState()
+    const { fps, tracks, compositions, activeCompositionId } = getState()
     const end = timelineEnd(tracks)
     // A trim of the last clip must not carry the playhead along.
     const isOther = activeCompositionId !== shownComposition
-    const place = isOther ? places.get(activeCompositionId) : undefined
+    const left = compositions.find(({ id }) => id === shownComposition)?.tracks ?? []
+    const place = isOther
+      ? (places.get(activeCompositionId) ??
+        timeInside(activeCompositionId, playhead.getTime(), left, fps || 30))
+      : undefined
     if (isOther) places.set(shownComposition, playhead.getTime())
     shownComposition = activeCompositionId
     playhead.setFPS(fps || 30)
