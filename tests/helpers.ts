@@ -5,6 +5,7 @@ import { dirname, join, resolve } from 'node:path'
 import type { KeyInput, Page } from 'puppeteer-core'
 import { afterAll, afterEach, beforeEach, expect } from 'vitest'
 import type { TimelineFile } from '@/common/project'
+import { SCREEN_COLOURS } from '@/platform/standins/screenColours'
 import { closeServers } from '@/platform/standins/server'
 import { type RunningApp, startApp, stopAll, untilAtRest } from './app'
 import { PATIENCE } from './patience'
@@ -94,7 +95,7 @@ export const ffprobe = (path: string, entries: string, ...options: string[]) =>
 export function makeFilm(path: string, seconds: number, { size = '320x180', hasSound = false } = {}) {
   const sound = hasSound ? ['-f', 'lavfi', '-i', `sine=frequency=440:duration=${seconds}`] : []
   const picture = `testsrc2=size=${size}:rate=30:duration=${seconds}`
-  ffmpeg('-f', 'lavfi', '-i', picture, ...sound, '-preset', 'ultrafast', path)
+  ffmpeg('-f', 'lavfi', '-i', picture, ...sound, '-preset', 'ultrafast', ...SCREEN_COLOURS, path)
 }
 
 /** Presses keys together: "Control+KeyS". */
