@@ -260,9 +260,9 @@ export function heldOnFilm(before: EditorState, after: EditorState): EditorState
     if (isSameFrame && tracksBefore === tracks) return tracks
     if (!tracks.some(({ clips }) => clips.some(isHeldOnFilm))) return tracks
     const [then, now] = [filmOf(before, tracksBefore), filmOf(after, tracks)]
-    const isFitted =
-      !isSameFrame ||
-      [...now.clips.values()].some((clip) => isFittedAnew(clip, then.clips.get(clip.id) ?? clip))
+    const fitted = [...now.clips.values()].filter(
+      (clip) => !isSameFrame || isFittedAnew(clip, then.clips.get(clip.id) ?? clip),
+    )
     const moved = (clip: TimelineClip): TimelineClip => {
       const own = then.clips.get(clip.id)
       if (!own || !isHeldOnFilm(clip)) return clip
@@ -271,9 +271,11 @@ export function heldOnFilm(before: EditorState, after: EditorState): EditorState
       const isTouched = keys.some(
         (key) => own.keyframes?.[key] !== clip.keyframes?.[key] || own.props?.[key] !== clip.props?.[key],
       )
-      const fitted = isPin ? withSurface(clip, own, then, now) : clip
-      if (!isFitted || isTouched) return fitted
-      return (isPin ? withCorners : withWay)(fitted, own, then, now)
+      const isOver = (film: TimelineClip) =>
+        film.id !== clip.id && film.start < clipEnd(clip) && clip.start < clipEnd(film)
+      const covering = isPin ? withSurface(clip, own, then, now) : clip
+      if (isTouched || !fitted.some(isOver)) return covering
+      return (isPin ? withCorners : withWay)(covering, own, then, now)
     }
     return mapKeeping(tracks, (track) => withClips(track, mapKeeping(track.clips, moved)))
   }
