@@ -1,8 +1,8 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { evaluateClipAnimation } from '@/common/animations'
 import { PlayheadClock } from '@/ui/editor/state'
 import { heardParts } from './heardParts'
-import { playOnce } from './playOnce'
+import { playOnce, playWhenLoaded } from './playOnce'
 import {
   type AnimationSlot,
   currentPresetFor,
@@ -115,6 +115,31 @@ test.each<[string, AnimationSlot, number, number, number]>([
   const chosen = playhead.getTime()
   draw(5000)
   expect([playhead.playing, playhead.getTime()]).toEqual([false, chosen])
+})
+
+test('transitions that are tried in quick succession lead back to where the playhead was', async () => {
+  onTestFinished(() => void vi.unstubAllGlobals())
+  vi.stubGlobal('document', { querySelectorAll: () => [] })
+  vi.stubGlobal('requestAnimationFrame', (callback: () => void) => setTimeout(callback))
+  let draw: (ms: number) => void = () => {}
+  const requestFrame = (callback: typeof draw) => {
+    draw = callback
+    return 1
+  }
+  const playhead = new PlayheadClock({ duration: 60, now: () => 0, requestFrame, cancelFrame: () => {} })
+  const editor = { playhead, getState: () => ({ tracks: [], projectDuration: 60 }) } as never
+  playhead.seek(48)
+  await Promise.all([
+    playWhenLoaded(editor, { from: 7, to: 9 }),
+    playWhenLoaded(editor, { from: 31, to: 33 }),
+    playWhenLoaded(editor, { from: 39, to: 41 }),
+  ])
+  expect([playhead.playing, playhead.getTime()]).toEqual([true, 39])
+  draw(1000)
+  await playWhenLoaded(editor, { from: 11, to: 13 })
+  expect([playhead.playing, playhead.getTime()]).toEqual([true, 11])
+  draw(2500)
+  expect([playhead.playing, playhead.getTime()]).toEqual([false, 48])
 })
 
 test('a clip moves with the music that is heard while it is seen', () => {

@@ -26,19 +26,20 @@ function placeAfter(clip: TimelineClip, slot: AnimationSlot, frame: number, orig
 }
 
 /**
- * Plays a stretch of the film to show what was chosen there. The playhead goes back to where it was, or to the place
- * that `placeAfter` makes of it.
+ * Plays a stretch of the film to show what was chosen there. The playhead goes back to `place`, where it was before, or
+ * to what `placeAfter` makes of it.
  */
 export function playStretch(
   editor: EditorContextValue,
   { from, to }: { from: number; to: number },
   placeAfter = (origin: number) => origin,
+  place?: number,
 ) {
   const { playhead } = editor
   const earlier = showing
   if (playhead.playing && !earlier) return
   earlier?.leave()
-  const origin = earlier?.origin ?? playhead.getTime()
+  const origin = place ?? earlier?.origin ?? playhead.getTime()
   playRange(editor, from, to)
 
   const { moves } = playhead
@@ -62,17 +63,24 @@ export function playStretch(
   }
 }
 
+/** A stretch that waits for its pictures, and the playhead's earlier place. */
+let loading: { origin: number; moves: number } | null = null
+
 /** The same once its pictures are there: a transition would be over before both of its clips are seen. */
 export async function playWhenLoaded(editor: EditorContextValue, { from, to }: { from: number; to: number }) {
   const { playhead } = editor
   if (playhead.playing && !showing) return
-  const origin = showing?.origin ?? playhead.getTime()
+  const earlier = showing ?? (loading?.moves === playhead.moves ? loading : null)
+  const origin = earlier?.origin ?? playhead.getTime()
   showing?.leave()
   playhead.pause()
   playhead.seek(from)
   const { moves } = playhead
+  loading = { origin, moves }
   await picturesLoaded()
-  if (playhead.moves === moves && !playhead.playing) playStretch(editor, { from, to }, () => origin)
+  if (playhead.moves !== moves || playhead.playing) return
+  loading = null
+  playStretch(editor, { from, to }, undefined, origin)
 }
 
 /** Shows a clip's chosen animation, and leaves the clip in sight. */
