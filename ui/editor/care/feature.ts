@@ -60,8 +60,8 @@ export const careFeature: EditorFeature = {
     },
   ],
   follow(editor) {
-    editor.openAutomateToSequence = (items) => {
-      chosenMedia.set(items)
+    editor.openAutomateToSequence = (items, onPlaced) => {
+      chosenMedia.set({ items, onPlaced })
       editor.setShowAutomateToSequence(true)
     }
     followRecordings(editor)

@@ -33,7 +33,7 @@ const numberOf = (text: string, otherwise: number) => {
 
 export function AutomateToSequenceDialog({ onClose }: DialogProps) {
   const { apply, getState, zoom } = useEditor()
-  const items = useStoreSelector(chosenMedia, (media) => media)
+  const { items, onPlaced } = useStoreSelector(chosenMedia, (media) => media)
   const [order, setOrder] = useState('selection')
   const [placement, setPlacement] = useState<(typeof PLACEMENTS)[number]['value']>('sequential')
   const [transition, setTransition] = useState<(typeof TRANSITIONS)[number]['value']>('none')
@@ -59,6 +59,7 @@ export function AutomateToSequenceDialog({ onClose }: DialogProps) {
     const { tracks, selectedClipId } = getState()
     const first = findClip(tracks, selectedClipId)?.clip
     if (first) zoom.bringIntoView(first.start)
+    onPlaced?.()
     onClose()
   }
   const number = (

@@ -28,7 +28,7 @@ export function MediaSelectionMenu({ menu, items, onClose, onClearSelection }: M
         openAutomateToSequence && {
           label: 'Automatisch in Sequenz…',
           icon: 'playlist_add',
-          onSelect: () => openAutomateToSequence([...items]),
+          onSelect: () => openAutomateToSequence([...items], onClearSelection),
         },
         bins.length > 0 && 'divider',
         ...bins.map(({ id, name }) => ({

@@ -107,6 +107,6 @@ export interface EditorContextValue extends DialogSetters, ProjectHistory {
   setRightPanelTab(key: string): void
   setInspectorRequest(request: InspectorRequest | null): void
   setEditingSmartBin(bin: SmartBin | null): void
-  openAutomateToSequence?(items: MediaItem[]): void
+  openAutomateToSequence?(items: MediaItem[], onPlaced?: () => void): void
   openRenderReplace?(clip: TimelineClip): void
 }
