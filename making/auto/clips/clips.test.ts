@@ -65,6 +65,9 @@ test('failures that differ only in ids and numbers are the same', () => {
   )
   expect(one).toBe(other)
   expect(isBillingFault(new Error('fal.ai Seedance submit error (402): locked'))).toBe(true)
+  expect(isBillingFault(new ServiceError('fal.ai', 'submit error (500): billing service down', 500))).toBe(
+    false,
+  )
   expect(isBillingFault(new Error('ComfyUI: insufficient memory for this size'))).toBe(false)
 })
 

@@ -19,12 +19,19 @@ export const codeOf = (error: unknown): unknown => fieldOf(error, 'faultCode')
 const REFUSALS =
   /\((?:401|402|403)\)|exhausted balance|insufficient.{0,12}(balance|credit|fund)|quota|is locked|suspended|invalid api key|unauthorized|payment required|billing/i
 
-/** A service that refuses the key or the balance: it won't change its mind. */
-export const isBillingFault = (error: unknown): boolean =>
-  fieldOf(error, 'limitReached') === true ||
-  [401, 402, 403].includes(Number(fieldOf(error, 'status') ?? fieldOf(error, 'statusCode'))) ||
-  REFUSALS.test(messageOf(error)) ||
-  (error instanceof Error && error.cause !== undefined && isBillingFault(error.cause))
+/** A service that refuses the key or the balance: it won't change its mind, as one with a fault of its own does. */
+export function isBillingFault(error: unknown): boolean {
+  if (fieldOf(error, 'limitReached') === true) return true
+  const status = Number(fieldOf(error, 'status') ?? fieldOf(error, 'statusCode'))
+  if (status >= 500) return false
+  // "…/account/billing" is where limits are raised.
+  const said = messageOf(error).replace(/https?:\S+/g, '')
+  return (
+    [401, 402, 403].includes(status) ||
+    REFUSALS.test(said) ||
+    (error instanceof Error && error.cause !== undefined && isBillingFault(error.cause))
+  )
+}
 
 export const isVramFault = (error: unknown): boolean =>
   /out of memory|vram grow failed|exceed allowed memory/i.test(messageOf(error))

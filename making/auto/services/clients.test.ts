@@ -7,6 +7,12 @@ const refusal = (status: number, text = 'Rate limit reached') => new ServiceErro
 
 test.each<[string, Error, boolean, number]>([
   ['too many requests', refusal(429), false, 2],
+  [
+    'too many requests, and where to raise their limit',
+    refusal(429, 'Rate limit reached, see https://openai.example/account/billing'),
+    false,
+    2,
+  ],
   ['too many questions about what is ordered and paid for', refusal(429), true, 1],
   ['an empty account', refusal(429, 'You exceeded your current quota'), false, 1],
   ['a refused picture', refusal(400), false, 1],

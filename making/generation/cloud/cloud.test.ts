@@ -324,6 +324,10 @@ describe('the words of OpenAI', () => {
       { message: 'OpenAI lehnt den API-Key ab', faultCode: 'auth' },
     ],
     [
+      { status: 503, body: bytes({ error: { message: 'No answer from billing' } }) },
+      { message: 'OpenAI TTS error (503): No answer from billing' },
+    ],
+    [
       { status: 500, body: bytes('y'.repeat(350)) },
       { message: `OpenAI TTS error (500): ${'y'.repeat(200)}` },
     ],

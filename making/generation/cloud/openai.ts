@@ -176,7 +176,7 @@ export function speechError(answer: ApiAnswer): SpeechFault {
   const code = record.code || record.type || ''
   const message = record.message?.trim().slice(0, 200) ?? ''
   const bracketed = message ? ` (${message})` : ''
-  if (status === 429 || /insufficient_quota|billing/i.test(code + message))
+  if (status === 429 || (status < 500 && /insufficient_quota|billing/i.test(code + message)))
     return Object.assign(new Error(`OpenAI: Kontingent erschöpft${bracketed}`), {
       faultCode: 'quota' as const,
     })

@@ -50,6 +50,8 @@ const tooLarge = (label: string) =>
 const RULES: readonly Rule[] = [
   [(status, text) => status === 413 || IS_TOO_LARGE.test(text), tooLarge],
   [(_status, text) => IS_UNWANTED.test(text), unwanted],
+  // Whoever has a fault of its own has looked at no account, key or picture.
+  [(status) => status >= 500, (label) => `${label} antwortet gerade nicht. Versuche es später noch einmal.`],
   [(status, text) => status === 402 || IS_UNPAID.test(text), unpaid],
   [
     (status, text) => status === 401 || status === 403 || /api.?key/i.test(text),
@@ -60,10 +62,9 @@ const RULES: readonly Rule[] = [
     (label) => `${label} bekommt zu viele Anfragen. Versuche es gleich noch einmal.`,
   ],
   [
-    (status, _text, said) => status < 500 && IS_UNREADABLE.test(said),
+    (_status, _text, said) => IS_UNREADABLE.test(said),
     (label) => `${label} kann dieses Bild nicht lesen. Nimm eine PNG- oder JPEG-Datei.`,
   ],
-  [(status) => status >= 500, (label) => `${label} antwortet gerade nicht. Versuche es später noch einmal.`],
 ]
 
 /** What a job of a service came to, where the service did not refuse. */

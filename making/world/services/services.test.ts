@@ -96,6 +96,7 @@ it.each([
     'abgelehnt: „Image has insufficient',
   ],
   [400, 'Kling error (400)', { message: 'Account balance not enough' }, 'Das Guthaben bei Kling'],
+  [500, 'Kling error (500)', { message: 'The billing service is not available' }, 'antwortet gerade nicht'],
   [400, 'Kling error (400)', { message: 'Could not decode the image' }, 'Kling kann dieses Bild nicht lesen'],
   [200, 'Kling i2v error (200)', '<html>', 'hat den Auftrag nicht ausgeführt. Ä'],
   [
