@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import type { CollaborationRole, ServerMessage } from '@/common/collaboration'
 import { startCollaborationServer } from './server'
@@ -37,5 +37,24 @@ test('who may only look neither begins a session nor holds its clips', async () 
   viewer.say({ kind: 'heartbeat' })
   expect(await viewer.heard()).toEqual({ kind: 'heartbeat' })
   expect((await join('ada', 'owner')).greeting).toMatchObject({ kind: 'sync', content: null, locks: {} })
+  await server.close()
+})
+
+test('who comes with another project than the others is told so, once', async () => {
+  const server = await startCollaborationServer()
+  const heardBy = async (role: CollaborationRole, projectId: string) => {
+    const socket = new WebSocket(`ws://127.0.0.1:${server.port}${server.pathOf[role]}`)
+    const kinds: string[] = []
+    socket.on('message', (text) => kinds.push(JSON.parse(String(text)).kind))
+    await once(socket, 'open')
+    socket.send(JSON.stringify({ kind: 'join', userId: role, userName: role, projectId }))
+    socket.send(JSON.stringify({ kind: 'heartbeat' }))
+    await vi.waitFor(() => expect(kinds).toContain('heartbeat'))
+    return kinds
+  }
+  expect(await heardBy('owner', 'film')).not.toContain('error')
+  expect(await heardBy('editor', 'film')).not.toContain('error')
+  expect(await heardBy('editor', 'copy')).toContain('error')
+  expect(await heardBy('editor', 'copy')).not.toContain('error')
   await server.close()
 })

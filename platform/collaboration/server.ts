@@ -28,6 +28,8 @@ const COLOURS = ['#f28b82', '#fdd663', '#81c995', '#78d9ec', '#8ab4f8', '#c58af9
 const LOCKED_MS = 5 * 60_000
 /** A connection that says nothing for so long is dead; living ones say something every ten seconds. */
 const SILENT_MS = 35_000
+const OTHER_PROJECT =
+  'Du bist hier allein: Die anderen haben ein anderes Projekt offen. Lass dir von ihnen den Projektordner geben und öffne ihn.'
 const LARGEST_MESSAGE = 64 * 1024 * 1024
 
 interface Member {
@@ -223,6 +225,7 @@ export async function startCollaborationServer({
         const message = JSON.parse(String(data)) as ClientMessage
         if (session && member) return receive(session, member, message)
         if (message.kind !== 'join') return
+        const isElsewhere = role !== 'owner' && sessions.size > 0 && !sessions.has(message.projectId)
         session = sessions.get(message.projectId) ?? new Session()
         sessions.set(message.projectId, session)
         const taken = [...session.members].map(({ user }) => user.color)
@@ -232,6 +235,7 @@ export async function startCollaborationServer({
         member = { socket, user, role, heardAt: Date.now() }
         session.members.add(member)
         session.greet(member)
+        if (isElsewhere) session.send(member, { kind: 'error', message: OTHER_PROJECT })
         session.tell({ kind: 'join', userId: user.id, userName: user.name, color }, member)
       } catch (error) {
         console.warn('[Collaboration] message not understood:', error)
