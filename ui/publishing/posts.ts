@@ -55,10 +55,16 @@ function follow() {
   addEventListener('beforeunload', askBeforeClosing)
 }
 
-function tellEnd({ filePath, status, title, label, error }: Post) {
+function tellEnd({ filePath, status, title, label, error, result }: Post) {
   if (watched.has(filePath)) return
   const film = title ? `„${title}“` : 'Das Video'
-  if (status === 'done') globalToast.success(`${film} ist auf ${label} gepostet.`, 6000)
+  if (status === 'done')
+    globalToast.success(
+      result?.pending
+        ? `${film} ist bei ${label} angekommen und wird dort noch verarbeitet.`
+        : `${film} ist auf ${label} gepostet.`,
+      6000,
+    )
   if (status === 'failed')
     globalToast.persistentError(
       error?.includes(label)

@@ -69,12 +69,17 @@ test('films go up one after another; one that fails or is stopped keeps no other
   await vi.waitFor(() => expect(states()).toEqual(['a failed', 'b cancelled', 'c posting', 'd waiting']))
   cancelPost(posts.get()[2]!)
   await vi.waitFor(() => expect(states().at(-1)).toBe('d posting'))
-  end({ success: true, result: { id: '1', url: null, visibility: 'private' } satisfies SocialPost })
+  end({
+    success: true,
+    result: { id: '1', url: null, visibility: 'private', pending: true } satisfies SocialPost,
+  })
   await all
   expect(states()).toEqual(['a failed', 'b cancelled', 'c cancelled', 'd done'])
   expect([post.mock.calls.length, cancel.mock.calls.length]).toEqual([3, 1])
   expect(toasts.persistentError.mock.calls).toEqual([['„a“ wurde nicht gepostet. YouTube antwortet nicht.']])
-  expect(toasts.success).toHaveBeenCalledTimes(1)
+  expect(toasts.success.mock.calls.map(([text]) => text)).toEqual([
+    '„d“ ist bei YouTube angekommen und wird dort noch verarbeitet.',
+  ])
 })
 
 test('a project keeps its place until the films in it are posted', async () => {

@@ -51,6 +51,17 @@ export async function ask<Answer>(label: string, address: string, question: Ques
   return JSON.parse((await readText(answer)) || '{}') as Answer
 }
 
+/** What became of a film that has arrived. Whoever gets no answer to that knows nothing, least of all that it failed. */
+export async function look<Answer>(question: Promise<Answer>, signal: AbortSignal): Promise<Answer | null> {
+  try {
+    return await question
+  } catch (error) {
+    signal.throwIfAborted()
+    console.warn('[social] no word of a film:', error)
+    return null
+  }
+}
+
 /** An address with a query. */
 export const withQuery = (address: string, query: Record<string, string>) =>
   `${address}?${new URLSearchParams(query)}`

@@ -89,7 +89,7 @@ test.each([
     { visibility: 'Privat', note: expect.any(String), url: 'https://www.tiktok.com/@ada/video/42' },
   ],
 ] as const)('%s gets the whole film, equal to the last byte', async (platform, video, received, answer) => {
-  platforms.trouble.pieces = 1
+  Object.assign(platforms.trouble, { pieces: 1, looks: 1 })
   const { result, told, upload } = await post(platform, video)
   expect(upload).toMatchObject({ platform, isPublished: true, ...received })
   expect(digestOf(upload.bytes)).toBe(digestOf(await readFile(film())))

@@ -11,8 +11,8 @@ const OPEN = /^(accounts\.google|www\.|oauth2\.|api\.instagram|open\.tiktokapis\
 /** Three platforms that take films, with the page on which people sign in. */
 export async function startPlatforms() {
   const uploads: Upload[] = []
-  /** So many requests for a piece fail first; why TikTok doesn't take the next film. */
-  const trouble = { pieces: 0, film: '' }
+  /** So many requests for a piece, and looks at a film, fail first; why TikTok doesn't take the next film. */
+  const trouble = { pieces: 0, looks: 0, film: '' }
   const server = await startServer(async (request, response) => {
     const url = new URL(request.url!, server.url)
     const body = await buffer(request)
@@ -22,6 +22,8 @@ export async function startPlatforms() {
     if ((isUpload || !OPEN.test(place)) && !isKnown && !url.search.includes('grant_type'))
       return void response.writeHead(401).end('{"error": {"message": "Invalid token"}}')
     if (place.includes('-pieces/') && trouble.pieces-- > 0) return void response.writeHead(503).end()
+    if (/\/status\/fetch|status_code/.test(request.url!) && trouble.looks-- > 0)
+      return void response.writeHead(503).end()
     if (trouble.film && place.endsWith('/status/fetch/')) {
       const data = { status: 'FAILED', fail_reason: trouble.film }
       trouble.film = ''

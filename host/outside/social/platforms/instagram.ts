@@ -1,5 +1,5 @@
 import { uploadWhole } from '../pieces'
-import { ask, endOf, platformAddress, refused, withQuery } from '../requests'
+import { ask, endOf, look, platformAddress, refused, withQuery } from '../requests'
 import type { Platform, Posting, Tokens } from '../types'
 
 const LABEL = 'Instagram'
@@ -21,13 +21,13 @@ const tokensOf = ({ access_token, expires_in }: LongToken): Tokens => ({
 async function waitUntilReady(container: string, { token, signal, size, tell, pause }: Posting) {
   for (let poll = 0; poll < MOST_POLLS; poll++) {
     tell({ sent: size, total: size, phase: 'Instagram verarbeitet das Video…' })
-    const { status_code, status } = await ask<{ status_code: string; status?: string }>(
-      LABEL,
-      `${GRAPH}/${VERSION}/${container}?fields=status_code,status`,
-      { token, signal },
+    const address = `${GRAPH}/${VERSION}/${container}?fields=status_code,status`
+    const found = await look(
+      ask<{ status_code: string; status?: string }>(LABEL, address, { token, signal }),
+      signal,
     )
-    if (status_code === 'FINISHED') return
-    if (status_code === 'ERROR' || status_code === 'EXPIRED') throw refused(LABEL, status ?? '')
+    if (found?.status_code === 'FINISHED') return
+    if (found && ['ERROR', 'EXPIRED'].includes(found.status_code)) throw refused(LABEL, found.status ?? '')
     await pause()
   }
   throw new Error('Instagram ist mit dem Video nicht fertig geworden. Versuche es später noch einmal.')

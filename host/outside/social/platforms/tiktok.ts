@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { PIECE_BYTES, uploadInPieces } from '../pieces'
-import { ask, endOf, refused, withQuery } from '../requests'
+import { ask, endOf, look, refused, withQuery } from '../requests'
 import type { Platform, Posting, Tokens } from '../types'
 
 const LABEL = 'TikTok'
@@ -68,9 +68,9 @@ async function waitUntilPosted(publishId: string, { token, signal, size, tell, p
   for (let poll = 0; poll < MOST_POLLS; poll++) {
     tell({ sent: size, total: size, phase: 'TikTok verarbeitet das Video…' })
     const json = { publish_id: publishId }
-    const found = await askData<Status>('/post/publish/status/fetch/', { token, signal, json })
-    if (found.status === 'PUBLISH_COMPLETE') return found
-    if (found.status === 'FAILED') throw refused(LABEL, found.fail_reason ?? '')
+    const found = await look(askData<Status>('/post/publish/status/fetch/', { token, signal, json }), signal)
+    if (found?.status === 'PUBLISH_COMPLETE') return found
+    if (found?.status === 'FAILED') throw refused(LABEL, found.fail_reason ?? '')
     await pause()
   }
   return null
