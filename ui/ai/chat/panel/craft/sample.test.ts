@@ -34,7 +34,7 @@ test.each([
 ])('who wants to hear a voice that %s is told why not', async (_, sample, told) => {
   const toasts: string[] = []
   for (const kind of ['info', 'error'] as const)
-    vi.spyOn(globalToast, kind).mockImplementation((text) => void toasts.push(text))
+    vi.spyOn(globalToast, kind).mockImplementation((text: string) => void toasts.push(text))
   voice.sample = sample
   expect(await playVoiceSample({ provider: 'kokoro' })).toBe(false)
   expect(toasts).toEqual(told)
