@@ -1,7 +1,7 @@
 import { numberOr } from '@/common/basics'
 import { type ClipProps, FRAME_PLACES, type PropsPatch, TEXT_LOOK, type TimelineClip } from '@/common/project'
-import { textBoxPadding } from '@/common/text'
-import { pathBox } from '@/ui/render/shapes'
+import { textBoxPadding, textOf } from '@/common/text'
+import { pathBox, pathSampler } from '@/ui/render/shapes'
 import { defaultTextMeasure, lettersOf, type TextMeasure } from '@/ui/render/text'
 
 /** Share of the frame's width that a title may take, which leaves a margin on both sides. */
@@ -61,6 +61,30 @@ export function lineBreaksOf(clip: TimelineClip, width: number, measure = defaul
   }
 }
 
+/** Where texts are put on a line, in percent of the way: in its middle, or at the top of a circle. */
+const MIDDLES = [50, 25]
+
+/** Keeps a text that stands in the middle of its line there, also with other words or letters. */
+export function centredOnPath(
+  { props = {} }: TimelineClip,
+  changes: PropsPatch,
+  measure = defaultTextMeasure(),
+): ClipProps {
+  const path = props.textPath as
+    | { pathData?: string | null; startOffset?: number; forceAlignment?: boolean }
+    | undefined
+  if (!path?.pathData || path.forceAlignment || 'textPath' in changes) return {}
+  const { length } = pathSampler(path.pathData)
+  const halfOf = (props: ClipProps) => {
+    const text = textOf({ props })
+    return (50 * lettersOf(props, text, Number(props.fontSize) || 48, measure).widthOf(text)) / length
+  }
+  const [old, now] = [halfOf(props), halfOf({ ...props, ...changes } as ClipProps)]
+  const middle = MIDDLES.find((place) => Math.abs(place - (path.startOffset ?? 0) - old) <= 1)
+  if (middle === undefined || now === old) return {}
+  return { textPath: { ...path, startOffset: Math.max(0, Math.round(middle - now)) } }
+}
+
 /** What a title gets with other words: its name on the timeline and its line breaks. */
 export function writtenTitle(
   clip: TimelineClip,
@@ -72,5 +96,6 @@ export function writtenTitle(
     text,
     title: text,
     ...lineBreaksOf({ ...clip, props: { ...clip.props, text } }, width, measure),
+    ...centredOnPath(clip, { text }, measure),
   }
 }

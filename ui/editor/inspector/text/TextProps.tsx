@@ -1,13 +1,16 @@
 import type { ReactNode } from 'react'
-import type { ClipProps } from '@/common/project'
-import { ColorRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
+import type { ClipProps, PropsPatch } from '@/common/project'
+import { ColorRow, centredOnPath, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { Toggle } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 
 /** The selected text's properties, and what changes them. */
 export function useTextProps() {
   const { clip, changeProps } = useClip()
-  return { props: clip.props ?? {}, change: changeProps }
+  return {
+    props: clip.props ?? {},
+    change: (values: PropsPatch) => changeProps({ ...values, ...centredOnPath(clip, values) }),
+  }
 }
 
 export const numberOf = (props: ClipProps, property: string, fallback: number) => {
