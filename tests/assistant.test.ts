@@ -52,7 +52,10 @@ test('the film is rendered as a plan has left it, in the chat', async () => {
   llm.add({ calls: [{ name: 'trim_clip', arguments: cut }] }, 'Zwei Sekunden sind geblieben.')
   await say(app, 'Lass nur zwei Sekunden')
   await page.waitForSelector('text/Zwei Sekunden sind geblieben.')
-  await click(page, button('Änderungen in die Zeitleiste übernehmen'))
+  const apply = button('Änderungen in die Zeitleiste übernehmen')
+  await click(page, apply)
+  // The card of an earlier plan offers the film, too.
+  await page.waitForSelector(apply, { hidden: true })
   await click(page, button('Vorschau rendern'))
   const film = 'section[aria-label="Schritt 6 — Render fertig"] video'
   await page.waitForSelector(film)
