@@ -258,6 +258,7 @@ describe('running', () => {
     ['timeline.extendEdit', { selectedClipId: 'A', playheadPosition: 4 }, null],
     ['timeline.extendEdit', {}, /Wähle den Clip/],
     ['timeline.insert', {}, /Medium in der Quelle/],
+    ['timeline.splitAll', { tracks: [] }, /kein Clip/],
     ['timeline.overwrite', { sourceMediaId: 'm', media: [] }, /nach vorn/],
   ] as const)('%s with %j says what it takes', (id, state, expected) => {
     const said: string[] = []

@@ -247,6 +247,7 @@ export const editCommands: CommandDefinition[] = [
     agentSafe: true,
     emits: ['SPLIT_ALL_AT_TIME'],
     plan: (state, args) => ({ type: 'SPLIT_ALL_AT_TIME', payload: { time: frameTime(state, args) } }),
+    takes: takesPlayheadBetweenEdges,
   },
   {
     id: 'timeline.trimEnd',
