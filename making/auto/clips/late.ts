@@ -1,6 +1,6 @@
 import type { Picture } from '@/common/media'
-import { inWords } from '@/common/reasons'
 import type { PlannedShot } from '@/making/script'
+import { failureInWords } from '@/making/world/services'
 import type { AutoVideoManifest, StartPicture } from '../records'
 import { createShelf } from '../sheets'
 import { drawingFacts, drawStartFrameFromPrevious, keepStill } from '../stills'
@@ -50,7 +50,7 @@ export function createLateStills(
       }
     } catch (error) {
       ctl.throwIfStopped()
-      warn(` konnte nicht gezeichnet werden: ${inWords(error)}`)
+      warn(` konnte nicht gezeichnet werden: ${failureInWords(error)}`)
     }
     if (lastFrame) {
       await keep(shot.id, lastFrame, { fromPreviousClip: true })

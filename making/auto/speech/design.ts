@@ -1,9 +1,9 @@
-import { messageOf } from '@/common/basics'
 import { fnv1aHash32 } from '@/common/hash'
 import { languageName } from '@/common/speech'
 import { voiceDesignPrompt } from '@/common/voices'
 import type { StepControl } from '@/making/runs'
 import type { Entity } from '@/making/script'
+import { failureInWords } from '@/making/world/services'
 import type { AutoDeps } from '../deps'
 import type { AutoVideoManifest } from '../records'
 import { undesigned } from './lines'
@@ -53,7 +53,7 @@ export async function designVoices(
       ctl.throwIfStopped()
       tell({
         phase: 'warning',
-        message: `Stimmen konnten nicht für die Figuren entworfen werden (${messageOf(error)}) — Bibliotheksstimmen werden genommen.`,
+        message: `Stimmen konnten nicht für die Figuren entworfen werden (${failureInWords(error).replace(/\.$/, '')}) — Bibliotheksstimmen werden genommen.`,
       })
       return
     }

@@ -1,5 +1,6 @@
-import { clamp, counted, messageOf } from '@/common/basics'
+import { clamp, counted } from '@/common/basics'
 import { isCancel } from '@/making/model'
+import { failureInWords } from '@/making/world/services'
 import type { AutoDeps, AutoStep } from '../deps'
 import { isDiskFull, orDiskFull } from '../diskFull'
 import { factsOf, plannedShots } from '../facts'
@@ -58,7 +59,7 @@ export const sounds: AutoStep = {
           if (isCancel(error) || isDiskFull(error)) throw orDiskFull(error)
           tell({
             phase: 'warning',
-            message: `Geräusch für ${shot.id} („${text}“) fehlgeschlagen: ${messageOf(error)}`,
+            message: `Geräusch für ${shot.id} („${text}“) fehlgeschlagen: ${failureInWords(error)}`,
           })
         }
         tell({ phase: 'sounds', status: 'running', done: index + 1, total })

@@ -1,8 +1,8 @@
 import type { Picture } from '@/common/media'
-import { inWords } from '@/common/reasons'
 import type { ReferenceImage } from '@/making/generation'
 import { isCancel } from '@/making/model'
 import { lookFrameForShot, type PlannedShot } from '@/making/script'
+import { failureInWords } from '@/making/world/services'
 import { loadReferenceImage } from '../manifest'
 import { buildStillPrompt } from '../prompts/still'
 import { SEED_STEP } from '../sheets'
@@ -87,7 +87,7 @@ export async function drawShotStill(
   } catch (error) {
     ctl.throwIfStopped()
     if (isCancel(error)) throw error
-    painter.warn(`Startbild für ${shot.id} fehlgeschlagen: ${inWords(error)}`)
+    painter.warn(`Startbild für ${shot.id} fehlgeschlagen: ${failureInWords(error)}`)
     return null
   }
 }

@@ -175,3 +175,9 @@ export function explainFailure(failure: unknown): string {
     ? `${label} hat die Anfrage abgelehnt${quoted(said) || ` (${error.status})`}. Ändere die Beschreibung oder die Einstellungen.`
     : unforeseen(error)
 }
+
+/** The same for work that a service or this computer may have done: what fails here says nothing of the internet. */
+export function failureInWords(failure: unknown): string {
+  const error = failure instanceof Error ? withStatus(failure) : failure
+  return error instanceof ServiceError ? explainFailure(error) : inWords(error)
+}

@@ -2,6 +2,7 @@ export { apiBodyText, bytesToText, formatApiError } from './answerText'
 export { aiDiagnostics, type ServiceTestResult } from './diagnostics'
 export {
   explainFailure,
+  failureInWords,
   isCancelled,
   isUnanswered,
   isUnderWay,

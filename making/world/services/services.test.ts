@@ -131,3 +131,12 @@ it.each([
   vi.spyOn(console, 'warn').mockReturnValue()
   expect(services.explainFailure(new services.ServiceError('Kling', message, status, body))).toContain(words)
 })
+
+it.each([
+  [() => new services.ServiceError('OpenAI', 'OpenAI image error (402)', 402), 'Das Guthaben bei OpenAI ist'],
+  [() => new Error('ElevenLabs SFX error (401)'), 'ElevenLabs nimmt den Schlüssel nicht an.'],
+  [() => new TypeError('fetch failed'), 'Der Server ist nicht erreichbar.'],
+])('tells what failed at a service from what failed at a server of this computer', (failure, words) => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  expect(services.failureInWords(failure())).toContain(words)
+})

@@ -33,7 +33,7 @@ export function SubtitleButton() {
               'Die Timeline hat sich währenddessen geändert: Prüfe, ob die Untertitel noch zum Ton passen.',
             )
         } catch (error) {
-          throw new Error(messageOf(error) || 'Untertitel-Generierung fehlgeschlagen')
+          throw messageOf(error) ? error : new Error('Untertitel-Generierung fehlgeschlagen')
         }
       },
       { clipId: null, title: 'Untertitel-Generierung' },

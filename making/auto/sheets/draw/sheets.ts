@@ -1,8 +1,8 @@
 import type { Picture } from '@/common/media'
-import { inWords } from '@/common/reasons'
 import type { ReferenceImage } from '@/making/generation'
 import { isCancel } from '@/making/model'
 import type { Entity, Storyboard } from '@/making/script'
+import { failureInWords } from '@/making/world/services'
 import { isDiskFull } from '../../diskFull'
 import { joinPresent, labelled } from '../../prompts/words'
 import { cutSheet, ROOM_VIEW_ORDER, type RoomViewKey, SHEET_REGIONS, stitchRoomViews } from '../cut'
@@ -166,7 +166,7 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
     } catch (error) {
       throwIfCancelled()
       if (isCancel(error) || isDiskFull(error)) throw error
-      onWarning(`Bogen für "${entity.name}" fehlgeschlagen: ${inWords(error)}`, failed)
+      onWarning(`Bogen für "${entity.name}" fehlgeschlagen: ${failureInWords(error)}`, failed)
     }
     onProgress(index + 1, left.length)
   }

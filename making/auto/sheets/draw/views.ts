@@ -1,7 +1,7 @@
 import type { Picture } from '@/common/media'
-import { inWords } from '@/common/reasons'
 import { isCancel } from '@/making/model'
 import type { Entity, Storyboard } from '@/making/script'
+import { failureInWords } from '@/making/world/services'
 import { joinPresent } from '../../prompts/words'
 import { neededPackViews } from '../needed'
 import { QUALITY } from '../prompts'
@@ -79,7 +79,7 @@ export async function generatePackViews(storyboard: Storyboard, options: ViewOpt
     } catch (error) {
       throwIfCancelled()
       if (isCancel(error)) throw error
-      onWarning(`${title} fehlgeschlagen: ${inWords(error)}`, { ...about, failed: true })
+      onWarning(`${title} fehlgeschlagen: ${failureInWords(error)}`, { ...about, failed: true })
       return null
     }
   }

@@ -1,8 +1,8 @@
-import { messageOf } from '@/common/basics'
 import type { OpenProject } from '@/common/editing'
 import { toLocalMediaUrl } from '@/common/media'
 import { createStore } from '@/common/store'
 import { currentProject } from '@/making/world/projects'
+import { failureInWords } from '@/making/world/services'
 import { keepIn } from '@/ui/ai/generate'
 import { whileAtWork } from '@/ui/projects'
 import { globalToast } from '@/ui/shell/toast'
@@ -41,7 +41,7 @@ async function speakInto({ path, id }: OpenProject, job: Speech) {
     if (made.failures.length > 0) change({ error: failedLines(made.failures, job.text) })
     else if (url !== address) globalToast.success('Die Aufnahme liegt bei den Medien.')
   } catch (problem) {
-    if (!signal.aborted) change({ error: messageOf(problem) })
+    if (!signal.aborted) change({ error: failureInWords(problem) })
   } finally {
     running = null
     change({ share: null })
