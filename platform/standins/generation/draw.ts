@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
+import { SCREEN_COLOURS } from '../screenColours'
 import type { Wanted } from './meaning'
 import { picture } from './picture'
 
@@ -14,7 +15,9 @@ interface Drawing extends Wanted {
 }
 
 const VP9 = ['-c:v', 'libvpx-vp9', '-deadline', 'realtime', '-cpu-used', '8', '-row-mt', '1', '-b:v', '2M']
-const H264 = ['-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', '-c:a', 'aac']
+const H264 = [
+  ...['-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', ...SCREEN_COLOURS, '-c:a', 'aac'],
+]
 
 const sizeOf = ({ width = 640, height = 360 }: Wanted) => ({ width, height })
 
