@@ -1,6 +1,8 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { apiRequest } from '@/making/world/proxy'
 import { alignmentToWords, generateSpeech, getSubscription } from './elevenlabs'
+import { synthesiseScript } from './speakScript'
+import type { TtsService } from './types'
 
 vi.mock('@/making/world/proxy', () => ({ apiRequest: vi.fn(), hasKey: () => true }))
 const service = vi.mocked(apiRequest)
@@ -22,6 +24,23 @@ it('falls back to an older model once, which gets plain words', async () => {
   const [first, second] = service.mock.calls.map(([request]) => request)
   expect(first!.body).toMatchObject({ settings: { stability: 1 }, language_code: 'de' })
   expect(second).toMatchObject({ url: expect.stringMatching(/text-to-speech\/v$/), body: { text: 'Komm.' } })
+})
+
+it.each([
+  [
+    401,
+    { status: 'quota_exceeded', message: 'This exceeds your quota (10 left)' },
+    'Das Guthaben bei ElevenLabs',
+  ],
+  [402, { message: 'Please upgrade your subscription to use this voice.' }, 'Das Guthaben bei ElevenLabs'],
+  [429, { message: 'Your subscription allows 2 requests at once.' }, 'ElevenLabs bekommt zu viele Anfragen'],
+  [400, { message: 'The voice is gone.' }, 'ElevenLabs hat die Anfrage abgelehnt: „The voice is gone“'],
+])('a film tells in German why a line was refused with %s %j', async (status, detail, words) => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  service.mockResolvedValue({ status, body: bytes({ detail }), headers: {} } as never)
+  const tts = { speak: generateSpeech } as unknown as TtsService
+  const { failures } = await synthesiseScript([{ id: '1', text: 'a' }], { tts, maxRetries: 0 })
+  expect(failures[0]!.error).toContain(words)
 })
 
 it.each([

@@ -4,7 +4,7 @@ import { stripDeliveryTags } from '@/common/speech'
 import type { ApiAnswer } from '@/host/bridge'
 import type { Sendable } from '@/making/world/media'
 import { apiRequest, fileField, hasKey } from '@/making/world/proxy'
-import { bytesToText } from '@/making/world/services'
+import { bytesToText, ServiceError } from '@/making/world/services'
 import { type SpeechAudio, soundOf, speechAudio, VoiceFault } from './fault'
 import type { SpeechOptions, TimedSpeech } from './types'
 
@@ -75,6 +75,10 @@ export function errorBodyOf({ body }: Pick<ApiAnswer, 'body'>): ErrorBody {
   }
 }
 
+/** What the service says to programmers, with what people need to know of it. */
+export const inItsWords = (message: string, { status, body }: ApiAnswer): VoiceFault =>
+  Object.assign(new VoiceFault(message), { cause: new ServiceError('ElevenLabs', message, status, body) })
+
 /** The fault in words; out of quota, refused or away means for the whole run. */
 export function speechError(answer: ApiAnswer): VoiceFault {
   const { detail, error } = errorBodyOf(answer)
@@ -92,7 +96,7 @@ export function speechError(answer: ApiAnswer): VoiceFault {
     const code = status || answer.status
     return new VoiceFault(`ElevenLabs lehnt den API-Key ab (${code}${told && `: ${told}`})`, 'auth')
   }
-  if (detail?.message) return new VoiceFault(detail.message)
+  if (detail?.message) return inItsWords(detail.message, answer)
   return new VoiceFault(`ElevenLabs TTS error (${answer.status})${told && `: ${told}`}`)
 }
 

@@ -1,7 +1,7 @@
 import type { ApiAnswer } from '@/host/bridge'
 import type { Sendable } from '@/making/world/media'
 import { apiBodyText } from '@/making/world/services'
-import { errorBodyOf, request, sendForm } from './elevenlabs'
+import { errorBodyOf, inItsWords, request, sendForm } from './elevenlabs'
 import { soundOf, VoiceFault } from './fault'
 
 const VOICES_FRESH_MS = 5 * 60_000
@@ -70,7 +70,7 @@ export async function designVoice(
   { text, seed, name = USUAL_NAME }: { text?: string; seed?: number; name?: string } = {},
 ): Promise<{ voiceId: string; name: string }> {
   const refusal = (answer: ApiAnswer, what: string) =>
-    new VoiceFault(errorBodyOf(answer).detail?.message || `ElevenLabs ${what} error (${answer.status})`)
+    inItsWords(errorBodyOf(answer).detail?.message || `ElevenLabs ${what} error (${answer.status})`, answer)
   const told = description.slice(0, LONGEST_TEXT)
   const designed = await request<{ previews?: { generated_voice_id?: string }[] }>('/text-to-voice/design', {
     voice_description: told,

@@ -1,7 +1,8 @@
 import { inLanes } from '@/common/async'
-import { messageOf, sleep } from '@/common/basics'
+import { sleep } from '@/common/basics'
 import type { CastEntry, VoiceCast } from '@/common/voices'
 import { isCancel } from '@/making/model'
+import { failureInWords } from '@/making/world/services'
 import { type LineOptions, synthesiseLine } from './speakLine'
 import type { ScriptLine, SpokenLine } from './types'
 
@@ -123,7 +124,7 @@ export async function synthesiseScript(lines: readonly ScriptLine[], options: Sc
           continue
         }
         if (FINAL_FAULTS.includes(faultCode)) {
-          giveUp(provider, messageOf(error), faultCode)
+          giveUp(provider, failureInWords(error), faultCode)
           continue
         }
         if (attempt < maxRetries) await sleep(retryBackoffMs[attempt] ?? USUAL_WAIT_MS)
@@ -144,7 +145,7 @@ export async function synthesiseScript(lines: readonly ScriptLine[], options: Sc
         isCancelled = true
         throw error
       }
-      failures.push({ lineId: line.id, error: messageOf(error) })
+      failures.push({ lineId: line.id, error: failureInWords(error) })
     }
     const take = spoken.get(index)
     // What can't be kept ends it all: further takes would cost the same and be lost too.

@@ -112,7 +112,7 @@ export function createSpeakers(deps: AutoDeps, ctl: StepControl<AutoVideoManifes
               : 'und kein anderer Anbieter ist da'
           tell({
             phase: 'warning',
-            message: `${providerLabel(provider)} kann nicht sprechen (${error}) — ${rest}.`,
+            message: `${providerLabel(provider)} kann nicht sprechen (${error.replace(/\.$/, '')}) — ${rest}.`,
           })
         },
         onLine: keepLine,
@@ -148,7 +148,7 @@ export function createSpeakers(deps: AutoDeps, ctl: StepControl<AutoVideoManifes
         keepVoice(speaker, voice)
         tell({
           phase: 'warning',
-          message: `Stimme für „${entityOf(speaker)?.name ?? 'Erzähler'}“ antwortet nicht: ${reasons[line.id] ?? '?'} — neu besetzt mit ${providerLabel(voice.provider ?? '')}.`,
+          message: `Stimme für „${entityOf(speaker)?.name ?? 'Erzähler'}“ antwortet nicht: ${reasons[line.id]?.replace(/\.$/, '') ?? '?'} — neu besetzt mit ${providerLabel(voice.provider ?? '')}.`,
         })
       }
       return hasNew

@@ -139,6 +139,9 @@ function unforeseen({ label, message }: ServiceError): string {
 const BUSY = /too many|rate.?limit/i
 
 function withStatus(error: Error): Error {
+  const { cause } = error
+  // Its words are those of the service.
+  if (cause instanceof ServiceError && cause.message === error.message) return cause
   const { faultCode } = error as { faultCode?: unknown }
   const [speaker] = /^(OpenAI|ElevenLabs)\b/.exec(error.message) ?? []
   if (speaker && faultCode === 'quota')
