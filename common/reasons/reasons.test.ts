@@ -50,6 +50,13 @@ test.each([
     /^Dafür fehlt ein Schlüssel\. Trage ihn in den Einstellungen/,
   ],
   ['Download failed: HTTP 503', /^Der Server ist gerade überlastet/],
+  ['reference-style returned 502: Bad gateway', /^Der Server ist gerade überlastet/],
+  ['VITE_MGW_API_KEY not set', /^Dem Gateway fehlt seine Adresse oder sein Schlüssel\. Trage/],
+  [
+    "target_analysis is 61.2 MB, over the gateway's 50 MB limit. Shorten the clip or use a lighter preset.",
+    /^Das Video ist für das Gateway zu lang\./,
+  ],
+  ['Import fehlgeschlagen: Download exceeds 500MB limit', /^Import fehlgeschlagen: Die Datei ist zu groß/],
   [
     'Sync fehlgeschlagen: No markers found for reference clip "clip_7"',
     /^Sync fehlgeschlagen: Der erste Clip hat keine Marker\./,

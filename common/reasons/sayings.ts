@@ -54,12 +54,18 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
     'Dafür fehlt ein Schlüssel. Trage ihn in den Einstellungen unter „API-Schlüssel“ ein.',
   ],
   [
+    /VITE_MGW_\w+ not set/,
+    'Dem Gateway fehlt seine Adresse oder sein Schlüssel. Trage beides in den Einstellungen unter „KI“ ein.',
+  ],
+  [/over the gateway's .+ limit/, 'Das Video ist für das Gateway zu lang. Nimm ein kürzeres.'],
+  [/^Download exceeds\b/, 'Die Datei ist zu groß, um sie herunterzuladen.'],
+  [
     /(failed:|returned) HTTP 40[123]\b|^(unauthorized|forbidden)(\W*$|: )/i,
     'Der Server gibt das nicht heraus.',
   ],
   [/(failed:|returned) HTTP 4(04|10)\b|^HTTP 4(04|10) downloading/, 'Der Server hat es nicht mehr.'],
   [
-    /(failed:|returned) HTTP (429|5\d\d)\b/,
+    /(failed:|returned)( HTTP)? (429|5\d\d)\b/,
     'Der Server ist gerade überlastet oder gestört. Versuche es später noch einmal.',
   ],
   [/agent loop exceeded/, 'Der Auftrag braucht zu viele Schritte. Teile ihn in kleinere.'],
