@@ -103,7 +103,11 @@ export function MenuBar() {
   const walk = (event: KeyboardEvent) => {
     const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key]
     const titles = [...(bar.current?.querySelectorAll<HTMLElement>('[role=menuitem]') ?? [])]
-    const at = titles.indexOf(document.activeElement as HTMLElement)
+    // In an open menu the focus lies outside of the bar.
+    const at =
+      open === null
+        ? titles.indexOf(document.activeElement as HTMLElement)
+        : menus.findIndex(({ label }) => label === open)
     if (!step || at < 0) return
     event.preventDefault()
     const next = (at + step + titles.length) % titles.length
