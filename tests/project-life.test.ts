@@ -50,6 +50,14 @@ test('a new project from the menu keeps its name and its copy is a project of it
   expect(names).toEqual(['Urlaub', 'Urlaub Kopie'])
 })
 
+test('in an open menu the arrow keys go on to the next one', async () => {
+  await page.click('[role=menubar] ::-p-text(Datei)')
+  await page.waitForSelector('[role=menu] ::-p-text(Projekt öffnen)')
+  for (const key of ['ArrowDown', 'ArrowRight'] as const) await page.keyboard.press(key)
+  await page.waitForSelector('[role=menu] ::-p-text(Ausschneiden)')
+  await page.keyboard.press('Escape')
+})
+
 test('work that can not be saved keeps the editor open, and is saved once its disk is back', async () => {
   const [here, away] = [join(app.projectsRoot, 'Urlaub Kopie'), join(app.projectsRoot, '.weg')]
   if (existsSync(here)) renameSync(here, away)
@@ -63,4 +71,20 @@ test('work that can not be saved keeps the editor open, and is saved once its di
   renameSync(away, here)
   await page.waitForSelector('[title^="Gespeichert um"]')
   expect(JSON.parse(readFileSync(join(here, 'timeline/timeline_v1.json'), 'utf8')).projectName).toBe('Reise')
+})
+
+test('what is typed takes the place of the suggested name, also of one with a number', async () => {
+  const field = '[role=dialog] [placeholder="Mein Projekt"]'
+  const named = () => page.$eval(field, (input) => (input as HTMLInputElement).value)
+  await choose('Datei', 'Neues Projekt')
+  await page.waitForSelector(`${field}:focus`)
+  await page.keyboard.press('Enter')
+  await page.waitForSelector(field, { hidden: true })
+  await choose('Datei', 'Neues Projekt')
+  await page.waitForSelector(field)
+  await expect.poll(named).toMatch(/\(\d\)$/)
+  await page.keyboard.type('Reel')
+  expect(await named()).toBe('Reel')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector(field, { hidden: true })
 })

@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useRef, useState } from 'react'
+import { type FormEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { messageOf } from '@/common/basics'
 import { asFolderName, namesFromListing, takenNames, uniqueProjectName } from '@/common/names'
 import type { Resolution } from '@/common/project'
@@ -44,8 +44,9 @@ async function createNamed(api: ProjectApi, name: string, options: Parameters<Pr
   return other
 }
 
-/** The suggested name until the user types another one. */
+/** The suggested name until the user types another one, which takes its place. */
 function useProjectName(isGraphic: boolean) {
+  const field = useRef<HTMLInputElement>(null)
   const [name, setName] = useState(() => defaultName(isGraphic))
   const isTyped = useRef(false)
   useEffect(() => {
@@ -59,11 +60,15 @@ function useProjectName(isGraphic: boolean) {
       current = false
     }
   }, [isGraphic])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each suggestion is chosen as a whole
+  useLayoutEffect(() => {
+    if (!isTyped.current) field.current?.select()
+  }, [name])
   const type = (text: string) => {
     isTyped.current = true
     setName(text)
   }
-  return [name, type] as const
+  return { name, type, field }
 }
 
 export function NewProjectModal({
@@ -73,7 +78,7 @@ export function NewProjectModal({
   folderPath = null,
 }: NewProjectModalProps) {
   const isGraphic = projectType === 'graphic'
-  const [name, setName] = useProjectName(isGraphic)
+  const { name, type, field } = useProjectName(isGraphic)
   const [resolution, setResolution] = useState('1080p')
   const [fps, setFps] = useState(() => Number(editorSettings.get('project.defaultFps')) || 30)
   const [creating, setCreating] = useState(false)
@@ -143,13 +148,14 @@ export function NewProjectModal({
         <label>
           <span className={FIELD_LABEL_CLASS}>{isGraphic ? 'Name der Grafik' : 'Projektname'}</span>
           <input
+            ref={field}
             autoFocus
             required
             maxLength={30}
             placeholder="Mein Projekt"
             value={name}
             onFocus={(event) => event.target.select()}
-            onChange={(event) => setName(event.target.value)}
+            onChange={(event) => type(event.target.value)}
             className={inputClass()}
           />
         </label>
