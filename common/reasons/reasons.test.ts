@@ -49,6 +49,12 @@ test.each([
     'Pexels API key not configured. Configure API key in Settings',
     /^Dafür fehlt ein Schlüssel\. Trage ihn in den Einstellungen/,
   ],
+  ["The file can't be decoded: no frame", /^Die Datei ist beschädigt/],
+  ['There is no file /f/a.mp4', /^Es fehlt eine Datei/],
+  [
+    'Tesseract with its German data is missing (Debian: tesseract-ocr-deu)',
+    /^Die Texterkennung fehlt\. Installiere sie/,
+  ],
   ['Download failed: HTTP 503', /^Der Server ist gerade überlastet/],
   ['reference-style returned 502: Bad gateway', /^Der Server ist gerade überlastet/],
   ['VITE_MGW_API_KEY not set', /^Dem Gateway fehlt seine Adresse oder sein Schlüssel\. Trage/],

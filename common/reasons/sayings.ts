@@ -39,11 +39,18 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
   [/(cuda|vram|gpu|hip|device)\b.*\bmemory|outofmemory/i, 'Der Speicher der Grafikkarte reicht nicht.'],
   [/out of memory|array buffer allocation/i, MEMORY],
   [
-    /invalid data found|moov atom|error (while|during) decoding|EncodingError|unable to decode|invalid \.\w+ file|(valid|unsupported) psd/i,
+    /invalid data found|moov atom|the file can't be (read|decoded)|error (while|during) decoding|EncodingError|unable to decode|invalid \.\w+ file|(valid|unsupported) psd/i,
     'Die Datei ist beschädigt oder hat ein Format, das sich nicht lesen lässt.',
   ],
   [/\bGateway 404\b/, 'Das Gateway hat davon nichts aufgehoben.'],
-  [/no such file or directory/i, 'Es fehlt eine Datei, die dafür gebraucht wird. Wurde sie verschoben?'],
+  [
+    /no such file or directory|there is no file \S/i,
+    'Es fehlt eine Datei, die dafür gebraucht wird. Wurde sie verschoben?',
+  ],
+  [
+    /Tesseract .*is missing/,
+    'Die Texterkennung fehlt. Installiere sie, zum Beispiel mit „sudo apt install tesseract-ocr-deu“, und versuche es noch einmal.',
+  ],
   [/the (file|clips) ha(s|ve) no sound/i, 'Darin ist kein Ton.'],
   [
     /neither picture nor sound|no frames in\b|ended without a frame/i,
