@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import { SCREEN_COLOURS } from '@/platform/standins/screenColours'
 import { type RunningApp, startApp } from './app'
 import { ffmpeg, foldersIn, importFilm, prepareTests, pressKeys, testFolder } from './helpers'
 
@@ -10,7 +11,8 @@ prepareTests(async () => {
   // 1 kHz at -12 dBFS under a grey picture.
   const film = join(folder, 'Ton.mp4')
   const tone = 'aevalsrc=0.25*sin(2*PI*1000*t)|0.25*sin(2*PI*1000*t):s=48000:d=60'
-  ffmpeg(...['-f', 'lavfi', '-i', 'color=gray:s=320x180:r=10:d=60', '-f', 'lavfi', '-i', tone, film])
+  const picture = 'color=gray:s=320x180:r=10:d=60'
+  ffmpeg('-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', tone, ...SCREEN_COLOURS, film)
   app = await startApp({ devPage: 'editor-window', ...foldersIn(folder) })
   await (await importFilm(app, film)).click()
   await app.page.locator('[data-track-type=video] [data-clip-id]').click()

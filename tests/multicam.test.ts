@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import type { Composition, TimelineTrack } from '@/common/project'
+import { SCREEN_COLOURS } from '@/platform/standins/screenColours'
 import { type RunningApp, startApp } from './app'
 import { click, ffmpeg, prepareTests, pressKeys, testFolder } from './helpers'
 import { PATIENCE } from './patience'
@@ -30,7 +31,7 @@ function record(name: string, colour: string, seconds: number, clapAt: number) {
       '-map',
       '[a]',
     ],
-    ...['-pix_fmt', 'yuv420p', '-shortest', path],
+    ...['-pix_fmt', 'yuv420p', ...SCREEN_COLOURS, '-shortest', path],
   )
   return path
 }
