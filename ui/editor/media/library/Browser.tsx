@@ -27,7 +27,7 @@ export function Browser(props: BrowserProps) {
   const { loading = false, empty = false, error } = props
   const area = useRef<HTMLDivElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: each category begins at its top
-  useLayoutEffect(() => area.current?.scrollTo(0, 0), [props.activeId])
+  useLayoutEffect(() => void area.current?.scrollTo(0, 0), [props.activeId])
   return (
     <section aria-label={props.label} className="flex h-full min-h-0 flex-col">
       <div className="flex shrink-0 flex-col gap-2 border-line border-b p-2">
