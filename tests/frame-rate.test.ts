@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
+import { SCREEN_COLOURS } from '@/platform/standins/screenColours'
 import { type RunningApp, startApp } from './app'
 import { ffmpeg, ffprobe, foldersIn, prepareTests, pressKeys, testFolder } from './helpers'
 
@@ -13,7 +14,7 @@ prepareTests(async () => {
   const picture = ['-f', 'lavfi', '-i', 'testsrc2=size=320x180:rate=30:duration=9']
   const uneven = ['-vf', "select='lt(t,6)*not(mod(n,3))+gte(t,6)'", '-vsync', 'vfr']
   const sound = ['-f', 'lavfi', '-i', 'sine=duration=9', '-c:a', 'aac']
-  ffmpeg(...picture, ...sound, ...uneven, '-preset', 'ultrafast', recording)
+  ffmpeg(...picture, ...sound, ...uneven, '-preset', 'ultrafast', ...SCREEN_COLOURS, recording)
   app = await startApp({ devPage: 'editor-window', ...foldersIn(folder) })
 })
 
