@@ -57,6 +57,12 @@ test.each([
   ],
   ['Download failed: HTTP 503', /^Der Server ist gerade überlastet/],
   ['reference-style returned 502: Bad gateway', /^Der Server ist gerade überlastet/],
+  [
+    'Freistellen fehlgeschlagen: /v1/pro/cutout antwortete 502: {"detail":"Bad gateway"}',
+    /^Freistellen fehlgeschlagen: Das Gateway ist gerade überlastet/,
+  ],
+  ['/v1/pro/tts antwortete 422: no text', /^Das Gateway hat die Anfrage abgelehnt\.$/],
+  ['Gateway 401: Invalid key', /^Das Gateway nimmt den Schlüssel nicht an\./],
   ['VITE_MGW_API_KEY not set', /^Dem Gateway fehlt seine Adresse oder sein Schlüssel\. Trage/],
   [
     "target_analysis is 61.2 MB, over the gateway's 50 MB limit. Shorten the clip or use a lighter preset.",

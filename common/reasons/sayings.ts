@@ -44,6 +44,15 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
   ],
   [/\bGateway 404\b/, 'Das Gateway hat davon nichts aufgehoben.'],
   [
+    /(\/v1\/\S+ antwortete|\bGateway) 40[13]\b/,
+    'Das Gateway nimmt den Schlüssel nicht an. Prüfe ihn in den Einstellungen unter „KI“.',
+  ],
+  [
+    /(\/v1\/\S+ antwortete|\bGateway) (429|5\d\d)\b/,
+    'Das Gateway ist gerade überlastet oder gestört. Versuche es später noch einmal.',
+  ],
+  [/\/v1\/\S+ antwortete \d/, 'Das Gateway hat die Anfrage abgelehnt.'],
+  [
     /no such file or directory|there is no file \S/i,
     'Es fehlt eine Datei, die dafür gebraucht wird. Wurde sie verschoben?',
   ],

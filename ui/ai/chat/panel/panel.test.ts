@@ -107,6 +107,10 @@ test.each([
   ['Runway error 503', 'selbst ein Problem'],
   ['Der Film wurde nicht gespeichert: Der Datenträger ist voll.', 'Schaffe Platz'],
   ['Das Gateway hat die Anfrage abgelehnt (429).', 'nimmt gerade nichts mehr an'],
+  [
+    'pro/edit returned 401: {"detail":"Invalid key"}',
+    'Schlüssel des Gateways in den Einstellungen unter „KI“',
+  ],
 ])('what helps against %s is only told where it does', (message, hint) => {
   const found = errorHint({ id: 'a', role: 'pro_error', message })
   if (hint) expect(found).toContain(hint)

@@ -50,6 +50,7 @@ const HINTS: readonly [RegExp, string][] = [
     /^ComfyUI ist nicht installiert/,
     'Installiere es, oder trage seinen Ordner oder seine Adresse in den Einstellungen unter „KI“ ein.',
   ],
+  [/^40[13]\b.*(pro\/edit|Gateway)/s, 'Prüfe den Schlüssel des Gateways in den Einstellungen unter „KI“.'],
   [
     /^40[13]\b|unauthori[sz]ed|forbidden/i,
     'Prüfe den Schlüssel des Dienstes in den Einstellungen unter „API-Schlüssel“.',
