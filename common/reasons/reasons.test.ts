@@ -47,7 +47,7 @@ test.each([
   ['ENOENT: no such file or directory', /^Es fehlt eine Datei\. Wurde sie verschoben/],
   [
     'Pexels API key not configured. Configure API key in Settings',
-    /^Dafür fehlt ein Schlüssel\. Trage ihn in den Einstellungen/,
+    /^Dafür fehlt ein Schlüssel\. Trage ihn in den Einstellungen unter „Stock Medien“ ein/,
   ],
   ["The file can't be decoded: no frame", /^Die Datei ist beschädigt/],
   ['There is no file /f/a.mp4', /^Es fehlt eine Datei/],

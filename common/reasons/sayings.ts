@@ -66,7 +66,11 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
     'Darin ist kein Bild, das sich lesen lässt.',
   ],
   [
-    /not configured\. Configure|configure your .+ key/i,
+    /not configured\. Configure/,
+    'Dafür fehlt ein Schlüssel. Trage ihn in den Einstellungen unter „Stock Medien“ ein.',
+  ],
+  [
+    /configure your .+ key/i,
     'Dafür fehlt ein Schlüssel. Trage ihn in den Einstellungen unter „API-Schlüssel“ ein.',
   ],
   [

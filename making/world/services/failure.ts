@@ -46,6 +46,10 @@ const IS_TOO_LARGE = /(file|size|video|audio|entity|payload).{0,40}too.?(large|b
 const tooLarge = (label: string) =>
   `${label} nimmt so große Dateien nicht an. Nimm einen kürzeren Clip oder eine kleinere Datei.`
 
+/** Where the settings have the key of a service. */
+const keyPageOf = (label: string) =>
+  ['Pexels', 'Pixabay', 'Freesound', 'Jamendo'].includes(label) ? 'Stock Medien' : 'API-Schlüssel'
+
 /** What a refusal means for the user, by the first rule that fits. */
 const RULES: readonly Rule[] = [
   [(status, text) => status === 413 || IS_TOO_LARGE.test(text), tooLarge],
@@ -55,7 +59,8 @@ const RULES: readonly Rule[] = [
   [(status, text) => status === 402 || IS_UNPAID.test(text), unpaid],
   [
     (status, text) => status === 401 || status === 403 || /api.?key/i.test(text),
-    (label) => `${label} nimmt den Schlüssel nicht an. Prüfe ihn in den Einstellungen unter „API-Schlüssel“.`,
+    (label) =>
+      `${label} nimmt den Schlüssel nicht an. Prüfe ihn in den Einstellungen unter „${keyPageOf(label)}“.`,
   ],
   [
     (status) => status === 429,
@@ -165,7 +170,7 @@ export function explainFailure(failure: unknown): string {
   const said = apiBodyText(error.body)
   console.warn('[failure]', label, error.status, error.message, said)
   if (error instanceof MissingKeyError)
-    return `Für ${label} fehlt der Schlüssel. Trage ihn in den Einstellungen unter „API-Schlüssel“ ein.`
+    return `Für ${label} fehlt der Schlüssel. Trage ihn in den Einstellungen unter „${keyPageOf(label)}“ ein.`
   if (error.status === 0 && !error.body)
     return OUTCOMES.find(([words]) => words.test(error.message))?.[1](label) ?? unforeseen(error)
   const [reason, message] = [said, error.message].map((text) => text.replace(NO_REASON, '')) as [

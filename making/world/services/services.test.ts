@@ -135,6 +135,10 @@ it.each([
 it.each([
   [() => new services.ServiceError('OpenAI', 'OpenAI image error (402)', 402), 'Das Guthaben bei OpenAI ist'],
   [() => new Error('ElevenLabs SFX error (401)'), 'ElevenLabs nimmt den Schlüssel nicht an.'],
+  [
+    () => new services.ServiceError('Pexels', 'Pexels API error: 401', 401),
+    'Einstellungen unter „Stock Medien“',
+  ],
   [() => new TypeError('fetch failed'), 'Der Server ist nicht erreichbar.'],
 ])('tells what failed at a service from what failed at a server of this computer', (failure, words) => {
   vi.spyOn(console, 'warn').mockReturnValue()
