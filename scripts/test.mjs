@@ -5,6 +5,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { setUp } from './setup.mjs'
+import { sharingTests } from './sharingTests.mjs'
 import { countPassed, failuresOf, readResults, remarksOn, secondsOf } from './testResults.mjs'
 
 const root = resolve(import.meta.dirname, '..')
@@ -52,9 +53,10 @@ async function test(title, args, options) {
 
 async function testUnits() {
   const beside = ['--project', 'unit', '--maxWorkers=2']
-  // Pure functions leave nothing behind, so their files share what they have loaded.
-  await test('common', [...beside, '--no-isolate', 'common/'], { isBeside: true })
-  await test('unit', [...beside, '--exclude=common/**'], { isBeside: true })
+  const sharing = ['common', 'ui/graphics', 'ui/render'].flatMap((folder) => sharingTests(root, folder))
+  await test('sharing', [...beside, '--no-isolate', ...sharing], { isBeside: true })
+  const others = sharing.map((file) => `--exclude=${file}`)
+  await test('unit', [...beside, ...others], { isBeside: true })
 }
 
 await check('Format and lint', bin('biome'), ['ci', '.'])
