@@ -67,6 +67,7 @@ test.each([
   ['offsetPath', { amount: 10 }, 'M0,0 L-5,500 L5,500 Z', [-15, -40, 15, 510]],
   ['twist', { angle: 90, center: { x: 50, y: 50 } }, SQUARE, [0, 0, 100, 100]],
   ['zigZag', { ridges: 2, amplitude: 10 }, 'M0,0 L100,0', [0, -10, 100, 10]],
+  ['zigZag', { ridges: 2, amplitude: 10 }, SQUARE, [-10, -10, 110, 110]],
   ['mergePaths', { mode: 'intersect' }, `${SQUARE} M50,50 L150,50 L150,150 L50,150 Z`, [50, 50, 100, 100]],
   ['mergePaths', { mode: 'intersect' }, `${SQUARE} M200,0 L300,0 L300,100 Z`, [0, 0, 0, 0]],
   ['unknown', {}, SQUARE, [0, 0, 100, 100]],

@@ -7,23 +7,24 @@ const distance = (a: Point, b: Point) => Math.hypot(b.x - a.x, b.y - a.y)
 
 const MOST_RIDGES = 500
 
-/** Replaces every edge by a zigzag line that runs along it. */
+/** Replaces every edge by a zigzag line that runs along it, also the one that closes the path. */
 export const zigZag: PathModifier = (path, params) => {
   const ridges = Math.min(MOST_RIDGES, Math.max(2, Math.round(numberOr(params, 'ridges', 8))))
   const amplitude = numberOr(params, 'amplitude', 15)
   const segments = parsePathSegments(path).flatMap((segment): PathSegment[] => {
     const { type, points } = segment
-    if (type === 'M' || type === 'Z' || distance(points[0]!, points.at(-1)!) < 0.1) return [segment]
+    if (type === 'M' || distance(points[0]!, points.at(-1)!) < 0.1) return [segment]
     const to = (share: number, aside: number): PathSegment => {
       const { point, way } = curveAt(points, share)
       const length = Math.hypot(way.x, way.y) || 1
       const place = { x: point.x - (way.y / length) * aside, y: point.y + (way.x / length) * aside }
       return { type: 'L', points: [place, place] }
     }
-    return Array.from({ length: ridges }, (_, i) => [
+    const line = Array.from({ length: ridges }, (_, i) => [
       to((i + 0.5) / ridges, i % 2 ? -amplitude : amplitude),
       to((i + 1) / ridges, 0),
     ]).flat()
+    return type === 'Z' ? [...line, segment] : line
   })
   return segmentsToPathData(segments)
 }
