@@ -29,6 +29,18 @@ test('a region is drawn on the picture, and everything outside of it is dimmed',
   await page.waitForSelector('[data-testid=region]', { hidden: true })
 })
 
+test('a line is no region, which would dim the whole picture', async () => {
+  const { page } = app
+  await choose('Zoomstufe des Programmmonitors', 'Bereich eingrenzen')
+  await page.waitForSelector('[data-testid=region-drawing]')
+  await page.mouse.move(...(await onPicture(page, 25, 50)))
+  await page.mouse.down()
+  await page.mouse.move(...(await onPicture(page, 75, 50)), { steps: 3 })
+  await page.mouse.up()
+  await page.waitForSelector('[data-testid=region-drawing]', { hidden: true })
+  expect(await page.$('[data-testid=region]')).toBeNull()
+})
+
 test('a snapshot shows what changed since it was taken', async () => {
   const { page } = app
   await choose('Vergleichsansicht', 'Snapshot aufnehmen')

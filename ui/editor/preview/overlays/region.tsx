@@ -19,6 +19,9 @@ export const drawsRegion = createStore(false)
 export const isRegion = (value: unknown): value is RegionOfInterest =>
   typeof value === 'object' && value !== null && Number((value as RegionOfInterest).w) > 0
 
+/** Percent: a click that trembles, or a line, is no region. */
+const SMALLEST = 1
+
 const within = (value: number) => Math.min(100, Math.max(0, value))
 
 /** The region between two points, whichever way it was drawn. */
@@ -64,8 +67,11 @@ export function RegionOverlay({ unit }: { unit: number }) {
     const at = (move: { clientX: number; clientY: number }) =>
       [((move.clientX - left) / width) * 100, ((move.clientY - top) / height) * 100] as const
     const from = at(event)
-    const follow = (move: globalThis.PointerEvent) =>
-      dispatch({ type: 'SET_REGION_OF_INTEREST', payload: regionBetween(from, at(move)) })
+    const follow = (move: globalThis.PointerEvent) => {
+      const drawn = regionBetween(from, at(move))
+      const isRoomy = Math.min(drawn.w, drawn.h) >= SMALLEST
+      dispatch({ type: 'SET_REGION_OF_INTEREST', payload: isRoomy ? drawn : null })
+    }
     const end = () => {
       layer.removeEventListener('pointermove', follow)
       drawsRegion.set(false)
