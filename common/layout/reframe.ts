@@ -31,6 +31,21 @@ function focusAt({ focusPoint, focusPath }: AutoReframe, time: number) {
   return { x: from.x + (to.x - from.x) * way, y: from.y + (to.y - from.y) * way }
 }
 
+/** The part that is cut out of a picture drawn so large in the frame, and how much larger that is shown. */
+function cutOutOf(reframe: AutoReframe, frame: Size, drawn: Size): Size & { scale: number } {
+  const ratio = ratioOf(reframe)
+  const share = clamp(reframe.safeZone ?? DEFAULT_SAFE_ZONE, 20, 100) / 100
+  const width = Math.min(drawn.width, drawn.height * ratio) * share
+  const height = width / ratio
+  return { width, height, scale: Math.min(frame.width / width, frame.height / height) }
+}
+
+/** How much larger a clip's picture is shown where another format is cut out of it. */
+export function reframeScale(clip: Pick<ActiveClip, 'props'>, frame: Size, drawn: Size): number {
+  const reframe = reframeOf(clip)
+  return reframe ? cutOutOf(reframe, frame, drawn).scale : 1
+}
+
 /**
  * Cuts a new format out of a clip's picture and shows that as large as the frame allows. `drawn` is the size of the
  * whole picture in the frame.
@@ -38,16 +53,12 @@ function focusAt({ focusPoint, focusPath }: AutoReframe, time: number) {
 export function reframeStyle(clip: ActiveClip, frame: Size, drawn: Size) {
   const reframe = reframeOf(clip)
   if (!reframe) return null
-  const ratio = ratioOf(reframe)
-  const share = clamp(reframe.safeZone ?? DEFAULT_SAFE_ZONE, 20, 100) / 100
-  const width = Math.min(drawn.width, drawn.height * ratio) * share
-  const height = width / ratio
+  const { width, height, scale } = cutOutOf(reframe, frame, drawn)
   const focus = focusAt(reframe, pictureTimeOf(clip))
   const place = (percent: number, whole: number, cut: number) =>
     clamp((percent / 100 - 0.5) * whole, (cut - whole) / 2, (whole - cut) / 2)
   const x = place(focus.x, drawn.width, width)
   const y = place(focus.y, drawn.height, height)
-  const scale = Math.min(frame.width / width, frame.height / height)
   const [left, top] = [(frame.width - width) / 2 + x, (frame.height - height) / 2 + y]
   const inset = [top, frame.width - left - width, frame.height - top - height, left]
   return {

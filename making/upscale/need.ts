@@ -1,6 +1,6 @@
 import { hundredths } from '@/common/basics'
 import { fitInto } from '@/common/geometry'
-import { fitOf } from '@/common/layout'
+import { fitOf, reframeScale } from '@/common/layout'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
 
@@ -58,8 +58,12 @@ export function fitScale(
 }
 
 /** How many pixels of the frame a pixel of the source covers. */
-export const shownScale = (clip: TimelineClip, source: Size, canvas?: Partial<Canvas> | null): number =>
-  fitScale(clip, source, canvas) * ((clip.props?.scale ?? 100) / 100)
+function shownScale(clip: TimelineClip, source: Size, canvas?: Partial<Canvas> | null): number {
+  const fit = fitScale(clip, source, canvas)
+  const drawn = { width: source.w * fit, height: source.h * fit }
+  const frame = { width: canvas?.width || drawn.width, height: canvas?.height || drawn.height }
+  return fit * reframeScale(clip, frame, drawn) * ((clip.props?.scale ?? 100) / 100)
+}
 
 /** Whether a clip has too few pixels for the frame, and how many it should have. */
 export function upscaleNeed(

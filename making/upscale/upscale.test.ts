@@ -27,6 +27,7 @@ const clipOf = (more: Partial<TimelineClip> = {}): TimelineClip => ({
   ...more,
 })
 const scaled = (scale: number, props = {}) => clipOf({ props: { scale, ...props } })
+const reframed = (targetAspect: string) => ({ quality: { autoReframe: { enabled: true, targetAspect } } })
 
 it.each<[number, number, TimelineClip, object]>([
   [1280, 720, clipOf(), { factor: 1.5, width: 1920, height: 1080, reason: 'wird 150 % groß gezeigt' }],
@@ -35,6 +36,8 @@ it.each<[number, number, TimelineClip, object]>([
   [1920, 1080, scaled(200), { factor: 2, reason: 'wird 200 % groß gezeigt' }],
   [1920, 1080, scaled(102), { needs: false, reason: 'scharf genug' }],
   [1920, 1080, scaled(103), { needs: true }],
+  // Of the picture a square of 864 pixels is left, which is as high as the frame.
+  [1920, 1080, scaled(100, reframed('1:1')), { factor: 1.25, reason: 'wird 125 % groß gezeigt' }],
   [0, 0, clipOf(), { needs: false, reason: 'Größe der Quelle unbekannt' }],
 ])('a clip of %i × %i gets the pixels that it needs', (width, height, clip, expected) => {
   expect(upscaleNeed(clip, mediumOf(width, height), canvas)).toMatchObject(expected)
