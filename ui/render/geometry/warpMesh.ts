@@ -1,3 +1,4 @@
+import type { Size } from '@/common/geometry'
 import type { Point } from '@/common/project'
 
 interface WarpMesh {
@@ -12,6 +13,8 @@ export interface LiquifyMesh {
   gridW: number
   gridH: number
   cells: readonly number[]
+  /** Of that picture; it may lie larger or smaller in its frame by now. */
+  size?: Size
 }
 
 /** A grid of triangles over a picture. */

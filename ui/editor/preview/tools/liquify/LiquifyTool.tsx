@@ -55,7 +55,8 @@ function LiquifySurface({ clip, space, canvas, scale, pan }: HandToolProps & Wor
   function press(event: PointerEvent) {
     if (event.button !== 0) return
     event.currentTarget.setPointerCapture(event.pointerId)
-    const mesh = (clip.props?.liquifyMesh as LiquifyMesh | null | undefined) ?? freshMesh()
+    const { width, height } = size
+    const mesh = (clip.props?.liquifyMesh as LiquifyMesh | null | undefined) ?? freshMesh({ width, height })
     stroke.current = { last: placeAt(event), mesh, edit: beginGesture('Verflüssigen') }
   }
   function move(event: PointerEvent) {

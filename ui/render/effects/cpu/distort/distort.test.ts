@@ -76,6 +76,13 @@ describe('distortions', () => {
     ['a twist turns its middle', 'applyTwist', { angle: 180, radius: 1000, center: CENTER }, [9, 5], [7, 5]],
     ['a twist ends at its rim', 'applyTwist', { angle: 180, radius: 4, center: CENTER }, [13, 5], [13, 5]],
     ['a mesh pushes by its pixels', 'applyLiquify', { mesh: mesh(2, 1) }, [8, 5], [6, 4]],
+    [
+      'a mesh pushes as far in a picture that is half as wide by now',
+      'applyLiquify',
+      { mesh: { ...mesh(4, 2), size: { width: 2 * WIDTH, height: 2 * HEIGHT } } },
+      [8, 5],
+      [6, 4],
+    ],
     ['beyond a pinned corner', 'applyCornerPin', { ...WHOLE, topLeftX: 50, bottomLeftX: 50 }, [6, 5], null],
     ['a pinned corner', 'applyCornerPin', { ...WHOLE, topLeftX: 50, bottomLeftX: 50 }, [8, 5], [0.5, 5]],
     ['half a turn in a panorama', 'applyVRRotateSphere', { pan: 180, tilt: 0 }, [2, 4], [10, 4]],

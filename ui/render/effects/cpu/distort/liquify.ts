@@ -40,11 +40,15 @@ export function applyLiquifyMesh(
   return mesh ? pushByMesh(image, JSON.parse(mesh) as LiquifyMesh, scale) : image
 }
 
-function pushByMesh(image: Pixels, { gridW, gridH, cells }: LiquifyMesh, scale: number): Pixels {
+function pushByMesh(image: Pixels, { gridW, gridH, cells, size }: LiquifyMesh, scale: number): Pixels {
   const { width, height } = image
+  const was = size ?? { width: width / scale, height: height / scale }
+  const pixel = Math.min(width, height) / Math.min(was.width, was.height)
+  // What isn't a picture is drawn around the frame's middle.
+  const [columns, rows] = [gridW / was.width / pixel, gridH / was.height / pixel]
   return warp(image, (spot) => {
-    const u = clamp((spot.x * gridW) / width, 0, gridW - 1)
-    const v = clamp((spot.y * gridH) / height, 0, gridH - 1)
+    const u = clamp(gridW / 2 + (spot.x - width / 2) * columns, 0, gridW - 1)
+    const v = clamp(gridH / 2 + (spot.y - height / 2) * rows, 0, gridH - 1)
     const left = Math.floor(u)
     const top = Math.floor(v)
     const fx = u - left
@@ -55,7 +59,7 @@ function pushByMesh(image: Pixels, { gridW, gridH, cells }: LiquifyMesh, scale: 
     const push = (axis: number) =>
       ((cells[a + axis] ?? 0) * (1 - fx) + (cells[b + axis] ?? 0) * fx) * (1 - fy) +
       ((cells[a + down + axis] ?? 0) * (1 - fx) + (cells[b + down + axis] ?? 0) * fx) * fy
-    spot.x -= push(0) * scale
-    spot.y -= push(1) * scale
+    spot.x -= push(0) * pixel
+    spot.y -= push(1) * pixel
   })
 }
