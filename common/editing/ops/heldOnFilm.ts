@@ -108,6 +108,16 @@ function moveWithFilm(held: TimelineClip, before: Film, after: Film): Move {
 /** Canvas pixels. */
 const UNSEEN = 0.5
 
+/** Both axes ask for the same places. */
+function askedOnce<Place>(placeAt: (time: number) => Place): (time: number) => Place {
+  const known = new Map<number, Place>()
+  return (time) => {
+    const place = known.get(time) ?? placeAt(time)
+    known.set(time, place)
+    return place
+  }
+}
+
 type Span = readonly [first: number, last: number]
 
 /** The time of a clip over which it follows something. */
@@ -162,23 +172,18 @@ function withSurface(clip: TimelineClip, own: TimelineClip, before: Film, after:
 
 function withCorners(clip: TimelineClip, own: TimelineClip, before: Film, after: Film): TimelineClip {
   const move = moveWithFilm(clip, before, after)
-  const known = new Map<number, Point[]>()
-  const cornersAt = (time: number): Point[] => {
-    const corners =
-      known.get(time) ??
-      move(
-        clip.start + time,
-        PIN_CORNERS.map((corner) => {
-          const at = (axis: 'X' | 'Y', length: number) => {
-            const set = numberOr(own.props?.[corner + axis], 50)
-            return (keyframeValueAt(own.keyframes, corner + axis, time, set) / 100 - 0.5) * length
-          }
-          return { x: at('X', before.frame.width), y: at('Y', before.frame.height) }
-        }),
-      )
-    known.set(time, corners)
-    return corners
-  }
+  const cornersAt = askedOnce((time) =>
+    move(
+      clip.start + time,
+      PIN_CORNERS.map((corner) => {
+        const at = (axis: 'X' | 'Y', length: number) => {
+          const set = numberOr(own.props?.[corner + axis], 50)
+          return (keyframeValueAt(own.keyframes, corner + axis, time, set) / 100 - 0.5) * length
+        }
+        return { x: at('X', before.frame.width), y: at('Y', before.frame.height) }
+      }),
+    ),
+  )
   const props = { ...clip.props }
   const keyframes = { ...clip.keyframes }
   const span = spanOf(clip, PIN_KEYS)
@@ -224,10 +229,10 @@ function withWay(clip: TimelineClip, own: TimelineClip, before: Film, after: Fil
     }
     return [clipAtTime(alone, one.start + time), scene] as const
   }
-  const placeAt = (time: number) => {
+  const placeAt = askedOnce((time) => {
     const [place] = move(clip.start + time, [middleAt(...at(own, before, time))])
     return positionAt(...at(clip, after, time), place!)
-  }
+  })
   const span = spanOf(clip, ['posX', 'posY'])
   const [posX = [], posY = []] = [clip.keyframes?.posX, clip.keyframes?.posY]
   const led = {
