@@ -1,4 +1,5 @@
 import { ASPECT_RATIOS, cropOf } from '@/common/geometry'
+import { newShapeOf } from '@/common/layout'
 import { AspectGlyph, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useDispatch, useEditorSelector } from '@/ui/editor/state'
 import { Button, Dropdown, LabeledRow } from '@/ui/shell/kit'
@@ -69,7 +70,7 @@ export function CropSection() {
           onChange={(value) => changeProps({ [key]: value })}
         />
       ))}
-      {clip.props?.fitMode === 'cover' && (
+      {clip.props?.fitMode === 'cover' && !newShapeOf(clip) && (
         <p className="text-[11px] text-muted">
           Dabei zieht die Maus den Teil des Bildes in den Rahmen, der zu sehen sein soll.
         </p>

@@ -1,10 +1,17 @@
-import { expect, test } from 'vitest'
-import { clipOf, project, run, track } from '@/common/editing/testing'
+import { expect, test, vi } from 'vitest'
+import { clip, clipOf, project, run, track } from '@/common/editing/testing'
 import { ASPECT_RATIOS } from '@/common/geometry'
 import { savedPictureAt, throughMatrix } from '@/common/layout'
 import type { TimelineClip } from '@/common/project'
 import { planPin, RESPONSIVE_PINS } from '@/ui/editor/kit'
 import { frameAspectProps, hasFrameAspect, SPLIT_LAYOUTS, splitLayoutProps } from './frameRules'
+import { useSourceSize } from './useSourceSize'
+
+const open = vi.hoisted(() => ({ state: null as unknown }))
+vi.mock('@/ui/editor/state', async (original) => ({
+  ...(await original<typeof import('@/ui/editor/state')>()),
+  useEditorSelector: (choose: (state: unknown) => unknown) => choose(open.state),
+}))
 
 const ratio = (id: string) => ASPECT_RATIOS.find((entry) => entry.id === id)!
 const wide = { width: 1920, height: 1080 }
@@ -24,6 +31,22 @@ test.each([
   })
   expect(hasFrameAspect(props, ratio(id), source)).toBe(true)
   expect(hasFrameAspect({ ...props, cropTop: 50 }, ratio(id), source)).toBe(false)
+})
+
+test.each([
+  ['shown whole', {}, 2],
+  ['that fills the frame', { fitMode: 'cover' }, 16 / 9],
+  [
+    'that another format is cut out of',
+    { quality: { autoReframe: { enabled: true, targetAspect: '9:16' } } },
+    9 / 16,
+  ],
+])('a crop counts on what is seen of a picture %s', (_, props, shape) => {
+  const cropped = clip('c', 0, 4, { type: 'video', mediaId: 'm', props })
+  const media = [{ id: 'm', name: 'm', type: 'video', width: 2000, height: 1000 }] as const
+  open.state = project([track('t', [cropped])], { media: [...media] })
+  const { width, height } = useSourceSize(cropped)
+  expect(width / height).toBeCloseTo(shape)
 })
 
 test('a quarter of the frame holds the whole clip, whatever the size of the canvas', () => {

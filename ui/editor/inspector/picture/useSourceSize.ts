@@ -1,4 +1,5 @@
 import type { Size } from '@/common/geometry'
+import { wholePictureOf } from '@/common/layout'
 import { canvasOf, type TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditorSelector } from '@/ui/editor/state'
@@ -16,5 +17,5 @@ export function useMediaSize({ mediaId }: TimelineClip): Size | null {
 export function useSourceSize(clip: TimelineClip): Size {
   const canvas = useCanvasSize()
   const media = useMediaSize(clip)
-  return clip.props?.fitMode === 'cover' ? canvas : (media ?? canvas)
+  return wholePictureOf(clip, media) ?? canvas
 }

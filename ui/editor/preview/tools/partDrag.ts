@@ -1,5 +1,5 @@
 import { clamp } from '@/common/basics'
-import { fitOf, hiddenRoom, shownPart } from '@/common/layout'
+import { fitOf, hiddenRoom, newShapeOf, shownPart } from '@/common/layout'
 import type { ClipProps, Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 
@@ -10,7 +10,8 @@ interface Size {
 
 /** Whether some of a clip's picture lies beyond the frame that it fills. */
 export function hasHiddenPart({ props, mediaItem }: ActiveClip, canvas: Size): boolean {
-  if (fitOf({ props }) !== 'cover' || !mediaItem?.width || !mediaItem.height) return false
+  if (fitOf({ props }) !== 'cover' || newShapeOf({ props })) return false
+  if (!mediaItem?.width || !mediaItem.height) return false
   const { width, height } = hiddenRoom({ width: mediaItem.width, height: mediaItem.height }, canvas)
   return Math.max(width, height) > 1
 }
