@@ -74,6 +74,14 @@ export const markEffects: EffectDefinition[] = [
         keyframeable: false,
         description: 'Punkte eines krummen Strichs',
       },
+      {
+        name: 'pathSize',
+        displayName: 'Größe des Bildes',
+        type: 'hidden',
+        default: [],
+        keyframeable: false,
+        description: 'Breite und Höhe des Bildes, auf dem der Strich gezogen wurde',
+      },
     ],
   }),
   painted({

@@ -58,7 +58,7 @@ function WriteOnSurface({ clip, space, canvas, scale, pan }: HandToolProps & Wor
     const seconds = Math.max(QUICKEST, (event.timeStamp - began.current) / 1000)
     const key = (time: number, value: number): Keyframe<unknown> => ({ time, value, easing: 'linear' })
     const completion = [key(start, 0), key(Math.min(clip.duration, start + seconds), 100)]
-    const effectInstance = createEffectInstance(EFFECT, { pathPoints })
+    const effectInstance = createEffectInstance(EFFECT, { pathPoints, pathSize: [size.width, size.height] })
     if (!effectInstance) return
     const added: EditorAction = {
       type: 'ADD_EFFECT_INSTANCE',

@@ -78,15 +78,28 @@ describe('outline', () => {
   })
 })
 
-it.each([
+it.each<[string, number[], number[], number[]?]>([
   ['a straight line where it was drawn', [300, 480, 640, 480], [150, 240, 320, 240]],
   ['a bent one with its own ends', [0, 0, 50, 100, 100, 0], [0, 0, 50, 0]],
+  [
+    'one on its place in a picture that lies smaller by now',
+    [300, 480, 640, 480],
+    [75, 120, 160, 120],
+    [1920, 1080],
+  ],
+  [
+    'one around the middle of a frame that was upright',
+    [540, 960, 540, 1000],
+    [240, 135, 240, 145],
+    [1080, 1920],
+  ],
   ['none that was drawn between the points that are set', [], [1, 2, 3, 4]],
-])('writes %s', (_, drawn, ends) => {
+])('writes %s', (_, drawn, ends, pathSize) => {
   const pathPoints = Array.from({ length: drawn.length / 2 }, (_, i) => ({
     x: drawn[2 * i]!,
     y: drawn[2 * i + 1]!,
   }))
-  const line = writtenLine({ pathPoints, startPoint: { x: 1, y: 2 }, endPoint: { x: 3, y: 4 } }, 0.5)
+  const set = { startPoint: { x: 1, y: 2 }, endPoint: { x: 3, y: 4 } }
+  const line = writtenLine({ pathPoints, pathSize, ...set }, { width: 480, height: 270 }, 0.5)
   expect([line[0], line.at(-1)].flatMap((point) => [point!.x, point!.y])).toEqual(ends)
 })

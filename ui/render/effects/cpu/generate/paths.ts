@@ -65,22 +65,36 @@ interface WriteOn {
   paintStyle: string
   /** Pixels of the picture in its full size. */
   pathPoints: readonly Point[]
+  /** Width and height of that picture; it may lie larger or smaller in its frame by now. */
+  pathSize?: readonly number[]
 }
 
-/** Where the stroke runs, in pixels of the drawn picture. */
-export const writtenLine = (
-  { pathPoints, startPoint, endPoint }: Pick<WriteOn, 'pathPoints' | 'startPoint' | 'endPoint'>,
+/** Where the stroke runs, in pixels of the drawn picture. What isn't a picture is drawn around the frame's middle. */
+export function writtenLine(
+  {
+    pathPoints,
+    pathSize = [],
+    startPoint,
+    endPoint,
+  }: Pick<WriteOn, 'pathPoints' | 'pathSize' | 'startPoint' | 'endPoint'>,
+  { width, height }: Pick<Pixels, 'width' | 'height'>,
   scale: number,
-): Point[] =>
-  pathPoints.length > 1
-    ? rounded(pathPoints.map(({ x, y }) => ({ x: x * scale, y: y * scale })))
-    : [startPoint, endPoint]
+): Point[] {
+  if (pathPoints.length < 2) return [startPoint, endPoint]
+  const [wide = width / scale, high = height / scale] = pathSize
+  const pixel = Math.min(width, height) / Math.min(wide, high)
+  const placed = ({ x, y }: Point): Point => ({
+    x: width / 2 + (x - wide / 2) * pixel,
+    y: height / 2 + (y - high / 2) * pixel,
+  })
+  return rounded(pathPoints.map(placed))
+}
 
 /** A stroke that is drawn while `completion` grows. */
 export function applyStrokeWriteOn(image: Pixels, params: WriteOn, { scale }: EffectFrame): Pixels {
   const { strokeWidth, completion, opacity, hardness } = params
   if (completion <= 0 || opacity <= 0) return image
-  const points = writtenLine(params, scale)
+  const points = writtenLine(params, image, scale)
   const lengths = lengthsOf(points)
   return drawStroke(image, params.paintStyle, params.color, (context) => {
     context.globalAlpha = opacity / 100
