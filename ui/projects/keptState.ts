@@ -19,7 +19,10 @@ async function makeProjectOf({ projectPath, version }: KeptState): Promise<void>
     if (!kept.success) throw new Error(kept.error)
     const listed = await projectAPI.listAll()
     const taken = takenNames(listed.success ? listed : null)
-    const name = asFolderName(uniqueProjectName(`${projectPath.split(/[\\/]/).at(-1)} (mein Stand)`, taken))
+    // The folder of a renamed project keeps its first name.
+    const name = asFolderName(
+      uniqueProjectName(`${kept.timeline.projectName ?? 'Projekt'} (mein Stand)`, taken),
+    )
     const copy = await projectAPI.duplicate({ projectPath, name })
     const saved = await timelineAPI.save(copy.projectPath, kept.timeline as unknown as TimelineState, true)
     if (!saved.success) throw new Error(saved.error)
