@@ -2,7 +2,7 @@ import { editorInitialState, type OpenProject, syncedReducer } from '@/common/ed
 import { type EditorState, loadProjectPayload, type ProjectManifest } from '@/common/project'
 import { type DesktopApi, desktop } from '@/host/bridge'
 import { loadProjectMedia } from './media'
-import { PROJECT_GONE } from './same'
+import { isSameProject, PROJECT_GONE, type ProjectPlace } from './same'
 
 export type ProjectApi = Pick<DesktopApi, 'timelineAPI' | 'assetAPI' | 'fs'>
 
@@ -20,6 +20,13 @@ async function readManifest(api: ProjectApi, projectPath: string): Promise<Proje
 export async function expectProject({ path, id }: Pick<OpenProject, 'path' | 'id'>): Promise<void> {
   const found = id && (await readManifest(desktop(), path))?.project_id
   if (found && found !== id) throw new Error(PROJECT_GONE)
+}
+
+/** Whether a project still lies where it did; it need not be among those of the home page. */
+export async function isStillThere(project: ProjectPlace): Promise<boolean> {
+  const { projectPath } = project
+  const manifest = projectPath ? await readManifest(desktop(), projectPath) : null
+  return manifest !== null && isSameProject(project, { projectPath, projectId: manifest.project_id })
 }
 
 interface SavedProject {

@@ -161,7 +161,14 @@ it('what was ordered before the application was closed arrives once, in its own 
     { id: 'meer', path: '/projects/Meer' },
     { id: 'alt', path: '/projects/Alt (2)' },
   ]
-  vi.stubGlobal('desktopApi', { projectAPI: { listAll: async () => ({ projects }) } })
+  // On a disk of a customer's, opened by its file.
+  const outside = { projectPath: '/media/Kunde/Messe', projectId: 'messe' }
+  noteOrder({ ...order, ...outside, title: 'Stand', at: Date.now() - 60_004 })
+  const readFile = async (path: string) =>
+    path === `${outside.projectPath}/project.json`
+      ? { success: true, data: new TextEncoder().encode('{"project_id":"messe"}') }
+      : { success: false }
+  vi.stubGlobal('desktopApi', { projectAPI: { listAll: async () => ({ projects }) }, fs: { readFile } })
   const inTrash = [
     { ...order, projectPath: '/projects/Meer', projectId: 'deleted', title: 'Alt', at: Date.now() - 60_001 },
     { ...order, projectPath: '/projects/Weg', title: 'Weg', at: Date.now() - 60_002 },
@@ -171,10 +178,11 @@ it('what was ordered before the application was closed arrives once, in its own 
   noteOrder(running)
   await resumeOrders()
   await resumeOrders()
-  expect(stubs.resumed).toHaveLength(2)
+  expect(stubs.resumed).toHaveLength(3)
   expect(stubs.kept).toEqual([
     [{ projectPath: '/projects/Meer' }, 'https://service/old.mp4', 'video', 'Boot'],
     [{ projectPath: '/projects/Alt (2)', projectId: 'alt' }, 'https://service/old.mp4', 'video', 'Da'],
+    [outside, 'https://service/old.mp4', 'video', 'Stand'],
   ])
   expect(openOrders()).toEqual([...inTrash, running])
 })

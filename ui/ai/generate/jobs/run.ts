@@ -1,7 +1,7 @@
 import { clamp } from '@/common/basics'
 import { createStore } from '@/common/store'
 import { desktop } from '@/host/bridge'
-import { currentProject, isSameProject } from '@/making/world/projects'
+import { currentProject, isSameProject, isStillThere } from '@/making/world/projects'
 import { initKeyStatus } from '@/making/world/proxy'
 import { explainFailure, isUnderWay } from '@/making/world/services'
 import { whileAtWork } from '@/ui/projects'
@@ -178,6 +178,10 @@ export async function resumeOrders(): Promise<void> {
   hasResumed = true
   await initKeyStatus().catch((error) => console.warn('[generate] The keys are not known:', error))
   for (const order of openOrders().filter(({ at }) => at < loadedAt)) {
+    if (await isStillThere(order)) {
+      await fetchOrder(order)
+      continue
+    }
     // A project in the trash may come back, also under another name.
     const { projects = [] } = await desktop().projectAPI.listAll()
     const home = projects.find(({ id, path }) => isSameProject(order, { projectId: id, projectPath: path }))
