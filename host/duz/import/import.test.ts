@@ -162,6 +162,8 @@ test('only where there is no project the film stands for it', async () => {
     mode: 'output',
     warnings: ['Projektarchiv nicht verwendbar: project.json ohne project_id'],
   })
+  archive = await pack({ 'project.json': PROJECT['project.json'] })
+  expect(await run('17'), 'without a timeline').toMatchObject({ mode: 'output' })
   expect(readdirSync(place.root).filter((name) => name.startsWith('.'))).toEqual([])
 })
 

@@ -21,11 +21,15 @@ const assetsOf = async (folder: string, name?: unknown) =>
 /** The archive has arrived whole, and is no project: another try brings the same one. */
 export class NoProjectError extends Error {}
 
+const noProject = (error: unknown): never => {
+  throw new NoProjectError(messageOf(error))
+}
+
 /** Fails for what can't be opened as a project; a missing medium is only noted. */
 export async function validateStaged(folder: string, warnings: string[]): Promise<ProjectManifest> {
-  const manifest = await readJsonFile<ProjectManifest>(join(folder, 'project.json'))
+  const manifest = await readJsonFile<ProjectManifest>(join(folder, 'project.json')).catch(noProject)
   if (!manifest.project_id) throw new NoProjectError('project.json ohne project_id')
-  await readInside(folder, manifest.active_timeline, 'timeline/timeline_v1.json')
+  await readInside(folder, manifest.active_timeline, 'timeline/timeline_v1.json').catch(noProject)
   try {
     for (const { storage, local_path, filename, uuid } of await assetsOf(folder, manifest.assets_index)) {
       if (storage !== 'internal' || !local_path) continue
