@@ -12,8 +12,10 @@ interface KeptState {
 }
 
 /** Makes a project of its own, with all media, out of a state that gave way to another one. */
-async function makeProjectOf({ projectPath, version }: KeptState): Promise<void> {
+async function makeProjectOf(state: KeptState): Promise<void> {
+  const { projectPath, version } = state
   const { projectAPI, timelineAPI } = desktop()
+  globalToast.info('Dein Stand wird mit allen Medien kopiert…')
   try {
     const kept = await timelineAPI.load(projectPath, version)
     if (!kept.success) throw new Error(kept.error)
@@ -25,11 +27,16 @@ async function makeProjectOf({ projectPath, version }: KeptState): Promise<void>
     )
     const copy = await projectAPI.duplicate({ projectPath, name })
     const saved = await timelineAPI.save(copy.projectPath, kept.timeline as unknown as TimelineState, true)
-    if (!saved.success) throw new Error(saved.error)
+    if (!saved.success) {
+      // It still has the state of the others.
+      await projectAPI.delete(copy.projectPath, { force: true })
+      throw new Error(saved.error)
+    }
     await loadProjects()
     globalToast.success(`Dein Stand ist jetzt das Projekt „${name}“.`)
   } catch (error) {
-    globalToast.error(`Aus deinem Stand wurde kein Projekt: ${inWords(error)}`)
+    // The copy may have needed more room than there was.
+    globalToast.warning(`Aus deinem Stand wurde kein Projekt: ${inWords(error)}`, 0, ownProjectOf(state))
   }
 }
 
