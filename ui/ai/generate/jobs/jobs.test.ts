@@ -185,6 +185,14 @@ it('what was ordered before the application was closed arrives once, in its own 
     [outside, 'https://service/old.mp4', 'video', 'Stand'],
   ])
   expect(openOrders()).toEqual([...inTrash, running])
+
+  projects.push({ id: 'deleted', path: '/projects/Meer (2)' })
+  await resumeOrders()
+  expect(stubs.kept[3], 'once it is back').toMatchObject({
+    0: { projectPath: '/projects/Meer (2)' },
+    3: 'Alt',
+  })
+  expect(openOrders()).toEqual([inTrash[1], running])
 })
 
 it('what a project has ordered is fetched into the folder that it was moved to', async () => {

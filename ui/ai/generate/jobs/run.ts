@@ -116,8 +116,12 @@ export async function runJob(toolId: string, title: string, work: Work): Promise
   await carryOut({ toolId, projectPath: open.path, projectId: open.id, title }, work, () => false)
 }
 
+/** Orders that this page has gone after, by their time. */
+const resumed = new Set<number>()
+
 /** Waits for what a service has been paid for already. */
 async function fetchOrder(order: Order): Promise<void> {
+  resumed.add(order.at)
   const { resumeJob } = await import('./resume')
   const isSettled = await carryOut(
     order,
@@ -170,21 +174,28 @@ export async function startJob(toolId: string, title: string, input: RunnerInput
 
 /** What is younger belongs to a job of this page, which waits for it. */
 const loadedAt = Date.now()
-let hasResumed = false
 
-/** Fetches what was ordered before the application was closed. */
-export async function resumeOrders(): Promise<void> {
-  if (hasResumed) return
-  hasResumed = true
+async function resumeAll(): Promise<void> {
   await initKeyStatus().catch((error) => console.warn('[generate] The keys are not known:', error))
   for (const order of openOrders().filter(({ at }) => at < loadedAt)) {
-    if (await isStillThere(order)) {
-      await fetchOrder(order)
-      continue
-    }
-    // A project in the trash may come back, also under another name.
-    const { projects = [] } = await desktop().projectAPI.listAll()
-    const home = projects.find(({ id, path }) => isSameProject(order, { projectId: id, projectPath: path }))
-    if (home) await fetchOrder({ ...order, projectPath: home.path })
+    const projectPath = await findHome(order)
+    if (projectPath && !resumed.has(order.at)) await fetchOrder({ ...order, projectPath })
   }
+}
+
+/** Where the project lies that something was ordered for; it may come back from the trash, also under another name. */
+async function findHome(order: Order): Promise<string | undefined> {
+  if (await isStillThere(order)) return order.projectPath
+  const { projects = [] } = await desktop().projectAPI.listAll()
+  return projects.find(({ id, path }) => isSameProject(order, { projectId: id, projectPath: path }))?.path
+}
+
+let resuming = Promise.resolve()
+
+/** Fetches what was ordered before the application was closed, as soon as its project is there. */
+export function resumeOrders(): Promise<void> {
+  resuming = resuming
+    .then(resumeAll)
+    .catch((error) => console.warn('[generate] Orders are not fetched:', error))
+  return resuming
 }
