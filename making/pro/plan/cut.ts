@@ -5,12 +5,12 @@ import { inWords } from '@/common/reasons'
 import { agreedCut } from './agree'
 import type { DrawnGraphics } from './assets'
 import { buildFilm, type Lowered, lowered, type Prepared } from './build'
+import { withChosenMusic } from './chosenMusic'
 import { findInserts, slotsOf, withReasons } from './inserts'
 import type { Cut, Laying } from './laying'
 import type { Material } from './material'
 import { listed, marked, type RunProject, reduced } from './project'
 import { findSounds, musicPlacedNote } from './sounds'
-import { withChosenMusic } from './text'
 import type { RunPlanInput } from './types'
 
 const clipIdsOf = ({ tracks }: EditorState) => tracks.flatMap(({ clips }) => clips.map(({ id }) => id))
@@ -73,8 +73,9 @@ export async function layCut(
   // The cuts are known before anything is looked for; nothing is written yet.
   signal?.throwIfAborted()
   const parts = { sources, narration }
-  const text = withChosenMusic(written, started, input.craft?.musicWord)
-  const plan = { ...parts, text, media: material.actions }
+  const asWritten = { ...parts, text: written, media: material.actions }
+  const text = withChosenMusic(started, asWritten, { word: input.craft?.musicWord, runId })
+  const plan = { ...asWritten, text }
   const { cut, agreed } = await agreedCut(started, plan, input)
   try {
     const cuts = marked(cut.lowering.actions, runId, reduced(started, cut.listing))
