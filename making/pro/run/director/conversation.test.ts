@@ -51,8 +51,9 @@ function film(
 
 test('a target is looked at while the reference still is, and only once', async () => {
   const ahead = lookAt('target', { index: 0, wants: ['words'] })
+  const open = { wants: null, windows: null, say: null, use: null } as object
   const { done, seen, told } = film(
-    [lookAt('reference'), lookAt('target', { index: 0, wants: ['words'] }), { move: 'plan', prompt: 'Los' }],
+    [lookAt('reference', open), { ...ahead, ...open, wants: ['words'] }, { move: 'plan', prompt: 'Los' }],
     { ahead },
   )
   const { move, results } = await done

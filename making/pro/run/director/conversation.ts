@@ -39,11 +39,19 @@ export interface Directed {
   edge: EdgeLook | null
 }
 
+/** What the director leaves open may come as null. */
+const saidIn = (answer: DirectorMove) =>
+  Object.fromEntries(Object.entries(answer).filter(([, value]) => value !== null)) as unknown as DirectorMove
+
 /** Shows the director what it wants to see, until it knows what to do next. */
 export async function runDirector(options: DirectorOptions): Promise<Directed> {
   const { chat, reference, targets, prompt, timeline = null, referenceFull = null } = options
   const { signal } = chat
-  const deps = { ...realDeps(), ...options.deps }
+  const given = { ...realDeps(), ...options.deps }
+  const deps: DirectorDeps = {
+    ...given,
+    step: async (body, waiting) => saidIn(await given.step(body, waiting)),
+  }
   const isFresh = !options.state
   let state =
     options.state ??
