@@ -1,9 +1,8 @@
 import { textIn } from '@/common/basics'
 import { type RunTool, refuse } from '@/making/agent'
-import type { AutoBrief } from '@/making/auto'
 import type { RunOutcome } from '@/making/runs'
 import { asksForGeneratedFootage, meaning } from '../../meaning'
-import { ORDER_INPUT, orderChanges } from './orderFields'
+import { ORDER_INPUT } from './orderFields'
 
 const HAS_FOOTAGE =
   'the user already has footage in this chat; to edit or re-cut it use recut_in_new_project (a new project) or the editor tools — generate_video makes NEW AI footage and is not what was asked'
@@ -16,7 +15,8 @@ interface Surroundings {
   hasFootage: boolean
   /** Nothing is there that a film could be cut from. */
   isEmpty: boolean
-  runAuto(order: { prompt: string; overrides: Partial<AutoBrief> }): Promise<RunOutcome>
+  /** `asked` is what the model wants of the film beside its subject. */
+  runAuto(order: { prompt: string; asked: Record<string, unknown> }): Promise<RunOutcome>
 }
 
 /** Has a whole film made from words. */
@@ -49,7 +49,7 @@ export function generateVideoTool({ request, hasFootage, isEmpty, runAuto }: Sur
       if (hasFootage && !asksForGeneratedFootage(request)) refuse(HAS_FOOTAGE)
       if (isCalled) refuse(ONCE)
       isCalled = true
-      const result = await runAuto({ prompt, overrides: orderChanges(input) })
+      const result = await runAuto({ prompt, asked: input })
       if (result.declined) refuse('the user declined the cost estimate')
       if (result.outcome === 'cancelled') refuse('the run was cancelled')
       if (result.outcome !== 'done') refuse(result.error || 'video generation failed')

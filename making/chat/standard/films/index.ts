@@ -10,6 +10,7 @@ import { pipelineForChatType } from '../../modes'
 import { getChatRun, patchChatRun, pendingAutoOf } from '../../records'
 import type { Footage } from '../context'
 import { generateVideoTool } from './generate'
+import { orderChanges } from './orderFields'
 import { recutTool } from './recut'
 import { reworkTool } from './rework'
 
@@ -58,7 +59,7 @@ export async function filmTools(
       request: prompt,
       hasFootage: footage !== null && !changed,
       isEmpty: footage === null && isEmpty,
-      async runAuto({ prompt: about, overrides }) {
+      async runAuto({ prompt: about, asked }) {
         // The film goes into the project as it stands on the disk.
         await project.commit()
         const pipeline = pipelineForChatType(chatTypeFor(chatId))
@@ -67,14 +68,17 @@ export async function filmTools(
         const request = `${prompt}\n${about}`
         const last = changed ? { ...changed, chosen: undefined } : takeOrder(request)
         const order = await orderFor(request, { ...last, ...shapeOf(state) }, state)
+        const brief = { ...order, ...orderChanges(asked, order), ...settledShape(state), pipeline }
         const child = ctl.startChild({
           prompt: about,
-          brief: { ...order, ...settledShape(state), ...overrides, pipeline },
+          brief,
           onRunId: (autoRunId) => void patchChatRun(chatId, { autoRunId }),
         })
         const outcome = (await child?.finished) ?? refuse('Der Auto-Lauf konnte nicht starten.')
         await project.reload(outcome)
-        return outcome
+        const isOther = asked.ratioId && asked.ratioId !== brief.ratioId
+        const note = `the film is ${brief.ratioId} like the clips that were there, not ${asked.ratioId}`
+        return isOther ? { ...outcome, warnings: [...(outcome.warnings ?? []), note] } : outcome
       },
     }),
     ...(shots.size > 0

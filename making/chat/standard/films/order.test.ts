@@ -12,29 +12,27 @@ beforeEach(() => void stubPageStorage())
 const TIKTOK = 'Ein Video über Bananen, vertikal für TikTok'
 const upright = { width: 1080, height: 1920 }
 
-test.each<[string, string, object, TimelineClip[], string, string?]>([
+test.each<[string, string, object, TimelineClip[], string, object?]>([
   ['an empty project', TIKTOK, {}, [], '9:16'],
-  ['an empty project, in the same words', TIKTOK, {}, [], '9:16', TIKTOK],
+  ['an empty project, in the same words', TIKTOK, {}, [], '9:16', { prompt: TIKTOK }],
   ['an empty project that is upright', 'Ein Video über Bananen', upright, [], '9:16'],
   ['a project with clips', TIKTOK, {}, [clip('a', 0, 4)], '16:9'],
-])(
-  'the assistant orders a film for %s: “%s”',
-  async (_, prompt, shape, clips, ratioId, about = 'Bananen') => {
-    const state = project([track('v', clips)])
-    Object.assign(state, { canvasSettings: { ...state.canvasSettings, width: 1920, height: 1080, ...shape } })
-    const startChild = vi.fn(() => ({ finished: Promise.resolve({ outcome: 'done' }) }))
-    const tools = await filmTools(
-      { job: { chatId: 'c', prompt }, ctl: { startChild } } as unknown as RunnerArguments,
-      { path: '/film', state: () => state, commit() {}, reload() {} } as unknown as FollowedProject,
-      { footage: null, bringsVideos: false, startInNewProject: async () => ({ ok: false }) },
-    )
-    const generate = tools.find(({ name }) => name === 'generate_video')!
-    await generate.run(null as never, { prompt: about })
-    expect(startChild).toHaveBeenCalledWith(
-      expect.objectContaining({ brief: expect.objectContaining({ ratioId }) }),
-    )
-  },
-)
+  ['a project with clips, in its words', TIKTOK, {}, [clip('a', 0, 4)], '16:9', { ratioId: '9:16' }],
+])('the assistant orders a film for %s: “%s”', async (_, prompt, shape, clips, ratioId, asked = {}) => {
+  const state = project([track('v', clips)])
+  Object.assign(state, { canvasSettings: { ...state.canvasSettings, width: 1920, height: 1080, ...shape } })
+  const startChild = vi.fn(() => ({ finished: Promise.resolve({ outcome: 'done' }) }))
+  const tools = await filmTools(
+    { job: { chatId: 'c', prompt }, ctl: { startChild } } as unknown as RunnerArguments,
+    { path: '/film', state: () => state, commit() {}, reload() {} } as unknown as FollowedProject,
+    { footage: null, bringsVideos: false, startInNewProject: async () => ({ ok: false }) },
+  )
+  const generate = tools.find(({ name }) => name === 'generate_video')!
+  await generate.run(null as never, { prompt: 'Bananen', ...asked })
+  expect(startChild).toHaveBeenCalledWith(
+    expect.objectContaining({ brief: expect.objectContaining({ ratioId }) }),
+  )
+})
 
 test('who changes the order of a film that was stopped keeps the rest of it', async () => {
   const reference = { kind: 'video', sourcePath: '/stil.mp4' }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { orderChanges } from './orderFields'
 
-test.each([
+test.each<[string, object, object, object?]>([
   ['nothing is said of it', { prompt: 'Meer', musicWord: '' }, {}],
   [
     'without music and subtitles',
@@ -14,8 +14,14 @@ test.each([
     { language: 'en', voiceId: null, voiceProvider: null },
   ],
   ['in a style, in place of a reference', { styleId: 'anime' }, { styleId: 'anime', reference: null }],
+  [
+    'as it is ordered anyway, with its voice and reference',
+    { language: 'de', styleId: 'anime', cuts: true },
+    { cuts: true },
+    { language: 'de', styleId: 'anime', cuts: false },
+  ],
   ['much too long', { targetSeconds: 9000 }, { targetSeconds: 600 }],
   ['what only the form sets', { engineId: 'veo', voiceId: 'x' }, {}],
-])('words in the chat change a film’s order: %s', (_, input, changes) =>
-  expect(orderChanges(input)).toEqual(changes),
+])('words in the chat change a film’s order: %s', (_, input, changes, order) =>
+  expect(orderChanges({ ...input }, order)).toEqual(changes),
 )

@@ -93,13 +93,16 @@ export const ORDER_INPUT: AgentTool['input'] = Object.fromEntries(
   ]),
 )
 
-/** What the assistant's call changes of the user's last order. */
-export const orderChanges = (input: Record<string, unknown>): Partial<AutoBrief> =>
+/** What the assistant's call changes of the order. Models also repeat what that says already: then its voice stays. */
+export const orderChanges = (
+  input: Record<string, unknown>,
+  order: Partial<AutoBrief> = {},
+): Partial<AutoBrief> =>
   Object.assign(
     {},
     ...ASKED.map(({ name, change }) => {
       const value = input[name]
-      if (value === undefined || value === null) return {}
+      if (value === undefined || value === null || value === order[name as keyof AutoBrief]) return {}
       return change ? change(value as never) : { [name]: value }
     }),
   )
