@@ -27,3 +27,11 @@ test('a ground takes the names of colours, and refuses what is none', async () =
   expect(asGraphicDocument(after.graphicDocument)!.items[0]!.comp.background).toBe('#0000ff')
   expect((await paint('schön')).result.error).toContain('background must be a colour')
 })
+
+test('colours inside of a text are read too, and what a new layer does not take is refused', async () => {
+  const make = (params: ToolInput) => callTool('gfx_run_command', { id: 'layer.new.text', params }, graphic())
+  const { after } = await make({ text: { content: 'Hallo', color: 'rot' } })
+  expect((await callTool('list_graphic', {}, after)).result.layers).toMatchObject([{ fill: '#ff0000' }])
+  const { error } = (await make({ content: 'Hallo', name: 'Gruß' })).result
+  expect(error).toMatch(/does not take content — it takes .*name, position, text/)
+})

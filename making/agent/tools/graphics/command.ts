@@ -38,9 +38,26 @@ function asCommand(name: string, value: unknown, notes: string[]): unknown {
     return (
       clipColor(value) ?? refuse(`${name} must be a colour such as #ff8800, got ${JSON.stringify(value)}`)
     )
+  if (isRecord(value))
+    return Object.fromEntries(
+      Object.entries(value).map(([field, entry]) => [field, asCommand(field, entry, notes)]),
+    )
   if (!TIMES.has(name) || !isNumber(value) || value === 0 || Math.abs(value) > LONGEST_S) return value
   notes.push(`${name} ${value} was read as seconds`)
   return secondsToTicks(value)
+}
+
+/** Tells any command what it is for: the layers that are meant, and when. */
+const ADDRESS: ReadonlySet<string> = new Set(['compId', 'layerId', 'layerIds', 't'])
+
+/** Parameters that note which of them a command asks for. */
+function heard(params: Record<string, unknown>) {
+  const known = new Set<string>()
+  const get = (all: Record<string, unknown>, name: string) => {
+    known.add(name)
+    return all[name]
+  }
+  return { known, params: new Proxy(params, { get }) }
 }
 
 /** Without a time, new words are meant for the whole text. */
@@ -77,7 +94,7 @@ export const runGraphicCommand: AgentTool = {
     ])
     const asGiven: Record<string, unknown> = { ...(compId && { compId }), ...Object.fromEntries(read) }
     // What is told no time means what the user sees.
-    const view = graphicViewAt(compId, t)
+    const view = graphicViewAt(compId, isNumber(asGiven.t) ? asGiven.t : t)
     const verdictOn = (params: Record<string, unknown>) => canRunGraphicCommand(doc, { id, params }, view)
     const { layerIds } = asGiven
     // Some commands take several layers, others one.
@@ -91,7 +108,11 @@ export const runGraphicCommand: AgentTool = {
         for (const { t, v } of typed) runner.run(id, { ...params, t, value: v })
         return { id }
       })
-    if (applyGraphicCommand(doc, { id, params }, view) === doc) return { id, note: UNCHANGED }
+    const { known, params: listening } = heard(params)
+    const after = applyGraphicCommand(doc, { id, params: listening }, view)
+    const unknown = Object.keys(params).filter((name) => !known.has(name) && !ADDRESS.has(name))
+    if (unknown.length > 0) refuse(`${id} does not take ${listed(unknown)} — it takes ${listed(known)}`)
+    if (after === doc) return { id, note: UNCHANGED }
     project.apply([{ type: 'GFX_COMMAND', payload: { id, params, view } }])
     return { id, ...withWarnings(notes) }
   },
