@@ -11,7 +11,7 @@ import {
 } from './sayings'
 import { NETWORK_REASONS, SYSTEM_REASONS } from './system'
 
-export { isEnglish } from './foreign'
+export { isEnglish, isGerman } from './foreign'
 export { platformReason } from './platforms'
 export { NO_FFMPEG } from './sayings'
 export { SYSTEM_REASONS } from './system'

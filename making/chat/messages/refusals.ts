@@ -1,3 +1,5 @@
+import { inWords, isGerman } from '@/common/reasons'
+
 /** What tools say to the model, as people would put it; the first match counts. */
 const REASONS: readonly [RegExp, string][] = [
   [/\blocked\b/i, 'Der Clip oder seine Spur ist gesperrt.'],
@@ -10,10 +12,14 @@ const REASONS: readonly [RegExp, string][] = [
   [/would change nothing|no effect/i, 'Das hätte nichts verändert.'],
   [/already exists/i, 'Das gibt es schon.'],
   [/by hand meanwhile/i, 'Du hast den Clip inzwischen selbst geschnitten, das bleibt so.'],
+  [/declined the cost/i, 'Du hast die Kosten abgelehnt.'],
+  [/was cancelled/i, 'Der Lauf wurde abgebrochen.'],
+  [/no longer on disk/i, 'Die Videos dazu liegen nicht mehr auf der Festplatte.'],
+  [/staged for review/i, 'Erst müssen die vorbereiteten Änderungen übernommen werden.'],
   [/stopped before/i, 'Der Lauf wurde vorher gestoppt.'],
 ]
 
 const OTHER = 'Die Angaben des Sprachmodells passten nicht zum Projekt.'
 
 export const refusalInWords = (error: string): string =>
-  REASONS.find(([pattern]) => pattern.test(error))?.[1] ?? OTHER
+  REASONS.find(([pattern]) => pattern.test(error))?.[1] ?? (isGerman(error) ? inWords(error) : OTHER)
