@@ -105,7 +105,7 @@ function PenSurface({ clip, canvas, scale, pan }: CanvasView & { clip: ActiveCli
   }
   function release() {
     isDown.current = false
-    if (maskEditing.get().isFreehand) finish(fromHand(hand.current))
+    if (maskEditing.get().isFreehand) finish(fromHand(hand.current, canvas))
   }
 
   return (

@@ -1,15 +1,21 @@
+import type { Size } from '@/common/geometry'
 import type { MaskVertex, Point } from '@/common/project'
 import { autoSmoothMaskVertices } from '@/ui/render/geometry'
 
 /** Percent that a trembling hand may stray from the outline. */
 const TOLERANCE = 0.8
 
+/** How far a line turns at a corner, at least. */
+const CORNER = (50 / 180) * Math.PI
+/** In percent of the frame's height. */
+const LONGEST_STRETCH = 4
+
+const distance = (a: Point, b: Point) => Math.hypot(b.x - a.x, b.y - a.y)
+
 function distanceFromLine(point: Point, a: Point, b: Point): number {
   const [dx, dy] = [b.x - a.x, b.y - a.y]
-  const length = Math.hypot(dx, dy)
-  return length
-    ? Math.abs(dy * (point.x - a.x) - dx * (point.y - a.y)) / length
-    : Math.hypot(point.x - a.x, point.y - a.y)
+  const length = distance(a, b)
+  return length ? Math.abs(dy * (point.x - a.x) - dx * (point.y - a.y)) / length : distance(a, point)
 }
 
 /** Leaves out what lies on the way between others. */
@@ -25,12 +31,49 @@ function simplified(points: readonly Point[]): Point[] {
   return [...simplified(points.slice(0, at + 1)).slice(0, -1), ...simplified(points.slice(at))]
 }
 
-/** A soft outline through what a hand has drawn; it ends where it began. */
-export function fromHand(points: readonly Point[]): MaskVertex[] {
+/** The place so far along a closed line from one of its points, backwards with a step of -1. */
+function along(points: readonly Point[], from: number, stretch: number, step: 1 | -1): Point {
+  let here = points[from]!
+  let left = stretch
+  for (let passed = 1; passed <= points.length; passed++) {
+    const next = points.at((from + passed * step) % points.length)!
+    const length = distance(here, next)
+    if (length >= left && length > 0)
+      return {
+        x: here.x + ((next.x - here.x) * left) / length,
+        y: here.y + ((next.y - here.y) * left) / length,
+      }
+    left -= length
+    here = next
+  }
+  return here
+}
+
+/**
+ * Whether a closed line turns sharply at a point. It is seen over a stretch, since a hand trembles; that is short
+ * beside the whole, since small circles turn soon.
+ */
+function isCorner(points: readonly Point[], at: number, stretch: number): boolean {
+  const [before, here, after] = [along(points, at, stretch, -1), points[at]!, along(points, at, stretch, 1)]
+  const turn =
+    Math.atan2(after.y - here.y, after.x - here.x) - Math.atan2(here.y - before.y, here.x - before.x)
+  return Math.cos(turn) < Math.cos(CORNER)
+}
+
+/** An outline through what a hand has drawn, soft except at its corners; it ends where it began. */
+export function fromHand(points: readonly Point[], { width, height }: Size): MaskVertex[] {
   if (points.length < 3) return []
   const half = Math.floor(points.length / 2)
   const round = [...simplified(points.slice(0, half + 1)).slice(0, -1), ...simplified(points.slice(half))]
-  const [first, last] = [round[0]!, round.at(-1)!]
-  const isShut = Math.hypot(first.x - last.x, first.y - last.y) < 2 * TOLERANCE
-  return autoSmoothMaskVertices((isShut ? round.slice(0, -1) : round).map(({ x, y }) => ({ x, y })))
+  const isShut = distance(round[0]!, round.at(-1)!) < 2 * TOLERANCE
+  const kept = isShut ? round.slice(0, -1) : round
+  // As it is seen: percent of a wide frame are wider than high.
+  const seen = points.map(({ x, y }) => ({ x: (x * width) / height, y }))
+  const length = seen.reduce((sum, point, at) => sum + distance(seen.at(at - 1)!, point), 0)
+  const stretch = Math.min(LONGEST_STRETCH, length / 12)
+  return autoSmoothMaskVertices(kept.map(({ x, y }) => ({ x, y }))).map((vertex, at) =>
+    isCorner(seen, points.indexOf(kept[at]!), stretch)
+      ? { ...vertex, inX: 0, inY: 0, outX: 0, outY: 0 }
+      : vertex,
+  )
 }
