@@ -154,7 +154,11 @@ test.each<[string, Partial<TimelineTrack>[], EditorState['trackControls']]>([
   ['a track that fades itself', [{}, { automationKeyframes: fade }, {}], {}],
   ['a track turned off behind theirs', [{}, {}, {}], { main: { volume: 0 } }],
   ['a mute track', [{ muted: true }, { muted: true }, {}], {}],
+  ['a hidden track', [{ hidden: true }, { hidden: true }, {}], {}],
+  ['a track over a hidden one', [{}, { hidden: true }, {}], {}],
+  ['a track over a mute one', [{}, { muted: true }, {}], {}],
   ['a picture track that is heard alone', [{}, { solo: true }, {}], {}],
+  ['a track that is heard alone over another', [{ solo: true }, {}, {}], {}],
   ['a sound track that is heard alone', [{}, {}, {}], { a1: { solo: true } }],
 ])('clips of %s are as loud in a composition, and after it dissolves', (_, more, trackControls) => {
   const spoken = (id: string) => ({ ...clip(id, 10, 4), mediaId: 'm' })
@@ -176,6 +180,23 @@ test.each<[string, Partial<TimelineTrack>[], EditorState['trackControls']]>([
   const payload = { clipId: nested.selectedClipId! }
   expect(heard(nested)).toEqual(heard(film))
   expect(heard(run(nested, { type: 'FLATTEN_COMPOSITION', payload }))).toEqual(heard(film))
+})
+
+test('what is seen over a hidden track is seen in a composition with it; shown again, the track is complete', () => {
+  const tracks = [track('over', [clip('o', 0, 4)]), { ...track('film', [clip('a', 0, 4)]), hidden: true }]
+  const film = { ...createEditorState(), tracks }
+  const seen = (clipIds: string[], show?: string) => {
+    const next = run(film, { type: 'PRECOMPOSE_CLIPS', payload: { clipIds, name: 'Szene' } })
+    const shown = show
+      ? run(next, { type: 'UPDATE_TRACK', payload: { trackId: show, updates: { hidden: false } } })
+      : next
+    return visibleClipsAt({ ...shown, mediaById: new Map() }, 2).flatMap(({ id, nested }) =>
+      nested ? nested.flatMap(({ clips }) => clips.map((inner) => inner.id)) : [id],
+    )
+  }
+  expect(seen(['o', 'a'])).toEqual(['o'])
+  expect(seen(['a'])).toEqual(['o'])
+  expect(seen(['a'], 'film').sort()).toEqual(['a', 'o'])
 })
 
 test('what is heard alone in a composition silences nothing else when that dissolves', () => {

@@ -1,3 +1,4 @@
+import { anyTrackSolo, isTrackAudible } from '@/common/audio'
 import { generateId } from '@/common/basics'
 import {
   clipEnd,
@@ -7,6 +8,7 @@ import {
   isMainTrack,
   SEAM_S,
   type TimelineClip,
+  type TimelineTrack,
 } from '@/common/project'
 import { canCarrySounds, nestedTrack } from '../ops/asLoud'
 import { isHeld, withoutHeld } from '../ops/locks'
@@ -48,6 +50,15 @@ function outerFades(clips: readonly TimelineClip[]): Pick<TimelineClip, (typeof 
   return Object.fromEntries(outer)
 }
 
+const isHeard = ({ tracks, trackControls }: EditorState, track: TimelineTrack) =>
+  isTrackAudible(track, tracks, trackControls)
+
+/** Whether what is seen and heard on other tracks still is on this one. */
+const letsThrough = (state: EditorState, track: TimelineTrack, others: readonly TimelineTrack[]) =>
+  others.every(
+    (other) => (!track.hidden || other.hidden) && (isHeard(state, track) || !isHeard(state, other)),
+  )
+
 /** Captions and looks lie over the whole film, and are drawn, written and checked there. */
 const isOverAll = ({ type, captionData }: TimelineClip) => type === 'effect' || Boolean(captionData)
 
@@ -75,9 +86,19 @@ function precompose(
   ]
   const clips = layers.flatMap((layer) => layer.clips)
   const moved = new Set(clips.map((clip) => clip.id))
-  // Clips from above may reach further than the one that made room for them.
-  const isFree = !home.track.clips.some((clip) => !moved.has(clip.id) && overlaps(clip, start, duration))
-  const above = emptyTrack({ id: generateId('track_video'), name, type: 'video' })
+  // Clips from above may reach further than the one that made room for them, or be seen and heard where it is not.
+  const isFree =
+    !home.track.clips.some((clip) => !moved.has(clip.id) && overlaps(clip, start, duration)) &&
+    letsThrough(
+      state,
+      home.track,
+      pictures.map(({ track }) => track),
+    )
+  const above = {
+    ...emptyTrack({ id: generateId('track_video'), name, type: 'video' }),
+    solo:
+      anyTrackSolo(state.tracks, state.trackControls) && pictures.some(({ track }) => isHeard(state, track)),
+  }
   const place = isFree ? home.track : above
   const ties = tiesOf(pictures.map((layer) => layer.clips))
   const transitions = isFree ? outerTransitions(home.track, home.clips) : {}
@@ -119,7 +140,7 @@ function precompose(
       )
   const controls = layers.flatMap(({ track }, index) => {
     const control = state.trackControls[track.id]
-    const own = control && track === place ? { ...control, volume: 100 } : control
+    const own = control && track === place ? { ...control, volume: 100, muted: false } : control
     return own ? [[`${compositionId}-${index + 1}`, own] as const] : []
   })
   const within = state.linkedPairs.filter(

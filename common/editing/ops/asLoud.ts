@@ -19,10 +19,11 @@ function gainBehind({ tracks, trackControls }: Mix, track: TimelineTrack): numbe
 const gainOf = (mix: Mix, track: TimelineTrack) =>
   trackLevelOf(track, mix.trackControls).gain * gainBehind(mix, track)
 
-/** Whether sounds of other tracks can be as loud through a video track: not on one that is silent or fades. */
+/** Whether sounds of other tracks can be as loud through a video track: not on one that is silent, hidden or fades. */
 export function canCarrySounds(mix: Mix, track: TimelineTrack): boolean {
   const way = [track, soundTrackOf(track, mix.tracks)]
   return (
+    !track.hidden &&
     isTrackAudible(track, mix.tracks, mix.trackControls) &&
     gainOf(mix, track) > 0 &&
     !way.some((one) => one?.automationKeyframes?.volume?.length)
@@ -57,12 +58,17 @@ export function likeVideoTrack(mix: Mix, track: TimelineTrack): TimelineTrack | 
 
 /** A track inside of a composition that begins at `start` and is heard through `home`: as loud as before. */
 export function nestedTrack(mix: Mix, track: TimelineTrack, home: TimelineTrack, start: number) {
-  if (track === home) return { ...track, gauge: 100, automationKeyframes: undefined }
+  // What it does to its clips it goes on doing to the composition, and no more when that is changed.
+  if (track === home)
+    return { ...track, gauge: 100, muted: false, hidden: false, automationKeyframes: undefined }
   const factor = gainBehind(mix, track) / gainOf(mix, home)
   return { ...track, ...louder(track, factor), ...retimed(track, (time) => time - start) }
 }
 
-/** A track that leaves a composition which was heard through `home`: as loud as before. Solo counts only among `beside`. */
+/**
+ * A track that leaves a composition which was seen and heard through `home`: as loud as before. Solo counts only among
+ * `beside`.
+ */
 export function dissolvedTrack(
   mix: Mix,
   track: TimelineTrack,
@@ -76,6 +82,7 @@ export function dissolvedTrack(
     ...louder(track, factor),
     ...(home.automationKeyframes && { automationKeyframes: home.automationKeyframes }),
     ...retimed(track, timeOf),
+    ...(home.hidden && { hidden: true }),
     muted: isTrackMuted(home, mix.trackControls) || !isTrackAudible(track, beside, mix.trackControls),
     solo: [home, soundTrackOf(home, mix.tracks)].some((one) => isTrackSolo(one, mix.trackControls)),
   }
