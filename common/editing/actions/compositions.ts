@@ -208,6 +208,8 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
   const lowest = pictures.findLast(isDrawn)
   const isAsBeside = !anyTrackSolo(composition.tracks, state.trackControls)
   const base = lowest && isAsBeside && isPlain(lowest, state.trackControls[lowest.id]) ? lowest : undefined
+  // Their own track may be free.
+  const lowestClips = (base?.clips ?? []).map((copy) => (base!.locked ? { ...copy, locked: true } : copy))
   const controls: EditorState['trackControls'] = {}
   const fresh = (track: (typeof layers)[number]) => {
     const id = generateId('track')
@@ -226,7 +228,7 @@ function flatten(state: EditorState, { clipId, trackId }: { clipId: string; trac
   const tracks = state.tracks.flatMap((track) => {
     if (track.id !== home.id) return [track]
     const emptied = { ...track, clips: track.clips.filter((other) => other !== clip) }
-    const filled = base ? withEdgesOf(clip, base.clips).reduce(placeClip, emptied) : emptied
+    const filled = withEdgesOf(clip, lowestClips).reduce(placeClip, emptied)
     return [...pictures.filter((layer) => layer !== base).map(fresh), filled]
   })
   const sounds = layers.filter(holdsSounds).map(fresh)

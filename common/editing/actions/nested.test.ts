@@ -50,6 +50,14 @@ test('a camera that was mute in its sequence stays mute when that dissolves', ()
   ])
 })
 
+test('clips of a locked track stay locked when their composition dissolves', () => {
+  const inner = [{ ...track('x1', [clip('held', 0, 9)]), locked: true }]
+  const state = project([track('v2', [clip('P', 0, 9, { type: 'precomp', compositionId: 'c' })])])
+  const compositions = [...state.compositions, { ...state.compositions[0]!, id: 'c', tracks: inner }]
+  const flat = run({ ...state, compositions }, { type: 'FLATTEN_COMPOSITION', payload: { clipId: 'P' } })
+  expect(flat.tracks[0]!.clips).toMatchObject([{ title: 'held', locked: true }])
+})
+
 test('a clip of a composition that is not open can be changed', () => {
   const inner = [track('x1', [clip('title', 0, 9)])]
   const state = project([track('v2', [clip('P', 0, 9)])])
