@@ -15,6 +15,14 @@ function wordsOf(clips: readonly TimelineClip[]): TimedWord[] | null {
   })
 }
 
+/** When each word comes, from the start of the first text; null where one of them is there as a whole. */
+function comingTimes(clips: readonly TimelineClip[]): number[] | null {
+  const times = clips.map(({ start, props }) =>
+    ((props?.wordTimes ?? []) as number[]).map((time) => time + start - clips[0]!.start),
+  )
+  return times.every((list) => list.length > 0) ? times.flat() : null
+}
+
 /** Titles or captions as one that says everything; pieces of a single one say it once again. */
 export function joinTexts(clips: readonly TimelineClip[]): TimelineClip {
   const first = clips[0]!
@@ -24,7 +32,11 @@ export function joinTexts(clips: readonly TimelineClip[]): TimelineClip {
 
   const text = said.map((clip) => textOf(clip)).join('\n')
   const lasting = withEnd(first, end - first.start)
-  if (!first.captionData) return { ...withText(lasting, text), title: text }
+  if (!first.captionData) {
+    const written = withText(lasting, text)
+    const wordTimes = comingTimes(said)
+    return { ...written, title: text, ...(wordTimes && { props: { ...written.props, wordTimes } }) }
+  }
   const words = wordsOf(said)
   return {
     ...lasting,
