@@ -30,7 +30,8 @@ test.each([
   ['–', ''],
   ['-5', '-5'],
   ['(–5,', '-5'],
-  ['3–5', '3 5'],
+  ['1914–1918', '1914–1918'],
+  ['(z.B.', 'z.B.'],
   ['Vor-', 'Vor-'],
   ['„Ein-“', 'Ein-'],
 ])('the spoken "%s" is shown as "%s"', (raw, shown) => {
@@ -54,6 +55,15 @@ describe('segments', () => {
   test('keep a German date together', () => {
     const lines = segmentCaptions(speak('Es war am 3. Oktober. Es waren 12. Dann kam er.'), 7)
     expect(lines.map(({ text }) => text)).toEqual(['Es war am 3. Oktober', 'Es waren 12', 'Dann kam er'])
+  })
+
+  test.each([
+    ['Orcas jagen z. B. Robben, d. h. Tiere.', ['Orcas jagen z. B. Robben d. h. Tiere']],
+    ['Ludwig XIV. war König. Er baute Versailles.', ['Ludwig XIV. war König', 'Er baute Versailles']],
+    ['John F. Kennedy nahm Vitamin C. Es half.', ['John F. Kennedy nahm Vitamin C', 'Es half']],
+    ['Um 500 v. Chr. lebten sie hier.', ['Um 500 v. Chr. lebten sie hier']],
+  ])('go on behind the full stops in "%s"', (said, lines) => {
+    expect(segmentCaptions(speak(said), 8).map(({ text }) => text)).toEqual(lines)
   })
 
   test('keep within the letters of a line; one long word stands alone', () => {

@@ -1,7 +1,6 @@
 import { thousandths } from '@/common/basics'
-import { isOrdinal } from '@/common/speech'
 import { type CaseMap, restoreWordCase } from './caseMap'
-import { cleanCaptionWord, isSentenceEnd, WEAK_END_WORDS, WEAK_START_WORDS } from './words'
+import { cleanCaptionWord, isSentenceEnd, isStopWithin, WEAK_END_WORDS, WEAK_START_WORDS } from './words'
 
 /** A spoken word with its punctuation; times in seconds. */
 export interface CaptionWord {
@@ -43,14 +42,14 @@ type Word = CaptionWord & { clean: string; sentenceStart: boolean }
 function hardGroups(words: readonly CaptionWord[], perCaption: number): Word[][] {
   const groups: Word[][] = []
   let previous: CaptionWord | undefined
-  const textAt = (index: number) => String(words[index]?.text ?? '').trim()
-  const ordinals = words.map((_, at) => isOrdinal(textAt(at - 1), textAt(at), textAt(at + 1)))
+  const texts = words.map(({ text }) => String(text ?? '').trim())
+  const goesOn = texts.map((_, at) => isStopWithin(texts, at))
   for (const [index, word] of words.entries()) {
-    const afterEnd = previous !== undefined && isSentenceEnd(previous.text) && !ordinals[index - 1]
+    const afterEnd = previous !== undefined && isSentenceEnd(previous.text) && !goesOn[index - 1]
     const afterPause = perCaption === 1 && previous && word.start - previous.end >= SINGLE_WORD_PAUSE_S
     if (!previous || word.breakBefore || afterEnd || afterPause) groups.push([])
     const sentenceStart = word.sentenceStart ?? (!previous || afterEnd)
-    const clean = ordinals[index] ? textAt(index) : cleanCaptionWord(word.text)
+    const clean = cleanCaptionWord(word.text) + (goesOn[index] ? '.' : '')
     groups.at(-1)!.push({ ...word, sentenceStart, clean })
     previous = word
   }
@@ -63,6 +62,9 @@ const lengthOf = (words: Word[]) =>
     .filter(Boolean)
     .join(' ').length
 
+/** "z." and "John F." want the next word, too. */
+const isWeakEnd = ({ clean }: Word) => WEAK_END_WORDS.has(clean.toLowerCase()) || /^\p{L}\.$/u.test(clean)
+
 function costOf(group: Word[], from: number, to: number, perCaption: number): number {
   const count = to - from
   const isLast = to === group.length
@@ -70,7 +72,7 @@ function costOf(group: Word[], from: number, to: number, perCaption: number): nu
   let cost = COST.caption + COST.odd * Math.abs(count - perCaption)
   cost += COST.overlongWord * Math.max(0, count - perCaption)
   if (count === 1 && perCaption > 1) cost += COST.alone
-  if (!isLast && WEAK_END_WORDS.has(group[to - 1]!.clean.toLowerCase())) cost += COST.weakEnd
+  if (!isLast && isWeakEnd(group[to - 1]!)) cost += COST.weakEnd
   if (from > 0 && WEAK_START_WORDS.has(group[from]!.clean.toLowerCase())) cost += COST.weakStart
   if (next && next.start - group[to - 1]!.end >= GOOD_PAUSE_S) cost += COST.pause
   return cost

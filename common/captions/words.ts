@@ -1,3 +1,5 @@
+import { isInitial, isOrdinal } from '@/common/speech'
+
 const list = (text: string) => text.split(' ')
 
 /** Words that a full stop follows without ending the sentence. */
@@ -9,7 +11,9 @@ const SENTENCE_ABBREVIATIONS = new Set([
 ])
 
 /** Written with their full stops; as letters alone nobody would know them. */
-const SPELLED_OUT = new Set(list('a.d. d.h. e.v. i.d.r. m.e. o.ä. s.o. s.u. u.a. u.ä. u.u. v.a. z.b. z.t.'))
+const SPELLED_OUT = new Set(
+  list('a.d. d.h. e.v. i.d.r. m.e. o.ä. n.chr. s.o. s.u. u.a. u.ä. u.u. v.a. v.chr. z.b. z.t.'),
+)
 
 const PRONOUNS = list('i you he she it we they')
 const AUXILIARIES = list('do does did have has had will would can could shall should may might must')
@@ -48,10 +52,19 @@ const EDGE = String.raw`.,?!:;"“”„‟«»‹›()[\]{}…–—\-‘’'\`
 const LEADING_EDGE = new RegExp(`^[${EDGE}]+`)
 const TRAILING_EDGE = new RegExp(`[${EDGE}]+$`)
 const INNER_MARKS = /[,;:?!"“”„«»]+/g
+/** All but those of "1914–1918". */
+const DASHES = /(?!(?<=\d)–\d)[–—…]+/g
 const INITIALS = /(?<!\p{L})(?:\p{L}\.)+\p{L}?(?!\p{L})/gu
 
+/** An abbreviation of several letters with their full stops, without what stands around it. */
+function spelledOut(text: string): string | undefined {
+  const bare = text.replace(/^[("„»]+|[,;:!?)"“«]+$/g, '')
+  return SPELLED_OUT.has(bare.toLowerCase()) ? bare : undefined
+}
+
 function cleanPiece(piece: string): string {
-  if (SPELLED_OUT.has(piece.toLowerCase())) return piece
+  const abbreviation = spelledOut(piece)
+  if (abbreviation) return abbreviation
   const text = piece.replace(INITIALS, (initials) =>
     initials.length >= 3 ? initials.replaceAll('.', '').toUpperCase() : initials,
   )
@@ -82,12 +95,32 @@ export function cleanCaptionWord(value: unknown): string {
   }
   return text
     .replace(/(?<![\p{L}\d])[–−](?=\d)/gu, '-')
-    .replace(/[–—…]+/g, ' ')
+    .replace(DASHES, ' ')
     .split(/\s+/)
     .map(cleanPiece)
     .filter(Boolean)
     .join(' ')
     .replace(/\s+/g, ' ')
+}
+
+/** Where the other words of an abbreviation can stand: "z. B.", "i. d. R." */
+const AROUND = [
+  [0, 1],
+  [-1, 0],
+  [0, 2],
+  [-1, 1],
+  [-2, 0],
+] as const
+
+/** Whether the full stop of a word belongs to it, and the sentence goes on. */
+export function isStopWithin(words: readonly string[], at: number): boolean {
+  const [before = '', word = '', after = ''] = [words[at - 1], words[at], words[at + 1]]
+  if (!/^[^.]+\.[^.]*$/.test(word)) return false
+  return (
+    isOrdinal(before, word, after) ||
+    isInitial(before, word, after) ||
+    AROUND.some(([from, to]) => spelledOut(words.slice(Math.max(0, at + from), at + to + 1).join('')))
+  )
 }
 
 /** Whether a word with its punctuation closes a sentence. */

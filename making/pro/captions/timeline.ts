@@ -1,4 +1,4 @@
-import { isSentenceEnd } from '@/common/captions'
+import { isSentenceEnd, isStopWithin } from '@/common/captions'
 import { type EditorState, isRemapped, type TimelineClip } from '@/common/project'
 import { planSounds } from '@/common/timeline'
 import { wordsLookup } from './lookup'
@@ -46,8 +46,10 @@ export function wordsOnTimeline(
 
   const words = planSounds({ ...state, mediaById })
     .filter(({ clip }) => isSpeech(clip) && (clip.type === 'video' || isVoice(clip)))
-    .flatMap(({ clip, pieces, volumeAt, levelAt }) =>
-      wordsOf(clip).flatMap((word, index, all) => {
+    .flatMap(({ clip, pieces, volumeAt, levelAt }) => {
+      const said = wordsOf(clip)
+      const texts = said.map(({ text }) => text)
+      return said.flatMap((word, index) => {
         const piece = pieces.find(
           ({ source, start, end, rate }) =>
             word.start >= source && word.start < source + (end - start) * rate,
@@ -57,9 +59,10 @@ export function wordsOnTimeline(
         const [start, end] = [timeOf(word.start), Math.min(piece.end, timeOf(word.end))]
         const middle = (start + end) / 2
         if (volumeAt(middle) * levelAt(middle) === 0) return []
-        const sentenceStart = index === 0 || isSentenceEnd(all[index - 1]!.text)
+        const sentenceStart =
+          index === 0 || (isSentenceEnd(texts[index - 1]) && !isStopWithin(texts, index - 1))
         return [{ ...word, start, end, sentenceStart }]
-      }),
-    )
+      })
+    })
   return withoutEchoes(words.sort((a, b) => a.start - b.start))
 }

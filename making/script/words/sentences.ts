@@ -1,4 +1,4 @@
-import { ORDINALS } from '@/common/speech'
+import { LETTERED, ORDINALS } from '@/common/speech'
 
 // Their full stops end no sentence.
 const ABBREVIATIONS = [
@@ -51,8 +51,10 @@ const ABBREVIATION = new RegExp(
   'gu',
 )
 /** "Bergstr. 5", "J. S. Bach" and "Anna F. Berger", but not "Vitamin C." */
-const IN_NAMES =
-  /\p{L}str\.(?=\s\d)|(?<!\p{L})(?<!(?:Vitamin|Plan|Typ|Type|Klasse|Class|Gruppe|Group|Punkt|Teil|Part|Hepatitis|Option)\s)\p{Lu}\.(?=\s\p{Lu}(?:\.|\p{Ll}))/gu
+const IN_NAMES = new RegExp(
+  `\\p{L}str\\.(?=\\s\\d)|(?<!\\p{L})(?<!(?:${LETTERED})\\s)\\p{Lu}\\.(?=\\s\\p{Lu}(?:\\.|\\p{Ll}))`,
+  'gu',
+)
 const POINT = '\ue000'
 const closed = (text: string) => text.replaceAll('.', POINT)
 
