@@ -10,6 +10,8 @@ export const DEFAULT_CAPTION_STYLE = Object.freeze({
   color: '#ffffff',
   backgroundColor: 'transparent',
   textAlign: 'center',
+  // Upright films are narrow.
+  textFit: { fixed: false, autoWrap: true, autoSize: false },
   outlineWidth: 3,
   outlineColor: '#000000',
   outlineOpacity: 100,

@@ -2,11 +2,12 @@ import { actionWith, type EditorAction } from '@/common/editing'
 import { DEFAULT_VIDEO_ENGINE_ID, engineFps, type VideoEngine, videoEngineById } from '@/common/generation'
 import { aspectRatioById } from '@/common/geometry'
 import { clipsOfFilm, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
+import { scaledText } from '@/common/text'
 import { clock } from '@/common/time'
 import { timelineEnd } from '@/common/timeline'
 import { allLines, allShots, type LineTiming, type Storyboard } from '@/making/script'
 import type { AutoAssets, CommitSummary, ShotAsset } from '../records'
-import { clipTitle, inRow, mediumName, onTrack, placedClip, scaledText } from './clips'
+import { clipTitle, inRow, mediumName, onTrack, placedClip } from './clips'
 
 /** A clip may carry its line when both begin and end together, in seconds. */
 const TOGETHER_S = 0.02

@@ -1,5 +1,6 @@
 import { newCaptionBatchId, overlayToTextClip, wordsToCaptionClips } from '@/common/captions'
 import type { OpenProject } from '@/common/editing'
+import { scaledText } from '@/common/text'
 import { desktop } from '@/host/bridge'
 import { placeCaptions } from './placeCaptions'
 import { collectClipDescriptors } from './spokenSound'
@@ -70,7 +71,10 @@ export async function generateSubtitles({
   const state = project.state()
   const { descriptors } = collectClipDescriptors(state)
   const hasMoved = JSON.stringify(descriptors) !== JSON.stringify(sound.descriptors)
-  const { trackId, actions } = placeCaptions(state.tracks, overlays.map(overlayToTextClip))
+  // They are written for a frame with 1080 pixels along its shorter side.
+  const finer = Math.min(state.canvasWidth, state.canvasHeight) / 1080
+  const clips = overlays.map((overlay) => scaledText(overlayToTextClip(overlay), finer))
+  const { trackId, actions } = placeCaptions(state.tracks, clips)
   log('6/6 dispatching', overlays.length, trackId)
   onProgress?.(`${overlays.length} Untertitel werden hinzugefügt…`)
   project.apply(actions, { label: 'Untertitel' })

@@ -1,6 +1,8 @@
 import { expect, it } from 'vitest'
+import { overlayToTextClip, wordsToCaptionClips } from '@/common/captions'
 import { editorReducer } from '@/common/editing'
 import { createEditorState, emptyTrack, type MediaItem, type TimelineClip } from '@/common/project'
+import { resolveTextFit } from '@/ui/render/text'
 import { placeCaptions } from './placeCaptions'
 import { collectClipDescriptors, hasSubtitleSource } from './spokenSound'
 import { wordsOnTimeline } from './timelineWords'
@@ -80,4 +82,17 @@ it('captions that are made once more take the place of the first ones, and leave
   expect(texts.map(({ name, clips }) => [name, clips.map(({ id }) => id).toSorted()])).toEqual([
     ['Untertitel', ['cap_b1', 'cap_b2', 'mine']],
   ])
+})
+
+it.each([
+  ['wide', 1920, 1],
+  ['upright', 1080, 2],
+])('a long caption stays within a %s film', (_, width, count) => {
+  const said = 'Heute backen wir zusammen das Brot meiner Großmutter'.split(' ')
+  const words = said.map((text, index) => word(text, index / 2))
+  const [caption] = wordsToCaptionClips({ words, wordsPerLine: 8, batchId: 'b' }).map(overlayToTextClip)
+  const { props = {} } = caption!
+  const frame = { canvasW: width, canvasH: 1080, cx: width / 2, cy: 900 }
+  const fit = resolveTextFit(props, String(props.text), frame, (text) => 27 * text.length)
+  expect(fit?.lines).toHaveLength(count)
 })

@@ -44,6 +44,11 @@ function backgroundBoxOf(props: ClipProps): LineBox | null {
   }
 }
 
+/** Share of the frame's width that stays free at each side of lines that break by themselves. */
+const MARGIN = 0.05
+
+const isWrapped = ({ textFit }: ClipProps) => Boolean((textFit as { autoWrap?: boolean } | null)?.autoWrap)
+
 const usesCode = (props: ClipProps) =>
   Boolean(props.contentExpression) ||
   ((props.textAnimators ?? []) as { rangeSelector?: { type?: string } }[]).some(
@@ -66,6 +71,7 @@ function TextLayer(layer: LayerProps) {
   const anchor = anchorOf(layer)
   const room = textRoom(clip, scene, anchor ?? MIDDLE)
   const font = fontStyleOf(props, source)
+  const margin = anchor && isWrapped(props) ? (MARGIN * scene.width) / (room.scale || 1) : 0
   const fit =
     path || scroll || title
       ? null
@@ -77,7 +83,7 @@ function TextLayer(layer: LayerProps) {
           scale: room.scale,
           fontFamily: String(font.fontFamily),
           outlineWidth: resolveTextOutline(props)?.width,
-          padX: props.bgBoxEnabled ? Number(props.bgBoxPaddingX ?? 24) : 0,
+          padX: margin + (props.bgBoxEnabled ? Number(props.bgBoxPaddingX ?? 24) : 0),
           padY: props.bgBoxEnabled ? Number(props.bgBoxPaddingY ?? 12) : 0,
         })
   const text = fit?.text ?? source
