@@ -14,7 +14,7 @@ const REASONS: readonly [RegExp, string][] = [
   [/by hand meanwhile/i, 'Du hast den Clip inzwischen selbst geschnitten, das bleibt so.'],
   [/declined the cost/i, 'Du hast die Kosten abgelehnt.'],
   [/was cancelled/i, 'Der Lauf wurde abgebrochen.'],
-  [/no longer on disk/i, 'Die Videos dazu liegen nicht mehr auf der Festplatte.'],
+  [/no longer on disk/i, 'Die Videos dazu liegen nicht mehr auf dem Datenträger.'],
   [/staged for review/i, 'Erst müssen die vorbereiteten Änderungen übernommen werden.'],
   [/stopped before/i, 'Der Lauf wurde vorher gestoppt.'],
 ]
