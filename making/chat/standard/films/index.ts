@@ -1,4 +1,5 @@
 import { type RunTool, refuse } from '@/making/agent'
+import type { AutoBrief } from '@/making/auto'
 import { gatewayBaseUrl } from '@/making/backends'
 import { chatTypeFor, loadChatList, loadChatMessages } from '@/making/chat/storage'
 import { findLatestProRun } from '@/making/pro'
@@ -15,6 +16,17 @@ import { recutTool } from './recut'
 import { reworkTool } from './rework'
 
 const isNewFilm = meaning(['film'])
+
+const speaksOfSeries = /serie|folge|episode/iu
+
+/** The order of a film that was stopped, with what was set in the form since. */
+function orderSince(ordered: AutoBrief, form: AutoBrief, prompt: string): AutoBrief {
+  const chosen = form.chosen?.request === undefined ? form.chosen : undefined
+  const set = Object.fromEntries((chosen?.fields ?? []).map((field) => [field, form[field]]))
+  // The run may have found another series than was meant.
+  const seriesId = speaksOfSeries.test(prompt) ? form.seriesId : ordered.seriesId
+  return { ...ordered, seriesId, ...set, chosen }
+}
 
 interface Surroundings {
   footage: Footage | null
@@ -66,8 +78,9 @@ export async function filmTools(
         const state = project.state()
         // The user's own words come first: a model may have put them into its language.
         const request = `${prompt}\n${about}`
-        const last = changed ? { ...changed, chosen: undefined } : takeOrder(request)
-        const order = await orderFor(request, { ...last, ...shapeOf(state) }, state)
+        const form = takeOrder(request)
+        const last = changed ? orderSince(changed, form, prompt) : { ...form, ...shapeOf(state) }
+        const order = await orderFor(request, last, state)
         const brief = { ...order, ...orderChanges(asked, order), ...settledShape(state), pipeline }
         const child = ctl.startChild({
           prompt: about,

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
 import type { TimelineClip } from '@/common/project'
+import { changeAutoBrief } from '@/making/auto'
 import { finishChatRun, patchChatRun, startChatRun } from '@/making/chat/records'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import type { RunnerArguments } from '@/making/runs'
@@ -34,9 +35,10 @@ test.each<[string, string, object, TimelineClip[], string, object?]>([
   )
 })
 
-test('who changes the order of a film that was stopped keeps the rest of it', async () => {
+test('who changes the order of a film that was stopped keeps the rest, but for what the form says since', async () => {
   const reference = { kind: 'video', sourcePath: '/stil.mp4' }
-  const brief = { prompt: 'Ein Film über Wale', language: 'de', styleId: 'anime', reference }
+  const settled = { styleId: 'anime', reference, ratioId: '9:16', seriesId: 's1' }
+  const brief = { prompt: 'Ein Film über Wale', language: 'de', targetSeconds: 60, ...settled }
   const data = new TextEncoder().encode(JSON.stringify({ version: 1, runId: 'r1', brief }))
   const readFile = async () => ({ success: true, data })
   const exists = async (path: string) => ({ exists: path.endsWith('/run_r1.json') })
@@ -45,6 +47,7 @@ test('who changes the order of a film that was stopped keeps the rest of it', as
   startChatRun({ chatId: 'd', mode: 'auto', prompt: brief.prompt })
   patchChatRun('d', { autoRunId: 'r1' })
   finishChatRun('d', { status: 'stopped' })
+  changeAutoBrief({ targetSeconds: 20, chosen: { fields: ['targetSeconds'] } })
   startChatRun({ chatId: 'd', mode: 'standard', prompt: 'Auf Englisch bitte' })
   const state = project([])
   const startChild = vi.fn(() => ({ finished: Promise.resolve({ outcome: 'done' }) }))
@@ -58,7 +61,7 @@ test('who changes the order of a film that was stopped keeps the rest of it', as
     .run(null as never, { prompt: 'Ein Film über Wale' })
   expect(startChild).toHaveBeenCalledWith(
     expect.objectContaining({
-      brief: expect.objectContaining({ language: 'en', styleId: 'anime', reference }),
+      brief: expect.objectContaining({ ...settled, language: 'en', targetSeconds: 20 }),
     }),
   )
   vi.unstubAllGlobals()
