@@ -128,8 +128,10 @@ export interface Entity {
   /** Of a thing. */
   position?: Spot
   research?: { title: string; source: string; query: string }
-  /** What the request makes different about somebody or something that earlier films have shown. */
+  /** What the request, or a note, makes different about somebody or something that was drawn before. */
   change?: string
+  /** The words of the request that make it so. */
+  ordered?: string
   /** It comes from the reference film. */
   fromCensus?: boolean
   /** The user missed it. */

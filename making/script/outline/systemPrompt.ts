@@ -30,7 +30,7 @@ const THINGS =
   'THINGS ("kind": "object"): only those that the story turns on or that a hand picks up, with their exact count, shape, colour and material; "position" if they stand somewhere.'
 
 const CHANGED =
-  'Only where the REQUEST itself gives a person, place or thing from above another look (hair, clothes, age, colour): describe it whole as it looks NOW, and say in its "change" what is different. Nobody else has a "change".'
+  'Only where the REQUEST itself gives a person, place or thing from above another look (hair, clothes, age, colour), by name or as "she", "her brother", "the dog": describe it whole as it looks NOW, say in its "change" what is different, and copy the words of the REQUEST that say so into its "ordered". Nobody else has a "change".'
 
 const SCENES = [
   'SCENES. A scene earns its place by what is different afterwards.',

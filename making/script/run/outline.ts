@@ -84,12 +84,24 @@ function withReferenceNames(entities: readonly Entity[], story: KnownStory['refe
   })
 }
 
-/** Only who is named in the request can look different by it: models tell of changes that nobody has asked for. */
+const spoken = (text: string) =>
+  ` ${(
+    text
+      .normalize('NFC')
+      .toLowerCase()
+      .match(/[\p{L}\d]+/gu) ?? []
+  ).join(' ')} `
+
+/**
+ * Only whom the request names, or means with words that stand there, can look different by it: models tell of changes
+ * that nobody has asked for.
+ */
 const withOrderedChanges = (entities: readonly Entity[], { prompt }: ScriptBrief): Entity[] =>
-  entities.map(({ change, ...entity }) => {
+  entities.map(({ change, ordered = '', ...entity }) => {
     const names = entity.name.toLowerCase().match(/\p{L}{3,}/gu) ?? []
     const isNamed = names.some((name) => prompt.toLowerCase().includes(name))
-    return change && isNamed ? { ...entity, change } : entity
+    const isMeant = /\p{L}/u.test(ordered) && spoken(prompt).includes(spoken(ordered))
+    return change && (isNamed || isMeant) ? { ...entity, change } : entity
   })
 
 /** The plan in an answer, or what to mend in it; the last attempt stands with its faults told. */

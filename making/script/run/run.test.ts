@@ -360,15 +360,16 @@ test('a second episode goes on from the first: its people, its facts, its dead',
 })
 
 test.each([
-  ['Vlog: Lea hat jetzt rote Haare und sucht Franzbrötchen', 'red hair'],
-  ['Vlog: das beste Franzbrötchen in Hamburg', 'blond'],
-])('“%s”, where she was blond before, shows Lea with %s', async (prompt, looks) => {
+  ['Vlog: Lea hat jetzt rote Haare und sucht Franzbrötchen', 'red hair', ''],
+  ['Vlog: Ihre Haare sind jetzt rot, und sie sucht Franzbrötchen', 'red hair', 'ihre Haare sind jetzt rot'],
+  ['Vlog: das beste Franzbrötchen in Hamburg', 'blond', 'rote Haare'],
+])('“%s”, where she was blond before, shows Lea with %s', async (prompt, looks, ordered) => {
   const projectDetails = normalizeProjectDetails({ characters: [{ name: 'Lea', appearance: 'blond' }] })
   const { transport } = knowing(VLOG, (answer, call) => {
     if (call > 0) return answer
     const plan = JSON.parse(answer)
     const lea = plan.entities.find(({ name }: { name: string }) => name === 'Lea')
-    Object.assign(lea, { descriptor: `red hair, ${lea.descriptor}`, change: 'red hair' })
+    Object.assign(lea, { descriptor: `red hair, ${lea.descriptor}`, change: 'red hair', ordered })
     return JSON.stringify(plan)
   })
   const script = await writeStoryboard({ brief: { ...briefOf(VLOG), prompt }, transport, projectDetails })

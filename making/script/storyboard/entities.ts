@@ -90,6 +90,7 @@ export function parseEntities(list: unknown, warnings: string[]): Entity[] {
     taken.add(id)
     const kind = pickEnum(KINDS, item.kind, 'object')
     const change = textOf(item, ['change'], 300)
+    const ordered = textOf(item, ['ordered'], 300)
     entities.push({
       ...NOTHING_OF_ITS_KIND,
       id,
@@ -102,6 +103,7 @@ export function parseEntities(list: unknown, warnings: string[]): Entity[] {
       ...fieldsOfKind(kind, item),
       ...researchOf(item),
       ...(change && { change }),
+      ...(change && ordered && { ordered }),
     })
   }
   return entities
