@@ -84,13 +84,21 @@ test.each([
 test('people look as the project knows them', () => {
   const [ida] = canonicalEntities(entity({ id: 'IDA', name: 'Die Frau', wardrobe: 'Mantel' }), known)
   expect(ida).toMatchObject({ name: 'Ida', descriptor: 'rote Haare, age 30', wardrobe: 'Mantel' })
+  const [later] = known.characters.map((one) => ({ ...one, appearance: ida!.descriptor, age: '31' }))
+  const [older] = canonicalEntities(entity({ name: 'Ida' }), { ...known, characters: [later!] })
+  expect(older!.descriptor).toBe('rote Haare, age 31')
   const [bo] = canonicalEntities(entity({ name: 'bo', descriptor: 'groß' }), known)
   expect(bo).toMatchObject({ name: 'Bo', descriptor: 'groß' })
 })
 
 test('somebody looks as the request has them now', () => {
   const now = { id: 'ida', name: 'ida', descriptor: 'short black hair', change: 'black hair' }
-  expect(canonicalEntities(entity(now), known)[0]).toMatchObject({ ...now, name: 'Ida' })
+  const dressed = { ...known, characters: known.characters.map((one) => ({ ...one, wardrobe: 'Mantel' })) }
+  expect(canonicalEntities(entity(now), dressed)[0]).toMatchObject({
+    ...now,
+    name: 'Ida',
+    wardrobe: 'Mantel',
+  })
   const edited = { ...known, characters: known.characters.map((one) => ({ ...one, newLook: true })) }
   const [ida] = canonicalEntities(entity({ id: 'ida', name: 'Ida' }), edited)
   expect(ida).toMatchObject({ descriptor: 'rote Haare, age 30', change: 'looks as described here' })

@@ -26,12 +26,22 @@ export function canonicalEntities(
   if (!details) return [...entities]
   const byKind = { character: details.characters, environment: details.places, object: details.objects }
   return entities.map((entity) => {
-    if (entity.change)
-      return { ...entity, name: entryFor<Named>(entity, byKind[entity.kind])?.name ?? entity.name }
+    if (entity.change) {
+      const known = entryFor<Named & { wardrobe?: string }>(entity, byKind[entity.kind])
+      return {
+        ...entity,
+        name: known?.name ?? entity.name,
+        // Who has other hair by the request wears what they wore.
+        wardrobe: entity.wardrobe || (known?.wardrobe ?? ''),
+      }
+    }
     if (entity.kind === 'character') {
       const known = entryFor(entity, details.characters)
       if (!known) return entity
-      const looks = [known.appearance, known.age && `age ${known.age}`].filter(Boolean).join(', ')
+      const { appearance, age } = known
+      // Each film writes down how it has described them.
+      const own = appearance.split(', ').filter((part) => !age || !part.startsWith('age '))
+      const looks = [...own, age && `age ${age}`].filter(Boolean).join(', ')
       return {
         ...entity,
         name: known.name,
