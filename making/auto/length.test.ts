@@ -38,6 +38,7 @@ test.each([
   ['Werbung 15 Sekunden für Kaffee', 15],
   ['Werbung für Eier, die 8 Minuten kochen', null],
   ['Ein Film, der um 1:30 Uhr spielt', null],
+  ['Rezeptvideo: Ei in kochendes Wasser, 8 Minuten', null],
   ['Ein 9:16 Video über Wale', null],
   ['Wie kocht man ein Ei? Wasser kochen, Ei hinein, 8 Minuten, abschrecken.', null],
   ['Das perfekte Ei (6 Minuten)', null],

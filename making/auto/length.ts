@@ -66,7 +66,7 @@ const WAYS = [
   `(?<=^\\s*)${ABOUT}${TIME},?\\s+(?:über|about)\\s`,
   `${FILM}\\s+${ABOUT}${TIME}\\s+(?:für|über|for|about)\\s`,
   // "Ein Video über Wale, zwei Minuten"
-  `(?<=^[^.⟦]*${FILM}[^.⟦]*[,;(–—]\\s*)${ABOUT}${TIME}(?=\\)?[.!]?\\s*$)`,
+  `(?<=^[^.⟦]*${FILM}(?:[^.:⟦]|:\\d)*[,;(–—]\\s*)${ABOUT}${TIME}(?=\\)?[.!]?\\s*$)`,
   `(?:nicht\\s+(?:länger|mehr)\\s+als|no\\s+longer\\s+than)\\s+${TIME}`,
   `(?<=^|[.,;:(–—]\\s*)${ABOUT}${TIME}\\s+(?:lang|long)(?=\\s*(?:$|[.,;!)–—]))`,
   '(?<=^|[.,;–—]\\s*)(?:bitte\\s+|please\\s+)?⟦(\\d+)⟧(?=[.!]?\\s*$)',
