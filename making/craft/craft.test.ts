@@ -92,9 +92,9 @@ test('a model that fails asks nothing, and neither does one that answers after t
 test.each([
   ['', ['Keine Musik', 'ohne Musik bitte', 'Bitte keine.', 'Keine Hintergrundmusik, nur die Stimme']],
   ['', ['Nein, keine', 'Lieber nicht', 'nicht nötig', 'Ich möchte keine', 'Lass die Musik weg']],
-  [null, ['egal', 'Keine Ahnung', 'Überrasch mich', 'Musik ohne Gesang', 'nicht zu laut']],
-  ['', ['nur Naturgeräusche', 'Musik weg']],
-  ['Jazz', ['Bitte Jazz', 'Nimm Jazz', 'Am liebsten Jazz', 'Kein Schlagzeug, nur Jazz']],
+  [null, ['egal', 'Keine Ahnung', 'Überrasch mich', 'Musik ohne Gesang', 'Mach was du willst']],
+  ['', ['nur Naturgeräusche', 'Musik weg', 'Lass weg', 'Mach keine rein', 'Keine bitte, nur die Stimme']],
+  ['Jazz', ['Bitte Jazz', 'Nimm Jazz', 'Nein, nur Jazz', 'Am liebsten Jazz', 'Kein Schlagzeug, nur Jazz']],
   ['ruhiges Klavier', ['ruhiges Klavier', 'etwas ruhiges mit Klavier']],
 ])('the music %j is what is meant by %j', (word, answers) => {
   const music = (text: string) =>
