@@ -4,7 +4,7 @@ import type { AutoDeps } from '../deps'
 import type { AutoVideoManifest } from '../records'
 import { askJsonWith, runTransport } from '../transport'
 import { askRoomPlan } from './ask'
-import type { RoomCast } from './normalise'
+import { normaliseRoomPlan, type RoomCast } from './normalise'
 import { roomPictures } from './pictures'
 
 const NOBODY_LOOKS = '3D-Grundriss: kein Bildmodell erreichbar — ohne ihn gibt es keine 3D-Skizze.'
@@ -16,6 +16,12 @@ export function castOf({ scenes, entities }: Storyboard, placeId: string): (Room
   return entities
     .filter(({ id, kind }) => kind === 'character' && ids.has(id))
     .map(({ id, name, descriptor, figure }) => ({ id, name: name || id, looks: descriptor, figure }))
+}
+
+/** Whoever was put into a place by a note stands there as well. */
+function peopled(plan: RoomPlan, cast: readonly RoomCast[]): RoomPlan {
+  const isThere = ({ id }: RoomCast) => plan.people.some((person) => person.id === id)
+  return cast.every(isThere) ? plan : normaliseRoomPlan({ ...plan }, { cast })
 }
 
 interface Plans {
@@ -31,7 +37,9 @@ export async function planRooms(
   ctl: StepControl<AutoVideoManifest>,
 ): Promise<Plans> {
   const { storyboard, layoutNotes = {} } = run
-  const layouts = { ...storyboard.layouts }
+  const layouts = Object.fromEntries(
+    Object.entries(storyboard.layouts ?? {}).map(([id, plan]) => [id, peopled(plan, castOf(storyboard, id))]),
+  )
   const errors: Record<string, string> = {}
   const isUsed = ({ id, kind }: Entity) =>
     kind === 'environment' && storyboard.scenes.some(({ environmentId }) => environmentId === id)

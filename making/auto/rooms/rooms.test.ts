@@ -9,6 +9,7 @@ import { blockoutClient } from './blockout'
 import { placeCamera } from './camera'
 import { correctRoomPlan } from './correct'
 import { normaliseRoomPlan } from './normalise'
+import { planRooms } from './plans'
 import { sketchFrames } from './sketches'
 
 const at = (x: number, z: number) => ({ pos: [x, z] as const, facing: 0, height: 1.78, seated: false })
@@ -134,6 +135,14 @@ test('a place without pictures is planned by whoever writes; why there is no pla
   expect(await askRoomPlan({ ...request, frames, personFrames, ask })).toMatchObject({ room: { depth: 9 } })
   expect(ask.mock.calls[0]![0]).toMatchObject({ images: ['AAAA', 'BBBB'], deep: true })
   expect(ask.mock.calls[0]![0].question).toContain('picture 2 shows Anna')
+})
+
+test('who is put into a place later stands there too, and all else stays where it was', async () => {
+  const people = [{ id: 'anna', name: 'Anna', pos: [1, 10] }]
+  const saal = normaliseRoomPlan({ ...hall, objects: [table, throne], people })
+  const run = { storyboard: { ...storyboard!, layouts: { saal } } }
+  const { layouts } = await planRooms(run as never, {} as never, {} as never)
+  expect(layouts.saal).toEqual({ ...saal, people: [saal.people[0], expect.objectContaining({ id: 'bote' })] })
 })
 
 test('a correction changes what it names and can be read', async () => {
