@@ -252,9 +252,11 @@ export function recastVoice(request: RecastRequest): CastEntry | undefined {
   const taken = new Set(others.map(([, { voiceId }]) => voiceKey(voiceId)))
   const free = pool.filter((voice) => !taken.has(voiceKey(voice.id)))
   const gender = normalizeGender(entity?.voice)
+  const hasGender = (voice: CatalogueVoice) => gender !== '' && normalizeGender(voice.gender) === gender
   const choice = firstFilled(
     free.filter((voice) => current && voiceKey(voice.id) === voiceKey(current.voiceId)),
-    free.filter((voice) => gender !== '' && normalizeGender(voice.gender) === gender),
+    free.filter(hasGender),
+    pool.filter(hasGender),
     free,
     pool,
   )

@@ -92,6 +92,13 @@ test('a voice that failed is found again elsewhere', () => {
     voiceId: expect.stringMatching(/^(kokoro|chatterbox):af_heart$/),
     speed: 0.9,
   })
+  const few = [
+    { id: 'woman', gender: 'female', provider: 'openai' },
+    { id: 'man', gender: 'male', provider: 'openai' },
+  ]
+  const women = { ...voices, eva: { voiceId: 'woman', provider: 'openai' } }
+  const third = { speaker: 'mara', entity: { id: 'mara', voice: 'female' }, voices: women, catalogue: few }
+  expect(recastVoice(third)?.voiceId).toBe('woman')
   const fallback = { catalogue, dead: ['voicestudio', 'chatterbox'], speakerId: 'ben', entity: characters[1] }
   expect(fallbackVoice(fallback)).toEqual(fallbackVoice(fallback))
   expect(fallbackVoice(fallback)?.voiceId).toMatch(/^kokoro:[ab]m_/)
