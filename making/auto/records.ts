@@ -185,7 +185,7 @@ export interface SheetPicture {
   source?: string
   url?: string
   credit?: string
-  /** It was drawn for an earlier film: of the "series", or of the "folder". */
+  /** It was drawn for an earlier film of the "series" or the "folder", or before a "review" that changed its look. */
   inherited?: string
   [more: string]: unknown
 }

@@ -10,13 +10,15 @@ export interface ReadNote {
     change: string
     /** How it looks from now on; it stands in the order of every picture and clip. */
     descriptor: string
+    /** They stay the person they are. */
+    keepsFace?: true
   } | null
   voice: VoiceWish | null
 }
 
 const SYSTEM = `Somebody has looked at the drawing of one character, object or place of a film, and has heard the character's voice. They say what is not right. Find out what they want, whatever language they write in: "too deep" asks for a higher voice, and what they praise stays as it is.
-Answer with JSON: {"picture": {"change": "…", "descriptor": "…"}, "voice": {"words": "…", "gender": "female|male", "pitch": "high|low", "age": "young|old", "pace": "fast|slow"}}.
-"picture" is null unless the drawing has to change. "change" says in English what has to be different in it. "descriptor" goes word for word into the order of every picture and clip: rewrite the description in English so that the correction holds and nothing in it says otherwise any more; keep all that the correction leaves alone word for word, and add nothing.
+Answer with JSON: {"picture": {"change": "…", "descriptor": "…", "face": "same|other"}, "voice": {"words": "…", "gender": "female|male", "pitch": "high|low", "age": "young|old", "pace": "fast|slow"}}.
+"picture" is null unless the drawing has to change. "change" says in English what has to be different in it. "descriptor" goes word for word into the order of every picture and clip: rewrite the description in English so that the correction holds and nothing in it says otherwise any more; keep all that the correction leaves alone word for word, and add nothing. "face" is "same" where a character only gets other hair, clothes or things, and "other" where the face itself is wrong.
 "voice" is null unless the voice has to change. "words" says in a few English words how it shall sound; of the others, give only those that are asked for.`
 
 const OF_THE_VOICE = wholeWords(
@@ -58,7 +60,11 @@ export async function readNote(entity: Entity, note: string, askJson: AskJson | 
   const { picture, voice } = answer
   return {
     picture: isRecord(picture)
-      ? { change: textIn(picture.change) || note, descriptor: textIn(picture.descriptor) || descriptor }
+      ? {
+          change: textIn(picture.change) || note,
+          descriptor: textIn(picture.descriptor) || descriptor,
+          ...(kind === 'character' && picture.face === 'same' && { keepsFace: true }),
+        }
       : null,
     voice: isRecord(voice) && kind === 'character' ? voiceWishFrom(voice, note) : null,
   }

@@ -45,6 +45,9 @@ test('a model that reads the note says what changes', async () => {
   const answer = { picture: null, voice: { words: 'a warm voice', pitch: 'high', age: 'any' } }
   const read = await readNote(anna, 'Ihr Ton gefällt mir nicht', async () => answer)
   expect(read).toEqual({ picture: null, voice: { words: 'a warm voice', pitch: 'high' } })
+  const look = { change: 'a red dress', descriptor: 'a queen in red' }
+  const dressed = await readNote(anna, 'Rotes Kleid', async () => ({ picture: { ...look, face: 'same' } }))
+  expect(dressed.picture).toEqual({ ...look, keepsFace: true })
 })
 
 const voice = (id: string, gender: string, age = 'adult', provider = 'chatterbox') => ({

@@ -1,6 +1,6 @@
 import type { ReviewAnswer } from '@/making/chat/messages'
 import type { StepControl } from '@/making/runs'
-import { assignShotJoins } from '@/making/script'
+import { assignShotJoins, type Entity } from '@/making/script'
 import { addMissingEntities } from '../census'
 import type { AutoDeps } from '../deps'
 import { factsOf } from '../facts'
@@ -95,7 +95,7 @@ export async function applySheetNotes(
     missing: [...(notes.missing ?? [])],
   }
   const rounds = { ...voiceRounds }
-  const looks = new Map<string, string>()
+  const looks = new Map<string, Pick<Entity, 'descriptor' | 'change'>>()
   const askJson = askJsonWith(runTransport(deps, ctl))
   const sheets: string[] = []
   const voices: string[] = []
@@ -111,7 +111,8 @@ export async function applySheetNotes(
     if (picture || isMissing) sheets.push(id)
     if (picture) {
       wishes.sheets[id] = picture.change
-      looks.set(id, picture.descriptor)
+      const { change, descriptor, keepsFace } = picture
+      looks.set(id, { descriptor, change: keepsFace && change })
     }
     if (voice) {
       voices.push(id)
@@ -125,10 +126,7 @@ export async function applySheetNotes(
   }
   const hasNew = wishes.missing.length > (notes.missing?.length ?? 0)
   const again = { redrawSheets: sheets, redrawVoices: voices, changedSheets: voices }
-  const entities = storyboard!.entities.map((entity) => ({
-    ...entity,
-    descriptor: looks.get(entity.id) ?? entity.descriptor,
-  }))
+  const entities = storyboard!.entities.map((entity) => ({ ...entity, ...looks.get(entity.id) }))
   await ctl.keep({
     notes: wishes,
     voiceRounds: rounds,

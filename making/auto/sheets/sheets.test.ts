@@ -37,6 +37,28 @@ test('where the user looks at them, everybody has one sheet; only what was marke
   expect(again.state).toMatchObject({ redrawSheets: [], changedSheets: ['ben'] })
 })
 
+test.each([
+  [
+    'other clothes keeps the face',
+    'a red jacket',
+    ['Ben as drawn before — the exact face, but now: a red jacket'],
+  ],
+  ['another face is drawn from words', undefined, []],
+])('who gets %s', async (_, change, labels) => {
+  const { state } = await drawAll({ steps, deps: { awaitReview: async () => null } })
+  const { packs } = state.references
+  const ben = { ...packs.ben, master: { path: '/film/ben.png' } }
+  const entities = state.storyboard!.entities.map((one) => (one.id === 'ben' ? { ...one, change } : one))
+  const marked = {
+    ...state,
+    references: { ...state.references, packs: { ...packs, ben } },
+    storyboard: { ...state.storyboard!, entities },
+    redrawSheets: ['ben'],
+  }
+  const { orders } = await drawAll({ steps, state: marked })
+  expect(orders.map(({ references = [] }) => references.map(({ label }) => label))).toEqual([labels])
+})
+
 test('people of a series come with their faces', async () => {
   const series = { packs: { anna: { master: { path: '/old/anna.png' } } } } as never
   const { fs } = filesInMemory({ '/old/anna.png': 'Anna' })

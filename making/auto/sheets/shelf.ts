@@ -51,13 +51,19 @@ export function createShelf({ fs, projectPath }: Pick<AutoDeps, 'fs' | 'projectP
         },
       }))
     },
-    async forget(ids: readonly string[]): Promise<void> {
+    /** Whose face stays is drawn anew after the picture that was there. */
+    async forget(
+      ids: readonly string[],
+      { facesOf = [] }: { facesOf?: readonly string[] } = {},
+    ): Promise<void> {
       if (ids.length === 0) return
+      const left = Object.entries(packs()).flatMap(([id, pack]) => {
+        if (!ids.includes(id)) return [[id, pack]]
+        const { master } = pack
+        return master && facesOf.includes(id) ? [[id, { master: { inherited: 'review', ...master } }]] : []
+      })
       await ctl.keep(({ references }) => ({
-        references: {
-          ...references,
-          packs: Object.fromEntries(Object.entries(references.packs).filter(([id]) => !ids.includes(id))),
-        },
+        references: { ...references, packs: Object.fromEntries(left) },
       }))
     },
   }

@@ -41,7 +41,8 @@ export const sheets: AutoStep = {
     const shelf = createShelf(deps, ctl)
     const { redrawSheets = [] } = run
     if (redrawSheets.length > 0) {
-      await shelf.forget(redrawSheets)
+      const same = run.storyboard!.entities.flatMap(({ id, change }) => (change ? [id] : []))
+      await shelf.forget(redrawSheets, { facesOf: same })
       await ctl.keep(({ changedSheets = [] }) => ({
         changedSheets: [...new Set([...changedSheets, ...redrawSheets])],
         redrawSheets: [],

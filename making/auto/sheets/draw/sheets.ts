@@ -82,18 +82,13 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
 
   async function characterPack(entity: Entity): Promise<ReferencePack | null> {
     const { id, name, descriptor, wardrobe, change } = entity
-    const exact = 'the exact face, hair, clothes and accessories'
+    const exact = change
+      ? `the exact face, but now: ${change}`
+      : 'the exact face, hair, clothes and accessories'
     const face = faces[id]
     const before = face ? undefined : (await shelf.packOf(id)).master
     const references: ReferenceImage[] = [
-      ...(before
-        ? [
-            {
-              ...before,
-              label: `${name} as in an earlier film — ${change ? `the exact face, but now: ${change}` : exact}`,
-            },
-          ]
-        : []),
+      ...(before ? [{ ...before, label: `${name} as drawn before — ${exact}` }] : []),
       ...(face ? [{ ...face, label: `${name} in the reference film — ${exact}` }] : []),
       ...(faceViews[id] ?? []).map((picture, index) => ({
         ...picture,
