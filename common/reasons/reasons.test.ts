@@ -55,6 +55,12 @@ test.each([
     'Tesseract with its German data is missing (Debian: tesseract-ocr-deu)',
     /^Die Texterkennung fehlt\. Installiere sie/,
   ],
+  ['Verbindung fehlgeschlagen (HTTP 401): Invalid API key', /Der Schlüssel wird nicht angenommen\./],
+  ['Import fehlgeschlagen: HTTP 500 /v1/jobs/3', /^Import fehlgeschlagen: Der Server ist gerade überlastet/],
+  [
+    'Projektarchiv nicht verwendbar: Not Found. Das Projekt enthält nur das fertige Video.',
+    /^Projektarchiv nicht verwendbar: Der Server hat es nicht mehr\. Das Projekt/,
+  ],
   ['Download failed: HTTP 503', /^Der Server ist gerade überlastet/],
   ['reference-style returned 502: Bad gateway', /^Der Server ist gerade überlastet/],
   [

@@ -80,12 +80,19 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
   [/over the gateway's .+ limit/, 'Das Video ist für das Gateway zu lang. Nimm ein kürzeres.'],
   [/^Download exceeds\b/, 'Die Datei ist zu groß, um sie herunterzuladen.'],
   [
+    /\b(invalid|wrong|missing) api.?key\b|^(HTTP 40[13] \/|request failed \(40[13]\))/i,
+    'Der Schlüssel wird nicht angenommen. Prüfe ihn in den Einstellungen.',
+  ],
+  [
     /(failed:|returned) HTTP 40[123]\b|^(unauthorized|forbidden)(\W*$|: )/i,
     'Der Server gibt das nicht heraus.',
   ],
-  [/(failed:|returned) HTTP 4(04|10)\b|^HTTP 4(04|10) downloading/, 'Der Server hat es nicht mehr.'],
   [
-    /(failed:|returned)( HTTP)? (429|5\d\d)\b/,
+    /(failed:|returned) HTTP 4(04|10)\b|^HTTP 4(04|10) (downloading|\/)|^((project|job) )?not found\W*$/i,
+    'Der Server hat es nicht mehr.',
+  ],
+  [
+    /(failed:|returned)( HTTP)? (429|5\d\d)\b|^(HTTP 5\d\d \/|request failed \(5\d\d\)|internal server error\W*$)/i,
     'Der Server ist gerade überlastet oder gestört. Versuche es später noch einmal.',
   ],
   [/agent loop exceeded/, 'Der Auftrag braucht zu viele Schritte. Teile ihn in kleinere.'],

@@ -63,7 +63,7 @@ export function createRenders(editor: EditorContextValue, { duz_project_id: id, 
       const { progress, error } = told
       patch({
         status: statusOf(told),
-        error: error || null,
+        error: error ? inWords(error) : null,
         ...(typeof progress === 'number' && { progress: Math.min(1, Math.max(0, progress)) }),
       })
     }

@@ -2,6 +2,8 @@ import { inWords } from '@/common/reasons'
 import { globalToast } from '@/ui/shell/toast'
 import { backendProjects, note } from './store'
 
+const ONLY_FILM = 'Das Projekt enthält nur das fertige Video.'
+
 /** Makes a project of the backend an ordinary one; null when that failed, which the user is told. */
 export async function importDuzProject(duzProjectId: string, { silent = false } = {}) {
   note('imports', duzProjectId, { phase: 'resolving' })
@@ -9,7 +11,9 @@ export async function importDuzProject(duzProjectId: string, { silent = false } 
     const answer = await globalThis.desktopApi!.projectAPI.materializeDuz({ duzProjectId })
     if (!answer.success) throw new Error(answer.error || 'Unbekannter Fehler')
     if (!silent && !answer.alreadyExisted) globalToast.success('KI-Projekt importiert')
-    if (!silent && answer.warnings[0]) globalToast.warning(answer.warnings[0])
+    const [warning] = answer.warnings
+    if (!silent && warning)
+      globalToast.warning(answer.mode === 'output' ? `${warning.replace(/\.?$/, '.')} ${ONLY_FILM}` : warning)
     return answer
   } catch (error) {
     if (!silent) globalToast.error(`Import fehlgeschlagen: ${inWords(error)}`)
