@@ -12,6 +12,7 @@ import {
 import { NETWORK_REASONS, SYSTEM_REASONS } from './system'
 
 export { isEnglish, isGerman } from './foreign'
+export { gatewayReason } from './gateway'
 export { platformReason } from './platforms'
 export { NO_FFMPEG } from './sayings'
 export { SYSTEM_REASONS } from './system'

@@ -61,8 +61,10 @@ test.each([
     'Projektarchiv nicht verwendbar: Not Found. Das Projekt enthält nur das fertige Video.',
     /^Projektarchiv nicht verwendbar: Der Server hat es nicht mehr\. Das Projekt/,
   ],
+  ['HTTP 403 downloading https://a.example/b.mp4', /^Der Server gibt das nicht heraus\.$/],
   ['Download failed: HTTP 503', /^Der Server ist gerade überlastet/],
-  ['reference-style returned 502: Bad gateway', /^Der Server ist gerade überlastet/],
+  ['reference-style returned 502: Bad gateway', /^Das Gateway ist gerade überlastet/],
+  ['pro/edit returned 401: {"detail":"Invalid key"}', /^Das Gateway nimmt den Schlüssel nicht an\./],
   [
     'Freistellen fehlgeschlagen: /v1/pro/cutout antwortete 502: {"detail":"Bad gateway"}',
     /^Freistellen fehlgeschlagen: Das Gateway ist gerade überlastet/,

@@ -17,6 +17,11 @@ export const NOT_ALLOWED = /spawn (.+) E(ACCES|PERM)\b/
 export const programForbidden = (program: string) =>
   `Es fehlt die Berechtigung, das Programm „${program.split(/[\\/]/).at(-1)}“ zu starten.`
 
+export const GATEWAY_KEY =
+  'Das Gateway nimmt den Schlüssel nicht an. Prüfe ihn in den Einstellungen unter „KI“.'
+export const GATEWAY_UNSET =
+  'Dem Gateway fehlt seine Adresse oder sein Schlüssel. Trage beides in den Einstellungen unter „KI“ ein.'
+
 /** What programs, browsers and the host say to programmers, by the first that fits. */
 export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
   [
@@ -43,15 +48,15 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
     'Die Datei ist beschädigt oder hat ein Format, das sich nicht lesen lässt.',
   ],
   [/\bGateway 404\b/, 'Das Gateway hat davon nichts aufgehoben.'],
+  [/(\/v1\/\S+ antwortete|\bGateway|(pro\/edit|reference-style) returned) 40[13]\b/, GATEWAY_KEY],
   [
-    /(\/v1\/\S+ antwortete|\bGateway) 40[13]\b/,
-    'Das Gateway nimmt den Schlüssel nicht an. Prüfe ihn in den Einstellungen unter „KI“.',
-  ],
-  [
-    /(\/v1\/\S+ antwortete|\bGateway) (429|5\d\d)\b/,
+    /(\/v1\/\S+ antwortete|\bGateway|(pro\/edit|reference-style) returned) (429|5\d\d)\b/,
     'Das Gateway ist gerade überlastet oder gestört. Versuche es später noch einmal.',
   ],
-  [/\/v1\/\S+ antwortete \d/, 'Das Gateway hat die Anfrage abgelehnt.'],
+  [
+    /(\/v1\/\S+ antwortete|(pro\/edit|reference-style) returned) \d/,
+    'Das Gateway hat die Anfrage abgelehnt.',
+  ],
   [
     /no such file or directory|there is no file \S/i,
     'Es fehlt eine Datei, die dafür gebraucht wird. Wurde sie verschoben?',
@@ -73,10 +78,7 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
     /configure your .+ key/i,
     'Dafür fehlt ein Schlüssel. Trage ihn in den Einstellungen unter „API-Schlüssel“ ein.',
   ],
-  [
-    /VITE_MGW_\w+ not set/,
-    'Dem Gateway fehlt seine Adresse oder sein Schlüssel. Trage beides in den Einstellungen unter „KI“ ein.',
-  ],
+  [/VITE_MGW_\w+ not set/, GATEWAY_UNSET],
   [/over the gateway's .+ limit/, 'Das Video ist für das Gateway zu lang. Nimm ein kürzeres.'],
   [/^Download exceeds\b/, 'Die Datei ist zu groß, um sie herunterzuladen.'],
   [
@@ -84,7 +86,7 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
     'Der Schlüssel wird nicht angenommen. Prüfe ihn in den Einstellungen.',
   ],
   [
-    /(failed:|returned) HTTP 40[123]\b|^(unauthorized|forbidden)(\W*$|: )/i,
+    /(failed:|returned) HTTP 40[123]\b|^HTTP 40[123] downloading|^(unauthorized|forbidden)(\W*$|: )/i,
     'Der Server gibt das nicht heraus.',
   ],
   [
@@ -92,7 +94,7 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
     'Der Server hat es nicht mehr.',
   ],
   [
-    /(failed:|returned)( HTTP)? (429|5\d\d)\b|^(HTTP 5\d\d \/|request failed \(5\d\d\)|internal server error\W*$)/i,
+    /(failed:|returned)( HTTP)? (429|5\d\d)\b|^(HTTP (429|5\d\d) (downloading|\/)|request failed \(5\d\d\)|internal server error\W*$)/i,
     'Der Server ist gerade überlastet oder gestört. Versuche es später noch einmal.',
   ],
   [/agent loop exceeded/, 'Der Auftrag braucht zu viele Schritte. Teile ihn in kleinere.'],

@@ -1,3 +1,4 @@
+import { gatewayReason } from '@/common/reasons'
 import { probeGatewayDiagnose } from '@/making/backends'
 import type { AutoDeps } from '../deps'
 import type { AskAboutPictures } from './look'
@@ -18,8 +19,8 @@ export const note = ({ tell }: Readers, message: string): void =>
 
 /** Whether the gateway answers; one that is set up and silent is told. */
 export async function hasGateway(readers: Readers, signal: AbortSignal): Promise<boolean> {
-  const { ok, code, reason } = await probeGatewayDiagnose({ signal })
-  if (!ok && code !== 'unconfigured')
-    warn(readers, `Ohne das Gateway liest dieser Computer die Vorlage. ${reason ?? 'Es antwortet nicht.'}`)
-  return ok
+  const found = await probeGatewayDiagnose({ signal })
+  if (!found.ok && found.code !== 'unconfigured')
+    warn(readers, `Ohne das Gateway liest dieser Computer die Vorlage. ${gatewayReason(found)}`)
+  return found.ok
 }

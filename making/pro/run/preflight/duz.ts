@@ -1,4 +1,5 @@
 import { messageOf } from '@/common/basics'
+import { gatewayReason } from '@/common/reasons'
 import {
   invalidateBackendStatusCache,
   type ProbeRecord,
@@ -65,7 +66,9 @@ export async function duzPreflight({
   override: boolean
   signal: AbortSignal
 }): Promise<Preflight> {
-  const { code, reason: silence, needsDuz, isLate } = await probeGatewayDiagnose({ signal })
+  const diagnosis = await probeGatewayDiagnose({ signal })
+  const { code, needsDuz, isLate } = diagnosis
+  const silence = gatewayReason(diagnosis)
   const warn = (stamp: Stamp, title: string, message: string): Preflight => ({
     refusal: null,
     stamp,
