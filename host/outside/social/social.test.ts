@@ -99,6 +99,13 @@ test.each([
   expect(told.find((one) => one.sent === one.total)).toBeTruthy()
 })
 
+test('a film that Instagram has posted counts as posted, also when the answer got lost', async () => {
+  platforms.trouble.answers = 1
+  const { result, upload } = await post('instagram', { title: 'Strand' })
+  expect(upload.isPublished).toBe(true)
+  expect(result).toMatchObject({ visibility: 'public', url: null })
+})
+
 test.each([
   ['frame_rate_check_failed', /^TikTok nimmt das Video nicht an: Seine Bildrate passt nicht\. Exportiere/],
   ['new_check_failed', /^TikTok hat aus einem Grund abgelehnt, der hier nicht bekannt ist\./],

@@ -11,8 +11,8 @@ const OPEN = /^(accounts\.google|www\.|oauth2\.|api\.instagram|open\.tiktokapis\
 /** Three platforms that take films, with the page on which people sign in. */
 export async function startPlatforms() {
   const uploads: Upload[] = []
-  /** So many requests for a piece, and looks at a film, fail first; why TikTok doesn't take the next film. */
-  const trouble = { pieces: 0, looks: 0, film: '' }
+  /** So many requests for a piece, and looks at a film, fail first, or lose their answer; why TikTok refuses the next film. */
+  const trouble = { pieces: 0, looks: 0, answers: 0, film: '' }
   const server = await startServer(async (request, response) => {
     const url = new URL(request.url!, server.url)
     const body = await buffer(request)
@@ -34,6 +34,7 @@ export async function startPlatforms() {
       if (!found) continue
       const given = { url, headers: request.headers, body, base: server.url, uploads }
       const { status = 200, headers = {}, json } = answer(given, ...found.slice(1))
+      if (place.endsWith('/media_publish') && trouble.answers-- > 0) return void response.writeHead(503).end()
       response.writeHead(status, { 'content-type': 'application/json', ...headers })
       return void response.end(json === undefined ? '' : JSON.stringify(json))
     }

@@ -108,7 +108,7 @@ export const ROUTES: readonly [string, Route][] = [
     ({ uploads }, at) => {
       // It is still at work when it is asked first.
       const upload = uploads[Number(at)]! as Upload & { isSeen?: boolean }
-      const status_code = upload.isSeen ? 'FINISHED' : 'IN_PROGRESS'
+      const status_code = upload.isPublished ? 'PUBLISHED' : upload.isSeen ? 'FINISHED' : 'IN_PROGRESS'
       upload.isSeen = true
       return { json: { status_code } }
     },

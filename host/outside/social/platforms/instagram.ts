@@ -17,20 +17,39 @@ const tokensOf = ({ access_token, expires_in }: LongToken): Tokens => ({
   expiresAt: endOf(expires_in),
 })
 
+const stateOf = (container: string, { token, signal }: Posting) =>
+  look(
+    ask<{ status_code: string; status?: string }>(
+      LABEL,
+      `${GRAPH}/${VERSION}/${container}?fields=status_code,status`,
+      { token, signal },
+    ),
+    signal,
+  )
+
 /** The video waits at the platform until it has been processed; only then can it be published. */
-async function waitUntilReady(container: string, { token, signal, size, tell, pause }: Posting) {
+async function waitUntilReady(container: string, posting: Posting) {
+  const { size, tell, pause } = posting
   for (let poll = 0; poll < MOST_POLLS; poll++) {
     tell({ sent: size, total: size, phase: 'Instagram verarbeitet das Video…' })
-    const address = `${GRAPH}/${VERSION}/${container}?fields=status_code,status`
-    const found = await look(
-      ask<{ status_code: string; status?: string }>(LABEL, address, { token, signal }),
-      signal,
-    )
+    const found = await stateOf(container, posting)
     if (found?.status_code === 'FINISHED') return
     if (found && ['ERROR', 'EXPIRED'].includes(found.status_code)) throw refused(LABEL, found.status ?? '')
     await pause()
   }
   throw new Error('Instagram ist mit dem Video nicht fertig geworden. Versuche es später noch einmal.')
+}
+
+/** Its answer may get lost on the way: a film that is there nevertheless would be posted twice. */
+async function publish(user: string, container: string, posting: Posting): Promise<string> {
+  const { token, signal } = posting
+  try {
+    const question = { token, signal, json: { creation_id: container } }
+    return (await ask<{ id: string }>(LABEL, `${user}/media_publish`, question)).id
+  } catch (error) {
+    if ((await stateOf(container, posting))?.status_code !== 'PUBLISHED') throw error
+    return container
+  }
 }
 
 export const instagram: Platform = {
@@ -93,8 +112,7 @@ export const instagram: Platform = {
       },
     })
     await waitUntilReady(container, posting)
-    const published = { token, signal, json: { creation_id: container } }
-    const { id } = await ask<{ id: string }>(LABEL, `${user}/media_publish`, published)
+    const id = await publish(user, container, posting)
     // It is posted, with or without its link.
     const { permalink = null } = await ask<{ permalink?: string }>(
       LABEL,
