@@ -3,7 +3,7 @@ import { codeOf, messageOf } from '@/host/ground'
 import { handleJob } from '@/host/handlers'
 import { askBackend } from './ask'
 import { registerProjectImport } from './import'
-import { type BackendPlace, backendPlace } from './place'
+import { type BackendPlace, backendPlace, triedPlace } from './place'
 import { retireGoneProjects } from './retire'
 
 export { validateStaged } from './import/staged'
@@ -14,7 +14,7 @@ export { connectBackend } from './place'
 const OPEN_TO_PAGES = /^\/v1\/(dashboard\/projects|jobs)(?=[/?]|$)/
 
 async function placeOf(tried?: BackendPlace): Promise<BackendPlace | DuzReply> {
-  if (tried) return { baseUrl: tried.baseUrl.replace(/\/+$/, ''), key: tried.key }
+  if (tried) return triedPlace(tried)
   try {
     return await backendPlace()
   } catch (error) {

@@ -1,4 +1,4 @@
-import { ownServers } from '@/host/servers'
+import { ownServers, serverAddress } from '@/host/servers'
 
 /** Where the editing backend answers, and the key that it wants. */
 export interface BackendPlace {
@@ -17,6 +17,12 @@ let embedded: Embedded = { baseUrl: () => null, key: async () => null }
 export function connectBackend(own: Embedded) {
   embedded = own
 }
+
+/** One that somebody types to try it, as it will be stored. */
+export const triedPlace = ({ baseUrl, key }: BackendPlace): BackendPlace => ({
+  baseUrl: serverAddress(baseUrl.trim()),
+  key,
+})
 
 /** One that the user has named counts before the embedded one. Fails with what is missing. */
 export async function backendPlace(): Promise<BackendPlace> {

@@ -8,6 +8,7 @@ import { openSecretStore } from '@/platform/secrets'
 import { generationServer, modelAddress } from './entered'
 import { type OwnServers, ownServers, setOwnServers } from './own'
 
+export { modelAddress as serverAddress } from './entered'
 export { ownServers } from './own'
 
 const FILE = 'servers.enc'

@@ -13,7 +13,8 @@ import { ffmpegHandler } from '@/host/media'
 import { projectManager, scanOrigins, writeOrigin } from '@/host/projects'
 import { startServer } from '@/platform/standins/server'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
-import { connectBackend } from '../place'
+import { askBackend } from '../ask'
+import { connectBackend, triedPlace } from '../place'
 import { retireGoneProjects } from '../retire'
 import { materializeDuzProject } from '.'
 import { placeInside } from './unpack'
@@ -93,6 +94,11 @@ async function pack(files: Record<string, unknown> = PROJECT): Promise<Buffer> {
   await writeFile(join(root, 'stray'), 'through the link')
   return execFileSync('tar', ['-cz', '--format=pax', '-C', root, ...entries])
 }
+
+test('another backend is tried at its address as people type it', async () => {
+  const place = triedPlace({ baseUrl: ` ${server.url.replace('http://', '')}/`, key: 'key' })
+  expect(await askBackend('/v1/dashboard/projects', { place })).toMatchObject({ isOk: true })
+})
 
 const run = (id: string, tell = vi.fn()) => materializeDuzProject({ duzProjectId: id }, tell)
 const manifestOf = async (path: string): Promise<ProjectManifest> =>

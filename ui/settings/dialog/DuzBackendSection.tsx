@@ -18,9 +18,16 @@ interface Tested {
 const EMPTY = { baseUrl: '', hasKey: false }
 const FIELD = `${inputClass({ size: 'xs', fullWidth: false })} w-72`
 
-function failureText(error: unknown): string {
-  const status = error instanceof DuzDashboardClientError && error.status ? ` (HTTP ${error.status})` : ''
-  return `Verbindung fehlgeschlagen${status}: ${inWords(error)}`
+/** What the backend itself says of a refusal differs from one to the next. */
+function refusalOf({ isUnauthorized, isNotFound }: DuzDashboardClientError): string | null {
+  if (isUnauthorized) return 'Das Backend nimmt den Schlüssel nicht an.'
+  return isNotFound ? 'Unter dieser Adresse antwortet etwas anderes.' : null
+}
+
+export function failureText(error: unknown): string {
+  const known = error instanceof DuzDashboardClientError ? error : null
+  const status = known?.status ? ` (HTTP ${known.status})` : ''
+  return `Verbindung fehlgeschlagen${status}: ${(known && refusalOf(known)) ?? inWords(error)}`
 }
 
 /** Another editing backend than the one that the application brings along. It counts once it has answered. */

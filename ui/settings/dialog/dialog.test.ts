@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest'
+import { DuzDashboardClientError } from '@/making/editing-backend'
 import { shortcutLabel } from '..'
+import { failureText } from './DuzBackendSection'
 import { engineWarnings } from './LocalEnginesSection'
 import { newPasswordFault } from './password'
 import { recordedShortcut } from './shortcutText'
@@ -22,6 +24,14 @@ it('records keys as they are pressed, and none for a modifier alone', () => {
   )
   expect(shortcutLabel(null)).toBe('')
 })
+
+it.each([
+  [401, 'Unknown key', 'Verbindung fehlgeschlagen (HTTP 401): Das Backend nimmt den Schlüssel nicht an.'],
+  [404, 'Not Found', 'Verbindung fehlgeschlagen (HTTP 404): Unter dieser Adresse antwortet etwas anderes.'],
+  [0, 'Es antwortet nicht.', 'Verbindung fehlgeschlagen: Es antwortet nicht.'],
+])('an editing backend that answers %i is told in words', (status, said, text) =>
+  expect(failureText(new DuzDashboardClientError(said, 'HTTP', status))).toBe(text),
+)
 
 it('tells why models of this device will not run', () => {
   const check = {
