@@ -16,6 +16,8 @@ const picture = async (name: string, size: string, { bytes = 0, format = 'rgb24'
     `color=red@0.5:s=${size},format=${format}`,
     '-frames:v',
     '1',
+    '-update',
+    '1',
   )
   if (bytes) await appendFile(path, Buffer.alloc(bytes))
   return path
@@ -32,6 +34,7 @@ test.each([
   ['fine.jpg', '4096x3000', {}, { display_path: null, display_width: 4096, skipped_reason: 'small_enough' }],
   ['clear.png', '5000x100', { format: 'rgba' }, { display_path: 'assets/media/display/a_display.png' }],
   ['moving.gif', '600x400', { bytes: 5 * MIB }, { display_path: null, display_width: 600 }],
+  ['20%dicht.tiff', '300x200', {}, { display_path: 'assets/media/display/a_display.jpg' }],
   ['print.tiff', '300x200', {}, { display_path: 'assets/media/display/a_display.jpg', display_width: 300 }],
 ])('%s of %s', async (name, size, options, expected) => {
   expect(await generateDisplayVersion(await picture(name, size, options), media.folder, 'a')).toMatchObject(

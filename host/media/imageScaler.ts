@@ -2,6 +2,7 @@ import { stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { contentTypeOf, mayMove, PICTURE_HEAD_BYTES } from '@/common/media'
 import { ensureFolder, isPlainFileName } from '@/host/ground'
+import { pictureInput } from './run/input'
 import { runJob } from './run/job'
 import { makeFile } from './run/makeFile'
 import { runFfprobe } from './run/programs'
@@ -35,7 +36,7 @@ const none = (
 async function probeSize(path: string): Promise<{ width: number; height: number; pix_fmt?: string }> {
   const { streams } = await runFfprobe<{
     streams?: { width?: number; height?: number; pix_fmt?: string }[]
-  }>(['-select_streams', 'v:0', '-show_entries', 'stream=width,height,pix_fmt', path])
+  }>(['-select_streams', 'v:0', '-show_entries', 'stream=width,height,pix_fmt', ...pictureInput(path)])
   const { width, height, pix_fmt } = streams?.[0] ?? {}
   if (!width || !height) throw new Error('no picture stream')
   return { width, height, pix_fmt }
@@ -90,7 +91,8 @@ export async function generateDisplayVersion(
   try {
     await makeFile(path, (partial) =>
       runJob([
-        ...['-v', 'error', '-y', ...AS_STORED, '-i', source, '-frames:v', '1', '-update', '1'],
+        ...['-v', 'error', '-y', ...AS_STORED, ...pictureInput(source)],
+        ...['-frames:v', '1', '-update', '1'],
         ...['-vf', [...filters, fit, format].join(), '-q:v', '2', partial],
       ]),
     )

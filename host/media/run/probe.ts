@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { runProgram } from '@/host/ground/process'
 import type { Probed } from '../footage/probed'
+import { pictureInput } from './input'
 import { resolveFfprobePath, runFfprobe } from './programs'
 
 const KEPT_ANSWERS = 500
@@ -30,7 +31,7 @@ export async function probe(path: string): Promise<Probed> {
   const key = found && [path, found.ino, found.size, found.mtimeMs].join(':')
   const known = key && answers.get(key)
   if (known) return known
-  const args = ['-show_format', '-show_streams', '-i', path]
+  const args = ['-show_format', '-show_streams', ...pictureInput(path)]
   const answer = await runFfprobe<Probed>(args, { timeoutMs: 60_000 })
   const { format } = answer
   // Browsers record without knowing the end, and after a crash nobody has written it.

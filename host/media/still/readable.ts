@@ -3,6 +3,7 @@ import { extname } from 'node:path'
 import { isShownByPages, type MediaKind, mediaKindOf } from '@/common/media'
 import { readTraits } from '../footage'
 import { probe } from '../probe'
+import { pictureInput } from '../run/input'
 import { runJob } from '../run/job'
 import { writeWhole } from '../run/makeFile'
 import { tempPath } from '../run/temp'
@@ -47,7 +48,8 @@ export async function makeReadable(source: string, target: string): Promise<void
     const upright = filters.length ? ['-vf', filters.join()] : []
     const best = target.endsWith('.jpg') ? ['-pix_fmt', 'yuvj444p', '-q:v', '1'] : ['-pix_fmt', 'rgba']
     const still = [...upright, '-frames:v', '1', '-update', '1', ...best, '-y']
-    await writeWhole(target, (partial) => runJob([...AS_STORED, '-i', stream ?? source, ...still, partial]))
+    const input = [...AS_STORED, ...pictureInput(stream ?? source)]
+    await writeWhole(target, (partial) => runJob([...input, ...still, partial]))
   } finally {
     if (stream) await rm(stream, { force: true })
   }
