@@ -47,7 +47,7 @@ export const isHeavyVideo = (video: ProxyFacts): boolean =>
 
 /** Whether pages can show the file itself. HEVC, ProRes, old formats, half pictures and HDR they can't. */
 export function isPlayedByPages({ codec, filename, traits }: ProxyFacts): boolean {
-  if (traits && !isPlainPicture(traits)) return false
+  if (traits && (!isPlainPicture(traits) || traits.microphones)) return false
   const name = codec?.toLowerCase()
   const isDecoded = !name || PLAYED_CODECS.test(name) || name.includes('av1')
   return isDecoded && (!filename || isShownByPages(filename))

@@ -19,6 +19,8 @@ export interface PictureTraits {
   hasOpenGroups?: true
   /** Seconds before its first picture, if only because its coder needed a moment to begin. */
   firstPicture?: number
+  /** More than one where each has a track of its own: pages play the first alone. */
+  microphones?: number
   /** The colours in which players show it: what the file says, or what they guess from its size. */
   colours: ColourLabels
 }

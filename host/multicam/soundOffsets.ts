@@ -1,7 +1,7 @@
 import { Worker } from 'node:worker_threads'
 import type { SyncOffset } from '@/common/project'
 import { failureOf } from '@/host/ground/process'
-import { runFfmpeg } from '@/host/media'
+import { runFfmpeg, soundArgs, streamsOf } from '@/host/media'
 import { levelOf, type SoundLag } from './correlate'
 
 const SAMPLE_RATE = 16_000
@@ -12,8 +12,10 @@ const MOST_SECONDS = 600
 const SILENCE = 0.00001
 
 async function soundOf(path: string, signal: AbortSignal): Promise<Float32Array> {
-  const input = ['-i', path, '-t', `${MOST_SECONDS}`, '-map', '0:a:0?', '-ac', '1', '-ar', `${SAMPLE_RATE}`]
-  const result = await runFfmpeg(['-v', 'error', ...input, '-f', 'f32le', 'pipe:1'], { signal })
+  const { microphones } = await streamsOf(path)
+  const input = ['-v', 'error', '-i', path, '-t', `${MOST_SECONDS}`, ...soundArgs(microphones)]
+  const output = ['-ac', '1', '-ar', `${SAMPLE_RATE}`, '-f', 'f32le', 'pipe:1']
+  const result = await runFfmpeg([...input, ...output], { signal })
   if (/does not contain any stream/.test(result.stderr)) return new Float32Array()
   const failure = failureOf('FFmpeg', result)
   if (failure) throw new Error(failure)

@@ -5,7 +5,7 @@ import { toLocalMediaUrl } from '@/common/media/address'
 import type { ExportMedia, ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
 import { type PlannedSound, planSounds } from '@/common/timeline'
 import { createSerialQueue, pathExists } from '@/host/ground'
-import { failureOf, runProgram, soundInTime, streamsOf } from '@/host/media'
+import { failureOf, runProgram, soundArgs, soundInTime, streamsOf } from '@/host/media'
 import { restoreReversed } from '@/host/media-handlers'
 import { throwIfAborted } from '../messages/failures'
 
@@ -23,6 +23,7 @@ interface Cut {
   start: number
   length: number
   pictureDelay: number
+  microphones: number
   target: string
   /** Null for one that failed. */
   result: 'made' | 'none' | null
@@ -45,8 +46,8 @@ const buildSegmentArgs = (cuts: readonly Cut[]): string[] => [
     ...(start > 0.0005 ? ['-ss', start.toFixed(3)] : []),
     ...['-i', source],
   ]),
-  ...cuts.flatMap(({ length, pictureDelay, target }, i) => [
-    ...['-t', length.toFixed(3), '-map', `${i}:a:0`, '-vn', '-af', `${soundInTime(pictureDelay)},${AS_LOUD}`],
+  ...cuts.flatMap(({ length, pictureDelay, microphones, target }, i) => [
+    ...['-t', length.toFixed(3), ...soundArgs(microphones, [soundInTime(pictureDelay), AS_LOUD], i), '-vn'],
     ...['-ar', '48000', '-c:a', 'pcm_f32le', '-f', 'wav', '-y', target],
   ]),
 ]
@@ -109,14 +110,15 @@ function heardSpan(uses: readonly PlannedSound[], startSec: number, endSec: numb
   return { from, to: Math.max(...spans.map(([, to]) => to)) }
 }
 
-/** Seconds from a file's zero to its first picture. Its import has seen most that begin with it. */
-async function pictureDelayOf(source: string, media: ExportMedia | undefined): Promise<number> {
-  if (media?.type === 'audio' || (media?.traits && !media.traits.firstPicture)) return 0
+type Recorded = Pick<Cut, 'pictureDelay' | 'microphones'>
+const PLAIN: Recorded = { pictureDelay: 0, microphones: 1 }
+
+/** How a file's sound lies in it. Its import has seen most that are plain. */
+async function recordedIn(source: string, media: ExportMedia | undefined): Promise<Recorded> {
+  const { type, traits } = media ?? {}
+  if (type === 'audio' || (traits && !traits.firstPicture && !traits.microphones)) return PLAIN
   // What can't be read is told when it is cut.
-  return streamsOf(source).then(
-    ({ pictureDelay }) => pictureDelay,
-    () => 0,
-  )
+  return streamsOf(source).catch(() => PLAIN)
 }
 
 /**
@@ -133,7 +135,7 @@ export async function prepareAudioSegments(payload: ExportTimelinePayload, optio
   }
 
   const cuts = new Map<string, Cut>()
-  const delays = new Map<string, Promise<number>>()
+  const recorded = new Map<string, Promise<Recorded>>()
   const segments = new Map<TimelineClip, AudioSegmentRef>()
   const cutOf = new Map<TimelineClip, { cut: Cut; offset: number }>()
   for (const [clip, uses] of usesOf) {
@@ -150,9 +152,9 @@ export async function prepareAudioSegments(payload: ExportTimelinePayload, optio
     const length = span.to - begins - start + PAD_SECONDS
     const key = JSON.stringify([source, start, length])
     const target = join(tmpDir, `aseg-${cuts.size}.wav`)
-    if (!delays.has(source)) delays.set(source, pictureDelayOf(source, mediaById.get(clip.mediaId ?? '')))
-    const pictureDelay = await delays.get(source)!
-    const cut = cuts.get(key) ?? { source, start, length, pictureDelay, target, result: null }
+    if (!recorded.has(source)) recorded.set(source, recordedIn(source, mediaById.get(clip.mediaId ?? '')))
+    const { pictureDelay, microphones } = await recorded.get(source)!
+    const cut = cuts.get(key) ?? { source, start, length, pictureDelay, microphones, target, result: null }
     cuts.set(key, cut)
     cutOf.set(clip, { cut, offset: begins + start })
   }

@@ -3,6 +3,8 @@ import type { HandlerResult } from '@/common/results'
 import { ensureFolder, messageOf, readJsonFile, writeFileWithRetry } from '@/host/ground'
 import { failureOf } from '@/host/ground/process'
 import { runFfmpeg } from '../run/programs'
+import { streamsOf } from '../sound/channels'
+import { soundArgs } from '../sound/microphones'
 import { cachePath } from './folders'
 import { createLevelMeter } from './levels'
 import { stampPhase } from './phase'
@@ -81,10 +83,12 @@ async function measure(path: string, sampleRate: number) {
   const meter = createLevelMeter()
   const tooLong = new AbortController()
   let bytes = 0
+  // What can't be read is told when it is decoded.
+  const { microphones } = await streamsOf(path).catch(() => ({ microphones: 1 }))
   const result = await runFfmpeg(
     [
-      ...['-nostdin', '-v', 'error', '-i', path, '-map', '0:a:0', '-ac', '1', '-ar', `${sampleRate}`],
-      ...['-f', 's16le', '-'],
+      ...['-nostdin', '-v', 'error', '-i', path, ...soundArgs(microphones)],
+      ...['-ac', '1', '-ar', `${sampleRate}`, '-f', 's16le', '-'],
     ],
     {
       timeoutMs: DECODE_LIMIT_MS,

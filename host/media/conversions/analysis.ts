@@ -4,6 +4,8 @@ import { SOFTWARE_ENCODER } from '../proxy'
 import { type JobProgress, runJob } from '../run/job'
 import { NOT_INITIALIZED, programs } from '../run/programs'
 import { timeArg } from '../run/seek'
+import { streamsOf } from '../sound/channels'
+import { soundArgs } from '../sound/microphones'
 
 interface AnalysisOptions {
   targetBytes: number
@@ -54,11 +56,13 @@ export async function transcodeForAnalysis(
 ): Promise<AnalysisTranscodeResult> {
   if (!programs.initialized) return NOT_INITIALIZED
   const budget = analysisBudget(durationS, targetBytes)
+  // What can't be read is told when it is encoded.
+  const { microphones } = await streamsOf(inputPath).catch(() => ({ microphones: 1 }))
   const encode = async (codec: string): Promise<AnalysisTranscodeResult> => {
     const rate = isShown ? [] : ['-r', '24']
     const output = [...rate, ...encoderArgs(codec, budget), '-movflags', '+faststart', '-y', outputPath]
     try {
-      const input = ['-i', inputPath, '-map', '0:V:0?', '-map', '0:a:0?', '-t', timeArg(durationS)]
+      const input = ['-i', inputPath, '-map', '0:V:0?', ...soundArgs(microphones), '-t', timeArg(durationS)]
       await runJob([...input, ...output], { durationS, signal, onProgress })
       return { success: true, outputPath, codec, ...budget }
     } catch (error) {

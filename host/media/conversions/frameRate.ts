@@ -1,16 +1,18 @@
-import { factsOf, probe } from '../probe'
 import { answer } from '../run/answer'
 import { runJob } from '../run/job'
 import { writeWhole } from '../run/makeFile'
 import { type OnProgress, reporting } from '../run/reporting'
+import { streamsOf } from '../sound/channels'
+import { soundArgs } from '../sound/microphones'
 
 /** Sound that an MP4 holds as it is. */
 const MP4_SOUND = new Set(['aac', 'ac3', 'alac', 'eac3', 'mp2', 'mp3', 'opus', 'vorbis'])
 
-async function soundArgs(inputPath: string, outputPath: string): Promise<string[]> {
-  const { audioCodec } = factsOf(await probe(inputPath))
-  const isHeld = !audioCodec || MP4_SOUND.has(audioCodec) || !/\.(mp4|m4v)$/i.test(outputPath)
-  return isHeld ? ['-c:a', 'copy'] : ['-c:a', 'aac', '-b:a', '320k']
+async function heardArgs(inputPath: string, outputPath: string): Promise<string[]> {
+  const { sound, microphones } = await streamsOf(inputPath)
+  const isHeld = !sound || MP4_SOUND.has(sound.codec_name ?? '') || !/\.(mp4|m4v)$/i.test(outputPath)
+  const isCopied = isHeld && microphones === 1
+  return [...soundArgs(microphones), ...(isCopied ? ['-c:a', 'copy'] : ['-c:a', 'aac', '-b:a', '320k'])]
 }
 
 /** Gives a video a constant frame rate, so that it stays in step with its sound on the timeline. */
@@ -22,11 +24,11 @@ export function conformVFR(
   signal?: AbortSignal,
 ) {
   return answer('VFR conform', async () => {
-    const sound = await soundArgs(inputPath, outputPath)
+    const sound = await heardArgs(inputPath, outputPath)
     await writeWhole(outputPath, (partial) =>
       runJob(
         [
-          ...['-i', inputPath, '-map', '0:V:0', '-map', '0:a:0?', '-y', ...sound],
+          ...['-i', inputPath, '-map', '0:V:0', '-y', ...sound],
           ...['-c:v', 'libx264', '-r', `${targetFps}`],
           // Recorded windows have any size, the encoder takes even ones.
           ...['-vf', 'crop=trunc(iw/2)*2:trunc(ih/2)*2'],

@@ -7,6 +7,7 @@ import { runJob } from '../run/job'
 import { writeWhole } from '../run/makeFile'
 import { type OnProgress, reporting } from '../run/reporting'
 import { SOUND_IN_TIME } from '../sound/channels'
+import { soundArgs } from '../sound/microphones'
 import { tempoFilters } from '../sound/tempo'
 
 const toRec709 = (transfer: string, primaries: string) => [
@@ -59,13 +60,14 @@ export function interpretFootage(
       'crop=trunc(iw/2)*2:trunc(ih/2)*2',
       ...(rate === fps ? [] : [`setpts=PTS*${fps / rate}`]),
     ]
-    const speed = rate === fps ? [] : ['-af', `${SOUND_IN_TIME},${tempoFilters(rate / fps)}`]
+    const speed = rate === fps ? [] : [SOUND_IN_TIME, tempoFilters(rate / fps)]
     const sound = traits.hasAlpha ? ['-c:a', 'libopus', '-b:a', '256k'] : ['-c:a', 'aac', '-b:a', '320k']
     await writeWhole(outputPath, (partial) =>
       runJob(
         [
-          ...[...decoderArgs(traits), '-i', inputPath, '-map', '0:V:0', '-map', '0:a:0?'],
-          ...['-vf', picture.join(','), ...(audioCodec ? [...speed, ...sound] : [])],
+          ...[...decoderArgs(traits), '-i', inputPath, '-map', '0:V:0'],
+          ...['-vf', picture.join(',')],
+          ...(audioCodec ? [...soundArgs(traits.microphones, speed), ...sound] : []),
           ...copyEncoder({ ...traits, isRgb: traits.isRgb || colours.length > 0 }, QUALITY),
           ...(rate === fps ? ['-fps_mode', 'passthrough'] : ['-r', `${rate}`]),
           ...['-y', partial],

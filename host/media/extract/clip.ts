@@ -7,6 +7,7 @@ import { runBrief } from '../run/brief'
 import { writeWhole } from '../run/makeFile'
 import { tempPath } from '../run/temp'
 import { streamsOf } from '../sound/channels'
+import { soundArgs } from '../sound/microphones'
 import { cutBottom } from './crop'
 
 interface PieceOptions {
@@ -63,12 +64,12 @@ export function extractVideoClip(inputPath: string, options: PieceOptions = {}):
       'setsar=1',
     ].filter(Boolean)
 
-    const heard = sound.length > 0 && (await streamsOf(inputPath)).sound ? ['-af', sound.join()] : []
+    const heard = keepAudio ? await streamsOf(inputPath) : null
     const path = tempPath('refpiece', '.mp4')
     await writeWhole(path, (partial) =>
       runBrief([
-        ...[...seek, '-i', inputPath, '-map', '0:V:0', '-map', '0:a:0?', '-vf', filters.join(',')],
-        ...(keepAudio ? [...heard, '-c:a', 'aac', '-b:a', '192k'] : ['-an']),
+        ...[...seek, '-i', inputPath, '-map', '0:V:0', '-vf', filters.join(',')],
+        ...(heard?.sound ? [...soundArgs(heard.microphones, sound), '-c:a', 'aac', '-b:a', '192k'] : ['-an']),
         ...[...GOOD_H264, ...(traits ? colourLabels(traits) : []), '-y', partial],
       ]),
     )

@@ -6,6 +6,7 @@ import { writeWhole } from '../run/makeFile'
 import { runFfmpeg } from '../run/programs'
 import { tempPath } from '../run/temp'
 import { streamsOf } from '../sound/channels'
+import { soundArgs } from '../sound/microphones'
 import { GOOD_H264 } from './clip'
 
 /** Sound that an MP4 takes as it is. */
@@ -27,11 +28,12 @@ export function deinterlaceIfNeeded(
     if (!fields || halves < 10 || halves <= fields.progressive) return { path: filePath, deinterlaced: false }
 
     const parity = fields.tff >= fields.bff ? 'tff' : 'bff'
-    const { sound } = await streamsOf(filePath)
+    const { sound, microphones } = await streamsOf(filePath)
     const path = tempPath('progressive', '.mp4')
     await writeWhole(path, (partial) =>
       runBrief([
-        ...['-i', filePath, '-map', '0:V:0', '-map', '0:a?'],
+        ...['-i', filePath, '-map', '0:V:0'],
+        ...(microphones > 1 ? soundArgs(microphones) : ['-map', '0:a?']),
         ...['-vf', `bwdif=mode=send_frame:parity=${parity}:deint=all,setsar=1`, ...GOOD_H264],
         ...(COPIED_SOUND.has(sound?.codec_name ?? '') ? ['-c:a', 'copy'] : ['-c:a', 'aac', '-b:a', '192k']),
         ...['-y', partial],

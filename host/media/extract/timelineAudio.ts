@@ -10,6 +10,7 @@ import { writeWhole } from '../run/makeFile'
 import { timeArg } from '../run/seek'
 import { tempPath } from '../run/temp'
 import { soundInTime, streamsOf, toStereo } from '../sound/channels'
+import { heardFrom } from '../sound/microphones'
 import { tempoFilters } from '../sound/tempo'
 
 /** A stretch of a file's sound and where it lies on the timeline, in seconds. */
@@ -63,7 +64,7 @@ export function extractTimelineAudio(
       const layout = channels === 2 ? toStereo(sources.get(filePath)!.sound!.channels) : 'anull'
       const delay = Math.round(startTime * 1000)
       const tempo = speed > 0 && speed !== 1 ? `,${tempoFilters(speed)}` : ''
-      return `[${i}:a]${soundInTime(delayOf(filePath))},${layout}${tempo}${delay > 0 ? `,adelay=${delay}:all=1` : ''}[a${i}]`
+      return `${heardFrom(sources.get(filePath)!.microphones, i)}${soundInTime(delayOf(filePath))},${layout}${tempo}${delay > 0 ? `,adelay=${delay}:all=1` : ''}[a${i}]`
     })
     const labels = heard.map((_, i) => `[a${i}]`).join('')
     const mix = heard.length > 1 ? mixFilter(heard.length) : 'anull'

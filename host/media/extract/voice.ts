@@ -5,7 +5,9 @@ import { answer } from '../run/answer'
 import { runBrief } from '../run/brief'
 import { hasContent, makeFile } from '../run/makeFile'
 import { tempPath } from '../run/temp'
+import { streamsOf } from '../sound/channels'
 import { normalizeAudio } from '../sound/loudness'
+import { heardFrom, soundArgs } from '../sound/microphones'
 
 interface Range {
   start?: number
@@ -53,8 +55,9 @@ export function extractAudioClip(
     const kept = keptPath(keepAs)
     if (kept && (await hasContent(kept))) return { path: kept, kept: true as const }
     const path = kept ?? tempPath('voice', '.wav')
+    const { microphones } = await streamsOf(inputPath)
     await makeFile(path, async (partial) => {
-      await runBrief([...cutArgs(inputPath, stretches), ...FORMAT, '-y', partial])
+      await runBrief([...cutArgs(inputPath, stretches, microphones), ...FORMAT, '-y', partial])
       // A sample that is merely quiet still serves.
       await normalizeAudio(partial, { targetLufs: SAMPLE_LUFS }).catch(() => {})
     })
@@ -62,12 +65,16 @@ export function extractAudioClip(
   })
 }
 
-function cutArgs(inputPath: string, stretches: { start: number; end: number }[]): string[] {
+function cutArgs(
+  inputPath: string,
+  stretches: { start: number; end: number }[],
+  microphones: number,
+): string[] {
   const [only, ...more] = stretches
   if (only && more.length === 0)
     return [
       ...['-ss', only.start.toFixed(3), '-t', (only.end - only.start).toFixed(3), '-i', inputPath],
-      ...['-map', '0:a:0'],
+      ...soundArgs(microphones),
     ]
   const parts: string[] = []
   const labels: string[] = []
@@ -77,7 +84,7 @@ function cutArgs(inputPath: string, stretches: { start: number; end: number }[])
       labels.push(`[g${i}]`)
     }
     const cut = `atrim=start=${start.toFixed(3)}:end=${end.toFixed(3)},asetpts=PTS-STARTPTS`
-    parts.push(`[0:a]${cut},aresample=24000,${MONO}[a${i}]`)
+    parts.push(`${heardFrom(microphones)}${cut},aresample=24000,${MONO}[a${i}]`)
     labels.push(`[a${i}]`)
   }
   parts.push(`${labels.join('')}concat=n=${labels.length}:v=0:a=1[out]`)

@@ -40,3 +40,15 @@ export interface ProbedStream {
 /** The stream that players show: covers and thumbnails are streams of pictures too, and may come first. */
 export const pictureOf = ({ streams = [] }: Probed): ProbedStream | undefined =>
   streams.find(({ codec_type, disposition }) => codec_type === 'video' && !disposition?.attached_pic)
+
+/**
+ * How many tracks hold what is heard: cameras of television store each microphone as a mono track of its own. In other
+ * files one chooses between the tracks, such as languages, and players begin with the first.
+ */
+export function microphonesOf({ streams = [] }: Probed): number {
+  const sounds = streams.filter(({ codec_type }) => codec_type === 'audio')
+  const isEachAlone = sounds.every(
+    ({ channels, codec_name }) => channels === 1 && /^pcm_/.test(codec_name ?? ''),
+  )
+  return isEachAlone && new Set(sounds.map(({ tags }) => tags?.language)).size === 1 ? sounds.length : 1
+}

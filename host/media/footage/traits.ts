@@ -4,7 +4,7 @@ import { probe } from '../run/probe'
 import { runFfmpeg, runFfprobe } from '../run/programs'
 import { readFieldCounts } from './fields'
 import { hasOpenGroups } from './openGroups'
-import { type Probed, type ProbedStream, pictureOf } from './probed'
+import { microphonesOf, type Probed, type ProbedStream, pictureOf } from './probed'
 
 const FIELD_ORDERS: Record<string, FieldOrder> = {
   tt: 'upper-first',
@@ -63,6 +63,7 @@ export function traitsOf(probed: Probed): PictureTraits {
   const begins = Number(probed.format?.start_time)
   const zero = begins > LATE ? begins : 0
   const firstPicture = firstPictureOf({ ...stream, start_time: `${Number(stream.start_time) - zero}` })
+  const microphones = microphonesOf(probed)
   const hasHiddenAlpha = (tags?.alpha_mode ?? tags?.ALPHA_MODE) === '1' && codec in ALPHA_DECODERS
   return {
     fields: FIELD_ORDERS[stream.field_order ?? ''] ?? null,
@@ -72,6 +73,7 @@ export function traitsOf(probed: Probed): PictureTraits {
     isRgb: RGB.test(pixels),
     startsLate: startsLate(probed),
     ...(firstPicture && { firstPicture }),
+    ...(microphones > 1 && { microphones }),
     colours: coloursOf(stream),
     isStretched: Boolean(aspect && !['1:1', '0:1', 'N/A'].includes(aspect)),
   }

@@ -2,6 +2,7 @@ import type { HandlerResult } from '@/common/results'
 import { answer } from '../run/answer'
 import { runFfmpeg } from '../run/programs'
 import { SOUND_IN_TIME, streamsOf, toStereo } from '../sound/channels'
+import { soundArgs } from '../sound/microphones'
 
 interface Loudness {
   /** Of the whole stretch; less than −70 is silence. */
@@ -22,9 +23,9 @@ export function measureLoudness(
 ): Promise<HandlerResult<Loudness>> {
   return answer('measureLoudness', async () => {
     const length = endS !== undefined && endS > startS ? ['-t', `${endS - startS}`] : []
-    const { sound } = await streamsOf(path)
+    const { sound, microphones } = await streamsOf(path)
     // As it is heard: mono on both sides, and what has more channels on two.
-    const heard = `${SOUND_IN_TIME},${toStereo(sound?.channels)}`
+    const heard = [SOUND_IN_TIME, toStereo(sound?.channels), 'ebur128=peak=sample:framelog=verbose']
     const { stderr, code } = await runFfmpeg([
       ...[
         '-hide_banner',
@@ -34,7 +35,7 @@ export function measureLoudness(
         '-i',
         path,
       ],
-      ...['-map', '0:a:0', '-af', `${heard},ebur128=peak=sample:framelog=verbose`, '-f', 'null', '-'],
+      ...[...soundArgs(microphones, heard), '-f', 'null', '-'],
     ])
     const lufs = lastNumber(stderr, /I:\s+(-?[\d.]+|-inf) LUFS/g)
     const peakDb = lastNumber(stderr, /Peak:\s+(-?[\d.]+|-inf) dBFS/g)

@@ -18,6 +18,7 @@ import { factsOf, probe } from '../probe'
 import { type JobProgress, runJob } from '../run/job'
 import { hasContent, makeFile } from '../run/makeFile'
 import { resolveFfprobePath } from '../run/programs'
+import { soundArgs } from '../sound/microphones'
 import { assetStore } from './assetStore'
 import {
   buildDecoderArgs,
@@ -73,7 +74,7 @@ export function proxyArgs(
   const pictures = [...copiedPictures(rate), buildScaleFilter(profile, decoder, encoder)]
   return [
     ...buildDecoderArgs(decoder),
-    ...['-i', source, '-map', '0:V:0', '-map', '0:a:0?'],
+    ...['-i', source, '-map', '0:V:0', ...soundArgs(traits?.microphones)],
     ...['-vf', [...(traits ? wholePictures(traits) : []), ...pictures].join(',')],
     ...buildEncoderArgs(encoder, profile),
     // Pages play neither 10-bit nor 4:2:2 pictures smoothly.
@@ -98,7 +99,7 @@ function convertedArgs(
   ]
   const sound = traits.hasAlpha ? ['-c:a', 'libopus', '-ac', '2'] : ['-c:a', 'aac', '-movflags', '+faststart']
   return [
-    ...[...decoderArgs(traits), '-i', source, '-map', '0:V:0', '-map', '0:a:0?'],
+    ...[...decoderArgs(traits), '-i', source, '-map', '0:V:0', ...soundArgs(traits.microphones)],
     ...['-vf', [...filters, ...screenPictures(traits)].join(',')],
     ...copyEncoder(traits, { quality: { h264: profile.crf, vp9: 30 }, keyEvery: 15 }),
     ...['-fpsmax', '30', ...sound, '-b:a', '128k'],

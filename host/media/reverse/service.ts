@@ -22,7 +22,8 @@ import { factsOf, probe } from '../probe'
 import { runJob } from '../run/job'
 import { hasContent, makeFile } from '../run/makeFile'
 import { timeArg } from '../run/seek'
-import { stereoSound } from '../sound/channels'
+import { stereoSound, streamsOf } from '../sound/channels'
+import { soundArgs } from '../sound/microphones'
 import { reverseFrames } from './frames'
 import { reversedSamples } from './samples'
 
@@ -116,7 +117,6 @@ function soundFrom({ inSec, duration }: Pick<Render, 'inSec' | 'duration'>) {
 
 async function render({ partial, signal, ...job }: Render) {
   const probed = await probe(job.sourcePath)
-  const { streams = [] } = probed
   const picture = job.hasVideo ? pictureOf(probed) : undefined
   const traits = picture && (await readTraits(job.sourcePath))
   // It has to look like the copy that plays forwards; the shape of its pixels is kept as it is.
@@ -127,7 +127,8 @@ async function render({ partial, signal, ...job }: Render) {
         ...screenPictures({ ...traits, isStretched: false }),
       ]
     : []
-  const sound = job.hasAudio ? streams.find((stream) => stream.codec_type === 'audio') : undefined
+  const heard = await streamsOf(job.sourcePath)
+  const sound = job.hasAudio ? heard.sound : undefined
   if (!picture && !sound) throw new Error('The clip has neither picture nor sound')
 
   const reading = pictureOf(probed) ? await readFrom(job.sourcePath, job.inSec, job.duration) : soundFrom(job)
@@ -152,12 +153,11 @@ async function render({ partial, signal, ...job }: Render) {
         // Padded to the full length, or sound that ends early would start early.
         ...(sound
           ? [
-              ...['-map', '0:a:0', '-af'],
-              [
+              ...soundArgs(heard.microphones, [
                 `${stereoSound(sound.channels).join()}:async=1:first_pts=0`,
                 ...reading.sound,
                 `apad=whole_dur=${job.duration.toFixed(3)}`,
-              ].join(),
+              ]),
               ...[...RAW_SOUND, '-y', samples!],
             ]
           : []),

@@ -1,5 +1,5 @@
 import { pictureDelay } from '../footage/delay'
-import { type ProbedStream, pictureOf } from '../footage/probed'
+import { microphonesOf, type ProbedStream, pictureOf } from '../footage/probed'
 import { probe } from '../probe'
 import { timeArg } from '../run/seek'
 
@@ -37,7 +37,9 @@ export function stereoSound(channels: number | undefined, filters: readonly stri
 
 interface Streams {
   picture?: ProbedStream
+  /** As it is heard: with two channels where several microphones have tracks of their own. */
   sound?: ProbedStream
+  microphones: number
   /** Seconds of the picture, else of the file. */
   duration: number
   /** Seconds from the file's zero to its first picture. */
@@ -48,7 +50,9 @@ export async function streamsOf(path: string): Promise<Streams> {
   const probed = await probe(path)
   const { format, streams = [] } = probed
   const picture = pictureOf(probed)
-  const sound = streams.find((stream) => stream.codec_type === 'audio')
+  const first = streams.find((stream) => stream.codec_type === 'audio')
+  const microphones = microphonesOf(probed)
+  const sound = first && microphones > 1 ? { ...first, channels: 2 } : first
   const duration = Number(picture?.duration) || Number(format?.duration) || 0
-  return { picture, sound, duration, pictureDelay: pictureDelay(probed) }
+  return { picture, sound, microphones, duration, pictureDelay: pictureDelay(probed) }
 }

@@ -6,6 +6,7 @@ import { runJob } from '../run/job'
 import { hasContent, makeFile } from '../run/makeFile'
 import { NOT_INITIALIZED, programs } from '../run/programs'
 import { SAMPLE_RATE, stereoSound, streamsOf } from './channels'
+import { soundArgs } from './microphones'
 
 interface ConformVerdict {
   needsConform: boolean
@@ -104,11 +105,11 @@ async function convert(
   signal: AbortSignal,
   onProgress: (percent: number) => void,
 ) {
-  const { sound } = await streamsOf(inputPath)
+  const { sound, microphones } = await streamsOf(inputPath)
   if (!sound) throw new Error('The file has no sound')
   await runJob(
     [
-      ...['-i', inputPath, '-map', '0:a:0', '-af', stereoSound(sound.channels).join(',')],
+      ...['-i', inputPath, ...soundArgs(microphones, stereoSound(sound.channels))],
       ...['-c:a', 'pcm_s24le'],
       // A plain WAV ends at 4 GB, which is four hours.
       ...['-f', 'wav', '-rf64', 'auto', '-y', partial],

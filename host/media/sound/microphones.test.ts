@@ -1,0 +1,94 @@
+import { rm } from 'node:fs/promises'
+import { afterEach, beforeAll, expect, test } from 'vitest'
+import { prepareTestMedia } from '@/tests/fixtures/media'
+import { listen } from '@/tests/fixtures/sound'
+import { generateWaveform } from '../cache/waveforms'
+import { conformVFR, interpretFootage, transcodeForAnalysis } from '../conversions'
+import { deinterlaceIfNeeded, extractAudioClip, extractTimelineAudio, extractVideoClip } from '../extract'
+import { readTraits } from '../footage'
+import { measureLoudness } from '../measure'
+import { proxyArgs } from '../proxy/encode'
+import { PROXY_PROFILES } from '../proxy/profiles'
+import { reverseClip } from '../reverse'
+import { runJob } from '../run/job'
+import { AudioConformer } from './conformer'
+
+const media = prepareTestMedia()
+const SECONDS = 4
+let film = ''
+
+/** A camera of television: one speaks in the first half, another in the second, and nobody at the other two inputs. */
+beforeAll(async () => {
+  const voice = (pitch: number, from: number) =>
+    `aevalsrc='0.4*sin(${pitch}*2*PI*t)*between(t,${from},${from + SECONDS / 2})':s=48000:d=${SECONDS}`
+  const sounds = [voice(300, 0), voice(1000, SECONDS / 2), voice(0, 0), voice(0, 0)]
+  film = await media.make(
+    'camera.mxf',
+    ...['-f', 'lavfi', '-i', `testsrc2=s=320x180:r=50:d=${SECONDS}`],
+    ...sounds.flatMap((sound) => ['-f', 'lavfi', '-i', sound]),
+    ...['-map', '0', '-map', '1', '-map', '2', '-map', '3', '-map', '4'],
+    ...[
+      '-vf',
+      'interlace,setfield=tff',
+      '-flags',
+      '+ilme+ildct',
+      '-c:v',
+      'mpeg2video',
+      '-q:v',
+      '3',
+      '-c:a',
+      'pcm_s24le',
+    ],
+  )
+})
+
+const made: string[] = []
+afterEach(() => Promise.all(made.splice(0).map((path) => rm(path, { force: true }))))
+
+const pathOf = (answer: unknown) => {
+  expect(answer).toMatchObject({ success: true })
+  const { path, outputPath, conformedPath } = answer as Record<string, string | undefined>
+  made.push((path ?? outputPath ?? conformedPath)!)
+  return made[0]!
+}
+const all = { startS: 0, endS: SECONDS }
+
+test.each<[string, 'stereo' | 'mono', (target: string) => Promise<unknown>]>([
+  [
+    'light copy',
+    'stereo',
+    async (path) => {
+      const traits = await readTraits(film)
+      await runJob([...proxyArgs(film, PROXY_PROFILES['480p']!, null, 'libx264', { traits }), path])
+      return { success: true, path }
+    },
+  ],
+  ['copy with a steady rate', 'stereo', (target) => conformVFR(film, target, 25)],
+  ['copy of another speed', 'stereo', (target) => interpretFootage(film, target, { conformFrameRate: 25 })],
+  ['copy of whole pictures', 'stereo', () => deinterlaceIfNeeded(film)],
+  ['cut piece', 'stereo', () => extractVideoClip(film, { ...all, keepAudio: true })],
+  ['sound for pages', 'stereo', () => new AudioConformer().conform('camera', film, media.folder)],
+  [
+    'sound of the timeline',
+    'stereo',
+    () => extractTimelineAudio([{ filePath: film, duration: SECONDS }], { channels: 2, sampleRate: 48_000 }),
+  ],
+  ['small copy', 'mono', (target) => transcodeForAnalysis(film, target, { targetBytes: 1e6, durationS: 4 })],
+  ['voice', 'mono', () => extractAudioClip(film, all)],
+])('all who speak into a camera are heard in its %s', async (name, channels, make) => {
+  const path = pathOf(await make(media.path(`${name}.mp4`)))
+  const second = await listen(media, path, channels === 'mono' ? 'c0' : 'c1')
+  expect((await listen(media, path)).pitch(0.5, 1.5)).toBeCloseTo(300, -1)
+  expect(second.pitch(2.5, 3.5)).toBeCloseTo(1000, -1)
+})
+
+test('the copy that plays backwards begins with who spoke last', async () => {
+  const { outputPath } = await reverseClip('back', film, { outSec: SECONDS }, media.folder)
+  expect((await listen(media, outputPath, 'c1')).pitch(0.5, 1.5)).toBeCloseTo(1000, -1)
+})
+
+test('the waveform and the loudness of a camera tell of all who speak', async () => {
+  const { rms } = (await generateWaveform(media.folder, 'camera', film)) as { rms: number[] }
+  expect(Math.max(...rms.slice(1200, 1800))).toBeGreaterThan(0.05)
+  expect(await measureLoudness(film, { startS: 2.5 })).toMatchObject({ success: true })
+})
