@@ -39,6 +39,10 @@ interface SegmentOptions {
 /** Mono stays mono and more channels lose nothing, as pages play them; FFmpeg by itself makes both quieter. */
 const AS_LOUD = 'aformat=channel_layouts=stereo|mono'
 
+/** A file without sound fails, which tells that it has none. */
+const heardArgs = (microphones: number, filters: string[], input: number) =>
+  microphones > 1 ? soundArgs(microphones, filters, input) : ['-map', `${input}:a:0`, '-af', filters.join()]
+
 const buildSegmentArgs = (cuts: readonly Cut[]): string[] => [
   ...['-hide_banner', '-nostdin', '-v', 'error'],
   ...cuts.flatMap(({ source, start }) => [
@@ -47,7 +51,7 @@ const buildSegmentArgs = (cuts: readonly Cut[]): string[] => [
     ...['-i', source],
   ]),
   ...cuts.flatMap(({ length, pictureDelay, microphones, target }, i) => [
-    ...['-t', length.toFixed(3), ...soundArgs(microphones, [soundInTime(pictureDelay), AS_LOUD], i), '-vn'],
+    ...['-t', length.toFixed(3), '-vn', ...heardArgs(microphones, [soundInTime(pictureDelay), AS_LOUD], i)],
     ...['-ar', '48000', '-c:a', 'pcm_f32le', '-f', 'wav', '-y', target],
   ]),
 ]
