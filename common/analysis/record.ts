@@ -152,6 +152,7 @@ export interface AnalysisStages {
       id?: number | string
       first_s?: number
       last_s?: number
+      bbox_norm?: Box
       keypoint_coverage?: number
       orientation?: string
       shots?: number[]

@@ -39,6 +39,11 @@ def outside(one, names, windows):
     return pieces
 
 
+def nearness(one, other):
+    """Earlier versions noted no place of people."""
+    return overlap(one["bbox_norm"], other["bbox_norm"]) if "bbox_norm" in one and "bbox_norm" in other else 0
+
+
 def spans(before, after, windows, names, reach, is_same, is_twin=None):
     """
     Entries that last a while. What goes on over the edge of a stretch, up to `reach` seconds from it, is one.
@@ -63,7 +68,8 @@ def spans(before, after, windows, names, reach, is_same, is_twin=None):
             if start < end and stop >= end - reach:
                 sides.append((first, end))
             for side, edge in sides:
-                twin = next((piece for piece in every if piece[side] == edge and is_same(piece, one)), None)
+                twins = [piece for piece in every if piece[side] == edge and is_same(piece, one)]
+                twin = max(twins, key=lambda piece: nearness(piece, one), default=None)
                 if twin:
                     every = [piece for piece in every if piece is not twin]
                     counts = {name: one[name] + twin[name] for name in COUNTS if name in one}

@@ -137,7 +137,11 @@ const FILMS: Films = [
         one.last_s,
       ]),
       tracks: track?.tracks?.map((one) => [one.label, one.first_s, one.last_s]),
-      people: pose?.people?.map(({ orientation, shots }) => [orientation, shots]),
+      people: pose?.people?.map(({ orientation, shots, bbox_norm: [left, , right] = [] }) => [
+        orientation,
+        shots,
+        (left! + right!) / 2,
+      ]),
       masks: segment?.masks?.map(({ shot, path }) => [shot, existsSync(path!)]),
     }),
     {
@@ -150,8 +154,8 @@ const FILMS: Films = [
         ['person', near(2.25), frame(5)],
       ],
       people: [
-        ['front', [1]],
-        ['front', [2]],
+        ['front', [1], near(0.5)],
+        ['front', [2], near(0.5)],
       ],
       masks: [
         [1, true],

@@ -48,6 +48,7 @@ class People:
                     "id": len(people) + 1,
                     "first_s": track.times[0],
                     "last_s": track.times[-1],
+                    "bbox_norm": track.surest.box,
                     "keypoint_coverage": float(np.mean([(points[:, 2] > SURE).mean() for points in found])),
                     "orientation": max(set(sides), key=sides.count) if sides else "unknown",
                     "shots": context.shots_between(track.times[0], track.times[-1] + 1e-3),
