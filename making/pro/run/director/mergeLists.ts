@@ -11,6 +11,8 @@ export interface Look {
   shots: readonly Fields[]
   /** Seconds between two pictures: what lasts shorter may have been missed. */
   pause: number
+  /** The same of earlier looks there. */
+  pauseBefore: number
 }
 
 const isNumbers = (list: readonly unknown[]): list is number[] =>
@@ -52,7 +54,12 @@ function isInPlace(one: Fields, other: Fields): boolean {
 const REACH_S = 1
 
 /** Makes what goes on before or behind a finding one with it; null where nothing does. */
-function continued(known: Fields[], found: Fields, shots: readonly Fields[]): Fields[] | null {
+function continued(
+  known: Fields[],
+  found: Fields,
+  shots: readonly Fields[],
+  isIt: (entry: Fields) => boolean,
+): Fields[] | null {
   if (!lasts(found)) return null
   const [start, end] = spanOf(found)
   // Whatever has its place behind a cut is something else; writing may stay.
@@ -60,9 +67,9 @@ function continued(known: Fields[], found: Fields, shots: readonly Fields[]): Fi
     'first_s' in found && shots.some((shot) => startOf(shot)! > from + EDGE_S && startOf(shot)! < to - EDGE_S)
   const alike = known.filter((entry) => {
     const [from, to] = spanOf(entry)
-    // Writing may scroll.
-    const isIt = isSame(entry, found) && ('text' in found || isInPlace(entry, found))
-    return lasts(entry) && isIt && !isCut(Math.min(from, start), Math.max(to, end))
+    return (
+      lasts(entry) && isSame(entry, found) && isIt(entry) && !isCut(Math.min(from, start), Math.max(to, end))
+    )
   })
   // What is seen at the same time is something else.
   const isNext = (last: number, next: number) => next >= last - EDGE_S && next <= last + REACH_S
@@ -75,9 +82,15 @@ function continued(known: Fields[], found: Fields, shots: readonly Fields[]): Fi
   return [...known.filter((entry) => !pieces.includes(entry)), lasting(pieces[0]!, from, to)]
 }
 
-/** What was too short for a look, and where that saw nothing else. */
-const isMissed = (entry: Fields, found: readonly Fields[], { windows, pause }: Look) => {
+/** What was too short for a look, or lies between its pictures, and where that saw nothing else. */
+const isMissed = (entry: Fields, found: readonly Fields[], { windows, pause, pauseBefore }: Look) => {
   const [from, to] = spanOf(entry)
+  if ('time_s' in entry)
+    return (
+      pauseBefore < pause &&
+      isIn(from, windows) &&
+      !found.some((one) => Math.abs(startOf(one)! - from) <= pauseBefore / 2)
+    )
   return (
     lasts(entry) &&
     to - from < pause &&
@@ -125,11 +138,27 @@ export function mergedList(before: unknown[], after: unknown[], look: Look): unk
   let known = (before as Fields[]).flatMap((entry) => outside(entry, windows))
   const found = (after as Fields[]).flatMap((entry) => inside(entry, windows))
   const missed = (before as Fields[]).filter((entry) => isMissed(entry, found, look))
-  const added: Fields[] = []
-  for (const entry of found) {
-    const whole = continued(known, entry, shots)
-    if (whole) known = whole
-    else added.push(entry)
-  }
+  const join = (entries: Fields[], isIt: (one: Fields, other: Fields) => boolean) =>
+    entries.filter((entry) => {
+      const whole = continued(known, entry, shots, (other) => isIt(entry, other))
+      known = whole ?? known
+      return !whole
+    })
+  // Writing may scroll.
+  const left = join(found, (one, other) => 'text' in one || isInPlace(one, other))
+  // Whoever moves has another place by now: who was there all the time is the only one that is left.
+  const isAlone = (one: Fields, all: Fields[]) =>
+    !all.some(
+      (other) => other !== one && isSame(one, other) && shared([spanOf(one)], [spanOf(other)]).length > 0,
+    )
+  const isWhole = (entry: Fields) =>
+    (before as Fields[]).some((one) => startOf(one) === startOf(entry) && endOf(one) === endOf(entry))
+  const isHalved = (entry: Fields) =>
+    windows.some(([from, to]) => endOf(entry) === from || startOf(entry) === to) && !isWhole(entry)
+  const added = join(
+    left,
+    (one, other) =>
+      'first_s' in one && isAlone(one, left) && isHalved(other) && isAlone(other, known.filter(isHalved)),
+  )
   return apart([...known, ...missed, ...added].sort((a, b) => startOf(a)! - startOf(b)!))
 }

@@ -3,7 +3,7 @@ import { isRecord } from '@/common/basics'
 import { ocrSampleFrame, type Windows } from '@/making/analysis'
 import { type Fields, spanOf } from './findings'
 import { type Look, mergedList } from './mergeLists'
-import { EDGE_S, mergedShots, numbered } from './mergeShots'
+import { EDGE_S, mergedShots, numbered, renewed } from './mergeShots'
 import { mergedSpeech } from './mergeSpeech'
 import { joined, shared } from './windows'
 
@@ -106,15 +106,20 @@ export function mergeWindowRecord(
   const shots = own.length > 0 && given.length > 0 ? mergedShots(own, given, windows) : [...own, ...given]
   const stages: Fields = {}
   for (const [stage, found] of Object.entries(base.stages ?? {}))
-    stages[stage] = isRecord(found) ? numbered(found, own, shots) : found
+    stages[stage] = isRecord(found) ? renewed(found, own, shots) : found
   const coverage: Coverage = { ...base.run?.stageCoverage }
   for (const [stage, found] of Object.entries(inTermsOf(base, part) ?? {})) {
     // Sentences that go on beyond a window were heard whole before.
     const isHeard = stage === 'asr' && stages.asr && coverage.asr?.ranges === null
     if (stage === 'probe' || isHeard) continue
     const seen = isRecord(found) ? numbered(seenIn(found, given, windows), given, shots) : found
-    const closest = looksAt(part, stage, windows).map(({ every_s = 0 }) => every_s)
-    const look = { windows: joined(windows), shots, pause: Math.max(0, ...closest) }
+    const pauses = (record: Vdm2Record) => looksAt(record, stage, windows).map(({ every_s = 0 }) => every_s)
+    const look = {
+      windows: joined(windows),
+      shots,
+      pause: Math.max(0, ...pauses(part)),
+      pauseBefore: Math.min(...pauses(base)),
+    }
     const all = stage in stages ? merged(stages[stage], seen, look) : seen
     stages[stage] = stage === 'asr' ? { ...(all as Fields), ...mergedSpeech(stages.asr, seen, windows) } : all
     const { ranges = [], looks = [] } = coverage[stage] ?? {}
@@ -126,7 +131,7 @@ export function mergeWindowRecord(
     }
   }
   if (isRecord(stages.shots) && shots.length > 0) stages.shots = { ...stages.shots, shots }
-  const about = { windows, shots, pause: 0 }
+  const about = { windows, shots, pause: 0, pauseBefore: 0 }
   const analysis = merged(base.analysis, part.analysis, about) as Vdm2Record['analysis']
   const { duration_s } = base.analysis ?? {}
   const sharp = base.run?.sharpWindows ?? []

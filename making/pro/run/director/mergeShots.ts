@@ -35,15 +35,19 @@ export function mergedShots(before: readonly Fields[], after: readonly Fields[],
   })
 }
 
+const inShot = (entry: Fields, { index, start_s, end_s }: Fields): Fields => ({
+  ...entry,
+  shot: index,
+  ...('start_s' in entry && 'end_s' in entry && { start_s, end_s }),
+})
+
 function inItsShots(entry: unknown, own: readonly Fields[], shots: readonly Fields[]): unknown {
   if (!isRecord(entry)) return entry
   if ('shot' in entry) {
     const timed = startOf(entry) === undefined ? own.find(({ index }) => index === entry.shot) : entry
     const at = timed && momentOf(timed)
     const shot = at !== undefined && shots.find((one) => startOf(one)! <= at && at < (endOf(one) ?? 0))
-    if (!shot) return entry
-    const { index, start_s, end_s } = shot
-    return { ...entry, shot: index, ...('start_s' in entry && 'end_s' in entry && { start_s, end_s }) }
+    return shot ? inShot(entry, shot) : entry
   }
   if (!('shots' in entry) || startOf(entry) === undefined) return entry
   const [start, end] = spanOf(entry)
@@ -59,3 +63,30 @@ export const numbered = (stage: object, own: readonly Fields[], shots: readonly 
       Array.isArray(found) ? found.map((entry) => inItsShots(entry, own, shots)) : found,
     ]),
   )
+
+/**
+ * The same for what was known before other cuts were found: each shot is told of once. What holds for a whole shot holds
+ * for every part of it, while a picture shows only the part that it is from.
+ */
+export function renewed(stage: object, own: readonly Fields[], shots: readonly Fields[]) {
+  const ofWhole = (found: readonly unknown[], shot: Fields) => {
+    const at = momentOf(shot)!
+    const before = own.find((one) => startOf(one)! <= at && at < (endOf(one) ?? 0))
+    return found.find((entry) => isRecord(entry) && !('time_s' in entry) && entry.shot === before?.index)
+  }
+  const told = (found: readonly unknown[], entries: readonly unknown[]) =>
+    shots.flatMap((shot) => {
+      const known = entries.find((entry) => isRecord(entry) && entry.shot === shot.index)
+      const whole = known ?? ofWhole(found, shot)
+      return isRecord(whole) ? [inShot(whole, shot)] : []
+    })
+  const isOfShots = (found: unknown): found is Fields[] =>
+    Array.isArray(found) && found.length > 0 && found.every((entry) => isRecord(entry) && 'shot' in entry)
+  const now = numbered(stage, own, shots)
+  return Object.fromEntries(
+    Object.entries(stage).map(([name, found]) => [
+      name,
+      isOfShots(found) && own.length > 0 ? told(found, now[name] as Fields[]) : now[name],
+    ]),
+  )
+}

@@ -329,6 +329,43 @@ test('a sharp look keeps what was shown too shortly for it', () => {
   expect(known?.stages?.ocr?.unique_text).toEqual(['Rathaus', 'Blitz'])
 })
 
+const looked = (every_s: number, ranges: [number, number][], stages: object) => ({
+  stages: stages as Vdm2Record['stages'],
+  run: { stageCoverage: { detect: { ranges, looks: [{ ranges, every_s }] } } },
+})
+const pictures = (...times: number[]) => ({ detect: { per_frame: times.map((time_s) => ({ time_s })) } })
+const walkers = (...seen: [first_s: number, last_s: number, left: number][]) => ({
+  ...rowOf(0, 40).stages,
+  faces: {
+    faces: seen.map(([first_s, last_s, left]) => ({ first_s, last_s, bbox_norm: [left, 0, left + 0.1, 1] })),
+  },
+})
+
+test.each<[string, object, object, object]>([
+  [
+    'the pictures that were looked at between its own',
+    pictures(9, 10, 10.5, 11, 11.5, 12.5),
+    pictures(10, 11),
+    pictures(9, 10, 10.5, 11, 11.5, 12.5),
+  ],
+  [
+    'the colour of both parts of a shot in which it finds a cut',
+    { ...rowOf(0, 10, 40).stages, ...shotBy([1, 0, 10, 'a'], [2, 10, 40, 'b']) },
+    { ...rowOf(10, 11, 12).stages },
+    shotBy([1, 0, 10, 'a'], [2, 10, 11, 'b'], [3, 11, 40, 'b']),
+  ],
+  [
+    'somebody who walks through the picture one person',
+    walkers([0, 40, 0.1], [5, 30, 0.8]),
+    walkers([10, 12, 0.4], [10, 12, 0.8]),
+    walkers([0, 40, 0.1], [5, 30, 0.8]),
+  ],
+])('a sharp look leaves %s', (_, before, found, whole) => {
+  const known = mergeWindowRecord(looked(0.5, [[0, 40]], before), looked(1, [[10, 12]], found), [[10, 12]])
+  const { shots: _shots, ...seen } = whole as { shots?: unknown }
+  expect(known?.stages).toMatchObject(seen)
+})
+
 test('a cut from one stretch gets what is known of it, and all that is said', async () => {
   const narrow = recordForWindows(base, [[9, 21]])
   expect(narrow).toMatchObject({
