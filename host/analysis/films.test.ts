@@ -137,10 +137,10 @@ const FILMS: Films = [
         one.last_s,
       ]),
       tracks: track?.tracks?.map((one) => [one.label, one.first_s, one.last_s]),
-      people: pose?.people?.map(({ orientation, shots, bbox_norm: [left, , right] = [] }) => [
+      people: pose?.people?.map(({ orientation, shots, bbox_norm: box = [] }) => [
         orientation,
         shots,
-        (left! + right!) / 2,
+        (box[0]! + box[2]!) / 2,
       ]),
       masks: segment?.masks?.map(({ shot, path }) => [shot, existsSync(path!)]),
     }),
