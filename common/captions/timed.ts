@@ -78,7 +78,7 @@ const BREAK = /\n(?!\s*[-–—])/g
 
 /** Files break their lines for a wide film. Where one has no room, all of them are left to break anew. */
 export const withRoomForLines = (text: string, hasRoom: (line: string) => boolean): string =>
-  text.split('\n').every(hasRoom) ? text : text.replace(BREAK, ' ')
+  !text.includes('\n') || text.split('\n').every(hasRoom) ? text : text.replace(BREAK, ' ')
 
 /** What follows each word of a caption: the text's own line breaks, else blanks. */
 export function wordGaps(text: string, count: number): string[] {

@@ -225,7 +225,8 @@ export async function startCollaborationServer({
         const message = JSON.parse(String(data)) as ClientMessage
         if (session && member) return receive(session, member, message)
         if (message.kind !== 'join') return
-        const isElsewhere = role !== 'owner' && sessions.size > 0 && !sessions.has(message.projectId)
+        const isAnyoneHere = [...sessions.values()].some(({ members }) => members.size > 0)
+        const isElsewhere = role !== 'owner' && isAnyoneHere && !sessions.has(message.projectId)
         session = sessions.get(message.projectId) ?? new Session()
         sessions.set(message.projectId, session)
         const taken = [...session.members].map(({ user }) => user.color)

@@ -114,3 +114,17 @@ test('two pictures of which one is locked are held back by that, not by their so
   expect(isHeldByLock(state, join)).toBe(true)
   expect(run(state, join)).toBe(state)
 })
+
+test.each(['LIFT_RANGE', 'EXTRACT_RANGE'] as const)(
+  '%s leaves the sound that outlasts a locked picture',
+  (type) => {
+    const state = project(
+      [
+        track('v1', [clip('picture', 0, 2, { type: 'video', locked: true })]),
+        track('a1', [clip('sound', 0, 4, { type: 'audio' })]),
+      ],
+      { linkedPairs: [linkPair('picture', 'sound')] },
+    )
+    expect(layout(run(state, { type, payload: { inTime: 3, outTime: 4 } }), 'a1')).toBe('sound 0–4')
+  },
+)

@@ -83,5 +83,6 @@ export function liftRange(state: EditorState, payload?: RangePayload | null): Ed
   if (!range) return state
   const trackIds = payload?.trackIds
   const free = liftFree(state, range, trackIds)
-  return free === state ? lift(state, range, (_, { id }) => trackIds?.includes(id) ?? true) : free
+  if (free !== state) return free
+  return lift(state, range, (clip, track) => isHeld(track, clip) && (trackIds?.includes(track.id) ?? true))
 }

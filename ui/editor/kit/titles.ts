@@ -74,15 +74,16 @@ export function centredOnPath(
     | { pathData?: string | null; startOffset?: number; forceAlignment?: boolean }
     | undefined
   if (!path?.pathData || path.forceAlignment || 'textPath' in changes) return {}
-  const { length } = pathSampler(path.pathData)
-  const halfOf = (props: ClipProps) => {
+  const widthOf = (props: ClipProps) => {
     const text = textOf({ props })
-    return (50 * lettersOf(props, text, Number(props.fontSize) || 48, measure).widthOf(text)) / length
+    return lettersOf(props, text, Number(props.fontSize) || 48, measure).widthOf(text)
   }
-  const [old, now] = [halfOf(props), halfOf({ ...props, ...changes } as ClipProps)]
-  const middle = MIDDLES.find((place) => Math.abs(place - (path.startOffset ?? 0) - old) <= 1)
-  if (middle === undefined || now === old) return {}
-  return { textPath: { ...path, startOffset: Math.max(0, Math.round(middle - now)) } }
+  const [old, now] = [widthOf(props), widthOf({ ...props, ...changes } as ClipProps)]
+  if (now === old) return {}
+  const half = 50 / pathSampler(path.pathData).length
+  const middle = MIDDLES.find((place) => Math.abs(place - (path.startOffset ?? 0) - old * half) <= 1)
+  if (middle === undefined) return {}
+  return { textPath: { ...path, startOffset: Math.max(0, Math.round(middle - now * half)) } }
 }
 
 /** What a title gets with other words: its name on the timeline and its line breaks. */

@@ -17,7 +17,7 @@ import { reworkTool } from './rework'
 
 const isNewFilm = meaning(['film'])
 
-const speaksOfSeries = /serie|folge|episode/iu
+const speaksOfSeries = /serie|(?<!\p{L})folgen?(?!\p{L})|episode/iu
 
 /** The order of a film that was stopped, with what was set in the form since. */
 function orderSince(ordered: AutoBrief, form: AutoBrief, prompt: string): AutoBrief {

@@ -177,7 +177,7 @@ const loadedAt = Date.now()
 
 async function resumeAll(): Promise<void> {
   await initKeyStatus().catch((error) => console.warn('[generate] The keys are not known:', error))
-  for (const order of openOrders().filter(({ at }) => at < loadedAt)) {
+  for (const order of openOrders().filter(({ at }) => at < loadedAt && !resumed.has(at))) {
     const projectPath = await findHome(order)
     if (projectPath && !resumed.has(order.at)) await fetchOrder({ ...order, projectPath })
   }

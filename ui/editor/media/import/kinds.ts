@@ -1,4 +1,4 @@
-import { mediaKindOf } from '@/common/media'
+import { CLIP_FILES, mediaKindOf } from '@/common/media'
 
 export type ImportKind = 'video' | 'audio' | 'image' | 'psd' | '3dModel' | 'template'
 type SizeClass = 'ok' | 'warn' | 'rejected'
@@ -9,7 +9,7 @@ const GIB = 1024 ** 3
 const KIND_BY_EXTENSION: readonly [ImportKind, readonly string[]][] = [
   ['template', ['mogrt']],
   ['psd', ['psd']],
-  ['3dModel', ['obj', 'gltf', 'glb', 'fbx', 'abc']],
+  ['3dModel', CLIP_FILES.models],
 ]
 
 /** From these sizes on a file gets a word of warning or is refused. */

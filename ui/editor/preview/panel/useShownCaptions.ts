@@ -8,7 +8,7 @@ export function useShownCaptions(captions: readonly ActiveClip[], isThere: () =>
   const since = useRef<number | null>(null)
   const [, drawAgain] = useReducer((count: number) => count + 1, 0)
   const isDue = () => isThere() || performance.now() - (since.current ?? performance.now()) > LONGEST_WAIT_MS
-  const waits = !isDue()
+  const waits = (captions.length > 0 || shown.current.length > 0) && !isDue()
   if (waits) since.current ??= performance.now()
   else {
     since.current = null
