@@ -52,13 +52,18 @@ function cutOf(
 }
 
 /** How a picture that lies in its frame is steadied and framed anew there. */
-function moveInside(clip: ActiveClip, frame: Size, drawn: FittedPicture): Mat4 | null {
+function moveInside(
+  clip: ActiveClip,
+  frame: Size,
+  drawn: FittedPicture,
+  reframed: ReturnType<typeof reframeStyle>,
+): Mat4 | null {
   const record = steadyingOf(clip)
   const move = record
     ? steadyMove(record, pictureTimeOf(clip), drawn.width / (record.width || drawn.width), blendsFrames(clip))
     : ''
   const steps = [
-    matrixOfText(reframeStyle(clip, frame, drawn)?.transform ?? '', frame),
+    matrixOfText(reframed?.transform ?? '', frame),
     translationMat4(drawn.x, drawn.y, 0),
     matrixOfText(move, frame),
     translationMat4(-drawn.x, -drawn.y, 0),
@@ -69,7 +74,8 @@ function moveInside(clip: ActiveClip, frame: Size, drawn: FittedPicture): Mat4 |
 /** From a place in a clip's own frame to where it was before the picture was steadied or framed anew; null where it isn't. */
 export function beforeMoveInside(clip: ActiveClip, frame: Size): Mat4 | null {
   if (!steadyingOf(clip) && !newShapeOf(clip)) return null
-  const move = moveInside(clip, frame, fittedPicture(clip, mediumOf(clip, frame), frame))
+  const drawn = fittedPicture(clip, mediumOf(clip, frame), frame)
+  const move = moveInside(clip, frame, drawn, reframeStyle(clip, frame, drawn))
   return move && invertMatrix4(move)
 }
 
@@ -77,7 +83,8 @@ export function beforeMoveInside(clip: ActiveClip, frame: Size): Mat4 | null {
 export function pictureInClip(clip: ActiveClip, frame: Size): (PicturePlace & { cut: Insets }) | null {
   const medium = mediumOf(clip, frame)
   const drawn = fittedPicture(clip, medium, frame)
-  const move = moveInside(clip, frame, drawn)
+  const reframed = reframeStyle(clip, frame, drawn)
+  const move = moveInside(clip, frame, drawn, reframed)
   if (!move) return null
   const fitted = multiplyMat4(
     translationMat4(drawn.x - drawn.width / 2, drawn.y - drawn.height / 2, 0),
@@ -87,7 +94,6 @@ export function pictureInClip(clip: ActiveClip, frame: Size): (PicturePlace & { 
   const back = backThroughMatrix(matrix)
   if (!back) return null
 
-  const reframed = reframeStyle(clip, frame, drawn)
   const cut = cutOf(clip, frame, drawn, reframed)
   const crop = clipCropInsets(clip.props ?? {}, wholePictureOf(clip, medium), frame)
   const [top, right, bottom, left] = cut.map((side, i) => Math.max(side, crop?.[i] ?? 0) / 100) as Insets
