@@ -1,4 +1,15 @@
-import { clausesOf, NUMBERED, PART as PIECE, PLACE, pattern, sentencesOf, verbs, words } from './words'
+import {
+  clausesOf,
+  MAKE,
+  NUMBERED,
+  PART as PIECE,
+  PLACE,
+  pattern,
+  sentencesOf,
+  verbs,
+  WANT,
+  words,
+} from './words'
 
 const PART = words(PIECE, 'film|video')
 const COMPARED = words(
@@ -6,6 +17,22 @@ const COMPARED = words(
   'schärfer|wärmer|kälter|bunter|ruhiger|fetter|höher|tiefer|weiter (?:oben|unten)',
   'stumm|schwarzweiß|zu \\p{L}+|louder|quieter|bigger|smaller|shorter|longer',
 )
+
+const FOOTAGE = words(
+  '[\\p{L}\\d-]*(?:videos?|filme?[ns]?|clips?|reels?|aufnahmen?|fotos?|bildern?|(?:video|film|roh)material)',
+  'footage|recordings?|photos?',
+)
+const EDITED = pattern(
+  `^(?!${MAKE})[^]*${FOOTAGE}[^]*${words(
+    '(?:zu\\p{L}+|um)?schneiden|(?:ein|hinzu|zusammen)fügen|(?:hoch|(?:he)?runter)?laden|(?:nach)?bearbeiten|kürzen|importieren|exportieren|hinterlegen',
+    'versehen|vertonen|untertiteln|öffnen|verbessern|stabilisieren',
+  )}[\\s.!?]*$`,
+  `^(?:${WANT}\\s+to\\s+|${words('help (?:me|us)')}\\s+(?:to\\s+)?)?${words('edit|cut|trim|import|upload|export|open')}\\s[^]*${FOOTAGE}`,
+  `${words('(?:aus|mit|from|with|of)\\s+(?:mein\\p{L}*|unser\\p{L}*|my|our)', '(?:aus|from)\\s+(?:de[nmr]|diese[nmr]|the|these)')}\\s+(?:\\p{L}+e[nr]\\s+)?${FOOTAGE}`,
+  words('diashow', 'slide ?show'),
+)
+/** "Ich möchte mein Urlaubsvideo schneiden", "… aus meinen Aufnahmen": videos of one's own, also where none lies yet. */
+export const editsVideos = (text: string): boolean => EDITED.test(clausesOf(text)[0]?.text ?? '')
 
 const CHANGES = pattern(
   `^${verbs(
@@ -22,6 +49,7 @@ const CHANGES = pattern(
     '(?:noch )?einen? (?:schnitt|titel|untertitel|übergang)',
   )}`,
   `^${words('mache?', 'erstelle?', 'baue?', 'dreh', 'make', 'create')}\\s[^]*${words('daraus', 'draus', 'davon\\s*$')}`,
+  `^${words('möchten?', 'wollen|will', 'want')}\\s[^]*${words('daraus', 'draus')}`,
   `${PART}[^]*${COMPARED}`,
   `${words('mehr', 'weniger', 'ohne', 'andere[nrs]?', 'more', 'less')}\\s+${PART}`,
   `${PART}[^]*${words(
@@ -49,5 +77,6 @@ export function asksForChange(text: string): boolean {
   if (isScript(text)) return false
   if (laysClip(text)) return true
   const first = sentencesOf(text).find((sentence) => sentence.text)
-  return clausesOf(first?.text ?? '').some((clause) => CHANGES.test(clause.text))
+  const said = first?.text ?? ''
+  return editsVideos(said) || clausesOf(said).some((clause) => CHANGES.test(clause.text))
 }

@@ -1,4 +1,4 @@
-import { asksForChange, laysClip } from './edit'
+import { asksForChange, editsVideos, laysClip } from './edit'
 import {
   clausesOf,
   MAKE,
@@ -9,6 +9,7 @@ import {
   type Said,
   SPOT,
   sentencesOf,
+  WANT,
   words,
 } from './words'
 
@@ -25,9 +26,6 @@ const ABOUT = `(?:[^.]{0,40}?\\s${words(
   'über|zu|zum|zur|von(?!\\s+\\d)|vom|für|mit|in dem|in der|wie|about|of',
   'on|for|with|where',
 )}|\\s*:)`
-const WANT = words(
-  '(?:ich|wir|i|we)\\s+(?:möchten?|wollen|will|brauchen?|bräuchten?|hätten?|wünschen?|want|need|would like)',
-)
 
 const ORDERS = [
   `^${MAKE}\\s+(?:\\p{L}+\\s+){0,3}?${A_FILM}${ABOUT}`,
@@ -109,6 +107,7 @@ function orders({ text, isPolite }: Said, bringsVideos: boolean): boolean {
   const episode = NEXT_EPISODE.exec(text)?.[0]
   if (episode && (isPolite || !text.endsWith('?'))) return !asksForChange(text.slice(episode.length))
   if (!isPolite && IS_THERE.test(text)) return false
+  if (!bringsVideos && editsVideos(text)) return false
   if ((isOfThis(text) || IS_PLACED.test(text)) && !IS_ABOUT.test(text)) return false
   return ORDERS.some((order) => {
     const found = order.exec(text)?.[0]

@@ -13,6 +13,10 @@ export const MAKE = verbs(
   'make|create|produce|generate|render',
 )
 
+export const WANT = words(
+  '(?:ich|wir|i|we)\\s+(?:möchten?|wollen|will|brauchen?|bräuchten?|hätten?|wünschen?|want|need|would like)',
+)
+
 export const NOT = words('nicht', 'nichts', 'kein\\p{L}*', 'nie', 'not', 'no', 'never', "don['’]?t")
 
 /** What a film consists of for those who edit it. */
