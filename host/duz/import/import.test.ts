@@ -143,9 +143,7 @@ test('only where there is no project the film stands for it', async () => {
   archive = 500
   expect(await run('13')).toMatchObject({ success: false, error: 'Nicht da.' })
   archive = Buffer.from('kein Archiv')
-  expect(await run('13')).toMatchObject({ success: false, error: expect.stringMatching(/^tar /) })
-  archive = await pack({ 'project.json': {} })
-  expect(await run('13')).toMatchObject({ success: false, error: 'project.json ohne project_id' })
+  expect(await run('13')).toMatchObject({ success: false, error: expect.stringContaining('beschädigt') })
   expect((await scanOrigins()).has('13')).toBe(false)
 
   archive = 404
@@ -167,6 +165,11 @@ test('only where there is no project the film stands for it', async () => {
   expect(await run('14')).toMatchObject({
     mode: 'output',
     warnings: ['Projektarchiv nicht verwendbar: project.json ohne project_id'],
+  })
+  archive = (await pack()).subarray(0, 200)
+  expect(await run('18'), 'cut off').toMatchObject({
+    mode: 'output',
+    warnings: ['Projektarchiv nicht verwendbar: Das Archiv des Projekts ist beschädigt.'],
   })
   archive = await pack({ 'project.json': PROJECT['project.json'] })
   expect(await run('17'), 'without a timeline').toMatchObject({ mode: 'output' })

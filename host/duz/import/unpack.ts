@@ -6,6 +6,7 @@ import { createGunzip } from 'node:zlib'
 import { extract } from 'tar-stream'
 import { ensureFolder, freeBytes, messageOf, openFile } from '@/host/ground'
 import { runProgram } from '@/host/ground/process'
+import { NoProjectError } from './staged'
 
 /** Where an entry belongs, without the folder that all lie in; null for what would lie outside. */
 export function placeInside(name: string): string | null {
@@ -63,16 +64,24 @@ function systemTar(): string {
   return own
 }
 
+/** What the disk refuses names a call of the system; the rest is said of the archive. */
+const isOfDisk = (error: unknown) => error instanceof Error && 'syscall' in error
+
 /** Unpacks a project's archive into an empty folder; nothing of it ends up elsewhere. */
 export async function extractTarGz(archive: string, folder: string, warnings: string[]): Promise<void> {
+  let failure: unknown
   try {
     return await readArchive(archive, folder)
   } catch (error) {
     if (error instanceof TooLarge) throw error
-    warnings.push(`Das Archiv wurde mit tar entpackt: ${messageOf(error)}`)
+    failure = error
   }
   const options = ['-xzf', archive, '-C', folder, '--strip-components=1']
   const { code, stderr, spawnError } = await runProgram(systemTar(), options)
-  if (code !== 0) throw new Error(`tar ${code}: ${(spawnError ?? stderr).trim().slice(-300)}`)
+  if (code !== 0) {
+    console.warn(`[DuzMaterializer] tar ${code}:`, (spawnError ?? stderr).trim().slice(-300))
+    throw isOfDisk(failure) ? failure : new NoProjectError('Das Archiv des Projekts ist beschädigt.')
+  }
+  warnings.push(`Das Archiv wurde mit tar entpackt: ${messageOf(failure)}`)
   await removeLinks(folder)
 }
