@@ -1,9 +1,15 @@
 import { buildCaptionClips, buildTitleClip } from '@/common/captions'
 import { baseLanguage } from '@/common/voices'
-import { allLines, type NarrationLine, sumPlannedSeconds, timeLinesToShots } from '@/making/script'
+import {
+  allLines,
+  type NarrationLine,
+  type PlannedShot,
+  sumPlannedSeconds,
+  timeLinesToShots,
+} from '@/making/script'
 import type { AutoDeps } from '../deps'
 import { RunFault } from '../events'
-import { factsOf, plannedShots } from '../facts'
+import { factsOf, lineSeconds, plannedShots } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { alternativeTo, faultOf } from '../setup/engines'
 import { isSaidInClips } from '../speech/lines'
@@ -12,12 +18,25 @@ const seconds = Math.round
 /** So much longer than ordered is worth a word. */
 const LONGER = 1.2
 
-/** Length of the clips that were made. */
-export const madeSeconds = (run: AutoVideoManifest): number =>
-  plannedShots(run).reduce((sum, { id, quantisedSeconds }) => {
-    const asset = run.assets.shots[id]
-    return sum + (asset ? asset.durationS || quantisedSeconds : 0)
-  }, 0)
+/** Where every clip and every line stands. */
+function layoutOf(run: AutoVideoManifest) {
+  const { brief, assets } = run
+  const planned = plannedShots(run).filter(({ id }) => assets.shots[id])
+  const byShot = (secondsOf: (shot: PlannedShot, index: number) => number) =>
+    Object.fromEntries(planned.map((shot, index) => [shot.id, secondsOf(shot, index)]))
+  return timeLinesToShots(run.storyboard!, {
+    shotSeconds: byShot(({ id, quantisedSeconds }) => assets.shots[id]!.durationS || quantisedSeconds),
+    // What begins with the last picture of a clip needs all of that.
+    wantedSeconds: byShot(({ requestedSeconds }, index) =>
+      assets.shots[planned[index + 1]?.id ?? '']?.start === 'chain' ? Infinity : requestedSeconds,
+    ),
+    lineSeconds: lineSeconds(run),
+    language: brief.language,
+  })
+}
+
+/** How long the clips are that were made, as the film shows them. */
+export const madeSeconds = (run: AutoVideoManifest): number => layoutOf(run).videoSeconds
 
 /** A film with too many holes is no film. */
 export function checkWhole(run: AutoVideoManifest, deps: Pick<AutoDeps, 'hasKey'>): void {
@@ -74,17 +93,7 @@ export function materialOf(run: AutoVideoManifest) {
   const { brief, assets, runId } = run
   const storyboard = run.storyboard!
   const { type, speechInClip } = factsOf(run)
-  const planned = plannedShots(run)
-  const shotSeconds = Object.fromEntries(
-    planned.flatMap(({ id, quantisedSeconds }) =>
-      assets.shots[id] ? [[id, assets.shots[id].durationS || quantisedSeconds]] : [],
-    ),
-  )
-  const lineSeconds = Object.fromEntries(
-    Object.entries(assets.lines).map(([id, { durationS }]) => [id, durationS ?? 0]),
-  )
-  const { language } = brief
-  const layout = timeLinesToShots(storyboard, { shotSeconds, lineSeconds, language })
+  const layout = layoutOf(run)
   const timings = Object.fromEntries(layout.lines.map((line) => [line.id, line]))
 
   const unsaid = new Set(unsaidLines(run).map(({ id }) => id))

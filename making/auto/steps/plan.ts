@@ -46,6 +46,14 @@ function estimateOf(
   return {
     ...clips,
     ...pictures,
+    // Services make some clips longer than the film shows them.
+    outputSeconds: seamless
+      ? clips.outputSeconds
+      : sumPlannedSeconds(
+          shots.map(({ requestedSeconds: wanted, quantisedSeconds: made }) => ({
+            quantisedSeconds: Math.min(wanted, made),
+          })),
+        ),
     videoCostUsd: clips.costUsd,
     costUsd,
     engineName: engine.name,

@@ -101,7 +101,8 @@ export function speechBudget(
 
 const LONGEST_LINE = 6
 const SHORTEST_LIMIT = 3
-const AROUND_THE_WORDS = 0.7
+/** What a clip needs beside the words that are said in it. */
+export const AROUND_THE_WORDS = 0.7
 
 /** The longest line that fits into one clip. */
 export const maxLineClipSeconds = (engine?: ClipEngine | null): number =>

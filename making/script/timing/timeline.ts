@@ -1,9 +1,15 @@
 import type { Scene, Shot, Storyboard } from '../records'
-import { cameraMinSeconds } from '../words/camera'
 import { TINY } from './balance'
 import { shotsOfLine } from './durations'
 import { SHORTEST_PAUSE } from './pauses'
-import { lineSpeechSeconds, type Measured, measuredOf, pauseSeconds, rounded } from './speech'
+import {
+  AROUND_THE_WORDS,
+  lineSpeechSeconds,
+  type Measured,
+  measuredOf,
+  pauseSeconds,
+  rounded,
+} from './speech'
 
 interface Placed {
   id: string
@@ -25,6 +31,8 @@ export interface LineTiming {
 interface TimingOptions {
   /** Lengths of the finished clips by shot. */
   shotSeconds: Measured
+  /** How much of them the film wants, whatever their lines take. */
+  wantedSeconds?: Measured
   lineSeconds?: Measured | null
   language?: string
   minPause?: number
@@ -43,7 +51,7 @@ const spoken = (seconds: number) => seconds.toFixed(1)
 /** Where every finished clip and every recorded line sits in the film. */
 export function timeLinesToShots(
   { scenes }: Pick<Storyboard, 'scenes'>,
-  { shotSeconds, lineSeconds: measured, language, minPause = SHORTEST_PAUSE }: TimingOptions,
+  { shotSeconds, wantedSeconds, lineSeconds: measured, language, minPause = SHORTEST_PAUSE }: TimingOptions,
 ): LineTiming {
   const timing: LineTiming = {
     shots: [],
@@ -56,12 +64,14 @@ export function timeLinesToShots(
   const lineTime = (line: Scene['narration'][number]) => lineSpeechSeconds(line, { language, measured })
   const pauseOf = (line: Scene['narration'][number]) => Math.max(minPause, pauseSeconds(line))
 
-  /** A clip runs no longer than its line, unless it has a camera move to finish. */
+  /** Services make some clips longer than they are wanted. */
   const lengthOf = (shot: Shot, scene: Scene, clip: number) => {
     const line = scene.narration.find(({ id }) => id === shot.lineId)
     if (!line) return clip
-    const words = (lineTime(line) + pauseOf(line)) / shotsOfLine(scene, line.id)
-    return Math.min(clip, Math.max(words, cameraMinSeconds(shot.camera)))
+    // Nobody knows when exactly a clip says its words.
+    const around = measuredOf(measured, line.id) > 0 || line.kind === 'beat' ? 0 : AROUND_THE_WORDS
+    const words = (lineTime(line) + pauseOf(line)) / shotsOfLine(scene, line.id) + around
+    return Math.min(clip, Math.max(words, measuredOf(wantedSeconds, shot.id)))
   }
 
   let video = 0

@@ -97,6 +97,21 @@ test('pictures without words share the time by their weight, in lengths that the
   expect(sumPlannedSeconds(plan)).toBe(20)
 })
 
+test.each([
+  ['its recorded words', 3, 0, 3.2],
+  ['its camera move', 3, 4, 4],
+  ['words of its own, which may begin late', 0, 0, 2.323],
+  ['the clip that begins with its last picture', 3, Infinity, 8],
+])('a clip of 8 s is shown as long as is needed for %s', (_, spoken, wanted, shown) => {
+  const timing = timeLinesToShots(script([line('Hallo, Welt.')]), {
+    shotSeconds: { sc1_s1: 8 },
+    wantedSeconds: { sc1_s1: wanted },
+    lineSeconds: { sc1_l1: spoken },
+    language: 'de',
+  })
+  expect(timing.videoSeconds).toBe(shown)
+})
+
 test('finished clips and recorded lines get their places, and words without pictures are told', () => {
   const storyboard = script([line('x'), line('y', { shot: { ...turns, camera: 'orbit' } })])
   const timing = timeLinesToShots(storyboard, {
