@@ -19,3 +19,14 @@ export function filesInMemory(files: Record<string, string | Uint8Array> = {}) {
   }
   return { fs, files }
 }
+
+/** As the application answers for them. */
+export const asDesktopFs = (fs: RunStateFs) => ({
+  exists: async (path: string) => ({ exists: await fs.exists(path) }),
+  readFile: async (path: string) => ({ success: true, data: await fs.readFile(path) }),
+  async writeFile(path: string, data: string) {
+    await fs.writeFile(path, data)
+    return { success: true }
+  },
+  mkdir: async () => ({ success: true }),
+})

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { RunControl, RunIo } from '@/making/runs'
 import { BAKERY, sampleAnswer } from '@/platform/standins/llm/samples'
+import { loadManifest } from '../manifest'
+import { asDesktopFs, filesInMemory } from '../manifest/testing'
 import { runRework } from './rework'
 import { importer, makeFilm, ordered } from './testing'
 
@@ -67,4 +69,25 @@ test.each([
   const asked = orders.slice(before)
   expect(asked.map((order) => order.split(' ')[0])).toEqual(kinds)
   for (const order of asked) expect(order).toContain(wish)
+})
+
+test('two clips that are made again in one request are both found afterwards', async () => {
+  const { state, world } = await makeFilm(film({}), (request) => sampleAnswer(BAKERY, request))
+  const { fs } = filesInMemory()
+  vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, fs: asDesktopFs(fs) })
+  const made: string[] = []
+  for (const shotId of ['sc1_s1', 'sc1_s2']) {
+    const { clip } = await runRework({
+      projectPath: '/projects/film',
+      manifest: state,
+      shotId,
+      note: 'Mehr Dampf',
+      io: { nextMsgId: () => 'm', pushMessage() {}, patchMessage() {} } as unknown as RunIo,
+      ctl: { signal: new AbortController().signal, setLabel() {}, setStatus() {} } as unknown as RunControl,
+      createDeps: async () => world,
+    })
+    made.push(clip.mediaId)
+  }
+  const { assets } = (await loadManifest(fs, '/projects/film', state.runId))!
+  expect([assets.shots.sc1_s1?.mediaId, assets.shots.sc1_s2?.mediaId]).toEqual(made)
 })

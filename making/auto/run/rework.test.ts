@@ -3,7 +3,7 @@ import type { RunControl, RunIo, StepControl } from '@/making/runs'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
 import type { AutoDeps } from '../deps'
 import { createManifest, loadManifest } from '../manifest'
-import { filesInMemory } from '../manifest/testing'
+import { asDesktopFs, filesInMemory } from '../manifest/testing'
 import type { AutoVideoManifest } from '../records'
 import { runRework } from './rework'
 
@@ -49,17 +49,7 @@ test.each([
   missing.length = 0
   known.length = 0
   const { fs } = filesInMemory()
-  vi.stubGlobal('desktopApi', {
-    fs: {
-      exists: async (path: string) => ({ exists: await fs.exists(path) }),
-      readFile: async (path: string) => ({ success: true, data: await fs.readFile(path) }),
-      async writeFile(path: string, data: string) {
-        await fs.writeFile(path, data)
-        return { success: true }
-      },
-      mkdir: async () => ({ success: true }),
-    },
-  })
+  vi.stubGlobal('desktopApi', { fs: asDesktopFs(fs) })
   onTestFinished(() => void vi.unstubAllGlobals())
   const manifest = {
     ...createManifest({ runId: 'r', brief: DEFAULT_AUTO_BRIEF }),

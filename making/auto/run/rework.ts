@@ -8,7 +8,7 @@ import { createStepCards } from '../chat/steps'
 import { withoutOrder } from '../clips/work'
 import type { AutoDeps } from '../deps'
 import { factsOf, plannedShots } from '../facts'
-import { createDefaultFs, saveManifest } from '../manifest'
+import { createDefaultFs, loadManifest, saveManifest } from '../manifest'
 import type { AutoVideoManifest, ShotAsset, SoundAsset } from '../records'
 import { createAutoDeps } from '../services'
 import { AUTO_STEPS } from '../steps'
@@ -89,8 +89,10 @@ export interface Remade {
 
 /** Makes one clip of an automatic film again and brings it among the project's media; fails with the reason. */
 export async function runRework(rework: Rework): Promise<Remade> {
-  const { projectPath, manifest, shotId, note, io, ctl, createDeps = createAutoDeps } = rework
+  const { projectPath, shotId, note, io, ctl, createDeps = createAutoDeps } = rework
   const fs = createDefaultFs()
+  // The same request may have had another of its clips made again since.
+  const manifest = (await loadManifest(fs, projectPath, rework.manifest.runId)) ?? rework.manifest
   const cards = createStepCards(io)
   const tellers = createTellers()
   const notice = (content: string) =>
