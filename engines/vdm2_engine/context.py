@@ -11,6 +11,7 @@ from .wire import Cancelled
 
 DETAIL_WIDTH = 1280
 LARGE = [stage.id for stage in STAGES if stage.reads in ("details", "shots")]
+HEARD = [stage.id for stage in STAGES if stage.reads in ("sound", "speech")]
 # Longer films are looked at more seldom where single pictures are enough.
 LONG_S, LONG_EVERY_S = 600, 1.0
 
@@ -22,6 +23,8 @@ class Context:
         self.source, self.duration = params["source"], facts["duration_s"] or 0
         self.due, self.stages, self.shots = list(stages), {}, []
         self.sound_start = 0.0
+        # The host says how, where several microphones have tracks of their own.
+        self.heard = params.get("heard") or "[0:a:0]"
         self.detail_size = (0, 0)
         # What earlier looks found and left open, as (result, looks), and the stretches that are still to be looked at.
         self.earlier, self.open = {}, {}
@@ -58,6 +61,9 @@ class Context:
             look["sceneEvery"] = max(1, int(self.params.get("sceneEvery") or 1))
         if name == "asr":
             look["language"] = self.params.get("language") or None
+        # Earlier versions heard the first microphone alone.
+        if name in HEARD and self.params.get("heard"):
+            look["heard"] = self.heard
         return look
 
     def every(self, stage):

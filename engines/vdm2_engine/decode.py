@@ -80,13 +80,18 @@ def frames(source, size, fps, start=0.0, length=None, gray=False, crop=None, sam
             fail_if_broken()
 
 
-def samples(source, rate, start=0.0, length=None):
+def listening(heard, filters):
+    """Options that hear a file through these filters; `heard` begins their chain."""
+    return ["-filter_complex", f"{heard}{filters}[heard]", "-map", "[heard]"]
+
+
+def samples(source, heard, rate, start=0.0, length=None):
     """The sound as one channel of numbers from -1 to 1, in pieces of ten seconds."""
     window = ["-ss", f"{start:.6f}"] if start > 0 else []
     if length is not None:
         window += ["-t", f"{length:.6f}"]
     # Sound that begins late or has gaps keeps its time.
-    steps = ["-map", "0:a:0", "-af", "aresample=async=1:first_pts=0", "-ac", "1", "-ar", str(rate)]
+    steps = [*listening(heard, "aresample=async=1:first_pts=0"), "-ac", "1", "-ar", str(rate)]
     with piped([*window, "-i", source, *steps, "-f", "f32le"]) as (stream, fail_if_broken):
         rest, is_heard = b"", False
         while piece := stream.read(rate * 40):

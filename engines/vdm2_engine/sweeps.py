@@ -117,7 +117,8 @@ def sound(context, stages):
     begin, end = hull(context, stages)
     context.sound_start = begin
     length = None if end >= context.duration else end - begin
-    fed(context, stages, ((None, piece) for piece in decode.samples(context.source, RATE, begin, length)))
+    heard = decode.samples(context.source, context.heard, RATE, begin, length)
+    fed(context, stages, ((None, piece) for piece in heard))
 
 
 def pictures(context, stages):

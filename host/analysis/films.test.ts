@@ -434,6 +434,32 @@ test('a cancel is heard while the speech model loads', async () => {
   expect(run!.stagesCompleted).toContain('music')
 }, 300_000)
 
+test('who speaks into the second microphone of a camera is heard by its analysis, too', async () => {
+  const projectPath = mkdtempSync(join(tmpdir(), 'zq-camera-'))
+  onTestFinished(() => rmSync(projectPath, { recursive: true }))
+  const source = join(projectPath, 'camera.mxf')
+  const voice = (from: number) => [
+    '-f',
+    'lavfi',
+    '-i',
+    `aevalsrc='0.4*sin(2000*t)*between(t,${from},${from + 2})':s=48000:d=8`,
+  ]
+  const streams = ['-map', '0', '-map', '1', '-map', '2', '-c:v', 'mpeg2video', '-c:a', 'pcm_s16le']
+  const picture = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=25:d=8']
+  execFileSync('ffmpeg', ['-v', 'error', '-y', ...picture, ...voice(0), ...voice(4), ...streams, source])
+  const request = { source, projectPath, mediaId: 'camera', only: ['music'] }
+  const { jsonPath } = await analyze({ notifyKey() {} } as never, 'camera', request)
+  const { stages, run } = JSON.parse(readFileSync(jsonPath, 'utf8')) as Vdm2Record
+  expect(run!.warnings).toEqual([])
+  expect(stages!.music!.lufs).toBeLessThan(0)
+  expect(stages!.music!.sections!.map(({ start_s, label }) => [label, start_s])).toEqual([
+    ['sound', 0],
+    ['silence', near(2)],
+    ['sound', near(4)],
+    ['silence', near(6)],
+  ])
+}, 300_000)
+
 test('an analysis ends with its project, and leaves no folder where that was', async () => {
   await getSidecar().stop()
   const root = mkdtempSync(join(tmpdir(), 'zq-left-'))

@@ -12,6 +12,7 @@ import {
   replaceFile,
 } from '@/host/ground'
 import type { Sender } from '@/host/handlers'
+import { heardFrom, streamsOf } from '@/host/media'
 import { validatePath } from '@/host/paths'
 import { homeDir, outputDir } from './paths'
 import * as runtime from './runtime'
@@ -89,7 +90,10 @@ export async function analyze(
       await expectFile(source)
       await ensureFolder(dirname(outDir))
       const availableTiers = await runtime.installedTiers()
-      const request = { ...params, source, outDir, availableTiers }
+      // What can't be read is told by the engine.
+      const { microphones } = await streamsOf(source).catch(() => ({ microphones: 1 }))
+      const heard = microphones > 1 ? heardFrom(microphones) : undefined
+      const request = { ...params, source, outDir, availableTiers, heard }
       const result = await withCard(`analysis ${jobId}`, () =>
         sidecar.request<AnalysisAnswer>(jobId, 'analyze', request, {
           signal,

@@ -21,5 +21,5 @@ export {
 export { inTempFolder } from './run/temp'
 export { soundInTime, streamsOf } from './sound/channels'
 export { type AudioConformer, audioConformer } from './sound/conformer'
-export { soundArgs } from './sound/microphones'
+export { heardFrom, soundArgs } from './sound/microphones'
 export { makeReadable, readableExtension } from './still/readable'

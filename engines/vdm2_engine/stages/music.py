@@ -6,6 +6,7 @@ import subprocess
 import numpy as np
 
 from .. import programs, rhythm
+from ..decode import listening
 from ..waiting import patiently
 
 RATE = 22050
@@ -37,8 +38,8 @@ def key_of(tones):
 
 def loudness(context):
     """Integrated loudness in LUFS, as broadcasters measure it."""
-    command = [programs.FFMPEG, "-nostdin", "-hide_banner", "-i", context.source, "-map", "0:a:0"]
-    measure = ["-af", "ebur128=framelog=verbose", "-f", "null", "-"]
+    command = [programs.FFMPEG, "-nostdin", "-hide_banner", "-i", context.source]
+    measure = [*listening(context.heard, "ebur128=framelog=verbose"), "-f", "null", "-"]
     with subprocess.Popen([*command, *measure], stderr=subprocess.PIPE, text=True) as run:
         try:
             _, told = patiently(context, run.communicate)

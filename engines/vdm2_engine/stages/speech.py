@@ -32,7 +32,7 @@ def hear(context):
     listener = patiently(context, model, "asr")
     segments, words, told = [], [], None
     for begin, end in context.windows("asr"):
-        sound = [np.zeros(0, np.float32), *decode.samples(context.source, RATE, begin, end - begin)]
+        sound = [np.zeros(0, np.float32), *decode.samples(context.source, context.heard, RATE, begin, end - begin)]
         found, about = listener.transcribe(
             np.concatenate(sound), language=context.params.get("language"), word_timestamps=True, vad_filter=True
         )

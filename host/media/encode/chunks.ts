@@ -1,10 +1,12 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { readFrom } from '../footage'
 import { answer } from '../run/answer'
 import { runBrief } from '../run/brief'
 import { writeWhole } from '../run/makeFile'
 import { inTempFolder, tempPath } from '../run/temp'
 import { streamsOf } from '../sound/channels'
+import { soundArgs } from '../sound/microphones'
 import { concatList, readList } from './join'
 
 interface ChunkSound {
@@ -25,15 +27,16 @@ export function joinVideoChunks(chunkPaths: string[], { audioPath, startS = 0, e
       const length = pieces.reduce((sum, piece) => sum + piece.duration, 0)
       const list = join(folder, 'chunks.txt')
       await writeFile(list, concatList(pieces))
-      const hasSound = Boolean(audioPath) && typeof endS === 'number' && endS > startS
-      const sound = hasSound
-        ? [
-            ...['-ss', startS.toFixed(3), '-t', Math.min(endS - startS, length).toFixed(3), '-i', audioPath!],
-            ...['-map', '0:v:0', '-map', '1:a:0?', '-c:a', 'aac', '-b:a', '192k'],
-          ]
-        : ['-map', '0:v:0', '-an']
+      const heard = audioPath && endS! > startS ? await streamsOf(audioPath) : null
+      const input = readList(list)
+      const output = ['-map', '0:v:0', '-c:v', 'copy']
+      if (heard?.sound) {
+        const { seek, sound } = await readFrom(audioPath!, startS, Math.min(endS! - startS, length))
+        input.push(...seek, '-i', audioPath!)
+        output.push(...soundArgs(heard.microphones, sound, 1), '-c:a', 'aac', '-b:a', '192k')
+      }
       await writeWhole(path, (partial) =>
-        runBrief([...readList(list), ...sound, '-c:v', 'copy', '-movflags', '+faststart', '-y', partial]),
+        runBrief([...input, ...output, '-movflags', '+faststart', '-y', partial]),
       )
     })
     return { path }

@@ -2,6 +2,8 @@ import { readFrom } from '../footage'
 import { factsOf, probe } from '../probe'
 import { answer } from '../run/answer'
 import { timeArg } from '../run/seek'
+import { streamsOf } from '../sound/channels'
+import { soundArgs } from '../sound/microphones'
 import { capture, positive, samplesOf } from './capture'
 import { measure } from './thread'
 
@@ -49,7 +51,8 @@ export function audioOffset(refPath: string, piecePath: string, options: AudioOf
 }
 
 async function soundOf(path: string, start: number, length: number): Promise<Float32Array> {
-  const sound = ['-map', '0:a:0', '-f', 's16le', '-ac', '1', '-ar', `${SOUND_RATE}`]
+  const { microphones } = await streamsOf(path)
+  const sound = [...soundArgs(microphones), '-f', 's16le', '-ac', '1', '-ar', `${SOUND_RATE}`]
   const samples = samplesOf(await capture([...stretch(path, start, length), ...sound]))
   return Float32Array.from(samples, (sample) => sample / 32_768)
 }

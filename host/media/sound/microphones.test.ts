@@ -4,9 +4,10 @@ import { prepareTestMedia } from '@/tests/fixtures/media'
 import { listen } from '@/tests/fixtures/sound'
 import { generateWaveform } from '../cache/waveforms'
 import { conformVFR, interpretFootage, transcodeForAnalysis } from '../conversions'
+import { joinVideoChunks } from '../encode/chunks'
 import { deinterlaceIfNeeded, extractAudioClip, extractTimelineAudio, extractVideoClip } from '../extract'
 import { readTraits } from '../footage'
-import { measureLoudness } from '../measure'
+import { audioOffset, measureLoudness } from '../measure'
 import { proxyArgs } from '../proxy/encode'
 import { PROXY_PROFILES } from '../proxy/profiles'
 import { reverseClip } from '../reverse'
@@ -73,6 +74,7 @@ test.each<[string, 'stereo' | 'mono', (target: string) => Promise<unknown>]>([
     'stereo',
     () => extractTimelineAudio([{ filePath: film, duration: SECONDS }], { channels: 2, sampleRate: 48_000 }),
   ],
+  ['enlarged pieces', 'stereo', () => joinVideoChunks([film], { audioPath: film, ...all })],
   ['small copy', 'mono', (target) => transcodeForAnalysis(film, target, { targetBytes: 1e6, durationS: 4 })],
   ['voice', 'mono', () => extractAudioClip(film, all)],
 ])('all who speak into a camera are heard in its %s', async (name, channels, make) => {
@@ -87,8 +89,10 @@ test('the copy that plays backwards begins with who spoke last', async () => {
   expect((await listen(media, outputPath, 'c1')).pitch(0.5, 1.5)).toBeCloseTo(1000, -1)
 })
 
-test('the waveform and the loudness of a camera tell of all who speak', async () => {
+test('waveform, loudness and places in a camera’s film are measured of all who speak', async () => {
   const { rms } = (await generateWaveform(media.folder, 'camera', film)) as { rms: number[] }
   expect(Math.max(...rms.slice(1200, 1800))).toBeGreaterThan(0.05)
   expect(await measureLoudness(film, { startS: 2.5 })).toMatchObject({ success: true })
+  const stretch = { refStartS: 2.5, pieceStartS: 2.5, durS: 1 }
+  expect(await audioOffset(film, film, stretch)).toMatchObject({ score: expect.closeTo(0.9, 1) })
 })

@@ -119,3 +119,19 @@ test.each([
   },
   300_000,
 )
+
+test('who speaks into the second microphone of a camera is heard where something was taken out', async () => {
+  const [path, output] = [join(folder, 'camera.mov'), join(folder, 'camera.mp4')] as const
+  const sounds = ['aevalsrc=0:d=2', 'aevalsrc=0.3*sin(3000*t):d=2'].flatMap((sound) => [
+    '-f',
+    'lavfi',
+    '-i',
+    sound,
+  ])
+  const streams = ['-map', '0', '-map', '1', '-map', '2', '-c:v', 'copy', '-c:a', 'pcm_s16le']
+  await make('-i', join(folder, 'logo.mp4'), ...sounds, ...streams, path)
+  const hole = [70, 88].flatMap((x) => [10, 25].map((y) => ({ x, y })))
+  await fillHole({ path, start: 0, end: 0.5, from: 0, hole, output }, job)
+  const heard = await make('-i', output, '-vn', '-ac', '1', '-f', 'f32le', '-')
+  expect(Math.max(...new Float32Array(Uint8Array.from(heard).buffer))).toBeGreaterThan(0.1)
+}, 120_000)

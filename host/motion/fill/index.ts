@@ -1,6 +1,16 @@
 import { type Homography, homographyBetween, projected } from '@/common/geometry'
 import type { Point } from '@/common/project'
-import { factsOf, failureOf, probe, type Reading, readFrom, runFfmpeg, writeWhole } from '@/host/media'
+import {
+  factsOf,
+  failureOf,
+  probe,
+  type Reading,
+  readFrom,
+  runFfmpeg,
+  soundArgs,
+  streamsOf,
+  writeWhole,
+} from '@/host/media'
 import type { MotionJob } from '../camera'
 import { readPictures } from '../pictures'
 import type { Stretch } from '../stretch'
@@ -42,7 +52,7 @@ export async function fillHole(
   { output, hole, from, ...stretch }: FillJob,
   { signal, progress }: MotionJob,
 ): Promise<{ start: number; seconds: number }> {
-  const { width, height, fps, audioCodec } = factsOf(await probe(stretch.path))
+  const { width, height, fps } = factsOf(await probe(stretch.path))
   if (!width || !height || !fps) throw new Error('Die Datei enthält kein Bild, das sich untersuchen lässt.')
   const film = { width, height }
   const share = (from: number, to: number) => (percent: number) =>
@@ -82,9 +92,11 @@ export async function fillHole(
     signal,
   )
   heal(ground)
+  const { sound, microphones } = await streamsOf(stretch.path)
+  const heard = sound ? soundArgs(microphones, reading.sound) : []
   await writeWhole(output, (partial) =>
     write(
-      { partial, film, fps, reading, audioCodec, seconds, path: stretch.path, seen, backs, ground, margin },
+      { partial, film, fps, reading, heard, seconds, path: stretch.path, seen, backs, ground, margin },
       signal,
       share(62, 100),
     ),
@@ -98,7 +110,8 @@ interface Writing {
   film: { width: number; height: number }
   fps: number
   reading: Reading
-  audioCodec?: string
+  /** What FFmpeg hears of it. */
+  heard: string[]
   seconds: number
   seen: SeenHole[]
   backs: Homography[]
@@ -110,7 +123,7 @@ const even = (value: number) => 2 * Math.floor(value / 2)
 
 /** Lays the ground over the thing, picture by picture, softly at its edge. */
 async function write(
-  { partial, path, film, fps, reading, audioCodec, seconds, seen, backs, ground, margin }: Writing,
+  { partial, path, film, fps, reading, heard, seconds, seen, backs, ground, margin }: Writing,
   signal: AbortSignal,
   progress: (percent: number) => void,
 ) {
@@ -155,9 +168,7 @@ async function write(
       ...['-v', 'error', '-y', ...reading.seek, '-i', path],
       ...['-f', 'rawvideo', '-pix_fmt', 'rgba', '-video_size', `${size.width}x${size.height}`],
       ...['-framerate', `${fps}`, '-i', 'pipe:0', '-filter_complex', overlay.join(';')],
-      ...['-map', '[out]', '-map', '0:a:0?'],
-      ...(audioCodec && reading.sound.length ? ['-af', reading.sound.join()] : []),
-      ...['-t', seconds.toFixed(6)],
+      ...['-map', '[out]', ...heard, '-t', seconds.toFixed(6)],
       ...['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '14', '-pix_fmt', 'yuv420p'],
       ...['-c:a', 'aac', '-b:a', '256k', partial],
     ],
