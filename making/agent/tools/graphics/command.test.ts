@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { project } from '@/common/editing/testing'
 import { asGraphicDocument } from '@/common/graphics'
 import { Desk } from '@/common/graphics/testing'
+import { secondsToTicks } from '@/common/time'
 import { callTool } from '../../testing'
 import type { ToolInput } from '../../types'
 
@@ -18,6 +19,20 @@ test.each<[string, (layerId: string) => ToolInput, object]>([
   const { result, after } = await callTool('gfx_run_command', call, drawn)
   expect(result.ok).toBe(true)
   expect((await callTool('list_graphic', {}, after)).result.layers).toMatchObject([expected])
+})
+
+test.each<[ToolInput, object]>([
+  [{ fps: 25 }, { fps: { num: 25, den: 1 } }],
+  [{ fps: '29.97' }, { fps: { num: 30_000, den: 1001 } }],
+  [
+    { width: '1080', height: '1920' },
+    { width: 1080, height: 1920 },
+  ],
+  [{ duration: '0:05' }, { duration: secondsToTicks(5) }],
+  [{ motionBlur: true }, { motionBlur: { enabled: true, samples: 16 } }],
+])('a composition takes %j as it is meant', async (params, expected) => {
+  const { after } = await callTool('gfx_run_command', { id: 'comp.settings', params }, graphic())
+  expect(asGraphicDocument(after.graphicDocument)!.items[0]!.comp).toMatchObject(expected)
 })
 
 test('a ground takes the names of colours, and refuses what is none', async () => {

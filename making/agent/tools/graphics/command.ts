@@ -8,12 +8,11 @@ import {
   graphicViewAt,
   listGraphicCommands,
 } from '@/common/graphics'
-import { secondsToTicks } from '@/common/time'
 import { retyped } from '../../graphics/retyped'
-import { clipColor } from '../../shapes'
 import type { AgentTool } from '../../types'
-import { isText, LONGEST_S, listed, refuse, UNCHANGED, withWarnings } from '../input'
+import { isText, listed, refuse, UNCHANGED, withWarnings } from '../input'
 import { editGraphic, type GraphicContext, graphicContext } from './context'
+import { readingsOf } from './params'
 
 const COMMANDS = listGraphicCommands()
 
@@ -26,26 +25,6 @@ const DESCRIPTION = [
   "are ticks, 254016000000 per second; positions are canvas pixels of the layer's anchor point.",
   `Commands: ${COMMANDS.map(({ id, label }) => `${id} (${label})`).join('; ')}.`,
 ]
-
-const TIMES: ReadonlySet<string> = new Set(
-  't delta deltaTicks duration inPoint outPoint startTime'.split(' '),
-)
-const COLOR = /(?:^|\/)(?:\w*color|background)$/i
-
-/** A parameter as commands take it: colours are no words, and what is too short for a picture is told in seconds. */
-function asCommand(name: string, value: unknown, notes: string[]): unknown {
-  if (isText(value) && COLOR.test(name))
-    return (
-      clipColor(value) ?? refuse(`${name} must be a colour such as #ff8800, got ${JSON.stringify(value)}`)
-    )
-  if (isRecord(value))
-    return Object.fromEntries(
-      Object.entries(value).map(([field, entry]) => [field, asCommand(field, entry, notes)]),
-    )
-  if (!TIMES.has(name) || !isNumber(value) || value === 0 || Math.abs(value) > LONGEST_S) return value
-  notes.push(`${name} ${value} was read as seconds`)
-  return secondsToTicks(value)
-}
 
 /** Tells any command what it is for: the layers that are meant, and when. */
 const ADDRESS: ReadonlySet<string> = new Set(['compId', 'layerId', 'layerIds', 't'])
@@ -87,20 +66,13 @@ export const runGraphicCommand: AgentTool = {
     const { compId = null, t } = graphic ?? {}
     if (!isText(id) || !getGraphicCommand(id))
       refuse(`unknown command "${id}". Known: ${listed(COMMANDS.map((command) => command.id))}`)
-    const notes: string[] = []
-    const read = Object.entries(isRecord(given) ? given : {}).map(([name, value]) => [
-      name,
-      asCommand(id === 'prop.set' && name === 'value' ? String(given.path) : name, value, notes),
-    ])
-    const asGiven: Record<string, unknown> = { ...(compId && { compId }), ...Object.fromEntries(read) }
-    // What is told no time means what the user sees.
-    const view = graphicViewAt(compId, isNumber(asGiven.t) ? asGiven.t : t)
-    const verdictOn = (params: Record<string, unknown>) => canRunGraphicCommand(doc, { id, params }, view)
-    const { layerIds } = asGiven
-    // Some commands take several layers, others one.
-    const forOne = Array.isArray(layerIds) && layerIds.length === 1 && { ...asGiven, layerId: layerIds[0] }
-    const params = forOne && verdictOn(asGiven) !== true ? forOne : asGiven
-    const verdict = verdictOn(params)
+    const readings = readingsOf(id, isRecord(given) ? given : {}).map(({ params: read, notes }) => {
+      const params: Record<string, unknown> = { ...(compId && { compId }), ...read }
+      // What is told no time means what the user sees.
+      const view = graphicViewAt(compId, isNumber(params.t) ? params.t : t)
+      return { params, view, notes, verdict: canRunGraphicCommand(doc, { id, params }, view) }
+    })
+    const { params, view, notes, verdict } = readings.find((one) => one.verdict === true) ?? readings[0]!
     if (verdict !== true) refuse(`${id}: ${verdict}`)
     const typed = graphic && id === 'prop.set' ? typedAnew(graphic, params) : []
     if (graphic && typed.length > 0)

@@ -1,0 +1,68 @@
+import { isNumber, isRecord } from '@/common/basics'
+import { fpsToRational, normalizeMotionBlur } from '@/common/graphics'
+import { secondsToTicks } from '@/common/time'
+import { clipColor } from '../../shapes'
+import { numberFrom, switchFrom } from '../fields'
+import { isText, LONGEST_S, refuse } from '../input'
+
+const TIMES: ReadonlySet<string> = new Set(
+  't delta deltaTicks duration inPoint outPoint startTime'.split(' '),
+)
+const COLOR = /(?:^|\/)(?:\w*color|background)$/i
+
+/** Settings of a composition that models write shorter than it keeps them. */
+const SHORT: Readonly<Record<string, (value: unknown) => unknown>> = {
+  fps: (value) => (numberFrom(value) === null ? value : fpsToRational(numberFrom(value))),
+  motionBlur: (value) =>
+    normalizeMotionBlur(
+      isRecord(value) ? { enabled: true, ...value } : { enabled: switchFrom(value) === true },
+    ),
+}
+
+/** Colours are no words, and what is too short for a picture is told in seconds. */
+function asCommand(name: string, value: unknown, notes: string[]): unknown {
+  if (isText(value) && COLOR.test(name))
+    return (
+      clipColor(value) ?? refuse(`${name} must be a colour such as #ff8800, got ${JSON.stringify(value)}`)
+    )
+  if (isRecord(value))
+    return Object.fromEntries(
+      Object.entries(value).map(([field, entry]) => [field, asCommand(field, entry, notes)]),
+    )
+  if (!TIMES.has(name) || !isNumber(value) || value === 0 || Math.abs(value) > LONGEST_S) return value
+  notes.push(`${name} ${value} was read as seconds`)
+  return secondsToTicks(value)
+}
+
+/** Numbers that were sent as text. */
+function inNumbers(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(inNumbers)
+  if (isRecord(value))
+    return Object.fromEntries(Object.entries(value).map(([name, entry]) => [name, inNumbers(entry)]))
+  return isText(value) ? (numberFrom(value) ?? value) : value
+}
+
+interface Reading {
+  params: Record<string, unknown>
+  notes: string[]
+}
+
+function readAs(id: string, given: Record<string, unknown>): Reading {
+  const notes: string[] = []
+  const read = ([name, value]: [string, unknown]) => {
+    const short = id.startsWith('comp.') ? SHORT[name] : undefined
+    if (short) return [name, short(value)]
+    return [name, asCommand(id === 'prop.set' && name === 'value' ? String(given.path) : name, value, notes)]
+  }
+  return { params: Object.fromEntries(Object.entries(given).map(read)), notes }
+}
+
+/** What a model may mean by its parameters, the likeliest first. */
+export function readingsOf(id: string, given: Record<string, unknown>): Reading[] {
+  const { params, notes } = readAs(id, given)
+  const { layerIds } = params
+  // Some commands take several layers, others one.
+  const forOne = Array.isArray(layerIds) && layerIds.length === 1 && { ...params, layerId: layerIds[0] }
+  const numbers = inNumbers(given) as Record<string, unknown>
+  return [{ params, notes }, ...(forOne ? [{ params: forOne, notes }] : []), readAs(id, numbers)]
+}
