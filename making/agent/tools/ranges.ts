@@ -1,5 +1,5 @@
 import { isNumber } from '@/common/basics'
-import { heldClips } from '@/common/editing'
+import { editTime, heldClips } from '@/common/editing'
 import { clipEnd } from '@/common/project'
 import type { AgentTool } from '../types'
 import { listed, refuse } from './input'
@@ -15,11 +15,13 @@ const rangeTool = (
   input: { in_time: { type: 'number' }, out_time: { type: 'number' } },
   required: ['in_time', 'out_time'],
   changes: true,
-  run(project, { in_time: inTime, out_time: outTime }) {
-    if (!isNumber(inTime) || !isNumber(outTime)) refuse('in_time and out_time must be numbers (seconds)')
-    if (inTime < 0) refuse('in_time must be >= 0')
+  run(project, { in_time: from, out_time: to }) {
+    if (!isNumber(from) || !isNumber(to)) refuse('in_time and out_time must be numbers (seconds)')
+    if (from < 0) refuse('in_time must be >= 0')
+    const state = project.state()
+    const [inTime, outTime] = [editTime(state, from), editTime(state, to)]
     if (outTime <= inTime) refuse('out_time must be greater than in_time')
-    const { tracks } = project.state()
+    const { tracks } = state
     const held = heldClips(tracks)
     const within = tracks.flatMap(({ clips }) =>
       clips.filter((clip) => clip.start < outTime && clipEnd(clip) > inTime),

@@ -1,7 +1,8 @@
 import { isNumber } from '@/common/basics'
-import { type EditorAction, editorReducer, heldClips, withLinkedSounds } from '@/common/editing'
+import { type EditorAction, editorReducer, editTime, heldClips, withLinkedSounds } from '@/common/editing'
 import {
   CUT_TOLERANCE_S,
+  canCutAt,
   clipEnd,
   findClip,
   gapAt,
@@ -42,11 +43,15 @@ const splitClip: AgentTool = {
   changes: true,
   run(project, { clipId, splitTime }) {
     if (!clipId || !isNumber(splitTime)) refuse('clipId and splitTime (number) are required')
-    const { clip } = clipNamed(project.state(), clipId)
+    const state = project.state()
+    const { clip } = clipNamed(state, clipId)
     if (splitTime <= clip.start || splitTime >= clipEnd(clip))
       refuse(`splitTime ${splitTime} is outside clip range [${clip.start}, ${clipEnd(clip)}]`)
-    project.apply([{ type: 'SPLIT_CLIP', payload: { clipId, splitTime } }])
-    return { clipId, splitTime }
+    const at = editTime(state, splitTime)
+    if (!canCutAt(clip, at, state.fps))
+      refuse(`splitTime ${splitTime} is less than a frame from the edge of the clip, where it is cut already`)
+    project.apply([{ type: 'SPLIT_CLIP', payload: { clipId, splitTime: at } }])
+    return { clipId, splitTime: at }
   },
 }
 

@@ -8,6 +8,7 @@ import { STATE_CHARACTERS } from '../state/fit'
 test.each<[string, ToolInput, string]>([
   ['split_clip', { clipId: 'a', splitTime: 4 }, 'splitTime 4 is outside clip range [0, 4]'],
   ['split_clip', { clip_id: 'a', splitTime: 'bald' }, 'splitTime must be a number, got "bald"'],
+  ['split_clip', { clipId: 'a', splitTime: 3.99 }, 'less than a frame from the edge'],
   ['delete_clip', { clipId: 'z' }, 'clip z not found'],
   [
     'trim_clip',
@@ -53,6 +54,41 @@ test.each<[string, ToolInput, string]>([
   const { result, history } = await callTool(name, input)
   expect(result).toMatchObject({ ok: false, error: expect.stringContaining(error) })
   expect(history.historyStack).toHaveLength(1)
+})
+
+// A recording seldom lasts whole frames, and models round its ends.
+test.each<[string, ToolInput, [string, number, number][]]>([
+  [
+    'extract_range',
+    { in_time: 4.17, out_time: 8.34 },
+    [
+      ['one', 0, 4.171],
+      ['three', 4.171, 4],
+    ],
+  ],
+  [
+    'lift_range',
+    { in_time: 4.17, out_time: 8.34 },
+    [
+      ['one', 0, 4.171],
+      ['three', 8.342, 4],
+    ],
+  ],
+  [
+    'split_clip',
+    { clipId: 'one', splitTime: 2.013 },
+    [
+      ['one_a', 0, 2],
+      ['one_b', 2, 2.171],
+      ['two', 4.171, 4.171],
+      ['three', 8.342, 4],
+    ],
+  ],
+])('%s %j leaves no flash of a clip', async (name, input, expected) => {
+  const clips = [clip('one', 0, 4.171), clip('two', 4.171, 4.171), clip('three', 8.342, 4)]
+  const { after } = await callTool(name, input, project([track('t1', clips)], { fps: 25 }))
+  const found = after.tracks[0]!.clips.map(({ id, start, duration }) => [id, start, duration])
+  expect(found).toEqual(expected.map(([id, ...times]) => [id, ...times.map((time) => expect.closeTo(time))]))
 })
 
 test.each([
