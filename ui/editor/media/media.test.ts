@@ -14,9 +14,15 @@ import { importSources } from './import/importFiles'
 import { formatImportSize, importKindOf, importSizeClass } from './import/kinds'
 import { followUndone, noteImported } from './import/undone'
 import { addInSight } from './inSight'
+import { convertFrameRate } from './menus/convertFrameRate'
 import { constantRatePath, suggestedRate } from './menus/frameRate'
 import { interpretFootage } from './menus/interpretFootage'
 import { emojiClip, stickerClipActions } from './stickers/place'
+
+vi.mock('@/ui/editor/kit', async (original) => ({
+  ...(await original<object>()),
+  askText: async () => '30',
+}))
 
 const item = (id: string, more: Partial<MediaItem> = {}) =>
   ({ id, name: `${id}.mp4`, type: 'video', ...more }) as MediaItem
@@ -159,7 +165,12 @@ describe('a film that is read at another rate', () => {
     })
     vi.stubGlobal('desktopApi', {
       ...disk.api,
-      ffmpegEncodeAPI: { onConformVFRProgress: () => () => {}, interpretFootage: interpret },
+      ffmpegEncodeAPI: {
+        onConformVFRProgress: () => () => {},
+        interpretFootage: interpret,
+        conformVFR: async (_: string, outputPath: string) => ({ success: true, outputPath }),
+      },
+      proxyAPI: { generate: async () => ({ success: true }) },
       ffmpeg: { getMetadata: async () => ({ success: true, fps: 25, duration: 10, codec: 'h264' }) },
       reverseClip: {
         process: async (_: string, source: string, { inSec, outSec }: { inSec: number; outSec: number }) => ({
@@ -184,6 +195,16 @@ describe('a film that is read at another rate', () => {
       history.getState().tracks[0]!.clips.map(({ duration, inPoint }) => [duration, inPoint])
     return { history, disk, interpret, updates, read, places }
   }
+
+  test.each([null, 'hlg'] as const)(
+    'has a light copy where pages show its pictures otherwise (%s)',
+    async (hdr) => {
+      const { history } = open()
+      const medium = { ...history.getState().media[0]!, traits: { hdr } as MediaItem['traits'] }
+      await convertFrameRate(history as unknown as EditorContextValue, medium)
+      expect(history.getState().media[0]).toMatchObject({ fps: 30, needsProxy: hdr !== null })
+    },
+  )
 
   test('shows the same first picture in each clip, and ends those that have none left', async () => {
     const { history, interpret, read, places, updates } = open()

@@ -40,7 +40,8 @@ async function convert(editor: Editor, item: MediaItem) {
   const conformedPath = answer.outputPath
   await playOtherFile(editor, project, item, {
     path: conformedPath,
-    facts: { fps: targetFps, codec: 'h264' },
+    // It keeps the light of HDR films.
+    facts: { fps: targetFps, codec: 'h264', traits: item.traits },
     action: { type: 'VFR_CONFORM_COMPLETE', payload: { mediaId, conformedPath, targetFps } },
   })
 }
