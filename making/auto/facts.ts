@@ -17,10 +17,23 @@ import {
 } from '@/making/script'
 import type { AutoVideoManifest } from './records'
 
-type Known = Pick<AutoVideoManifest, 'brief' | 'engineId' | 'imageEngineId' | 'referenceStyle'>
+type Known = Pick<AutoVideoManifest, 'brief' | 'engineId' | 'imageEngineId' | 'referenceStyle'> &
+  Partial<Pick<AutoVideoManifest, 'series'>>
+
+/** Whether the user wants this very film to look so. */
+export const isStyleChosen = ({ chosen }: AutoVideoManifest['brief']): boolean =>
+  chosen?.fields.includes('styleId') ?? false
+
+/** What the film looks like before its script says more: as its reference, its series, or the chosen style. */
+const lookOf = ({ brief, referenceStyle, series }: Known) =>
+  (referenceStyle?.styleBible ??
+    (isStyleChosen(brief) ? null : series?.styleBible) ??
+    styleById(brief.styleId)?.bible ??
+    EMPTY_STYLE) as StyleBible
 
 /** What follows from the order and from the engines that were chosen for it. */
-export function factsOf({ brief, engineId, imageEngineId, referenceStyle }: Known) {
+export function factsOf(run: Known) {
+  const { brief, engineId, imageEngineId } = run
   const { videoTypeId, referenceRhythm, speechSource, voiceId } = brief
   const ratio = aspectRatioById(brief.ratioId) ?? aspectRatioById('16:9')!
   const type = videoTypeFor(videoTypeId)
@@ -48,10 +61,7 @@ export function factsOf({ brief, engineId, imageEngineId, referenceStyle }: Know
     /** Whoever tells the film does so in its clips, with a voice that nobody can choose. */
     hasOwnVoice: isProtagonist && Boolean(engine.nativeAudio),
     audioDriven: !speechInClip && Boolean(engine.audioDriven),
-    style: withReferenceCamera(
-      (referenceStyle?.styleBible ?? styleById(brief.styleId)?.bible ?? EMPTY_STYLE) as StyleBible,
-      referenceRhythm,
-    ),
+    style: withReferenceCamera(lookOf(run), referenceRhythm),
   }
 }
 

@@ -16,7 +16,7 @@ import { superviseContinuity } from '../bodies/supervise'
 import { addCensusEntities, referenceCastText, showAdded } from '../census'
 import type { AutoDeps, AutoStep } from '../deps'
 import { RunFault } from '../events'
-import { factsOf } from '../facts'
+import { factsOf, isStyleChosen } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { referenceItemsText } from '../reference'
 import { releaseEngines } from '../room'
@@ -64,6 +64,7 @@ async function write(
       engine,
       styleFallback: style,
       styleLocked: Boolean(referenceStyle?.styleBible),
+      styleChosen: isStyleChosen(brief),
       projectDetails: details,
       series,
       referenceStory: story && { ...story, text: applyMisheard(story.text, world?.misheard ?? []) },

@@ -103,6 +103,7 @@ test('the request names the look, the scenes and the kind of film', () => {
     '  camera:   —',
     '  grade:    —',
     '  negative: —',
+    expect.stringContaining('Only where the request above says itself how the video is to look'),
     'Produce exactly 3 entries in scene_outline.',
     'Frame format: 16:9.',
     'The finished video is cut, so scenes may jump in time and place.',
@@ -112,6 +113,8 @@ test('the request names the look, the scenes and the kind of film', () => {
   expect(locked).toContain('It is FIXED')
   expect(locked).toContain('  lens:     50 mm\n  look:     soft')
   expect(locked).toContain('one unbroken take')
+  for (const set of [{ locked: true }, { chosen: true }])
+    expect(outlineUserPrompt(brief({}), 3, style, set)).not.toContain('Only where the request')
 })
 
 test('the plan is asked for with what is already told, and with the parts of its story', () => {

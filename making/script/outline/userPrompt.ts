@@ -9,6 +9,8 @@ const REFERENCE_LOOKS =
 interface UserPromptOptions {
   /** The look is fixed and may not be refined. */
   locked?: boolean
+  /** The user has set it for this video. */
+  chosen?: boolean
   /** A reference film is described above. */
   fromReference?: boolean
 }
@@ -17,7 +19,7 @@ const aligned = (name: string, value: string) => `  ${`${name}:`.padEnd(9)} ${va
 
 const LOOK_DETAILS = ['medium', 'realism', 'lighting', 'lens', 'texture'] as const
 
-function lookLines(style: StyleBible, { locked, fromReference }: UserPromptOptions): string[] {
+function lookLines(style: StyleBible, { locked, chosen, fromReference }: UserPromptOptions): string[] {
   const opening = locked
     ? `The video has ONE look: the reference video's own, read off its frames. It is FIXED — copy it unchanged into style_bible. Every person, object and place you write, also ones the reference never showed, will be drawn in exactly this look, so ${fromReference ? REFERENCE_LOOKS : 'invent them freely and describe them in detail:'}`
     : 'The video has ONE look, decided here and used by every shot. Start from this and refine it — you may sharpen the wording, you may not replace it with a different look, and style_bible must come back filled in:'
@@ -29,15 +31,20 @@ function lookLines(style: StyleBible, { locked, fromReference }: UserPromptOptio
     aligned('camera', style.camera || '—'),
     aligned('grade', style.grade || '—'),
     aligned('negative', style.negative || '—'),
+    ...(locked || chosen ? [] : [ASKED_LOOK]),
   ]
 }
+
+/** People write "ein Anime über …" and leave the style as it is. */
+const ASKED_LOOK =
+  'Only where the request above says itself how the video is to look (drawn, animated, in black and white, in the style of somebody), that goes before this: then write THAT look into every field of style_bible, and into "negative" what would spoil it.'
 
 /** The request for the plan of a video. */
 export function outlineUserPrompt(
   brief: ScriptBrief,
   sceneCount: number,
   style: StyleBible | null,
-  { locked = false, fromReference = false }: UserPromptOptions = {},
+  { locked = false, chosen = false, fromReference = false }: UserPromptOptions = {},
 ): string {
   const type = videoTypeFor(brief.videoTypeId)
   const episodeNo = Number(brief.episodeNo) || 1
@@ -51,7 +58,7 @@ export function outlineUserPrompt(
         : 'This is the FIRST episode — it introduces the world and its people.'),
     `${subjectLabelFor(spine, brief.prompt)}: ${brief.prompt}`,
     ...(style
-      ? lookLines(style, { locked, fromReference })
+      ? lookLines(style, { locked, chosen, fromReference })
       : [brief.styleHint && `Visual style: ${brief.styleHint}.`]),
     fromReference && !(style && locked) && `For every person, object and place: ${REFERENCE_LOOKS}`,
     most > sceneCount

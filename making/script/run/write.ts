@@ -20,6 +20,8 @@ interface WriteRequest extends KnownStory, Pick<AttemptListeners, 'onRequestId'>
   styleFallback?: StyleBible
   /** That look may not be changed. */
   styleLocked?: boolean
+  /** The user has set it for this very video. */
+  styleChosen?: boolean
   /** Makes the clips, and so limits their length. */
   engine?: ClipEngine | null
   onProgress?: ScriptProgress
@@ -63,6 +65,7 @@ async function askForPlan(request: WriteRequest, known: string): Promise<Outline
     system: outlineSystemPrompt(brief, { maxSteps, sceneCount, series: known }),
     user: outlineUserPrompt(brief, sceneCount, styleFallback, {
       locked: styleLocked,
+      chosen: request.styleChosen,
       fromReference: Boolean(request.referenceStory?.text),
     }),
     temperature: 0.4,

@@ -19,6 +19,9 @@ const isNewFilm = meaning(['film'])
 
 const speaksOfSeries = /serie|(?<!\p{L})folgen?(?!\p{L})|episode/iu
 
+const keysOf = (order: Partial<AutoBrief>) => Object.keys(order) as (keyof AutoBrief)[]
+const chosenIn = ({ chosen }: Partial<AutoBrief>) => chosen?.fields ?? []
+
 /** The order of a film that was stopped, with what was set in the form since. */
 function orderSince(ordered: AutoBrief, form: AutoBrief, prompt: string): AutoBrief {
   const chosen = form.chosen?.request === undefined ? form.chosen : undefined
@@ -81,7 +84,14 @@ export async function filmTools(
         const form = takeOrder(request)
         const last = changed ? orderSince(changed, form, prompt) : { ...form, ...shapeOf(state) }
         const order = await orderFor(request, last, state)
-        const brief = { ...order, ...orderChanges(asked, order), ...settledShape(state), pipeline }
+        const changes = orderChanges(asked, order)
+        const brief = {
+          ...order,
+          ...changes,
+          chosen: { fields: [...chosenIn(changed || {}), ...chosenIn(order), ...keysOf(changes)] },
+          ...settledShape(state),
+          pipeline,
+        }
         const child = ctl.startChild({
           prompt: about,
           brief,

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
 import type { TimelineClip } from '@/common/project'
-import { changeAutoBrief } from '@/making/auto'
+import { type AutoBrief, changeAutoBrief } from '@/making/auto'
 import { finishChatRun, patchChatRun, startChatRun } from '@/making/chat/records'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import type { RunnerArguments } from '@/making/runs'
@@ -38,7 +38,8 @@ test.each<[string, string, object, TimelineClip[], string, object?]>([
 test('who changes the order of a film that was stopped keeps the rest, but for what the form says since', async () => {
   const reference = { kind: 'video', sourcePath: '/stil.mp4' }
   const settled = { styleId: 'anime', reference, ratioId: '9:16', seriesId: 's1' }
-  const brief = { prompt: 'Ein Film über Wale', language: 'de', targetSeconds: 60, ...settled }
+  const before = { chosen: { fields: ['styleId'] } }
+  const brief = { prompt: 'Ein Film über Wale', language: 'de', targetSeconds: 60, ...settled, ...before }
   const data = new TextEncoder().encode(JSON.stringify({ version: 1, runId: 'r1', brief }))
   const readFile = async () => ({ success: true, data })
   const exists = async (path: string) => ({ exists: path.endsWith('/run_r1.json') })
@@ -64,5 +65,8 @@ test('who changes the order of a film that was stopped keeps the rest, but for w
       brief: expect.objectContaining({ ...settled, language: 'en', targetSeconds: 20 }),
     }),
   )
+  // A series would have its own look otherwise.
+  const [[{ brief: order }]] = startChild.mock.calls as unknown as [[{ brief: AutoBrief }]]
+  expect(order.chosen?.fields).toContain('styleId')
   vi.unstubAllGlobals()
 })

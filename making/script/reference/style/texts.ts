@@ -107,7 +107,9 @@ export function withReferenceCamera(style: StyleBible, measure?: Measure | null)
     moves.length > 0 && `Camera like the reference: mostly ${moves.join(', ')}`,
     measure.medianShotS !== null && `shots about ${measure.medianShotS}s long`,
   ).join('; ')
-  return sentence ? { ...style, camera: listed(style.camera, `${sentence}.`).join(' ') } : style
+  // The look of a series has it from the episode before.
+  if (style.camera.includes(sentence)) return style
+  return { ...style, camera: listed(style.camera, `${sentence}.`).join(' ') }
 }
 
 const bounded = (...alternatives: string[]) =>
