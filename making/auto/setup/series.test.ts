@@ -1,9 +1,17 @@
 import { expect, test } from 'vitest'
 import { runSteps } from '@/making/runs'
-import { allShots, loadSeriesBible, storyboardFromModel } from '@/making/script'
+import {
+  allShots,
+  createSeriesBible,
+  EMPTY_STYLE,
+  loadSeriesBible,
+  type ReferenceStory,
+  storyboardFromModel,
+} from '@/making/script'
 import { type AutoBrief, DEFAULT_AUTO_BRIEF } from '../brief'
 import type { AutoDeps } from '../deps'
 import type { AutoPhaseEvent } from '../events'
+import { factsOf } from '../facts'
 import { createManifest, loadReferenceImage } from '../manifest'
 import { filesInMemory } from '../manifest/testing'
 import type { AutoVideoManifest, ShotAsset } from '../records'
@@ -85,6 +93,27 @@ test('a series goes on where it ended, whatever part is asked for', async () => 
     [1, 'Die Bäckerei'],
     [2, 'Der Ofen'],
   ])
+})
+
+test('episodes that are ordered with the same reference film follow each other', async () => {
+  const story = { text: 'WHAT IT IS: two sisters and a bakery', people: [] } as unknown as ReferenceStory
+  const referenceStyle = { story } as AutoVideoManifest['referenceStyle']
+  const made: (number | string | null | undefined)[] = []
+  for (const runId of ['f1', 'f2']) {
+    const { state } = await makeEpisode(runId, 'Nächste Folge: Anna heiratet', runId, {}, { referenceStyle })
+    made.push(state.brief.episodeNo)
+  }
+  expect(made).toEqual([2, 3])
+})
+
+test.each<[string, Partial<AutoBrief>, boolean]>([
+  ['as the one before', {}, true],
+  ['as was chosen for it', { chosen: { fields: ['styleId'] } }, false],
+])('the next episode of a series looks %s', (_, order, isAlike) => {
+  const run = createManifest({ runId: 'r', brief: { ...DEFAULT_AUTO_BRIEF, ...order } })
+  const styleBible = { ...EMPTY_STYLE, look: 'ink drawings' }
+  const { look } = factsOf({ ...run, series: { ...createSeriesBible(), styleBible } }).style
+  expect(look === 'ink drawings').toBe(isAlike)
 })
 
 test('two episodes of one folder that are done at the same moment both stay known', async () => {

@@ -79,6 +79,15 @@ export async function looseSeries(): Promise<Awaited<ReturnType<typeof listSerie
   return all.filter(({ id }) => !id.startsWith(OF_FOLDER))
 }
 
+/** The newest series that was made after the same film: the order still names that with its next episodes. */
+async function madeAfter(premise: string, deps: Files): Promise<SeriesBible | null> {
+  for (const { id } of await listSeries(deps.fs, deps.libraryPath)) {
+    const known = id.startsWith(OF_FOLDER) ? null : await load(deps, id)
+    if (known?.premise === premise) return known
+  }
+  return null
+}
+
 /** The series that was chosen, the one that the request goes on with, or a new one. */
 async function ofRequest(run: AutoVideoManifest, deps: Files): Promise<Choice> {
   const { brief, referenceStyle } = run
@@ -87,6 +96,8 @@ async function ofRequest(run: AutoVideoManifest, deps: Files): Promise<Choice> {
   const wish = detectEpisodeRequest(brief.prompt)
   const story = referenceStyle?.story
   const premise = (story?.text ?? brief.prompt).slice(0, PREMISE_LETTERS)
+  const begun = story && wish && (await madeAfter(premise, deps))
+  if (begun) return { series: begun, chosenBy: 'newest' }
   if (story)
     return {
       series: afterReference(createSeriesBible({ premise }), run),

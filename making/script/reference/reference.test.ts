@@ -282,6 +282,7 @@ test('a film that was described becomes a story with its people, their faces and
     ['WS', 'F2'],
   ])
   expect(referenceStoryBlock(story, { continueIt: true })).toContain('CONTINUES it')
+  expect(referenceStoryBlock(story, { continueIt: true, hasFollowers: true })).toContain('LAST EPISODE')
   expect(referenceStoryBlock(null)).toBe('')
   expect(speakerFaceQuestions(deep)!.questions[0]).toMatchObject({ start: 1, faces: [{ label: 'F1' }] })
 })

@@ -24,7 +24,11 @@ export function knownTexts(
   { episodeNo, language }: Pick<ScriptBrief, 'episodeNo' | 'language'>,
   dialogue: boolean,
 ): { forPlan: string; forWords: string } {
-  const film = referenceStoryBlock(referenceStory, { continueIt: referenceContinues })
+  const film = referenceStoryBlock(referenceStory, {
+    continueIt: referenceContinues,
+    // As an episode, the film itself has no run.
+    hasFollowers: dialogue && series?.episodes.some(({ runId }) => runId !== null),
+  })
   const facts = joined(film, worldContext, detailsCanonBlock(projectDetails, { language }))
   const soFar = (cast: boolean) => (dialogue ? seriesContextText(series, { cast, episodeNo }) : '')
   return { forPlan: joined(facts, soFar(true)), forWords: joined(facts, soFar(false)) }
