@@ -109,6 +109,17 @@ test.each([
   ['Same story but as a cartoon', true],
   ['Nicht als Zeichentrick, genau wie das Original', false],
   ['Zeig ihn als Kind am Meer', false],
+  ['Das Gleiche im Stil von Studio Ghibli', true],
+  ['Bitte im Pixar-Stil', true],
+  ['im Look der 80er Jahre', true],
+  ['Mach einen Zeichentrickfilm daraus', true],
+  ['Die gleiche Geschichte, aber gezeichnet', true],
+  ['Make it a cartoon', true],
+  ['In the style of Wes Anderson', true],
+  ['Eine Werbung im Stil des angehängten Videos', false],
+  ['in the style of the reference', false],
+  ['Mach das wie im Video, im selben Stil', false],
+  ['Ein Film im Stil von diesem Clip', false],
 ])('"%s" wants a look of its own: %s', (prompt, own) => {
   expect(wantsOwnLook(prompt)).toBe(own)
 })

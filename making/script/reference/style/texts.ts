@@ -117,6 +117,9 @@ const bounded = (...alternatives: string[]) =>
 
 const DRAWN =
   '(?:\\p{L}*(?:zeichentrick|animation|trickfilm|aquarell|ölgemälde|gemälde|malerei|bleistift|skizze)|anime|manga|cartoons?|comics?|lego|stop-?motion|claymation|pixel-?art|watercolou?r|oil painting|sketch|3d)(?:-?(?:film|stil|style))?'
+/** "Im Stil von" these keeps the look. */
+const ITSELF =
+  '(?:\\p{L}+ ){0,3}(?:referenz|reference|vorlage|original|video|film|clip|trailer|beispiel|example|anhang|bild)'
 const OWN_LOOK = bounded(
   'ander(?:er|en|em|e) (?:look|stil)',
   'anders aussehen',
@@ -127,6 +130,12 @@ const OWN_LOOK = bounded(
   `(?:als|as)(?: eine?n?| an?)? (?:[\\p{L}\\d]+[- ])?${DRAWN}`,
   `im (?:stil (?:von|eines|einer|der|des) )?(?:\\p{L}+ )?${DRAWN}`,
   `in (?:an? |the )?${DRAWN}(?: style)?`,
+  `im (?:stil|look) (?:von|vom|der|des|eine[rs])(?! ${ITSELF})`,
+  `in the (?:style|look) of(?! ${ITSELF})`,
+  '(?:pixar|disney|ghibli|noir|retro|vintage|\\d0er)(?:-jahre)?[- ](?:film|stil|look|style|version)',
+  `${DRAWN}[- ]?(?:film|version|fassung)?(?: daraus|-version|-fassung)`,
+  `(?:make|turn) (?:it|this|that)(?: into)?(?: an?)? ${DRAWN}`,
+  '(?:aber|alles|ganz|nur|but|all) (?:gezeichnet|gemalt|animiert|drawn|painted|animated)',
   '(?:in|als) schwarz[- ]?wei(?:ß|ss)',
   'in black and white',
 )
