@@ -1,6 +1,7 @@
 import type { EditOptions } from '@/common/editing'
 import type { ModelCallSuccess } from '@/common/models'
 import { plannedCall } from '../plannedCalls'
+import { createReplyTimes, type ReplyTimes } from '../replyTimes'
 import { AGENT_MUTATING_TOOLS, isFilmToolInGraphic } from '../tools'
 import { setPlayhead } from '../tools/core/project'
 import { executeToolCall, runTool } from '../tools/execute'
@@ -27,7 +28,12 @@ const stepOf = (run: Run, batch: string): EditOptions => ({
   partOf: batch,
 })
 
-async function execute(run: Run, call: ParsedToolCall, step: EditOptions): Promise<AgentToolResult> {
+async function execute(
+  run: Run,
+  call: ParsedToolCall,
+  step: EditOptions,
+  times: ReplyTimes,
+): Promise<AgentToolResult> {
   if (call.parseError) return { ok: false, error: call.parseError }
   const extra = run.extraTools.get(call.name)
   if (run.isHandedOver && (extra || AGENT_MUTATING_TOOLS.has(call.name)))
@@ -46,6 +52,7 @@ async function execute(run: Run, call: ParsedToolCall, step: EditOptions): Promi
     check: run.check,
     step,
     places: run.shadow ? undefined : run.places,
+    times,
   })
   if (call.name === listState.name) run.places.look(run.live.state())
   // Showing a place is no change: it waits for nobody's word.
@@ -89,11 +96,12 @@ export async function runCalls(
   run.messages.push(assistantToolCallMessage(reply, calls))
   const results: AgentToolResult[] = []
   const turn = `agent_${Date.now()}_${run.turns}`
+  const times = createReplyTimes()
   let batch = 0
   for (const call of calls) {
     if (run.signal?.aborted) return 'aborted'
     if (run.extraTools.has(call.name)) batch++
-    const result = withRepeats(run, call, await execute(run, call, stepOf(run, `${turn}_${batch}`)))
+    const result = withRepeats(run, call, await execute(run, call, stepOf(run, `${turn}_${batch}`), times))
     if (run.extraTools.has(call.name)) batch++
     results.push(result)
     run.tell({ kind: 'tool_call', id: call.id, name: call.name, input: call.input, result })

@@ -77,6 +77,22 @@ test('a clip that the user cuts while the assistant works is not cut back to tim
   expect(layout(history.getState(), 'v2')).toBe('a 0–1, b 4–8')
 })
 
+test.each([false, true])(
+  'ranges that are taken out together are those of the film as it was; reviewed: %s',
+  async (reviewMode) => {
+    const out = (...ranges: [number, number][]): Said =>
+      ranges.map(([in_time, out_time]) => ['extract_range', { in_time, out_time }])
+    const cut = async (...script: Said[]) =>
+      (await runScript([...script, 'Beide Stellen sind raus.'], { reviewMode })).results
+    expect(await cut(out([5, 6], [1, 2]))).toMatchObject([{ ok: true }, { ok: true }])
+    expect(await cut(out([1, 2], [5, 6]), out([4, 5]))).toMatchObject([
+      { ok: true, moved: 'what lay behind 2s lies 1s earlier now' },
+      { ok: false, error: expect.stringContaining('moved what lies behind 1s') },
+      { ok: true },
+    ])
+  },
+)
+
 test('without anybody to judge them, edits are made and marked', async () => {
   const check = async () => ({ unchecked: true, error: 'not signed in' }) as const
   const { results, history } = await runScript([split, 'Geteilt.'], { check })

@@ -13,6 +13,7 @@ import { valuesEqual } from '@/common/graphics'
 import { untilStopped } from '@/making/model'
 import type { TimelineCheck } from '../check'
 import type { KnownPlaces } from '../places'
+import type { ReplyTimes } from '../replyTimes'
 import type { AgentTool, AgentToolResult, ParsedToolCall, ToolInput } from '../types'
 import { agentTool } from '.'
 import { readFields } from './fields'
@@ -48,6 +49,8 @@ interface Execution {
   step?: EditOptions
   /** Where others edit the project at the same time. */
   places?: KnownPlaces
+  /** Where the call came together with others. */
+  times?: ReplyTimes
 }
 
 interface Executed {
@@ -67,7 +70,7 @@ const refusal = (refused: DryRunResult, checked: boolean): Executed => {
 /** Runs one built-in call: its changes are tried out first, then all of them are made or none. */
 export async function executeToolCall(
   call: Pick<ParsedToolCall, 'id' | 'name' | 'input'>,
-  { project, check, step, places }: Execution,
+  { project, check, step, places, times }: Execution,
 ): Promise<Executed> {
   const tool = agentTool(call.name)
   if (!tool) return only({ ok: false, error: `unknown tool: ${call.name}` })
@@ -83,11 +86,13 @@ export async function executeToolCall(
     try {
       const before = project.state()
       const after = actions.reduce(syncedReducer, before)
-      const fault = places?.newsFor(actions, before) ?? faultOfChanges(before, after)
+      const fault =
+        times?.newsFor(actions) ?? places?.newsFor(actions, before) ?? faultOfChanges(before, after)
       if (fault) return only({ ok: false, error: fault })
       if (valuesEqual(before, after)) return only({ ...made, note: UNCHANGED })
       project.apply(actions, step)
       places?.follow(before, project.state())
+      times?.follow(actions, before, project.state())
       return { result: made, hasChanged: true }
     } catch (error) {
       return only({ ok: false, error: messageOf(error) })

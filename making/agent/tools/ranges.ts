@@ -1,4 +1,4 @@
-import { isNumber } from '@/common/basics'
+import { isNumber, thousandths } from '@/common/basics'
 import { editTime, heldClips } from '@/common/editing'
 import { clipEnd } from '@/common/project'
 import type { AgentTool } from '../types'
@@ -33,7 +33,10 @@ const rangeTool = (
     return {
       in_time: inTime,
       out_time: outTime,
-      ...(closesGap && { closed_gap: outTime - inTime }),
+      ...(closesGap && {
+        closed_gap: outTime - inTime,
+        moved: `what lay behind ${outTime}s lies ${thousandths(outTime - inTime)}s earlier now`,
+      }),
       ...(left.length > 0 && {
         note: `locked, so they stay as they are: ${listed(left.map(({ id }) => id))}`,
       }),
@@ -51,7 +54,7 @@ export const rangeTools: readonly AgentTool[] = [
   rangeTool(
     'extract_range',
     'EXTRACT_RANGE',
-    'Remove everything between two timeline times (seconds) on all unlocked tracks and close the gap.',
+    'Remove everything between two timeline times (seconds) on all unlocked tracks and close the gap. What lies behind moves forward, so of several ranges begin with the last.',
     true,
   ),
 ]
