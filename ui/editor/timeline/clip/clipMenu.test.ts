@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { createEditorHistory } from '@/common/editing'
 import { linkPair } from '@/common/editing/ops/links'
 import { clip, project, track } from '@/common/editing/testing'
+import { createStore } from '@/common/store'
 import type { MenuEntry, MenuItem } from '@/ui/shell/kit'
 import type { Stage } from '../stage'
 import { clipMenuEntries } from './clipMenu'
@@ -19,7 +20,7 @@ const film = () => {
 const entryOf = (editor: ReturnType<typeof createEditorHistory>, id: string, label: string) => {
   const tracks = () => editor.getState().tracks
   const entries = clipMenuEntries({
-    stage: { editor, tracks } as unknown as Stage,
+    stage: { editor, tracks, overlay: createStore(null) } as unknown as Stage,
     clip: tracks()
       .flatMap(({ clips }) => clips)
       .find((one) => one.id === id)!,
@@ -59,4 +60,14 @@ test('a locked clip gets no other source: only its sound would change', () => {
   expect(isOff()).toBe(false)
   editor.dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'A', props: { locked: true } } })
   expect(isOff()).toBe(true)
+})
+
+test.each([
+  ['A', ['A', 'a', 'B']],
+  ['C', ['C']],
+])('a composition is made of %s, also where others are still chosen', (id, expected) => {
+  const editor = createEditorHistory(film())
+  entryOf(editor, id, 'Pre-compose').onSelect!()
+  expect(editor.getState().selectedClipIds).toEqual(expected)
+  expect(Boolean(entryOf(createEditorHistory(film()), id, 'Sequence Layers'))).toBe(expected.length > 1)
 })

@@ -42,6 +42,12 @@ function meantWith({ stage, clip }: Context): string[] {
   return selectedClipIds.includes(clip.id) ? selectedClipIds : [clip.id]
 }
 
+/** Chooses the clip unless it is chosen already: a press on one of a locked track leaves others chosen. */
+function chooseMeant({ stage: { editor }, clip }: Context) {
+  if (!selectedClipIdsOf(editor.getState()).includes(clip.id))
+    editor.dispatch({ type: 'SELECT_CLIP', payload: clip.id })
+}
+
 /**
  * An entry that sends one edit for each picture that is meant, or for each sound. A switch leaves those alone that are
  * as wanted already.
@@ -167,15 +173,14 @@ const ENTRIES: Build[] = [
       onSelect: () => stage.editor.openRenderReplace?.(clip),
     },
   ofPictures(edit('COPY_COLOR_GRADE', { label: 'Farbkorrektur kopieren', icon: 'content_copy' })),
-  ofPictures(({ stage: { editor }, clip }) => {
-    const { colorClipboard } = editor.getState()
+  ofPictures((context) => {
+    const { editor } = context.stage
     return {
       label: 'Farbkorrektur einfügen',
       icon: 'content_paste',
-      disabled: !colorClipboard,
+      disabled: !editor.getState().colorClipboard,
       onSelect() {
-        if (!selectedClipIdsOf(editor.getState()).includes(clip.id))
-          editor.dispatch({ type: 'SELECT_CLIP', payload: clip.id })
+        chooseMeant(context)
         editor.dispatch({ type: 'PASTE_COLOR_GRADE' })
       },
     }
@@ -207,21 +212,24 @@ const ENTRIES: Build[] = [
     return editAll('TOGGLE_GUIDE_LAYER', item, { switches: 'guideLayer' })(context)
   }),
   () => 'divider',
-  ({ stage }) => ({
+  (context) => ({
     label: 'Pre-compose',
     icon: 'layers',
-    onSelect: () => stage.overlay.set({ kind: 'preCompose' }),
+    onSelect() {
+      chooseMeant(context)
+      context.stage.overlay.set({ kind: 'preCompose' })
+    },
   }),
   ({ stage, clip }) => ({
     label: 'Time Stretch...',
     icon: 'rate-stretch',
     onSelect: () => stage.overlay.set({ kind: 'timeStretch', clipId: clip.id }),
   }),
-  ({ stage }) =>
-    stage.editor.getState().selectedClipIds.length > 1 && {
+  (context) =>
+    meantWith(context).length > 1 && {
       label: 'Sequence Layers',
       icon: 'stacked_line_chart',
-      onSelect: () => stage.overlay.set({ kind: 'sequenceLayers' }),
+      onSelect: () => context.stage.overlay.set({ kind: 'sequenceLayers' }),
     },
   ofPictures(({ stage, clip }) => ({
     label: 'Wiggler',
