@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import { apiRequest } from '@/making/world/proxy'
-import { alignmentToWords, generateSpeech, getSubscription } from './elevenlabs'
+import { alignmentToWords, generateSpeech, generateSpeechWithTimestamps, getSubscription } from './elevenlabs'
 import { synthesiseScript } from './speakScript'
 import type { TtsService } from './types'
 
@@ -60,6 +60,21 @@ it.each([
     message: expect.stringMatching(message),
   })
   expect(service).toHaveBeenCalledTimes(1)
+})
+
+it('tells when the words of a text are spoken as they are written there', async () => {
+  const timed = (text: string) => ({
+    characters: [...text],
+    character_start_times_seconds: [...text].map(() => 0),
+    character_end_times_seconds: [...text].map(() => 1),
+  })
+  answer(200, {
+    audio_base64: 'AAAA',
+    alignment: timed('nur 4,99 €'),
+    normalized_alignment: timed('nur vier Euro neunundneunzig'),
+  })
+  const { words } = await generateSpeechWithTimestamps('nur 4,99 €')
+  expect(words.map(({ text }) => text)).toEqual(['nur', '4,99', '€'])
 })
 
 it('reads words and what is left of the quota', async () => {

@@ -203,7 +203,8 @@ export async function generateSpeechWithTimestamps(text: string, options: Speech
   }>(text, options, '/with-timestamps', false)
   if (!body?.audio_base64) throw new VoiceFault('ElevenLabs returned no audio')
   const bytes = bytesOf(body.audio_base64)
-  const words = alignmentToWords(body.normalized_alignment ?? body.alignment)
+  // The other one writes "4,99 €" as it is spoken.
+  const words = alignmentToWords(body.alignment ?? body.normalized_alignment)
   return { blob: speechAudio(bytes, 'audio/mpeg', { model }), words, model }
 }
 
