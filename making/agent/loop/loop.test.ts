@@ -81,7 +81,7 @@ test.each([false, true])(
   'ranges that are taken out together are those of the film as it was; reviewed: %s',
   async (reviewMode) => {
     const out = (...ranges: [number, number][]): Said =>
-      ranges.map(([in_time, out_time]) => ['extract_range', { in_time, out_time }])
+      ranges.map(([in_time, out_time]): [string, object] => ['extract_range', { in_time, out_time }])
     const cut = async (...script: Said[]) =>
       (await runScript([...script, 'Beide Stellen sind raus.'], { reviewMode })).results
     expect(await cut(out([5, 6], [1, 2]))).toMatchObject([{ ok: true }, { ok: true }])
