@@ -22,8 +22,10 @@ const FOOTAGE = words(
   '[\\p{L}\\d-]*(?:videos?|filme?[ns]?|clips?|reels?|aufnahmen?|fotos?|bildern?|(?:video|film|roh)material)',
   'footage|recordings?|photos?',
 )
+/** "Lea will Filme schneiden" is a story. */
+const OF_OTHERS = `(?:(?!ich|wir)[\\p{L}-]+\\s+){1,4}(?:will|möchte|wollte|muss|kann|soll)\\s(?!ich|wir)`
 const EDITED = pattern(
-  `^(?!${MAKE})[^]*${FOOTAGE}[^]*${words(
+  `^(?!${MAKE}|${OF_OTHERS})[^]*${FOOTAGE}[^]*${words(
     '(?:zu\\p{L}+|um)?schneiden|(?:ein|hinzu|zusammen)fügen|(?:hoch|(?:he)?runter)?laden|(?:nach)?bearbeiten|kürzen|importieren|exportieren|hinterlegen',
     'versehen|vertonen|untertiteln|öffnen|verbessern|stabilisieren',
   )}[\\s.!?]*$`,
