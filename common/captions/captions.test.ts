@@ -61,8 +61,12 @@ describe('segments', () => {
     ['Orcas jagen z. B. Robben, d. h. Tiere.', ['Orcas jagen z. B. Robben d. h. Tiere']],
     ['Ludwig XIV. war König. Er baute Versailles.', ['Ludwig XIV. war König', 'Er baute Versailles']],
     ['John F. Kennedy nahm Vitamin C. Es half.', ['John F. Kennedy nahm Vitamin C', 'Es half']],
+    [
+      'Um 8:30 Uhr kostet das große Ei 4,99 € bei ihm.',
+      ['Um 8:30 Uhr kostet das große Ei', '4,99 € bei ihm'],
+    ],
     ['Um 500 v. Chr. lebten sie hier.', ['Um 500 v. Chr. lebten sie hier']],
-  ])('go on behind the full stops in "%s"', (said, lines) => {
+  ])('keep together what belongs together in "%s"', (said, lines) => {
     expect(segmentCaptions(speak(said), 8).map(({ text }) => text)).toEqual(lines)
   })
 

@@ -44,9 +44,11 @@ export const WEAK_END_WORDS: ReadonlySet<string> = new Set([
 ])
 
 /** A caption should rather not begin with one of these. */
-export const WEAK_START_WORDS: ReadonlySet<string> = new Set(
-  list('and or but so because if when than to of in on at for from by as with without'),
-)
+export const WEAK_START_WORDS: ReadonlySet<string> = new Set([
+  ...list('and or but so because if when than to of in on at for from by as with without'),
+  // "4,99 €" stays together.
+  ...list('€ $ £ % °c euro dollar cent uhr prozent percent grad'),
+])
 
 const EDGE = String.raw`.,?!:;"“”„‟«»‹›()[\]{}…–—\-‘’'\`´`
 const LEADING_EDGE = new RegExp(`^[${EDGE}]+`)
