@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { MotionScore } from '@/common/media'
-import { runSteps } from '@/making/runs'
+import { runSteps, type StepControl } from '@/making/runs'
 import { allShots, storyboardFromModel } from '@/making/script'
 import { ServiceError } from '@/making/world/services'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
@@ -13,6 +13,7 @@ import { clips } from '../steps/clips'
 import { errorSignature, isBillingFault } from './faults'
 import { detectFreeze, detectJump } from './motion'
 import { recordingSlice } from './recording'
+import { startWork } from './start'
 
 const LIVELY: MotionScore = {
   frames: 97,
@@ -228,6 +229,23 @@ test('takes that are paid for stay within what was agreed to', async () => {
   // Of three clips a quarter is no whole one.
   expect(seeds).toHaveLength(3)
   expect(asked).toHaveLength(1)
+})
+
+test.each([
+  ['a new film', 0, true],
+  ['one clip that is made again', 7, false],
+])('what was agreed to is enough for another take of a clip: %s', (_, made, isEnough) => {
+  const shots = Array.from({ length: 8 }, () => ({ action: 'runs', entity_ids: ['fox'] }))
+  const model = { title: 'x', entities: storyboard!.entities, scenes: [{ narration: [], shots }] }
+  const film = storyboardFromModel(model, { brief }).storyboard!
+  const done = allShots(film).slice(0, made)
+  const run = createManifest({ runId: 'r1', brief, storyboard: film, engineId: 'gen4.5' })
+  const state = () => ({
+    ...run,
+    assets: { ...run.assets, shots: Object.fromEntries(done.map(({ id }) => [id, {} as ShotAsset])) },
+  })
+  const work = startWork({} as AutoDeps, { state } as StepControl<AutoVideoManifest>)
+  expect(work.mayRetake(work.planned.at(-1)!)).toBe(isEnough)
 })
 
 test('a clip that a service works on already is waited for, and never ordered and paid again', async () => {

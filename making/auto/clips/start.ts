@@ -1,6 +1,7 @@
 import type { StepControl } from '@/making/runs'
+import { sumPlannedSeconds } from '@/making/script'
 import type { AutoDeps } from '../deps'
-import { factsOf, plannedShots, reducedSize } from '../facts'
+import { factsOf, missingShots, plannedShots, reducedSize } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { startStills } from '../stills'
 import { createLateStills, stillsToDraw } from './late'
@@ -17,15 +18,8 @@ export function startWork(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): 
   const warn = (shotId: string, message: string) =>
     tell({ phase: 'video', status: 'warning', shotId, message })
 
-  /** Seconds of takes beyond the first. */
-  const made = new Map(
-    planned.map(({ id, quantisedSeconds }) => {
-      const { takes = 1 } = ctl.state().assets.shots[id] ?? {}
-      return [id, (takes - 1) * quantisedSeconds]
-    }),
-  )
-  const sum = (values: Iterable<number>) => [...values].reduce((total, value) => total + value, 0)
-  const most = sum(planned.map(({ quantisedSeconds }) => quantisedSeconds)) * RETAKE_SHARE
+  /** Seconds that were agreed to for further takes of the clips that are left. */
+  let spare = sumPlannedSeconds(missingShots(ctl.state())) * RETAKE_SHARE
 
   const work: Omit<ClipWork, 'smoothing' | 'lateStills'> = {
     deps,
@@ -44,10 +38,10 @@ export function startWork(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): 
         ...(!asset.substituted && { clipOrders: withoutOrder(run, shotId) }),
       })),
     keepFailure: (failure) => ctl.keep(({ failures }) => ({ failures: [...failures, failure] })),
-    mayRetake({ id, quantisedSeconds }) {
+    mayRetake({ quantisedSeconds }) {
       if (engine.costPerSecondUsd === 0) return true
-      if (sum(made.values()) + quantisedSeconds > most) return false
-      made.set(id, (made.get(id) ?? 0) + quantisedSeconds)
+      if (quantisedSeconds > spare) return false
+      spare -= quantisedSeconds
       return true
     },
   }
