@@ -86,7 +86,8 @@ function actionSentence({ shot, speaker }: Seen, isTalking: boolean, motionBoost
     '; ',
   )
   if (!isTalking) return (motionBoost && !speaker ? 'Large, unmistakable movement: ' : '') + action
-  const gesture = labelled('; any gesture is small: ', withoutAvertedGestures(action))
+  const rest = withoutAvertedGestures(action)
+  const gesture = rest === speaker!.name ? '' : labelled('; any gesture is small: ', rest)
   return `While talking, ${speaker!.name} keeps the same place and pose as in the opening picture (seated stays seated, standing stays standing), facing the camera${gesture}`
 }
 
