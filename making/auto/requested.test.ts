@@ -33,6 +33,7 @@ test.each<[string, Partial<AutoBrief>]>([
   ['Das Spiel endet 1:1', {}],
   ['Ein Film über Wale, auf Englisch', { language: 'en' }],
   ['Ein Film über Wale auf Englisch', { language: 'en' }],
+  ['Doch lieber auf Englisch', { language: 'en' }],
   ['Ein englisches Video über Wale', { language: 'en' }],
   ['Make a video about whales in Spanish', { language: 'es' }],
   ['Make a video about whales', { language: 'en' }],

@@ -9,7 +9,7 @@ const FILM =
 const alone = (words: string) => `(?<![\\p{L}\\d:])(?:${words})(?![\\p{L}\\d:])`
 /** Between two marks, or where the request begins or ends. */
 const clause = (words: string) =>
-  `(?<=^|[.,;:!?(\\n–—]\\s*)(?:bitte\\s+|please\\s+)?(?:${words})(?=\\s*(?:$|[.,;!?)\\n–—]|(?:für|for|bitte|please)(?!\\p{L})))`
+  `(?<=^|[.,;:!?(\\n–—]\\s*)(?:(?:bitte|please|doch|lieber|jetzt)\\s+)*(?:${words})(?=\\s*(?:$|[.,;!?)\\n–—]|(?:für|for|bitte|please)(?!\\p{L})))`
 /** What is ordered comes first; then the request says what it is about, and where that happens. */
 const ORDERED =
   '(?<=^(?:(?!(?:über|about|von|of|auf|on|nach|zu|bei|in|der|die|wie)\\s)[\\p{L}\\d,-]+\\s+){0,6})'

@@ -31,6 +31,15 @@ function orderSince(ordered: AutoBrief, form: AutoBrief, prompt: string): AutoBr
   return { ...ordered, seriesId, ...set, chosen }
 }
 
+/** Texts below each other; none that another one has in it. */
+const joined = (texts: readonly string[]) =>
+  texts
+    .filter(
+      (text, at) =>
+        !texts.some((other, index) => index !== at && other.includes(text) && (other !== text || index < at)),
+    )
+    .join('\n')
+
 interface Surroundings {
   footage: Footage | null
   /** The request came with videos of its own. */
@@ -79,8 +88,9 @@ export async function filmTools(
         await project.commit()
         const pipeline = pipelineForChatType(chatTypeFor(chatId))
         const state = project.state()
-        // The user's own words come first: a model may have put them into its language.
-        const request = `${prompt}\n${about}`
+        // The user's own words come first: a model may have put them into its language. What the first request of a
+        // changed order said stands in that, and the model says it again.
+        const request = changed ? prompt : `${prompt}\n${about}`
         const form = takeOrder(request)
         const last = changed ? orderSince(changed, form, prompt) : { ...form, ...shapeOf(state) }
         const order = await orderFor(request, last, state)
@@ -92,8 +102,10 @@ export async function filmTools(
           ...settledShape(state),
           pipeline,
         }
+        // Models shorten what they pass on: a price, a name, a closing sentence.
+        const own = changed ? [changed.prompt, prompt] : isNewFilm.test(prompt) ? [prompt] : []
         const child = ctl.startChild({
-          prompt: about,
+          prompt: joined([...own, about]),
           brief,
           onRunId: (autoRunId) => void patchChatRun(chatId, { autoRunId }),
         })

@@ -31,7 +31,7 @@ test.each<[string, string, object, TimelineClip[], string, object?]>([
   const generate = tools.find(({ name }) => name === 'generate_video')!
   await generate.run(null as never, { prompt: 'Bananen', ...asked })
   expect(startChild).toHaveBeenCalledWith(
-    expect.objectContaining({ brief: expect.objectContaining({ ratioId }) }),
+    expect.objectContaining({ prompt, brief: expect.objectContaining({ ratioId }) }),
   )
 })
 
@@ -39,7 +39,13 @@ test('who changes the order of a film that was stopped keeps the rest, but for w
   const reference = { kind: 'video', sourcePath: '/stil.mp4' }
   const settled = { styleId: 'anime', reference, ratioId: '9:16', seriesId: 's1' }
   const before = { chosen: { fields: ['styleId'] } }
-  const brief = { prompt: 'Ein Film über Wale', language: 'de', targetSeconds: 60, ...settled, ...before }
+  const brief = {
+    prompt: 'Ein deutscher Film über Wale ab 4,99 €',
+    language: 'de',
+    targetSeconds: 60,
+    ...settled,
+    ...before,
+  }
   const data = new TextEncoder().encode(JSON.stringify({ version: 1, runId: 'r1', brief }))
   const readFile = async () => ({ success: true, data })
   const exists = async (path: string) => ({ exists: path.endsWith('/run_r1.json') })
@@ -59,9 +65,11 @@ test('who changes the order of a film that was stopped keeps the rest, but for w
   )
   await tools
     .find(({ name }) => name === 'generate_video')!
-    .run(null as never, { prompt: 'Ein Film über Wale' })
+    .run(null as never, { prompt: 'Ein deutscher Film über Wale' })
   expect(startChild).toHaveBeenCalledWith(
     expect.objectContaining({
+      // Also what the model has left out.
+      prompt: 'Ein deutscher Film über Wale ab 4,99 €\nAuf Englisch bitte',
       brief: expect.objectContaining({ ...settled, language: 'en', targetSeconds: 20 }),
     }),
   )
