@@ -17,6 +17,7 @@ import { compositionLength } from '@/common/timeline'
 import { composeHistoryLabel, trackName } from '../history/names'
 import { coverClips, filmTrack, findTrack, updateClipById, updateTrack } from '../ops/find'
 import { measuredFrom, withoutMeasured } from '../ops/measured'
+import { wouldShowItself } from '../ops/nesting'
 import { placeClip } from '../ops/place'
 import { extractSound, withFreeSoundTrack } from '../ops/sound'
 import { step } from '../reducer/definition'
@@ -124,38 +125,33 @@ function addTone(
   })
 }
 
-const addPrecomp = (
+interface AddPrecomp {
+  trackId: string
+  compositionId: string
+  start: number
+  duration?: number
+}
+
+function addPrecomp(
   state: EditorState,
-  {
-    trackId,
-    compositionId,
-    start,
-    duration,
-  }: {
-    trackId: string
-    compositionId: string
-    start: number
-    duration?: number
-  },
-) => {
+  { trackId, compositionId, start, duration }: AddPrecomp,
+): EditorState {
   const composition = state.compositions.find((candidate) => candidate.id === compositionId)
   if (!composition) return state
   const length = duration || compositionLength(composition) || 5
-  return addClip(state, {
-    trackId,
-    clip: {
-      id: generateId('precomp'),
-      type: 'precomp',
-      title: composition.name,
-      compositionId,
-      start,
-      duration: length,
-      originalDuration: length,
-      ...sourceRange(0, length),
-      props: { opacity: 100, scale: 100, volume: 100 },
-      keyframes: {},
-    },
-  })
+  const clip: TimelineClip = {
+    id: generateId('precomp'),
+    type: 'precomp',
+    title: composition.name,
+    compositionId,
+    start,
+    duration: length,
+    originalDuration: length,
+    ...sourceRange(0, length),
+    props: { opacity: 100, scale: 100, volume: 100 },
+    keyframes: {},
+  }
+  return wouldShowItself(state, clip) ? state : addClip(state, { trackId, clip })
 }
 
 interface ReplaceSource {

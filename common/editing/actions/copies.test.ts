@@ -126,6 +126,11 @@ test('a composition is never laid into itself', () => {
   const sourceClipId = history.getState().clipboard!.find(({ type }) => type === 'precomp')!.id
   const source = { sourceCompId: 'comp-main', sourceClipId, targetTrackId: before.tracks[0]!.id }
   history.dispatch({ type: 'PANCAKE_OVERWRITE_CLIP', payload: { ...source, targetTime: 0 } })
+  for (const compositionId of ['inner', 'comp-main'])
+    history.dispatch({
+      type: 'ADD_PRECOMP_CLIP',
+      payload: { trackId: before.tracks[0]!.id, compositionId, start: 20 },
+    })
   expect(copiesOf(before, history.getState())).toEqual(['text 8–14'])
 })
 
