@@ -99,3 +99,12 @@ test('a photo and a picture that stands still last as long at a pasted speed', (
   )
   expect(layout(after, 'v')).toBe('fast 0–4, photo 4–8, held 8–12')
 })
+
+test('the sound beside a locked picture stays in step with it', () => {
+  const state = run(film({}, { speed: { mode: 'standard', rate: 2 } }), {
+    type: 'UPDATE_CLIP_PROPS',
+    payload: { clipId: 'A', props: { locked: true } },
+  })
+  const after = pasted(state, 'B', 'A', { speed: true })
+  expect(clipOf(after, 'A_audio')).toEqual(clipOf(state, 'A_audio'))
+})

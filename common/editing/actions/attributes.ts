@@ -109,7 +109,8 @@ export function pasteAttributes(
     return found !== undefined && !isHeld(found.track, found.clip)
   }
   const isCopied = (id: string) => id === source.id || id === sound.id
-  const targets = new Set(selectedClipIdsOf(state).filter((id) => !isCopied(id) && isFree(id)))
+  const chosen = selectedClipIdsOf(state)
+  const targets = new Set(chosen.filter((id) => !isCopied(id) && isFree(id)))
   if (!targets.size) return state
   const heard = new Set(
     [...targets]
@@ -127,8 +128,8 @@ export function pasteAttributes(
   })
   const { speed } = source
   if (!attributes.speed || !speed) return pasted
-  // Sounds follow their pictures, and what stands still has no speed.
-  const led = soundsOfAll(state, targets)
+  // Sounds follow their pictures, also locked ones, and what stands still has no speed.
+  const led = soundsOfAll(state, new Set(chosen))
   const isPlayed = (clip: TimelineClip) => !isFreeDurationClip(clip) && !clip.isFreezeFrame
   const retimed = [...targets]
     .filter((id) => !led.has(id) && isPlayed(findClip(state.tracks, id)!.clip))
