@@ -208,6 +208,10 @@ test.each<[ToolInput, object]>([
     { duration: 3, inPoint: 5, outPoint: 8 },
   ],
   [
+    { mediaId: 's', start: 2 },
+    { type: 'audio', duration: 8 },
+  ],
+  [
     { mediaId: 's', start: 20, duration: 3, volume: 30 },
     { type: 'audio', audio: { volume: 30 } },
   ],
@@ -296,6 +300,16 @@ test('a hole in the main track is told, with what closes it', async () => {
     ['b', 0],
     ['c', 4],
   ])
+})
+
+test.each<[string, ToolInput]>([
+  ['delete_clip', { clipId: 'b' }],
+  ['add_clip', { clip: { mediaId: 's', start: 0, duration: 60 } }],
+])('%s %j tells when music goes on over black', async (name, input) => {
+  const music = track('music', [clip('song', 0, 10, { type: 'audio', mediaId: 's' })], { type: 'audio' })
+  const row = project([track('t1', [clip('a', 0, 6), clip('b', 6, 4)]), music], { media })
+  const { result } = await callTool(name, input, row)
+  expect(result.warnings).toEqual([expect.stringContaining('over black')])
 })
 
 test('a muted clip that is made louder stays silent, and the model hears of it', async () => {

@@ -19,6 +19,10 @@ import { agentTool } from '.'
 import { readFields } from './fields'
 import { UNCHANGED, withWarnings } from './input'
 import { faultOfChanges } from './intact'
+import { tailWarnings } from './tail'
+
+const warningsOf = ({ warnings }: Record<string, unknown>): string[] =>
+  Array.isArray(warnings) ? warnings : []
 
 /** Runs a tool; whatever it raises is its refusal. */
 export async function runTool(
@@ -29,7 +33,7 @@ export async function runTool(
   try {
     const notes: string[] = []
     const fields = await tool.run(project, readFields(tool.input, isRecord(input) ? input : {}, { notes }))
-    const warnings = [...notes, ...(Array.isArray(fields.warnings) ? fields.warnings : [])]
+    const warnings = [...notes, ...warningsOf(fields)]
     return { ok: true, ...fields, ...withWarnings(warnings) }
   } catch (error) {
     return { ok: false, error: messageOf(error) }
@@ -93,7 +97,8 @@ export async function executeToolCall(
       project.apply(actions, step)
       places?.follow(before, project.state())
       times?.follow(actions, before, project.state())
-      return { result: made, hasChanged: true }
+      const warnings = [...warningsOf(made), ...tailWarnings(before, project.state())]
+      return { result: { ...made, ...withWarnings(warnings) }, hasChanged: true }
     } catch (error) {
       return only({ ok: false, error: messageOf(error) })
     }
@@ -119,7 +124,6 @@ export async function executeToolCall(
   const results = steps.flatMap(({ id }) => known.get(id) ?? [])
   const refused = results.find(({ status }) => status === 'rejected') ?? results.find(isRefused)
   if (refused) return refusal(refused, true)
-  const own: string[] = Array.isArray(result.warnings) ? result.warnings : []
   const findings = results.flatMap((entry) => entry.findings ?? []).map(({ message }) => message)
   const ignoredFields = results.flatMap((entry) => entry.ignoredFields ?? [])
   return make({
@@ -127,6 +131,6 @@ export async function executeToolCall(
     ...resolvedIn(results),
     checked: true,
     ...(ignoredFields.length > 0 && { ignoredFields }),
-    ...withWarnings([...own, ...findings]),
+    ...withWarnings([...warningsOf(result), ...findings]),
   })
 }

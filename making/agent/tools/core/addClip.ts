@@ -17,6 +17,7 @@ import {
 } from '@/common/project'
 import type { AgentTool, FieldSchema, ToolInput } from '../../types'
 import { freshId, isText, listed, refuse, withWarnings } from '../input'
+import { picturesEnd, UNNOTICED_S } from '../tail'
 import { withSettings } from './property'
 import { lineBreaks } from './text'
 import { clipFitsTrack, newTrack, overlappingClip, topTrackCount, trackTypeForClip } from './trackTypes'
@@ -74,6 +75,11 @@ function draftOf(state: EditorState, given: ToolInput, notes: string[]): Draft {
     const until = isNumber(clip.outPoint) ? clip.outPoint : (medium?.duration ?? 0)
     const rest = until - (isNumber(clip.inPoint) ? clip.inPoint : 0)
     clip.duration = medium?.type !== 'image' && rest > 0 ? rest : UNKNOWN_SECONDS
+    const room = picturesEnd(state) - clip.start
+    if (clip.type === 'audio' && clip.outPoint === undefined && room > UNNOTICED_S && room < clip.duration) {
+      clip.duration = room
+      notes.push(`it ends with the last picture; give clip.duration for more of its ${rest}s`)
+    }
   }
   clip.id ??= freshId(clip.type ?? 'clip')
   return clip
