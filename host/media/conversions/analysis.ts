@@ -59,8 +59,16 @@ export async function transcodeForAnalysis(
   // What can't be read is told when it is encoded.
   const { microphones } = await streamsOf(inputPath).catch(() => ({ microphones: 1 }))
   const encode = async (codec: string): Promise<AnalysisTranscodeResult> => {
-    const rate = isShown ? [] : ['-r', '24']
-    const output = [...rate, ...encoderArgs(codec, budget), '-movflags', '+faststart', '-y', outputPath]
+    const picture = [...(isShown ? [] : ['fps=24']), scaleOf(budget)].join()
+    const output = [
+      '-vf',
+      picture,
+      ...encoderArgs(codec, budget),
+      '-movflags',
+      '+faststart',
+      '-y',
+      outputPath,
+    ]
     try {
       const input = ['-i', inputPath, '-map', '0:V:0?', ...soundArgs(microphones), '-t', timeArg(durationS)]
       await runJob([...input, ...output], { durationS, signal, onProgress })
@@ -80,12 +88,14 @@ export async function transcodeForAnalysis(
   return encode(SOFTWARE_ENCODER)
 }
 
-function encoderArgs(codec: string, { videoKbps, targetHeight: side }: Budget) {
-  const scale = side
+const scaleOf = ({ targetHeight: side }: Budget) =>
+  side
     ? `scale=w='if(lt(iw,ih),min(iw,${side}),-2)':h='if(lt(iw,ih),-2,min(ih,${side}))'`
     : 'scale=trunc(iw/2)*2:trunc(ih/2)*2'
+
+function encoderArgs(codec: string, { videoKbps }: Budget) {
   return [
-    ...['-c:a', 'aac', '-b:a', '64k', '-ac', '1', '-c:v', codec, '-vf', scale],
+    ...['-c:a', 'aac', '-b:a', '64k', '-ac', '1', '-c:v', codec],
     ...buildCodecOutputOptions(codec, 'veryfast', 28),
     // More than the budget at any time would let restless pictures outgrow the upload.
     ...['-b:v', `${videoKbps}k`, '-maxrate', `${videoKbps}k`, '-bufsize', `${videoKbps * 2}k`],

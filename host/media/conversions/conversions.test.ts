@@ -74,6 +74,23 @@ test('frame rates are made even, or finer', async () => {
   expect(await sizeOf(media.path('h.webm'))).toBe('64,48,32/1')
 })
 
+test.each<[string, number, (source: string, target: string) => Promise<unknown>]>([
+  ['a steady rate', 25, (source, target) => conformVFR(source, target, 25)],
+  [
+    'analysis',
+    24,
+    (source, target) => transcodeForAnalysis(source, target, { durationS: 4, targetBytes: MIB }),
+  ],
+])('a copy for %s with fewer pictures shows each at its moment', async (name, rate, copy) => {
+  const cut = "color=black:s=64x48:r=30:d=4,drawbox=t=fill:c=white:enable='gte(t,2.999)'"
+  const path = media.path(`${name}.mp4`)
+  expect(await copy(await media.make('cut.mp4', '-f', 'lavfi', '-i', cut), path)).toMatchObject({
+    success: true,
+  })
+  const lights = await media.decode(path, '-vf', 'scale=1:1', '-pix_fmt', 'gray', '-f', 'rawvideo')
+  expect(lights.findIndex((light) => light > 128)).toBe(3 * rate)
+})
+
 test('a recorded window of odd size keeps its picture and its uncompressed sound', async () => {
   const recording = await media.make(
     'window.mkv',

@@ -29,9 +29,9 @@ export function conformVFR(
       runJob(
         [
           ...['-i', inputPath, '-map', '0:V:0', '-y', ...sound],
-          ...['-c:v', 'libx264', '-r', `${targetFps}`],
+          // Left to the encoder, a lower rate would show everything up to two pictures late.
           // Recorded windows have any size, the encoder takes even ones.
-          ...['-vf', 'crop=trunc(iw/2)*2:trunc(ih/2)*2'],
+          ...['-c:v', 'libx264', '-vf', `fps=${targetFps},crop=trunc(iw/2)*2:trunc(ih/2)*2`],
           ...['-preset', 'medium', '-crf', '18', '-vsync', 'cfr', partial],
         ],
         { signal, onProgress: reporting(onProgress) },
