@@ -224,6 +224,12 @@ test.each<[ToolInput, object]>([
 test.each<[string, ToolInput, string]>([
   ['update_clip_prop', { clipId: 'a', property: 'brightness', value: 20 }, 'use set_color with exposure'],
   ['update_clip_prop', { clipId: 'title', property: 'posX', value: '10%' }, 'must be a number in px'],
+  [
+    'update_clip_prop',
+    { clipId: 'next', property: 'volume', value: '+20%' },
+    '120 percent of what it is now',
+  ],
+  ['update_clip_prop', { clipId: 'next', property: 'volume', value: '-20%' }, '80 percent of what it is now'],
   ['update_clip_prop', { clipId: 'a', property: 'reverse', value: true }, 'Geschwindigkeit › Rückwärts'],
   [
     'update_clip_prop',

@@ -23,12 +23,13 @@ export function numberFrom(value: unknown): number | null {
   return amount ? Number(amount.replace(',', '.')) : null
 }
 
-/** Raises what decibels are in percent: whoever asks for "3 dB more" means more than now. */
-export function refuseDecibels(value: unknown, path: string): void {
-  const decibels = isText(value) && /db$/i.test(value.trim()) ? numberFrom(value) : null
-  if (decibels === null) return
-  const percent = tenths(100 * 10 ** (decibels / 20))
-  refuse(`${path} is in percent: ${decibels} dB make it ${percent} percent of what it is now`)
+/** Raises a change where the new value is wanted: "+3 dB" and "+20%" mean more than now. */
+export function refuseMoreOrLess(value: unknown, path: string): void {
+  const said = isText(value) ? value.trim() : ''
+  const decibels = /db$/i.test(said) ? numberFrom(said) : null
+  const percent = decibels === null ? 100 + (numberFrom(said) ?? 0) : tenths(100 * 10 ** (decibels / 20))
+  if (decibels !== null || /^\+|^-.*%$/.test(said))
+    refuse(`${path} is in percent, as the new value: ${said} make it ${percent} percent of what it is now`)
 }
 
 /** Percent between 0 and a largest value; models also write it as a share, 0.5 for half. */
@@ -92,7 +93,7 @@ function readValue(schema: FieldSchema, value: unknown, path: string, notes: str
       numberFrom(meantBy(value, schema.words) ?? value) ??
       refuse(`${path} must be a number, got ${JSON.stringify(value)}`)
     // Below 0 they are a fader's own.
-    if (percentUpTo && number > 0) refuseDecibels(value, path)
+    if (percentUpTo && number > 0) refuseMoreOrLess(value, path)
     const isPercent = String(value).includes('%')
     if (schema.isPixels && isPercent) refuse(`${path} is in pixels, got ${JSON.stringify(value)}`)
     if (isShare) return isPercent ? number / 100 : number

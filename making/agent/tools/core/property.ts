@@ -12,7 +12,7 @@ import {
 } from '@/common/project'
 import { clipColor } from '../../shapes'
 import { TEXT_KEYFRAME_PROPS, textKeyframes } from '../../texts/keyframes'
-import { choiceFrom, numberFrom, parsed, percentFrom, refuseDecibels, switchFrom } from '../fields'
+import { choiceFrom, numberFrom, parsed, percentFrom, refuseMoreOrLess, switchFrom } from '../fields'
 import { atPlayhead, captionStands, clampToRange, isText, listed, refuse } from '../input'
 import { lineBreaks } from './text'
 import { newTrack, trackTypeForClip } from './trackTypes'
@@ -133,7 +133,7 @@ function valueFor({ name, row }: Property, clip: TimelineClip, value: unknown, n
       const number =
         numberFrom(name === 'fontWeight' ? (WEIGHTS[String(value)] ?? value) : value) ?? wrong('a number')
       const [least, most] = row.range
-      if (row.unit === '%') refuseDecibels(value, name)
+      if (row.unit === '%') refuseMoreOrLess(value, name)
       if (least === 0 && number < 0) wrong(`a number from 0 to ${most}`)
       const isPercent = String(value).includes('%')
       if (row.unit !== '%') return isPercent ? wrong(`a number${row.unit ? ` in ${row.unit}` : ''}`) : number
