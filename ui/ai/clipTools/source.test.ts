@@ -51,6 +51,12 @@ it.each([
   },
 )
 
+it('a service gets pictures that any program shows right, also of a whole film', async () => {
+  const traits = { hdr: 'hlg' } as MediaItem['traits']
+  const { file } = await withShownPart(clip(0, 3600), { ...film, traits }, async (part) => part)
+  expect(file).toMatchObject({ path: '/tmp/film-0-3600.mp4' })
+})
+
 it.each([
   ['of a moment', clip(600, 6), 0, 'sound-600-6.wav', { from: 600, to: 606 }],
   ['with a little around it', clip(1, 6), 2, 'sound-0-9.wav', { from: 0, to: 9 }],

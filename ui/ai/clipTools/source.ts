@@ -1,4 +1,4 @@
-import { contentTypeOf, filePathOf, toLocalMediaUrl } from '@/common/media'
+import { contentTypeOf, filePathOf, isPlayedByPages, toLocalMediaUrl } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { clipFile, sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
@@ -42,15 +42,15 @@ export async function clipSource(clip: Source | null, media?: Medium): Promise<S
 
 const WHOLE_WITHIN_S = 0.5
 
-/** The stretch that a clip plays, and so many seconds around it, when that is only a part of a file on this computer. */
-function partOf(clip: TimelineClip, media: MediaItem | null, around = 0) {
+/** The stretch that a clip plays, and so many seconds around it, of a file on this computer; null when that is all of it. */
+function partOf(clip: TimelineClip, media: MediaItem | null, { around = 0, mayBeAll = false } = {}) {
   const part = sourceStretchOf(clip, media ?? undefined)
   if (!part) return null
   const length = media?.duration ?? 0
   const start = Math.max(0, part.start - around)
   const end = Math.min(part.end + around, length || Infinity)
   const isWhole = start < WHOLE_WITHIN_S && length > 0 && end > length - WHOLE_WITHIN_S
-  return isWhole ? null : { path: part.path, start, end }
+  return isWhole && !mayBeAll ? null : { path: part.path, start, end }
 }
 
 interface ShownPart {
@@ -61,14 +61,15 @@ interface ShownPart {
 
 /**
  * Lends what a clip shows of its film, for services: the whole one may be hours long, and each second costs. A part is
- * a file of its own, which is gone after `use`.
+ * a file of its own, which is gone after `use`. So is all of a film whose pictures or microphones others than players
+ * would take wrong, such as HDR or half pictures.
  */
 export async function withShownPart<Result>(
   clip: TimelineClip,
   media: MediaItem | null,
   use: (part: ShownPart) => Promise<Result>,
 ): Promise<Result> {
-  const part = partOf(clip, media)
+  const part = partOf(clip, media, { mayBeAll: !isPlayedByPages({ traits: media?.traits }) })
   if (!part) return use({ file: await clipSource(clip, media), from: 0 })
   const { path, start: startS, end: endS } = part
   const { ffmpegEncodeAPI, fs } = desktop()
@@ -134,7 +135,7 @@ export function withHeardPart<Result>(
   use: (part: HeardPart) => Promise<Result>,
   around?: number,
 ): Promise<Result> {
-  const part = partOf(clip, media, around)
+  const part = partOf(clip, media, { around })
   if (!part) return withAudioSource(clip, media, (recording) => use({ recording, from: 0 }))
   const { path, start: from, end: to } = part
   return withSoundOf(path, part, nameOf(clip, media), (recording) => use({ recording, from, to }))
