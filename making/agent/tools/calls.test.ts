@@ -211,6 +211,8 @@ test.each<[ToolInput, object]>([
     { mediaId: 's', start: 2 },
     { type: 'audio', duration: 8 },
   ],
+  [{ text: 'Ende', start: 7 }, { duration: 3 }],
+  [{ text: 'Ende', start: 10 }, { duration: 5 }],
   [
     { mediaId: 's', start: 20, duration: 3, volume: 30 },
     { type: 'audio', audio: { volume: 30 } },

@@ -1,15 +1,35 @@
-import { type EditorState, holdsSounds, trackEnd } from '@/common/project'
+import { thousandths } from '@/common/basics'
+import {
+  type EditorState,
+  holdsSounds,
+  holdsWords,
+  isDrawn,
+  type TimelineClip,
+  type TimelineTrack,
+  trackEnd,
+} from '@/common/project'
 
 type Tracks = Pick<EditorState, 'tracks'>
 
-/** Where the last picture or title ends; 0 without any. */
-export const picturesEnd = ({ tracks }: Tracks): number =>
-  Math.max(0, ...tracks.filter((track) => !holdsSounds(track)).map(trackEnd))
+const endOf = ({ tracks }: Tracks, isMeant: (track: TimelineTrack) => boolean): number =>
+  Math.max(0, ...tracks.filter(isMeant).map(trackEnd))
 
-const soundsEnd = ({ tracks }: Tracks): number => Math.max(0, ...tracks.filter(holdsSounds).map(trackEnd))
+/** Titles stand over black, too. */
+const picturesEnd = (film: Tracks) => endOf(film, isDrawn)
+const soundsEnd = (film: Tracks) => endOf(film, holdsSounds)
 
 /** So long a sound may fade away over black. */
-export const UNNOTICED_S = 0.5
+const UNNOTICED_S = 0.5
+/** In less nobody reads a title. */
+const READ_S = 2
+
+/** How long words or sounds of no given length can last until the film beneath them is over. */
+export function roomInFilm(film: Tracks, { type, start = 0 }: Partial<TimelineClip>): number {
+  const isText = type === 'text'
+  if (!isText && type !== 'audio') return Number.POSITIVE_INFINITY
+  const end = isText ? endOf(film, (track) => isDrawn(track) && !holdsWords(track)) : picturesEnd(film)
+  return end - start > (isText ? READ_S : UNNOTICED_S) ? end - start : Number.POSITIVE_INFINITY
+}
 
 /** How long the film is black at its end while sounds go on. */
 function blackTail(film: Tracks): number {
@@ -21,6 +41,6 @@ function blackTail(film: Tracks): number {
 export const tailWarnings = (before: Tracks, after: Tracks): string[] =>
   blackTail(after) > Math.max(blackTail(before), UNNOTICED_S)
     ? [
-        `the last picture ends at ${picturesEnd(after)}s, sounds go on until ${soundsEnd(after)}s over black — trim_clip them to end with the picture, unless the user wants that`,
+        `the last picture ends at ${thousandths(picturesEnd(after))}s, sounds go on until ${thousandths(soundsEnd(after))}s over black — trim_clip them to end with the picture, unless the user wants that`,
       ]
     : []

@@ -1,4 +1,4 @@
-import { isNumber } from '@/common/basics'
+import { isNumber, thousandths } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import {
   CLIP_KINDS,
@@ -17,7 +17,7 @@ import {
 } from '@/common/project'
 import type { AgentTool, FieldSchema, ToolInput } from '../../types'
 import { freshId, isText, listed, refuse, withWarnings } from '../input'
-import { picturesEnd, UNNOTICED_S } from '../tail'
+import { roomInFilm } from '../tail'
 import { withSettings } from './property'
 import { lineBreaks } from './text'
 import { clipFitsTrack, newTrack, overlappingClip, topTrackCount, trackTypeForClip } from './trackTypes'
@@ -75,10 +75,12 @@ function draftOf(state: EditorState, given: ToolInput, notes: string[]): Draft {
     const until = isNumber(clip.outPoint) ? clip.outPoint : (medium?.duration ?? 0)
     const rest = until - (isNumber(clip.inPoint) ? clip.inPoint : 0)
     clip.duration = medium?.type !== 'image' && rest > 0 ? rest : UNKNOWN_SECONDS
-    const room = picturesEnd(state) - clip.start
-    if (clip.type === 'audio' && clip.outPoint === undefined && room > UNNOTICED_S && room < clip.duration) {
+    const room = roomInFilm(state, clip)
+    if (clip.outPoint === undefined && room < clip.duration) {
+      notes.push(
+        `it ends with the film after ${thousandths(room)}s; give clip.duration if it shall last ${clip.duration}s`,
+      )
       clip.duration = room
-      notes.push(`it ends with the last picture; give clip.duration for more of its ${rest}s`)
     }
   }
   clip.id ??= freshId(clip.type ?? 'clip')
