@@ -206,8 +206,9 @@ test('a picture is pushed, a stroke writes itself and a line of text bends', asy
   await app.page.waitForSelector('[data-testid=write-on-tool]', { hidden: true })
   const [stroke] = (await clipNow('titel')).effectInstances!
   const points = stroke!.params!.pathPoints as Point[]
-  expect(points[0]!.x).toBeCloseTo(300, -1)
-  expect(points.at(-1)!.y).toBeCloseTo(700, -1)
+  // From the middle of the title, which lies 300 pixels above the film's.
+  expect(points[0]!.x).toBeCloseTo(300 - 960, -1)
+  expect(points.at(-1)!.y).toBeCloseTo(700 - 540 + 300, -1)
 
   await choose('titel', 'Pfad des Textes verformen')
   await app.page.waitForSelector('[data-testid=text-path-tool] [data-mask-vertex="1"]')

@@ -1,5 +1,5 @@
 import type { Point } from '@/common/project'
-import { IDENTITY } from '@/common/space'
+import { IDENTITY, type Mat4, multiplyMat4, translationMat4 } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
 import { heldTextAt } from './held'
 import { layOut } from './layOut'
@@ -8,12 +8,15 @@ import { placementOf } from './property'
 import type { LayoutScene } from './scene'
 import { matrixOf } from './steps'
 
-/** Where the middle of a clip is seen, in pixels from the frame's. */
-export function middleAt(clip: ActiveClip, scene: LayoutScene): Point {
-  const { x, y } = throughMatrix(matrixOf(layOut(clip, scene).steps, scene) ?? IDENTITY, { x: 0, y: 0 })
+/** From places on a clip to where they are seen, both in pixels from the middle; `steps` are those of its layer. */
+export function onFrame(clip: ActiveClip, scene: LayoutScene, steps: Mat4 | null): Mat4 {
   const held = heldTextAt(clip, scene)
-  return { x: x + held.x, y: y + held.y }
+  return multiplyMat4(translationMat4(held.x, held.y, 0), steps ?? IDENTITY)
 }
+
+/** Where the middle of a clip is seen, in pixels from the frame's. */
+export const middleAt = (clip: ActiveClip, scene: LayoutScene): Point =>
+  throughMatrix(onFrame(clip, scene, matrixOf(layOut(clip, scene).steps, scene)), { x: 0, y: 0 })
 
 /** Turns ways on the frame into those of a clip's own position, whatever leads it or brings it nearer. */
 export function ownWays(clip: ActiveClip, scene: LayoutScene): (way: Point) => Point {

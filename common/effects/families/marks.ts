@@ -82,6 +82,14 @@ export const markEffects: EffectDefinition[] = [
         keyframeable: false,
         description: 'Breite und Höhe des Bildes, auf dem der Strich gezogen wurde',
       },
+      {
+        name: 'pathOnClip',
+        displayName: 'Geht mit dem Clip',
+        type: 'hidden',
+        default: false,
+        keyframeable: false,
+        description: 'Ob die Punkte von der Mitte des Clips aus zählen, wohin der auch kommt',
+      },
     ],
   }),
   painted({

@@ -25,7 +25,7 @@ function finerBy(frame: Size, { canvasWidth, canvasHeight }: Frame): number {
 }
 
 /** Pictures are as large as the frame lets them be; these count in its pixels. */
-const isInPixels = ({ type, captionData }: TimelineClip) =>
+export const isInPixels = ({ type, captionData }: TimelineClip) =>
   (type === 'text' && !captionData) || type === 'shape' || type === 'sticker'
 
 /** Where a clip lies in a frame of another size, and how large it is there. */

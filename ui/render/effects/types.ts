@@ -1,5 +1,5 @@
 import type { KeptLut } from '@/common/colour'
-import type { BezierMask, TimelineClip } from '@/common/project'
+import type { BezierMask, Point, TimelineClip } from '@/common/project'
 
 /** Rows from the top, four bytes a pixel, colours not multiplied by alpha. */
 export interface Pixels {
@@ -40,6 +40,8 @@ export interface EffectFrame {
   getLayerFrame?(clip: ClipNames): Pixels | null
   /** How far away each pixel is, in the red channel from near to far; null for a clip that is flat. */
   getDepthMap?(): Pixels | null
+  /** Where a place on a clip that the page draws is seen; both are pixels of the film, from the middle. */
+  placeOnClip?(place: Point): Point
 }
 
 export interface CpuFrame extends EffectFrame {

@@ -1,4 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
+import { matrixOfText, onFrame, throughMatrix } from '@/common/layout'
 import type { EffectInstance } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import {
@@ -55,8 +56,10 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
     })
     const masks = frame.bezierMasks
     const matrix = masks && new DOMMatrix(inPixels(style.transform, scene) || 'none')
+    const layer = onFrame(clip, scene, matrixOfText(style.transform, scene))
     const drawn = renderClipEffects(surface, effects, {
       ...frame,
+      placeOnClip: (place) => throughMatrix(layer, place),
       bezierMasks: masks && movedMasks(masks, matrix!, scene),
     })
     for (const effectId of drawn.undrawn) undrawnEffects.add(effectId)

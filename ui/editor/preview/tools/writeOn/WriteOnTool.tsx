@@ -1,8 +1,11 @@
 import { type PointerEvent, useRef, useState } from 'react'
 import { type EditorAction, simplifyPolyline } from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
-import type { Keyframe, Point } from '@/common/project'
+import { backThroughMatrix, matrixOfText, onFrame } from '@/common/layout'
+import { type Keyframe, type Point, showsMedium } from '@/common/project'
+import { isInPixels } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
+import { clipLayerStyle, expressionOffsetsOf } from '../../layers/style'
 import { pointOnCanvas } from '../CanvasDrawing'
 import { fullSizeOf } from '../handwork/fullSize'
 import { HandSurface, type HandToolProps, useWorkedClip, type WorkedClip } from '../handwork/HandTool'
@@ -19,7 +22,7 @@ export function WriteOnTool(props: HandToolProps) {
   return worked ? <WriteOnSurface key={worked.clip.id} {...props} {...worked} /> : null
 }
 
-function WriteOnSurface({ clip, space, canvas, scale, pan }: HandToolProps & WorkedClip) {
+function WriteOnSurface({ clip, space, canvas, scale, pan, time, sceneAt }: HandToolProps & WorkedClip) {
   const { apply, dispatch } = useEditor()
   const frame = useRef<SVGSVGElement>(null)
   const points = useRef<Point[]>([])
@@ -30,6 +33,21 @@ function WriteOnSurface({ clip, space, canvas, scale, pan }: HandToolProps & Wor
   const placeAt = (event: PointerEvent) => {
     const { x, y } = pointOnCanvas(frame.current!, event, scale)
     return { x: x - canvas.width / 2, y: y - canvas.height / 2 }
+  }
+  /** What the page draws takes its stroke along, wherever it goes. */
+  function pathOf(way: readonly Point[]) {
+    const scene = sceneAt(time)
+    const { transform } = clipLayerStyle(clip, scene, expressionOffsetsOf(clip, scene))
+    const onClip = showsMedium(clip)
+      ? null
+      : backThroughMatrix(onFrame(clip, scene, matrixOfText(transform, scene)))
+    const pathPoints = simplifyPolyline(
+      way.map(onClip ?? ((point) => size.toPixels(space.toPicture(point)))),
+      TOLERANCE,
+    ).map(({ x, y }) => ({ x: Math.round(x * 10) / 10, y: Math.round(y * 10) / 10 }))
+    // Titles and shapes are scaled themselves in a film of another size.
+    const pathSize = isInPixels(clip) ? [] : [size.width, size.height]
+    return { pathPoints, pathSize, pathOnClip: onClip !== null }
   }
   const drop = () => {
     points.current = []
@@ -50,15 +68,11 @@ function WriteOnSurface({ clip, space, canvas, scale, pan }: HandToolProps & Wor
     const way = points.current
     drop()
     if (way.length < 3) return
-    const pathPoints = simplifyPolyline(
-      way.map((point) => size.toPixels(space.toPicture(point))),
-      TOLERANCE,
-    ).map(({ x, y }) => ({ x: Math.round(x * 10) / 10, y: Math.round(y * 10) / 10 }))
     const start = clip.timelineClipTime
     const seconds = Math.max(QUICKEST, (event.timeStamp - began.current) / 1000)
     const key = (time: number, value: number): Keyframe<unknown> => ({ time, value, easing: 'linear' })
     const completion = [key(start, 0), key(Math.min(clip.duration, start + seconds), 100)]
-    const effectInstance = createEffectInstance(EFFECT, { pathPoints, pathSize: [size.width, size.height] })
+    const effectInstance = createEffectInstance(EFFECT, pathOf(way))
     if (!effectInstance) return
     const added: EditorAction = {
       type: 'ADD_EFFECT_INSTANCE',

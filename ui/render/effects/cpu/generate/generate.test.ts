@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { type EffectParams, effectParamsAt, getEffectDefinition } from '@/common/effects'
+import type { Point } from '@/common/project'
 import type { CpuFrame, Pixels } from '../../types'
 import { generateEffects } from '.'
 import { writtenLine } from './paths'
@@ -100,6 +101,17 @@ it.each<[string, number[], number[], number[]?]>([
     y: drawn[2 * i + 1]!,
   }))
   const set = { startPoint: { x: 1, y: 2 }, endPoint: { x: 3, y: 4 } }
-  const line = writtenLine({ pathPoints, pathSize, ...set }, { width: 480, height: 270 }, 0.5)
+  const line = writtenLine({ pathPoints, pathSize, ...set }, { width: 480, height: 270 }, { scale: 0.5 })
   expect([line[0], line.at(-1)].flatMap((point) => [point!.x, point!.y])).toEqual(ends)
+})
+
+it.each([
+  ['a title', [], [290, 235, 390, 235]],
+  ['a composition that is twice as large by now', [480, 270], [240, 285, 440, 285]],
+])('a stroke goes with %s', (_, pathSize, ends) => {
+  const placeOnClip = ({ x, y }: Point) => ({ x: x + 200, y: y + 100 })
+  const pathPoints = [-100, 100].map((x) => ({ x, y: 100 }))
+  const set = { pathPoints, pathSize, pathOnClip: true, startPoint: { x: 0, y: 0 }, endPoint: { x: 0, y: 0 } }
+  const line = writtenLine(set, { width: 480, height: 270 }, { scale: 0.5, placeOnClip })
+  expect(line.flatMap(({ x, y }) => [x, y])).toEqual(ends)
 })

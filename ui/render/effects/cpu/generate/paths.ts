@@ -67,35 +67,47 @@ interface WriteOn {
   pathPoints: readonly Point[]
   /** Width and height of that picture; it may lie larger or smaller in its frame by now. */
   pathSize?: readonly number[]
+  /** Whether the points count from the clip's middle and go with it. */
+  pathOnClip?: boolean
 }
 
-/** Where the stroke runs, in pixels of the drawn picture. What isn't a picture is drawn around the frame's middle. */
+/** Where the stroke runs, in pixels of the drawn picture. */
 export function writtenLine(
   {
     pathPoints,
     pathSize = [],
+    pathOnClip,
     startPoint,
     endPoint,
-  }: Pick<WriteOn, 'pathPoints' | 'pathSize' | 'startPoint' | 'endPoint'>,
+  }: Pick<WriteOn, 'pathPoints' | 'pathSize' | 'pathOnClip' | 'startPoint' | 'endPoint'>,
   { width, height }: Pick<Pixels, 'width' | 'height'>,
-  scale: number,
+  { scale, placeOnClip }: Pick<EffectFrame, 'scale' | 'placeOnClip'>,
 ): Point[] {
   if (pathPoints.length < 2) return [startPoint, endPoint]
   const [wide = width / scale, high = height / scale] = pathSize
-  const pixel = Math.min(width, height) / Math.min(wide, high)
-  const placed = ({ x, y }: Point): Point => ({
-    x: width / 2 + (x - wide / 2) * pixel,
-    y: height / 2 + (y - high / 2) * pixel,
-  })
+  const pixel = Math.min(width, height) / scale / Math.min(wide, high)
+  const [left, top] = pathOnClip ? [0, 0] : [wide / 2, high / 2]
+  const placed = (point: Point): Point => {
+    const own = { x: (point.x - left) * pixel, y: (point.y - top) * pixel }
+    const { x, y } = (pathOnClip && placeOnClip?.(own)) || own
+    return { x: width / 2 + x * scale, y: height / 2 + y * scale }
+  }
   return rounded(pathPoints.map(placed))
 }
 
+/** How much larger than by itself a clip is seen. */
+function zoomOf({ placeOnClip }: EffectFrame): number {
+  const [middle, beside] = [0, 1].map((x) => placeOnClip?.({ x, y: 0 }) ?? { x, y: 0 }) as [Point, Point]
+  return Math.hypot(beside.x - middle.x, beside.y - middle.y)
+}
+
 /** A stroke that is drawn while `completion` grows. */
-export function applyStrokeWriteOn(image: Pixels, params: WriteOn, { scale }: EffectFrame): Pixels {
-  const { strokeWidth, completion, opacity, hardness } = params
+export function applyStrokeWriteOn(image: Pixels, params: WriteOn, frame: EffectFrame): Pixels {
+  const { completion, opacity, hardness } = params
   if (completion <= 0 || opacity <= 0) return image
-  const points = writtenLine(params, image, scale)
+  const points = writtenLine(params, image, frame)
   const lengths = lengthsOf(points)
+  const strokeWidth = params.strokeWidth * (params.pathOnClip ? zoomOf(frame) : 1)
   return drawStroke(image, params.paintStyle, params.color, (context) => {
     context.globalAlpha = opacity / 100
     context.lineWidth = strokeWidth
