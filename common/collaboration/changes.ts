@@ -101,6 +101,28 @@ export function changed<Value>(value: Value, change: Change): Value {
   return next as Value
 }
 
+/** Has the parts of a change that a path leads to, with "*" for any key, replaced; null leaves them out. */
+export function mapParts(
+  change: Change,
+  [key, ...path]: readonly string[],
+  map: (part: Change) => Change | null,
+): Change | null {
+  if (key === undefined) return map(change)
+  if (!change.inside) return change
+  const inside = Object.entries(change.inside).flatMap(([name, part]): [string, Change][] => {
+    const next = key === '*' || key === name ? mapParts(part, path, map) : part
+    return next ? [[name, next]] : []
+  })
+  return pack(Object.fromEntries(inside), change.removed ?? [], change.order)
+}
+
+/** The same without changes of some fields. */
+export function withoutFields(change: Change, isLeftOut: (field: string) => boolean): Change | null {
+  const inside = Object.entries(change.inside ?? {}).filter(([field]) => !isLeftOut(field))
+  const removed = (change.removed ?? []).filter((field) => !isLeftOut(field))
+  return pack(Object.fromEntries(inside), removed, change.order)
+}
+
 /** Whether two changes want different things of the same place. */
 export function collide(one: Change, other: Change): boolean {
   if ('to' in one || 'to' in other) return !('to' in one && 'to' in other && isSame(one.to, other.to))

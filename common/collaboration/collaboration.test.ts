@@ -88,5 +88,7 @@ test('roles limit by name and by what is touched', () => {
   ).toEqual([...[true, true, false, false, false]])
   expect(canPerform('editor', 'RESTORE_FULL_STATE')).toBe(false)
   expect(mayChange('reviewer', 'ADD_MARKER', markers)).toBe(true)
+  const onClip = changeBy(start(), { type: 'ADD_CLIP_MARKER', payload: { clipId: 'a', time: 1 } as never })
+  expect(mayChange('reviewer', 'ADD_CLIP_MARKER', onClip)).toBe(true)
   expect(mayChange('reviewer', 'ADD_MARKER', removal)).toBe(false)
 })

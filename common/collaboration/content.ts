@@ -8,7 +8,7 @@ import {
   wholeCompositions,
   withOpen,
 } from '@/common/project'
-import { type Change, changed, collide } from './changes'
+import { type Change, changeBetween, changed, collide, mapParts, withoutFields } from './changes'
 
 /** Marks and settings of one's own work, and what belongs to the open composition: others may have another one open. */
 const OWN: ReadonlySet<StateField> = new Set<StateField>([
@@ -39,6 +39,66 @@ export const sharedContent = (state: EditorState): SharedContent => ({
   compositions: wholeCompositions(state).map(sharedComposition),
 })
 
+/** How a medium's file stands on one computer. */
+const STANDING: ReadonlySet<string> = new Set([
+  'status',
+  'storage',
+  'thumbnail',
+  'missingFrom',
+  'isGrowing',
+  'proxyPath',
+  'proxyStatus',
+  'ingestStatus',
+  'conformStatus',
+  'conformedPath',
+  'vfrConformStatus',
+])
+/** Where it lies there. */
+const PLACE: ReadonlySet<string> = new Set(['path', 'url', 'displayUrl', 'originalPath', 'originalUrl'])
+
+/** Each computer finds the file by itself, unless it is another one now, or the medium is new. */
+function sharedMedium(change: Change): Change | null {
+  if ('to' in change)
+    return {
+      to: Object.fromEntries(Object.entries(change.to as object).filter(([field]) => !STANDING.has(field))),
+    }
+  const isOther = change.inside?.interpretedFrom !== undefined
+  return withoutFields(change, (field) => STANDING.has(field) || (!isOther && PLACE.has(field)))
+}
+
+/** Clips repeat the place of their medium. */
+const sharedClip = (change: Change): Change | null =>
+  'to' in change || change.inside?.mediaId ? change : withoutFields(change, (field) => PLACE.has(field))
+
+/** Names the clips that go with their track or composition, too: somebody may be at work on one. */
+function withLostClips(change: Change, { compositions = [] }: SharedContent): Change {
+  const list = change.inside?.compositions
+  if (!list) return change
+  const inside = { ...list.inside }
+  for (const { id, tracks } of compositions) {
+    const ofTracks = inside[id]?.inside?.tracks
+    const isGone = list.removed?.includes(id)
+    const gone = tracks.filter((track) => isGone || ofTracks?.removed?.includes(track.id))
+    if (gone.length === 0) continue
+    const clips = gone.map((track): [string, Change] => [
+      track.id,
+      { inside: { clips: { removed: track.clips.map((clip) => clip.id) } } },
+    ])
+    const removed = gone.map((track) => track.id)
+    const lost = { ...ofTracks, removed, inside: { ...ofTracks?.inside, ...Object.fromEntries(clips) } }
+    inside[id] = { ...inside[id], inside: { ...inside[id]?.inside, tracks: lost } }
+  }
+  return { ...change, inside: { ...change.inside, compositions: { ...list, inside } } }
+}
+
+/** What of a change is everybody's business; null when nothing is. */
+export function sharedChange(before: SharedContent, after: SharedContent): Change | null {
+  const change = changeBetween(before, after)
+  const ofMedia = change && mapParts(change, ['media', '*'], sharedMedium)
+  const shared = ofMedia && mapParts(ofMedia, ['compositions', '*', 'tracks', '*', 'clips', '*'], sharedClip)
+  return shared && withLostClips(shared, before)
+}
+
 /** The state with changes of somebody else; only what is shared is taken from them. */
 export function withRemoteChange(state: EditorState, change: Change): EditorState {
   const inside = Object.fromEntries(
@@ -58,11 +118,12 @@ export function withRemoteChange(state: EditorState, change: Change): EditorStat
 
 const REMOVED: Change = { to: null }
 
+const lists = (parent: Change | undefined, field: string) =>
+  Object.values(parent?.inside ?? {}).flatMap(({ inside }) => inside?.[field] ?? [])
+
 /** What happens to each clip. */
 export function clipChanges(change: Change): Map<string, Change> {
   const clips = new Map<string, Change>()
-  const lists = (parent: Change | undefined, field: string) =>
-    Object.values(parent?.inside ?? {}).flatMap(({ inside }) => inside?.[field] ?? [])
   for (const tracks of lists(change.inside?.compositions, 'tracks'))
     for (const list of lists(tracks, 'clips')) {
       for (const id of list.removed ?? []) clips.set(id, REMOVED)
@@ -72,11 +133,22 @@ export function clipChanges(change: Change): Map<string, Change> {
   return clips
 }
 
+/** A clip that one edit brings to a track which the other removes. */
+function strandedClip(one: Change, other: Change): string | undefined {
+  const gone = new Set(lists(other.inside?.compositions, 'tracks').flatMap(({ removed = [] }) => removed))
+  return lists(one.inside?.compositions, 'tracks')
+    .flatMap(({ inside = {} }) => Object.entries(inside))
+    .filter(([track]) => gone.has(track))
+    .flatMap(([, { inside }]) => Object.entries(inside?.clips?.inside ?? {}))
+    .find(([, change]) => 'to' in change)?.[0]
+}
+
 /** The clip over which two edits disagree. */
 export function disputedClip(one: Change, other: Change): string | undefined {
   const others = clipChanges(other)
-  return [...clipChanges(one)].find(([id, change]) => {
+  const disputed = [...clipChanges(one)].find(([id, change]) => {
     const theirs = others.get(id)
     return theirs && collide(change, theirs)
-  })?.[0]
+  })
+  return disputed?.[0] ?? strandedClip(one, other) ?? strandedClip(other, one)
 }

@@ -1,4 +1,4 @@
-import type { Change } from './changes'
+import { type Change, mapParts, withoutFields } from './changes'
 
 export type CollaborationRole = 'owner' | 'editor' | 'reviewer' | 'viewer'
 
@@ -18,6 +18,8 @@ const REVIEW: ReadonlySet<string> = new Set([
   'ADD_REVIEW_COMMENT',
   'RESOLVE_REVIEW_COMMENT',
   'DELETE_REVIEW_COMMENT',
+  'UNDO',
+  'REDO',
 ])
 
 /** Whether somebody in this role may send a change of this type. */
@@ -27,18 +29,21 @@ export function canPerform(role: string, type: string): boolean {
   return role === 'reviewer' && REVIEW.has(type)
 }
 
-/** Markers stand in their composition. */
-const isOfMarkers = ({ inside = {}, ...rest }: Change): boolean =>
-  Object.keys(rest).length === 0 &&
-  Object.values(inside).every(
-    ({ inside: fields = {}, ...other }) =>
-      Object.keys(other).length === 0 && Object.keys(fields).every((field) => field === 'markers'),
-  )
+/** Whether somebody in this role works on clips; others only look at them. */
+export const canHoldClips = (role: string): boolean => canPerform(role, 'UPDATE_CLIP_PROPS')
+
+const MARKED = [
+  ['compositions', '*', 'tracks', '*', 'clips', '*'],
+  ['compositions', '*'],
+]
+const withoutMarkers = (part: Change) =>
+  'to' in part ? part : withoutFields(part, (field) => field === 'markers')
 
 /** The name of a change is a claim; what it touches is a fact. */
-export const mayChange = (role: string, type: string, change: Change): boolean =>
-  canPerform(role, type) &&
-  (role !== 'reviewer' ||
-    Object.entries(change.inside ?? {}).every(
-      ([field, inner]) => field === 'reviewComments' || (field === 'compositions' && isOfMarkers(inner)),
-    ))
+export function mayChange(role: string, type: string, change: Change): boolean {
+  if (!canPerform(role, type)) return false
+  if (role !== 'reviewer') return true
+  let rest = withoutFields(change, (field) => field === 'reviewComments')
+  for (const path of MARKED) rest &&= mapParts(rest, path, withoutMarkers)
+  return rest === null
+}

@@ -31,11 +31,13 @@ test('who may only look neither begins a session nor holds its clips', async () 
     say({ kind: 'join', userId, userName: userId, projectId: 'film' })
     return { say, heard, greeting: await heard() }
   }
-  const viewer = await join('guest', 'viewer')
-  viewer.say({ kind: 'content', content: { projectName: 'Geschmuggelt' } })
-  viewer.say({ kind: 'lock', clipId: 'a' })
-  viewer.say({ kind: 'heartbeat' })
-  expect(await viewer.heard()).toEqual({ kind: 'heartbeat' })
+  for (const role of ['viewer', 'reviewer'] as const) {
+    const { say, heard } = await join(role, role)
+    say({ kind: 'content', content: { projectName: 'Geschmuggelt' } })
+    say({ kind: 'lock', clipId: 'a' })
+    say({ kind: 'heartbeat' })
+    expect(await heard()).toEqual({ kind: 'heartbeat' })
+  }
   expect((await join('ada', 'owner')).greeting).toMatchObject({ kind: 'sync', content: null, locks: {} })
   await server.close()
 })

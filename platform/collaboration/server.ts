@@ -9,6 +9,7 @@ import {
   type CollabOperation,
   type CollaborationRole,
   type Collaborator,
+  canHoldClips,
   changed,
   clipChanges,
   disputedClip,
@@ -165,12 +166,12 @@ class Session {
   }
 }
 
-/** What only those may say who may also change something. */
+/** What only those may say who also work on clips. */
 const FOR_WORKERS: ReadonlySet<ClientMessage['kind']> = new Set(['content', 'lock'])
 
 function receive(session: Session, member: Member, message: ClientMessage) {
   member.heardAt = Date.now()
-  if (member.role === 'viewer' && FOR_WORKERS.has(message.kind)) return
+  if (!canHoldClips(member.role) && FOR_WORKERS.has(message.kind)) return
   switch (message.kind) {
     case 'operation':
       return session.operate(member, message.operation)

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { changeBetween, sharedContent } from '@/common/collaboration'
+import { sharedChange, sharedContent } from '@/common/collaboration'
 import { createEditorHistory, type EditorAction } from '@/common/editing'
 import { clip, project, track } from '@/common/editing/testing'
 import { type CollaborationServer, startCollaborationServer } from '@/platform/collaboration'
@@ -44,13 +44,13 @@ afterEach(async () => {
   await server.close()
 })
 
-const start = () =>
+const start = (name: string) =>
   project([track('v', [clip('a', 0, 4), clip('b', 4, 4)])], {
-    media: [{ id: 'm', name: 'm', type: 'video', path: '/ada/Film/assets/m.mp4' }],
+    media: [{ id: 'm', name: 'm', type: 'video', path: `/${name}/Film/assets/m.mp4` }],
   })
 
 async function join(name: string, role: keyof CollaborationServer['pathOf'] = 'editor') {
-  const history = createEditorHistory(start())
+  const history = createEditorHistory(start(name))
   const editor = {
     ...history,
     playhead: new PlayheadClock({ duration: 8 }),
@@ -77,7 +77,7 @@ const agree = (...people: Person[]) =>
   vi.waitFor(
     () => {
       const [first, ...others] = people.map(contentOf)
-      for (const other of others) expect(changeBetween(first, other)).toBeNull()
+      for (const other of others) expect(sharedChange(first, other)).toBeNull()
     },
     { timeout: 60_000 },
   )
@@ -92,7 +92,7 @@ test('who leaves a session hears of no lost connection', async () => {
   expect(warnings).toEqual([])
 })
 
-test('a cut arrives at once, with its clip ids and the paths of the other computer; undo takes back only the own', async () => {
+test('a cut arrives at once, with its clip ids; undo takes back only the own', async () => {
   const ada = await join('ada')
   const ben = await join('ben')
   const cut = performance.now()
@@ -101,13 +101,37 @@ test('a cut arrives at once, with its clip ids and the paths of the other comput
   // The next sign of life would come after ten seconds.
   expect(performance.now() - cut).toBeLessThan(9000)
   await agree(ada, ben)
-  expect(ben.editor.getState().media[0]!.path).toBe('/ben/Film/assets/m.mp4')
 
   ben.editor.dispatch(move('b', 30))
   await agree(ada, ben)
   ada.editor.undo()
   await agree(ada, ben)
   expect(clips(ben).map(({ props }) => props?.opacity)).toEqual([100, 30])
+})
+
+test('a file that one computer lacks or has elsewhere stays where the others have it', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  const eve = await join('eve', 'viewer')
+  const path = '/ada/Film/assets/n.mp4'
+  const proxy = { proxyPath: '/ada/Film/cache/n.mp4', proxyStatus: 'ready' } as const
+  ada.editor.dispatch({ type: 'ADD_MEDIA', payload: { id: 'n', name: 'n', type: 'video', path, ...proxy } })
+  const medium = ({ editor }: Person) => editor.getState().media[1]
+  await vi.waitFor(() => expect(medium(ben)?.path).toBe('/ben/Film/assets/n.mp4'), { timeout: 60_000 })
+  await vi.waitFor(() => expect(medium(eve)).toBeDefined(), { timeout: 60_000 })
+  expect(medium(ben)).not.toHaveProperty('proxyPath')
+
+  // As their windows do when they come to the front.
+  for (const { editor } of [ben, eve])
+    editor.dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: 'n', updates: { status: 'offline' } } })
+  const newPath = '/ben/Downloads/n.mp4'
+  ben.editor.dispatch({ type: 'RELINK_MEDIA', payload: { mediaId: 'n', newPath } })
+  ben.editor.dispatch(move('b', 30))
+  await vi.waitFor(() => expect(clips(ada)[1]!.props?.opacity).toBe(30), { timeout: 60_000 })
+  expect(medium(ada)).toEqual({ id: 'n', name: 'n', type: 'video', path, ...proxy })
+  ada.editor.dispatch(move('b', 40))
+  await vi.waitFor(() => expect(clips(ben)[1]!.props?.opacity).toBe(40), { timeout: 60_000 })
+  expect([medium(ben)?.path, warnings, kept]).toEqual([newPath, [], []])
 })
 
 test('what is changed right before leaving still reaches the others', async () => {
@@ -121,7 +145,8 @@ test('what is changed right before leaving still reaches the others', async () =
 test('whoever can not keep their own state, as on a full disk, does not lose it to the common one', async () => {
   const ada = await join('ada')
   ada.editor.dispatch(move('a', 30))
-  const history = createEditorHistory(start())
+  await vi.waitFor(() => expect(ada.session.service.getVersion()).toBe(1), { timeout: 60_000 })
+  const history = createEditorHistory(start('ben'))
   const saveProject = vi.fn(async () => false)
   const editor = { ...history, playhead: new PlayheadClock({ duration: 8 }), saveProject }
   const session = new CollaborationSession(editor as never, '/ben/Film', { id: 'ben', name: 'ben' })
@@ -195,6 +220,23 @@ test('whoever looks into a composition takes no markers away from the others, an
   expect([[ada, ben, eve].map(labels), warnings]).toEqual([[['Kapitel'], ['Kapitel'], ['Kapitel']], []])
 })
 
+test('who comments marks a clip, takes the mark back and holds up nobody', async () => {
+  const ada = await join('ada')
+  const rita = await join('rita', 'reviewer')
+  rita.editor.dispatch({ type: 'SELECT_CLIP', payload: 'a' })
+  rita.editor.dispatch({
+    type: 'ADD_CLIP_MARKER',
+    payload: { clipId: 'a', time: 1, label: 'Kürzer?', color: '' },
+  })
+  const labels = () => clips(ada)[0]!.markers?.map(({ label }) => label)
+  await vi.waitFor(() => expect(labels()).toEqual(['Kürzer?']), { timeout: 60_000 })
+  ada.editor.dispatch(move('a', 40))
+  await agree(ada, rita)
+  rita.editor.undo()
+  await vi.waitFor(() => expect(labels() ?? []).toEqual([]), { timeout: 60_000 })
+  expect([clips(rita)[0]!.props?.opacity, warnings]).toEqual([40, []])
+})
+
 test('who leaves a session is held up by nobody any more', async () => {
   const ada = await join('ada')
   const ben = await join('ben')
@@ -261,12 +303,8 @@ test.each([
   expect(clips(ada)[0]!.props?.opacity).toBe(opacity)
 })
 
-test.each([
-  ['changes', move('a', 60)],
-  ['deletes', { type: 'DELETE_CLIP', payload: { clipId: 'a' } } as EditorAction],
-])('who %s a clip on the train takes no work on it away from the others', async (_, action) => {
-  const ada = await join('ada')
-  const ben = await join('ben')
+/** Until sockets are as before. */
+async function leaveNetwork({ session }: Person) {
   class Away extends Socket {
     constructor() {
       super('ws://127.0.0.1:1')
@@ -274,7 +312,16 @@ test.each([
   }
   vi.stubGlobal('WebSocket', Away)
   Socket.all[1]!.terminate()
-  await vi.waitFor(() => expect(ben.session.service.isConnected()).toBe(false), { timeout: 60_000 })
+  await vi.waitFor(() => expect(session.service.isConnected()).toBe(false), { timeout: 60_000 })
+}
+
+test.each([
+  ['changes', move('a', 60)],
+  ['deletes', { type: 'DELETE_CLIP', payload: { clipId: 'a' } } as EditorAction],
+])('who %s a clip on the train takes no work on it away from the others', async (_, action) => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  await leaveNetwork(ben)
   ben.editor.dispatch(action)
   await wait(60)
   ben.editor.dispatch(move('b', 30))
@@ -286,6 +333,41 @@ test.each([
   expect(clips(ben).map(({ props }) => props?.opacity)).toEqual([40, 30])
   expect(ben.editor.saveProject).toHaveBeenCalled()
   expect(warnings.at(-1)).toContain('Sicherung')
+})
+
+const addTrack: EditorAction = { type: 'ADD_TRACK', payload: { track: track('w', []) } } as never
+const removeTrack = (trackId: string): EditorAction => ({ type: 'DELETE_TRACK', payload: { trackId } })
+const addClip = { type: 'ADD_CLIP', payload: { trackId: 'w', clip: clip('c', 0, 2) } } as never
+
+test.each([
+  ['an edited clip', removeTrack('v'), move('a', 40)],
+  ['a new clip', removeTrack('w'), addClip],
+])('a track that is removed on the train takes no work of others along: %s', async (_, away, here) => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  ada.editor.dispatch(addTrack)
+  await agree(ada, ben)
+  await leaveNetwork(ben)
+  ben.editor.dispatch(away)
+  await wait(60)
+  ada.editor.dispatch(here)
+  await wait(60)
+  const wanted = contentOf(ada)
+  vi.stubGlobal('WebSocket', Socket)
+  await vi.waitFor(() => expect(warnings.at(-1)).toContain('Sicherung'), { timeout: 60_000 })
+  await agree(ada, ben)
+  expect(contentOf(ada)).toEqual(wanted)
+})
+
+test('a track with a clip that somebody else holds stays', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  ada.editor.dispatch({ type: 'SELECT_CLIP', payload: 'a' })
+  await vi.waitFor(() => expect(ben.session.service.isClipLocked('a')).toBe(true), { timeout: 60_000 })
+  ben.editor.dispatch(removeTrack('v'))
+  await vi.waitFor(() => expect(warnings).toEqual(['ada arbeitet gerade an diesem Clip.']))
+  await agree(ada, ben)
+  expect(clips(ada)).toHaveLength(2)
 })
 
 test('too much work made offline gives way to the common state, and is kept as a version', async () => {

@@ -1,11 +1,12 @@
 import {
   type Change,
   type CollabOperation,
-  changeBetween,
+  canHoldClips,
   changed,
   clipChanges,
   disputedClip,
   type SharedContent,
+  sharedChange,
   sharedContent,
   withRemoteChange,
 } from '@/common/collaboration'
@@ -132,7 +133,7 @@ export class CollaborationSession {
       )
       this.#confirmed = common
       // What only this copy has stays in the list of its versions.
-      const isOther = isNew ? changeBetween(this.#seen, common) !== null : disputed.length > 0
+      const isOther = isNew ? sharedChange(this.#seen, common) !== null : disputed.length > 0
       const kept = isOther ? await this.#keepAside() : null
       if (isOther && !kept) {
         this.#isJoined = false
@@ -163,7 +164,7 @@ export class CollaborationSession {
     const known = this.#pending
       .filter(({ operation }) => arrived.has(operation.id))
       .reduce((content, { change }) => changed(content, change), this.#confirmed)
-    const theirs = changeBetween(known, common)
+    const theirs = sharedChange(known, common)
     return this.#pending.filter(
       ({ operation, change }) => theirs && !arrived.has(operation.id) && disputedClip(change, theirs),
     )
@@ -195,7 +196,7 @@ export class CollaborationSession {
       return
     }
     const now = sharedContent(this.#editor.getState())
-    const change = changeBetween(this.#seen, now)
+    const change = sharedChange(this.#seen, now)
     this.#seen = now
     if (!change) return
     const locked = [...clipChanges(change).keys()].find(this.service.isClipLocked)
@@ -225,7 +226,7 @@ export class CollaborationSession {
   #show() {
     if (this.#isSaving) return
     const wanted = this.#pending.reduce((content, { change }) => changed(content, change), this.#confirmed)
-    const difference = changeBetween(this.#seen, wanted)
+    const difference = sharedChange(this.#seen, wanted)
     if (difference) this.#editor.absorb((state) => withRemoteChange(state, difference))
     this.#seen = sharedContent(this.#editor.getState())
   }
@@ -260,6 +261,6 @@ export class CollaborationSession {
     if (selectedClipId === this.#lockedClip) return
     if (this.#lockedClip) this.service.unlockClip(this.#lockedClip)
     this.#lockedClip = selectedClipId
-    if (selectedClipId && this.service.getRole() !== 'viewer') this.service.lockClip(selectedClipId)
+    if (selectedClipId && canHoldClips(this.service.getRole())) this.service.lockClip(selectedClipId)
   }
 }
