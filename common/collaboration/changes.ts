@@ -105,12 +105,13 @@ export function changed<Value>(value: Value, change: Change): Value {
 export function mapParts(
   change: Change,
   [key, ...path]: readonly string[],
-  map: (part: Change) => Change | null,
+  map: (part: Change, name: string) => Change | null,
+  ownName = '',
 ): Change | null {
-  if (key === undefined) return map(change)
+  if (key === undefined) return map(change, ownName)
   if (!change.inside) return change
   const inside = Object.entries(change.inside).flatMap(([name, part]): [string, Change][] => {
-    const next = key === '*' || key === name ? mapParts(part, path, map) : part
+    const next = key === '*' || key === name ? mapParts(part, path, map, name) : part
     return next ? [[name, next]] : []
   })
   return pack(Object.fromEntries(inside), change.removed ?? [], change.order)

@@ -56,14 +56,23 @@ const STANDING: ReadonlySet<string> = new Set([
 /** Where it lies there. */
 const PLACE: ReadonlySet<string> = new Set(['path', 'url', 'displayUrl', 'originalPath', 'originalUrl'])
 
-/** Each computer finds the file by itself, unless it is another one now, or the medium is new. */
-function sharedMedium(change: Change): Change | null {
-  if ('to' in change)
-    return {
-      to: Object.fromEntries(Object.entries(change.to as object).filter(([field]) => !STANDING.has(field))),
-    }
-  const isOther = change.inside?.interpretedFrom !== undefined
-  return withoutFields(change, (field) => STANDING.has(field) || (!isOther && PLACE.has(field)))
+/** Each computer finds the file by itself, unless the medium is new. */
+const sharedMedium = (change: Change): Change | null =>
+  'to' in change
+    ? {
+        to: Object.fromEntries(Object.entries(change.to as object).filter(([field]) => !STANDING.has(field))),
+      }
+    : withoutFields(change, (field) => STANDING.has(field) || PLACE.has(field))
+
+/** Media that play another file of the project now, such as clips that were made again. */
+function mediaMadeAnew({ media: before = [] }: SharedContent, after: SharedContent, folder: string) {
+  const places = new Map(before.map(({ id, path }) => [id, path]))
+  const isOwn = (path?: string | null) => path?.startsWith(`${folder}/`)
+  const anew = after.media?.filter(({ id, path }) => {
+    const former = places.get(id)
+    return path !== former && isOwn(path) && isOwn(former)
+  })
+  return new Set(anew?.map(({ id }) => id))
 }
 
 /** Clips repeat the place of their medium. */
@@ -91,10 +100,12 @@ function withLostClips(change: Change, { compositions = [] }: SharedContent): Ch
   return { ...change, inside: { ...change.inside, compositions: { ...list, inside } } }
 }
 
-/** What of a change is everybody's business; null when nothing is. */
-export function sharedChange(before: SharedContent, after: SharedContent): Change | null {
+/** What of a change is everybody's business, for the project in this folder; null when nothing is. */
+export function sharedChange(before: SharedContent, after: SharedContent, folder: string): Change | null {
   const change = changeBetween(before, after)
-  const ofMedia = change && mapParts(change, ['media', '*'], sharedMedium)
+  if (!change) return null
+  const anew = mediaMadeAnew(before, after, folder)
+  const ofMedia = mapParts(change, ['media', '*'], (part, id) => (anew.has(id) ? part : sharedMedium(part)))
   const shared = ofMedia && mapParts(ofMedia, ['compositions', '*', 'tracks', '*', 'clips', '*'], sharedClip)
   return shared && withLostClips(shared, before)
 }

@@ -77,7 +77,7 @@ const agree = (...people: Person[]) =>
   vi.waitFor(
     () => {
       const [first, ...others] = people.map(contentOf)
-      for (const other of others) expect(sharedChange(first, other)).toBeNull()
+      for (const other of others) expect(sharedChange(first, other, '/x/Film')).toBeNull()
     },
     { timeout: 60_000 },
   )
@@ -132,6 +132,11 @@ test('a file that one computer lacks or has elsewhere stays where the others hav
   ada.editor.dispatch(move('b', 40))
   await vi.waitFor(() => expect(clips(ben)[1]!.props?.opacity).toBe(40), { timeout: 60_000 })
   expect([medium(ben)?.path, warnings, kept]).toEqual([newPath, [], []])
+
+  const anew = { mediaId: 'm', path: '/ada/Film/assets/m 2.mp4' }
+  ada.editor.dispatch({ type: 'REPLACE_MEDIA_FILE', payload: anew })
+  const first = () => ben.editor.getState().media[0]!.path
+  await vi.waitFor(() => expect(first()).toBe('/ben/Film/assets/m 2.mp4'), { timeout: 60_000 })
 })
 
 test('what is changed right before leaving still reaches the others', async () => {

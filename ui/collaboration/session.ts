@@ -133,7 +133,7 @@ export class CollaborationSession {
       )
       this.#confirmed = common
       // What only this copy has stays in the list of its versions.
-      const isOther = isNew ? sharedChange(this.#seen, common) !== null : disputed.length > 0
+      const isOther = isNew ? sharedChange(this.#seen, common, this.#folder) !== null : disputed.length > 0
       const kept = isOther ? await this.#keepAside() : null
       if (isOther && !kept) {
         this.#isJoined = false
@@ -164,7 +164,7 @@ export class CollaborationSession {
     const known = this.#pending
       .filter(({ operation }) => arrived.has(operation.id))
       .reduce((content, { change }) => changed(content, change), this.#confirmed)
-    const theirs = sharedChange(known, common)
+    const theirs = sharedChange(known, common, this.#folder)
     return this.#pending.filter(
       ({ operation, change }) => theirs && !arrived.has(operation.id) && disputedClip(change, theirs),
     )
@@ -196,7 +196,7 @@ export class CollaborationSession {
       return
     }
     const now = sharedContent(this.#editor.getState())
-    const change = sharedChange(this.#seen, now)
+    const change = sharedChange(this.#seen, now, this.#folder)
     this.#seen = now
     if (!change) return
     const locked = [...clipChanges(change).keys()].find(this.service.isClipLocked)
@@ -226,7 +226,7 @@ export class CollaborationSession {
   #show() {
     if (this.#isSaving) return
     const wanted = this.#pending.reduce((content, { change }) => changed(content, change), this.#confirmed)
-    const difference = sharedChange(this.#seen, wanted)
+    const difference = sharedChange(this.#seen, wanted, this.#folder)
     if (difference) this.#editor.absorb((state) => withRemoteChange(state, difference))
     this.#seen = sharedContent(this.#editor.getState())
   }
