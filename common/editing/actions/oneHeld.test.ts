@@ -128,3 +128,19 @@ test.each(['LIFT_RANGE', 'EXTRACT_RANGE'] as const)(
     expect(layout(run(state, { type, payload: { inTime: 3, outTime: 4 } }), 'a1')).toBe('sound 0–4')
   },
 )
+
+test.each([
+  [['B', 'b'], 'a 0–2, b 3–5, music 6–8'],
+  [['B', 'b', 'music'], 'a 0–2, b 3–5, music 7–9'],
+])('nudging %j leaves a sound beside its locked picture', (clipIds, sounds) => {
+  const state = project(
+    [
+      track('v2', [clip('A', 0, 2), clip('B', 3, 2, { locked: true })]),
+      track('a1', [clip('a', 0, 2), clip('b', 3, 2), clip('music', 6, 2)], { type: 'audio' }),
+    ],
+    { linkedPairs: [linkPair('A', 'a'), linkPair('B', 'b')] },
+  )
+  const nudge: EditorAction = { type: 'NUDGE_CLIPS', payload: { clipIds, by: 1 } }
+  expect(layout(run(state, nudge), 'a1')).toBe(sounds)
+  expect(isHeldByLock(state, nudge)).toBe(clipIds.length === 2)
+})

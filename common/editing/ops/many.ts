@@ -40,10 +40,13 @@ function closing(removed: readonly TimelineClip[]): Ripple {
 }
 
 /**
- * Of clips that are to go, those that can: what is locked stays, with the sounds beside it. Where none can it means all,
- * so that people are told what holds them.
+ * Of clips that are to go or to move, those that can: what is locked stays, with the sounds beside it. Where none can it
+ * means all, so that people are told what holds them.
  */
-function removable(state: EditorState, ids: ReadonlySet<string>): ReadonlySet<string> {
+export function freeWithSounds(
+  state: Pick<EditorState, 'tracks' | 'linkedPairs'>,
+  ids: ReadonlySet<string>,
+): ReadonlySet<string> {
   const held = new Set(
     state.tracks.flatMap((track) =>
       track.clips.filter((clip) => ids.has(clip.id) && isHeld(track, clip)).map(({ id }) => id),
@@ -58,7 +61,7 @@ function removable(state: EditorState, ids: ReadonlySet<string>): ReadonlySet<st
 /** Takes clips away, but for locked ones; on request what lies behind closes up. */
 export function removeClips(state: EditorState, ids: ReadonlySet<string>, closesGaps: boolean): EditorState {
   const gaps = new Map<string, TimelineClip[]>()
-  const going = removable(state, ids)
+  const going = freeWithSounds(state, ids)
   const rest = replaceClips(state, (clip, track) => {
     if (!going.has(clip.id)) return undefined
     const removed = gaps.get(track.id)
@@ -102,21 +105,13 @@ export function nudgeClips(state: EditorState, ids: ReadonlySet<string>, by: num
   const followers = [...ids]
     .flatMap(partners)
     .filter((partner) => partners(partner).every((other) => ids.has(other)))
-  const all = new Set([...ids, ...followers])
-  const isMeant = (clip: TimelineClip) => all.has(clip.id) && !partners(clip.id).some((id) => placed.has(id))
-  const movable = (isFree: (track: TimelineTrack, clip: TimelineClip) => boolean) =>
-    new Map(
-      state.tracks
-        .filter((track) => !isMainTrack(track))
-        .map((track) => {
-          const clips = track.clips.filter((clip) => isMeant(clip) && isFree(track, clip))
-          return [track.id, new Set(clips)] as const
-        })
-        .filter(([, clips]) => clips.size > 0),
-    )
-  const free = movable((track, clip) => !isHeld(track, clip))
-  // Nothing but locked clips: trying it tells people why nothing happens.
-  const moving = free.size ? free : movable(() => true)
+  const isPlaced = (id: string) => placed.has(id) || partners(id).some((other) => placed.has(other))
+  const going = freeWithSounds(state, new Set([...ids, ...followers].filter((id) => !isPlaced(id))))
+  const moving = new Map(
+    state.tracks
+      .map((track) => [track.id, new Set(track.clips.filter(({ id }) => going.has(id)))] as const)
+      .filter(([, clips]) => clips.size > 0),
+  )
   const rooms = state.tracks.flatMap((track) => {
     const clips = moving.get(track.id)
     return clips ? [roomOf(track, clips, by)] : []

@@ -50,7 +50,11 @@ export const ALLOWED: Exception[] = [
     timeline: 'a multicam cut inside',
     why: 'Cameras below a cut are covered and silent; what is heard of them there is the copy.',
   },
-  ...['a locked picture', 'a locked picture, its sound beside it'].flatMap((timeline) => [
+  ...[
+    'a locked picture',
+    'a locked picture, its sound beside it',
+    'a locked picture over the film, its sound beside it',
+  ].flatMap((timeline) => [
     ...['duplicate, then', 'Ctrl+X, then'].map((edit) => ({
       edit,
       rule: 'opposite',

@@ -299,6 +299,15 @@ export const TIMELINES: Record<string, () => Hand> = {
     hand.do({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'C', props: { locked: true } } })
     return hand
   },
+  'a locked picture over the film, its sound beside it': () => {
+    const hand = base(25)
+    const beach = hand.state().media.find(({ id }) => id === 'beach')!
+    const range = { duration: 2, inPoint: 40, sourceIn: 40, outPoint: 42, sourceOut: 42 }
+    layer(hand, 'Logo', 'video', 5, 2, { ...clipOfMedium(beach, 5), ...range, id: 'Logo' })
+    extract(hand, 'Logo')
+    hand.do({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'Logo', props: { locked: true } } })
+    return hand
+  },
   'looks at 23.976': () => {
     const hand = base(24000 / 1001, 25)
     extract(hand, 'B')

@@ -295,6 +295,25 @@ test('several clips move as far as all of them have room', () => {
   expect(freeOffset(rows, moved, -5)).toBe(0)
 })
 
+test('a sound stays beside its locked picture when other clips are dragged with it', () => {
+  const sound = (id: string, start: number) => clip(id, start, 4, { type: 'audio' })
+  const tracks = [
+    track('v2', 'video', [clip('P', 0, 4, { locked: true }), clip('Q', 5, 4)]),
+    track('a1', 'audio', [sound('p', 0), sound('q', 5)]),
+  ]
+  const linkedPairs = [linkPair('P', 'p'), linkPair('Q', 'q')]
+  const history = createEditorHistory(
+    project(tracks, { linkedPairs, selectedClipIds: ['P', 'p', 'Q', 'q'], snapping: false }),
+  )
+  const hand = hold(history, 'Q', 'move')
+  hand.to(2)
+  hand.release()
+  expect([layout(history.getState(), 'v2'), layout(history.getState(), 'a1')]).toEqual([
+    'P 0–4, Q 7–11',
+    'p 0–4, q 7–11',
+  ])
+})
+
 test.each<[keyof typeof GESTURES, string]>([
   ['trimEnd', 'Q'],
   ['trimStart', 'Q'],

@@ -1,4 +1,4 @@
-import { withoutFollowers } from '@/common/editing'
+import { freeWithSounds, withoutFollowers } from '@/common/editing'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import type { DragPoint } from '../edgeScroll'
 import type { ClipDrag, GestureDefinition } from './drag'
@@ -54,21 +54,17 @@ function verticalTarget(
   }
 }
 
-const isLocked = (clip: TimelineClip) => clip.locked === true
-
-const movable = (tracks: TimelineTrack[], ids: ReadonlySet<string>) =>
-  tracks
-    .filter((track) => !track.locked)
-    .flatMap((track) => track.clips.filter((clip) => ids.has(clip.id) && !isLocked(clip)))
-
 export function moveGesture(operations: MoveOperations, surroundings: MoveSurroundings): GestureDefinition {
   const { tracks } = surroundings
   return {
     start(drag) {
       const { clip, track } = drag
-      const selected = new Set(drag.editor.getState().selectedClipIds)
-      const group = selected.has(clip.id) ? movable(tracks(), selected) : [clip]
-      const leads = withoutFollowers(group, drag.editor.getState().linkedPairs)
+      const { linkedPairs, selectedClipIds } = drag.editor.getState()
+      const free = freeWithSounds({ tracks: tracks(), linkedPairs }, new Set(selectedClipIds))
+      const group = free.has(clip.id)
+        ? tracks().flatMap((track) => track.clips.filter(({ id }) => free.has(id)))
+        : [clip]
+      const leads = withoutFollowers(group, linkedPairs)
       const context = { drag, operations, tracks }
       const isAlone = leads.length === 1
       const mover = isAlone ? clipMover(context) : groupMover(context, group, leads)
