@@ -320,6 +320,16 @@ test.each<[string, ToolInput]>([
   expect(result.warnings).toEqual([expect.stringContaining('over black')])
 })
 
+test.each([
+  [{ mediaId: 'p', start: 0 }, 'it hides a while it lasts'],
+  [{ mediaId: 'p', start: 0, scale: 40 }, undefined],
+  [{ mediaId: 'p', start: 10 }, undefined],
+])('a photo %j that hides the film is told', async (photo, warning) => {
+  const row = project([track('t1', [clip('a', 0, 10)])], { media })
+  const { result } = await callTool('add_clip', { clip: photo }, row)
+  expect(result.warnings).toEqual(warning && [expect.stringContaining(warning)])
+})
+
 test('a muted clip that is made louder stays silent, and the model hears of it', async () => {
   const { after } = await callTool(
     'update_clip_prop',

@@ -129,6 +129,9 @@ function checkKind(state: EditorState, clip: Draft, track: TimelineTrack) {
   refuse(`a '${clip.type}' clip cannot go on track ${track.id} (type '${track.type}'). ${help}`)
 }
 
+const BETWEEN =
+  'If it was to go before or between clips, insert_from_source with mode insert makes room for it'
+
 /** Texts move to another track when theirs is taken; everything else is for the model to decide. */
 function settlePlace(state: EditorState, clip: Draft, place: Place): Place {
   const hit = overlappingClip(place.track, clip as TimelineClip)
@@ -143,8 +146,17 @@ function settlePlace(state: EditorState, clip: Draft, place: Place): Place {
   }
   return refuse(
     `clip ${clip.id} ${spanOf(clip as TimelineClip)} would overlap ${hit.id} ${spanOf(hit)} on track ${place.track.id}. ` +
-      `Clips on one track may not overlap — start it at ${trackEnd(place.track)}s or later, or put it on another track.`,
+      `Clips on one track may not overlap — start it at ${trackEnd(place.track)}s or later, or put it on another track. ${BETWEEN}.`,
   )
+}
+
+/** Told of a picture that hides the film instead of becoming a part of it; a small one is meant to lie over it. */
+function coverNotes(state: EditorState, clip: TimelineClip): string[] {
+  const isWhole = (clip.type === 'video' || clip.type === 'image') && Number(clip.props?.scale) >= 100
+  const hidden = takers(state, clip.type).flatMap((track) => overlappingClip(track, clip) ?? [])
+  return isWhole && hidden.length > 0
+    ? [`it hides ${listed(hidden.map(({ id }) => id))} while it lasts. ${BETWEEN}`]
+    : []
 }
 
 /** What a clip takes over from its medium; one that plays nothing would only leave the picture black. */
@@ -204,7 +216,7 @@ function wholeClip(state: EditorState, draft: Draft, notes: string[]): TimelineC
 export const addClip: AgentTool = {
   name: 'add_clip',
   description:
-    'Put a clip on the timeline. Times are seconds. Clips on one track never overlap. Without trackId a free track of the right kind is used or made. For footage give clip {type, mediaId, start, duration, inPoint, outPoint} with a media id from list_state; for words clip {text, start, duration, props {color, fontSize, fontFamily, posX, posY}} (posX and posY are pixels from the centre).',
+    'Put a clip on the timeline. Times are seconds. Clips on one track never overlap. Without trackId a free track of the right kind is used or made, above the others. Footage that goes before or between clips: insert_from_source. For footage give clip {type, mediaId, start, duration, inPoint, outPoint} with a media id from list_state; for words clip {text, start, duration, props {color, fontSize, fontFamily, posX, posY}} (posX and posY are pixels from the centre).',
   // Models also write properties beside `props`.
   input: { trackId: { type: 'string' }, clip: { type: 'object', properties: FIELDS, isOpen: true } },
   required: ['clip'],
@@ -220,8 +232,10 @@ export const addClip: AgentTool = {
       refuse(`clip id ${clip.id} already exists on this track`)
     checkKind(state, clip, chosen.track)
     const { track, isNew } = settlePlace(state, clip, chosen)
+    const whole = wholeClip(state, clip, notes)
+    if (!trackId) notes.push(...coverNotes(state, whole))
     const actions: EditorAction[] = [
-      { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip: wholeClip(state, clip, notes) } },
+      { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip: whole } },
     ]
     if (isNew)
       actions.unshift({
