@@ -10,6 +10,7 @@ const graphic = () => project([], { graphicDocument: new Desk().doc })
 
 test.each<[string, (layerId: string) => ToolInput, object]>([
   ['prop.set', (layerId) => ({ layerId, path: 'text/color', value: 'rot' }), { fill: '#ff0000' }],
+  ['prop.set', (layerId) => ({ layerId, path: 'text/content', value: 2025 }), { text: '2025' }],
   ['layer.shift', (layerId) => ({ layerId, delta: 2 }), { start: 2 }],
   ['layer.timing', (layerId) => ({ layerId, inPoint: 1, outPoint: 3.5 }), { start: 1, duration: 2.5 }],
   ['layer.rename', (layerId) => ({ layerIds: [layerId], name: 'Gruß' }), { name: 'Gruß' }],

@@ -9,6 +9,7 @@ const TIMES: ReadonlySet<string> = new Set(
   't delta deltaTicks duration inPoint outPoint startTime'.split(' '),
 )
 const COLOR = /(?:^|\/)(?:\w*color|background)$/i
+const WORDS = /(?:^|\/)content$/
 
 /** Settings of a composition that models write shorter than it keeps them. */
 const SHORT: Readonly<Record<string, (value: unknown) => unknown>> = {
@@ -25,6 +26,7 @@ function asCommand(name: string, value: unknown, notes: string[]): unknown {
     return (
       clipColor(value) ?? refuse(`${name} must be a colour such as #ff8800, got ${JSON.stringify(value)}`)
     )
+  if (isNumber(value) && WORDS.test(name)) return String(value)
   if (isRecord(value))
     return Object.fromEntries(
       Object.entries(value).map(([field, entry]) => [field, asCommand(field, entry, notes)]),
@@ -34,11 +36,12 @@ function asCommand(name: string, value: unknown, notes: string[]): unknown {
   return secondsToTicks(value)
 }
 
-/** Numbers that were sent as text. */
+/** Numbers and switches that were sent as text. */
 function inNumbers(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(inNumbers)
   if (isRecord(value))
     return Object.fromEntries(Object.entries(value).map(([name, entry]) => [name, inNumbers(entry)]))
+  if (value === 'true' || value === 'false') return value === 'true'
   return isText(value) ? (numberFrom(value) ?? value) : value
 }
 
