@@ -1,4 +1,4 @@
 export * from './changes'
 export * from './content'
-export type * from './messages'
+export * from './messages'
 export * from './roles'

@@ -2,6 +2,9 @@ import type { Change } from './changes'
 import type { SharedContent } from './content'
 import type { CollaborationRole } from './roles'
 
+/** The code with which the server closes when its session is over; other connections come back. */
+export const SESSION_ENDED = 4000
+
 export interface CollabOperation {
   /** Unique in its session. */
   id: string

@@ -14,6 +14,7 @@ import {
   clipChanges,
   disputedClip,
   mayChange,
+  SESSION_ENDED,
   type ServerMessage,
   type SharedContent,
 } from '@/common/collaboration'
@@ -31,6 +32,7 @@ const LOCKED_MS = 5 * 60_000
 const SILENT_MS = 35_000
 const OTHER_PROJECT =
   'Du bist hier allein: Die anderen haben ein anderes Projekt offen. Lass dir von ihnen den Projektordner geben und öffne ihn.'
+const CLOSES_WITHIN_MS = 1000
 const LARGEST_MESSAGE = 64 * 1024 * 1024
 
 interface Member {
@@ -258,8 +260,12 @@ export async function startCollaborationServer({
     pathOf,
     async close() {
       clearInterval(sweep)
-      for (const client of server.clients) client.terminate()
+      for (const client of server.clients) client.close(SESSION_ENDED)
+      const silent = setTimeout(() => {
+        for (const client of server.clients) client.terminate()
+      }, CLOSES_WITHIN_MS)
       await new Promise<void>((closed) => server.close(() => closed()))
+      clearTimeout(silent)
     },
   }
 }

@@ -7,6 +7,7 @@ import {
   type CollaborationRole,
   type Collaborator,
   canPerform,
+  SESSION_ENDED,
   type ServerMessage,
   type SharedContent,
 } from '@/common/collaboration'
@@ -34,6 +35,8 @@ interface Events {
   remoteOp(operation: CollabOperation): void
   presence(users: Collaborator[]): void
   connection(connected: boolean): void
+  /** Whoever holds the session has ended it. */
+  ended(): void
   lockChange(clipId: string, lock: ClipLock | null): void
   conflict(conflict: CollabConflict): void
   /** What everybody starts from, after each opening, and which own edits are in it; null when nobody has said it yet. */
@@ -95,9 +98,11 @@ export class CollaborationService {
       }
       ws.onmessage = ({ data }) => isCurrent() && this.#onText(String(data))
       ws.onerror = () => reject(new Error('WebSocket connection failed'))
-      ws.onclose = () => {
+      ws.onclose = ({ code }) => {
         clearTimeout(giveUp)
-        if (isCurrent()) this.#onClose()
+        if (!isCurrent()) return
+        if (code === SESSION_ENDED) this.#events.ended?.()
+        else this.#onClose()
       }
     })
   }

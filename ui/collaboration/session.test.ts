@@ -92,6 +92,14 @@ test('who leaves a session hears of no lost connection', async () => {
   expect(warnings).toEqual([])
 })
 
+test('who is left when the session ends is told so, and waits for no connection', async () => {
+  const { editor } = await join('ben')
+  await server.close()
+  await vi.waitFor(() => expect(kept).toHaveLength(1), { timeout: 60_000 })
+  editor.dispatch(move('a', 30))
+  expect([editor.getState().collaborationConnected, warnings, Socket.all.length]).toEqual([false, [], 1])
+})
+
 test('a cut arrives at once, with its clip ids; undo takes back only the own', async () => {
   const ada = await join('ada')
   const ben = await join('ben')

@@ -81,6 +81,10 @@ export class CollaborationSession {
     })
     service.on('conflict', (conflict) => this.#ask(conflict))
     service.on('connection', (connected) => this.#onConnection(connected))
+    service.on('ended', () => {
+      this.#leave()
+      globalToast.info('Die Sitzung ist beendet. Was du ab jetzt änderst, ist nur in deinem Projekt.', 0)
+    })
     service.on('presence', (users) => editor.dispatch({ type: 'SET_COLLABORATORS', payload: users }))
     service.on('lockChange', () => {
       // The timeline marks what is in other hands.
