@@ -49,10 +49,12 @@ interface Fitted {
   fit?: object
 }
 
+export type FramePosition = 'first' | 'last' | number
+
 /** What is cut out of films and sounds, and measured of them. Places are seconds; what fails is raised. */
 export interface FootageServices {
-  /** The first or the last picture of a clip. */
-  frameOf(path: string, position: 'first' | 'last', size?: FrameSize): Promise<Picture>
+  /** The first or the last picture of a clip, or the one at a moment. */
+  frameOf(path: string, position: FramePosition, size?: FrameSize): Promise<Picture>
   extractFrameAt(path: string, atS: number, options?: Fitted & { box?: readonly number[] }): Promise<Picture>
   /** The path of a voice sample. */
   extractAudioAt(

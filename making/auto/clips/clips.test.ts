@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { MotionScore } from '@/common/media'
 import { runSteps, type StepControl } from '@/making/runs'
-import { allShots, storyboardFromModel } from '@/making/script'
+import { allShots, assignShotJoins, type Storyboard, storyboardFromModel } from '@/making/script'
 import { ServiceError } from '@/making/world/services'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
 import type { AutoDeps, VideoClient } from '../deps'
@@ -97,9 +97,17 @@ interface Server {
   more?: Partial<AutoDeps>
   clipOrders?: AutoVideoManifest['clipOrders']
   resume?: VideoClient['resume']
+  film?: Storyboard
 }
 
-async function makeClips({ takes, engineId = 'ltx-2.5-local', more, clipOrders, resume }: Server) {
+async function makeClips({
+  takes,
+  engineId = 'ltx-2.5-local',
+  more,
+  clipOrders,
+  resume,
+  film = storyboard!,
+}: Server) {
   const events: AutoPhaseEvent[] = []
   const seeds: unknown[] = []
   const motions = new Map<string, MotionScore>()
@@ -130,7 +138,7 @@ async function makeClips({ takes, engineId = 'ltx-2.5-local', more, clipOrders, 
     ...more,
   } as AutoDeps
   let state: AutoVideoManifest = {
-    ...createManifest({ runId: 'r1', brief, storyboard, engineId }),
+    ...createManifest({ runId: 'r1', brief, storyboard: film, engineId }),
     estimate: {} as AutoVideoManifest['estimate'],
     clipOrders,
   }
@@ -222,6 +230,19 @@ test('a server that hangs is started anew once', async () => {
   const { end } = await makeClips({ takes: [hangs(), hangs(), hangs()], more: { restartLocalServer } })
   expect(end).toMatchObject({ fault: { faultCode: 'comfy-stalled' } })
   expect(restartLocalServer).toHaveBeenCalledTimes(2)
+})
+
+test('a clip goes on where the film leaves the one before, which its service made longer than wanted', async () => {
+  const words = Array.from({ length: 4 }, () => 'Er wacht auf.')
+  const narration = words.map((text) => ({ text }))
+  const shots = words.map((_, index) => ({ action: 'runs', entity_ids: ['fox'], narration_index: index }))
+  const model = { title: 'x', entities: storyboard!.entities, scenes: [{ narration, shots }] }
+  const film = assignShotJoins(storyboardFromModel(model, { brief }).storyboard!, { cuts: false })
+  const picture = { base64: 'QQ==', mimeType: 'image/png', dataUrl: '' }
+  const frameOf = vi.fn<AutoDeps['frameOf'] & object>(async () => picture)
+  await makeClips({ takes: [], engineId: 'gen4.5', film, more: { frameOf } })
+  const place = frameOf.mock.calls.map(([, position]) => position).find((at) => typeof at === 'number')
+  expect(place).toBeCloseTo(2.95, 1)
 })
 
 test('takes that are paid for stay within what was agreed to', async () => {

@@ -1,9 +1,14 @@
 import { acceptsStartFrame, keepsFirstFrame } from '@/common/generation'
 import type { Picture } from '@/common/media'
-import type { PlannedShot } from '@/making/script'
+import { type PlannedShot, shownSeconds } from '@/making/script'
+import type { FramePosition } from '../deps'
+import { lineSeconds } from '../facts'
 import { loadReferenceImage } from '../manifest'
 import type { ShotAsset } from '../records'
 import type { ClipWork } from './work'
+
+/** Nobody sees less as a jump. */
+const HARDLY_S = 0.1
 
 /** Who a chain shows, for engines that are told it with every clip. */
 export interface ChainIdentity {
@@ -11,10 +16,10 @@ export interface ChainIdentity {
   picture: Picture
 }
 
-/** The first or last picture of a clip as it was made, before its movement was smoothed; null when it can't be had. */
+/** A picture of a clip as it was made, before its movement was smoothed; null when it can't be had. */
 export const frameOfShot = async (
   { raw, path }: ShotAsset,
-  position: 'first' | 'last',
+  position: FramePosition,
   { deps, frameSize }: Pick<ClipWork, 'deps' | 'frameSize'>,
 ): Promise<Picture | null> =>
   (await deps.frameOf?.(raw?.path ?? path, position, frameSize).catch(() => null)) ?? null
@@ -51,6 +56,22 @@ async function identityOf(
     : { identity: null, identityFrom: null }
 }
 
+/** Where the film leaves the clip before, and this one goes on. */
+function joinOf({ continuity }: PlannedShot, previous: ShotAsset, { ctl, planned }: ClipWork): FramePosition {
+  const run = ctl.state()
+  const before = planned.find(({ id }) => id === continuity.chainFromShotId)
+  const scene = run.storyboard!.scenes.find(({ id }) => id === before?.sceneId)
+  if (!before || !scene) return 'last'
+  const clip = previous.durationS || before.quantisedSeconds
+  const shown = shownSeconds(before, scene, {
+    clip,
+    wanted: before.wantedSeconds,
+    measured: lineSeconds(run),
+    language: run.brief.language,
+  })
+  return clip - shown > HARDLY_S ? shown : 'last'
+}
+
 /** The pictures that an engine gets for a clip. */
 export async function picturesFor(
   shot: PlannedShot,
@@ -64,7 +85,7 @@ export async function picturesFor(
   let start: Picture | null = null
   let startKind: ShotPictures['startKind'] = null
   if (shot.continuity.chainFromShotId && previous && keepsFirstFrame(engine) && !isFixed) {
-    start = await frameOfShot(previous, 'last', work)
+    start = await frameOfShot(previous, joinOf(shot, previous, work), work)
     if (start) startKind = 'chain'
     else if (!still) warn(shot.id, 'Kein Anschlussbild — harter Schnitt.')
   }

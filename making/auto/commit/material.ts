@@ -22,14 +22,11 @@ const LONGER = 1.2
 function layoutOf(run: AutoVideoManifest) {
   const { brief, assets } = run
   const planned = plannedShots(run).filter(({ id }) => assets.shots[id])
-  const byShot = (secondsOf: (shot: PlannedShot, index: number) => number) =>
-    Object.fromEntries(planned.map((shot, index) => [shot.id, secondsOf(shot, index)]))
+  const byShot = (secondsOf: (shot: PlannedShot) => number) =>
+    Object.fromEntries(planned.map((shot) => [shot.id, secondsOf(shot)]))
   return timeLinesToShots(run.storyboard!, {
     shotSeconds: byShot(({ id, quantisedSeconds }) => assets.shots[id]!.durationS || quantisedSeconds),
-    // What begins with the last picture of a clip needs all of that.
-    wantedSeconds: byShot(({ requestedSeconds }, index) =>
-      assets.shots[planned[index + 1]?.id ?? '']?.start === 'chain' ? Infinity : requestedSeconds,
-    ),
+    wantedSeconds: byShot((shot) => shot.wantedSeconds),
     lineSeconds: lineSeconds(run),
     language: brief.language,
   })

@@ -21,7 +21,10 @@ export function footageServices({ take, placed }: Keeper): FootageServices {
   return {
     async frameOf(path, position, size) {
       const frame = orThrow(
-        await ffmpegEncodeAPI.extractFrame(path, { position, ...size }),
+        await ffmpegEncodeAPI.extractFrame(path, {
+          ...(typeof position === 'number' ? { atS: position } : { position }),
+          ...size,
+        }),
         'kein Bild in diesem Clip',
       )
       return pictureOf(frame.base64, frame.mimeType)

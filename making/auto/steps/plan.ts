@@ -47,13 +47,7 @@ function estimateOf(
     ...clips,
     ...pictures,
     // Services make some clips longer than the film shows them.
-    outputSeconds: seamless
-      ? clips.outputSeconds
-      : sumPlannedSeconds(
-          shots.map(({ requestedSeconds: wanted, quantisedSeconds: made }) => ({
-            quantisedSeconds: Math.min(wanted, made),
-          })),
-        ),
+    outputSeconds: sumPlannedSeconds(shots.map(({ wantedSeconds }) => ({ quantisedSeconds: wantedSeconds }))),
     videoCostUsd: clips.costUsd,
     costUsd,
     engineName: engine.name,

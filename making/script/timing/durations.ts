@@ -8,6 +8,8 @@ import { isMeasured, lineSpeechSeconds, pauseSeconds, rounded, type StoryboardTi
 
 export interface PlannedShot extends Shot {
   requestedSeconds: number
+  /** How much of the clip the film shows, however long its engine makes the shortest one. */
+  wantedSeconds: number
   /** A length that the engine can make. */
   quantisedSeconds: number
   engineId: string
@@ -49,6 +51,17 @@ function moveSeconds(shot: Shot, scene: Scene, { entities }: Storyboard, engine:
   return holds ? 0 : cameraMinSeconds(shot.camera)
 }
 
+/** What engines make beyond that is shown as far as the film has room for it. */
+function withRoom(planned: readonly PlannedShot[], targetSeconds: number): PlannedShot[] {
+  const needed = sum(planned.map(({ wantedSeconds }) => wantedSeconds))
+  const more = sumPlannedSeconds(planned) - needed
+  const share = more > 0 ? clamp((targetSeconds - needed) / more, 0, 1) : 0
+  return planned.map((shot) => {
+    const { wantedSeconds: wanted, quantisedSeconds: made } = shot
+    return { ...shot, wantedSeconds: rounded(Math.min(made, wanted + share * (made - wanted)), 3) }
+  })
+}
+
 /** How long each clip is asked to be, from the words that it illustrates. */
 export function planShotDurations(
   storyboard: Storyboard,
@@ -62,25 +75,19 @@ export function planShotDurations(
   )
   const stretch = isMeasured(measured) ? 1 : Math.max(1, targetSeconds / (sum(times) || 1))
 
-  return storyboard.scenes.flatMap((scene, index) => {
+  const planned = storyboard.scenes.flatMap((scene, index): PlannedShot[] => {
     const { shots, narration } = scene
     const sceneTime = times[index]! * stretch
     const lines = shots.map(({ lineId }) => narration.find(({ id }) => id === lineId))
+    const needed = shots.map((shot, at) => {
+      const line = lines[at]
+      const words = line ? lineTime(line) / shotsOfLine(scene, line.id) : 0
+      return Math.max(words, moveSeconds(shot, scene, storyboard, engine))
+    })
     let wishes: number[]
     let lengths: number[]
     if (lines.some(Boolean)) {
-      const asked = shots.map((shot, at) => {
-        const line = lines[at]
-        if (!line) return null
-        return clamp(
-          Math.max(
-            lineTime(line) / shotsOfLine(scene, line.id),
-            moveSeconds(shot, scene, storyboard, engine),
-          ),
-          min,
-          max,
-        )
-      })
+      const asked = needed.map((seconds, at) => (lines[at] ? clamp(seconds, min, max) : null))
       const left = sceneTime - sum(asked.map((seconds) => seconds ?? 0))
       const wordless = asked.filter((seconds) => seconds === null).length
       wishes = asked.map((seconds) => seconds ?? clamp(left / wordless, min, max))
@@ -96,11 +103,13 @@ export function planShotDurations(
         ...shot,
         sceneId: scene.id,
         requestedSeconds: rounded(wishes[at] ?? min, 3),
+        wantedSeconds: lines[at] ? needed[at]! : lengths[at]!,
         quantisedSeconds: move > lengths[at]! ? snapDurationUp(engine, move) : lengths[at]!,
         engineId: engine.id,
       }
     })
   })
+  return withRoom(planned, targetSeconds)
 }
 
 export const sumPlannedSeconds = (shots: readonly Pick<PlannedShot, 'quantisedSeconds'>[]): number =>

@@ -9,6 +9,7 @@ import {
   measuredOf,
   pauseSeconds,
   rounded,
+  type SpeechOptions,
 } from './speech'
 
 interface Placed {
@@ -48,6 +49,28 @@ const placed = (id: string, sceneId: string, start: number, seconds: number): Pl
 
 const spoken = (seconds: number) => seconds.toFixed(1)
 
+interface ClipLength extends SpeechOptions {
+  /** Of the whole clip. */
+  clip: number
+  /** How much of it the film wants, whatever its line takes. */
+  wanted: number
+  minPause?: number
+}
+
+/** How much of a clip the film shows: services make some longer than they are wanted. */
+export function shownSeconds(
+  { lineId }: Pick<Shot, 'lineId'>,
+  scene: Scene,
+  { clip, wanted, minPause = SHORTEST_PAUSE, ...spoken }: ClipLength,
+): number {
+  const line = scene.narration.find(({ id }) => id === lineId)
+  if (!line) return clip
+  // Nobody knows when exactly a clip says its words.
+  const around = measuredOf(spoken.measured, line.id) > 0 || line.kind === 'beat' ? 0 : AROUND_THE_WORDS
+  const seconds = lineSpeechSeconds(line, spoken) + Math.max(minPause, pauseSeconds(line))
+  return Math.min(clip, Math.max(seconds / shotsOfLine(scene, line.id) + around, wanted))
+}
+
 /** Where every finished clip and every recorded line sits in the film. */
 export function timeLinesToShots(
   { scenes }: Pick<Storyboard, 'scenes'>,
@@ -63,16 +86,7 @@ export function timeLinesToShots(
   }
   const lineTime = (line: Scene['narration'][number]) => lineSpeechSeconds(line, { language, measured })
   const pauseOf = (line: Scene['narration'][number]) => Math.max(minPause, pauseSeconds(line))
-
-  /** Services make some clips longer than they are wanted. */
-  const lengthOf = (shot: Shot, scene: Scene, clip: number) => {
-    const line = scene.narration.find(({ id }) => id === shot.lineId)
-    if (!line) return clip
-    // Nobody knows when exactly a clip says its words.
-    const around = measuredOf(measured, line.id) > 0 || line.kind === 'beat' ? 0 : AROUND_THE_WORDS
-    const words = (lineTime(line) + pauseOf(line)) / shotsOfLine(scene, line.id) + around
-    return Math.min(clip, Math.max(words, measuredOf(wantedSeconds, shot.id)))
-  }
+  const spokenAs = { language, measured, minPause }
 
   let video = 0
   let narration = 0
@@ -85,7 +99,8 @@ export function timeLinesToShots(
         timing.warnings.push(`Shot ${shot.id} hat keine gemessene Dauer und wurde übersprungen.`)
         continue
       }
-      const seconds = rounded(lengthOf(shot, scene, clip), 3)
+      const wanted = measuredOf(wantedSeconds, shot.id)
+      const seconds = rounded(shownSeconds(shot, scene, { clip, wanted, ...spokenAs }), 3)
       if (shot.lineId && !firstOfLine.has(shot.lineId)) firstOfLine.set(shot.lineId, video)
       timing.shots.push({ ...placed(shot.id, scene.id, video, seconds), sourceSeconds: clip })
       video += seconds

@@ -98,10 +98,19 @@ test('pictures without words share the time by their weight, in lengths that the
 })
 
 test.each([
+  [1, 2.85],
+  [8, 8],
+])('clips of 5 s over short words make a film of %d s this long: %d s', (targetSeconds, seconds) => {
+  const storyboard = script([line('Hallo, Welt.'), line('Hallo, Welt.')])
+  const planned = planShotDurations(storyboard, { engine: tens, language: 'de', targetSeconds })
+  expect(planned.map(({ quantisedSeconds }) => quantisedSeconds)).toEqual([5, 5])
+  expect(planned[0]!.wantedSeconds + planned[1]!.wantedSeconds).toBeCloseTo(seconds, 1)
+})
+
+test.each([
   ['its recorded words', 3, 0, 3.2],
   ['its camera move', 3, 4, 4],
   ['words of its own, which may begin late', 0, 0, 2.323],
-  ['the clip that begins with its last picture', 3, Infinity, 8],
 ])('a clip of 8 s is shown as long as is needed for %s', (_, spoken, wanted, shown) => {
   const timing = timeLinesToShots(script([line('Hallo, Welt.')]), {
     shotSeconds: { sc1_s1: 8 },
