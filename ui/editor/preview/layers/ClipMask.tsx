@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { clipTimeOf } from '@/common/layout'
+import { clipTimeOf, heldTextAt, transformText } from '@/common/layout'
 import type { ActiveClip } from '@/common/timeline'
 import { ClipMaskDefs, cuttingMasks, drawMasks, drawnShape, maskAtTime, shapeMaskOf } from '@/ui/render/masks'
 import type { Scene } from './scene'
@@ -30,6 +30,8 @@ interface ClipMaskProps {
 /** Shows of a layer what the clip's masks let through. Its box is always there, so that a first mask reloads nothing. */
 export function ClipMask({ clip, scene, transform, children }: ClipMaskProps) {
   const mask = maskOf(clip, scene)
+  const held = heldTextAt(clip, scene)
+  const place = transformText([{ move: [held.x, held.y] }, { other: inPixels(transform, scene) }])
   // A changed mask is seen only under another name.
   const id = `mask-${clip.layerKey.replace(/[^\w-]/g, '_')}-${mask && shortHash(JSON.stringify(mask))}`
   return (
@@ -38,7 +40,7 @@ export function ClipMask({ clip, scene, transform, children }: ClipMaskProps) {
       className="absolute inset-0 flex items-center justify-center"
       style={mask ? { maskImage: `url(#${id})` } : undefined}
     >
-      {mask && <ClipMaskDefs id={id} size={scene} transform={inPixels(transform, scene)} {...mask} />}
+      {mask && <ClipMaskDefs id={id} size={scene} transform={place} {...mask} />}
       {children}
     </div>
   )

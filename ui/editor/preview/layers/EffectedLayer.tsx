@@ -14,7 +14,7 @@ import {
 import { usePreviewScope } from '../panel/previewScope'
 import { effectFrameOf, pictureOfOther } from './effectFrame'
 import { EffectPace } from './effectPace'
-import { type ClipLayerStyle, inPixels } from './style'
+import type { ClipLayerStyle } from './style'
 import type { LayerProps } from './types'
 import { useLatePicture } from './useLatePicture'
 
@@ -55,12 +55,11 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
       },
     })
     const masks = frame.bezierMasks
-    const matrix = masks && new DOMMatrix(inPixels(style.transform, scene) || 'none')
     const layer = onFrame(clip, scene, matrixOfText(style.transform, scene))
     const drawn = renderClipEffects(surface, effects, {
       ...frame,
       placeOnClip: (place) => throughMatrix(layer, place),
-      bezierMasks: masks && movedMasks(masks, matrix!, scene),
+      bezierMasks: masks && movedMasks(masks, new DOMMatrix([...layer]), scene),
     })
     for (const effectId of drawn.undrawn) undrawnEffects.add(effectId)
     if (drawn.picture !== surface) {
