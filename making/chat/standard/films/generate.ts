@@ -1,11 +1,13 @@
 import { textIn } from '@/common/basics'
 import { type RunTool, refuse } from '@/making/agent'
 import type { RunOutcome } from '@/making/runs'
-import { asksForGeneratedFootage, meaning } from '../../meaning'
+import { asksForGeneratedFootage, editsVideos, meaning } from '../../meaning'
 import { ORDER_INPUT } from './orderFields'
 
 const HAS_FOOTAGE =
   'the user already has footage in this chat; to edit or re-cut it use recut_in_new_project (a new project) or the editor tools — generate_video makes NEW AI footage and is not what was asked'
+const OWN_VIDEOS =
+  'the user means videos or photos of their own, and generate_video makes NEW AI footage: nothing of theirs is here yet, so ask them to drop the files into the media panel first'
 const ONCE = 'generate_video was already called for this request; answer the user now'
 
 interface Surroundings {
@@ -47,6 +49,7 @@ export function generateVideoTool({ request, hasFootage, isEmpty, runAuto }: Sur
     async run(_, input) {
       const prompt = textIn(input.prompt) || refuse('prompt is required')
       if (hasFootage && !asksForGeneratedFootage(request)) refuse(HAS_FOOTAGE)
+      if (isEmpty && editsVideos(request) && !asksForGeneratedFootage(request)) refuse(OWN_VIDEOS)
       if (isCalled) refuse(ONCE)
       isCalled = true
       const result = await runAuto({ prompt, asked: input })

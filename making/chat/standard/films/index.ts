@@ -28,7 +28,8 @@ function orderSince(ordered: AutoBrief, form: AutoBrief, prompt: string): AutoBr
   const set = Object.fromEntries((chosen?.fields ?? []).map((field) => [field, form[field]]))
   // The run may have found another series than was meant.
   const seriesId = speaksOfSeries.test(prompt) ? form.seriesId : ordered.seriesId
-  return { ...ordered, seriesId, ...set, chosen }
+  // So it may have found out the rhythm of another reference.
+  return { ...ordered, referenceRhythm: null, speechSource: undefined, seriesId, ...set, chosen }
 }
 
 /** Texts below each other; none that another one has in it. */

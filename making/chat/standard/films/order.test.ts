@@ -35,6 +35,19 @@ test.each<[string, string, object, TimelineClip[], string, object?]>([
   )
 })
 
+test('who wants to edit videos of their own orders none, however the model takes it', async () => {
+  const state = project([])
+  const startChild = vi.fn()
+  const tools = await filmTools(
+    { job: { chatId: 'c', prompt: 'Ich möchte mein Urlaubsvideo schneiden' }, ctl: { startChild } } as never,
+    { path: '/film', state: () => state } as never,
+    { footage: null, bringsVideos: false, startInNewProject: async () => ({ ok: false }) },
+  )
+  const generate = tools.find(({ name }) => name === 'generate_video')!
+  await expect(generate.run(null as never, { prompt: 'Urlaubsvideo' })).rejects.toThrow('drop the files')
+  expect(startChild).not.toHaveBeenCalled()
+})
+
 test('who changes the order of a film that was stopped keeps the rest, but for what the form says since', async () => {
   const reference = { kind: 'video', sourcePath: '/stil.mp4' }
   const settled = { styleId: 'anime', reference, ratioId: '9:16', seriesId: 's1' }
