@@ -29,3 +29,32 @@ test('what was read of attached videos is kept when no engine is there, and not 
   expect(saved.mix).toMatchObject({ context: 'Das Wasser steigt.' })
   expect(resolveMix).toHaveBeenCalledTimes(1)
 })
+
+test('a film is cut as the reference that it has now, with its subtitles where that has its text', async () => {
+  const measure = {
+    shotSeconds: [2, 2, 2],
+    cutsPerMinute: 30,
+    cutsMeasured: true,
+    cameraMix: [],
+    music: null,
+  }
+  const rhythm = { ...measure, medianShotS: 2, text: { placement: 'oben', samples: [] } }
+  const brief = {
+    ...DEFAULT_AUTO_BRIEF,
+    videoTypeId: 'advert',
+    ratioId: '9:16',
+    reference: { kind: 'video', name: 'Spot.mp4', sourcePath: '/spot.mp4' },
+    referenceRhythm: { ...rhythm, medianShotS: 9 },
+  }
+  const resolveReferenceStyle = async () => ({ engine: '', rhythm, story: null, styleBible: null })
+  const { state } = await runSteps<AutoVideoManifest, AutoDeps>({
+    steps: [setup],
+    state: createManifest({ runId: 'r', brief: brief as never }),
+    world: { tell() {}, hasKey: () => true, clients: {}, resolveReferenceStyle } as unknown as AutoDeps,
+    signal: new AbortController().signal,
+    save: async () => {},
+    approve: async () => true,
+  })
+  expect(state.brief.referenceRhythm?.medianShotS).toBe(2)
+  expect(state.brief.subtitleStyle.position).toBe('top')
+})

@@ -14,17 +14,18 @@ export const setup: AutoStep = {
   id: 'setup',
   label: () => 'Wird vorbereitet',
   async run(run, deps, ctl) {
-    let brief = fitBrief(run.brief, deps.tell)
-    const { reference } = brief
+    const { brief: ordered } = run
+    const { reference } = ordered
     const isKnown = isSameReference(run.referenceStyle?.reference, reference)
     const read = !reference ? null : isKnown ? run.referenceStyle : await readReference(reference, deps, ctl)
-    const referenceStyle = read && wantsOwnLook(brief.prompt) ? { ...read, styleBible: null } : read
+    const referenceStyle = read && wantsOwnLook(ordered.prompt) ? { ...read, styleBible: null } : read
     // What a written script says is settled, and nothing is read twice.
-    const mix = run.mix ?? (run.storyboard ? null : await readMix(brief, deps, ctl))
+    const mix = run.mix ?? (run.storyboard ? null : await readMix(ordered, deps, ctl))
     await ctl.keep({ referenceStyle, mix })
-    brief = withMix(brief, mix)
-    const details = await readDetails(brief.projectFolder, deps)
-    brief.referenceRhythm ??= referenceStyle?.rhythm ?? rhythmOf(details)
+    const details = await readDetails(ordered.projectFolder, deps)
+    const referenceRhythm = referenceStyle?.rhythm ?? ordered.referenceRhythm ?? rhythmOf(details)
+    // Its text stands where the reference has it.
+    const brief = fitBrief({ ...withMix(ordered, mix), referenceRhythm }, deps.tell)
 
     const ready = { ...run, brief, referenceStyle, mix, details }
     // A run that is taken up again stays with its engine; who has all clips needs none.

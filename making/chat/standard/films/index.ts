@@ -62,13 +62,14 @@ export async function filmTools(
 ): Promise<RunTool[]> {
   const { chatId, prompt } = job
   const auto = await import('@/making/auto')
-  const { orderFor, runRework, settledShape, shapeOf, swapClips, takeOrder } = auto
+  const { loadManifest, orderFor, runRework, settledShape, shapeOf, swapClips, takeOrder } = auto
   const fs = auto.createDefaultFs()
   const shots = await auto.shotsByMedium(fs, project.path)
   const isEmpty = project.state().media.every(({ type }) => type === 'audio')
   // Who changes the order of a film that was stopped or declined wants the rest of it as it was.
   const stopped = isEmpty && !isNewFilm.test(prompt) ? pendingAutoOf(getChatRun(chatId)) : null
-  const changed = stopped && (await auto.loadManifest(fs, project.path, stopped.autoRunId))?.brief
+  const unmade = stopped && (await loadManifest(fs, project.path, stopped.autoRunId))
+  const changed = unmade?.brief
 
   return [
     recutTool({
@@ -105,12 +106,23 @@ export async function filmTools(
         }
         // Models shorten what they pass on: a price, a name, a closing sentence.
         const own = changed ? [changed.prompt, prompt] : isNewFilm.test(prompt) ? [prompt] : []
+        const film = { prompt: joined([...own, about]), projectPath: project.path }
+        const earlier = getChatRun(chatId)?.pendingAuto ?? null
+        let runId = ''
         const child = ctl.startChild({
-          prompt: joined([...own, about]),
+          prompt: film.prompt,
           brief,
-          onRunId: (autoRunId) => void patchChatRun(chatId, { autoRunId }),
+          onRunId(autoRunId) {
+            runId = autoRunId
+            // "Weiter" and further changes mean this one from now on.
+            patchChatRun(chatId, { autoRunId, pendingAuto: { ...film, autoRunId } })
+          },
         })
         const outcome = (await child?.finished) ?? refuse('Der Auto-Lauf konnte nicht starten.')
+        if (outcome.outcome === 'done') patchChatRun(chatId, { pendingAuto: unmade ? null : earlier })
+        // Nobody who has agreed to the changed film wants the one before as well.
+        if (unmade && (await loadManifest(fs, project.path, runId))?.costApproved)
+          await auto.saveManifest(fs, project.path, { ...unmade, phase: 'done' })
         await project.reload(outcome)
         const isOther = asked.ratioId && asked.ratioId !== brief.ratioId
         const note = `the film is ${brief.ratioId} like the clips that were there, not ${asked.ratioId}`

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
 import type { TimelineClip } from '@/common/project'
 import { type AutoBrief, changeAutoBrief } from '@/making/auto'
-import { finishChatRun, patchChatRun, startChatRun } from '@/making/chat/records'
+import { finishChatRun, getChatRun, patchChatRun, planRunContinue, startChatRun } from '@/making/chat/records'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import type { RunnerArguments } from '@/making/runs'
 import type { FollowedProject } from '@/making/world/projects'
@@ -35,6 +35,32 @@ test.each<[string, string, object, TimelineClip[], string, object?]>([
   )
 })
 
+interface Run {
+  brief?: object
+  phase?: string
+  costApproved?: boolean
+}
+
+/** A disk with these runs. */
+function filesWith(runs: Record<string, Run>) {
+  const idOf = (path: string) => /run_(\w+)\.json$/.exec(path)?.[1] ?? ''
+  const fs = {
+    exists: async (path: string) => ({ exists: idOf(path) in runs }),
+    async readFile(path: string) {
+      const run = { version: 1, runId: idOf(path), ...runs[idOf(path)] }
+      return { success: true, data: new TextEncoder().encode(JSON.stringify(run)) }
+    },
+    async writeFile(path: string, data: string) {
+      runs[idOf(path)] = JSON.parse(data)
+      return { success: true }
+    },
+    mkdir: async () => ({ success: true }),
+    listDir: async () => ({ success: true, entries: [] }),
+  }
+  vi.stubGlobal('desktopApi', { fs })
+  return runs
+}
+
 test('who wants to edit videos of their own orders none, however the model takes it', async () => {
   const state = project([])
   const startChild = vi.fn()
@@ -59,11 +85,7 @@ test('who changes the order of a film that was stopped keeps the rest, but for w
     ...settled,
     ...before,
   }
-  const data = new TextEncoder().encode(JSON.stringify({ version: 1, runId: 'r1', brief }))
-  const readFile = async () => ({ success: true, data })
-  const exists = async (path: string) => ({ exists: path.endsWith('/run_r1.json') })
-  const listDir = async () => ({ success: true, entries: [] })
-  vi.stubGlobal('desktopApi', { fs: { readFile, exists, listDir } })
+  filesWith({ r1: { brief } })
   startChatRun({ chatId: 'd', mode: 'auto', prompt: brief.prompt })
   patchChatRun('d', { autoRunId: 'r1' })
   finishChatRun('d', { status: 'stopped' })
@@ -89,5 +111,37 @@ test('who changes the order of a film that was stopped keeps the rest, but for w
   // A series would have its own look otherwise.
   const [[{ brief: order }]] = startChild.mock.calls as unknown as [[{ brief: AutoBrief }]]
   expect(order.chosen?.fields).toContain('styleId')
+  vi.unstubAllGlobals()
+})
+
+test.each([
+  ['was made', 'done', {}, { action: 'notice' }, 'done'],
+  ['was stopped', 'stopped', { outcome: 'cancelled' }, { runId: 'r2' }, 'done'],
+  ['was declined', 'done', { outcome: 'cancelled', declined: true }, { runId: 'r2' }, undefined],
+] as const)('“weiter” after the changed order of a film %s', async (_, status, end, next, phase) => {
+  const costApproved = !('declined' in end)
+  const runs = filesWith({ r1: { brief: { prompt: 'Ein Film über Wale', targetSeconds: 60 } } })
+  const [chatId, prompt] = [`after ${status} ${costApproved}`, 'Auf Englisch bitte']
+  startChatRun({ chatId, mode: 'auto', prompt: 'Ein Film über Wale' })
+  patchChatRun(chatId, { autoRunId: 'r1' })
+  finishChatRun(chatId, { status: 'stopped' })
+  startChatRun({ chatId, mode: 'standard', prompt })
+  const startChild = ({ onRunId, brief }: { onRunId(id: string): void; brief: object }) => {
+    runs.r2 = { brief, costApproved }
+    onRunId('r2')
+    return { finished: Promise.resolve({ outcome: 'done', ...end }) }
+  }
+  const state = project([])
+  const tools = await filmTools(
+    { job: { chatId, prompt }, ctl: { startChild } } as unknown as RunnerArguments,
+    { path: '/film', state: () => state, commit() {}, reload() {} } as unknown as FollowedProject,
+    { footage: null, bringsVideos: false, startInNewProject: async () => ({ ok: false }) },
+  )
+  const generate = tools.find(({ name }) => name === 'generate_video')!
+  await Promise.resolve(generate.run(null as never, { prompt: 'Wale' })).catch(() => {})
+  finishChatRun(chatId, { status })
+  expect(planRunContinue(getChatRun(chatId))).toMatchObject(next)
+  // The film before the change is not made as well.
+  expect(runs.r1?.phase).toBe(phase)
   vi.unstubAllGlobals()
 })
