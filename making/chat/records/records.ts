@@ -54,8 +54,9 @@ function keep(record: ChatRunRecord): ChatRunRecord {
 /** An interrupted automatic video stays within reach through any number of other requests. */
 export function pendingAutoOf(record?: ChatRunRecord | null): PendingAutoRef | null {
   if (!record) return null
-  const { autoRunId, status, prompt, projectPath, pendingAuto } = record
-  if (!autoRunId || status === 'done') return pendingAuto ?? null
+  const { autoRunId, mode, status, prompt, projectPath, pendingAuto } = record
+  // The assistant's own film stands there with its whole order.
+  if (!autoRunId || status === 'done' || mode === 'standard') return pendingAuto ?? null
   return { autoRunId, prompt: prompt || '', projectPath: projectPath || null }
 }
 

@@ -74,6 +74,23 @@ test.each([
   expect(started).toEqual(runs)
 })
 
+test.each([
+  ['goes on as it was', 'script', 'r1'],
+  ['is left', 'done', undefined],
+] as const)('“weiter” after the changed order of a film was declined: that film %s', async (_, phase, id) => {
+  const pendingAuto = { autoRunId: 'r2', prompt: 'Wale\nAuf Englisch', projectPath: '/p' }
+  const films = [
+    { runId: 'r1', phase, brief: { prompt: 'Wale' } },
+    { runId: 'r2', phase: 'done', brief: { prompt: pendingAuto.prompt } },
+  ]
+  const { started } = await type('/continue', {
+    getLastRun: () => record({ autoRunId: 'r2', pendingAuto }),
+    loadManifest: async (_path, runId) => films.find((film) => film.runId === runId)!,
+    findUnfinishedManifest: async () => films.find((film) => film.phase !== 'done') ?? null,
+  })
+  expect(started).toEqual(id ? [{ prompt: 'Wale', resume: films[0] }] : [])
+})
+
 test('a pro run starts again with all of its videos or not at all', async () => {
   const last = () => record({ mode: 'pro', status: 'stopped' })
   const attachments = [

@@ -62,7 +62,13 @@ export async function continueLastRun(env: CommandEnvironment): Promise<void> {
   const record = env.getLastRun(env.chatId) ?? env.inferRun()
   const plan = planRunContinue(record)
   const path = env.projectPath ?? env.agent?.path
-  const isFree = plan.action === 'standard' || (plan.action === 'notice' && plan.reason !== 'still_running')
+  const isOfAssistant = plan.action === 'auto' && record?.mode === 'standard'
+  const last = isOfAssistant && path && plan.runId ? await env.loadManifest?.(path, plan.runId) : null
+  const isFree =
+    plan.action === 'standard' ||
+    (plan.action === 'notice' && plan.reason !== 'still_running') ||
+    // Whoever has declined the changed order of a film can still have it as it was.
+    last?.phase === 'done'
   const manifest = isFree && path ? await env.findUnfinishedManifest?.(path) : null
   if (!manifest?.runId || !path) return continueRun(plan, env)
   const prompt = manifest.brief?.prompt ?? record?.prompt ?? ''
@@ -75,8 +81,10 @@ export async function retryLastRun(env: CommandEnvironment): Promise<void> {
   const record = env.getLastRun(env.chatId) ?? env.inferRun()
   if (!record) return io.pushNotice(RESUME_NOTICES.no_run)
   if (record.status === 'running') return io.pushNotice(RESUME_NOTICES.still_running)
-  if (record.mode !== 'standard' || record.autoRunId)
-    return continueRun(planRunContinue({ ...record, status: 'stopped' }), env)
+  if (record.mode !== 'standard' || record.autoRunId) {
+    const pendingAuto = record.pendingAuto?.autoRunId === record.autoRunId ? record.pendingAuto : null
+    return continueRun(planRunContinue({ ...record, pendingAuto, status: 'stopped' }), env)
+  }
   if (!runStandard) return io.pushNotice(RESUME_NOTICES.no_run)
   const { prompt } = record
   // An empty one: without any, the run would go on from what was said in the last try.
