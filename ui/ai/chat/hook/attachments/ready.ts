@@ -19,6 +19,6 @@ export function readyVideos(
   const failed = [attachments.reference, ...attachments.targets].find((one) => one?.state === 'error')
   if (!failed) return storedAttachments(attachments)
   const reason = `„${failed.fileName}“ lässt sich nicht mitschicken: ${failed.errorMessage}`
-  tellFailure(chat, chatId, `${reason} Entferne das Video oder versuche es noch einmal.`, text)
+  tellFailure(chat, chatId, `${reason} Entferne das Video, oder klicke daneben auf „Wiederholen“.`, text)
   return null
 }
