@@ -20,11 +20,13 @@ async function byAge(entries: ProjectListEntry[]): Promise<ProjectListEntry[]> {
 }
 
 /** Makes a project of its own out of one that has the identity of another; answers its new id. */
-export async function separate(path: string): Promise<string> {
-  const projectId = randomUUID()
+export async function separate(path: string, sharedId: string): Promise<string> {
   await rm(join(path, ORIGIN_SIDECAR), { force: true })
-  await changeManifest(path, ({ duz_origin: _, ...own }) => ({ ...own, project_id: projectId }))
-  return projectId
+  const manifest = await changeManifest(path, ({ duz_origin: _, ...own }) =>
+    // Whoever else lists the projects right now may have done it.
+    own.project_id === sharedId ? { ...own, project_id: randomUUID() } : undefined,
+  )
+  return manifest.project_id
 }
 
 /**
@@ -38,9 +40,9 @@ export async function separateCopies(entries: ProjectListEntry[]): Promise<Proje
   for (const same of byId.values()) {
     if (same.length === 1) continue
     const [, ...copies] = await byAge(same)
-    for (const { path } of copies) {
+    for (const { path, id } of copies) {
       try {
-        fresh.set(path, await separate(path))
+        fresh.set(path, await separate(path, id))
       } catch (error) {
         console.warn(`[ProjectManager] ${path} shares the id of another project:`, messageOf(error))
       }

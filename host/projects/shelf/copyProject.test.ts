@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { pathExists } from '@/host/ground'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { copyProject, createProject, listAllProjects, releaseLock } from '../projectManager'
+import { createFolder, listFolders, moveProjectToFolder } from './folders'
 
 const place = givenProjectsRoot()
 
@@ -46,10 +47,26 @@ test('a folder copied by hand becomes a project of its own, and the original kee
   await cp(made.projectPath, join(place.root, 'Sicherung'), { recursive: true })
   const idsByFolder = async () =>
     Object.fromEntries((await listAllProjects()).projects.map(({ path, id }) => [basename(path), id]))
-  const ids = await idsByFolder()
+  // Pages ask for more than one thing at once.
+  const [ids, same] = await Promise.all([idsByFolder(), idsByFolder()])
+  expect(same).toEqual(ids)
   expect(ids.Urlaub).toBe(made.projectId)
   expect(ids.Sicherung).not.toBe(made.projectId)
   expect(await idsByFolder()).toEqual(ids)
+})
+
+test('a Project Folder copied by hand has a name and projects of its own', async () => {
+  const made = await createProject('Folge 1')
+  if (!made.success) throw new Error(made.error)
+  await releaseLock(made.projectPath)
+  const serie = join(place.root, 'Serie')
+  await createFolder('Serie')
+  await moveProjectToFolder(made.projectPath, serie)
+  await cp(serie, join(place.root, 'Serie 2025'), { recursive: true })
+  const [{ folders }, { projects }] = await Promise.all([listFolders(), listAllProjects()])
+  expect(folders.map(({ name }) => name).sort()).toEqual(['Serie', 'Serie 2025'])
+  for (const { id, path } of folders)
+    expect(projects.filter(({ folderId }) => folderId === id)).toMatchObject([{ folderPath: path }])
 })
 
 test('a copy tells how far it is, and one that is stopped leaves nothing', async () => {

@@ -4,7 +4,16 @@ import { basename, dirname, join, resolve } from 'node:path'
 import { isRecord } from '@/common/basics'
 import { validateProjectName } from '@/common/names'
 import type { ListedProjectFolder, ProjectFolderRecord } from '@/common/project'
-import { ensureFolder, failed, pathExists, readJsonFile, tellHost, writeJsonFile } from '@/host/ground'
+import {
+  ensureFolder,
+  failed,
+  messageOf,
+  pathExists,
+  readJsonFile,
+  tellHost,
+  withFileAlone,
+  writeJsonFile,
+} from '@/host/ground'
 import { refusalOfUse } from '../disk/inUse'
 import { DETAILS_ASSETS_DIR, FOLDER_MARKER, manifestPath } from '../disk/layout'
 import { checkLock, isOwnLock } from '../disk/lock'
@@ -19,7 +28,7 @@ type Failure = { success: false; error: string; locked?: true }
 
 const NAME_TAKEN = 'Ein Ordner oder Projekt mit diesem Namen existiert bereits'
 
-export async function readFolderMarker(path: string): Promise<ProjectFolderRecord> {
+async function readFolderMarker(path: string): Promise<ProjectFolderRecord> {
   const name = basename(path)
   const marker = await readJsonFile<ProjectFolderRecord>(join(path, FOLDER_MARKER)).catch(() => null)
   if (!isRecord(marker)) return { id: name, name, path }
@@ -37,6 +46,36 @@ async function resolveFolder(argument: string | null | undefined): Promise<strin
 
 const writeMarker = (path: string, marker: Omit<ProjectFolderRecord, 'path'>) =>
   writeJsonFile(join(path, FOLDER_MARKER), marker, { writeBackup: false })
+
+const madeAt = (path: string) =>
+  stat(path).then(
+    ({ birthtimeMs }) => birthtimeMs,
+    () => Number.POSITIVE_INFINITY,
+  )
+
+/**
+ * What Project Folders say of themselves, by their paths. One that was copied by hand brings the identity and name of its
+ * original along, and gets its own: each of both would show the projects of the other.
+ */
+export const readFolders = (paths: readonly string[]): Promise<Map<string, ProjectFolderRecord>> =>
+  withFileAlone(join(getBasePath(), FOLDER_MARKER), async () => {
+    const found = await Promise.all(
+      paths.map(async (path) => ({ folder: await readFolderMarker(path), at: await madeAt(path) })),
+    )
+    const folders = new Map<string, ProjectFolderRecord>()
+    const ids = new Set<string>()
+    for (const { folder } of found.toSorted((a, b) => a.at - b.at)) {
+      const { path, ...marker } = folder
+      const own = ids.has(marker.id) ? { ...marker, id: randomUUID(), name: basename(path) } : marker
+      if (own !== marker)
+        await writeMarker(path, own).catch((error) =>
+          console.warn(`[ProjectManager] ${path} shares the id of another folder:`, messageOf(error)),
+        )
+      ids.add(own.id)
+      folders.set(path, { ...own, path })
+    }
+    return folders
+  })
 
 export async function createFolder(
   name: string,
@@ -62,13 +101,14 @@ export async function createFolder(
 export async function listFolders(): Promise<{ success: true; folders: ListedProjectFolder[] }> {
   const root = await openRoot()
   const folders: ListedProjectFolder[] = []
-  for (const path of await candidatesIn(root)) {
-    if (!(await isProjectFolder(path))) continue
+  const candidates = await candidatesIn(root)
+  const areFolders = await Promise.all(candidates.map(isProjectFolder))
+  for (const [path, folder] of await readFolders(candidates.filter((_, i) => areFolders[i]))) {
     const projects = await Promise.all(
       (await projectsIn(path)).map((project) => pathExists(manifestPath(project))),
     )
     folders.push({
-      ...(await readFolderMarker(path)),
+      ...folder,
       projectCount: projects.filter(Boolean).length,
       hasDetails: await pathExists(join(path, 'project_details.json')),
     })

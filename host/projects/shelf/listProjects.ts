@@ -23,7 +23,7 @@ import { changeManifest, loadManifest } from '../manifest/manifestFile'
 import { mendManifest } from '../manifest/mendManifest'
 import { readProjectDuration } from '../opening/openProject'
 import { candidatesIn, isProjectFolder, projectsIn } from './contents'
-import { readFolderMarker } from './folders'
+import { readFolders } from './folders'
 
 export async function listAllProjects(): Promise<
   { success: true; projects: ProjectListEntry[] } | { success: false; error: string; projects: [] }
@@ -34,8 +34,7 @@ export async function listAllProjects(): Promise<
     const paths = await candidatesIn(root)
     const areFolders = await Promise.all(paths.map(isProjectFolder))
     const found = await Promise.all(paths.filter((_, i) => !areFolders[i]).map((path) => probeEntry(path)))
-    for (const path of paths.filter((_, i) => areFolders[i])) {
-      const folder = await readFolderMarker(path)
+    for (const [path, folder] of await readFolders(paths.filter((_, i) => areFolders[i]))) {
       const projects = await projectsIn(path)
       found.push(...(await Promise.all(projects.map((project) => probeEntry(project, folder)))))
     }

@@ -15,7 +15,7 @@ async function separateFromListed(path: string) {
   const listed = new Set((await listAllProjects()).projects.map(({ id }) => id))
   for (const project of (await isProjectFolder(path)) ? await projectsIn(path) : [path]) {
     const manifest = await readManifest(project).catch(() => null)
-    if (manifest && listed.has(manifest.project_id)) await separate(project)
+    if (manifest && listed.has(manifest.project_id)) await separate(project, manifest.project_id)
   }
 }
 
