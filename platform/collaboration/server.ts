@@ -141,7 +141,7 @@ class Session {
     if (this.operations.some(({ id }) => id === operation.id))
       return this.send(member, { kind: 'ack', version: this.version, operationId: operation.id })
     if (!mayChange(member.role, type, payload))
-      return this.refuse(member, own, `Die Rolle „${member.role}“ erlaubt diese Änderung nicht.`)
+      return this.refuse(member, own, 'Deine Rolle erlaubt diese Änderung nicht.')
     const locked = [...clipChanges(payload).keys()]
       .map((id) => this.lockOf(id))
       .find((lock) => lock?.userId !== member.user.id && lock)
