@@ -55,7 +55,8 @@ function wordsOf(written: string, start: number, end: number): TimedWord[] | und
   return words
 }
 
-const NUMBER = /^\s*\d+\s*$/
+/** A longer one would overflow the expression's stack. */
+const isNumberLine = (line = '') => /^\d{1,20}$/.test(line.trim())
 
 /** What stands below the times of a caption. Not every program leaves an empty line before the next one. */
 function writtenBelow(lines: readonly string[], hasNext: boolean): string {
@@ -64,7 +65,7 @@ function writtenBelow(lines: readonly string[], hasNext: boolean): string {
   const rest = lines.slice(Math.max(0, first))
   const end = rest.findIndex((line) => line.trim() === '')
   const written = end < 0 ? rest : rest.slice(0, end)
-  const isNumber = end < 0 && hasNext && NUMBER.test(written.at(-1) ?? '')
+  const isNumber = end < 0 && hasNext && isNumberLine(written.at(-1))
   return (isNumber ? written.slice(0, -1) : written).join('\n').trim()
 }
 
@@ -84,7 +85,7 @@ export function readCaptions(file: string): ReadCaption[] {
   const isNumbered =
     !/^\uFEFF?WEBVTT/.test(file) &&
     places.length > 0 &&
-    places.every((at) => NUMBER.test(lines[at - 1] ?? ''))
+    places.every((at) => isNumberLine(lines[at - 1]))
   const textBelow = isNumbered ? numberedBelow : writtenBelow
   return places
     .flatMap((at, index): ReadCaption[] => {
