@@ -170,8 +170,8 @@ function activate(
   const volume = clipVolumeAt(clip, elapsed)
   const speech = speechSpansOf(tracks, trackControls, compositions)
   const trackLevel = trackLevelOf(track, trackControls, speech, soundTrackOf(track, tracks))
-  const use: ActiveClip = {
-    ...clip,
+  // Spreading the clip takes much longer, and this is done for each clip of each picture.
+  const use: ActiveClip = Object.assign({}, clip, {
     layerKey: keyPrefix + clip.id,
     url: mediaItem?.url ?? clip.url ?? clip.src ?? null,
     path: mediaItem?.path ?? clip.path ?? null,
@@ -197,7 +197,7 @@ function activate(
     volume,
     level: muted ? 0 : scope.gain * clipLevelAt(clip, elapsed, trackLevel),
     pan: clipPanAt(clip, elapsed),
-  }
+  })
   if (composition && !scope.inside.includes(composition.id))
     Object.assign(use, nestedIn(scope, use, composition))
   return use

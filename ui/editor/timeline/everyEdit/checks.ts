@@ -40,6 +40,14 @@ const seen = (state: EditorState) => {
   return film
 }
 
+/** All of a project that its film is made of. */
+const filmPartOf = ({ tracks, compositions, linkedPairs, trackControls }: EditorState) => [
+  tracks,
+  compositions,
+  linkedPairs,
+  trackControls,
+]
+
 /** Chooses clips by their names; null where the film has none of that name. */
 function choose(hand: Hand, names: readonly string[]): string[] | null {
   const ids = names.map((name) => named(hand, name))
@@ -69,6 +77,7 @@ export function keepsRules(timeline: string) {
     const hand = TIMELINES[timeline]!()
     if (!choose(hand, names)) continue
     const start = hand.state()
+    const checked = new Set<string>()
     for (const time of TIMES)
       for (const [name, edit] of Object.entries(EDITS)) {
         if (time !== TIMES[0] && isTimeless(name)) continue
@@ -79,6 +88,10 @@ export function keepsRules(timeline: string) {
         edit.run(hand, at)
         const after = hand.state()
         if (after.tracks === before.tracks) continue
+        // Many edits do the same wherever the playhead is.
+        const change = JSON.stringify([name, before.selectedClipIds, ...[before, after].map(filmPartOf)])
+        if (checked.has(change)) continue
+        checked.add(change)
         const chosen = new Set(withLinkedSounds(before, before.selectedClipIds))
         const step = { edit, before, after, was: seen(before), is: seen(after), chosen }
         for (const [rule, check] of Object.entries(RULES)) {

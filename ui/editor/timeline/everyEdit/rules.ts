@@ -43,8 +43,11 @@ function bySource(film: Frame[], fps: number, of: 'shown' | 'heard') {
   return found
 }
 
-const around = <Value>(map: Map<string, Value[]>, what: string, frame: number): Value[] =>
-  [0, -1, 1].flatMap((by) => map.get(`${what} ${frame + by}`) ?? [])
+const around = <Value>(map: Map<string, Value[]>, what: string, frame: number): Value[][] =>
+  [0, -1, 1].flatMap((by) => {
+    const list = map.get(`${what} ${frame + by}`)
+    return list ? [list] : []
+  })
 
 /** How far each source's sound is from its picture, where both are there. */
 function drifts(film: Frame[]) {
@@ -184,25 +187,24 @@ export const RULES: Record<string, (step: Step) => string | null | undefined | f
 
   'who is not meant is still there, and moves as a whole'({ edit, before, after, was, is, chosen }) {
     const { fps } = after
+    const running = new Set(after.media.filter(({ type }) => type !== 'image').map(({ id }) => id))
     for (const of of ['shown', 'heard'] as const) {
       const now = bySource(is, fps, of)
       const gone = new Map<string, number>()
       const moves = new Map<string, Map<number, number>>()
-      was.forEach((all, frame) => {
-        for (const one of all[of]) {
+      was.forEach((moment, frame) => {
+        for (const one of moment[of]) {
           const { clipId, what, at } = one
           if (isMeant(chosen, one.key)) continue
           const there = around(now, what, Math.round(at * fps))
           if (!there.length) gone.set(clipId, (gone.get(clipId) ?? 0) + 1)
-          else if (
-            after.media.find(({ id }) => id === what)?.type !== 'image' &&
-            after.media.some(({ id }) => id === what)
-          ) {
+          else if (running.has(what)) {
             const own = moves.get(clipId) ?? new Map<number, number>()
             moves.set(clipId, own)
             // A copy shows the same pictures elsewhere.
-            const pieces = there.filter((other) => originOf(other.clipId) === originOf(clipId))
-            const by = (pieces.length ? pieces : there)
+            const all = there.flat()
+            const pieces = all.filter((other) => originOf(other.clipId) === originOf(clipId))
+            const by = (pieces.length ? pieces : all)
               .map((other) => other.frame - frame)
               .sort((a, b) => Math.abs(a) - Math.abs(b))[0]!
             own.set(by, (own.get(by) ?? 0) + 1)
