@@ -83,9 +83,7 @@ export function readCaptions(file: string): ReadCaption[] {
   const lines = file.replace(/\r\n?/g, '\n').split('\n')
   const places = lines.flatMap((line, index) => (LINE.test(line) ? [index] : []))
   const isNumbered =
-    !/^\uFEFF?WEBVTT/.test(file) &&
-    places.length > 0 &&
-    places.every((at) => isNumberLine(lines[at - 1]))
+    !/^\uFEFF?WEBVTT/.test(file) && places.length > 0 && places.every((at) => isNumberLine(lines[at - 1]))
   const textBelow = isNumbered ? numberedBelow : writtenBelow
   return places
     .flatMap((at, index): ReadCaption[] => {
