@@ -10,6 +10,9 @@ test.each([
   ['Foxes at night - no music, just the forest', undefined, none],
   ['Ein Leben ohne Musik', undefined, null],
   ['Ohne Musik kann Anna nicht leben', undefined, null],
+  ['Ein Film über Füchse, ohne Musik\nDoch mit ruhiger Musik', undefined, null],
+  ['Ein Film über Füchse mit Musik\nDoch ohne Musik', undefined, none],
+  ['Ein Film über Füchse, ohne Musik\nAuf Englisch', undefined, none],
   ['Ein Film über Füchse', '', none],
   ['Ein Film über Füchse', 'Jazz', { present: true, mood: 'Jazz' }],
 ])('"%s" with the music %j orders %j', (prompt, musicWord, music) => {

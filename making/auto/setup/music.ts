@@ -1,13 +1,14 @@
-import type { Music } from '@/making/script'
+import { lastSaid, type Music } from '@/making/script'
 import type { AutoBrief } from '../brief'
 
 const BEFORE =
-  '(?:(?:bitte|please|und|and|aber|but|ganz|komplett|auch|ich|i|möchte|will|want|soll|es|gibt|mit|with) )*'
+  '(?:(?:doch|lieber|jetzt|bitte|please|und|and|aber|but|ganz|komplett|auch|ich|i|möchte|will|want|soll|es|gibt|mit|with) )*'
 /** A clause of its own, such as "… Bitte ohne Musik."; a story may be about a life without music. */
 const NO_MUSIC = new RegExp(
   `(?:^|[.,;:!?()\\n–—-]\\s*|\\s(?=und |and |aber |but ))${BEFORE}(?:ohne|keine|without|no) (?:jede |any |eine )?(?:hintergrund|background[- ]?)?musi[ck](?=\\s*(?:$|[.,;!?()\\n–—-]|(?:bitte|please|und|and|oder|or|aber|but|nur|just)(?!\\p{L})))`,
   'iu',
 )
+const MUSIC = /(?<!\p{L})(?:mit|with)(?: (?!ohne |keine |without |no )\p{L}+){0,2} \p{L}*musi[ck](?!\p{L})/iu
 
 /** What an order itself says of the music; null leaves it to the script. */
 export function orderedMusic({
@@ -15,5 +16,6 @@ export function orderedMusic({
   prompt,
 }: Pick<AutoBrief, 'musicWord' | 'prompt'>): Partial<Music> | null {
   if (musicWord) return { present: true, mood: musicWord }
-  return musicWord === '' || NO_MUSIC.test(prompt) ? { present: false } : null
+  const isSilent = lastSaid(prompt, (line) => NO_MUSIC.test(line) || (MUSIC.test(line) ? false : null))
+  return musicWord === '' || isSilent ? { present: false } : null
 }

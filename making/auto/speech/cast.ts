@@ -14,7 +14,7 @@ import {
   voiceFromPrompt,
   voiceProviderOrder,
 } from '@/common/voices'
-import { firstVoicedCharacter, spineFor, spokenLines } from '@/making/script'
+import { firstVoicedCharacter, lastSaid, spineFor, spokenLines } from '@/making/script'
 import type { AutoDeps } from '../deps'
 import { factsOf } from '../facts'
 import type { AutoVideoManifest } from '../records'
@@ -48,7 +48,8 @@ export function expressiveIn({ storyboard, brief, ...run }: AutoVideoManifest) {
 export function tellerOf(run: AutoVideoManifest): CastEntity {
   const isOwnStory = factsOf(run).form?.speaker === 'protagonist'
   const protagonist = isOwnStory ? firstVoicedCharacter(run.storyboard!.entities) : null
-  return protagonist ?? { id: 'narrator', voice: voiceFromPrompt(run.brief.prompt).gender }
+  const voice = lastSaid(run.brief.prompt, (line) => voiceFromPrompt(line).gender || null) ?? ''
+  return protagonist ?? { id: 'narrator', voice }
 }
 
 /** Who reads: the voice that was ordered, else one of the best service that can speak. */

@@ -64,6 +64,11 @@ test.each([
   ['Zwei Freunde verstehen sich ohne Worte', false],
   ['Ein Sprecher erklärt das Meer, ohne Musik', false],
   ['Keine Stimme aus dem Off, Mia spricht selbst', false],
+  ['Wale, ohne Dialoge, mit einem ruhigen Sprecher', false],
+  ['Wale, mit Musik ohne Sprecher', true],
+  ['Wale, ohne Sprecher\nDoch mit Sprecher', false],
+  ['Wale, mit Sprecher\nDoch ohne Sprecher', true],
+  ['Wale, ohne Sprecher\nAuf Englisch bitte', true],
 ])('"%s" asks for a film without words: %s', (prompt, expected) => {
   expect(wantsNoWords(prompt)).toBe(expected)
 })

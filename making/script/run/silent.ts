@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/basics'
 import { askModelJson, roomFor } from '@/making/model'
+import { lastSaid } from '../words/lastSaid'
 import { type RowLine, rowPlace, type SceneRow } from '../words/sceneRows'
 import { cleanText } from '../words/values'
 import type { Words, WordsRequest } from './words'
@@ -11,9 +12,15 @@ const SILENT = new RegExp(
   `(?<!\\p{L})(?:${NO} (?:jede[nr]? |any |eine[nr]? )?${VOICE}|(?:film|video|clip|spot)s? (?:ganz )?(?:ohne worte|without words)|niemand (?:spricht|redet|sagt etwas)|nobody (?:speaks|talks))(?!\\p{L})`,
   'iu',
 )
+/** "Ohne Dialoge, mit Sprecher" */
+const SPOKEN = new RegExp(
+  `(?<!\\p{L})(?:mit|with)(?: (?!${NO} |statt |instead )\\p{L}+){0,2} (?:${VOICE}n?|\\p{L}*stimme(?! de[rs] )|voice)(?!\\p{L})`,
+  'iu',
+)
 
 /** "Ohne Sprecher, nur Bilder und Meeresrauschen": nothing is said in the film. */
-export const wantsNoWords = (prompt: string): boolean => SILENT.test(prompt)
+export const wantsNoWords = (prompt: string): boolean =>
+  lastSaid(prompt, (line) => (SPOKEN.test(line) ? false : SILENT.test(line) || null)) ?? false
 
 /** How long one thing can be looked at. */
 const MOMENT_SECONDS = 4

@@ -105,7 +105,7 @@ export async function filmTools(
           pipeline,
         }
         // Models shorten what they pass on: a price, a name, a closing sentence.
-        const own = changed ? [changed.prompt, prompt] : isNewFilm.test(prompt) ? [prompt] : []
+        const own = changed ? [changed.prompt, `Änderung: ${prompt}`] : isNewFilm.test(prompt) ? [prompt] : []
         const film = { prompt: joined([...own, about]), projectPath: project.path }
         const earlier = getChatRun(chatId)?.pendingAuto ?? null
         let runId = ''

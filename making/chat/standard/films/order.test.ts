@@ -104,7 +104,7 @@ test('who changes the order of a film that was stopped keeps the rest, but for w
   expect(startChild).toHaveBeenCalledWith(
     expect.objectContaining({
       // Also what the model has left out.
-      prompt: 'Ein deutscher Film über Wale ab 4,99 €\nAuf Englisch bitte',
+      prompt: 'Ein deutscher Film über Wale ab 4,99 €\nÄnderung: Auf Englisch bitte',
       brief: expect.objectContaining({ ...settled, language: 'en', targetSeconds: 20 }),
     }),
   )

@@ -120,6 +120,8 @@ test.each([
   ['in the style of the reference', false],
   ['Mach das wie im Video, im selben Stil', false],
   ['Ein Film im Stil von diesem Clip', false],
+  ['Als Anime\nDoch nicht als Anime', false],
+  ['Als Anime\nAuf Englisch', true],
 ])('"%s" wants a look of its own: %s', (prompt, own) => {
   expect(wantsOwnLook(prompt)).toBe(own)
 })

@@ -1,4 +1,5 @@
 import type { ReferenceStyleMeasure, StyleBible } from '../../records'
+import { lastSaid } from '../../words/lastSaid'
 import { rounded } from '../read'
 
 type Measure = ReferenceStyleMeasure
@@ -144,8 +145,11 @@ const NOT_SO = bounded('nicht', 'kein(?:e[nmr]?)?', 'not', 'no')
 
 /** Whether a request wants another look than the reference film has. */
 export const wantsOwnLook = (prompt?: string | null): boolean =>
-  (prompt ?? '').split(/[,;.!?\n]/).some((clause) => {
-    const text = clause.replace(/\s+/g, ' ')
-    const found = OWN_LOOK.exec(text)
-    return found !== null && !NOT_SO.test(text.slice(0, found.index))
-  })
+  lastSaid(prompt, (line) => {
+    const wishes = line.split(/[,;.!?]/).flatMap((clause) => {
+      const text = clause.replace(/\s+/g, ' ')
+      const found = OWN_LOOK.exec(text)
+      return found ? [!NOT_SO.test(text.slice(0, found.index))] : []
+    })
+    return wishes.length > 0 ? wishes.includes(true) : null
+  }) ?? false
