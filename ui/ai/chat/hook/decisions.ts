@@ -50,13 +50,13 @@ export function answerQuestions(
 
 type BlockedCard = Pick<MessageOf<'auto_blocked'>, 'autoRunId' | 'prompt'>
 
-/** The run whose engine failed, when it has got as far as a script: what it has made need not be made again. */
+/** The run whose engine failed. */
 async function begunRun({ autoRunId, prompt = '' }: BlockedCard, env: CommandEnvironment) {
   const { projectPath, findUnfinishedManifest, loadManifest } = env
   if (!projectPath) return null
   const looking = autoRunId ? loadManifest?.(projectPath, autoRunId) : findUnfinishedManifest?.(projectPath)
   const found = (await looking?.catch(() => null)) as AutoVideoManifest | null
-  return found?.storyboard && (autoRunId || found.brief.prompt.startsWith(prompt)) ? found : null
+  return found && (autoRunId || found.brief.prompt.startsWith(prompt)) ? found : null
 }
 
 /** What came along with the request that a card answers. */
@@ -98,8 +98,12 @@ export async function decideBlocked(
     const here = environment()
     const begun = await begunRun(card, here)
     if (begun?.phase === 'done') return chat.patch({ error: IS_MADE }, chatId)
-    if (!begun || !here.runAuto)
-      return sendPrompt(prompt, false, { mode: 'auto', shown: true, attachments: videosOf(messages, card) })
+    // Once there is a script, what is made need not be made again.
+    if (!begun?.storyboard || !here.runAuto) {
+      const order = begun ? { ...begun.brief, ...(engineId && { engineId }) } : undefined
+      const attachments = videosOf(messages, card)
+      return sendPrompt(prompt, false, { mode: 'auto', shown: true, attachments, order })
+    }
     const { changeEngine } = await import('@/making/auto')
     const resume = engineId ? await changeEngine(begun, engineId, here.projectPath) : begun
     return here.runAuto({ prompt, resume })
