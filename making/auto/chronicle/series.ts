@@ -4,6 +4,7 @@ import type { StepControl } from '@/making/runs'
 import { addEpisodeToSeries, askForEpisodeRecord, changeSeries } from '@/making/script'
 import type { AutoDeps } from '../deps'
 import type { AutoVideoManifest } from '../records'
+import { beginningOf } from '../setup/series'
 import { keepBeside } from './beside'
 import type { Packs } from './details'
 
@@ -21,7 +22,17 @@ export async function addEpisode(
   { throwIfStopped }: StepControl,
 ): Promise<string[]> {
   const { fs, libraryPath, tell } = deps
-  const { series, brief, runId, designedVoices = {}, voices = {}, world, references, referenceFaces } = run
+  const {
+    series,
+    brief,
+    runId,
+    designedVoices = {},
+    voices = {},
+    world,
+    references,
+    referenceFaces,
+    referenceStyle,
+  } = run
   const storyboard = run.storyboard!
   if (!series) return []
   const episodeNo = Number(brief.episodeNo) || 1
@@ -51,6 +62,7 @@ export async function addEpisode(
       world,
       ...lasting,
       referenceFaces,
+      madeAfter: referenceStyle?.story ? beginningOf(referenceStyle.story) : undefined,
     }),
   )
   const { summary, openThreads } = after.episodes.find((episode) => episode.runId === runId)!

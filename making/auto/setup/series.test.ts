@@ -17,6 +17,7 @@ import { filesInMemory } from '../manifest/testing'
 import type { AutoVideoManifest, ShotAsset } from '../records'
 import { chronicle } from '../steps/chronicle'
 import { series } from '../steps/series'
+import { goesOnAfter } from './series'
 
 const { fs, files } = filesInMemory()
 
@@ -98,12 +99,24 @@ test('a series goes on where it ended, whatever part is asked for', async () => 
 test('episodes that are ordered with the same reference film follow each other', async () => {
   const story = { text: 'WHAT IT IS: two sisters and a bakery', people: [] } as unknown as ReferenceStory
   const referenceStyle = { story } as AutoVideoManifest['referenceStyle']
-  const made: (number | string | null | undefined)[] = []
-  for (const runId of ['f1', 'f2']) {
-    const { state } = await makeEpisode(runId, 'Nächste Folge: Anna heiratet', runId, {}, { referenceStyle })
-    made.push(state.brief.episodeNo)
+  const made: [unknown, boolean][] = []
+  const projectFolder = { id: 'film', name: 'Hof', path: '/hof', kind: 'series' }
+  for (const [runId, prompt, order] of [
+    ['f1', 'Nächste Folge: Anna heiratet', {}],
+    ['f2', 'Nächste Folge: Anna erbt', {}],
+    ['f3', 'Zwei Schwestern backen', { projectFolder }],
+    ['f4', 'Anna heiratet', { projectFolder }],
+  ] as const) {
+    const { state } = await makeEpisode(runId, prompt, runId, order, { referenceStyle })
+    made.push([state.brief.episodeNo, goesOnAfter(state)])
   }
-  expect(made).toEqual([2, 3])
+  expect(made).toEqual([
+    [2, true],
+    [3, true],
+    [1, false],
+    // Nobody tells the same film twice in one series.
+    [2, true],
+  ])
 })
 
 test.each<[string, Partial<AutoBrief>, boolean]>([

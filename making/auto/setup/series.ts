@@ -6,6 +6,7 @@ import {
   loadSeriesBible,
   nextEpisodeNumber,
   pickSeriesForPrompt,
+  type ReferenceStory,
   type SeriesBible,
 } from '@/making/script'
 import type { AutoDeps } from '../deps'
@@ -15,6 +16,16 @@ import type { AutoVideoManifest } from '../records'
 
 const PREMISE_LETTERS = 400
 const SUMMARY_LETTERS = 1800
+
+/** Tells one reference film from another. */
+export const beginningOf = ({ text }: Pick<ReferenceStory, 'text'>): string => text.slice(0, PREMISE_LETTERS)
+
+/** Whether a film goes on behind its reference, instead of telling that again: a series has told it by then. */
+export const goesOnAfter = ({ brief, referenceStyle, series }: AutoVideoManifest): boolean => {
+  const story = referenceStyle?.story
+  if (!story) return false
+  return detectEpisodeRequest(brief.prompt) !== null || series?.madeAfter === beginningOf(story)
+}
 
 type ChosenBy = 'folder' | 'order' | 'reference' | 'title' | 'newest' | null
 
@@ -80,10 +91,10 @@ export async function looseSeries(): Promise<Awaited<ReturnType<typeof listSerie
 }
 
 /** The newest series that was made after the same film: the order still names that with its next episodes. */
-async function madeAfter(premise: string, deps: Files): Promise<SeriesBible | null> {
+async function madeAfter(film: string, deps: Files): Promise<SeriesBible | null> {
   for (const { id } of await listSeries(deps.fs, deps.libraryPath)) {
     const known = id.startsWith(OF_FOLDER) ? null : await load(deps, id)
-    if (known?.premise === premise) return known
+    if (known?.madeAfter === film) return known
   }
   return null
 }
@@ -95,7 +106,7 @@ async function ofRequest(run: AutoVideoManifest, deps: Files): Promise<Choice> {
   if (ordered) return { series: ordered, chosenBy: 'order' }
   const wish = detectEpisodeRequest(brief.prompt)
   const story = referenceStyle?.story
-  const premise = (story?.text ?? brief.prompt).slice(0, PREMISE_LETTERS)
+  const premise = story ? beginningOf(story) : brief.prompt.slice(0, PREMISE_LETTERS)
   const begun = story && wish && (await madeAfter(premise, deps))
   if (begun) return { series: begun, chosenBy: 'newest' }
   if (story)

@@ -4,7 +4,6 @@ import { askWorldJson, isCancel, type QwenTransport, stoppable } from '@/making/
 import type { StepControl } from '@/making/runs'
 import {
   assignShotJoins,
-  detectEpisodeRequest,
   findReferencePerson,
   fitPausesToTarget,
   type ScriptProgress,
@@ -21,6 +20,7 @@ import type { AutoVideoManifest } from '../records'
 import { referenceItemsText } from '../reference'
 import { releaseEngines } from '../room'
 import { orderedMusic } from '../setup/music'
+import { goesOnAfter } from '../setup/series'
 import { type ResearchResults, researchFor } from './research'
 
 /** A way to the model that ends with the run. */
@@ -68,7 +68,7 @@ async function write(
       projectDetails: details,
       series,
       referenceStory: story && { ...story, text: applyMisheard(story.text, world?.misheard ?? []) },
-      referenceContinues: Boolean(story && detectEpisodeRequest(brief.prompt)),
+      referenceContinues: goesOnAfter(run),
       worldContext: facts.filter(Boolean).join('\n\n'),
       research: researchFor(run, deps, ctl, research),
       onProgress,

@@ -36,6 +36,8 @@ export interface SeriesBible {
   voices: Record<string, unknown>
   /** People of the reference film who already play somebody. */
   referenceFaces?: Record<string, true>
+  /** How the story of the reference film begins that its latest episodes were made after. */
+  madeAfter?: string
   episodes: EpisodeEntry[]
 }
 
@@ -87,6 +89,7 @@ interface FinishedEpisode {
   packs?: Record<string, SheetPack>
   voices?: Record<string, unknown>
   referenceFaces?: readonly string[]
+  madeAfter?: string
 }
 
 const withPath = (pack: SheetPack): SheetPack =>
@@ -103,7 +106,7 @@ function mergedPacks(stored: SeriesBible['packs'], added: SeriesBible['packs'] =
 
 /** The series after another episode; the one before stays as it was. */
 export function addEpisodeToSeries(bible: SeriesBible, episode: FinishedEpisode): SeriesBible {
-  const { runId, storyboard, record, world, packs, voices, referenceFaces = [] } = episode
+  const { runId, storyboard, record, world, packs, voices, referenceFaces = [], madeAfter } = episode
   const ofKind = (kind: Entity['kind']) => storyboard.entities.filter((entity) => entity.kind === kind)
   /** Who pauses for an episode is not forgotten. */
   const withNew = (known: readonly Entity[], kind: Entity['kind']) => {
@@ -131,6 +134,7 @@ export function addEpisodeToSeries(bible: SeriesBible, episode: FinishedEpisode)
     packs: mergedPacks(bible.packs, packs),
     world: world ?? bible.world ?? emptyWorldState(),
     voices: { ...bible.voices, ...voices },
+    madeAfter: madeAfter ?? bible.madeAfter,
     referenceFaces: {
       ...bible.referenceFaces,
       ...Object.fromEntries(referenceFaces.map((id) => [id, true as const])),
