@@ -56,7 +56,7 @@ export function EditConflictHost({ onClose }: DialogProps) {
     <EditConflictDialog
       conflict={conflict}
       onResolve={resolve}
-      // What the others have stands; undo brings the own version back.
+      // What the others have stands.
       onDismiss={() => resolve('accept-remote')}
     />
   )
