@@ -25,7 +25,11 @@ test('music that the user has chosen plays under a film whose plan has none, and
     [state, AGAIN, 'Klavier'],
     [filmOf(), `${CUT}\n${MUSIC}`, 'Klavier'],
     [filmOf(), CUT, ''],
+    [state, CUT, ''],
     [filmOf(), CUT, null],
   ] as const)
     expect(planFor(film, text, word)).toBe(text)
+  // Who wants none does not keep that of the cut before.
+  const silent = await carriedOut(state, { plan: planFor(state, AGAIN, '', 'r2'), runId: 'r2' })
+  expect(shown(silent.state)).toEqual(['Main Track: A 0–6'])
 })

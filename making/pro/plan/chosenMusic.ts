@@ -1,11 +1,29 @@
 import { isNothing, partOf, readPlan } from '@/common/plan'
-import type { EditorState } from '@/common/project'
+import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
 import type { Agreed } from './agree'
 import { lowered, type Prepared } from './build'
 
 interface Chosen {
   word: string | null | undefined
   runId: string
+}
+
+const musicIn = ({ media }: EditorState, track: TimelineTrack) =>
+  track.clips.filter(
+    (clip) =>
+      partOf(
+        clip,
+        track,
+        media.find(({ id }) => id === clip.mediaId),
+      ) === 'music',
+  )
+
+/** A new cut that is to have no music takes that of an earlier run away with its cut. */
+function withoutMusic(film: EditorState, text: string): string {
+  if (!readPlan(text).some(({ kind }) => kind === 'clear track')) return text
+  const isOfRun = ({ runId }: TimelineClip) => runId !== undefined
+  const emptied = film.tracks.filter((track) => track.clips.every(isOfRun) && musicIn(film, track).length > 0)
+  return [...emptied.map(({ name }) => `clear track: [${name}]`), text].join('\n')
 }
 
 /**
@@ -18,22 +36,15 @@ export function withChosenMusic(
   { word, runId }: Chosen,
 ): string {
   const { text } = plan
+  if (word === '') return withoutMusic(film, text)
   if (
     !word ||
     readPlan(text).some((line) => line.kind === 'Musik' && !isNothing({ ...line, kind: line.kind }))
   )
     return text
-  const { tracks, media } = lowered(film, {
-    ...plan,
-    mayReplace: false,
-    mayShorten: false,
-    withoutUnread: true,
-  }).state
-  const isThere = tracks.some((track) =>
-    track.clips.some((clip) => {
-      const medium = media.find(({ id }) => id === clip.mediaId)
-      return [undefined, runId].includes(clip.runId) && partOf(clip, track, medium) === 'music'
-    }),
+  const cut = lowered(film, { ...plan, mayReplace: false, mayShorten: false, withoutUnread: true }).state
+  const isThere = cut.tracks.some((track) =>
+    musicIn(cut, track).some((clip) => [undefined, runId].includes(clip.runId)),
   )
   return isThere ? text : `${text}\nMusik [Music 1]: Music at 0 — "${word.replaceAll('"', '')}"`
 }
