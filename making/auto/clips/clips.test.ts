@@ -253,9 +253,11 @@ test('takes that are paid for stay within what was agreed to', async () => {
 })
 
 test.each([
-  ['a new film', 0, true],
-  ['one clip that is made again', 7, false],
-])('what was agreed to is enough for another take of a clip: %s', (_, made, isEnough) => {
+  ['a new film', 0, 1, true],
+  ['one clip that is made again', 7, 1, false],
+  ['a film that goes on', 4, 1, true],
+  ['a film that goes on after two such takes', 4, 3, false],
+])('what was agreed to is enough for another take of a clip: %s', (_, made, takes, isEnough) => {
   const shots = Array.from({ length: 8 }, () => ({ action: 'runs', entity_ids: ['fox'] }))
   const model = { title: 'x', entities: storyboard!.entities, scenes: [{ narration: [], shots }] }
   const film = storyboardFromModel(model, { brief }).storyboard!
@@ -263,7 +265,10 @@ test.each([
   const run = createManifest({ runId: 'r1', brief, storyboard: film, engineId: 'gen4.5' })
   const state = () => ({
     ...run,
-    assets: { ...run.assets, shots: Object.fromEntries(done.map(({ id }) => [id, {} as ShotAsset])) },
+    assets: {
+      ...run.assets,
+      shots: Object.fromEntries(done.map(({ id }, at) => [id, { takes: at ? 1 : takes } as ShotAsset])),
+    },
   })
   const work = startWork({} as AutoDeps, { state } as StepControl<AutoVideoManifest>)
   expect(work.mayRetake(work.planned.at(-1)!)).toBe(isEnough)

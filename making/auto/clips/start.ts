@@ -18,8 +18,16 @@ export function startWork(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): 
   const warn = (shotId: string, message: string) =>
     tell({ phase: 'video', status: 'warning', shotId, message })
 
-  /** Seconds that were agreed to for further takes of the clips that are left. */
-  let spare = sumPlannedSeconds(missingShots(ctl.state())) * RETAKE_SHARE
+  const { shots } = ctl.state().assets
+  const retaken = planned.reduce(
+    (seconds, { id, quantisedSeconds }) => seconds + ((shots[id]?.takes ?? 1) - 1) * quantisedSeconds,
+    0,
+  )
+  /** Seconds that were agreed to for further takes of the clips that are left, also where a run goes on. */
+  let spare = Math.min(
+    sumPlannedSeconds(missingShots(ctl.state())) * RETAKE_SHARE,
+    sumPlannedSeconds(planned) * RETAKE_SHARE - retaken,
+  )
 
   const work: Omit<ClipWork, 'smoothing' | 'lateStills'> = {
     deps,
