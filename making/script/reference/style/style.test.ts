@@ -120,6 +120,11 @@ test.each([
   ['in the style of the reference', false],
   ['Mach das wie im Video, im selben Stil', false],
   ['Ein Film im Stil von diesem Clip', false],
+  ['Ein Spot für Kerzen im Stil des angehängten Spots', false],
+  ['Im Stil des Werbevideos', false],
+  ['Im Look der Serie', false],
+  ['In the style of this ad', false],
+  ['Im Stil von Picasso als Film', true],
   ['Als Anime\nDoch nicht als Anime', false],
   ['Als Anime\nAuf Englisch', true],
 ])('"%s" wants a look of its own: %s', (prompt, own) => {

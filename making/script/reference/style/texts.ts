@@ -119,8 +119,10 @@ const bounded = (...alternatives: string[]) =>
 const DRAWN =
   '(?:\\p{L}*(?:zeichentrick|animation|trickfilm|aquarell|ölgemälde|gemälde|malerei|bleistift|skizze)|anime|manga|cartoons?|comics?|lego|stop-?motion|claymation|pixel-?art|watercolou?r|oil painting|sketch|3d)(?:-?(?:film|stil|style))?'
 /** "Im Stil von" these keeps the look. */
-const ITSELF =
-  '(?:\\p{L}+ ){0,3}(?:referenz|reference|vorlage|original|video|film|clip|trailer|beispiel|example|anhang|bild)'
+const ITSELF = `(?:(?!(?:über|als|für|mit|about|as|for|with) )\\p{L}+ ){0,3}(?:${[
+  'referenz|reference|vorlage|original|video|film|clip|trailer|beispiel|example|anhang|bild|angehängt|attached',
+  '(?:(?:werbe|musik|image|produkt|youtube|insta)-?)?(?:(?:video|film|clip|spot|reel|tiktok|short|vlog|ad|commercial|kanal)s?|werbung|serie|folge|episode|doku|quelle|source|oben|above)(?!\\p{L})',
+].join('|')})`
 const OWN_LOOK = bounded(
   'ander(?:er|en|em|e) (?:look|stil)',
   'anders aussehen',
