@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { SCREEN_COLOURS } from '@/platform/standins/screenColours'
 import { type RunningApp, startApp } from './app'
 import { click, ffmpeg, importFilm, prepareChain, testFolder } from './helpers'
 
@@ -14,7 +15,7 @@ prepareChain(async () => {
   const ground = ['x=0:color=white', 'x=320:color=black'].map((half) => `drawbox=${half}:w=320:h=280:t=fill`)
   const picture = ['testsrc2=s=640x360:r=25:d=6', ...ground].join()
   const sound = ['-f', 'lavfi', '-i', 'sine=frequency=300:duration=6']
-  ffmpeg('-f', 'lavfi', '-i', picture, ...sound, '-c:v', 'libx264', '-pix_fmt', 'yuv420p', source)
+  ffmpeg('-f', 'lavfi', '-i', picture, ...sound, '-pix_fmt', 'yuv420p', ...SCREEN_COLOURS, source)
   app = await startApp({ devPage: 'closed-projects' })
 })
 

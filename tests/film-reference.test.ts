@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { type ScriptedGateway, startGateway } from '@/platform/standins/gateway'
 import type { ChatRequest } from '@/platform/standins/llm'
 import { ADVERT } from '@/platform/standins/llm/samples'
+import { SCREEN_COLOURS } from '@/platform/standins/screenColours'
 import type { RunningApp } from './app'
 import { attach, say, startChat } from './chat'
 import { type Studio, startStudio, untilFilm } from './films'
@@ -51,6 +52,7 @@ prepareChain(async () => {
     `${scenes};[a][b]concat`,
     '-preset',
     'ultrafast',
+    ...SCREEN_COLOURS,
     film,
   )
   studio = await startStudio(folder, ADVERT, {

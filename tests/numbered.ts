@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import { SCREEN_COLOURS } from '@/platform/standins/screenColours'
 import type { RunningApp } from './app'
 import { ffmpeg } from './helpers'
 
@@ -22,7 +23,7 @@ export const numberedFilm = (app: RunningApp, rate: string, size = '320x180') =>
       '-i',
       `color=black:s=32x18:r=${rate}:d=14,geq=lum='20+2*mod(N,100)':cb=128:cr=128,scale=${size}`,
     ],
-    ...['-f', 'lavfi', '-i', 'sine=f=440:d=14'],
+    ...['-f', 'lavfi', '-i', 'sine=f=440:d=14', ...SCREEN_COLOURS],
   ])
 
 /** Of a picture, by its grey level. */

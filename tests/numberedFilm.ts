@@ -4,6 +4,7 @@ import { afterAll, beforeAll } from 'vitest'
 import type { WysiwygExportRequest } from '@/common/export'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip } from '@/common/project'
+import { SCREEN_COLOURS } from '@/platform/standins/screenColours'
 import { type RunningApp, startApp } from './app'
 import { makeFilm, payloadOf, requestOf } from './exports'
 import { ffmpeg } from './helpers'
@@ -23,7 +24,9 @@ export function withNumberedFilm() {
     mkdirSync(folder, { recursive: true })
     numbered = join(folder, 'numbered.mp4')
     const grey = "color=black:s=32x18:r=30:d=24,geq=lum='20+4*mod(N,50)':cb=128:cr=128,scale=640x360"
-    ffmpeg('-f', 'lavfi', '-i', grey, '-f', 'lavfi', '-i', 'sine=f=440:d=24', '-pix_fmt', 'yuv420p', numbered)
+    const sound = 'sine=f=440:d=24'
+    const format = ['-pix_fmt', 'yuv420p', ...SCREEN_COLOURS]
+    ffmpeg('-f', 'lavfi', '-i', grey, '-f', 'lavfi', '-i', sound, ...format, numbered)
   })
   afterAll(() => app.stop())
 

@@ -8,6 +8,7 @@ import {
   startGateway,
 } from '@/platform/standins/gateway'
 import { type ScriptedLlm, startLlm } from '@/platform/standins/llm'
+import { SCREEN_COLOURS } from '@/platform/standins/screenColours'
 import type { RunningApp } from './app'
 import { attach, say, startChat } from './chat'
 import { rendersIn } from './films'
@@ -50,8 +51,10 @@ prepareTests(async () => {
   for (const [name, tone] of [
     ['Vorlage.mp4', 330],
     ['Ausflug.mp4', 440],
-  ] as const)
-    ffmpeg('-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', `sine=f=${tone}:d=10`, '-shortest', film(name))
+  ] as const) {
+    const inputs = [picture, `sine=f=${tone}:d=10`].flatMap((source) => ['-f', 'lavfi', '-i', source])
+    ffmpeg(...inputs, '-shortest', ...SCREEN_COLOURS, film(name))
+  }
   app = await start()
 })
 

@@ -14,9 +14,13 @@ interface Drawing extends Wanted {
   target: string
 }
 
-const VP9 = ['-c:v', 'libvpx-vp9', '-deadline', 'realtime', '-cpu-used', '8', '-row-mt', '1', '-b:v', '2M']
+const VP9 = [
+  ...['-c:v', 'libvpx-vp9', '-deadline', 'realtime', '-cpu-used', '8', '-b:v', '2M', ...SCREEN_COLOURS],
+]
+// One thread: starting more of them takes longer than such a clip.
 const H264 = [
-  ...['-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', ...SCREEN_COLOURS, '-c:a', 'aac'],
+  ...['-c:v', 'libx264', '-preset', 'ultrafast', '-threads', '1', '-pix_fmt', 'yuv420p', ...SCREEN_COLOURS],
+  ...['-c:a', 'aac'],
 ]
 
 const sizeOf = ({ width = 640, height = 360 }: Wanted) => ({ width, height })
@@ -38,10 +42,12 @@ function moving(drawing: Drawing): string[] {
       ...['-vf', `hue=h=${seed % 360},scroll=h=0.004${spoiled}`, '-frames:v', String(frames)],
     ]
   const larger = `scale=${Math.ceil(width * 1.1)}:${Math.ceil(height * 1.1)}:force_original_aspect_ratio=increase`
+  // Read and enlarged once for all frames.
+  const repeated = `format=yuv420p,loop=loop=-1:size=1,setpts=N/${fps}/TB`
   const sliding = `crop=${width}:${height}:'(iw-ow)*min(n/${frames},1)':'(ih-oh)/2'`
   return [
-    ...['-loop', '1', '-framerate', String(fps), '-i', join(inputs, begin)],
-    ...['-vf', `${larger},${sliding},setsar=1${spoiled}`, '-frames:v', String(frames)],
+    ...['-framerate', String(fps), '-i', join(inputs, begin)],
+    ...['-vf', `${larger},${repeated},${sliding},setsar=1${spoiled}`, '-frames:v', String(frames)],
   ]
 }
 

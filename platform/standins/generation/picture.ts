@@ -39,6 +39,9 @@ const SHEETS: readonly { words: string; figures: readonly Place[] }[] = [
 ]
 
 const GROUND = '0xe4e4e4'
+/** Sources without an end draw several pictures ahead. */
+const ONCE = 'duration=0.04'
+const PICTURE = ['-frames:v', '1', '-threads', '1', '-compression_level', '3']
 /** Bright enough for dark letters; each seed has its own. */
 const colourOf = (seed: number) =>
   `0x${[5, 11, 17].map((shift) => (96 + ((seed >>> shift) % 128)).toString(16).padStart(2, '0')).join('')}`
@@ -62,9 +65,10 @@ export function picture({ width, height, seed = 0, prompt = '', references = [],
     )
     const [x, y] = sheet.figures[0]!
     const filters = [...boxes, ...label(px(x, width) + 8, px(y, height) + 8)].join(',')
-    return ['-f', 'lavfi', '-i', `color=${GROUND}:size=${width}x${height}`, '-vf', filters, '-frames:v', '1']
+    const ground = `color=${GROUND}:size=${width}x${height}:${ONCE}`
+    return ['-f', 'lavfi', '-i', ground, '-vf', filters, ...PICTURE]
   }
-  const ground = `gradients=size=${width}x${height}:seed=${seed % 10_000}:nb_colors=4`
+  const ground = `gradients=size=${width}x${height}:seed=${seed % 10_000}:nb_colors=4:${ONCE}`
   const cell = Math.floor(width / Math.max(1, references.length))
   const shown = references.map(
     (_, index) =>
@@ -78,6 +82,6 @@ export function picture({ width, height, seed = 0, prompt = '', references = [],
   return [
     ...['-f', 'lavfi', '-i', ground],
     ...references.flatMap((name) => ['-i', join(inputs, name)]),
-    ...['-filter_complex', [...shown, '[0:v]null[l0]', ...laid, last].join(';'), '-frames:v', '1'],
+    ...['-filter_complex', [...shown, '[0:v]null[l0]', ...laid, last].join(';'), ...PICTURE],
   ]
 }
