@@ -84,7 +84,7 @@ export async function filmTools(
     generateVideoTool({
       request: prompt,
       hasFootage: footage !== null && !changed,
-      isEmpty: footage === null && isEmpty,
+      isEmpty: footage === null && isEmpty && !changed,
       async runAuto({ prompt: about, asked }) {
         // The film goes into the project as it stands on the disk.
         await project.commit()

@@ -115,33 +115,43 @@ test('who changes the order of a film that was stopped keeps the rest, but for w
 })
 
 test.each([
-  ['was made', 'done', {}, { action: 'notice' }, 'done'],
-  ['was stopped', 'stopped', { outcome: 'cancelled' }, { runId: 'r2' }, 'done'],
-  ['was declined', 'done', { outcome: 'cancelled', declined: true }, { runId: 'r2' }, undefined],
-] as const)('“weiter” after the changed order of a film %s', async (_, status, end, next, phase) => {
-  const costApproved = !('declined' in end)
-  const runs = filesWith({ r1: { brief: { prompt: 'Ein Film über Wale', targetSeconds: 60 } } })
-  const [chatId, prompt] = [`after ${status} ${costApproved}`, 'Auf Englisch bitte']
-  startChatRun({ chatId, mode: 'auto', prompt: 'Ein Film über Wale' })
-  patchChatRun(chatId, { autoRunId: 'r1' })
-  finishChatRun(chatId, { status: 'stopped' })
-  startChatRun({ chatId, mode: 'standard', prompt })
-  const startChild = ({ onRunId, brief }: { onRunId(id: string): void; brief: object }) => {
-    runs.r2 = { brief, costApproved }
-    onRunId('r2')
-    return { finished: Promise.resolve({ outcome: 'done', ...end }) }
-  }
-  const state = project([])
-  const tools = await filmTools(
-    { job: { chatId, prompt }, ctl: { startChild } } as unknown as RunnerArguments,
-    { path: '/film', state: () => state, commit() {}, reload() {} } as unknown as FollowedProject,
-    { footage: null, bringsVideos: false, startInNewProject: async () => ({ ok: false }) },
-  )
-  const generate = tools.find(({ name }) => name === 'generate_video')!
-  await Promise.resolve(generate.run(null as never, { prompt: 'Wale' })).catch(() => {})
-  finishChatRun(chatId, { status })
-  expect(planRunContinue(getChatRun(chatId))).toMatchObject(next)
-  // The film before the change is not made as well.
-  expect(runs.r1?.phase).toBe(phase)
-  vi.unstubAllGlobals()
-})
+  ['Auf Englisch bitte', 'was made', 'done', {}, { action: 'notice' }, 'done'],
+  ['Kannst du den Film kürzen?', 'was stopped', 'stopped', { outcome: 'cancelled' }, { runId: 'r2' }, 'done'],
+  [
+    'Auf Englisch',
+    'was declined',
+    'done',
+    { outcome: 'cancelled', declined: true },
+    { runId: 'r2' },
+    undefined,
+  ],
+] as const)(
+  '“%s” changes a stopped order; “weiter” after that %s',
+  async (prompt, _, status, end, next, phase) => {
+    const costApproved = !('declined' in end)
+    const runs = filesWith({ r1: { brief: { prompt: 'Ein Film über Wale', targetSeconds: 60 } } })
+    const chatId = `after ${status} ${costApproved}`
+    startChatRun({ chatId, mode: 'auto', prompt: 'Ein Film über Wale' })
+    patchChatRun(chatId, { autoRunId: 'r1' })
+    finishChatRun(chatId, { status: 'stopped' })
+    startChatRun({ chatId, mode: 'standard', prompt })
+    const startChild = ({ onRunId, brief }: { onRunId(id: string): void; brief: object }) => {
+      runs.r2 = { brief, costApproved }
+      onRunId('r2')
+      return { finished: Promise.resolve({ outcome: 'done', ...end }) }
+    }
+    const state = project([])
+    const tools = await filmTools(
+      { job: { chatId, prompt }, ctl: { startChild } } as unknown as RunnerArguments,
+      { path: '/film', state: () => state, commit() {}, reload() {} } as unknown as FollowedProject,
+      { footage: null, bringsVideos: false, startInNewProject: async () => ({ ok: false }) },
+    )
+    const generate = tools.find(({ name }) => name === 'generate_video')!
+    await Promise.resolve(generate.run(null as never, { prompt: 'Wale' })).catch(() => {})
+    finishChatRun(chatId, { status })
+    expect(planRunContinue(getChatRun(chatId))).toMatchObject(next)
+    // The film before the change is not made as well.
+    expect(runs.r1?.phase).toBe(phase)
+    vi.unstubAllGlobals()
+  },
+)
