@@ -4,7 +4,7 @@ import { join } from 'node:path'
 
 /** What a file puts in place of modules, globals or the open project would meet the files after it. */
 const LEAVES_TRACES =
-  /vi\.(mock|doMock|hoisted|resetModules|stubGlobal|stubEnv)|globalThis|desktopApi|currentProject|process\.env/
+  /vi\.(mock|doMock|hoisted|resetModules|stubGlobal|stubEnv)|globalThis|desktopApi|currentProject|provideWorld|process\.env/
 
 /** The files of tests below a folder that can share with each other what they have loaded. */
 export const sharingTests = (root, folder) =>

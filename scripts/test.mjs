@@ -35,7 +35,7 @@ const failures = []
 const files = []
 
 async function check(title, command, args) {
-  if (await run(title, command, args)) passed++
+  if (await run(title, command, args, { isBeside: true })) passed++
   else failures.push(title)
 }
 
@@ -51,19 +51,28 @@ async function test(title, args, options) {
   if (!ok && !broken.length) failures.push(`Tests (${title})`)
 }
 
+/** Loading `ui` fills the world of `making`, so those two never share. */
+const SHARING = { making: ['common', 'making'], ui: ['ui'], host: ['host', 'platform', 'scripts'] }
+
 async function testUnits() {
   const beside = ['--project', 'unit', '--maxWorkers=2']
-  const sharing = ['common', 'ui/graphics', 'ui/render'].flatMap((folder) => sharingTests(root, folder))
-  await test('sharing', [...beside, '--no-isolate', ...sharing], { isBeside: true })
-  const others = sharing.map((file) => `--exclude=${file}`)
+  const others = []
+  for (const [title, folders] of Object.entries(SHARING)) {
+    const sharing = folders.flatMap((folder) => sharingTests(root, folder))
+    others.push(...sharing.map((file) => `--exclude=${file}`))
+    await test(`sharing in ${title}`, [...beside, '--no-isolate', ...sharing], { isBeside: true })
+  }
   await test('unit', [...beside, ...others], { isBeside: true })
 }
 
-await check('Format and lint', bin('biome'), ['ci', '.'])
-await check('Imports', process.execPath, ['scripts/check-imports.mjs'])
-await check('Types', bin('tsc'), ['-p', '.'])
 // Window tests mostly wait, and leave room for the others.
-await Promise.all([test('app', ['--project', 'app']), testUnits()])
+await Promise.all([
+  check('Format and lint', bin('biome'), ['ci', '.']),
+  check('Imports', process.execPath, ['scripts/check-imports.mjs']),
+  check('Types', bin('tsc'), ['-p', '.']),
+  test('app', ['--project', 'app']),
+  testUnits(),
+])
 await test('live', ['--project', 'live'])
 rmSync(folder, { recursive: true, force: true })
 passed += countPassed(files)
