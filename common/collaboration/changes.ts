@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/basics'
+import type { LinkedPair } from '@/common/project'
 
 /** What became of a value: another one, or changes inside of it. Plain data, for the way between computers. */
 export interface Change {
@@ -11,10 +12,17 @@ export interface Change {
   order?: string[]
 }
 
-type Named = { id: string }
+type Named = { id: string } | Pick<LinkedPair, 'videoClipId' | 'audioClipId'>
 
-const isNamedList = (value: unknown): value is Named[] =>
-  Array.isArray(value) && value.every((item) => isRecord(item) && typeof item.id === 'string')
+/** Links are known by the clips that they join. */
+const nameOf = (item: Named) => ('id' in item ? item.id : `${item.videoClipId} ${item.audioClipId}`)
+
+const isNamed = (item: unknown): item is Named =>
+  isRecord(item) &&
+  (typeof item.id === 'string' ||
+    (typeof item.videoClipId === 'string' && typeof item.audioClipId === 'string'))
+
+const isNamedList = (value: unknown): value is Named[] => Array.isArray(value) && value.every(isNamed)
 
 const isSame = (a: unknown, b: unknown): boolean => {
   if (Object.is(a, b)) return true
@@ -25,7 +33,7 @@ const isSame = (a: unknown, b: unknown): boolean => {
   return [...keys].every((key) => isSame(a[key], b[key]))
 }
 
-const byId = (list: readonly Named[]) => new Map(list.map((item) => [item.id, item]))
+const byName = (list: readonly Named[]) => new Map(list.map((item) => [nameOf(item), item]))
 
 /** Whether a change says anything. */
 const isEmpty = ({ inside, removed, order, ...rest }: Change) =>
@@ -41,7 +49,7 @@ function pack(inside: Record<string, Change>, removed: string[], order?: string[
 }
 
 function listChange(before: readonly Named[], after: readonly Named[]): Change | null {
-  const [old, now] = [byId(before), byId(after)]
+  const [old, now] = [byName(before), byName(after)]
   const inside: Record<string, Change> = {}
   for (const [id, item] of now) {
     const change = old.has(id) ? changeBetween(old.get(id), item) : { to: item }
@@ -74,7 +82,7 @@ export function changeBetween(before: unknown, after: unknown): Change | null {
 }
 
 function changedList(list: readonly Named[], { inside = {}, removed = [], order }: Change): Named[] {
-  const items = byId(list)
+  const items = byName(list)
   for (const id of removed) items.delete(id)
   for (const [id, change] of Object.entries(inside)) {
     const item = items.get(id)
@@ -83,9 +91,17 @@ function changedList(list: readonly Named[], { inside = {}, removed = [], order 
     items.set(id, changed(item, change) as Named)
   }
   if (!order) return [...items.values()]
-  const places = new Map(order.map((id, place) => [id, place]))
-  const placeOf = ({ id }: Named) => places.get(id) ?? order.length
-  return [...items.values()].sort((a, b) => placeOf(a) - placeOf(b))
+  const known = new Set(order)
+  // What somebody else has added meanwhile stays behind the one that it was put behind.
+  const behind = new Map<string, string[]>()
+  let last = ''
+  for (const name of items.keys()) {
+    if (known.has(name)) last = name
+    else behind.set(last, [...(behind.get(last) ?? []), name])
+  }
+  return ['', ...order]
+    .flatMap((name) => [name, ...(behind.get(name) ?? [])])
+    .flatMap((name) => items.get(name) ?? [])
 }
 
 /** The value with a change made; all parts that it doesn't touch stay the same objects. */

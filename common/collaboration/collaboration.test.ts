@@ -48,6 +48,19 @@ test('edits of different things on one clip both stay, an edit of a removed clip
   expect(disputedClip(opacity, removal)).toBe('a')
 })
 
+const sound = (clipId: string) => ({ type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId } })
+const onTop = (id: string) => ({ type: 'ADD_TRACK', payload: { track: track(id, []), position: 0 } })
+
+test.each([
+  ['a linked sound', sound('a'), sound('b'), { links: 2, above: 0 }],
+  ['a track on top', onTop('m'), onTop('n'), { links: 0, above: 2 }],
+])('of two who add %s at once, neither takes anything from the other', (_, one, other, wanted) => {
+  const here = run(start(), one as never)
+  const { linkedPairs, tracks } = withRemoteChange(here, overTheWire(changeBy(start(), other as never)))
+  const above = tracks.findIndex(({ id }) => id === 'v')
+  expect({ links: linkedPairs.length, above }).toEqual(wanted)
+})
+
 test('a look into another composition changes nothing for others, and each marker stays where it was set', () => {
   const nested = start()
   const two = run(
