@@ -1,19 +1,30 @@
 import { spawn } from 'node:child_process'
-import { mkdtempSync, readFileSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { build } from 'vite'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 
 const root = process.cwd()
-const START = `
-  const { runnerImport } = await import('vite')
-  await runnerImport(${JSON.stringify(join(root, 'tests/fixtures/killedRun.ts'))}, {
-    resolve: { alias: { '@': ${JSON.stringify(root)} } }, configFile: false, logLevel: 'error',
-  })
-  process.exit()`
+const built = mkdtempSync(join(tmpdir(), 'killed-run-'))
+afterAll(() => rmSync(built, { recursive: true }))
+
+/** Once for all, as each run is a process of its own. */
+beforeAll(() =>
+  build({
+    configFile: false,
+    logLevel: 'error',
+    resolve: { alias: { '@': root } },
+    build: {
+      ssr: join(root, 'tests/fixtures/killedRun.ts'),
+      outDir: built,
+      rolldownOptions: { output: { entryFileNames: 'run.mjs' } },
+    },
+  }),
+)
 
 function start(folder: string, hangsIn = '') {
-  const child = spawn(process.execPath, ['--input-type=module', '-e', START], {
+  const child = spawn(process.execPath, [join(built, 'run.mjs')], {
     env: { ...process.env, RUN_FOLDER: folder, HANGS_IN: hangsIn },
     stdio: ['ignore', 'ignore', 'inherit'],
   })
@@ -23,7 +34,7 @@ function start(folder: string, hangsIn = '') {
 const STEPS = ['script', 'voices', 'clips', 'film']
 
 test.each(STEPS)('killed at "%s", a run does that step again, and none before it', async (killedAt) => {
-  const folder = mkdtempSync(join(tmpdir(), 'killed-run-'))
+  const folder = mkdtempSync(join(built, 'run-'))
   const log = () => {
     try {
       return readFileSync(join(folder, 'log'), 'utf8').trim().split('\n')
