@@ -8,6 +8,7 @@ import { currentProject } from '@/making/world/projects'
 import { openEditor } from '@/making/world/projects/testing'
 import { queuedChatMessages } from '../queue'
 import { noteLook } from './attachments/looks'
+import { createAttachments } from './attachments/operations'
 import type { ChatAttachment } from './attachments/types'
 import { createChat } from './chat'
 import { drainQueue } from './drain'
@@ -178,6 +179,15 @@ test('a video that can’t be read comes back with its request, into the chat th
     [],
     { returnedPrompt: 'Schneide das', attachments: { targets: [{ state: 'error' }] } },
   ])
+
+  expect(chat.state.get().error).toContain('kaputt.mp4')
+  const beside = createAttachments({
+    chatId: () => own,
+    areUploaded: () => false,
+    isForPc: () => false,
+  })
+  beside.removeAttachment(chat.state.get().attachments.targets[0]!.id)
+  expect(chat.state.get().error, 'once it is gone').toBeNull()
 })
 
 const option = (label: string) => ({ id: `id-${label}`, label })

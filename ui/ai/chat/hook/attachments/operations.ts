@@ -97,6 +97,12 @@ export function createAttachments({ chatId: shown, areUploaded, isForPc }: Held)
     await look
   }
 
+  /** One that can't go along, which the line above the field may say. */
+  function failedOne(id: number) {
+    const { reference, targets } = get()
+    return [reference, ...targets].find((one) => one?.id === id && one.state === 'error')
+  }
+
   function attach(slot: Slot, fields: Parameters<typeof newAttachment>[0], chatId = shown()) {
     const added = newAttachment(fields)
     place(slot, added, chatId)
@@ -173,11 +179,13 @@ export function createAttachments({ chatId: shown, areUploaded, isForPc }: Held)
       return { ok: true }
     },
     retryAttachment(id: number) {
-      const { reference, targets } = get()
-      const failed = [reference, ...targets].find((one) => one?.id === id && one.state === 'error')
-      if (failed) void prepare(failed)
+      const failed = failedOne(id)
+      if (!failed) return
+      changeRoom(shown(), { error: null })
+      void prepare(failed)
     },
     removeAttachment(id: number) {
+      if (failedOne(id)) changeRoom(shown(), { error: null })
       const { reference, targets } = get()
       set({
         reference: reference?.id === id ? null : reference,
