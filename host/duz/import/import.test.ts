@@ -143,7 +143,10 @@ test('only where there is no project the film stands for it', async () => {
   archive = 500
   expect(await run('13')).toMatchObject({ success: false, error: 'Nicht da.' })
   archive = Buffer.from('kein Archiv')
-  expect(await run('13')).toMatchObject({ success: false, error: expect.stringContaining('beschädigt') })
+  expect(await run('13')).toMatchObject({
+    success: false,
+    error: expect.stringMatching(/beschädigt.*noch einmal/),
+  })
   expect((await scanOrigins()).has('13')).toBe(false)
 
   archive = 404

@@ -15,12 +15,8 @@ const isMissing = (error: unknown) => (error as { status?: number }).status === 
 /** Render jobs whose archive was no project; the backend may yet write it anew. */
 const refused = new Set<string>()
 
-function isHopeless(error: unknown, renderJobId: string): boolean {
-  if (!(error instanceof NoProjectError)) return false
-  const isKnown = refused.has(renderJobId)
-  refused.add(renderJobId)
-  return isKnown
-}
+const DAMAGED =
+  'Das Projekt ist beschädigt angekommen. Versuche es noch einmal: Bleibt es dabei, kommt nur das fertige Video.'
 
 /**
  * The whole project where there is one. Only where there is none the film stands for it: a project that could not be
@@ -34,7 +30,13 @@ async function materialize(work: Import) {
   try {
     return await materializeFromTarball(work)
   } catch (error) {
-    if (!isMissing(error) && !isHopeless(error, String(work.renderJobId))) throw error
+    const isDamaged = error instanceof NoProjectError
+    if (!isMissing(error) && !isDamaged) throw error
+    const renderJobId = String(work.renderJobId)
+    if (isDamaged && !refused.has(renderJobId)) {
+      refused.add(renderJobId)
+      throw new Error(DAMAGED, { cause: error })
+    }
     work.warnings.push(`Projektarchiv nicht verwendbar: ${messageOf(error)}`)
     return materializeFromOutput(work)
   }

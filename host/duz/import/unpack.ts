@@ -82,6 +82,6 @@ export async function extractTarGz(archive: string, folder: string, warnings: st
     console.warn(`[DuzMaterializer] tar ${code}:`, (spawnError ?? stderr).trim().slice(-300))
     throw isOfDisk(failure) ? failure : new NoProjectError('Das Archiv des Projekts ist beschädigt.')
   }
-  warnings.push(`Das Archiv wurde mit tar entpackt: ${messageOf(failure)}`)
+  warnings.push(`Das Archiv wurde mit tar entpackt (${messageOf(failure)}).`)
   await removeLinks(folder)
 }
