@@ -148,6 +148,9 @@ test('projects move into folders, and deleted folders come back from the trash',
 
   await click(page, '[title="Serie- A-B öffnen"]')
   await waitForCards(page, 1)
+  await click(page, button('homeStartseite'))
+  await click(page, '[title="Serie- A-B öffnen"]')
+  await waitForCards(page, 1)
   await click(page, '[aria-label="Ordner löschen"]')
   await page.waitForSelector('::-p-text(Erst die Projekte verschieben oder löschen.)')
   await page.evaluate(() => document.body.focus())

@@ -205,6 +205,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
     return true
   }
   const chooseSection = (id: string) => {
+    if (id === section.id) setOpenFolderPath(null)
     setSectionId(id)
     setSelection([])
     if (!sectionById(id).lists) return

@@ -48,6 +48,10 @@ const NO_GRAPHICS = {
   emptyText: 'Erstelle eine neue Grafik, um loszulegen.',
 }
 const NOT_FOUND = { emptyTitle: 'Keine Treffer', emptyText: 'Kein Projekt heißt so.' }
+const NOT_FOUND_IN_FOLDER = {
+  emptyTitle: 'Keine Treffer',
+  emptyText: 'In diesem Ordner heißt kein Projekt so.',
+}
 const NOT_FOUND_HERE = {
   emptyTitle: 'Keine Treffer',
   emptyText: 'Hier heißt kein Projekt so. Projekte in Ordnern findest du, wenn du den Ordner öffnest.',
@@ -107,9 +111,11 @@ export function ProjectSection(props: ProjectSectionProps) {
           viewMode={viewMode}
           handlers={handlers}
           {...(props.isSearching
-            ? hasFolders && !openFolder && folders.folders.length > 0
-              ? NOT_FOUND_HERE
-              : NOT_FOUND
+            ? hasFolders && openFolder
+              ? NOT_FOUND_IN_FOLDER
+              : hasFolders && folders.folders.length > 0
+                ? NOT_FOUND_HERE
+                : NOT_FOUND
             : kind === 'graphic'
               ? NO_GRAPHICS
               : openFolder
