@@ -94,6 +94,8 @@ function copyButton(message: string): HTMLButtonElement {
 export interface ToastAction {
   label: string
   run(): void
+  /** Whoever leaves what it acts on no longer sees it. */
+  until?: AbortSignal | undefined
 }
 
 const actionButton = ({ label, run }: ToastAction, toast: HTMLElement) =>
@@ -145,4 +147,5 @@ export function showToast(message: string, kind: ToastKind, duration: number, ac
     if (shown.dataset.kind === kind && shown.querySelector('.gt-text')?.textContent === words) shown.remove()
   container.append(toast)
   if (duration > 0) setTimeout(() => removeToast(toast), duration)
+  action?.until?.addEventListener('abort', () => removeToast(toast), { once: true })
 }

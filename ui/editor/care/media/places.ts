@@ -2,6 +2,7 @@ import { filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
 import { type MediaItem, mediaItemOfAsset } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import type { DesktopApi } from '@/host/bridge'
+import { currentProject } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { forgetWaveform } from '@/ui/editor/waveforms'
 import { globalToast } from '@/ui/shell/toast'
@@ -58,7 +59,11 @@ async function tellMissingFiles(editor: Followed, told: Set<string>) {
   const [first] = missing
   if (!first) return
   const what = missing.length === 1 ? `Die Datei „${first.name}“ fehlt` : `${missing.length} Dateien fehlen`
-  const action = { label: 'Neu verknüpfen', run: () => editor.setShowRelinkMedia(true) }
+  const action = {
+    label: 'Neu verknüpfen',
+    run: () => editor.setShowRelinkMedia(true),
+    until: currentProject.get()?.signal,
+  }
   globalToast.warning(`${what}.`, 12_000, action)
 }
 

@@ -1,4 +1,5 @@
 import { canvasOf, clipsOfFilm, type EditorState, type MediaItem } from '@/common/project'
+import { currentProject } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 
@@ -38,5 +39,6 @@ export function offerFormat(
   globalToast.warning(text, 15_000, {
     label: 'Projekt anpassen',
     run: () => dispatch({ type: 'SET_CANVAS_SETTINGS', payload: format }),
+    until: currentProject.get()?.signal,
   })
 }
