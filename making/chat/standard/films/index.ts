@@ -10,6 +10,7 @@ import { meaning } from '../../meaning'
 import { pipelineForChatType } from '../../modes'
 import { getChatRun, patchChatRun, pendingAutoOf } from '../../records'
 import type { Footage } from '../context'
+import { orderSince, stillChosen } from './changedOrder'
 import { generateVideoTool } from './generate'
 import { orderChanges } from './orderFields'
 import { recutTool } from './recut'
@@ -17,20 +18,7 @@ import { reworkTool } from './rework'
 
 const isNewFilm = meaning(['film'])
 
-const speaksOfSeries = /serie|(?<!\p{L})folgen?(?!\p{L})|episode/iu
-
 const keysOf = (order: Partial<AutoBrief>) => Object.keys(order) as (keyof AutoBrief)[]
-const chosenIn = ({ chosen }: Partial<AutoBrief>) => chosen?.fields ?? []
-
-/** The order of a film that was stopped, with what was set in the form since. */
-function orderSince(ordered: AutoBrief, form: AutoBrief, prompt: string): AutoBrief {
-  const chosen = form.chosen?.request === undefined ? form.chosen : undefined
-  const set = Object.fromEntries((chosen?.fields ?? []).map((field) => [field, form[field]]))
-  // The run may have found another series than was meant.
-  const seriesId = speaksOfSeries.test(prompt) ? form.seriesId : ordered.seriesId
-  // So it may have found out the rhythm of another reference.
-  return { ...ordered, referenceRhythm: null, speechSource: undefined, seriesId, ...set, chosen }
-}
 
 /** Texts below each other; none that another one has in it. */
 const joined = (texts: readonly string[]) =>
@@ -100,7 +88,13 @@ export async function filmTools(
         const brief = {
           ...order,
           ...changes,
-          chosen: { fields: [...chosenIn(changed || {}), ...chosenIn(order), ...keysOf(changes)] },
+          chosen: {
+            fields: [
+              ...(changed ? stillChosen(changed, prompt) : []),
+              ...(order.chosen?.fields ?? []),
+              ...keysOf(changes),
+            ],
+          },
           ...settledShape(state),
           pipeline,
         }

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import type { AutoBrief } from '@/making/auto'
+import { orderSince, stillChosen } from './changedOrder'
+
+test.each([
+  ['Auf Englisch bitte', 'Jazz', 'anna'],
+  ['Doch ohne Musik', undefined, 'anna'],
+  ['Die Sprecherin soll langsamer reden', 'Jazz', 'anna'],
+  ['Lieber eine Männerstimme', 'Jazz', null],
+  ['Mit einer anderen Stimme', 'Jazz', null],
+])('“%s” leaves of a stopped order the music %s and the voice %s', (prompt, musicWord, voiceId) => {
+  const ordered = { musicWord: 'Jazz', voiceId: 'anna', voiceProvider: 'elevenlabs' } as AutoBrief
+  expect(orderSince(ordered, {} as AutoBrief, prompt)).toMatchObject({ musicWord, voiceId })
+})
+
+test('another look that is asked for goes before the style that was chosen', () => {
+  const ordered = { chosen: { fields: ['styleId', 'ratioId'] } } as unknown as AutoBrief
+  expect(stillChosen(ordered, 'Lieber als Knetanimation')).toEqual(['ratioId'])
+  expect(stillChosen(ordered, 'Auf Englisch')).toEqual(['styleId', 'ratioId'])
+})

@@ -1,0 +1,36 @@
+import { voiceFromPrompt } from '@/common/voices'
+import type { AutoBrief } from '@/making/auto'
+import { wantsOwnLook } from '@/making/script'
+
+const speaksOfSeries = /serie|(?<!\p{L})folgen?(?!\p{L})|episode/iu
+const speaksOfMusic = /musi[ck]/iu
+/** "Lieber eine Männerstimme", but not "Die Sprecherin soll langsamer reden". */
+const speaksOfOther =
+  /(?<!\p{L})(?:lieber|doch|ander\p{L}*|statt\p{L}*|mit|eine?[nmr]?|instead|other|different|an?|with)(?!\p{L})/iu
+const speaksOfVoice = /(?:ander\p{L}*|other|different)\s+(?:\p{L}*stimme|sprecher|erzähler|voice|narrator)/iu
+
+function wantsOtherVoice(prompt: string): boolean {
+  const { row, gender } = voiceFromPrompt(prompt)
+  return speaksOfVoice.test(prompt) || ((row !== null || gender !== '') && speaksOfOther.test(prompt))
+}
+
+/** The order of a film that was stopped, with what was set in the form since, and without what a request changes. */
+export function orderSince(ordered: AutoBrief, form: AutoBrief, prompt: string): AutoBrief {
+  const chosen = form.chosen?.request === undefined ? form.chosen : undefined
+  const set = Object.fromEntries((chosen?.fields ?? []).map((field) => [field, form[field]]))
+  return {
+    ...ordered,
+    // The run may have found out the rhythm of another reference, or another series than was meant.
+    referenceRhythm: null,
+    speechSource: undefined,
+    ...(speaksOfSeries.test(prompt) && { seriesId: form.seriesId }),
+    ...(speaksOfMusic.test(prompt) && { musicWord: undefined }),
+    ...(wantsOtherVoice(prompt) && { voiceId: null, voiceProvider: null }),
+    ...set,
+    chosen,
+  }
+}
+
+/** What the user had chosen for that film and still wants: "Als Knetanimation" goes before its style. */
+export const stillChosen = ({ chosen }: AutoBrief, prompt: string): (keyof AutoBrief)[] =>
+  (chosen?.fields ?? []).filter((field) => field !== 'styleId' || !wantsOwnLook(prompt))
