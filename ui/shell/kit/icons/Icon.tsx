@@ -26,7 +26,7 @@ export function Icon({ name, size = 18, filled = false, strokeWidth, className, 
         fontSize: length,
         width: length,
         height: length,
-        fontVariationSettings: `'FILL' ${filled ? 1 : 0}, 'wght' ${strokeWeight(strokeWidth)}, 'GRAD' 0, 'opsz' 24`,
+        fontVariationSettings: `'FILL' ${filled ? 1 : 0}, 'wght' ${strokeWeight(strokeWidth)}`,
         ...style,
       }}
       {...rest}
