@@ -76,6 +76,8 @@ export async function startApp(options: StartOptions = {}): Promise<RunningApp> 
       ZRQ_USER_DATA: userData,
       ZRQ_PROJECTS_ROOT: projectsRoot,
       ZRQ_OAUTH_PORT: '0',
+      // Several tests share the machine.
+      ZRQ_CORES: '4',
       ZRQ_START_PAGE: options.devPage ? `/dev.html#${options.devPage}` : '/',
       ...(screen && { ZRQ_HEADLESS: '', DISPLAY: screen.display }),
       ...options.env,
@@ -197,6 +199,16 @@ function waitForWhatIsUsed(page: Page) {
     }
     Object.assign(page, { [step]: patient })
   }
+  // By itself it asks in every frame, and the page draws all of them.
+  const wait = page.waitForFunction.bind(page) as (
+    check: unknown,
+    options: object,
+    ...more: unknown[]
+  ) => unknown
+  Object.assign(page, {
+    waitForFunction: (check: unknown, options?: object, ...more: unknown[]) =>
+      wait(check, { polling: 100, ...options }, ...more),
+  })
 }
 
 interface ProcessInfo {

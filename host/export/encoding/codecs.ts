@@ -179,4 +179,4 @@ export function codecRefusal(codec: string | undefined, extension: string): stri
   return `${extension.slice(1).toUpperCase()}-Dateien können kein ${word.toUpperCase()} enthalten.`
 }
 
-export const cores = () => cpus().length || 4
+export const cores = () => Number(process.env.ZRQ_CORES) || cpus().length || 4
