@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs'
 import { join, resolve } from 'node:path'
+import { removeOldMedia } from './keptMedia'
 
 const root = resolve(import.meta.dirname, '..')
 const BUILDS_KEPT = 24
@@ -63,5 +64,6 @@ export function builtApp(): string {
 
 /** Vitest calls this once before the whole-application tests. */
 export default function setup() {
+  removeOldMedia()
   process.env.ZRQ_TEST_BUILD = builtApp()
 }

@@ -8,6 +8,7 @@ import type { TimelineFile } from '@/common/project'
 import { SCREEN_COLOURS } from '@/platform/standins/screenColours'
 import { closeServers } from '@/platform/standins/server'
 import { type RunningApp, startApp, stopAll, untilAtRest } from './app'
+import { makeOnce } from './keptMedia'
 import { PATIENCE } from './patience'
 
 const folders: string[] = []
@@ -17,7 +18,10 @@ const remove = (folder: string) => rmSync(folder, { recursive: true, force: true
 export function testFolder(name: string): string {
   const folder = mkdtempSync(join(tmpdir(), `zerquill-${name}-`))
   folders.push(folder)
-  afterAll(() => remove(folder))
+  afterAll(() => {
+    folders.splice(folders.indexOf(folder), 1)
+    remove(folder)
+  })
   return folder
 }
 
@@ -84,7 +88,7 @@ export async function saveProject(page: Page, folder: string): Promise<TimelineF
 }
 
 export const ffmpeg = (...options: string[]) =>
-  execFileSync('ffmpeg', ['-v', 'error', '-y', ...options], { maxBuffer: 1024 ** 3 })
+  makeOnce(options, () => execFileSync('ffmpeg', ['-v', 'error', '-y', ...options], { maxBuffer: 1024 ** 3 }))
 
 /** What a film says of itself, a line for each of its streams: `ffprobe(film, 'stream=width,height')`. */
 export const ffprobe = (path: string, entries: string, ...options: string[]) =>
