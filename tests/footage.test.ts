@@ -132,6 +132,7 @@ const photos = ['photo.png', 'photo.jpg', 'photo.tif', 'photo.bmp', 'photo.webp'
 
 let app: RunningApp
 let film: string
+let filmPictures: Buffer
 let payload: ExportTimelinePayload
 let media: MediaItem[]
 
@@ -216,28 +217,30 @@ beforeAll(async () => {
   }, request)
   const result = await (await app.page.waitForFunction('globalThis.result', { timeout: 300_000 })).jsonValue()
   expect(result).toMatchObject({ success: true })
+  const wanted = LOOKED_AT.map((frame) => `eq(mod(n\\,${SHOWN})\\,${frame})`).join('+')
+  filmPictures = picturesOf(film, [`select=${wanted}`])
 }, 900_000)
 afterAll(async () => {
   await app?.stop()
 })
 
-/** The colours of the stripes, and the number that the frame shows. */
-function readPicture(path: string, frame = 0) {
-  const pick = `select=eq(n\\,${frame}),scale=${WIDTH}:${HEIGHT}`
-  const picture = ffmpeg(
-    '-i',
-    path,
-    '-vf',
-    pick,
-    '-frames:v',
-    '1',
-    '-f',
-    'rawvideo',
-    '-pix_fmt',
-    'rgb24',
-    '-',
+/** Frames of each clip that are looked at. */
+const LOOKED_AT = [1, 10]
+
+/** Pictures of a film or a photo, one behind the other. */
+const picturesOf = (path: string, filters: readonly string[] = []) =>
+  ffmpeg(
+    ...['-i', path, '-vf', [...filters, `scale=${WIDTH}:${HEIGHT}`].join(), '-vsync', 'passthrough'],
+    ...['-f', 'rawvideo', '-pix_fmt', 'rgb24', '-'],
   )
-  const at = (x: number, y: number) => [...picture.subarray((y * WIDTH + x) * 3, (y * WIDTH + x) * 3 + 3)]
+
+/** The colours of the stripes, and the number that the frame shows. */
+function readPicture(pictures: Buffer, index = 0) {
+  const from = index * WIDTH * HEIGHT * 3
+  const at = (x: number, y: number) => {
+    const pixel = from + (y * WIDTH + x) * 3
+    return [...pictures.subarray(pixel, pixel + 3)]
+  }
   const stripes = COLOURS.map((_, i) => at(((i + 0.5) * WIDTH) / COLOURS.length, 220))
   return { stripes, number: Math.round((at(WIDTH / 2, 30)[1]! - 30) / 7) }
 }
@@ -250,7 +253,7 @@ test.for(
     (kind, i) => [kind.name, i, kind] as const,
   ),
 )('%s', async ([name, i, { steps = 8, isUncounted }]) => {
-  for (const frame of [1, 10]) {
+  for (const [look, frame] of LOOKED_AT.entries()) {
     const state = { ...payload.editorState, tracks: payload.tracks, media, previewZoom: 100 }
     await app.page.evaluate(
       async (state, time) => {
@@ -264,7 +267,8 @@ test.for(
     )
     const path = join(app.projectsRoot, 'preview.png')
     await (await app.page.$('[data-preview-container]'))!.screenshot({ path: path as `${string}.png` })
-    const [shown, filmed] = [readPicture(path), readPicture(film, i * SHOWN + frame)]
+    const shown = readPicture(picturesOf(path))
+    const filmed = readPicture(filmPictures, i * LOOKED_AT.length + look)
     const text = `preview ${JSON.stringify(shown)}, film ${JSON.stringify(filmed)}`
     const wanted = COLOURS.map((colour) =>
       [2, 4, 6].map((at) => Number.parseInt(colour.slice(at, at + 2), 16)),
