@@ -34,6 +34,8 @@ export default defineConfig({
           hookTimeout: 400_000,
           // A busy machine may lose a click now and then; what is broken fails twice, and the report names both.
           retry: 1,
+          // The files of a worker share what they import.
+          isolate: false,
           maxWorkers: 6,
           sequence: { groupOrder: 1 },
         },
