@@ -69,6 +69,8 @@ export class CollaborationService {
   #sentPresenceAt = Number.NEGATIVE_INFINITY
   #nextPresence: Presence | null = null
   #timers: Partial<Record<'reconnect' | 'heartbeat' | 'presence' | 'sweep', Timer>> = {}
+  /** What the others did meanwhile is known; until then an edit could undo it unseen. */
+  #isGreeted = false
   /** Edits were made offline that nobody will get. */
   isOutOfStep = false
 
@@ -109,6 +111,7 @@ export class CollaborationService {
 
   #onOpen() {
     this.#connected = true
+    this.#isGreeted = false
     this.#attempts = 0
     this.#events.connection?.(true)
     const { userId, userName } = this
@@ -186,6 +189,7 @@ export class CollaborationService {
 
   /** Once more, knowing what the others did: after a refusal, or when the connection is back. */
   resend(operation: CollabOperation) {
+    if (!this.#isGreeted) return
     this.#send({
       kind: 'operation',
       operation: { ...operation, version: this.#version },
@@ -195,6 +199,7 @@ export class CollaborationService {
 
   /** Everybody has the same again. */
   isInStep() {
+    this.#isGreeted = true
     this.#offlineEdits = 0
     this.isOutOfStep = false
   }

@@ -348,6 +348,23 @@ test.each([
   expect(warnings.at(-1)).toContain('Sicherung')
 })
 
+test('what is changed at the moment when the connection comes back does not overwrite unseen work', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  await leaveNetwork(ben)
+  ada.editor.dispatch(move('a', 40))
+  await vi.waitFor(() => expect(ada.session.service.getVersion()).toBe(1), { timeout: 60_000 })
+  const stop = ben.editor.subscribe(() => {
+    if (!ben.editor.getState().collaborationConnected) return
+    stop()
+    ben.editor.dispatch(move('a', 60))
+  })
+  vi.stubGlobal('WebSocket', Socket)
+  await vi.waitFor(() => expect(warnings.at(-1)).toContain('Sicherung'), { timeout: 60_000 })
+  await agree(ada, ben)
+  expect([ada, ben].map((person) => clips(person)[0]!.props?.opacity)).toEqual([40, 40])
+})
+
 const addTrack: EditorAction = { type: 'ADD_TRACK', payload: { track: track('w', []) } } as never
 const removeTrack = (trackId: string): EditorAction => ({ type: 'DELETE_TRACK', payload: { trackId } })
 const addClip = { type: 'ADD_CLIP', payload: { trackId: 'w', clip: clip('c', 0, 2) } } as never

@@ -155,10 +155,10 @@ export class CollaborationSession {
         if (isNew && !isLost) globalToast.info(KEPT_ASIDE, 0, ownProjectOf(kept))
         else globalToast.warning(`${why} ${KEPT_ASIDE}`, 0, ownProjectOf(kept))
       }
-      for (const { operation } of this.#pending)
-        if (!this.#asked.includes(operation.id)) this.service.resend(operation)
     }
     this.service.isInStep()
+    for (const { operation } of this.#pending)
+      if (!this.#asked.includes(operation.id)) this.service.resend(operation)
     this.#isJoined = true
     this.#tellPlace()
   }
