@@ -19,7 +19,6 @@ const OWN: ReadonlySet<StateField> = new Set<StateField>([
   'captionExportMode',
   'backgroundExportQueue',
   'audioOutputRouting',
-  'masterVolume',
 ])
 
 const SHARED = CONTENT_FIELDS.filter((field) => !OWN.has(field))
