@@ -6,7 +6,7 @@ import { findLatestProRun } from '@/making/pro'
 import type { RunnerArguments } from '@/making/runs'
 import type { FollowedProject } from '@/making/world/projects'
 import { proAttachmentsFromChats, type requestNewProjectRun } from '../../handoff'
-import { meaning } from '../../meaning'
+import { meaning, ordersFilm } from '../../meaning'
 import { pipelineForChatType } from '../../modes'
 import { getChatRun, patchChatRun, pendingAutoOf } from '../../records'
 import type { Footage } from '../context'
@@ -55,8 +55,9 @@ export async function filmTools(
   const shots = await auto.shotsByMedium(fs, project.path)
   const isEmpty = project.state().media.every(({ type }) => type === 'audio')
   // Who changes the order of a film that was stopped or declined wants the rest of it as it was.
-  const stopped = isEmpty && !isNewFilm.test(prompt) ? pendingAutoOf(getChatRun(chatId)) : null
-  const unmade = stopped && (await loadManifest(fs, project.path, stopped.autoRunId))
+  const stopped = isEmpty ? pendingAutoOf(getChatRun(chatId)) : null
+  const isChange = stopped && !ordersFilm(prompt, { hasFilm: false, unmade: stopped.prompt })
+  const unmade = isChange ? await loadManifest(fs, project.path, stopped.autoRunId) : null
   const changed = unmade?.brief
 
   return [

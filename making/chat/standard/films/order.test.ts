@@ -125,12 +125,14 @@ test.each([
     { runId: 'r2' },
     undefined,
   ],
+  // Another film changes nothing of the one before.
+  ['Zwei Schwestern erben eine Bäckerei', 'was made', 'done', {}, { runId: 'r1' }, undefined],
 ] as const)(
-  '“%s” changes a stopped order; “weiter” after that %s',
+  '“%s” after a film was stopped, and “weiter” when that %s',
   async (prompt, _, status, end, next, phase) => {
     const costApproved = !('declined' in end)
     const runs = filesWith({ r1: { brief: { prompt: 'Ein Film über Wale', targetSeconds: 60 } } })
-    const chatId = `after ${status} ${costApproved}`
+    const chatId = `after ${prompt}`
     startChatRun({ chatId, mode: 'auto', prompt: 'Ein Film über Wale' })
     patchChatRun(chatId, { autoRunId: 'r1' })
     finishChatRun(chatId, { status: 'stopped' })
