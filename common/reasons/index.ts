@@ -89,7 +89,8 @@ const withinSentence = (reason: string) => reason.replace(/(\. Versuche es noch 
 const bracketsInWords = (text: string) =>
   text.replace(/(?<=\S) ?\(([^()]*)\)(?!\.?\w)/g, (whole, inner: string, at: number) => {
     const reason = reasonFor(inner)
-    if (!reason || isEnglish(text.slice(0, at).split(BREAK).at(-1)!)) return whole
+    const isCode = /^HTTP \d+$/.test(inner)
+    if (!reason || isCode || isEnglish(text.slice(0, at).split(BREAK).at(-1)!)) return whole
     return reason === OTHERWISE ? '' : ` (${withinSentence(reason)})`
   })
 

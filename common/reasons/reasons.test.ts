@@ -63,6 +63,13 @@ test.each([
   ],
   ['HTTP 403 downloading https://a.example/b.mp4', /^Der Server gibt das nicht heraus\.$/],
   ['Download failed: HTTP 503', /^Der Server ist gerade überlastet/],
+  [
+    'Analyse einrichten fehlgeschlagen: HTTP 503 Service Unavailable for https://a.example/b.gguf',
+    /^Analyse einrichten fehlgeschlagen: Der Server ist gerade überlastet/,
+  ],
+  ['HTTP 404 Not Found for https://a.example/b.gguf', /^Der Server hat es nicht mehr\.$/],
+  ['HTTP 403', /^Der Server gibt das nicht heraus\.$/],
+  ['Download failed: 404', /^Der Server hat es nicht mehr\.$/],
   ['reference-style returned 502: Bad gateway', /^Das Gateway ist gerade überlastet/],
   ['pro/edit returned 401: {"detail":"Invalid key"}', /^Das Gateway nimmt den Schlüssel nicht an\./],
   [
@@ -126,6 +133,7 @@ test.each([
   'Grafik: The Sound of Rain',
   'Diese Effekte konnten nicht gezeichnet werden und fehlen im Film: Edge of Light.',
   'Timeout (>5000 ms) — Host nicht erreichbar.',
+  'Ollama antwortet nicht (HTTP 500)',
   'Ton fehlt für 2 Clip(s): The Sound of Rain, Broken Heart.mp4',
   "Ton fehlt für 2 Clip(s): You must not sleep.mp4, I can't.mp4. Das Ergebnis ist unvollständig.",
   'Im Film fehlen Medien, deren Datei nicht gefunden wurde: Access denied.mp4.',

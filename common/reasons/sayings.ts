@@ -22,6 +22,13 @@ export const GATEWAY_KEY =
 export const GATEWAY_UNSET =
   'Dem Gateway fehlt seine Adresse oder sein Schlüssel. Trage beides in den Einstellungen unter „KI“ ein.'
 
+/** How programs tell that a server refused with one of these codes, or what it said itself. */
+const answered = (codes: string, said: string) =>
+  new RegExp(
+    `(failed:|returned|answered)( HTTP)? (${codes})\\b|^HTTP (${codes})( /|\\W*$|[\\w -]* (for|downloading) )|${said}`,
+    'i',
+  )
+
 /** What programs, browsers and the host say to programmers, by the first that fits. */
 export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
   [
@@ -85,16 +92,10 @@ export const SAYINGS: readonly (readonly [words: RegExp, reason: string])[] = [
     /\b(invalid|wrong|missing) api.?key\b|^(HTTP 40[13] \/|request failed \(40[13]\))/i,
     'Der Schlüssel wird nicht angenommen. Prüfe ihn in den Einstellungen.',
   ],
+  [answered('40[123]', '^(unauthorized|forbidden)(\\W*$|: )'), 'Der Server gibt das nicht heraus.'],
+  [answered('404|410', '^((project|job) )?not found\\W*$'), 'Der Server hat es nicht mehr.'],
   [
-    /(failed:|returned) HTTP 40[123]\b|^HTTP 40[123] downloading|^(unauthorized|forbidden)(\W*$|: )/i,
-    'Der Server gibt das nicht heraus.',
-  ],
-  [
-    /(failed:|returned) HTTP 4(04|10)\b|^HTTP 4(04|10) (downloading|\/)|^((project|job) )?not found\W*$/i,
-    'Der Server hat es nicht mehr.',
-  ],
-  [
-    /(failed:|returned)( HTTP)? (429|5\d\d)\b|^(HTTP (429|5\d\d) (downloading|\/)|request failed \(5\d\d\)|internal server error\W*$)/i,
+    answered('429|5\\d\\d', '^(request failed \\(5\\d\\d\\)|internal server error\\W*$)'),
     'Der Server ist gerade überlastet oder gestört. Versuche es später noch einmal.',
   ],
   [/agent loop exceeded/, 'Der Auftrag braucht zu viele Schritte. Teile ihn in kleinere.'],
