@@ -129,7 +129,7 @@ export function buildAutoCommit(request: CommitRequest): {
 
   const placedShots = layout.shots.filter(({ id }) => assets.shots[id])
   const videoClips = placedShots.map((placed) => {
-    const { id, startS, durationS, sourceSeconds } = placed
+    const { id, startS, endS, durationS, sourceSeconds } = placed
     const asset = assets.shots[id]!
     const action = shots.get(id)?.action || id
     const { mediaId, url, path, thumbnail = null, kind, width, height } = asset
@@ -140,7 +140,7 @@ export function buildAutoCommit(request: CommitRequest): {
       url,
       path,
       thumbnail,
-      duration: durationS,
+      duration: sourceSeconds || durationS,
       ...(width && { width, height }),
     })
     return placedClip({
@@ -150,7 +150,7 @@ export function buildAutoCommit(request: CommitRequest): {
       title: clipTitle(action),
       fills: isForFrame,
       start: onFrame(startS),
-      duration: onFrame(startS + durationS) - onFrame(startS),
+      duration: onFrame(endS) - onFrame(startS),
       sourceSeconds: sourceSeconds || durationS,
       volume: volumeOf(asset, engineOf(asset, storyboard), {
         hasLine: carried.has(id),

@@ -49,7 +49,7 @@ const span = (id: string, startS: number, durationS: number) => ({
   sceneId: 'sc1',
   startS,
   durationS,
-  endS: startS + durationS,
+  endS: Number((startS + durationS).toFixed(3)),
   sourceSeconds: durationS,
 })
 
@@ -103,6 +103,22 @@ test('neighbours that rounding has laid onto each other lie side by side; a real
   const { after } = commit({}, layout(3.999))
   expect(clipsOn(after, 'KI-Video')?.map(([start]) => start)).toEqual([0, 4])
   expect(() => commit({}, layout(3.5))).toThrow(/Videospur: clip .* starts at 3.500s/)
+})
+
+test('clips that meet on half a picture leave none between them black', () => {
+  const layout = {
+    shots: [span(s1, 50.635, 6.315), span(s2, 56.95, 4)],
+    lines: [],
+    totalSeconds: 61,
+    warnings: [],
+  }
+  const { after } = commit(
+    { shots: { [s1]: shot('a', { engineId: null }), [s2]: shot('b') } },
+    { layout },
+    project([track('v', [clip('c', 0, 1)])], { fps: 30 }),
+  )
+  const [[start, duration] = [], [next] = []] = clipsOn(after, 'KI-Video')!
+  expect(start! + duration!).toBeCloseTo(next!, 6)
 })
 
 test('a film gets the size and rate that it needs, but never changes those of a project with clips', () => {
