@@ -93,6 +93,32 @@ test.each([false, true])(
   },
 )
 
+const photoAt = (timeline_time: number): [string, object] => [
+  'insert_from_source',
+  { media_id: 'p', mode: 'insert', timeline_time },
+]
+const titleAt = (start: number): [string, object] => ['add_clip', { clip: { text: 'Hallo', start } }]
+
+test.each<[string, [string, object][], boolean[]]>([
+  ['between clips, from the first', [photoAt(4), photoAt(8)], [true, false]],
+  ['between clips, from the last', [photoAt(8), photoAt(4)], [true, true]],
+  ['one behind the other', [photoAt(0), photoAt(5), photoAt(10)], [true, true, true]],
+  ['at the end', [photoAt(12), photoAt(17), titleAt(18)], [true, true, true]],
+  ['with words on it', [photoAt(4), titleAt(5)], [true, true]],
+  [
+    'on what lay there before',
+    [['delete_clip', { clipId: 'a', forceRipple: true }], titleAt(4)],
+    [true, false],
+  ],
+  ['behind a title that moved', [['move_clip', { clipId: 't', start: 1 }], titleAt(8)], [true, true]],
+])('what one reply puts %s lies where it was meant, or is asked for anew', async (_, calls, done) => {
+  const row = ['a', 'b', 'c'].map((id, index) => clip(id, index * 4, 4))
+  const words = track('words', [clip('t', 6, 1, { type: 'text' })], { type: 'text' })
+  const media = [{ id: 'p', name: 'Foto', type: 'image' as const, url: 'local-media://foto.jpg' }]
+  const { results } = await runScript([calls, 'Fertig.'], {}, project([words, track('t1', row)], { media }))
+  expect(results.map(({ ok }) => ok)).toEqual(done)
+})
+
 test('without anybody to judge them, edits are made and marked', async () => {
   const check = async () => ({ unchecked: true, error: 'not signed in' }) as const
   const { results, history } = await runScript([split, 'Geteilt.'], { check })
