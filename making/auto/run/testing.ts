@@ -62,6 +62,7 @@ export async function makeFilm(from: Left, answer: (request: ModelCallRequest) =
   }
   const world: Partial<AutoDeps> = {
     fs,
+    libraryPath: '/library',
     projectPath: path,
     tell() {},
     hasKey: () => true,

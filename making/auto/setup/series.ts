@@ -2,6 +2,7 @@ import {
   contentWords,
   createSeriesBible,
   detectEpisodeRequest,
+  type Entity,
   listSeries,
   loadSeriesBible,
   nextEpisodeNumber,
@@ -19,6 +20,12 @@ const SUMMARY_LETTERS = 1800
 
 /** Tells one reference film from another. */
 export const beginningOf = ({ text }: Pick<ReferenceStory, 'text'>): string => text.slice(0, PREMISE_LETTERS)
+
+/** The people of a series that was made after the same reference film as this episode. */
+export const playedIn = ({ referenceStyle, series }: AutoVideoManifest): readonly Entity[] => {
+  const story = referenceStyle?.story
+  return story && series?.madeAfter === beginningOf(story) ? series.cast : []
+}
 
 /** Whether a film goes on behind its reference, instead of telling that again: a series has told it by then. */
 export const goesOnAfter = ({ brief, referenceStyle, series }: AutoVideoManifest): boolean => {

@@ -20,7 +20,7 @@ import type { AutoVideoManifest } from '../records'
 import { referenceItemsText } from '../reference'
 import { releaseEngines } from '../room'
 import { orderedMusic } from '../setup/music'
-import { goesOnAfter } from '../setup/series'
+import { goesOnAfter, playedIn } from '../setup/series'
 import { type ResearchResults, researchFor } from './research'
 
 /** A way to the model that ends with the run. */
@@ -69,6 +69,7 @@ async function write(
       series,
       referenceStory: story && { ...story, text: applyMisheard(story.text, world?.misheard ?? []) },
       referenceContinues: goesOnAfter(run),
+      played: playedIn(run),
       worldContext: facts.filter(Boolean).join('\n\n'),
       research: researchFor(run, deps, ctl, research),
       onProgress,
@@ -94,12 +95,13 @@ function withoutRealNames(
   return { ...storyboard, entities }
 }
 
-/** People of a reference film look as they do there. */
-const withLooks = (storyboard: Storyboard, { referenceStyle }: AutoVideoManifest): Storyboard => ({
+/** People of a reference film look as they do there, but for what was ordered in this episode or one before. */
+const withLooks = (storyboard: Storyboard, run: AutoVideoManifest): Storyboard => ({
   ...storyboard,
   entities: storyboard.entities.map((entity) => {
-    if (entity.kind !== 'character') return entity
-    const people = referenceStyle?.story?.people ?? []
+    const isSettled = entity.change || playedIn(run).some(({ id }) => id === entity.id)
+    if (entity.kind !== 'character' || isSettled) return entity
+    const people = run.referenceStyle?.story?.people ?? []
     const person = findReferencePerson(people, entity.figure) ?? findReferencePerson(people, entity.name)
     const looks = person?.looks?.trim()
     return looks ? { ...entity, descriptor: looks } : entity

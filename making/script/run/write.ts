@@ -3,7 +3,7 @@ import { spineFor, videoFormFor, videoTypeFor } from '../kinds'
 import { maxStepsFor, type Outline, outlineSystemPrompt, outlineUserPrompt, sceneCountFor } from '../outline'
 import { type ScriptProgress, writeShotsForScenes } from '../pictures'
 import type { ClipEngine, Entity, Scene, ScriptBrief, StyleBible } from '../records'
-import { applyWhoPlaysWhom, askWhoPlaysWhom } from '../reference'
+import { applyWhoPlaysWhom, askWhoPlaysWhom, playedBefore } from '../reference'
 import { EMPTY_STYLE } from '../storyboard'
 import { cleanText } from '../words/values'
 import { type KnownStory, knownTexts } from './known'
@@ -22,6 +22,8 @@ interface WriteRequest extends KnownStory, Pick<AttemptListeners, 'onRequestId'>
   styleLocked?: boolean
   /** The user has set it for this very video. */
   styleChosen?: boolean
+  /** Whom the people of the reference film have played in earlier episodes. */
+  played?: readonly Entity[]
   /** Makes the clips, and so limits their length. */
   engine?: ClipEngine | null
   onProgress?: ScriptProgress
@@ -80,9 +82,10 @@ async function askForPlan(request: WriteRequest, known: string): Promise<Outline
 
 /** The people of the reference film play the characters. */
 async function withPlayers(entities: Entity[], request: WriteRequest): Promise<Entity[]> {
-  const people = request.referenceStory?.people ?? []
-  if (people.length === 0) return entities
-  return applyWhoPlaysWhom(entities, people, await askWhoPlaysWhom({ ...request, entities, people }))
+  const all = request.referenceStory?.people ?? []
+  const { entities: known, people } = playedBefore(entities, all, request.played ?? [])
+  if (people.length === 0) return known
+  return applyWhoPlaysWhom(known, people, await askWhoPlaysWhom({ ...request, entities: known, people }))
 }
 
 /** Writes the script of a video: its plan, its words, and a picture for every sentence. */

@@ -21,6 +21,26 @@ export function findReferencePerson<T extends Pick<Person, 'name' | 'label'>>(
   return people.find(({ name }) => !isGenericLabel(name) && nameKey(withoutTitles(name)) === bare) ?? null
 }
 
+/**
+ * The characters of a further episode with those who play them already, and the people who are left for new ones:
+ * whoever pauses keeps their face.
+ */
+export function playedBefore<T extends Person>(
+  entities: readonly Entity[],
+  people: readonly T[],
+  cast: readonly Pick<Entity, 'id' | 'figure'>[],
+): { entities: Entity[]; people: T[] } {
+  const isBack = ({ id }: Pick<Entity, 'id'>) => entities.some((entity) => entity.id === id)
+  const pausing = cast.filter((one) => !isBack(one)).map(({ figure }) => findReferencePerson(people, figure))
+  return {
+    entities: entities.map((entity) => {
+      const figure = cast.find(({ id }) => id === entity.id)?.figure
+      return figure ? { ...entity, figure } : entity
+    }),
+    people: people.filter((person) => !pausing.includes(person)),
+  }
+}
+
 /** Gives each character the person who plays them: by name, by an earlier choice, by the model's, or who is left. */
 export function applyWhoPlaysWhom(
   entities: readonly Entity[],

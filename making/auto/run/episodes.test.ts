@@ -1,0 +1,62 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ReferenceStory } from '@/making/script'
+import { BAKERY, sampleAnswer } from '@/platform/standins/llm/samples'
+import type { AutoBrief } from '../brief'
+import type { ReferenceStyle } from '../records'
+import { importer, makeFilm, ordered } from './testing'
+
+beforeEach(() => void vi.stubGlobal('desktopApi', importer()))
+afterEach(() => void vi.unstubAllGlobals())
+
+interface Outline {
+  entities: { name: string; descriptor: string; change?: string }[]
+}
+
+test('people look in each episode after one reference film as in the one before, and as was ordered', async () => {
+  const reference = { kind: 'video', name: 'dance.mp4', sourcePath: '/dance.mp4' } as AutoBrief['reference']
+  const people = ['a tall dancer', 'a blonde woman'].map((looks, at) => ({
+    label: `F${at}`,
+    name: `Figure ${at}`,
+    looks,
+    seen: 9 - at,
+  }))
+  const story = { text: 'Two dancers', people, transcriptLines: [], shots: [] } as unknown as ReferenceStory
+  let { files } = ordered({})
+  const episode = async (
+    runId: string,
+    prompt: string,
+    write: (entities: Outline['entities']) => unknown,
+  ) => {
+    const { run, ...from } = ordered({ ...BAKERY.brief, engineId: 'ltx-2.5-local', prompt, reference })
+    const referenceStyle = { reference, story, styleBible: null, rhythm: null } as ReferenceStyle
+    const { state, kills } = await makeFilm(
+      { ...from, files, run: { ...run, runId, referenceStyle } },
+      (request) => {
+        const text = sampleAnswer(BAKERY, request)
+        if (!text?.includes('"style_bible"')) return text
+        const outline: Outline = JSON.parse(text)
+        return JSON.stringify({ ...outline, entities: write(outline.entities) })
+      },
+    )
+    files = kills.at(-1)!.files
+    return Object.fromEntries(
+      state.storyboard!.entities.flatMap(({ kind, name, descriptor }) =>
+        kind === 'character' ? [[name, descriptor]] : [],
+      ),
+    )
+  }
+  const withRedHair = (entities: Outline['entities']) =>
+    entities.map((entity) =>
+      entity.name === 'Vera'
+        ? { ...entity, descriptor: 'a tall dancer with red hair', change: 'red hair' }
+        : entity,
+    )
+  const looks = { Vera: 'a tall dancer with red hair', Toni: 'a blonde woman' }
+  expect(await episode('e1', 'Zwei Schwestern backen, Vera hat rote Haare', withRedHair)).toEqual(looks)
+  expect(await episode('e2', 'Nächste Folge: Der Käufer', (entities) => entities.toReversed())).toEqual(looks)
+  // Nobody new gets the face of somebody who pauses.
+  const withBert = (entities: Outline['entities']) =>
+    JSON.parse(JSON.stringify(entities).replaceAll('Vera', 'Bert').replaceAll('vera', 'bert'))
+  const { Bert, Toni } = await episode('e3', 'Nächste Folge: Bert', withBert)
+  expect([Bert, Toni]).toEqual([expect.stringContaining('baker of about fifty'), looks.Toni])
+})
