@@ -3,7 +3,15 @@ import type { DialogContent, FolderEntry } from '@/common/dialogs'
 import { Button, cx, EmptyState, Icon, inputClass, SearchField, SelectField, Spinner } from '@/ui/shell/kit'
 import { answer } from './client'
 import { DialogCard } from './DialogCard'
-import { fitsFilter, isWholePath, joinPath, type SortKey, visibleEntries, withExtension } from './entries'
+import {
+  fitsFilter,
+  isWholePath,
+  joinPath,
+  type SortKey,
+  stemLength,
+  visibleEntries,
+  withExtension,
+} from './entries'
 import { FileList } from './FileList'
 import { PathBar } from './PathBar'
 import { useFolder } from './useFolder'
@@ -50,10 +58,10 @@ export function FileDialog(props: Props) {
     [folder.entries, filter, wanted, foldersOnly, sort],
   )
   useEffect(() => {
-    if (kind !== 'save') return
-    nameField.current?.focus()
-    nameField.current?.setSelectionRange(0, Math.max(0, nameField.current.value.lastIndexOf('.')) || 9999)
-  }, [kind])
+    const field = nameField.current
+    field?.focus()
+    field?.setSelectionRange(0, stemLength(field.value, options.filters?.[0]))
+  }, [options])
 
   useEffect(() => {
     // The field has the focus before the character arrives.

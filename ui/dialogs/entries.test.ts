@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { FolderEntry } from '@/common/dialogs'
-import { isWholePath, pathSteps, visibleEntries, withExtension } from './entries'
+import { isWholePath, pathSteps, stemLength, visibleEntries, withExtension } from './entries'
 
 const file = (name: string, size = 1): FolderEntry => ({ name, isFolder: false, size, modifiedAt: size })
 const entries = [
@@ -30,6 +30,15 @@ test.each([
   ['Teil 1.5', 'Teil 1.5.mp4'],
   ['  ', ''],
 ])('"%s" is saved as "%s"', (typed, saved) => expect(withExtension(typed, videos)).toBe(saved))
+
+test.each([
+  ['Reise.mp4', 'Reise'],
+  ['Teil 1.5.mp4', 'Teil 1.5'],
+  ['Reise.omf.xml', 'Reise'],
+  ['Reise', 'Reise'],
+])('of the proposed name "%s", "%s" is written anew', (name, stem) =>
+  expect(name.slice(0, stemLength(name, { name: 'Ton', extensions: ['omf.xml'] }))).toBe(stem),
+)
 
 test('every step of a path leads to its folder', () => {
   expect(pathSteps('/home/a').map(({ path }) => path)).toEqual(['/', '/home', '/home/a'])

@@ -41,6 +41,13 @@ export function withExtension(name: string, filter?: FileFilter): string {
   return !trimmed || !extension || fitsFilter(trimmed, filter) ? trimmed : `${trimmed}.${extension}`
 }
 
+/** How much of a proposed name is written anew: all but its ending, which may have two parts. */
+export function stemLength(name: string, filter?: FileFilter): number {
+  const ending = filter?.extensions.find((candidate) => name.toLowerCase().endsWith(`.${candidate}`))
+  const end = ending ? name.length - ending.length - 1 : name.lastIndexOf('.')
+  return end > 0 ? end : name.length
+}
+
 /** Whether a typed text names a place of its own instead of something in the folder shown. */
 export const isWholePath = (text: string): boolean => /^(~?[\\/]|~$|[a-z]:[\\/])/i.test(text.trim())
 
