@@ -154,7 +154,8 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const orderNow = async () => {
     frame.forget()
     const state = exportedState(getState())
-    const question = controls.captions && complianceQuestion(state.tracks, captionStandardOf(captions))
+    const leaving = { ...captions, inside: captions.inside && controls.subtitles }
+    const question = controls.captions && complianceQuestion(state.tracks, captionStandardOf(leaving))
     if (question && !(await askConfirm({ title: 'Untertitel', text: question, confirmLabel: 'Exportieren' })))
       return null
     return { ...order, state }
