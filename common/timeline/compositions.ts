@@ -3,8 +3,10 @@ import { timelineEnd } from './clipOrder'
 import { shownFrameTime } from './sourceTime'
 
 /** The composition that a clip shows, when it is a nested one. */
-export const nestedComposition = (clip: TimelineClip, compositions: readonly Composition[] | undefined) =>
-  clip.type === 'precomp' ? compositions?.find(({ id }) => id === clip.compositionId) : undefined
+export const nestedComposition = (
+  clip: Pick<TimelineClip, 'type' | 'compositionId'>,
+  compositions: readonly Composition[] | undefined,
+) => (clip.type === 'precomp' ? compositions?.find(({ id }) => id === clip.compositionId) : undefined)
 
 /** How long a composition can be played: it grows with its clips. */
 export const compositionLength = ({ duration, tracks }: Composition) =>

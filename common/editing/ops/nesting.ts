@@ -19,7 +19,7 @@ import { overlaps } from './ripple'
 /** Whether a clip plays the open composition, or one that shows it: there it would show nothing. */
 export function wouldShowItself(
   { compositions, activeCompositionId }: EditorState,
-  clip: TimelineClip,
+  clip: Pick<TimelineClip, 'type' | 'compositionId'>,
 ): boolean {
   const inner = nestedComposition(clip, compositions)
   return (

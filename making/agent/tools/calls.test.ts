@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { clip, clipOf, project, track } from '@/common/editing/testing'
+import { clip, clipOf, project, run, track } from '@/common/editing/testing'
 import type { EditorState, MediaItem } from '@/common/project'
 import { textOf } from '@/common/text'
 import { callTool } from '../testing'
@@ -328,6 +328,19 @@ test.each([
   const row = project([track('t1', [clip('a', 0, 10)])], { media })
   const { result } = await callTool('add_clip', { clip: photo }, row)
   expect(result.warnings).toEqual(warning && [expect.stringContaining(warning)])
+})
+
+test('a composition is shown by its name, for its length, and never in itself', async () => {
+  const row = project([track('t1', [clip('a', 0, 6), clip('b', 6, 7)])])
+  const nested = run(row, { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['b'], name: 'Vorspann' } })
+  const add = (compositionId: string, state = nested) =>
+    callTool('add_clip', { clip: { type: 'precomp', compositionId, start: 20 } }, state)
+  const { result, after } = await add('Vorspann')
+  const [, inner] = nested.compositions
+  expect(clipOf(after, result.clipId as string)).toMatchObject({ compositionId: inner!.id, duration: 7 })
+  expect((await add('Abspann')).result.error).toContain(`those that can: ${inner!.id} "Vorspann"`)
+  const open = run(nested, { type: 'OPEN_PRECOMP', payload: { compositionId: inner!.id } })
+  expect((await add(inner!.id, open)).result.error).toContain('those that can: none')
 })
 
 test('a muted clip that is made louder stays silent, and the model hears of it', async () => {

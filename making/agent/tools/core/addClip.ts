@@ -1,8 +1,9 @@
 import { isNumber, thousandths } from '@/common/basics'
-import type { EditorAction } from '@/common/editing'
+import { type EditorAction, wouldShowItself } from '@/common/editing'
 import {
   CLIP_KINDS,
   type ClipType,
+  type Composition,
   clipIs,
   clipKind,
   clipPropertiesOf,
@@ -15,6 +16,7 @@ import {
   type TimelineTrack,
   trackEnd,
 } from '@/common/project'
+import { compositionLength } from '@/common/timeline'
 import type { AgentTool, FieldSchema, ToolInput } from '../../types'
 import { freshId, isText, listed, refuse, withWarnings } from '../input'
 import { roomInFilm } from '../tail'
@@ -61,6 +63,19 @@ function mediumNamed({ media }: EditorState, wanted: string): MediaItem {
   )
 }
 
+/** A composition that the open one can show, by its id or name; any other clip of one would be black. */
+function compositionNamed(state: EditorState, wanted: string): Composition {
+  const shown = state.compositions.filter(
+    ({ id }) => !wouldShowItself(state, { type: 'precomp', compositionId: id }),
+  )
+  const known = listed(shown.map(({ id, name }) => `${id} "${name}"`)) || 'none'
+  return (
+    shown.find(({ id }) => id === wanted) ??
+    shown.find(({ name }) => name === wanted) ??
+    refuse(`composition ${wanted} can't be shown here — those that can: ${known}`)
+  )
+}
+
 /** The clip as far as it can be filled in. */
 function draftOf(state: EditorState, given: ToolInput, notes: string[]): Draft {
   const { end, ...clip }: Draft = { ...given }
@@ -68,11 +83,18 @@ function draftOf(state: EditorState, given: ToolInput, notes: string[]): Draft {
   const medium = mediaId ? mediumNamed(state, mediaId) : undefined
   if (medium) clip.mediaId = medium.id
   clip.type = typeFor(clip.type, medium, notes)
+  const inner = clip.compositionId ? compositionNamed(state, clip.compositionId) : undefined
+  if (inner)
+    Object.assign(clip, { type: 'precomp', compositionId: inner.id, title: clip.title ?? inner.name })
   if (!clip.type && isText(clip.text ?? clip.props?.text)) clip.type = 'text'
   clip.start ??= 0
   if (clip.duration === undefined && isNumber(end)) clip.duration = end - clip.start
   if (clip.duration === undefined || clip.duration === null) {
-    const until = isNumber(clip.outPoint) ? clip.outPoint : (medium?.duration ?? 0)
+    const until = isNumber(clip.outPoint)
+      ? clip.outPoint
+      : inner
+        ? compositionLength(inner)
+        : (medium?.duration ?? 0)
     const rest = until - (isNumber(clip.inPoint) ? clip.inPoint : 0)
     clip.duration = medium?.type !== 'image' && rest > 0 ? rest : UNKNOWN_SECONDS
     const room = roomInFilm(state, clip)
@@ -104,7 +126,7 @@ function choosePlace(state: EditorState, clip: Draft, trackId: string | undefine
 const FILLED_ELSEWHERE: Partial<Record<ClipType, [field: keyof TimelineClip, help: string]>> = {
   effect: ['effectId', 'name a look with clip.effectId, such as that of an effect clip in list_state'],
   graphic: ['graphicDocument', 'call insert_graphic or create_graphic'],
-  precomp: ['compositionId', 'give clip.compositionId'],
+  precomp: ['compositionId', 'give the id or name of a composition as clip.compositionId'],
   '3dModel': ['modelData', 'the user imports 3D models from files'],
 }
 
