@@ -61,6 +61,20 @@ test.each([
   expect({ links: linkedPairs.length, above }).toEqual(wanted)
 })
 
+test.each([
+  ['onto another track each', 'w', 'x'],
+  ['onto a new track each', 'm', 'n'],
+])('two who move one clip %s are asked, and it is never there twice', (_, ...homes) => {
+  const film = project([track('w', []), track('x', []), ...start().tracks])
+  const [one, other] = homes.map((home) =>
+    changeBy(film, ...(film.tracks.some(({ id }) => id === home) ? [] : [onTop(home) as never]), {
+      type: 'MOVE_CLIP_BETWEEN_TRACKS',
+      payload: { clipId: 'a', targetTrackId: home, newStart: 9 },
+    }),
+  )
+  expect(disputedClip(one!, other!)).toBe('a')
+})
+
 test('a look into another composition changes nothing for others, and each marker stays where it was set', () => {
   const nested = start()
   const two = run(

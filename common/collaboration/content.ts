@@ -8,7 +8,8 @@ import {
   wholeCompositions,
   withOpen,
 } from '@/common/project'
-import { type Change, changeBetween, changed, collide, mapParts, withoutFields } from './changes'
+import { type Change, changeBetween, changed, mapParts, withoutFields } from './changes'
+import { changeOfPast } from './past'
 
 /** Marks and settings of one's own work, and what belongs to the open composition: others may have another one open. */
 const OWN: ReadonlySet<StateField> = new Set<StateField>([
@@ -109,56 +110,29 @@ export function sharedChange(before: SharedContent, after: SharedContent, folder
   return shared && withLostClips(shared, before)
 }
 
-/** The state with changes of somebody else; only what is shared is taken from them. */
-export function withRemoteChange(state: EditorState, change: Change): EditorState {
+/** What changes of somebody else make of the present state and of those of the past; only what is shared is taken. */
+export function remoteChange(present: EditorState, change: Change): (state: EditorState) => EditorState {
   const inside = Object.fromEntries(
     Object.entries(change.inside ?? {}).filter(([field]) => SHARED.includes(field as StateField)),
   )
-  if (!inside.compositions) return changed(state, { inside })
-  const next = changed({ ...state, compositions: wholeCompositions(state) }, { inside })
-  const active = next.compositions.find(({ id }) => id === next.activeCompositionId)
-  if (active) return { ...next, tracks: active.tracks, markers: active.markers ?? [] }
-  const isThere = (id: string) => next.compositions.some((composition) => composition.id === id)
-  return {
-    ...withOpen(next, MAIN_COMPOSITION_ID),
-    openCompositionIds: next.openCompositionIds.filter(isThere),
-    compositionStack: [],
+  const { compositions, ...others } = inside
+  if (!compositions) return (state) => changed(state, { inside })
+  const ofPast = changeOfPast(wholeCompositions(present), compositions)
+  return (state) => {
+    const whole = wholeCompositions(state)
+    const next = changed(
+      { ...state, compositions: state === present ? changed(whole, compositions) : ofPast(whole) },
+      { inside: others },
+    )
+    const active = next.compositions.find(({ id }) => id === next.activeCompositionId)
+    if (active) return { ...next, tracks: active.tracks, markers: active.markers ?? [] }
+    const isThere = (id: string) => next.compositions.some((composition) => composition.id === id)
+    return {
+      ...withOpen(next, MAIN_COMPOSITION_ID),
+      openCompositionIds: next.openCompositionIds.filter(isThere),
+      compositionStack: [],
+    }
   }
 }
 
-const REMOVED: Change = { to: null }
-
-const lists = (parent: Change | undefined, field: string) =>
-  Object.values(parent?.inside ?? {}).flatMap(({ inside }) => inside?.[field] ?? [])
-
-/** What happens to each clip. */
-export function clipChanges(change: Change): Map<string, Change> {
-  const clips = new Map<string, Change>()
-  for (const tracks of lists(change.inside?.compositions, 'tracks'))
-    for (const list of lists(tracks, 'clips')) {
-      for (const id of list.removed ?? []) clips.set(id, REMOVED)
-      // A clip that moves to another track leaves one and comes to the other.
-      for (const [id, inner] of Object.entries(list.inside ?? {})) clips.set(id, inner)
-    }
-  return clips
-}
-
-/** A clip that one edit brings to a track which the other removes. */
-function strandedClip(one: Change, other: Change): string | undefined {
-  const gone = new Set(lists(other.inside?.compositions, 'tracks').flatMap(({ removed = [] }) => removed))
-  return lists(one.inside?.compositions, 'tracks')
-    .flatMap(({ inside = {} }) => Object.entries(inside))
-    .filter(([track]) => gone.has(track))
-    .flatMap(([, { inside }]) => Object.entries(inside?.clips?.inside ?? {}))
-    .find(([, change]) => 'to' in change)?.[0]
-}
-
-/** The clip over which two edits disagree. */
-export function disputedClip(one: Change, other: Change): string | undefined {
-  const others = clipChanges(other)
-  const disputed = [...clipChanges(one)].find(([id, change]) => {
-    const theirs = others.get(id)
-    return theirs && collide(change, theirs)
-  })
-  return disputed?.[0] ?? strandedClip(one, other) ?? strandedClip(other, one)
-}
+export const withRemoteChange = (state: EditorState, change: Change) => remoteChange(state, change)(state)

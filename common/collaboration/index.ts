@@ -1,4 +1,5 @@
 export * from './changes'
+export * from './clips'
 export * from './content'
 export * from './messages'
 export * from './roles'

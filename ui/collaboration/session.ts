@@ -5,10 +5,10 @@ import {
   changed,
   clipChanges,
   disputedClip,
+  remoteChange,
   type SharedContent,
   sharedChange,
   sharedContent,
-  withRemoteChange,
 } from '@/common/collaboration'
 import { withSlashes } from '@/common/media'
 import { takeTurnSnapshot } from '@/making/chat/turns'
@@ -231,7 +231,7 @@ export class CollaborationSession {
     if (this.#isSaving) return
     const wanted = this.#pending.reduce((content, { change }) => changed(content, change), this.#confirmed)
     const difference = sharedChange(this.#seen, wanted, this.#folder)
-    if (difference) this.#editor.absorb((state) => withRemoteChange(state, difference))
+    if (difference) this.#editor.absorb(remoteChange(this.#editor.getState(), difference))
     this.#seen = sharedContent(this.#editor.getState())
   }
 

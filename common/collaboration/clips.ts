@@ -1,0 +1,53 @@
+import type { Composition, TimelineTrack } from '@/common/project'
+import { type Change, collide } from './changes'
+
+const REMOVED: Change = { to: null }
+
+const lists = (parent: Change | undefined, field: string) =>
+  Object.values(parent?.inside ?? {}).flatMap(({ inside }) => inside?.[field] ?? [])
+
+/** What happens to each track, by its id. */
+const trackChanges = (compositions?: Change) =>
+  Object.values(compositions?.inside ?? {}).flatMap((part): [string, Change][] =>
+    'to' in part
+      ? (part.to as Composition).tracks.map((track) => [track.id, { to: track }])
+      : Object.entries(part.inside?.tracks?.inside ?? {}),
+  )
+
+/** What happens to each clip; one that is new somewhere goes with its track there. */
+export function clipChanges(change: Change): Map<string, Change> {
+  const gone: [string, Change][] = []
+  const changed: [string, Change][] = []
+  for (const [track, part] of trackChanges(change.inside?.compositions)) {
+    if ('to' in part) {
+      for (const clip of (part.to as TimelineTrack).clips) changed.push([clip.id, { to: [track, clip] }])
+      continue
+    }
+    const { removed = [], inside = {} } = part.inside?.clips ?? {}
+    for (const id of removed) gone.push([id, REMOVED])
+    for (const [id, inner] of Object.entries(inside))
+      changed.push([id, 'to' in inner ? { to: [track, inner.to] } : inner])
+  }
+  // A clip that moves leaves one track and comes to another.
+  return new Map([...gone, ...changed])
+}
+
+/** A clip that one edit brings to a track which the other removes. */
+function strandedClip(one: Change, other: Change): string | undefined {
+  const gone = new Set(lists(other.inside?.compositions, 'tracks').flatMap(({ removed = [] }) => removed))
+  return lists(one.inside?.compositions, 'tracks')
+    .flatMap(({ inside = {} }) => Object.entries(inside))
+    .filter(([track]) => gone.has(track))
+    .flatMap(([, { inside }]) => Object.entries(inside?.clips?.inside ?? {}))
+    .find(([, change]) => 'to' in change)?.[0]
+}
+
+/** The clip over which two edits disagree. */
+export function disputedClip(one: Change, other: Change): string | undefined {
+  const others = clipChanges(other)
+  const disputed = [...clipChanges(one)].find(([id, change]) => {
+    const theirs = others.get(id)
+    return theirs && collide(change, theirs)
+  })
+  return disputed?.[0] ?? strandedClip(one, other) ?? strandedClip(other, one)
+}

@@ -1,0 +1,103 @@
+import type { Composition, TimelineClip } from '@/common/project'
+import { type Change, changeBetween, changed, mapParts } from './changes'
+import { clipChanges } from './clips'
+
+interface Place {
+  composition: string
+  track: string
+  clip: TimelineClip
+}
+
+function placesOf(compositions: readonly Composition[], ids: ReadonlyMap<string, unknown>) {
+  const places = new Map<string, Place>()
+  for (const { id: composition, tracks } of compositions)
+    for (const { id: track, clips } of tracks)
+      for (const clip of clips) if (ids.has(clip.id)) places.set(clip.id, { composition, track, clip })
+  return places
+}
+
+const isSamePlace = (one: Place, other: Place) =>
+  one.composition === other.composition && one.track === other.track
+
+type Lists = Record<
+  string,
+  Record<string, { inside: Record<string, Change>; removed: string[]; order?: string[] }>
+>
+
+/** Changes of compositions that change only the clips on some of their tracks. */
+const changeOfClips = (lists: Lists): Change => ({
+  inside: Object.fromEntries(
+    Object.entries(lists).map(([id, tracks]) => {
+      const inside = Object.entries(tracks).map(([track, clips]) => [track, { inside: { clips } }])
+      return [id, { inside: { tracks: { inside: Object.fromEntries(inside) } } }]
+    }),
+  ),
+})
+
+/** The tracks that get a clip and aren't there yet: empty, and in their places. */
+function missingTracks(there: readonly Composition[], lists: Lists, now: readonly Composition[]): Change {
+  const inside: Record<string, Change> = {}
+  for (const composition of now) {
+    const { id, tracks } = composition
+    const known = there.find((other) => other.id === id)
+    const missing = tracks
+      .filter((track) => lists[id]?.[track.id] && !known?.tracks.some((other) => other.id === track.id))
+      .map((track) => ({ ...track, clips: [] }))
+    if (missing.length === 0) continue
+    const added = Object.fromEntries(missing.map((track) => [track.id, { to: track }]))
+    inside[id] = known
+      ? { inside: { tracks: { inside: added, order: tracks.map((track) => track.id) } } }
+      : { to: { ...composition, tracks: missing } }
+  }
+  return { inside }
+}
+
+/**
+ * What somebody else's change of the compositions makes of them as they were in the past. Clips count by themselves,
+ * wherever they lay then, and the tracks that they came to later come along: undo would take that work away.
+ */
+export function changeOfPast(present: readonly Composition[], change: Change) {
+  const touched = clipChanges({ inside: { compositions: change } })
+  const now = changed(present, change)
+  const [before, after] = [placesOf(present, touched), placesOf(now, touched)]
+  const edited = new Map<TimelineClip, TimelineClip>()
+  /** Steps of the history share most of their clips, and go on doing so. */
+  const withEdit = (clip: TimelineClip, was: TimelineClip, is: TimelineClip) => {
+    const next = edited.get(clip) ?? (clip === was ? is : changed(clip, changeBetween(was, is) ?? {}))
+    edited.set(clip, next)
+    return next
+  }
+  const orderOn = ({ composition, track }: Place) =>
+    now
+      .find(({ id }) => id === composition)
+      ?.tracks.find(({ id }) => id === track)
+      ?.clips.map(({ id }) => id)
+  const rest = mapParts(change, ['*', 'tracks', '*', 'clips'], () => null) ?? {}
+
+  return (past: readonly Composition[]): Composition[] => {
+    const places = placesOf(past, touched)
+    const lists: Lists = {}
+    const listOf = ({ composition, track }: Place) => {
+      lists[composition] ??= {}
+      return (lists[composition][track] ??= { inside: {}, removed: [] })
+    }
+    const add = (place: Place, clip: TimelineClip) => {
+      const list = listOf(place)
+      list.inside[clip.id] = { to: clip }
+      list.order ??= orderOn(place)
+    }
+    for (const id of touched.keys()) {
+      const [was, is, then] = [before.get(id), after.get(id), places.get(id)]
+      const isMoved = was && is && !isSamePlace(was, is)
+      if (then && (!is || isMoved)) listOf(then).removed.push(id)
+      if (is && !was) add(is, is.clip)
+      else if (is && was && then) {
+        const clip = withEdit(then.clip, was.clip, is.clip)
+        if (isMoved) add(is, clip)
+        else listOf(then).inside[id] = { to: clip }
+      }
+    }
+    const there = changed(past, rest)
+    return changed(changed(there, missingTracks(there, lists, now)), changeOfClips(lists)) as Composition[]
+  }
+}
