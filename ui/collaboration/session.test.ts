@@ -176,6 +176,19 @@ test('work of others on a clip stays when its move is taken back, and a clip tha
   expect(clips(ada).map(({ id, start, props }) => [id, start, props?.opacity])).toEqual([['a', 0, 40]])
 })
 
+test('who takes back a clip that others have worked on is told so, and can bring it back with their work', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  ben.editor.dispatch({ type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 2 } })
+  await vi.waitFor(() => expect(clips(ada)).toHaveLength(3), { timeout: 60_000 })
+  ada.editor.dispatch(move('a_b', 40))
+  await vi.waitFor(() => expect(clips(ben)[1]!.props?.opacity).toBe(40), { timeout: 60_000 })
+  ben.editor.undo()
+  await vi.waitFor(() => expect(warnings.join()).toContain('„Wiederholen“'), { timeout: 60_000 })
+  ben.editor.redo()
+  await vi.waitFor(() => expect(clips(ada)[1]!.props?.opacity).toBe(40), { timeout: 60_000 })
+})
+
 test('a file that one computer lacks or has elsewhere stays where the others have it', async () => {
   const ada = await join('ada')
   const ben = await join('ben')

@@ -57,6 +57,8 @@ export class CollaborationSession {
   #isJoined = false
   #timer: ReturnType<typeof setTimeout> | undefined
   #lockedClip: string | null = null
+  /** Clips that others have worked on. */
+  readonly #shared = new Set<string>()
 
   constructor(editor: EditorContextValue, folder: string, { id, name }: Person, leave = () => this.end()) {
     this.#editor = editor
@@ -68,6 +70,7 @@ export class CollaborationSession {
     service.on('content', (content, arrived) => void this.#join(content, new Set(arrived)))
     service.on('remoteOp', ({ payload }) => {
       this.#collect()
+      for (const id of clipChanges(payload).keys()) this.#shared.add(id)
       this.#confirmed = changed(this.#confirmed, inFolder(payload, this.#folder))
       this.#show()
     })
@@ -209,12 +212,18 @@ export class CollaborationSession {
       globalToast.warning(`${this.service.getClipLockInfo(locked)!.username} arbeitet gerade an diesem Clip.`)
       return
     }
-    const operation = this.service.sendOperation(
-      this.#editor.latestEdit(),
-      withoutFolder(change, this.#folder),
-    )
-    if (operation) this.#pending.push({ operation, change })
-    else if (!this.service.isOutOfStep) {
+    const type = this.#editor.latestEdit()
+    const operation = this.service.sendOperation(type, withoutFolder(change, this.#folder))
+    if (operation) {
+      this.#pending.push({ operation, change })
+      if (
+        type === 'UNDO' &&
+        [...clipChanges(change)].some(([id, { to }]) => to === null && this.#shared.has(id))
+      )
+        globalToast.warning(
+          'Mit deinem Schritt ist auch weg, was andere an seinen Clips geändert haben. „Wiederholen“ bringt es zurück.',
+        )
+    } else if (!this.service.isOutOfStep) {
       this.#show()
       globalToast.warning('Deine Rolle erlaubt diese Änderung nicht.')
     }
