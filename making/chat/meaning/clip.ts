@@ -1,5 +1,22 @@
 import { clausesOf, MAKE, NOT, NUMBERED, pattern, verbs, words } from './words'
 
+const CLIP = '(?:clips?|szenen?|bild(?:er)?|shots?|scenes?)'
+const ORDINALS = [
+  'erste[nrs]?|first',
+  'zweite[nrs]?|second',
+  'dritte[nrs]?|third',
+  'vierte[nrs]?|fourth',
+  'fünfte[nrs]?|fifth',
+  'sechste[nrs]?|sixth',
+  'siebte[nrs]?|seventh',
+  'achte[nrs]?|eighth',
+]
+const LAST = 'letzte[nrs]?|last'
+/** "Clip 2", "zweiten Clip" */
+const NAMED = words(`${CLIP}\\s*\\d+`, `(?:${[...ORDINALS, LAST].join('|')})\\s+${CLIP}`)
+/** "Clip 1 und 2" */
+const SEVERAL = pattern(`(${CLIP}\\s*\\d+)(?:\\s*(?:,|&|-|und|bis|and|to)\\s*\\d+)+`)
+
 const AGAIN = words('neu', 'noch ?mal', 'nochmals', 'erneut', 'again', 'anew')
 const SMALL = `(?:${words('bitte', 'mir', 'doch', 'mal', 'nur', 'ganz', 'komplett', 'please')}\\s+)*`
 const THE = `(?:${words('den', 'die', 'das', 'the')}\\s+)?`
@@ -7,10 +24,10 @@ const IT = words('ihn', 'sie', 'es', 'das', 'den', 'it')
 const MADE = verbs('mach', 'erzeug', 'generier', 'erstell', 'dreh', 'render', 'zeichn')
 
 const ORDERS = pattern(
-  `^${MAKE}\\s+${SMALL}${THE}${NUMBERED}\\s+(?:\\p{L}+\\s+){0,2}?${AGAIN}`,
+  `^${MAKE}\\s+${SMALL}${THE}${NAMED}\\s+(?:\\p{L}+\\s+){0,2}?${AGAIN}`,
   `^${MAKE}\\s+${IT}\\s+(?:\\p{L}+\\s+){0,2}?${AGAIN}`,
-  `^${THE}${NUMBERED}\\s+${SMALL}${AGAIN}(?:\\s+${MADE})?(?:\\s+${words('bitte', 'please')})?\\s*$`,
-  `^(?:${verbs('korrigier')}|${words('redo', 'remake', 'regenerate', 'fix')})\\s+${THE}${NUMBERED}`,
+  `^${THE}${NAMED}\\s+${SMALL}${AGAIN}(?:\\s+${MADE})?(?:\\s+${words('bitte', 'please')})?\\s*$`,
+  `^(?:${verbs('korrigier')}|${words('redo', 'remake', 'regenerate', 'fix')})\\s+${THE}${NAMED}`,
 )
 const COMPLAINT = pattern(
   `${words('stimmt')}\\s+(?:\\p{L}+\\s+)?${words('nicht')}`,
@@ -50,15 +67,25 @@ const ONLY_CHANGED = pattern(
 )
 const refuses = pattern(NOT)
 const numbered = pattern(NUMBERED)
+const named = pattern(NAMED)
 
 /** "Mach Clip 2 neu": one clip of an automatic film has to be made again. Praise is no order. */
 export function asksForClip(text: string): boolean {
-  if (!numbered.test(text)) return false
-  const clauses = clausesOf(text).map((clause) => clause.text)
+  if (!named.test(text)) return false
+  const clauses = clausesOf(text.replace(SEVERAL, '$1')).map((clause) => clause.text)
   const orders = clauses.flatMap((clause) => {
     const [order] = ORDERS.exec(clause) ?? []
     return order && !ONLY_CHANGED.test(clause.slice(order.length)) ? [order] : []
   })
   if (orders.length > 0) return orders.some((order) => !refuses.test(order))
-  return !/\?\s*$/.test(text) && !EDITED.test(text) && COMPLAINT.test(text)
+  return numbered.test(text) && !/\?\s*$/.test(text) && !EDITED.test(text) && COMPLAINT.test(text)
+}
+
+/** Which clip somebody names first, from 1 on; -1 is the last one. */
+export function clipNumberIn(text: string): number | undefined {
+  const [name = ''] = named.exec(text) ?? []
+  const [digits] = /\d+/.exec(name) ?? []
+  if (digits) return Number(digits)
+  const place = ORDINALS.findIndex((ordinal) => pattern(`^(?:${ordinal})\\s`).test(name))
+  return name ? place + 1 || -1 : undefined
 }

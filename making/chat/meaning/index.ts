@@ -6,6 +6,7 @@ import { CONTINUE_PATTERN } from './goOn'
 import { isInstead, namesSubject } from './subject'
 import { isTalk } from './talk'
 
+export { clipNumberIn } from './clip'
 export { editsVideos } from './edit'
 export { asksForGeneratedFootage } from './film'
 export { CONTINUE_PATTERN, isForLater } from './goOn'

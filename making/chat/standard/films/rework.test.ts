@@ -33,6 +33,8 @@ test.each<[string, EditorAction[], object?]>([
   ['in a composition of it', [nest]],
   ['where the user looks', [nest, open('scene')]],
   ['in a composition, by its id, beside others of the film', [another, nest], { clipId: 'two' }],
+  ['that its user calls the first one', [another], { prompt: 'Mach den ersten Clip neu' }],
+  ['that its user calls the last one', [], { prompt: 'Der letzte Clip ist falsch' }],
   [
     'in the film around',
     [{ type: 'CREATE_COMPOSITION', payload: { id: 'other', name: 'Andere' } }, open('other')],

@@ -3,7 +3,7 @@ import { filmState, heldClips } from '@/common/editing'
 import { clipsOfFilm, type EditorState, type TimelineClip, takeOf } from '@/common/project'
 import { type RunTool, refuse } from '@/making/agent'
 import type { MadeShot, Remade, swapClips } from '@/making/auto'
-import { meaning } from '../../meaning'
+import { clipNumberIn, meaning } from '../../meaning'
 
 interface Selector {
   clipId?: unknown
@@ -31,7 +31,7 @@ function findMadeClip(
   const named = clips.find(({ id }) => id === clipId)
   if (named) return named
   const number = numberOf(clipNumber)
-  if (!Number.isNaN(number)) return clips[Math.round(number) - 1]
+  if (!Number.isNaN(number)) return clips.at(number > 0 ? Math.round(number) - 1 : number || clips.length)
   const time = numberOf(atSeconds)
   return clips.find(({ start, duration }) => start <= time && time < start + duration)
 }
@@ -70,7 +70,7 @@ export const reworkTool = ({ shots, runRework, swap }: Surroundings): RunTool =>
     // Called in the model's place, it only has the user's own words.
     const request = textIn(input.prompt)
     const note = textIn(input.note) || request || refuse('Was soll anders sein? (note fehlt)')
-    const clipNumber = input.clipNumber ?? /(?:clip|szene|bild|shot)\s*(\d+)/i.exec(request)?.[1]
+    const clipNumber = input.clipNumber ?? clipNumberIn(request)
     const isMade = (mediaId: string) => shots.has(mediaId)
     const now = project.state()
     // Somebody who looks into a composition may mean the film around it, or one inside.
