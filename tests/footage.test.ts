@@ -55,6 +55,8 @@ const vpx = (codec: string) => [
   'realtime',
   '-cpu-used',
   '8',
+  '-threads',
+  '1',
 ]
 const HALVES = ['-vf', 'tinterlace=interleave_top,fieldorder=tff', '-flags', '+ilme+ildct']
 const fast60 = ['-vf', 'fps=60', '-c:v', 'ffv1']

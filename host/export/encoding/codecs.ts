@@ -79,10 +79,11 @@ const WRITTEN: Readonly<Record<FilmContents | 'hevc' | 'vp8', Codec>> = {
   vp8: {
     encoder: 'libvpx',
     containers: ['.webm'],
-    options: ({ crf, bitrate, threads }) => [
+    options: ({ crf, bitrate }) => [
       ...['-deadline', 'good', '-cpu-used', '4'],
       ...rateOr(bitrate, ['-crf', scaled(crf, 8, 1.5), '-b:v', '12M']),
-      ...['-pix_fmt', 'yuv420p', '-threads', `${threads}`],
+      // More of them wait for each other in loops: ten times the work, and slower beside anything else.
+      ...['-pix_fmt', 'yuv420p', '-threads', '2'],
     ],
   },
   av1: {

@@ -23,7 +23,7 @@ const make = (name: string, ...options: string[]) => {
 beforeAll(() => {
   folder = mkdtempSync(join(tmpdir(), 'zq-intra-'))
   make('phone.mp4', '-pix_fmt', 'yuv420p')
-  make('web.webm', '-c:v', 'libvpx', '-pix_fmt', 'yuv420p')
+  make('web.webm', '-c:v', 'libvpx', '-threads', '1', '-pix_fmt', 'yuv420p')
   make('camera.mov', '-c:v', 'prores_ks', '-c:a', 'pcm_s24le')
   make('old.avi', '-pix_fmt', 'yuv420p')
   make('wide.mp4', '-pix_fmt', 'yuv422p')
