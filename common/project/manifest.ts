@@ -22,6 +22,8 @@ export interface ProjectManifest {
   /** Seconds; mirrors the saved timeline's length. */
   duration?: number
   duz_origin?: DuzOrigin
+  /** The id of the project that this folder was copied from by hand: others may know it by that. */
+  copied_from?: string
   [key: string]: unknown
 }
 

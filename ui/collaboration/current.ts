@@ -20,14 +20,14 @@ function ownId(): string {
 }
 
 export async function startSession(editor: EditorContextValue, address: string, name: string) {
-  const { currentProjectPath: folder, projectId } = editor.view.get()
+  const { currentProjectPath: folder, projectId, projectManifest } = editor.view.get()
   if (!folder || !projectId) throw new Error('Speichere das Projekt zuerst.')
   leave()
   const session = new CollaborationSession(editor, folder, { id: ownId(), name }, endSession)
   currentSession.set(session)
   try {
-    // By its id, not by its name: many are called alike.
-    await session.connect(address, projectId)
+    // By its id, not by its name: many are called alike. Whoever gets its folder again has a copy beside the former one.
+    await session.connect(address, projectManifest?.copied_from ?? projectId)
   } catch {
     endSession()
     throw new Error('Unter dieser Adresse antwortet niemand. Prüfe sie, und ob ihr im selben Netz seid.')

@@ -24,7 +24,7 @@ export async function separate(path: string, sharedId: string): Promise<string> 
   await rm(join(path, ORIGIN_SIDECAR), { force: true })
   const manifest = await changeManifest(path, ({ duz_origin: _, ...own }) =>
     // Whoever else lists the projects right now may have done it.
-    own.project_id === sharedId ? { ...own, project_id: randomUUID() } : undefined,
+    own.project_id === sharedId ? { copied_from: sharedId, ...own, project_id: randomUUID() } : undefined,
   )
   return manifest.project_id
 }

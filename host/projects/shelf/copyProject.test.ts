@@ -3,6 +3,7 @@ import { basename, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { pathExists } from '@/host/ground'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
+import { readManifest } from '../manifest/manifestFile'
 import { copyProject, createProject, listAllProjects, releaseLock } from '../projectManager'
 import { createFolder, listFolders, moveProjectToFolder } from './folders'
 
@@ -53,6 +54,8 @@ test('a folder copied by hand becomes a project of its own, and the original kee
   expect(ids.Urlaub).toBe(made.projectId)
   expect(ids.Sicherung).not.toBe(made.projectId)
   expect(await idsByFolder()).toEqual(ids)
+  // Others who work on the project know the copy by this.
+  expect((await readManifest(join(place.root, 'Sicherung'))).copied_from).toBe(made.projectId)
 })
 
 test('a Project Folder copied by hand has a name and projects of its own', async () => {

@@ -37,7 +37,7 @@ export async function copyProject(
     // Its folder may lie on another disk, behind a link.
     const source = await realpath(projectPath)
     // The editing backend has one project, which belongs to the original.
-    const { duz_origin: _, ...manifest } = await readManifest(source)
+    const { duz_origin: _, copied_from: __, ...manifest } = await readManifest(source)
     if (await pathExists(target)) return failed('Ein Projekt mit diesem Namen existiert bereits')
     const projectId = randomUUID()
     const own = { project_id: projectId, name, created_at: new Date().toISOString() }
