@@ -1,4 +1,4 @@
-import type { Composition, TimelineTrack } from '@/common/project'
+import type { Composition, TimelineClip, TimelineTrack } from '@/common/project'
 import { type Change, collide } from './changes'
 
 const REMOVED: Change = { to: null }
@@ -42,6 +42,15 @@ function strandedClip(one: Change, other: Change): string | undefined {
     .find(([, change]) => 'to' in change)?.[0]
 }
 
+/** A clip that one edit brings while the other removes its medium. */
+function emptiedClip(one: Change, other: Change): string | undefined {
+  const gone = new Set(other.inside?.media?.removed)
+  if (gone.size === 0) return undefined
+  return [...clipChanges(one)].find(
+    ([, { to }]) => Array.isArray(to) && gone.has((to[1] as TimelineClip).mediaId ?? ''),
+  )?.[0]
+}
+
 /** The clip over which two edits disagree. */
 export function disputedClip(one: Change, other: Change): string | undefined {
   const others = clipChanges(other)
@@ -49,5 +58,11 @@ export function disputedClip(one: Change, other: Change): string | undefined {
     const theirs = others.get(id)
     return theirs && collide(change, theirs)
   })
-  return disputed?.[0] ?? strandedClip(one, other) ?? strandedClip(other, one)
+  return (
+    disputed?.[0] ??
+    strandedClip(one, other) ??
+    strandedClip(other, one) ??
+    emptiedClip(one, other) ??
+    emptiedClip(other, one)
+  )
 }

@@ -75,6 +75,16 @@ test.each([
   expect(disputedClip(one!, other!)).toBe('a')
 })
 
+test('who removes an unused medium while somebody else puts it into the film is asked', () => {
+  const film = { ...start(), media: [{ id: 'm', name: 'm', type: 'video' as const }] }
+  const use = changeBy(film, {
+    type: 'ADD_CLIP_TO_TRACK',
+    payload: { trackId: 'v', clip: clip('new', 4, 2, { mediaId: 'm' }) },
+  })
+  const removal = changeBy(film, { type: 'REMOVE_MEDIA', payload: 'm' })
+  expect([disputedClip(use, removal), disputedClip(removal, use)]).toEqual(['new', 'new'])
+})
+
 test('a look into another composition changes nothing for others, and each marker stays where it was set', () => {
   const nested = start()
   const two = run(
