@@ -320,6 +320,26 @@ test.each<[string, ToolInput]>([
   expect(result.warnings).toEqual([expect.stringContaining('over black')])
 })
 
+test.each<[string, ToolInput, string | undefined]>([
+  ['delete_clip', { clipId: 'a', forceRipple: true }, 'begin 6s earlier now'],
+  ['set_speed', { clip_id: 'a', rate: 0.5 }, 'begin 6s later now'],
+  ['insert_from_source', { media_id: 'p', mode: 'insert', timeline_time: 0 }, 'begin 5s later now'],
+  ['move_clip', { clipId: 'b', start: 0 }, 'begin 6s earlier now'],
+  ['extract_range', { in_time: 0, out_time: 2 }, undefined],
+  ['update_clip_prop', { clipId: 'a', property: 'opacity', value: 50 }, undefined],
+])('%s %j tells which titles no longer lie over their picture', async (name, input, warning) => {
+  const words = [clip('title', 7, 2, { type: 'text' }), clip('logo', 9, 3, { type: 'text' })]
+  const row = track('t1', [clip('a', 0, 6), clip('b', 6, 4), clip('c', 10, 4)])
+  const { result } = await callTool(
+    name,
+    input,
+    project([track('w', words, { type: 'text' }), row], { media }),
+  )
+  expect(result.warnings).toEqual(
+    warning && [expect.stringMatching(`^title stayed where they were.*${warning}`)],
+  )
+})
+
 test.each([
   [{ mediaId: 'p', start: 0 }, 'it hides a while it lasts'],
   [{ mediaId: 'p', start: 0, scale: 40 }, undefined],

@@ -19,6 +19,7 @@ import { agentTool } from '.'
 import { readFields } from './fields'
 import { UNCHANGED, withWarnings } from './input'
 import { faultOfChanges } from './intact'
+import { leftBehindWarnings } from './leftBehind'
 import { tailWarnings } from './tail'
 
 const warningsOf = ({ warnings }: Record<string, unknown>): string[] =>
@@ -97,7 +98,8 @@ export async function executeToolCall(
       project.apply(actions, step)
       places?.follow(before, project.state())
       times?.follow(actions, before, project.state())
-      const warnings = [...warningsOf(made), ...tailWarnings(before, project.state())]
+      const now = project.state()
+      const warnings = [...warningsOf(made), ...tailWarnings(before, now), ...leftBehindWarnings(before, now)]
       return { result: { ...made, ...withWarnings(warnings) }, hasChanged: true }
     } catch (error) {
       return only({ ok: false, error: messageOf(error) })

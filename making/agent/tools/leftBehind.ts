@@ -1,0 +1,33 @@
+import { thousandths } from '@/common/basics'
+import { CUT_TOLERANCE_S, clipEnd, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
+import { listed } from './input'
+
+type Tracks = Pick<EditorState, 'tracks'>
+
+const MOST_NAMED = 20
+
+const clipsWhere = ({ tracks }: Tracks, isMain: boolean) =>
+  tracks.filter((track) => isMainTrack(track) === isMain).flatMap(({ clips }) => clips)
+
+const lieOver = (picture: TimelineClip, clip: TimelineClip) =>
+  clip.start > picture.start - CUT_TOLERANCE_S && clipEnd(clip) < clipEnd(picture) + CUT_TOLERANCE_S
+
+/** Told of titles, subtitles and sounds that belong to one picture and stayed where they were when it moved. */
+export function leftBehindWarnings(before: Tracks, after: Tracks): string[] {
+  const starts = new Map(after.tracks.flatMap(({ clips }) => clips.map(({ id, start }) => [id, start])))
+  const movedBy = ({ id, start }: TimelineClip) => thousandths((starts.get(id) ?? start) - start)
+  const moved = clipsWhere(before, true).filter((clip) => Math.abs(movedBy(clip)) > CUT_TOLERANCE_S)
+  if (moved.length === 0) return []
+  const left = new Map<number, string[]>()
+  for (const clip of clipsWhere(before, false)) {
+    const picture = starts.get(clip.id) === clip.start && moved.find((one) => lieOver(one, clip))
+    if (picture) left.set(movedBy(picture), [...(left.get(movedBy(picture)) ?? []), clip.id])
+  }
+  return [...left].map(([by, ids]) => {
+    const named = listed(ids.slice(0, MOST_NAMED))
+    const more = ids.length > MOST_NAMED ? ` and ${ids.length - MOST_NAMED} more` : ''
+    // So none meets another on its way.
+    const [where, begin] = by < 0 ? ['earlier', 'first'] : ['later', 'last']
+    return `${named}${more} stayed where they were, while the pictures that they lay over begin ${Math.abs(by)}s ${where} now — move_clip them as far, from the ${begin} one on, unless the user wants that`
+  })
+}
