@@ -84,6 +84,8 @@ test('a silent film of an odd size in a container that takes no H.264', async ()
     'testsrc=s=161x91:r=30:d=2',
     '-c:v',
     'libvpx',
+    '-threads',
+    '1',
   )
   const copy = await reverseClip('d', source, { inSec: 0.5, outSec: 1.5 }, media.folder)
   expect(

@@ -17,7 +17,10 @@ test.each([
   ['camera.mts', [...x264, '-c:a', 'ac3']],
   ['windows.wmv', ['-c:v', 'wmv2', '-q:v', '2']],
   ['disc.mpg', ['-c:v', 'mpeg2video', '-q:v', '2', '-bf', '2']],
-  ['browser.webm', ['-c:v', 'libvpx', '-deadline', 'realtime', '-cpu-used', '8', '-c:a', 'libopus']],
+  [
+    'browser.webm',
+    ['-c:v', 'libvpx', '-threads', '1', '-deadline', 'realtime', '-cpu-used', '8', '-c:a', 'libopus'],
+  ],
 ])('a bang in %s is heard with its flash', async (name, options) => {
   const film = await media.make(
     name,
