@@ -74,6 +74,10 @@ const weightsByName = new Map(
     .map((font) => [font.name, font.weights]),
 )
 
+/** A font of the choice as it is spelled there; undefined for any other. */
+export const knownFontName = (family: string): string | undefined =>
+  [...weightsByName.keys()].find((name) => name.toLowerCase() === family.split(',')[0]!.trim().toLowerCase())
+
 /** The weights that a text in this font offers. */
 export const fontWeightsFor = (family?: string | null): readonly number[] =>
   weightsByName.get((family ?? '').split(',')[0]!.trim()) ?? UNKNOWN_FONT_WEIGHTS

@@ -102,6 +102,12 @@ test.each<[string, ToolInput, string, object]>([
   ],
   [
     'update_clip_prop',
+    { clipId: 'title', property: 'font', value: 'montserrat' },
+    'title',
+    { props: { fontFamily: 'Montserrat' } },
+  ],
+  [
+    'update_clip_prop',
     { clipId: 'title', property: 'underline', value: 'ja' },
     'title',
     { props: { textDecoration: 'underline' } },
@@ -361,6 +367,12 @@ test('a composition is shown by its name, for its length, and never in itself', 
   expect((await add('Abspann')).result.error).toContain(`those that can: ${inner!.id} "Vorspann"`)
   const open = run(nested, { type: 'OPEN_PRECOMP', payload: { compositionId: inner!.id } })
   expect((await add(inner!.id, open)).result.error).toContain('those that can: none')
+})
+
+test('a font that may be missing is told', async () => {
+  const font = { clipId: 'title', property: 'fontFamily', value: 'Comic Sans' }
+  const { result } = await callTool('update_clip_prop', font, film())
+  expect(result.warnings).toEqual([expect.stringContaining("none of the editor's usual fonts")])
 })
 
 test('a muted clip that is made louder stays silent, and the model hears of it', async () => {

@@ -10,6 +10,7 @@ import {
   propertyOfClip,
   type TimelineClip,
 } from '@/common/project'
+import { knownFontName } from '@/common/text'
 import { clipColor } from '../../shapes'
 import { TEXT_KEYFRAME_PROPS, textKeyframes } from '../../texts/keyframes'
 import { choiceFrom, numberFrom, parsed, percentFrom, refuseMoreOrLess, switchFrom } from '../fields'
@@ -112,12 +113,23 @@ function choiceMeant({ name, row }: Property, given: string, value: unknown): un
   return isOn === null ? value : isOn ? given : clipProperty(name)?.initial
 }
 
+/** A font as the editor spells it. Nobody knows here what else is installed. */
+function fontFor(wanted: string, notes: string[]): string {
+  const known = knownFontName(wanted)
+  if (!known)
+    notes.push(
+      `${wanted} is none of the editor's usual fonts: where it is neither installed nor found online, another one is drawn`,
+    )
+  return known ?? wanted
+}
+
 function valueFor({ name, row }: Property, clip: TimelineClip, value: unknown, notes: string[]): unknown {
   const wrong = (what: string) =>
     refuse(`${name} of clip ${clip.id} must be ${what}, got ${JSON.stringify(value)}`)
   switch (row.kind) {
     case 'words':
-      return isText(value) || typeof value === 'number' ? lineBreaks(String(value)) : wrong('a text')
+      if (!isText(value) && typeof value !== 'number') return wrong('a text')
+      return name === 'fontFamily' ? fontFor(String(value), notes) : lineBreaks(String(value))
     case 'color':
       return clipColor(value) ?? wrong('a colour such as #ff8800')
     case 'switch':
