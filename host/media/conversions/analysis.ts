@@ -1,5 +1,6 @@
 import { messageOf } from '@/host/ground'
 import { buildCodecOutputOptions } from '../encode/codecOptions'
+import { colourLabels, readTraits, screenPictures, wholePictures } from '../footage'
 import { SOFTWARE_ENCODER } from '../proxy'
 import { type JobProgress, runJob } from '../run/job'
 import { NOT_INITIALIZED, programs } from '../run/programs'
@@ -58,16 +59,18 @@ export async function transcodeForAnalysis(
   const budget = analysisBudget(durationS, targetBytes)
   // What can't be read is told when it is encoded.
   const { microphones } = await streamsOf(inputPath).catch(() => ({ microphones: 1 }))
+  const traits = await readTraits(inputPath).catch(() => null)
+  const picture = [
+    ...(traits ? wholePictures(traits) : []),
+    ...(isShown ? [] : ['fps=24']),
+    scaleOf(budget),
+    // Who gets the copy takes it for one that ordinary screens show. Small pictures get there sooner.
+    ...(traits ? screenPictures(traits) : []),
+  ]
   const encode = async (codec: string): Promise<AnalysisTranscodeResult> => {
-    const picture = [...(isShown ? [] : ['fps=24']), scaleOf(budget)].join()
     const output = [
-      '-vf',
-      picture,
-      ...encoderArgs(codec, budget),
-      '-movflags',
-      '+faststart',
-      '-y',
-      outputPath,
+      ...['-vf', picture.join(), ...encoderArgs(codec, budget), ...(traits ? colourLabels(traits) : [])],
+      ...['-movflags', '+faststart', '-y', outputPath],
     ]
     try {
       const input = ['-i', inputPath, '-map', '0:V:0?', ...soundArgs(microphones), '-t', timeArg(durationS)]

@@ -84,11 +84,14 @@ test.each<[string, number, (source: string, target: string) => Promise<unknown>]
 ])('a copy for %s with fewer pictures shows each at its moment', async (name, rate, copy) => {
   const cut = "color=black:s=64x48:r=30:d=4,drawbox=t=fill:c=white:enable='gte(t,2.999)'"
   const path = media.path(`${name}.mp4`)
-  expect(await copy(await media.make('cut.mp4', '-f', 'lavfi', '-i', cut), path)).toMatchObject({
-    success: true,
-  })
-  const lights = await media.decode(path, '-vf', 'scale=1:1', '-pix_fmt', 'gray', '-f', 'rawvideo')
-  expect(lights.findIndex((light) => light > 128)).toBe(3 * rate)
+  // The sound of the second begins a moment before its pictures.
+  for (const film of ['cut.mp4', 'recording.mkv']) {
+    const sound = ['-f', 'lavfi', '-i', 'sine=d=4', '-c:a', 'aac']
+    const source = await media.make(film, '-f', 'lavfi', '-i', cut, ...sound)
+    expect(await copy(source, path)).toMatchObject({ success: true })
+    const lights = await media.decode(path, '-vf', 'scale=1:1', '-pix_fmt', 'gray', '-f', 'rawvideo')
+    expect(lights.findIndex((light) => light > 128)).toBe(3 * rate)
+  }
 })
 
 test('a recorded window of odd size keeps its picture and its uncompressed sound', async () => {

@@ -1,3 +1,4 @@
+import { readTraits, wholePictures } from '../footage'
 import { answer } from '../run/answer'
 import { runJob } from '../run/job'
 import { writeWhole } from '../run/makeFile'
@@ -25,13 +26,20 @@ export function conformVFR(
 ) {
   return answer('VFR conform', async () => {
     const sound = await heardArgs(inputPath, outputPath)
+    const { firstPicture } = await readTraits(inputPath)
+    const picture = [
+      // Clips count from the first one, so their cuts stay where they are.
+      ...wholePictures({ fields: null, firstPicture }),
+      // Left to the encoder, a lower rate would show everything up to two pictures late.
+      `fps=${targetFps}`,
+      // Recorded windows have any size, the encoder takes even ones.
+      'crop=trunc(iw/2)*2:trunc(ih/2)*2',
+    ]
     await writeWhole(outputPath, (partial) =>
       runJob(
         [
           ...['-i', inputPath, '-map', '0:V:0', '-y', ...sound],
-          // Left to the encoder, a lower rate would show everything up to two pictures late.
-          // Recorded windows have any size, the encoder takes even ones.
-          ...['-c:v', 'libx264', '-vf', `fps=${targetFps},crop=trunc(iw/2)*2:trunc(ih/2)*2`],
+          ...['-c:v', 'libx264', '-vf', picture.join()],
           ...['-preset', 'medium', '-crf', '18', '-vsync', 'cfr', partial],
         ],
         { signal, onProgress: reporting(onProgress) },

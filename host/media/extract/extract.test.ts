@@ -59,13 +59,27 @@ test.each([
   expect(frameFilters(options)).toEqual(filters)
 })
 
-test('a piece of a tape is as wide as the tape is shown, and without combs', async () => {
+/** What services and models get of a film's pictures. */
+const TO_SEND: [string, (source: string) => Promise<string>][] = [
+  ['piece', async (source) => keep(await ffmpegHandler.extractVideoClip(source, { startS: 0, endS: 2 }))],
+  [
+    'small copy',
+    async (source) => {
+      const path = `${source}.small.mp4`
+      const options = { targetBytes: 50_000_000, durationS: 2, isShown: true }
+      expect(await ffmpegHandler.transcodeForAnalysis(source, path, options)).toMatchObject({ success: true })
+      return path
+    },
+  ],
+]
+
+test.each(TO_SEND)('a %s of a tape is as wide as the tape is shown, and without combs', async (_, make) => {
   const source = await media.make(
     'tape.mp4',
     ...['-f', 'lavfi', '-i', 'testsrc2=s=720x576:r=50:d=2,tinterlace=interleave_top,fieldorder=tff'],
     ...['-vf', 'setsar=64/45', '-flags', '+ilme+ildct', '-pix_fmt', 'yuv420p'],
   )
-  const path = await keep(await ffmpegHandler.extractVideoClip(source, { startS: 0, endS: 2 }))
+  const path = await make(source)
   const entries = 'stream=width,height,sample_aspect_ratio'
   expect(await media.ask(path, '-show_entries', entries)).toBe('1024,576,1:1')
   const { stderr } = await runFfmpeg(['-i', path, '-vf', 'idet', '-f', 'null', '-'])
@@ -169,16 +183,16 @@ test('a voice sample joins its stretches, is loud enough, and is kept by name', 
   )
 })
 
-test('a piece of an HDR film is as bright as the film on an ordinary screen', async () => {
+test.each(TO_SEND)('a %s of an HDR film is as bright as that on an ordinary screen', async (_, make) => {
   const light = ['-color_primaries', 'bt2020', '-color_trc', 'arib-std-b67', '-colorspace', 'bt2020nc']
   const source = await media.make(
     'paper.mp4',
     ...['-f', 'lavfi', '-i', 'color=black:s=160x90:r=25:d=2,format=yuv420p10le,geq=lum=721:cb=512:cr=512'],
     ...['-c:v', 'libx265', '-x265-params', 'log-level=error', ...light, '-color_range', 'tv'],
   )
-  const piece = await keep(await ffmpegHandler.extractVideoClip(source, { startS: 0.5, endS: 1.5 }))
-  const greys = await greyOf(media, piece)
-  await rm(piece)
-  expect(greys).toHaveLength(25)
+  const path = await make(source)
+  const greys = await greyOf(media, path)
+  await rm(path)
+  expect(greys).toHaveLength(50)
   expect(Math.abs(greys[0]! - 228)).toBeLessThan(4)
 })
