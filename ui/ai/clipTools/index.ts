@@ -1,3 +1,3 @@
 export { useAiJob } from './job'
 export { addAIResultToTrack } from './results'
-export { typeByName } from './source'
+export { typeByName, withFilm } from './source'

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { MediaItem, TimelineClip } from '@/common/project'
-import { withHeardPart, withShownPart } from './source'
+import { withFilm, withHeardPart, withShownPart } from './source'
 
 const film: MediaItem = {
   id: 'm',
@@ -55,6 +55,12 @@ it('a service gets pictures that any program shows right, also of a whole film',
   const traits = { hdr: 'hlg' } as MediaItem['traits']
   const { file } = await withShownPart(clip(0, 3600), { ...film, traits }, async (part) => part)
   expect(file).toMatchObject({ path: '/tmp/film-0-3600.mp4' })
+  const attached = {
+    file: { path: '/interview.mov', name: 'Interview.mov', type: '', size: 1 },
+    seconds: 3600,
+  }
+  expect(await withFilm({ ...attached, traits }, async (sent) => sent)).toEqual(file)
+  expect(await withFilm(attached, async (sent) => sent)).toBe(attached.file)
 })
 
 it.each([

@@ -2,7 +2,7 @@ import { contentTypeOf, filePathOf, isPlayedByPages, toLocalMediaUrl } from '@/c
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { clipFile, sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
-import { fileOnDisk, inPage, type Sendable } from '@/making/world/media'
+import { fileOnDisk, inPage, isOnDisk, type Sendable } from '@/making/world/media'
 
 type Source = Partial<Pick<TimelineClip, 'path' | 'url' | 'src' | 'title'>>
 type Medium = Partial<Pick<MediaItem, 'path' | 'url' | 'name' | 'duration'>> | null | undefined
@@ -53,6 +53,21 @@ function partOf(clip: TimelineClip, media: MediaItem | null, { around = 0, mayBe
   return isWhole && !mayBeAll ? null : { path: part.path, start, end }
 }
 
+async function withPiece<Result>(
+  { path, start: startS, end: endS }: { path: string; start: number; end: number },
+  name: string,
+  use: (piece: Sendable) => Promise<Result>,
+): Promise<Result> {
+  const { ffmpegEncodeAPI, fs } = desktop()
+  const cut = await ffmpegEncodeAPI.extractVideoClip(path, { startS, endS, keepAudio: true })
+  if (!cut.success || !cut.path) throw new Error('Der Ausschnitt dieses Clips konnte nicht gelesen werden.')
+  try {
+    return await use(await fileOnDisk(cut.path, name))
+  } finally {
+    await fs.deleteTemp(cut.path).catch(() => {})
+  }
+}
+
 interface ShownPart {
   file: Sendable
   /** Its first second in the film. */
@@ -71,16 +86,17 @@ export async function withShownPart<Result>(
 ): Promise<Result> {
   const part = partOf(clip, media, { mayBeAll: !isPlayedByPages({ traits: media?.traits }) })
   if (!part) return use({ file: await clipSource(clip, media), from: 0 })
-  const { path, start: startS, end: endS } = part
-  const { ffmpegEncodeAPI, fs } = desktop()
-  const cut = await ffmpegEncodeAPI.extractVideoClip(path, { startS, endS, keepAudio: true })
-  if (!cut.success || !cut.path) throw new Error('Der Ausschnitt dieses Clips konnte nicht gelesen werden.')
-  try {
-    return await use({ file: await fileOnDisk(cut.path, nameOf(clip, media)), from: startS })
-  } finally {
-    await fs.deleteTemp(cut.path).catch(() => {})
-  }
+  return withPiece(part, nameOf(clip, media), (file) => use({ file, from: part.start }))
 }
+
+/** Lends a whole film; one whose pictures or microphones others than players would take wrong is made anew for it. */
+export const withFilm = <Result>(
+  { file, seconds, traits }: { file: Sendable; seconds?: number; traits?: MediaItem['traits'] },
+  use: (film: Sendable) => Promise<Result>,
+): Promise<Result> =>
+  isOnDisk(file) && seconds && !isPlayedByPages({ traits })
+    ? withPiece({ path: file.path, start: 0, end: seconds }, file.name, use)
+    : use(file)
 
 const SOUND = { sampleRate: 44_100, channels: 2 }
 

@@ -1,4 +1,4 @@
-import type { MediaKind } from '@/common/project'
+import type { MediaItem, MediaKind } from '@/common/project'
 import type { Sendable } from '@/making/world/media'
 import type { ServiceJob } from './jobs/orders'
 
@@ -9,6 +9,7 @@ export interface GenerationAttachment {
   type: MediaKind
   /** Of a film or sound, where it is known. */
   seconds?: number
+  traits?: MediaItem['traits']
   previewUrl: string | null
 }
 

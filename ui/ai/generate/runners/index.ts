@@ -1,5 +1,6 @@
 import { loadCloud, THUMBNAIL_SIZES } from '@/making/generation'
 import { setUpCloudinary } from '@/ui/ai/backends'
+import { withFilm } from '@/ui/ai/clipTools'
 import type { Runner } from '../types'
 import { runAvatarGeneration } from './avatar'
 import { runImageGeneration } from './image'
@@ -12,7 +13,7 @@ const runThumbnailGeneration: Runner = async ({ attachment, prompt, model, ratio
   const text = prompt.trim()
   await setUpCloudinary()
   const { cloudinary } = await loadCloud()
-  const { url } = await cloudinary.generateThumbnail(attachment.file, {
+  const settings = {
     style: model ?? undefined,
     format: 'jpg',
     timestamp: 'auto',
@@ -20,9 +21,10 @@ const runThumbnailGeneration: Runner = async ({ attachment, prompt, model, ratio
     height,
     signal,
     ...(text && { textOverlay: { text } }),
-    onProgress: ({ phase, progress }) =>
+    onProgress: ({ phase, progress }: { phase: string; progress: number }) =>
       onProgress(Math.round(phase === 'uploading' ? progress * 0.4 : 40 + progress * 0.6)),
-  })
+  } as const
+  const { url } = await withFilm(attachment, (film) => cloudinary.generateThumbnail(film, settings))
   return { type: 'image', url, downloadName: `thumbnail-${model}.jpg` }
 }
 

@@ -2,6 +2,7 @@ import { nearestDuration, startFrameParams, type VideoEngine, videoEngineById } 
 import { loadCloud } from '@/making/generation'
 import { inEnglish } from '@/making/model'
 import { JobFailedError } from '@/making/world/services'
+import { withFilm } from '@/ui/ai/clipTools'
 import type { OnRunnerProgress, Runner, RunnerInput } from '../types'
 import { attachedFile } from './attached'
 import { waitingIn } from './waiting'
@@ -17,7 +18,7 @@ async function fromVideo(
   onProgress: OnRunnerProgress,
   onJob: (job: object) => void,
 ) {
-  const address = await runwayTools.uploadVideoToRunway(attachment!.file, { signal })
+  const address = await withFilm(attachment!, (film) => runwayTools.uploadVideoToRunway(film, { signal }))
   const { jobId } = await runwayTools.submitVideoToVideo(address, prompt)
   onJob({ id: jobId })
   return pollJob({
