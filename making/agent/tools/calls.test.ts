@@ -369,6 +369,17 @@ test('a composition is shown by its name, for its length, and never in itself', 
   expect((await add(inner!.id, open)).result.error).toContain('those that can: none')
 })
 
+test('a LUT can be taken away again', async () => {
+  const graded = await callTool('apply_lut', { clip_id: 'b', lut: 'bw' }, film())
+  const plain = await callTool('apply_look', { clip_id: 'b', look: 'none' }, graded.after)
+  expect(plain.result.warnings).toEqual([expect.stringContaining('LUT bw still colours it')])
+  const { result, after } = await callTool('apply_lut', { clip_id: 'b', lut: 'keine' }, graded.after)
+  expect(result).toMatchObject({ ok: true, lut: 'none' })
+  expect(clipOf(after, 'b').props!.simpleColor).toMatchObject({ lut: null })
+  const without = await callTool('apply_lut', { clip_id: 'b', lut: 'none' }, after)
+  expect(without.result.note).toBe('war schon so')
+})
+
 test('a font that may be missing is told', async () => {
   const font = { clipId: 'title', property: 'fontFamily', value: 'Comic Sans' }
   const { result } = await callTool('update_clip_prop', font, film())

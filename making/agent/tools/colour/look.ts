@@ -1,6 +1,6 @@
-import { COLOR_LOOKS, planLook, type simpleColorOf } from '@/common/editing/effects'
+import { COLOR_LOOKS, planLook, simpleColorOf } from '@/common/editing/effects'
 import type { AgentTool } from '../../types'
-import { listed, refuse } from '../input'
+import { listed, refuse, withWarnings } from '../input'
 import { findColorClip } from './clip'
 
 const IDS = COLOR_LOOKS.map(({ id }) => id)
@@ -27,10 +27,12 @@ export const applyLook: AgentTool = {
     project.apply(actions)
     const value = (actions[0] as { payload: { value: ReturnType<typeof simpleColorOf> } }).payload.value
     const { color, light, effects } = value.adjust ?? {}
+    const lut = look ? undefined : simpleColorOf(clip).lut?.filename
     return {
       clipId,
       look: look?.id ?? 'none',
       adjust: { color, light, fade: effects?.fade ?? 0 },
+      ...withWarnings(lut ? [`its LUT ${lut} still colours it — apply_lut with none takes that away`] : []),
       ...(actions.length > 1 && { farbraeder: look?.wheels ? 'set' : 'reset' }),
     }
   },

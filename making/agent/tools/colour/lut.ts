@@ -1,15 +1,16 @@
 import { isNumber } from '@/common/basics'
-import { simpleColorOf } from '@/common/editing/effects'
+import { planSimpleColor, simpleColorOf } from '@/common/editing/effects'
 import { LUT_LOOK_FILTERS, resolveLutLook } from '@/common/effects'
 import type { AgentTool } from '../../types'
 import { clampToRange, listed, refuse, withWarnings } from '../input'
 import { findColorClip } from './clip'
 
+const NO_LUT = /^(?:none|off|keine?r?|ohne|aus)$/i
 const BUILT_IN_LUTS = listed(Object.keys(LUT_LOOK_FILTERS))
 
 export const applyLut: AgentTool = {
   name: 'apply_lut',
-  description: `Colour LUT on a video/image clip (Eigenschaften › Video › Styles › LUT). Built-in: ${BUILT_IN_LUTS}; or the file name of a LUT the user imported (.cube/.3dl). intensity in percent, default 100.`,
+  description: `Colour LUT on a video/image clip (Eigenschaften › Video › Styles › LUT). Built-in: ${BUILT_IN_LUTS}; or the file name of a LUT the user imported (.cube/.3dl); "none" takes it away. intensity in percent, default 100.`,
   input: {
     clip_id: { type: 'string' },
     lut: { type: 'string' },
@@ -21,6 +22,10 @@ export const applyLut: AgentTool = {
     const clip = findColorClip(project, clipId)
     const lut = String(given ?? '').trim()
     if (!lut) refuse(`lut is required — one of ${BUILT_IN_LUTS}, or an imported LUT file name`)
+    if (NO_LUT.test(lut)) {
+      project.apply([planSimpleColor(clip, { lut: null })])
+      return { clipId, lut: 'none' }
+    }
     const notes: string[] = []
     const present = simpleColorOf(clip).lut?.intensity
     const usual = isNumber(present) ? Math.round(present * 100) : 100
