@@ -6,6 +6,7 @@ import {
   changed,
   disputedClip,
   mayChange,
+  remoteChange,
   sharedContent,
   withRemoteChange,
 } from '.'
@@ -73,6 +74,16 @@ test.each([
     }),
   )
   expect(disputedClip(one!, other!)).toBe('a')
+})
+
+test('a clip whose removal was refused is there once also in the steps before', () => {
+  const past = project([track('w', []), ...start().tracks])
+  const payload = { clipId: 'a', targetTrackId: 'w', newStart: 9 }
+  const moved = run(past, { type: 'MOVE_CLIP_BETWEEN_TRACKS', payload })
+  const without = run(moved, { type: 'DELETE_CLIP', payload: { clipId: 'a' } })
+  const refused = changeBetween(sharedContent(without), sharedContent(moved))!
+  const { tracks } = remoteChange(without, refused)(past)
+  expect(tracks.map(({ clips }) => clips.map(({ id }) => id))).toEqual([['a'], ['b']])
 })
 
 test('who removes an unused medium while somebody else puts it into the film is asked', () => {

@@ -88,13 +88,13 @@ export function changeOfPast(present: readonly Composition[], change: Change) {
     }
     for (const id of touched.keys()) {
       const [was, is, then] = [before.get(id), after.get(id), places.get(id)]
-      const isMoved = was && is && !isSamePlace(was, is)
-      if (then && (!is || isMoved)) listOf(then).removed.push(id)
+      const stays = was && is && isSamePlace(was, is)
+      if (then && !stays) listOf(then).removed.push(id)
       if (is && !was) add(is, is.clip)
       else if (is && was && then) {
         const clip = withEdit(then.clip, was.clip, is.clip)
-        if (isMoved) add(is, clip)
-        else listOf(then).inside[id] = { to: clip }
+        if (stays) listOf(then).inside[id] = { to: clip }
+        else add(is, clip)
       }
     }
     const there = changed(past, rest)
