@@ -76,3 +76,30 @@ test.each([
   await ask(await ask(left, 'Mehr Dampf'), 'Ohne Dampf')
   expect(known).toEqual([undefined, { id: 1 }, undefined])
 })
+
+test('of two chats that have clips of one film made again, the second waits for the first', async () => {
+  const { fs } = filesInMemory()
+  vi.stubGlobal('desktopApi', { fs: asDesktopFs(fs) })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  const shots = { s1: shot('s1'), s2: shot('s2') }
+  const manifest = {
+    ...createManifest({ runId: 'shared', brief: DEFAULT_AUTO_BRIEF }),
+    assets: { shots, lines: {}, sfx: {} },
+  } as unknown as AutoVideoManifest
+  const seen: string[] = []
+  const ask = (shotId: string, signal = new AbortController().signal) =>
+    runRework({
+      projectPath: '/p',
+      manifest,
+      shotId,
+      note: 'Mehr Dampf',
+      io: { nextMsgId: () => 'm', pushMessage() {}, patchMessage() {} } as unknown as RunIo,
+      ctl: { signal, setLabel() {}, setStatus() {} } as unknown as RunControl,
+      async createDeps() {
+        seen.push(`${shotId} begins`)
+        return {} as AutoDeps
+      },
+    }).catch(() => seen.push(`${shotId} ends`))
+  await Promise.all([ask('s1'), ask('s3', AbortSignal.abort()), ask('s2')])
+  expect(seen).toEqual(['s3 ends', 's1 begins', 's1 ends', 's2 begins', 's2 ends'])
+})

@@ -1,5 +1,6 @@
+import { untilAborted } from '@/common/async'
 import { estimateRun } from '@/common/generation'
-import { acquireRunLane } from '@/making/generation'
+import { acquireRunLane, createLane } from '@/making/generation'
 import { type RunControl, type RunIo, runSteps } from '@/making/runs'
 import { registerFile } from '@/making/world/media'
 import { initKeyStatus } from '@/making/world/proxy'
@@ -87,8 +88,25 @@ export interface Remade {
   noise: { was: string; now: SoundAsset } | null
 }
 
+/** Of each film one clip at a time: the record that one keeps has what the one before has made. */
+const lanes = new Map<string, ReturnType<typeof createLane>>()
+
 /** Makes one clip of an automatic film again and brings it among the project's media; fails with the reason. */
 export async function runRework(rework: Rework): Promise<Remade> {
+  const { manifest, ctl } = rework
+  const lane = lanes.get(manifest.runId) ?? createLane()
+  lanes.set(manifest.runId, lane)
+  const { ahead, ready, abandon } = lane.enter()
+  try {
+    if (ahead > 0) ctl.setLabel('Wartet, bis ein anderer Clip dieses Films neu ist')
+    await untilAborted(ready, ctl.signal)
+    return await remake(rework)
+  } finally {
+    abandon()
+  }
+}
+
+async function remake(rework: Rework): Promise<Remade> {
   const { projectPath, shotId, note, io, ctl, createDeps = createAutoDeps } = rework
   const fs = createDefaultFs()
   // The same request may have had another of its clips made again since.
