@@ -2,7 +2,9 @@ import { fitWithin } from '@/common/geometry'
 import { asGraphicDocument, getGraphicExportMeta } from '@/common/graphics'
 import { secondsToTicks } from '@/common/time'
 import { desktop } from '@/host/bridge'
+import { currentProject } from '@/making/world/projects'
 import { toJpeg } from '@/ui/pictures'
+import { loadProjects } from '@/ui/projects'
 import { drawGraphicPicture } from '@/ui/render/graphics'
 
 const LONGER_SIDE = 640
@@ -36,6 +38,8 @@ export async function keepCover(projectPath: string, document: unknown) {
     if (!picture || last !== doc) return
     const answer = await projectAPI.setThumbnail(projectPath, marked(picture))
     if (!answer.success) console.warn('[Graphic] No cover:', answer.error)
+    // Whoever left meanwhile sees the home page, with the picture of before.
+    else if (currentProject.get()?.path !== projectPath) await loadProjects()
   } catch (error) {
     console.warn('[Graphic] No cover:', error)
   }
