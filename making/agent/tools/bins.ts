@@ -40,6 +40,13 @@ export const manageBin: AgentTool = {
       if (!title) refuse('name is required to create a bin')
       if (binId && !state.mediaBins.some(({ id }) => id === binId)) refuse(`bin ${binId} not found`)
       if (unknown) refuse(`unknown media ids: ${unknown}`)
+      const present = state.mediaBins.find(
+        (bin) => bin.name.toLowerCase() === title.toLowerCase() && (bin.parentId ?? '') === (binId ?? ''),
+      )
+      if (present) {
+        project.apply(moves(mediaIds, present.id))
+        return { bin_id: present.id, moved: mediaIds.length, note: `bin "${present.name}" was there already` }
+      }
       const id = `bin_${Date.now()}_${Math.random().toString(36).slice(2, 9).padEnd(7, '0')}`
       const payload = { id, name: title, ...(binId && { parentId: binId }) }
       project.apply([{ type: 'CREATE_BIN', payload }, ...moves(mediaIds, id)])

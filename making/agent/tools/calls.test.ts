@@ -369,6 +369,16 @@ test('a composition is shown by its name, for its length, and never in itself', 
   expect((await add(inner!.id, open)).result.error).toContain('those that can: none')
 })
 
+test('a bin that is there already is filled, and not made twice', async () => {
+  const sort = (name: string, id: string, state: EditorState) =>
+    callTool('manage_bin', { action: 'create', name, media_ids: [id] }, state)
+  const first = await sort('Fotos', 'p', film())
+  const { result, after } = await sort('fotos', 'm', first.after)
+  expect(result).toMatchObject({ ok: true, bin_id: first.result.bin_id, moved: 1 })
+  expect(after.mediaBins.find(({ name }) => name === 'Fotos')!.mediaIds).toEqual(['p', 'm'])
+  expect(after.mediaBins).toHaveLength(first.after.mediaBins.length)
+})
+
 test('a LUT can be taken away again', async () => {
   const graded = await callTool('apply_lut', { clip_id: 'b', lut: 'bw' }, film())
   const plain = await callTool('apply_look', { clip_id: 'b', look: 'none' }, graded.after)
