@@ -336,11 +336,10 @@ test.each<[string, ToolInput, string | undefined]>([
 ])('%s %j tells which titles no longer lie over their picture', async (name, input, warning) => {
   const words = [clip('title', 7, 2, { type: 'text' }), clip('logo', 9, 3, { type: 'text' })]
   const row = track('t1', [clip('a', 0, 6), clip('b', 6, 4), clip('c', 10, 4)])
-  const { result } = await callTool(
-    name,
-    input,
-    project([track('w', words, { type: 'text' }), row], { media }),
-  )
+  const own = track('own', [clip('sound', 7, 2, { type: 'audio' })], { type: 'audio' })
+  const linkedPairs = [{ id1: 'title', id2: 'sound', videoClipId: 'title', audioClipId: 'sound' }]
+  const tracks = [track('w', words, { type: 'text' }), row, own]
+  const { result } = await callTool(name, input, project(tracks, { media, linkedPairs }))
   expect(result.warnings).toEqual(
     warning && [expect.stringMatching(`^title stayed where they were.*${warning}`)],
   )

@@ -13,13 +13,16 @@ const lieOver = (picture: TimelineClip, clip: TimelineClip) =>
   clip.start > picture.start - CUT_TOLERANCE_S && clipEnd(clip) < clipEnd(picture) + CUT_TOLERANCE_S
 
 /** Told of titles, subtitles and sounds that belong to one picture and stayed where they were when it moved. */
-export function leftBehindWarnings(before: Tracks, after: Tracks): string[] {
+export function leftBehindWarnings(before: EditorState, after: Tracks): string[] {
   const starts = new Map(after.tracks.flatMap(({ clips }) => clips.map(({ id, start }) => [id, start])))
   const movedBy = ({ id, start }: TimelineClip) => thousandths((starts.get(id) ?? start) - start)
   const moved = clipsWhere(before, true).filter((clip) => Math.abs(movedBy(clip)) > CUT_TOLERANCE_S)
   if (moved.length === 0) return []
   const left = new Map<number, string[]>()
+  // They go with their picture.
+  const led = new Set(before.linkedPairs.map(({ audioClipId }) => audioClipId))
   for (const clip of clipsWhere(before, false)) {
+    if (led.has(clip.id)) continue
     const picture = starts.get(clip.id) === clip.start && moved.find((one) => lieOver(one, clip))
     if (picture) left.set(movedBy(picture), [...(left.get(movedBy(picture)) ?? []), clip.id])
   }
