@@ -16,6 +16,7 @@ test('a project is shared once, and no longer than the page that shares it', asy
   const page = { notify() {}, notifyKey() {}, gone: gone.signal } as Sender
   const share = async () => {
     const { links } = (await runHandler(page, 'collaboration:share', [])) as { links: { owner: string } }
+    expect(new URL(links.owner).hostname, 'also without a network').toBe('127.0.0.1')
     return Number(new URL(links.owner).port)
   }
   const [first, second] = await Promise.all([share(), share()])

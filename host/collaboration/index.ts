@@ -33,7 +33,11 @@ export function registerCollaborationHandlers() {
       return started
     })
     const links = Object.fromEntries(
-      COLLABORATION_ROLES.map((role) => [role, `ws://${ownAddress()}:${port}${pathOf[role]}`]),
+      COLLABORATION_ROLES.map((role) => {
+        // Whoever holds the session goes on when the network is away or another one.
+        const address = role === 'owner' ? '127.0.0.1' : ownAddress()
+        return [role, `ws://${address}:${port}${pathOf[role]}`]
+      }),
     ) as Record<CollaborationRole, string>
     return { success: true as const, links }
   })
