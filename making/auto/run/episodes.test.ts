@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { ReferenceStory } from '@/making/script'
+import { EMPTY_STYLE, type ReferenceStory } from '@/making/script'
 import { BAKERY, sampleAnswer } from '@/platform/standins/llm/samples'
 import type { AutoBrief } from '../brief'
 import type { ReferenceStyle } from '../records'
@@ -14,13 +14,18 @@ interface Outline {
 
 test('people look in each episode after one reference film as in the one before, and as was ordered', async () => {
   const reference = { kind: 'video', name: 'dance.mp4', sourcePath: '/dance.mp4' } as AutoBrief['reference']
-  const people = ['a tall dancer', 'a blonde woman'].map((looks, at) => ({
+  const dancers = ['a tall dancer', 'a blonde woman'].map((looks, at) => ({
     label: `F${at}`,
     name: `Figure ${at}`,
     looks,
     seen: 9 - at,
   }))
-  const story = { text: 'Two dancers', people, transcriptLines: [], shots: [] } as unknown as ReferenceStory
+  const story = {
+    text: 'Two dancers',
+    people: dancers,
+    transcriptLines: [],
+    shots: [],
+  } as unknown as ReferenceStory
   let { files } = ordered({})
   const episode = async (
     runId: string,
@@ -28,7 +33,8 @@ test('people look in each episode after one reference film as in the one before,
     write: (entities: Outline['entities']) => unknown,
   ) => {
     const { run, ...from } = ordered({ ...BAKERY.brief, engineId: 'ltx-2.5-local', prompt, reference })
-    const referenceStyle = { reference, story, styleBible: null, rhythm: null } as ReferenceStyle
+    const styleBible = { ...EMPTY_STYLE, look: 'live action' }
+    const referenceStyle = { reference, story, styleBible, rhythm: null } as ReferenceStyle
     const { state, kills } = await makeFilm(
       { ...from, files, run: { ...run, runId, referenceStyle } },
       (request) => {
@@ -39,11 +45,9 @@ test('people look in each episode after one reference film as in the one before,
       },
     )
     files = kills.at(-1)!.files
-    return Object.fromEntries(
-      state.storyboard!.entities.flatMap(({ kind, name, descriptor }) =>
-        kind === 'character' ? [[name, descriptor]] : [],
-      ),
-    )
+    const { entities, styleBible: drawn } = state.storyboard!
+    const people = entities.filter(({ kind }) => kind === 'character')
+    return Object.fromEntries([['look', drawn.look], ...people.map((one) => [one.name, one.descriptor])])
   }
   const withRedHair = (entities: Outline['entities']) =>
     entities.map((entity) =>
@@ -51,8 +55,11 @@ test('people look in each episode after one reference film as in the one before,
         ? { ...entity, descriptor: 'a tall dancer with red hair', change: 'red hair' }
         : entity,
     )
-  const looks = { Vera: 'a tall dancer with red hair', Toni: 'a blonde woman' }
-  expect(await episode('e1', 'Zwei Schwestern backen, Vera hat rote Haare', withRedHair)).toEqual(looks)
+  const look = 'intimate night drama, oven light, flour in the air'
+  const looks = { look, Vera: 'a tall dancer with red hair', Toni: 'a blonde woman' }
+  expect(await episode('e1', 'Zwei Schwestern backen, Vera hat rote Haare. Als Anime', withRedHair)).toEqual(
+    looks,
+  )
   expect(await episode('e2', 'Nächste Folge: Der Käufer', (entities) => entities.toReversed())).toEqual(looks)
   // Nobody new gets the face of somebody who pauses.
   const withBert = (entities: Outline['entities']) =>

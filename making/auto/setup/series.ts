@@ -21,18 +21,31 @@ const SUMMARY_LETTERS = 1800
 /** Tells one reference film from another. */
 export const beginningOf = ({ text }: Pick<ReferenceStory, 'text'>): string => text.slice(0, PREMISE_LETTERS)
 
-/** The people of a series that was made after the same reference film as this episode. */
-export const playedIn = ({ referenceStyle, series }: AutoVideoManifest): readonly Entity[] => {
+type AfterFilm = Pick<AutoVideoManifest, 'referenceStyle' | 'series'>
+
+/** Whether the series has an episode after the same reference film already. */
+export const isAfterSameFilm = ({ referenceStyle, series }: AfterFilm): boolean => {
   const story = referenceStyle?.story
-  return story && series?.madeAfter === beginningOf(story) ? series.cast : []
+  return Boolean(story && series?.madeAfter === beginningOf(story))
+}
+
+/** The people of a series that was made after the same reference film as this episode. */
+export const playedIn = (run: AfterFilm): readonly Entity[] =>
+  isAfterSameFilm(run) ? (run.series?.cast ?? []) : []
+
+/** A film that is retold as an anime stays one in the next episode. */
+function withOwnLook(run: AfterFilm): AfterFilm['referenceStyle'] {
+  const { referenceStyle, series } = run
+  const look = series?.styleBible?.look
+  const isOther = look && !look.startsWith(referenceStyle?.styleBible?.look ?? '')
+  return referenceStyle && isOther && isAfterSameFilm(run)
+    ? { ...referenceStyle, styleBible: null }
+    : referenceStyle
 }
 
 /** Whether a film goes on behind its reference, instead of telling that again: a series has told it by then. */
-export const goesOnAfter = ({ brief, referenceStyle, series }: AutoVideoManifest): boolean => {
-  const story = referenceStyle?.story
-  if (!story) return false
-  return detectEpisodeRequest(brief.prompt) !== null || series?.madeAfter === beginningOf(story)
-}
+export const goesOnAfter = (run: AutoVideoManifest): boolean =>
+  Boolean(run.referenceStyle?.story && detectEpisodeRequest(run.brief.prompt)) || isAfterSameFilm(run)
 
 type ChosenBy = 'folder' | 'order' | 'reference' | 'title' | 'newest' | null
 
@@ -138,12 +151,12 @@ async function ofRequest(run: AutoVideoManifest, deps: Files): Promise<Choice> {
 export async function chooseSeries(
   run: AutoVideoManifest,
   deps: Files,
-): Promise<Pick<AutoVideoManifest, 'brief' | 'series' | 'designedVoices'>> {
-  const { brief, details } = run
+): Promise<Pick<AutoVideoManifest, 'brief' | 'series' | 'referenceStyle' | 'designedVoices'>> {
+  const { brief, details, referenceStyle } = run
   const { projectFolder } = brief
   const next = (details?.episodes.length ?? 0) + 1
   if (!factsOf(run).type.dialogue)
-    return { brief: projectFolder ? { ...brief, episodeNo: next } : brief, series: null }
+    return { brief: projectFolder ? { ...brief, episodeNo: next } : brief, series: null, referenceStyle }
 
   const { series, chosenBy } = await (projectFolder ? ofFolder : ofRequest)(run, deps)
   const episodeNo = Math.max(nextEpisodeNumber(series), projectFolder ? next : 1)
@@ -168,6 +181,7 @@ export async function chooseSeries(
   return {
     brief: { ...brief, seriesId: series.id, episodeNo },
     series,
+    referenceStyle: withOwnLook({ referenceStyle, series }),
     // People sound as they did before.
     designedVoices: series.voices as AutoVideoManifest['designedVoices'],
   }
