@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { SeriesBible } from '@/making/script'
 import type { AutoDeps } from '../../deps'
 import type { AutoVideoManifest } from '../../records'
 import { sheets } from '../../steps/sheets'
@@ -26,11 +27,19 @@ const state = {
 } as unknown as Partial<AutoVideoManifest>
 
 /** Frames are named after their moment; the one at 1 s is too dark. */
-async function drawAfterFilm(engines: string[]) {
+async function drawAfterFilm(
+  engines: string[],
+  more: Partial<AutoVideoManifest> = {},
+  review?: AutoDeps['awaitReview'],
+) {
   return drawAll({
     steps: [sheets],
     engines,
-    state: { ...state, brief: { ...storyboard!.brief, reference: { sourcePath: '/film.mp4' } } as never },
+    state: {
+      ...state,
+      ...more,
+      brief: { ...storyboard!.brief, reference: { sourcePath: '/film.mp4' } } as never,
+    },
     deps: {
       async extractFrameAt(_, t) {
         const base64 = btoa(`frame ${t}`)
@@ -38,6 +47,7 @@ async function drawAfterFilm(engines: string[]) {
       },
       measureStill: async ({ base64 }) => ({ mean: atob(base64) === 'frame 1' ? 29 : 30, thumb: [] }),
       vision: null,
+      awaitReview: review,
     } satisfies Partial<AutoDeps>,
   })
 }
@@ -56,6 +66,32 @@ test('who plays somebody in the reference film lends them the face, and its room
   expect(after.references.film!.looks).toMatchObject([{ role: 'medium', t: 7 }])
   expect(notes).toContain('Orte aus der Vorlage — nicht verwendet: Hauptraum bei 1,0 s: zu dunkel.')
   expect(notes.join()).toContain('Ben (Ein Bote): die Analyse hat kein Gesicht von Ein Bote')
+})
+
+test.each([
+  ['its own place of the film', null, ['frame 2', 'frame 10']],
+  ['none that an earlier episode has had', '', [undefined, undefined]],
+])('each place is drawn after %s', async (_, madeAfter, frames) => {
+  const [first, second] = state.storyboard!.scenes
+  const yard = storyboard!.entities.find(({ id }) => id === 'yard')!
+  const street = { ...yard, id: 'street', name: 'Gasse', descriptor: 'the hall of a market' }
+  const { orders } = await drawAfterFilm(
+    [QWEN],
+    {
+      storyboard: {
+        ...state.storyboard!,
+        entities: [...state.storyboard!.entities, street],
+        scenes: [first!, { ...second!, environmentId: 'street' }],
+      },
+      series: { packs: {}, madeAfter } as unknown as SeriesBible,
+    },
+    async () => ({ approved: true, flags: [] }),
+  )
+  const drawnAfter = (name: string) => {
+    const [picture] = orders.find(({ prompt }) => prompt.split('\n')[0]!.includes(name))!.references ?? []
+    return picture && atob(picture.base64)
+  }
+  expect(['Hof', 'Gasse'].map(drawnAfter)).toEqual(frames)
 })
 
 test('an engine that reads only words leaves the faces to another one', async () => {

@@ -28,7 +28,11 @@ export function hasFilm(run: AutoVideoManifest, deps: AutoDeps): boolean {
 }
 
 /** Each place from all sides that the film shows. */
-async function readRooms(film: Film, places: readonly Entity[]): Promise<Record<string, RoomView[]>> {
+async function readRooms(
+  film: Film,
+  places: readonly Entity[],
+  times: Readonly<Record<string, number>>,
+): Promise<Record<string, RoomView[]>> {
   const { story, deps, ctl } = film
   const rooms: Record<string, RoomView[]> = {}
   for (const place of places) {
@@ -36,6 +40,7 @@ async function readRooms(film: Film, places: readonly Entity[]): Promise<Record<
     const views = await pickRoomViews({
       story,
       place,
+      at: times[place.id],
       frameAt: (t) => film.frameAt(t, place.name, []),
       ask: deps.vision?.ask,
       throwIfStopped: ctl.throwIfStopped,
@@ -83,7 +88,7 @@ export async function readFilm(
 
   const notes: string[] = []
   const { room, looks: styleFrames } = await readLook(film, shelf, notes)
-  const places = await readPlaces(film, missing('environment'), room, notes)
+  const { looks: places, times } = await readPlaces(film, missing('environment'), room, notes)
   const things = await readThings(film, missing('object'), notes)
   const looks: Record<string, Picture[]> = { ...places, ...things }
   for (const entity of run.storyboard!.entities) {
@@ -93,6 +98,7 @@ export async function readFilm(
   if (notes.length > 0)
     deps.tell({ phase: 'warning', message: `Orte aus der Vorlage — nicht verwendet: ${notes.join('; ')}.` })
   const { faces, faceViews } = await readFaces(film, people, shelf)
-  const roomFrames = wantsSheets(run, deps) ? await readRooms(film, missing('environment')) : {}
+  const seen = missing('environment').filter(({ id }) => places[id])
+  const roomFrames = wantsSheets(run, deps) ? await readRooms(film, seen, times) : {}
   return { styleFrames, looks, faces, faceViews, roomFrames }
 }

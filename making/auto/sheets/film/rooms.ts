@@ -52,6 +52,8 @@ const sameRoomQuestion = ({ name }: Pick<Entity, 'name'>): string =>
 interface RoomQuestion {
   story: ReferenceStory
   place: Pick<Entity, 'id' | 'name'>
+  /** When the film shows it; without a moment, it is the main room. */
+  at?: number
   frameAt(t: number): Promise<Picture | null>
   ask?: VisionServices['ask'] | null
   onError(text: string): void
@@ -63,7 +65,7 @@ interface RoomQuestion {
 export async function pickRoomViews(question: RoomQuestion): Promise<RoomView[]> {
   const { story, place, frameAt, ask, onError, throwIfStopped, mask = greyOutPeople } = question
   const shotAt = (t: number) => story.shots.find(({ start, end }) => t >= start && t <= end)
-  const [wished] = story.candidateTimes
+  const wished = question.at ?? story.candidateTimes[0]
   const shot = wished === undefined ? undefined : shotAt(wished)
   const nearest = shot
     ? momentsOf(shot).reduce((best, one) =>
