@@ -6,6 +6,26 @@ const MOST = 0xffff_ffff
 /** Names are UTF-8. */
 const FLAGS = 0x0800
 
+/** Bytes that are read at once. */
+const PIECE = 1024 * 1024
+
+/** A file from its beginning on. The next piece is read while one is used, which is overwritten then. */
+async function* piecesOf(file: FileHandle) {
+  let [next, other] = [Buffer.allocUnsafe(PIECE), Buffer.allocUnsafe(PIECE)]
+  const read = () => {
+    const reading = file.read(next, 0, PIECE, null)
+    reading.catch(() => {}) // told when it is its turn
+    return reading
+  }
+  for (let reading = read(); ; ) {
+    const piece = next.subarray(0, (await reading).bytesRead)
+    if (!piece.length) return
+    ;[next, other] = [other, next]
+    reading = read()
+    yield piece
+  }
+}
+
 interface Entry {
   name: Buffer
   crc: number
@@ -108,7 +128,7 @@ export class ZipWriter {
     }
     const isLong = size >= MOST
     await this.append(this.header(entry, isLong))
-    for await (const chunk of file.createReadStream({ highWaterMark: 1024 * 1024, autoClose: false })) {
+    for await (const chunk of piecesOf(file)) {
       entry.crc = crc32(chunk, entry.crc)
       entry.size += chunk.length
       await this.append(chunk)
