@@ -25,6 +25,9 @@ export function removeOldMedia() {
   }
 }
 
+/** Tests may have a folder for temporary files of their own. */
+const TEMPORARY = tmpdir()
+
 /** Where files of this process were made to, with the time of their last change: what is made of them is kept, too. */
 const made = new Map<string, { name: string; changed: number }>()
 
@@ -38,7 +41,7 @@ function orderOf(options: readonly string[]): string | null {
   const order = options.map((option, at) =>
     options[at - 1] === '-i' && options[at - 2] !== 'lavfi' ? nameOfMade(option) : option,
   )
-  return order.some((option) => option?.includes(tmpdir()) ?? true) ? null : JSON.stringify(order)
+  return order.some((option) => option?.includes(TEMPORARY) ?? true) ? null : JSON.stringify(order)
 }
 
 /** Makes a file, or copies it from an earlier run whose options were the same. */
