@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import { expect, test } from 'vitest'
 import { prepareTestMedia } from '@/tests/fixtures/media'
 import { runFfmpeg } from '../run/programs'
@@ -6,13 +7,20 @@ import { readFrom } from './readFrom'
 const media = prepareTestMedia()
 const FPS = 25
 
-/** The number of the first picture that is read from there on. */
-async function pictureAt(film: string, time: number) {
-  const { seek, picture } = await readFrom(film, time)
-  const filters = [...picture, 'scale=2:2:flags=area', 'format=yuv420p'].join()
-  const options = ['-v', 'error', ...seek, '-i', film, '-map', '0:V:0', '-vf', filters, '-frames:v', '1']
-  const { stdout } = await runFfmpeg([...options, '-f', 'rawvideo', '-'])
-  return stdout.length ? Math.round((stdout[0]! - 20) / 2) : null
+/** The numbers of the first pictures that are read from some moments on, all by one start of FFmpeg. */
+async function picturesAt(film: string, times: readonly number[]) {
+  const [inputs, outputs, files]: string[][] = [[], [], []]
+  for (const [at, time] of times.entries()) {
+    const { seek, picture } = await readFrom(film, time)
+    const filters = [...picture, 'scale=2:2:flags=area', 'format=yuv420p'].join()
+    const file = media.path(`first-${at}`)
+    inputs!.push('-threads', '1', ...seek, '-i', film)
+    outputs!.push('-map', `${at}:V:0`, '-vf', filters, '-frames:v', '1', '-f', 'rawvideo', file)
+    files!.push(file)
+  }
+  await runFfmpeg(['-v', 'error', '-y', '-filter_threads', '1', ...inputs!, ...outputs!])
+  const pictures = await Promise.all(files!.map((file) => readFile(file)))
+  return pictures.map(([grey]) => (grey === undefined ? null : Math.round((grey - 20) / 2)))
 }
 
 const x264 = (...more: string[]) => ['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '10', ...more]
@@ -31,13 +39,7 @@ test('a picture that stands for long is found in the middle of its time', async 
     ...['-f', 'lavfi', '-i', `color=black:s=64x64:r=${FPS}:d=4,format=yuv420p`],
     ...['-vf', "geq=lum='20+2*N':cb=128:cr=128,select='lt(n,25)+gt(n,80)'", '-vsync', 'vfr', ...x264()],
   )
-  for (const [time, shown] of [
-    [0.5, 12],
-    [1.5, 24],
-    [3, 24],
-    [3.4, 85],
-  ] as const)
-    expect(await pictureAt(film, time)).toBe(shown)
+  expect(await picturesAt(film, [0.5, 1.5, 3, 3.4])).toEqual([12, 24, 24, 85])
 })
 
 test.each([
@@ -60,10 +62,7 @@ test.each([
     ...['-f', 'lavfi', '-i', 'sine=d=4'],
     ...['-vf', "geq=lum='20+2*N':cb=128:cr=128", ...options],
   )
-  const wrong: string[] = []
-  for (const place of [1, 12, 23, 24, 25, 26, 49, 50, 74, 98]) {
-    const first = await pictureAt(film, (place - 0.5) / FPS)
-    if (first !== place) wrong.push(`${place}: ${first}`)
-  }
-  expect(wrong).toEqual([])
+  const places = [1, 12, 23, 24, 25, 26, 49, 50, 74, 98]
+  const times = places.map((place) => (place - 0.5) / FPS)
+  expect(await picturesAt(film, times)).toEqual(places)
 })
