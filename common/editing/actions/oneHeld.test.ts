@@ -115,12 +115,16 @@ test('two pictures of which one is locked are held back by that, not by their so
   expect(run(state, join)).toBe(state)
 })
 
-test.each(['LIFT_RANGE', 'EXTRACT_RANGE'] as const)(
-  '%s leaves the sound that outlasts a locked picture',
-  (type) => {
+test.each([
+  ['LIFT_RANGE', { locked: true }, {}],
+  ['EXTRACT_RANGE', { locked: true }, {}],
+  ['EXTRACT_RANGE', {}, { locked: true }],
+] as const)(
+  '%s leaves the sound that outlasts a locked picture (clip %j, track %j)',
+  (type, ofClip, ofTrack) => {
     const state = project(
       [
-        track('v1', [clip('picture', 0, 2, { type: 'video', locked: true })]),
+        track('v1', [clip('picture', 0, 2, { type: 'video', ...ofClip })], ofTrack),
         track('a1', [clip('sound', 0, 4, { type: 'audio' })]),
       ],
       { linkedPairs: [linkPair('picture', 'sound')] },
@@ -143,4 +147,30 @@ test.each([
   const nudge: EditorAction = { type: 'NUDGE_CLIPS', payload: { clipIds, by: 1 } }
   expect(layout(run(state, nudge), 'a1')).toBe(sounds)
   expect(isHeldByLock(state, nudge)).toBe(clipIds.length === 2)
+})
+
+const ofClip = (type: string, more = {}) => ({ type, payload: { clipId: 'A', ...more } }) as EditorAction
+
+test.each<[string, EditorAction, boolean]>([
+  ['moved', { type: 'NUDGE_CLIPS', payload: { clipIds: ['A'], by: 1 } }, false],
+  ['slipped', ofClip('SLIP_CLIP', { slipAmount: 1 }), false],
+  ['sped up', ofClip('UPDATE_CLIP_SPEED', { speed: { mode: 'standard', rate: 2 } }), false],
+  ['run backwards', ofClip('UPDATE_CLIP_REVERSED', { isReversed: true, reversedMediaPath: '/b.mp4' }), false],
+  ['moved by its sound', { type: 'NUDGE_CLIPS', payload: { clipIds: ['a'], by: 1 } }, false],
+  ['cut', ofClip('SPLIT_CLIP', { splitTime: 5 }), true],
+  ['deleted', ofClip('DELETE_CLIP'), true],
+])('a picture beside its locked sound can be %s: %j, %s', (_, action, isDone) => {
+  const source = { mediaId: 'film', inPoint: 10, sourceIn: 10, outPoint: 14, sourceOut: 14 }
+  const state = project(
+    [
+      track('v2', [clip('A', 4, 4, { type: 'video', ...source })]),
+      track('a1', [clip('a', 4, 4, { type: 'audio', ...source })], { type: 'audio', locked: true }),
+    ],
+    {
+      linkedPairs: [linkPair('A', 'a')],
+      media: [{ id: 'film', name: 'Film', type: 'video', duration: 60 }],
+    },
+  )
+  expect(run(state, action) !== state).toBe(isDone)
+  expect(isHeldByLock(state, action)).toBe(!isDone)
 })

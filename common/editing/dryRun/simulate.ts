@@ -50,7 +50,10 @@ const refuse = (code: string, message: string): Verdict => ({ status: 'rejected'
 function unchanged(state: EditorState, action: EditorAction, payload: Record<string, unknown>): Verdict {
   const named = typeof payload.clipId === 'string' ? findClip(state.tracks, payload.clipId) : null
   if (isHeldByLock(state, action) || (named && isHeld(named.track, named.clip)))
-    return refuse('LOCKED', `${action.type} would change what is locked — unlock the clip or its track first`)
+    return refuse(
+      'LOCKED',
+      `${action.type} would change what is locked, or part a picture from its locked sound — unlock the clip or its track first`,
+    )
   for (const [field, word, code] of NAMED) {
     const id = payload[field]
     if (typeof id !== 'string') continue

@@ -35,6 +35,8 @@ interface WaitingStep extends OpenStep {
   settle?: readonly EditorAction[]
   /** All that came since it began, to be done again when somebody else's edit slides beneath. */
   log: EditorAction[]
+  /** People have been told that a lock holds it: once is enough, however far the hand goes on. */
+  isTold?: true
 }
 
 /** A step, with the state that it began from: selection and In and Out points may have changed since the last one. */
@@ -129,13 +131,19 @@ export function createEditorHistory(
     }, HISTORY_MERGE_MS)
   }
 
+  function tellHeld(action: EditorAction) {
+    if (!onHeld || waiting?.isTold || !isHeldByLock(state, action)) return
+    onHeld()
+    if (waiting && waiting.mergeKey === undefined) waiting.isTold = true
+  }
+
   /** Reduces one change and notes it where it belongs to. */
   function change(action: EditorAction) {
     const definition = definitionOf(action.type)
     if (!definition) throw new Error(`Unknown action ${action.type}`)
     const before = state
     state = reduce(state, action)
-    if (state === before && onHeld && definition.undo !== 'none' && isHeldByLock(state, action)) onHeld()
+    if (state === before && definition.undo !== 'none') tellHeld(action)
     waiting?.log.push(action)
     const done = innermost(action)
     if (definitionOf(done.type)?.undo === 'none') return

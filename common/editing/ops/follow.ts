@@ -38,7 +38,7 @@ const endTogether = (a: TimelineClip, b: TimelineClip) => Math.abs(clipEnd(a) - 
 export const isTrimmed = (old: TimelineClip, now: TimelineClip) =>
   !isSame(old.duration, now.duration) || !hasSameRange(old, now) || old.speed !== now.speed
 
-const sourceOf = ({ mediaId, url, path }: TimelineClip) => mediaId ?? url ?? path
+export const sourceOf = ({ mediaId, url, path }: TimelineClip) => mediaId ?? url ?? path
 
 /** Whether a clip runs the other way now, or plays another copy that does. */
 const isTurned = (old: TimelineClip, now: TimelineClip) =>

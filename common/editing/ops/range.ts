@@ -1,9 +1,8 @@
 import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { pieceOf } from './cut'
 import { editTime } from './editTime'
-import { allClips } from './find'
 import { soundsOfAll } from './links'
-import { isClipLocked, isHeld } from './locks'
+import { isHeld } from './locks'
 import { replaceClips } from './replace'
 
 export const RANGE_EPSILON = 0.000001
@@ -65,9 +64,7 @@ function lift(
 /** Takes a range out of all that is not locked, or beside a locked picture, and leaves the gap. */
 export function liftFree(state: EditorState, range: TimeRange, trackIds?: string[]): EditorState {
   const locked = new Set(
-    allClips(state.tracks)
-      .filter(isClipLocked)
-      .map(({ id }) => id),
+    state.tracks.flatMap((track) => track.clips.filter((clip) => isHeld(track, clip)).map(({ id }) => id)),
   )
   const beside = soundsOfAll(state, locked)
   return lift(

@@ -1,5 +1,6 @@
 import { withIdsFrom } from '@/common/basics'
 import { createEditorState, type EditorState } from '@/common/project'
+import { staysBesideLocked } from '../ops/besideLocked'
 import { cutSoundsFollow } from '../ops/cutSounds'
 import { soundsCutWithPictures } from '../ops/cutWithPictures'
 import { soundsFollow } from '../ops/follow'
@@ -12,6 +13,9 @@ export const editorInitialState: EditorState = createEditorState()
 
 /** These put another project or another state of it in place. */
 const REPLACING = new Set<string>(['LOAD_PROJECT', 'RESTORE_FULL_STATE'])
+
+const isAllowed = (before: EditorState, after: EditorState) =>
+  respectsLocks(before, after) && staysBesideLocked(before, after)
 
 /**
  * Pure; an unknown action or one with nothing to do gives the same state back, and so does one that would change
@@ -28,7 +32,7 @@ export function editorReducer(state: EditorState, action: EditorAction): EditorS
   const next = definition?.reduce(state, action.payload) ?? state
   if (next === state || definition?.undo === 'none' || REPLACING.has(action.type)) return next
   const followed = cutSoundsFollow(state, soundsCutWithPictures(soundsFollow(state, next)))
-  return respectsLocks(state, followed) ? followed : state
+  return isAllowed(state, followed) ? followed : state
 }
 
 /** Whether an action does nothing because a lock holds it. */
@@ -38,7 +42,7 @@ export function isHeldByLock(state: EditorState, action: EditorAction): boolean 
     return isHeldByLock(asOpen(state, compositionId), inner as EditorAction)
   }
   const next = definitionOf(action.type)?.reduce(state, action.payload) ?? state
-  return next !== state && !respectsLocks(state, next)
+  return next !== state && !isAllowed(state, next)
 }
 
 /** Keeps the active composition and the open tracks the same thing. */

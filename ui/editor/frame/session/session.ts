@@ -83,7 +83,8 @@ export function createEditorSession(): EditorSession {
     {
       isHeld: isPointerHeld,
       isPressed: isPointerDown,
-      onHeld: () => globalToast.info('Gesperrte Clips und Spuren bleiben, wie sie sind.'),
+      onHeld: () =>
+        globalToast.info('Gesperrte Clips und Spuren bleiben, wie sie sind, und Bild und Ton beieinander.'),
     },
   )
   const { dispatch, getState } = history

@@ -68,6 +68,12 @@ export const ALLOWED: Exception[] = [
       why: 'What is locked stays where it is, and the gap before it.',
     },
   ]),
+  {
+    edit: 'Ctrl+X, then',
+    rule: 'opposite',
+    timeline: 'sounds on a locked track',
+    why: 'Locked sounds stay, and come once more with the copy.',
+  },
   ...['timeline.rippleDelete', 'speed: 2x'].map((edit) => ({
     edit,
     rule: 'who is not meant is still there, and moves as a whole',

@@ -308,6 +308,13 @@ export const TIMELINES: Record<string, () => Hand> = {
     hand.do({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'Logo', props: { locked: true } } })
     return hand
   },
+  'sounds on a locked track': () => {
+    const hand = base(25)
+    extract(hand, 'A', 'B', 'C', 'D')
+    const trackId = findClip(hand.state().tracks, 'B_audio')!.track.id
+    hand.do({ type: 'UPDATE_TRACK', payload: { trackId, updates: { locked: true } } })
+    return hand
+  },
   'looks at 23.976': () => {
     const hand = base(24000 / 1001, 25)
     extract(hand, 'B')
