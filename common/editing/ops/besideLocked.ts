@@ -64,8 +64,9 @@ export function staysBesideLocked(before: EditorState, after: EditorState): bool
   const staysBySound = (pictureId: string, soundId: string) => {
     const [was, is] = [old.get(pictureId), now.get(pictureId)]
     if (!held.has(soundId) || !is || is === was) return true
+    if (was) return isInPlace(was, is)
     const cutFrom = before.linkedPairs.filter(({ audioClipId }) => audioClipId === soundId)
-    const pictures = was ? [was] : cutFrom.flatMap(({ videoClipId }) => old.get(videoClipId) ?? [])
+    const pictures = cutFrom.flatMap(({ videoClipId }) => old.get(videoClipId) ?? [])
     return !pictures.length || pictures.some((one) => isInPlace(one, is))
   }
   return pairs.every(
