@@ -34,10 +34,12 @@ const ROOM =
 
 /** The sketch of the shot, and the film whose look it has. */
 async function hintsOf({ id }: PlannedShot, { deps, ctl }: Files): Promise<ReferenceImage[]> {
-  const { sketchFiles, references } = ctl.state()
+  const { sketchFiles, references, referenceStyle } = ctl.state()
   const { looks = [], room = [] } = references.film ?? {}
   const sketch = await loadReferenceImage(deps.fs, sketchFiles?.[id]?.first)
-  const main = looks.length === 0 ? await loadReferenceImage(deps.fs, room[0]?.path) : null
+  // A film that is to look otherwise takes no light and colours from there.
+  const isAlike = looks.length === 0 && referenceStyle?.styleBible !== null
+  const main = isAlike ? await loadReferenceImage(deps.fs, room[0]?.path) : null
   return [
     ...(sketch ? [{ ...sketch, role: 'layout' as const, label: SKETCH }] : []),
     ...(main ? [{ ...main, label: ROOM }] : []),

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { AutoVideoManifest } from '../records'
 import { drawAll } from '../sheets/testing'
 import { clips } from '../steps/clips'
 import { sheets } from '../steps/sheets'
@@ -42,6 +43,23 @@ test('a cut begins where the clip before it has ended', async () => {
   expect(late.references!.map(({ base64 }) => atob(base64))[0]).toBe('last frame of /clip1.mp4')
   expect(begins).toEqual(['picture 1', 'picture 3', 'picture 5'])
   expect(state.references.stills.sc1_s2).toMatchObject({ fromPreviousClip: true, fromRoom: true })
+})
+
+test.each([
+  ['a film with the look of its reference', {}, true],
+  ['one that was ordered with a look of its own', null, false],
+])('%s is drawn after the light of the room there: %s', async (_, styleBible, isSo) => {
+  const room = [{ path: '/room.png', role: 'wide', t: 1 }]
+  const yard = { master: { path: '/room.png' } }
+  const { orders } = await drawAll({
+    steps,
+    state: {
+      references: { packs: { yard }, stills: {}, film: { looks: [], room } },
+      referenceStyle: { styleBible } as AutoVideoManifest['referenceStyle'],
+    },
+  })
+  const labels = orders.flatMap(({ references = [] }) => references.map(({ label }) => label))
+  expect(labels.some((label) => label?.startsWith('THE LOOK OF THE FILM'))).toBe(isSo)
 })
 
 test('a picture in which somebody keeps appearing is drawn without the one of its place', async () => {
