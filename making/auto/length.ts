@@ -69,6 +69,10 @@ const WAYS = [
   `(?<=^[^.⟦]*${FILM}(?:[^.:⟦]|:\\d)*[,;(–—]\\s*)${ABOUT}${TIME}(?=\\)?[.!]?\\s*$)`,
   `(?:nicht\\s+(?:länger|mehr)\\s+als|no\\s+longer\\s+than)\\s+${TIME}`,
   `(?<=^|[.,;:(–—]\\s*)${ABOUT}${TIME}\\s+(?:lang|long)(?=\\s*(?:$|[.,;!)–—]))`,
+  // What changes the order of a film that was stopped
+  `(?<=^\\s*)(?:(?:bitte|please|doch|lieber|nur|jetzt|auf|only|just|rather)\\s+)+${TIME}(?:\\s+(?:lang|long|kürzen|verlängern))?(?=[.!]?\\s*$)`,
+  `(?:mach|make)\\s+(?:ihn|es|it)\\s+(?:(?:bitte|nur|doch|lieber|just|only)\\s+)*${ABOUT}${TIME}${LONG}`,
+  `(?:kürz|verlänger)e?\\s+(?:\\p{L}+\\s+){0,3}auf\\s+${TIME}`,
   '(?<=^|[.,;–—]\\s*)(?:bitte\\s+|please\\s+)?⟦(\\d+)⟧(?=[.!]?\\s*$)',
 ].map((way) => new RegExp(`(?<![\\p{L}\\d])${way}`, 'giu'))
 

@@ -12,6 +12,7 @@ test.each([
   ['Ohne Musik kann Anna nicht leben', undefined, null],
   ['Ein Film über Füchse, ohne Musik\nDoch mit ruhiger Musik', undefined, null],
   ['Ein Film über Füchse mit Musik\nDoch ohne Musik', undefined, none],
+  ['Ein Film über Füchse\nÄnderung: bitte keine Musik mehr', undefined, none],
   ['Ein Film über Füchse, ohne Musik\nAuf Englisch', undefined, none],
   ['Ein Film über Füchse', '', none],
   ['Ein Film über Füchse', 'Jazz', { present: true, mood: 'Jazz' }],

@@ -5,7 +5,7 @@ const BEFORE =
   '(?:(?:doch|lieber|jetzt|bitte|please|und|and|aber|but|ganz|komplett|auch|ich|i|möchte|will|want|soll|es|gibt|mit|with) )*'
 /** A clause of its own, such as "… Bitte ohne Musik."; a story may be about a life without music. */
 const NO_MUSIC = new RegExp(
-  `(?:^|[.,;:!?()\\n–—-]\\s*|\\s(?=und |and |aber |but ))${BEFORE}(?:ohne|keine|without|no) (?:jede |any |eine )?(?:hintergrund|background[- ]?)?musi[ck](?=\\s*(?:$|[.,;!?()\\n–—-]|(?:bitte|please|und|and|oder|or|aber|but|nur|just)(?!\\p{L})))`,
+  `(?:^|[.,;:!?()\\n–—-]\\s*|\\s(?=und |and |aber |but ))${BEFORE}(?:ohne|keine|without|no) (?:jede |any |eine )?(?:hintergrund|background[- ]?)?musi[ck](?: mehr)?(?=\\s*(?:$|[.,;!?()\\n–—-]|(?:bitte|please|und|and|oder|or|aber|but|nur|just)(?!\\p{L})))`,
   'iu',
 )
 const MUSIC = /(?<!\p{L})(?:mit|with)(?: (?!ohne |keine |without |no )\p{L}+){0,2} \p{L}*musi[ck](?!\p{L})/iu

@@ -117,7 +117,7 @@ const bounded = (...alternatives: string[]) =>
   new RegExp(`(?<!\\p{L})(?:${alternatives.join('|')})(?!\\p{L})`, 'iu')
 
 const DRAWN =
-  '(?:\\p{L}*(?:zeichentrick|animation|trickfilm|aquarell|ölgemälde|gemälde|malerei|bleistift|skizze)|anime|manga|cartoons?|comics?|lego|stop-?motion|claymation|pixel-?art|watercolou?r|oil painting|sketch|3d)(?:-?(?:film|stil|style))?'
+  '(?:\\p{L}*(?:zeichentrick|animation|trickfilm|aquarell|ölgemälde|gemälde|malerei|bleistift|skizze)|anime|manga|cartoons?|comics?|lego|stop-?motion|claymation|pixel-?art|watercolou?r|oil painting|sketch|3d)(?:-?(?:film|serie|stil|style))?'
 /** "Im Stil von" these keeps the look. */
 const ITSELF = `(?:(?!(?:über|als|für|mit|about|as|for|with) )\\p{L}+ ){0,3}(?:${[
   'referenz|reference|vorlage|original|video|film|clip|trailer|beispiel|example|anhang|bild|angehängt|attached',
@@ -141,6 +141,8 @@ const OWN_LOOK = bounded(
   '(?:aber|alles|ganz|nur|but|all) (?:gezeichnet|gemalt|animiert|drawn|painted|animated)',
   '(?:in|als) schwarz[- ]?wei(?:ß|ss)',
   'in black and white',
+  '(?<=^ ?)schwarz[- ]?wei(?:ß|ss)(?= ?(?:bitte)?$)',
+  `daraus (?:bitte )?eine?n? ${DRAWN}`,
 )
 /** "Nicht als Zeichentrick" keeps the look. */
 const NOT_SO = bounded('nicht', 'kein(?:e[nmr]?)?', 'not', 'no')
