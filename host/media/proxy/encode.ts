@@ -2,7 +2,6 @@ import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { PictureTraits } from '@/common/media'
 import { expectFile, pathExists } from '@/host/ground'
-import { runProgram } from '@/host/ground/process'
 import {
   colourLabels,
   copyEncoder,
@@ -17,7 +16,6 @@ import {
 import { factsOf, probe } from '../probe'
 import { type JobProgress, runJob } from '../run/job'
 import { hasContent, makeFile } from '../run/makeFile'
-import { resolveFfprobePath } from '../run/programs'
 import { soundArgs } from '../sound/microphones'
 import { assetStore } from './assetStore'
 import {
@@ -49,16 +47,13 @@ export interface MadeProxy {
 }
 
 /** Seconds of a file, 0 when it can't be read to its end: a cut-off MP4 has no index. */
-async function probeDuration(path: string): Promise<number> {
-  const { stdout } = await runProgram(resolveFfprobePath(), [
-    ...['-v', 'error', '-show_entries', 'format=duration', '-of', 'default=noprint_wrappers=1:nokey=1', path],
-  ])
-  const duration = Number.parseFloat(stdout.toString('utf8'))
-  return duration > 0 && Number.isFinite(duration) ? duration : 0
+async function durationOf(path: string): Promise<number> {
+  const { format } = await probe(path).catch(() => ({ format: null }))
+  return format?.isUnfinished ? 0 : Number(format?.duration) || 0
 }
 
 export async function isCompleteCopy(copyPath: string, sourcePath: string): Promise<boolean> {
-  const [copy, source] = await Promise.all([probeDuration(copyPath), probeDuration(sourcePath)])
+  const [copy, source] = await Promise.all([durationOf(copyPath), durationOf(sourcePath)])
   const isAsLong = copy > 0 && (source <= 0 || Math.abs(copy - source) <= Math.max(1, source * 0.02))
   return isAsLong && hasItsEnd(copyPath, copy)
 }
@@ -138,7 +133,7 @@ export async function generateProxy(
   }
 
   const [encoder, decoder] = await Promise.all([detectHwEncoder(), detectHwDecoder()])
-  const duration = await probeDuration(assetPath)
+  const duration = await durationOf(assetPath)
   const { fps, isVFR } = factsOf(await probe(assetPath))
   const report = ({ percent = 0 }: JobProgress) => onProgress(Math.min(99, Math.floor(percent)))
   const encode = (partial: string, decoder: HwDecoder | null, encoder: string) => {
