@@ -8,7 +8,7 @@ import type { TimelineFile } from '@/common/project'
 import { SCREEN_COLOURS } from '@/platform/standins/screenColours'
 import { closeServers } from '@/platform/standins/server'
 import { type RunningApp, startApp, stopAll, untilAtRest } from './app'
-import { makeOnce } from './keptMedia'
+import { ffmpeg } from './keptMedia'
 import { PATIENCE } from './patience'
 
 const folders: string[] = []
@@ -87,8 +87,7 @@ export async function saveProject(page: Page, folder: string): Promise<TimelineF
   return saved()
 }
 
-export const ffmpeg = (...options: string[]) =>
-  makeOnce(options, () => execFileSync('ffmpeg', ['-v', 'error', '-y', ...options], { maxBuffer: 1024 ** 3 }))
+export { ffmpeg }
 
 /** What a film says of itself, a line for each of its streams: `ffprobe(film, 'stream=width,height')`. */
 export const ffprobe = (path: string, entries: string, ...options: string[]) =>

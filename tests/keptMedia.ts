@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import {
   copyFileSync,
@@ -45,7 +46,7 @@ function orderOf(options: readonly string[]): string | null {
 }
 
 /** Makes a file, or copies it from an earlier run whose options were the same. */
-export function makeOnce(options: readonly string[], make: () => Buffer): Buffer {
+function makeOnce(options: readonly string[], make: () => Buffer): Buffer {
   const path = options.at(-1)!
   // A number in its name stands for many files.
   const order = extname(path) && !path.includes('%') ? orderOf(options.slice(0, -1)) : null
@@ -66,3 +67,7 @@ export function makeOnce(options: readonly string[], make: () => Buffer): Buffer
   made.set(path, { name, changed: statSync(path).mtimeMs })
   return said
 }
+
+/** Answers what FFmpeg writes to its output, which is "-" then. */
+export const ffmpeg = (...options: string[]) =>
+  makeOnce(options, () => execFileSync('ffmpeg', ['-v', 'error', '-y', ...options], { maxBuffer: 1024 ** 3 }))

@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process'
 import { readdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
@@ -9,6 +8,7 @@ import { registerMediaHandlers } from '@/host/media-handlers'
 import { projectManager, registerProjectHandlers } from '@/host/projects'
 import { registerSystemHandlers } from '@/host/system'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
+import { ffmpeg } from '@/tests/keptMedia'
 
 const place = givenProjectsRoot()
 beforeAll(async () => {
@@ -62,7 +62,7 @@ test.each(Object.keys(leave))(
     const { projectPath } = made as Extract<typeof made, { success: true }>
     const film = join(place.root, '../film.mp4')
     const source = ['-f', 'lavfi', '-i', 'testsrc=s=64x36:d=1', '-f', 'lavfi', '-i', 'sine=d=1']
-    execFileSync('ffmpeg', ['-v', 'error', ...source, film])
+    ffmpeg(...source, film)
 
     await projectManager.releaseLock(projectPath)
     expect(await leave[way]!(projectPath)).toMatchObject({ success: true })

@@ -9,6 +9,7 @@ import { runHandler, type Sender } from '@/host/handlers'
 import { ffmpegHandler } from '@/host/media'
 import { registerMediaHandlers } from '@/host/media-handlers'
 import { PROJECT_FOLDERS, projectManager, registerProjectHandlers } from '@/host/projects'
+import { ffmpeg } from '@/tests/keptMedia'
 
 const ID = '0f0f0f0f-1111-4222-8333-444444444444'
 
@@ -72,7 +73,7 @@ test.each([
     const namesThere = () => readdir(theirs, { recursive: true })
     const names = await namesThere()
     const film = join(folder, 'film.mp4')
-    execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'testsrc=s=320x180:d=1', film])
+    ffmpeg('-f', 'lavfi', '-i', 'testsrc=s=320x180:d=1', film)
 
     const { projectPath } = await ask('project:create', 'Fremd')
     await ask('project:close')

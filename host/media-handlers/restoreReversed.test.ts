@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process'
 import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { rename, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -7,6 +6,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { toLocalMediaUrl } from '@/common/media'
 import { reverseClip } from '@/host/media'
 import { assetRegistry, projectManager, timelineManager } from '@/host/projects'
+import { ffmpeg } from '@/tests/keptMedia'
 import { restoreReversed } from './restoreReversed'
 
 let folder: string
@@ -22,7 +22,7 @@ afterAll(() => {
 
 test('a clip plays backwards again after somebody has emptied the cache, also where the project was moved to', async () => {
   const source = join(folder, 'Welle.mp4')
-  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=64x64:r=10:d=2', source])
+  ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=64x64:r=10:d=2', source)
   const made = await projectManager.createProject('Strand')
   if (!made.success) throw new Error(made.error)
   const { projectPath } = made
@@ -61,7 +61,7 @@ test('a clip plays backwards again after somebody has emptied the cache, also wh
 
 test('a clip of linked media plays backwards wherever its project came from', async () => {
   const source = join(folder, 'Verlinkt.mp4')
-  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=64x64:r=10:d=2', source])
+  ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=64x64:r=10:d=2', source)
   const made = await projectManager.createProject('Von Ada')
   if (!made.success) throw new Error(made.error)
   const { projectPath } = made

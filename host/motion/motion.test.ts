@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { STEADY_DEFAULTS, steady } from '@/common/motion'
-import { runFfmpeg } from '@/host/media'
+import { ffmpeg } from '@/tests/keptMedia'
 import { cameraMotion } from './camera'
 import { motionFocus } from './focus'
 import { pointTrack } from './point'
@@ -11,10 +11,6 @@ import { pointTrack } from './point'
 const folder = mkdtempSync(join(tmpdir(), 'zerquill-motion-test-'))
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
 const job = { signal: new AbortController().signal, progress() {} }
-const make = async (...args: string[]) => {
-  const { code, stderr } = await runFfmpeg(['-v', 'error', '-y', ...args])
-  expect(code, stderr).toBe(0)
-}
 const shaky = join(folder, 'shaky.mp4')
 const dot = join(folder, 'dot.mp4')
 /** A pan of 2 pixels a picture, with jumps of up to 12 pixels either way. */
@@ -22,18 +18,10 @@ const panAt = (n: number) => 2 * n + 12 * (((n * 7) % 3) - 1)
 
 beforeAll(async () => {
   const still = join(folder, 'still.png')
-  await make(
-    '-f',
-    'lavfi',
-    '-i',
-    'mandelbrot=size=1400x800:maxiter=200:start_scale=0.6',
-    '-frames:v',
-    '1',
-    still,
-  )
+  ffmpeg('-f', 'lavfi', '-i', 'mandelbrot=size=1400x800:maxiter=200:start_scale=0.6', '-frames:v', '1', still)
   const crop = "crop=960:540:x='100+2*n+12*(mod(n*7,3)-1)':y='100+12*(mod(n*5,3)-1)'"
   const encode = ['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '12', '-pix_fmt', 'yuv420p']
-  await make('-loop', '1', '-framerate', '30', '-t', '3', '-i', still, '-vf', crop, ...encode, shaky)
+  ffmpeg('-loop', '1', '-framerate', '30', '-t', '3', '-i', still, '-vf', crop, ...encode, shaky)
   const move = "overlay=x='100+3*n':y='200+100*sin(n/20)'"
   const sources = [
     '-i',
@@ -43,7 +31,7 @@ beforeAll(async () => {
     '-i',
     'color=c=white:s=16x16:r=30:d=8',
   ]
-  await make('-f', 'lavfi', ...sources, '-filter_complex', move, ...encode, dot)
+  ffmpeg('-f', 'lavfi', ...sources, '-filter_complex', move, ...encode, dot)
 }, 300_000)
 
 test('takes the shaking out of a film and leaves its pan', async () => {
@@ -94,16 +82,7 @@ test('follows an evenly coloured thing by its edges', async () => {
   const ground = ['-i', 'color=c=gray:s=960x540:r=30:d=2']
   const thing = ['-f', 'lavfi', '-i', 'color=c=orange:s=150x150:r=30:d=2']
   const coder = ['-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p']
-  await make(
-    '-f',
-    'lavfi',
-    ...ground,
-    ...thing,
-    '-filter_complex',
-    "overlay=x='200+4*n':y=180",
-    ...coder,
-    ball,
-  )
+  ffmpeg('-f', 'lavfi', ...ground, ...thing, '-filter_complex', "overlay=x='200+4*n':y=180", ...coder, ball)
   const track = await pointTrack(
     { path: ball, start: 0, end: 2, from: 0, x: (100 * 275) / 960, y: (100 * 255) / 540 },
     job,

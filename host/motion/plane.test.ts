@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import type { Point } from '@/common/project'
-import { runFfmpeg } from '@/host/media'
+import { ffmpeg } from '@/tests/keptMedia'
 import { planeTrack } from './plane'
 
 const folder = mkdtempSync(join(tmpdir(), 'zerquill-plane-test-'))
@@ -28,12 +28,11 @@ test('a wall that moves and turns is followed to less than two pixels, both ways
   const wall = `mandelbrot=size=${WALL.width}x${WALL.height}:maxiter=200:start_scale=0.6:end_scale=0.6:rate=30`
   const turn = `rotate=a='t/${SECONDS}*10*PI/180':ow=${BOX}:oh=${BOX}:c=none`
   const filter = `[1]format=rgba,${turn}[wall];[0][wall]overlay=x='500+200*t/${SECONDS}':y=40:format=gbrp`
-  const { code, stderr } = await runFfmpeg([
-    ...['-v', 'error', '-y', '-f', 'lavfi', '-i', `testsrc2=size=1920x1080:rate=30:duration=${SECONDS}`],
+  ffmpeg(
+    ...['-f', 'lavfi', '-i', `testsrc2=size=1920x1080:rate=30:duration=${SECONDS}`],
     ...['-f', 'lavfi', '-i', wall, '-filter_complex', filter, '-t', `${SECONDS}`],
     ...['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '16', '-pix_fmt', 'yuv420p', film],
-  ])
-  expect(code, stderr).toBe(0)
+  )
 
   const corners = [
     { x: -220, y: -130 },

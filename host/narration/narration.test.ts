@@ -1,8 +1,8 @@
-import { execFileSync } from 'node:child_process'
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
+import { ffmpeg } from '@/tests/keptMedia'
 import { assembleNarration } from './assemble'
 import { joinNarration } from './join'
 
@@ -13,7 +13,7 @@ function tone(name: string, seconds: number, rate: number, channels: number) {
   const path = join(folder, name)
   const sound = `sine=frequency=440:sample_rate=${rate}:duration=${seconds}`
   // Without its own header's help an MP3 gets some silence in front.
-  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', sound, '-ac', `${channels}`, path])
+  ffmpeg('-f', 'lavfi', '-i', sound, '-ac', `${channels}`, path)
   return path
 }
 

@@ -12,6 +12,7 @@ import { mkdir, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
+import { ffmpeg } from '@/tests/keptMedia'
 import { archiveProject } from './archive/archive'
 import { loadIndex } from './assets/assetIndex'
 import { gatherMedium } from './assets/gatherMedium'
@@ -29,7 +30,7 @@ async function projectWithOutsideFile() {
   if (!project.success) throw new Error(project.error)
   const outside = join(dirname(getBasePath()), 'Karte', 'Ton – 1.wav')
   await mkdir(dirname(outside), { recursive: true })
-  execFileSync('ffmpeg', ['-v', 'error', '-y', '-f', 'lavfi', '-i', 'sine=d=1', outside])
+  ffmpeg('-f', 'lavfi', '-i', 'sine=d=1', outside)
   const linked = await importAsset(project.projectPath, outside, 'link')
   if (!linked.success) throw new Error(linked.error)
   return { path: project.projectPath, outside, uuid: linked.uuid }

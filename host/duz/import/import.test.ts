@@ -13,6 +13,7 @@ import { ffmpegHandler } from '@/host/media'
 import { projectManager, scanOrigins, writeOrigin } from '@/host/projects'
 import { startServer } from '@/platform/standins/server'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
+import { ffmpeg } from '@/tests/keptMedia'
 import { askBackend } from '../ask'
 import { connectBackend, triedPlace } from '../place'
 import { retireGoneProjects } from '../retire'
@@ -31,7 +32,7 @@ beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'duz-import-'))
   const path = join(folder, 'film.mp4')
   const picture = ['-f', 'lavfi', '-i', 'testsrc2=s=160x90:r=25:d=2']
-  execFileSync('ffmpeg', ['-v', 'error', ...picture, '-preset', 'ultrafast', path])
+  ffmpeg(...picture, '-preset', 'ultrafast', path)
   film = readFileSync(path)
   server = await startServer((request, response) => {
     const { method, url } = request

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { enginesFolder } from '@/host/analysis'
 import { runHandler, type Sender } from '@/host/handlers'
+import { ffmpeg } from '@/tests/keptMedia'
 import { registerVoiceHandlers } from '.'
 import { getVoiceSidecar, stopVoices } from './sidecar'
 import { cleanRef, mouthActivity, pureRef } from './takes'
@@ -44,8 +45,6 @@ test('voices that are being set up say what they can; given up, they end, and wh
   expect(getVoiceSidecar().busy()).toBe(false)
   vi.stubEnv('ZQ_VOICES_PYTHON', '')
 }, 60_000)
-
-const ffmpeg = (...options: string[]) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...options])
 
 test('who moves the mouth is seen, before any voice is set up', async () => {
   const face = join(enginesFolder(), 'samples/face.jpg')

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { AssetRecord, ExportTimelinePayload } from '@/common/project'
+import { ffmpeg } from '@/tests/keptMedia'
 import {
   ensureIntraProxy,
   learnFromRecord,
@@ -18,7 +19,7 @@ let folder: string
 const path = (name: string) => join(folder, name)
 const make = (name: string, ...options: string[]) => {
   const input = ['-f', 'lavfi', '-i', 'testsrc2=s=64x64:r=30:d=1', '-f', 'lavfi', '-i', 'sine=d=1']
-  execFileSync('ffmpeg', ['-v', 'error', '-y', ...input, ...options, path(name)])
+  ffmpeg(...input, ...options, path(name))
 }
 beforeAll(() => {
   folder = mkdtempSync(join(tmpdir(), 'zq-intra-'))

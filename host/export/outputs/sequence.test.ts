@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
+import { ffmpeg } from '@/tests/keptMedia'
 import { makeSequence } from './sequence'
 
 async function packed(codecWord: string) {
@@ -12,7 +13,7 @@ async function packed(codecWord: string) {
   const pieces = [3, 2].map((count, i) => {
     const path = `${target}.seg00000${i}.nut`
     const pictures = ['-f', 'lavfi', '-i', 'testsrc=s=32x32', '-frames:v', `${count}`, '-c:v', 'png']
-    execFileSync('ffmpeg', ['-v', 'error', ...pictures, path])
+    ffmpeg(...pictures, path)
     return { path, duration: count / 25 }
   })
   await makeSequence(target, {

@@ -6,13 +6,13 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { SegmentedClip } from '@/common/export'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
+import { ffmpeg } from '@/tests/keptMedia'
 import { prepareAudioSegments } from './audioSegments'
 
 let folder: string
 beforeAll(() => {
   folder = mkdtempSync(join(tmpdir(), 'zq-segments-'))
-  const make = (name: string, ...input: string[]) =>
-    execFileSync('ffmpeg', ['-v', 'error', ...input, join(folder, name)])
+  const make = (name: string, ...input: string[]) => ffmpeg(...input, join(folder, name))
   make('tone.wav', '-f', 'lavfi', '-i', 'sine=d=30')
   make('packed.m4a', '-f', 'lavfi', '-i', 'sine=d=5')
   make('speech.mp3', '-f', 'lavfi', '-i', 'sine=d=5', '-b:a', '48k')
@@ -101,7 +101,7 @@ test('the sound of a film whose pictures begin a moment after the file counts fr
   const bang = ['-f', 'lavfi', '-i', "aevalsrc='if(gte(t,1),0.5*sin(6283*t),0)':s=48000:d=2"]
   const film = ['-f', 'lavfi', '-i', 'color=s=64x64:r=25:d=2', ...bang, '-c:v', 'wmv2', '-c:a', 'wmav2']
   const path = join(folder, 'windows.wmv')
-  execFileSync('ffmpeg', ['-v', 'error', ...film, path])
+  ffmpeg(...film, path)
   const [segment] = segmentsOf(await prepare([{ mediaId: 'windows' }])) as { offset: number }[]
   const raw = execFileSync('ffmpeg', [
     ...['-v', 'error', '-i', join(folder, 'aseg-0.wav'), '-ac', '1', '-ar', '8000', '-f', 's16le', '-'],

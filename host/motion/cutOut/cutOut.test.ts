@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import type { Point } from '@/common/project'
-import { runFfmpeg } from '@/host/media'
+import { ffmpeg } from '@/tests/keptMedia'
 import { awayFrom } from '../fill/area'
 import { cutOut } from './index'
 
@@ -35,8 +35,8 @@ test('a thing that is painted over once is cut out of every picture', async () =
   const inBall = 'lt(hypot(X-(200+6*N),Y-(180+40*sin(N/8))),60+0.3*N)'
   const grain = 'sin(X/7)*sin(Y/9)'
   const colour = (ball: string, wall: string) => `if(${inBall},${ball},${wall})`
-  const { code, stderr } = await runFfmpeg([
-    ...['-v', 'error', '-y', '-f', 'lavfi', '-i', `color=s=${FILM.width}x${FILM.height}:r=30:d=1.2`],
+  ffmpeg(
+    ...['-f', 'lavfi', '-i', `color=s=${FILM.width}x${FILM.height}:r=30:d=1.2`],
     '-vf',
     [
       `format=rgb24,geq=r='${colour(`190+30*${grain}`, `90+40*${grain}`)}'`,
@@ -44,8 +44,7 @@ test('a thing that is painted over once is cut out of every picture', async () =
       `b='${colour(`70+20*${grain}`, `130+40*${grain}`)}',noise=alls=8:allf=t`,
     ].join(':'),
     ...['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '16', '-pix_fmt', 'yuv420p', path],
-  ])
-  expect(code, stderr).toBe(0)
+  )
   const { x, y } = placeAt(18)
   const stroke = [-25, 0, 25].map((way) => ({
     x: (100 * (x + way)) / FILM.width,

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { FocusPlace } from '@/common/motion'
 import { enginesFolder } from '@/host/analysis'
-import { runFfmpeg } from '@/host/media'
+import { ffmpeg } from '@/tests/keptMedia'
 import { faceFocus } from '.'
 import { faceLight } from './light'
 
@@ -14,10 +14,6 @@ const face = join(enginesFolder(), 'samples/face.jpg')
 const film = join(folder, 'talk.mp4')
 const job = { signal: new AbortController().signal, progress() {} }
 
-const make = async (...args: string[]) => {
-  const { code, stderr } = await runFfmpeg(['-v', 'error', '-y', ...args])
-  expect(code, stderr).toBe(0)
-}
 /** A portrait whose mouth opens and closes during a stretch. */
 const speaker = (name: string, from: number, to: number) =>
   `movie=${face},loop=-1:1,setpts=N/25/TB,drawbox=130:146:28:10:#501010:fill:enable='between(t,${from},${to})*lt(mod(t,0.34),0.17)'[${name}]`
@@ -37,7 +33,7 @@ beforeAll(async () => {
     '[night][other]overlay=500:300:shortest=1[last]',
     '[two][last]concat',
   ]
-  await make('-filter_complex', filter.join(';'), '-pix_fmt', 'yuv420p', film)
+  ffmpeg('-filter_complex', filter.join(';'), '-pix_fmt', 'yuv420p', film)
 }, 300_000)
 
 /** As the preview reads the way. */
@@ -64,7 +60,7 @@ test('a still picture has its place too; without a face there is none', async ()
   const [place] = await faceFocus({ path: face, start: 0, end: 0 }, job)
   expect(place).toMatchObject({ time: 0, x: expect.closeTo(48, -0.5) })
   const wall = join(folder, 'wall.png')
-  await make('-f', 'lavfi', '-i', 'color=#606870:s=320x180', '-frames:v', '1', wall)
+  ffmpeg('-f', 'lavfi', '-i', 'color=#606870:s=320x180', '-frames:v', '1', wall)
   await expect(faceFocus({ path: wall, start: 0, end: 0 }, job)).rejects.toThrow('kein Gesicht')
 }, 300_000)
 
@@ -75,7 +71,7 @@ test('the light of a face is known in the dark too, and a wall in the colour of 
     'color=#e0ac8c:s=1280x720:r=25:d=8[skin]',
     "[skin][face]overlay=500:200:shortest=1:enable='lt(t,4)',format=gbrp,lutrgb=r=val/4:g=val/4:b=val/4:enable='gte(t,2)'[out]",
   ]
-  await make('-filter_complex', filter.join(';'), '-map', '[out]', '-pix_fmt', 'yuv420p', dusk)
+  ffmpeg('-filter_complex', filter.join(';'), '-map', '[out]', '-pix_fmt', 'yuv420p', dusk)
   const lights = await faceLight({ path: dusk, start: 0, end: 8 }, job)
   const lightAt = (time: number) => lights.findLast(([at]) => at <= time)![1]
   expect(lightAt(1)! / lightAt(3)!).toBeCloseTo(4, -0.3)

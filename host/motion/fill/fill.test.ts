@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { mean } from '@/common/basics'
-import { runFfmpeg } from '@/host/media'
+import { ffmpeg } from '@/tests/keptMedia'
 import { fillHole } from './index'
 
 const folder = mkdtempSync(join(tmpdir(), 'zerquill-fill-test-'))
@@ -13,22 +13,16 @@ const FILM = { width: 960, height: 540 }
 const FRAMES = 60
 const ENCODE = ['-c:v', 'libx264', '-preset', 'ultrafast', '-crf', '12', '-pix_fmt', 'yuv420p']
 
-const make = async (...args: string[]) => {
-  const { code, stderr, stdout } = await runFfmpeg(['-v', 'error', '-y', ...args])
-  expect(code, stderr).toBe(0)
-  return stdout
-}
-
 /** A pan over a wall, once as it is and once with a post in it or a logo on the picture. */
 beforeAll(async () => {
   const still = join(folder, 'wall.png')
   const wall = 'cellauto=size=1500x540:rule=110:random_seed=7,gblur=3,eq=contrast=0.4:brightness=0.1'
-  await make('-f', 'lavfi', '-i', wall, '-frames:v', '1', still)
+  ffmpeg('-f', 'lavfi', '-i', wall, '-frames:v', '1', still)
   const pan = `crop=${FILM.width}:${FILM.height}:x='4*n':y=0`
   const post = 'drawbox=x=660:y=0:w=36:h=540:color=0x401010:t=fill'
   const logo = 'drawbox=x=700:y=60:w=120:h=60:color=0xffd000:t=fill'
   const film = (filter: string, name: string) =>
-    make(
+    ffmpeg(
       '-loop',
       '1',
       '-framerate',
@@ -53,7 +47,7 @@ beforeAll(async () => {
 
 /** Grey pictures, each a byte a pixel. */
 async function picturesOf(name: string): Promise<Buffer[]> {
-  const all = await make('-i', join(folder, name), '-f', 'rawvideo', '-pix_fmt', 'gray', '-')
+  const all = ffmpeg('-i', join(folder, name), '-f', 'rawvideo', '-pix_fmt', 'gray', '-')
   const size = FILM.width * FILM.height
   return Array.from({ length: all.length / size }, (_, i) => all.subarray(i * size, (i + 1) * size))
 }
@@ -129,9 +123,9 @@ test('who speaks into the second microphone of a camera is heard where something
     sound,
   ])
   const streams = ['-map', '0', '-map', '1', '-map', '2', '-c:v', 'copy', '-c:a', 'pcm_s16le']
-  await make('-i', join(folder, 'logo.mp4'), ...sounds, ...streams, path)
+  ffmpeg('-i', join(folder, 'logo.mp4'), ...sounds, ...streams, path)
   const hole = [70, 88].flatMap((x) => [10, 25].map((y) => ({ x, y })))
   await fillHole({ path, start: 0, end: 0.5, from: 0, hole, output }, job)
-  const heard = await make('-i', output, '-vn', '-ac', '1', '-f', 'f32le', '-')
+  const heard = ffmpeg('-i', output, '-vn', '-ac', '1', '-f', 'f32le', '-')
   expect(Math.max(...new Float32Array(Uint8Array.from(heard).buffer))).toBeGreaterThan(0.1)
 }, 120_000)
