@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from 'node:fs'
 import { join, resolve } from 'node:path'
-import { removeOldMedia } from './keptMedia'
+import { removeOldMedia } from './fixtures/keptMedia'
 
 const root = resolve(import.meta.dirname, '..')
 const BUILDS_KEPT = 24

@@ -8,7 +8,7 @@ import type { TimelineFile } from '@/common/project'
 import { SCREEN_COLOURS } from '@/platform/standins/screenColours'
 import { closeServers } from '@/platform/standins/server'
 import { type RunningApp, startApp, stopAll, untilAtRest } from './app'
-import { ffmpeg } from './keptMedia'
+import { ffmpeg } from './fixtures/keptMedia'
 import { PATIENCE } from './patience'
 
 const folders: string[] = []

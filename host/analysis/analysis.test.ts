@@ -7,6 +7,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { Sender } from '@/host/handlers'
+import { ffmpeg } from '@/tests/fixtures/keptMedia'
 
 const folder = mkdtempSync(join(tmpdir(), 'zq-vdm2-'))
 const home = join(folder, 'vdm2')
@@ -128,7 +129,7 @@ test('a film is analysed on the interpreter of the system, and its record is kep
   mkdirSync(projectPath, { recursive: true })
   const source = join(projectPath, 'film.mp4')
   const colours = 'color=red:s=320x180:r=25:d=1.2[a];color=blue:s=320x180:r=25:d=1.8[b];[a][b]concat'
-  execFileSync('ffmpeg', ['-v', 'error', '-filter_complex', colours, source])
+  ffmpeg('-filter_complex', colours, source)
 
   expect(await jobs.ensureRuntime(sender, 'install')).toMatchObject({ tiers: ['core'], installed: [] })
   const request = { source, projectPath, mediaId: '..', preset: 'fast' }

@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process'
 import {
   copyFileSync,
   existsSync,
@@ -13,6 +12,7 @@ import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import type { AnalysisAnswer, Vdm2Record } from '@/common/analysis'
+import { ffmpeg } from '@/tests/fixtures/keptMedia'
 import { analyze, cancelWithin } from './jobs'
 import { enginesFolder } from './paths'
 import { ensureRuntime } from './runtime'
@@ -167,7 +167,7 @@ const FILMS: Films = [
 
 async function analyse(name: string, options: string[], stages: string[]) {
   const source = join(folder, `${name}.mkv`)
-  execFileSync('ffmpeg', ['-v', 'error', '-y', ...options, source])
+  ffmpeg(...options, source)
   const request = { source, outDir: join(folder, name), only: stages }
   const { jsonPath, warnings } = await getSidecar().request<AnalysisAnswer>(name, 'analyze', request)
   expect(warnings).toEqual([])
@@ -189,9 +189,9 @@ test('a film that was taken with the camera upright is as high as it is seen', a
     string,
   ]
   const streams = ['-f', 'lavfi', '-i', 'testsrc2=s=640x360:d=1']
-  execFileSync('ffmpeg', ['-v', 'error', '-y', ...streams, '-pix_fmt', 'yuv420p', stored])
+  ffmpeg(...streams, '-pix_fmt', 'yuv420p', stored)
   const turned = ['-c', 'copy', '-metadata:s:v', 'rotate=90']
-  execFileSync('ffmpeg', ['-v', 'error', '-y', '-i', stored, ...turned, source])
+  ffmpeg('-i', stored, ...turned, source)
   const request = { source, outDir: join(folder, 'upright'), only: ['shots', 'scene'] }
   const { jsonPath } = await getSidecar().request<AnalysisAnswer>('upright', 'analyze', request)
   const { media, stages } = JSON.parse(readFileSync(jsonPath, 'utf8')) as Vdm2Record
@@ -217,7 +217,7 @@ test('what is written in some stretches of a film is no longer there than they l
     "color=#506070:s=640x360:r=25:d=12,drawtext=font=Liberation Sans:text='Bäckerei':fontsize=60:fontcolor=white:x=100:y=100"
   // As browsers record it: the file doesn't tell how long it is.
   const output = ['-c:v', 'libvpx', '-auto-alt-ref', '0', '-deadline', 'realtime', '-f', 'webm', 'pipe:1']
-  writeFileSync(source, execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', sign, ...output]))
+  writeFileSync(source, ffmpeg('-f', 'lavfi', '-i', sign, ...output))
   const stretches = [
     [0, 2],
     [8, 10],
@@ -232,7 +232,7 @@ test('what is written in some stretches of a film is no longer there than they l
 test('a film whose pictures and sound are destroyed is not taken for an empty one', async () => {
   const source = join(folder, 'broken.mp4')
   const streams = ['-f', 'lavfi', '-i', 'testsrc2=d=2', '-f', 'lavfi', '-i', 'sine=d=2']
-  execFileSync('ffmpeg', ['-v', 'error', ...streams, '-pix_fmt', 'yuv420p', source])
+  ffmpeg(...streams, '-pix_fmt', 'yuv420p', source)
   const bytes = readFileSync(source)
   bytes.fill(65, bytes.indexOf('mdat') + 4, bytes.indexOf('moov') - 4)
   writeFileSync(source, bytes)
@@ -249,7 +249,7 @@ test('a film whose pictures and sound are destroyed is not taken for an empty on
 test('a second analysis adds to the first, and measures nothing again', async () => {
   const source = join(folder, 'twice.mp4')
   const film = `${scenes};[a][b]concat,${small}`
-  execFileSync('ffmpeg', ['-v', 'error', '-y', '-filter_complex', film, '-preset', 'ultrafast', source])
+  ffmpeg('-filter_complex', film, '-preset', 'ultrafast', source)
   const analyse = async (name: string, params: object, signal?: AbortSignal) => {
     const request = { source, outDir: join(folder, name), ...params }
     const { jsonPath } = await getSidecar().request<AnalysisAnswer>(name, 'analyze', request, { signal })
@@ -285,7 +285,7 @@ test('closer looks at some stretches add to what is known of the whole film', as
   const person = `movie=${face},scale=250:250,loop=-1:1,setpts=N/25/TB,trim=duration=12[f]`
   const signs = [sign('Rathaus', 1, 3), sign('Markt', 4, 5), sign('Bahnhof', 7, 10)].join()
   const film = `${walls};${person};[w][f]overlay=300:100:enable='lt(t,8)',${signs}`
-  execFileSync('ffmpeg', ['-v', 'error', '-y', '-filter_complex', film, '-preset', 'ultrafast', source])
+  ffmpeg('-filter_complex', film, '-preset', 'ultrafast', source)
 
   const closer = ['ocr', 'faces', 'detect', 'track', 'pose', 'segment', 'quality']
   let baseRecord: string | undefined
@@ -343,7 +343,7 @@ test('what was read in larger pictures stays when the film itself is looked at m
     `drawtext=font=Liberation Sans:text='${text}':fontsize=50:fontcolor=white:${place}:enable='between(t,${from},${to - 0.01})'`
   const signs = [sign('Bahnhof', 'x=40:y=40', 1, 5), sign('Markt', 'x=300:y=250', 3.2, 3.6)]
   const film = ['color=#506070:s=640x360:r=25:d=6', ...signs].join()
-  execFileSync('ffmpeg', ['-v', 'error', '-y', '-f', 'lavfi', '-i', film, '-preset', 'ultrafast', source])
+  ffmpeg('-f', 'lavfi', '-i', film, '-preset', 'ultrafast', source)
   const look = async (params: object) => {
     const request = { source, outDir: join(folder, 'sharp'), only: ['ocr'], ...params }
     const { jsonPath } = await getSidecar().request<AnalysisAnswer>('sharp', 'analyze', request)
@@ -379,7 +379,7 @@ test('without Tesseract the application reads by itself, and speech is heard whe
   const sign =
     "color=#506070:s=1280x720:r=25:d=4,drawtext=font=Liberation Sans:text='Bäckerei Müller':fontsize=70:fontcolor=white:x=300:y=300"
   const voice = "aevalsrc='0.5*sin(2000*t)*(between(t,0.5,1.5)+between(t,2.5,3))':s=44100:d=4"
-  execFileSync('ffmpeg', ['-v', 'error', '-y', '-f', 'lavfi', '-i', sign, '-f', 'lavfi', '-i', voice, source])
+  ffmpeg('-f', 'lavfi', '-i', sign, '-f', 'lavfi', '-i', voice, source)
   const request = { source, outDir: join(folder, 'spoken'), only: ['ocr', 'asr'], timeOffset_s: 10 }
   const { jsonPath, warnings } = await getSidecar().request<AnalysisAnswer>('spoken', 'analyze', request)
   expect(warnings).toEqual([])
@@ -423,7 +423,7 @@ test('a cancel is heard while the speech model loads', async () => {
   vi.stubEnv('PYTHONPATH', resolve('platform/standins/speech'))
   vi.stubEnv('VDM2_SPEECH_MODEL', 'endless')
   const source = join(folder, 'cancelled.wav')
-  execFileSync('ffmpeg', ['-v', 'error', '-y', '-f', 'lavfi', '-i', 'sine=d=1', source])
+  ffmpeg('-f', 'lavfi', '-i', 'sine=d=1', source)
   const stop = new AbortController()
   getSidecar().on('log', (text: string) => text.includes('loading endless') && stop.abort())
   const request = { source, outDir: join(folder, 'cancelled'), only: ['music', 'asr'] }
@@ -446,7 +446,7 @@ test('who speaks into the second microphone of a camera is heard by its analysis
   ]
   const streams = ['-map', '0', '-map', '1', '-map', '2', '-c:v', 'mpeg2video', '-c:a', 'pcm_s16le']
   const picture = ['-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=25:d=8']
-  execFileSync('ffmpeg', ['-v', 'error', '-y', ...picture, ...voice(0), ...voice(4), ...streams, source])
+  ffmpeg(...picture, ...voice(0), ...voice(4), ...streams, source)
   const request = { source, projectPath, mediaId: 'camera', only: ['music'] }
   const { jsonPath } = await analyze({ notifyKey() {} } as never, 'camera', request)
   const { stages, run } = JSON.parse(readFileSync(jsonPath, 'utf8')) as Vdm2Record
@@ -467,7 +467,7 @@ test('an analysis ends with its project, and leaves no folder where that was', a
   const [projectPath, trashed] = [join(root, 'Film'), join(root, 'trashed')]
   mkdirSync(projectPath)
   const source = join(projectPath, 'a.wav')
-  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'sine=d=1', source])
+  ffmpeg('-f', 'lavfi', '-i', 'sine=d=1', source)
   getSidecar().on('log', (text: string) => {
     if (!text.includes('loading endless') || !existsSync(projectPath)) return
     cancelWithin(root)

@@ -7,8 +7,8 @@ import { ffmpegHandler } from '@/host/media'
 import { registerMediaHandlers } from '@/host/media-handlers'
 import { projectManager, registerProjectHandlers } from '@/host/projects'
 import { registerSystemHandlers } from '@/host/system'
+import { ffmpeg } from '@/tests/fixtures/keptMedia'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
-import { ffmpeg } from '@/tests/keptMedia'
 
 const place = givenProjectsRoot()
 beforeAll(async () => {

@@ -9,7 +9,7 @@ import { runHandler, type Sender } from '@/host/handlers'
 import { ffmpegHandler } from '@/host/media'
 import { registerMediaHandlers } from '@/host/media-handlers'
 import { PROJECT_FOLDERS, projectManager, registerProjectHandlers } from '@/host/projects'
-import { ffmpeg } from '@/tests/keptMedia'
+import { ffmpeg } from '@/tests/fixtures/keptMedia'
 
 const ID = '0f0f0f0f-1111-4222-8333-444444444444'
 

@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { toLocalMediaUrl } from '@/common/media'
 import { reverseClip } from '@/host/media'
 import { assetRegistry, projectManager, timelineManager } from '@/host/projects'
-import { ffmpeg } from '@/tests/keptMedia'
+import { ffmpeg } from '@/tests/fixtures/keptMedia'
 import { restoreReversed } from './restoreReversed'
 
 let folder: string

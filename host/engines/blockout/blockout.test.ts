@@ -8,6 +8,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { sha256File } from '@/host/ground/download'
 import { runHandler, type Sender } from '@/host/handlers'
 import { runFfprobe } from '@/host/media'
+import { ffmpeg } from '@/tests/fixtures/keptMedia'
 import { plan, registerBlockoutHandlers, render } from '.'
 import { install, status } from './blender'
 import { concat } from './concat'
@@ -109,7 +110,7 @@ test.skipIf(!blender)(
       shot: { ...shot, frames: 1, moves: [], camera },
     })
     const raw = ['-f', 'rawvideo', '-pix_fmt', 'rgb24', '-']
-    const pixels = execFileSync('ffmpeg', ['-v', 'error', '-i', join(outDir, 'first.png'), ...raw])
+    const pixels = ffmpeg('-i', join(outDir, 'first.png'), ...raw)
     const isRed = (at: number) => pixels[at]! > 2 * pixels[at + 1]! && pixels[at]! > 2 * pixels[at + 2]!
     const places = Array.from({ length: pixels.length / 3 }, (_, pixel) => 3 * pixel)
     expect(places.filter(isRed).length).toBeGreaterThan(100)
@@ -148,7 +149,7 @@ test('sketches of different rates and sizes keep their lengths when they are joi
   const films = ['24|160x90', '30|320x180'].map((kind, i) => {
     const [rate, size] = kind.split('|')
     const path = join(folder, `it's ${i}.mp4`)
-    execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', `testsrc2=s=${size}:r=${rate}:d=2`, path])
+    ffmpeg('-f', 'lavfi', '-i', `testsrc2=s=${size}:r=${rate}:d=2`, path)
     return path
   })
   const path = join(folder, 'scene.mp4')

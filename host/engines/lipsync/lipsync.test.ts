@@ -2,7 +2,8 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { runFfmpeg, runFfprobe } from '@/host/media'
+import { runFfprobe } from '@/host/media'
+import { ffmpeg } from '@/tests/fixtures/keptMedia'
 import { installLipSync, probeLipSync, stopLipSync, syncLips } from '.'
 
 const folder = mkdtempSync(join(tmpdir(), 'zerquill-lipsync-'))
@@ -38,8 +39,8 @@ test('a mouth is set up and follows a voice that the page holds in memory', asyn
   expect(await probeLipSync()).toMatchObject({ ok: true, ready: true, reason: null, device: 'cpu' })
 
   const [film, voice] = [join(folder, 'film.mp4'), join(folder, 'voice.mp3')]
-  await runFfmpeg(['-f', 'lavfi', '-i', 'testsrc2=d=1:r=25:s=160x90', film])
-  await runFfmpeg(['-f', 'lavfi', '-i', 'sine=d=1', voice])
+  ffmpeg('-f', 'lavfi', '-i', 'testsrc2=d=1:r=25:s=160x90', film)
+  ffmpeg('-f', 'lavfi', '-i', 'sine=d=1', voice)
   await expect(syncLips({ videoData: readFileSync(film) })).rejects.toMatchObject({ code: 'EPARAM' })
   await expect(syncLips({ videoPath: '/etc/passwd', audioPath: voice })).rejects.toMatchObject({
     code: 'EPARAM',

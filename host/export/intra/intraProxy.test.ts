@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { AssetRecord, ExportTimelinePayload } from '@/common/project'
-import { ffmpeg } from '@/tests/keptMedia'
+import { ffmpeg } from '@/tests/fixtures/keptMedia'
 import {
   ensureIntraProxy,
   learnFromRecord,

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import type { Point } from '@/common/project'
-import { ffmpeg } from '@/tests/keptMedia'
+import { ffmpeg } from '@/tests/fixtures/keptMedia'
 import { awayFrom } from '../fill/area'
 import { cutOut } from './index'
 

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { FocusPlace } from '@/common/motion'
 import { enginesFolder } from '@/host/analysis'
-import { ffmpeg } from '@/tests/keptMedia'
+import { ffmpeg } from '@/tests/fixtures/keptMedia'
 import { faceFocus } from '.'
 import { faceLight } from './light'
 

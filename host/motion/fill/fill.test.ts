@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { mean } from '@/common/basics'
-import { ffmpeg } from '@/tests/keptMedia'
+import { ffmpeg } from '@/tests/fixtures/keptMedia'
 import { fillHole } from './index'
 
 const folder = mkdtempSync(join(tmpdir(), 'zerquill-fill-test-'))

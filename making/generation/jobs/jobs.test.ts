@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, describe, expect, it, vi } from 'vitest'
 import { startGeneration } from '@/platform/standins/generation'
+import { ffmpeg } from '@/tests/fixtures/keptMedia'
 
 const folder = mkdtempSync(join(tmpdir(), 'zq-generation-'))
 const server = await startGeneration({ folder: join(folder, 'server'), troubles: [] })
@@ -22,8 +23,6 @@ afterAll(async () => {
   await server.close()
   rmSync(folder, { recursive: true })
 })
-
-const ffmpeg = (...options: string[]) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...options])
 
 /** What FFmpeg finds in a result. */
 async function probe({ url }: { url: string }) {
