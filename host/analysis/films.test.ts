@@ -216,8 +216,9 @@ test('what is written in some stretches of a film is no longer there than they l
   const sign =
     "color=#506070:s=640x360:r=25:d=12,drawtext=font=Liberation Sans:text='Bäckerei':fontsize=60:fontcolor=white:x=100:y=100"
   // As browsers record it: the file doesn't tell how long it is.
-  const output = ['-c:v', 'libvpx', '-auto-alt-ref', '0', '-deadline', 'realtime', '-f', 'webm', 'pipe:1']
-  writeFileSync(source, ffmpeg('-f', 'lavfi', '-i', sign, ...output))
+  // Threads of this encoder wait for each other with all their might.
+  const coder = ['-c:v', 'libvpx', '-threads', '1', '-deadline', 'realtime', '-cpu-used', '8']
+  ffmpeg('-f', 'lavfi', '-i', sign, ...coder, '-live', '1', source)
   const stretches = [
     [0, 2],
     [8, 10],

@@ -107,7 +107,7 @@ test('a recorded window of odd size keeps its picture and its uncompressed sound
       '-i',
       'sine=duration=1',
     ],
-    ...['-c:v', 'libvpx', '-c:a', 'pcm_s16le'],
+    ...['-c:v', 'libvpx', '-threads', '1', '-c:a', 'pcm_s16le'],
   )
   expect(await conformVFR(recording, media.path('window.mp4'), 25)).toMatchObject({ success: true })
   expect(await sizeOf(media.path('window.mp4'))).toBe('64,48,25/1')
