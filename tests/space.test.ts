@@ -159,6 +159,26 @@ test.each<[string, Partial<TimelineClip>]>([
   expect(difference(alone, await frame([trackOf(plain)], 1, true, media))).toBeGreaterThan(0.02)
 })
 
+test.each([true, false])(
+  'a picture keeps its light whatever is done to its layer (film: %s)',
+  async (isFilm) => {
+    const media: EditorState['media'] = [{ id: 'm', name: 'm', type: 'image', url: half, ...size }]
+    const greyOf = async (acceptsLights: boolean, { props, ...more }: Partial<TimelineClip> = {}) => {
+      const clip: TimelineClip = { id: 'lit', type: 'image', mediaId: 'm', start: 0, duration: 4, ...more }
+      const all = { enable3D: true, rotationY: 30, scale: 80, acceptsLights, ...props }
+      return at(await frame([trackOf({ ...clip, props: all })], 1, isFilm, media), 360, 220)[0]!
+    }
+    const lit = await greyOf(true)
+    expect(await greyOf(false)).toBeGreaterThan(lit + 20)
+    const changes: Partial<TimelineClip>[] = [
+      { props: { vignette: 20 } },
+      { props: { mask: { enabled: true, presetId: 'circle' } } },
+      { transitionIn: { type: 'wipe-left', duration: 1.2 } },
+    ]
+    for (const change of changes) expect(Math.abs((await greyOf(true, change)) - lit)).toBeLessThan(4)
+  },
+)
+
 test('fog thickens towards the far end of a tilted picture', async () => {
   const blue = `data:image/svg+xml,${encodeURIComponent(
     '<svg xmlns="http://www.w3.org/2000/svg" width="640" height="360"><rect width="640" height="360" fill="#00f"/></svg>',

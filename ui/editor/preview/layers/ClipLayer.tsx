@@ -2,7 +2,10 @@ import type { EffectInstance } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
 import { hasCustomCode } from '@/ui/render/expressions'
+import { transitionStyle } from '@/ui/render/transitions'
 import { usePreviewScope } from '../panel/previewScope'
+import { isLitAlone } from '../space/rooms'
+import { SpaceStage } from '../space/SpaceStage'
 import { ClipMask } from './ClipMask'
 import { EffectedLayer } from './EffectedLayer'
 import { elementEffects } from './elementEffects'
@@ -28,7 +31,8 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
   const effects = kind.hasOwnEffects ? NONE : elementEffects(clip, scene, undrawnEffects, isPicked)
   const offsets = expressionOffsetsOf(clip, scene)
   const look = clipLayerStyle(clip, scene, offsets, wholePictureSize(clip, elements))
-  const style = isPicked ? { ...look, filter: undefined, opacity: 1 } : look
+  const isLit = !isPicked && isLitAlone(clip, scene)
+  const style = { ...look, ...(isPicked && { filter: undefined, opacity: 1 }), ...(isLit && { opacity: 0 }) }
   return (
     <ClipMask clip={clip} scene={scene} transform={style.transform}>
       {effects.length > 0 ? (
@@ -37,6 +41,11 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
         </EffectedLayer>
       ) : (
         <Layer clip={clip} style={style} scene={scene} offsets={offsets} address={address} />
+      )}
+      {isLit && (
+        <div className="absolute inset-0 isolate" style={{ clipPath: transitionStyle(clip).clipPath }}>
+          <SpaceStage clips={[clip]} scene={scene} />
+        </div>
       )}
     </ClipMask>
   )

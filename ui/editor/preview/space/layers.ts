@@ -1,5 +1,5 @@
 import { fitInto, type Size } from '@/common/geometry'
-import { clipPropertyAt, fitOf, pictureInClip, steadyingOf } from '@/common/layout'
+import { clipPropertyAt, fitOf, pictureInClip, steadyingOf, wholePictureOf } from '@/common/layout'
 import type { QualitySettings } from '@/common/project'
 import {
   type MeshData,
@@ -11,11 +11,13 @@ import {
   type Vec3,
 } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
+import { vignetteOf } from '@/ui/render/looks'
 import type { LayerPicture } from '@/ui/render/space'
 import { isDrawable, sizeOfPicture } from '../layers/effectFrame'
 import { wholePictureSize } from '../layers/pictureSize'
 import type { Scene } from '../layers/scene'
 import { type ClipLayerStyle, clipLayerStyle, expressionOffsetsOf } from '../layers/style'
+import { drawVignette } from '../layers/vignette'
 import type { PictureElement, PreviewElements } from '../panel/previewScope'
 import { modelPlacement, transformMatrix } from './placement'
 
@@ -88,7 +90,7 @@ function painted(
   source: PictureElement,
   clip: ActiveClip,
   style: ClipLayerStyle,
-  { scene, size, surfaces }: { scene: Size; size: Size; surfaces: Surfaces },
+  { scene, size, surfaces }: { scene: Scene; size: Size; surfaces: Surfaces },
 ): HTMLCanvasElement {
   const surface = surfaceOf(clip, surfaces, size)
   const context = surface.getContext('2d')!
@@ -103,6 +105,7 @@ function painted(
     const zoom = size.width / scene.width
     context.transform(a * zoom, b * zoom, c * zoom, d * zoom, x * zoom, y * zoom)
     context.drawImage(source, 0, 0, 1, 1)
+    drawVignette(context, clip, scene, wholePictureOf(clip, { width, height }))
   }
   return surface
 }
@@ -163,7 +166,12 @@ export function spaceView(
     const source = [elements.effected.get(id), elements.pictures.get(id)].find(isDrawable)
     if (!source) continue
     const isChanged =
-      style.filter || style.clipPath || source.style.filter || fitOf(clip) === 'cover' || isMovedInside(clip)
+      style.filter ||
+      style.clipPath ||
+      source.style.filter ||
+      vignetteOf(clip) > 0 ||
+      fitOf(clip) === 'cover' ||
+      isMovedInside(clip)
     if (isChanged) {
       add({ modelMatrix: whole }, { source: painted(source, clip, style, { scene, size, surfaces }) })
       continue

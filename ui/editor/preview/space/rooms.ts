@@ -68,6 +68,8 @@ const isKnown = ({ props, keyframes, ...clip }: TimelineClip) =>
     puppetPins: undefined,
     meshDensity: undefined,
     bezierMasks: undefined,
+    trackMatteSource: undefined,
+    trackMatteType: undefined,
     props: withoutKnown(withoutColours({ props }).props),
     keyframes: withoutKnown(keyframes),
   })
@@ -75,6 +77,12 @@ const isKnown = ({ props, keyframes, ...clip }: TimelineClip) =>
 /** Films and photos bring theirs along. */
 const hasElementEffects = (clip: ActiveClip) =>
   (clip.type === 'solid' || clip.type === '3dModel') && drawnEffects(clip, null).length > 0
+
+/** Whether a room would lose something of a clip. */
+const isUnknown = (clip: ActiveClip, scene: Scene) =>
+  hasElementEffects(clip) ||
+  transformMatrix(clipLayerStyle(clip, scene).transform, scene) === null ||
+  !scene.tracks.some(({ clips }) => clips.some((own) => own.id === clip.id && isKnown(own)))
 
 /**
  * What is done to a clip's layer as a whole leaves it alone in space, and so does every setting that a room doesn't
@@ -84,7 +92,6 @@ const isAlone = (clip: ActiveClip, scene: Scene) =>
   clip.movement !== undefined ||
   clip.crossfadeUnderlay ||
   matteIdsOf(clip).length > 0 ||
-  hasElementEffects(clip) ||
   blendModeOf(clip.blendMode) !== 'normal' ||
   cuttingMasks(clip).length > 0 ||
   shapeMaskOf(clip.props).enabled ||
@@ -95,8 +102,18 @@ const isAlone = (clip: ActiveClip, scene: Scene) =>
   transitionStyle(clip).clipPath !== undefined ||
   transitionFilterSpec(clip) !== null ||
   (lightOverlayLayers(clip) ?? []).length > 0 ||
-  transformMatrix(clipLayerStyle(clip, scene).transform, scene) === null ||
-  !scene.tracks.some(({ clips }) => clips.some((own) => own.id === clip.id && isKnown(own)))
+  isUnknown(clip, scene)
+
+/** Light falls on a picture also while it is alone: in a room of its own, within its layer. */
+export const isLitAlone = (clip: ActiveClip, scene: Scene): boolean =>
+  Boolean(clip.props?.acceptsLights) &&
+  clip.type !== '3dModel' &&
+  clipIs(clip, 'inSpace') &&
+  isInSpace(clip) &&
+  !clip.standby &&
+  !scene.composited?.has(clip.layerKey) &&
+  !(clip.type === 'solid' && vignetteOf(clip) > 0) &&
+  !isUnknown(clip, scene)
 
 /** A flat picture by itself needs no room: the page tilts it far quicker. */
 const needsRoom = (clips: readonly ActiveClip[]) =>

@@ -5,7 +5,7 @@ import { type Timeline, visibleClipsAt } from '@/common/timeline'
 import { upscaleNeed, visibleSlice } from '@/making/upscale'
 import { filmPictures } from '../../compositor/filmPictures'
 import { transformMatrix } from '../../space/placement'
-import { spaceRooms } from '../../space/rooms'
+import { isLitAlone, spaceRooms } from '../../space/rooms'
 import type { Scene } from '../scene'
 import { clipLayerStyle } from '.'
 
@@ -81,4 +81,22 @@ test('and what numbers cannot say is left to the page', () => {
   }
   expect(roomsOf({ nudge: 300 })).toEqual([['a', 'b', 'c']])
   expect(roomsOf({ slant: 10 })).toEqual([['a', 'b']])
+})
+
+const circle = { enabled: true, presetId: 'circle' }
+test.each<[string, Partial<TimelineClip>]>([
+  ['by itself', {}],
+  ['with a vignette', { props: { vignette: 20 } }],
+  ['with a mask', { props: { mask: circle } }],
+  ['mixed with what lies below', { blendMode: 'screen' }],
+  ['while it dissolves', { transitionIn: { type: 'crossfade', duration: 2 } }],
+  ['while it is wiped', { transitionIn: { type: 'wipe-left', duration: 2 } }],
+])('a clip that takes light is lit once: %s', (_, { props, ...more }) => {
+  const { clips, scene } = seen({ ...clipWith({ enable3D: true, acceptsLights: true, ...props }), ...more })
+  const [clip] = clips
+  const rooms = spaceRooms(clips, scene).flat()
+  const composited = new Set(rooms.map(({ layerKey }) => layerKey))
+  expect([rooms.length, isLitAlone(clip!, { ...scene, composited })]).toEqual(
+    rooms.length ? [1, false] : [0, true],
+  )
 })
