@@ -199,6 +199,8 @@ test('a picture is pushed, a stroke writes itself and a line of text bends', asy
   await app.page.keyboard.press('Escape')
   const { cells } = (await clipNow('titel')).props!.liquifyMesh as { cells: number[] }
   expect(Math.max(...cells)).toBeGreaterThan(40)
+  // In the middle of its 20 rows, since the title takes them along.
+  expect(Math.floor(cells.indexOf(Math.max(...cells)) / 40)).toBeGreaterThan(8)
 
   await choose('titel', 'Strich, der sich schreibt')
   await app.page.waitForSelector('[data-testid=write-on-tool]')

@@ -15,6 +15,10 @@ export interface LiquifyMesh {
   cells: readonly number[]
   /** Of that picture; it may lie larger or smaller in its frame by now. */
   size?: Size
+  /** Whether it lies on the clip and goes with that; else it lies on the frame where the clip is no picture. */
+  onClip?: boolean
+  /** Of clips that a frame of another size leaves as large as they are. */
+  isInPixels?: boolean
 }
 
 /** A grid of triangles over a picture. */

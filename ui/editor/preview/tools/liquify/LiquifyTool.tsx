@@ -1,9 +1,11 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import type { Point } from '@/common/project'
+import { isInPixels } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import type { LiquifyMesh } from '@/ui/render/geometry'
 import { IconButton, SegmentedControl, Slider } from '@/ui/shell/kit'
 import { pointOnCanvas } from '../CanvasDrawing'
+import { clipSpace } from '../handwork/clipSpace'
 import { fullSizeOf } from '../handwork/fullSize'
 import {
   HandSurface,
@@ -28,7 +30,7 @@ export function LiquifyTool(props: HandToolProps) {
   return worked ? <LiquifySurface key={worked.clip.id} {...props} {...worked} /> : null
 }
 
-function LiquifySurface({ clip, space, canvas, scale, pan }: HandToolProps & WorkedClip) {
+function LiquifySurface({ clip, canvas, scale, pan, time, sceneAt, ...worked }: HandToolProps & WorkedClip) {
   const { beginGesture, dispatch } = useEditor()
   const frame = useRef<SVGSVGElement>(null)
   const [way, setWay] = useState<(typeof WAYS)[number]['value']>('push')
@@ -40,6 +42,10 @@ function LiquifySurface({ clip, space, canvas, scale, pan }: HandToolProps & Wor
   // Playback may begin in the middle of a stroke.
   useEffect(() => () => stroke.current?.edit.end(), [])
 
+  const known = clip.props?.liquifyMesh as LiquifyMesh | null | undefined
+  // Older projects have theirs on the frame.
+  const onClip = known && !known.onClip ? null : clipSpace(clip, sceneAt(time))
+  const space = onClip ?? worked.space
   const size = fullSizeOf({ clip, space }, canvas)
   const radius = (brushSize / 200) * size.width
 
@@ -56,7 +62,10 @@ function LiquifySurface({ clip, space, canvas, scale, pan }: HandToolProps & Wor
     if (event.button !== 0) return
     event.currentTarget.setPointerCapture(event.pointerId)
     const { width, height } = size
-    const mesh = (clip.props?.liquifyMesh as LiquifyMesh | null | undefined) ?? freshMesh({ width, height })
+    const mesh = known ?? {
+      ...freshMesh({ width, height }),
+      ...(onClip && { onClip: true, isInPixels: isInPixels(clip) }),
+    }
     stroke.current = { last: placeAt(event), mesh, edit: beginGesture('Verflüssigen') }
   }
   function move(event: PointerEvent) {

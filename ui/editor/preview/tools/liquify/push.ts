@@ -18,8 +18,8 @@ interface Brush {
 }
 
 /** How large a pixel of a mesh is seen in its picture, which may have another size by now. */
-const pixelOf = ({ size: was }: LiquifyMesh, now: Size) =>
-  was ? Math.min(now.width, now.height) / Math.min(was.width, was.height) : 1
+const pixelOf = ({ size: was, isInPixels }: LiquifyMesh, now: Size) =>
+  was && !isInPixels ? Math.min(now.width, now.height) / Math.min(was.width, was.height) : 1
 
 /** Changes what lies under a brush, most in its middle. */
 function under(

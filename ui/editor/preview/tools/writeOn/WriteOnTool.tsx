@@ -1,12 +1,11 @@
 import { type PointerEvent, useRef, useState } from 'react'
 import { type EditorAction, simplifyPolyline } from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
-import { backThroughMatrix, matrixOfText, onFrame } from '@/common/layout'
-import { type Keyframe, type Point, showsMedium } from '@/common/project'
+import type { Keyframe, Point } from '@/common/project'
 import { isInPixels } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
-import { clipLayerStyle, expressionOffsetsOf } from '../../layers/style'
 import { pointOnCanvas } from '../CanvasDrawing'
+import { drawnPlace } from '../handwork/clipSpace'
 import { fullSizeOf } from '../handwork/fullSize'
 import { HandSurface, type HandToolProps, useWorkedClip, type WorkedClip } from '../handwork/HandTool'
 
@@ -36,18 +35,14 @@ function WriteOnSurface({ clip, space, canvas, scale, pan, time, sceneAt }: Hand
   }
   /** What the page draws takes its stroke along, wherever it goes. */
   function pathOf(way: readonly Point[]) {
-    const scene = sceneAt(time)
-    const { transform } = clipLayerStyle(clip, scene, expressionOffsetsOf(clip, scene))
-    const onClip = showsMedium(clip)
-      ? null
-      : backThroughMatrix(onFrame(clip, scene, matrixOfText(transform, scene)))
+    const onClip = drawnPlace(clip, sceneAt(time))?.toClip
     const pathPoints = simplifyPolyline(
       way.map(onClip ?? ((point) => size.toPixels(space.toPicture(point)))),
       TOLERANCE,
     ).map(({ x, y }) => ({ x: Math.round(x * 10) / 10, y: Math.round(y * 10) / 10 }))
     // Titles and shapes are scaled themselves in a film of another size.
     const pathSize = isInPixels(clip) ? [] : [size.width, size.height]
-    return { pathPoints, pathSize, pathOnClip: onClip !== null }
+    return { pathPoints, pathSize, pathOnClip: onClip !== undefined }
   }
   const drop = () => {
     points.current = []

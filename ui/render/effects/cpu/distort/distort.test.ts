@@ -107,6 +107,18 @@ describe('distortions', () => {
     expect(sourceOf(draw(name, params), x, y)).toEqual(source)
   })
 
+  it('push a title where it lies, as large and turned as it is', () => {
+    const cells = mesh(0, 0).cells.with(20, 1)
+    const size = { width: WIDTH, height: HEIGHT }
+    const pushed = { ...mesh(0, 0), cells, size, onClip: true, isInPixels: true }
+    const placeOnClip = ({ x, y }: { x: number; y: number }) => ({ x: -2 * y - 3, y: 2 * x + 1 })
+    const draws = (changes: object) =>
+      draw('applyLiquifyMesh' as Name, { mesh: JSON.stringify(pushed) }, changes as Partial<CpuFrame>)
+    expect(sourceOf(draws({}), 8, 5)).toEqual([7, 5])
+    expect(sourceOf(draws({ placeOnClip }), 5, 6)).toEqual([5, 4])
+    expect(sourceOf(draws({ placeOnClip }), 12, 5)).toEqual([12, 5])
+  })
+
   it('mirror every second tile', () => {
     const tiles = { tileWidth: 50, tileHeight: 100, offsetX: 0, offsetY: 0, mirror: true }
     const { data } = draw('applyMotionTile', tiles)

@@ -14,7 +14,7 @@ export function applyLiquify(
   { mesh, amount = 50, radius = 100 }: Liquify,
   { scale }: Pick<EffectFrame, 'scale'>,
 ): Pixels {
-  if (mesh && mesh.gridW > 0 && mesh.gridH > 0 && mesh.cells) return pushByMesh(image, mesh, scale)
+  if (mesh && mesh.gridW > 0 && mesh.gridH > 0 && mesh.cells) return pushByMesh(image, mesh, { scale })
   if (amount === 0) return image
   const { width, height } = image
   const cx = width / 2
@@ -35,20 +35,32 @@ export function applyLiquify(
 export function applyLiquifyMesh(
   image: Pixels,
   { mesh }: { mesh: string },
-  { scale }: Pick<EffectFrame, 'scale'>,
+  frame: Pick<EffectFrame, 'scale' | 'placeOnClip'>,
 ): Pixels {
-  return mesh ? pushByMesh(image, JSON.parse(mesh) as LiquifyMesh, scale) : image
+  return mesh ? pushByMesh(image, JSON.parse(mesh) as LiquifyMesh, frame) : image
 }
 
-function pushByMesh(image: Pixels, { gridW, gridH, cells, size }: LiquifyMesh, scale: number): Pixels {
+function pushByMesh(
+  image: Pixels,
+  { gridW, gridH, cells, size, onClip, isInPixels }: LiquifyMesh,
+  { scale, placeOnClip }: Pick<EffectFrame, 'scale' | 'placeOnClip'>,
+): Pixels {
   const { width, height } = image
   const was = size ?? { width: width / scale, height: height / scale }
-  const pixel = Math.min(width, height) / Math.min(was.width, was.height)
-  // What isn't a picture is drawn around the frame's middle.
+  const pixel = isInPixels ? scale : Math.min(width, height) / Math.min(was.width, was.height)
   const [columns, rows] = [gridW / was.width / pixel, gridH / was.height / pixel]
+  // What isn't a picture is drawn somewhere in the frame: around this place, along these ways.
+  const seenAt = (x: number, y: number) => (onClip && placeOnClip?.({ x, y })) || { x, y }
+  const [middle, beside, below] = [seenAt(0, 0), seenAt(1, 0), seenAt(0, 1)]
+  const [ax, ay] = [beside.x - middle.x, beside.y - middle.y]
+  const [bx, by] = [below.x - middle.x, below.y - middle.y]
+  const area = ax * by - ay * bx
+  if (!area) return image
+  const [middleX, middleY] = [width / 2 + middle.x * scale, height / 2 + middle.y * scale]
   return warp(image, (spot) => {
-    const u = clamp(gridW / 2 + (spot.x - width / 2) * columns, 0, gridW - 1)
-    const v = clamp(gridH / 2 + (spot.y - height / 2) * rows, 0, gridH - 1)
+    const [dx, dy] = [spot.x - middleX, spot.y - middleY]
+    const u = clamp(gridW / 2 + ((dx * by - dy * bx) / area) * columns, 0, gridW - 1)
+    const v = clamp(gridH / 2 + ((dy * ax - dx * ay) / area) * rows, 0, gridH - 1)
     const left = Math.floor(u)
     const top = Math.floor(v)
     const fx = u - left
@@ -57,9 +69,11 @@ function pushByMesh(image: Pixels, { gridW, gridH, cells, size }: LiquifyMesh, s
     const b = fx > 0 ? a + 2 : a
     const down = fy > 0 ? gridW * 2 : 0
     const push = (axis: number) =>
-      ((cells[a + axis] ?? 0) * (1 - fx) + (cells[b + axis] ?? 0) * fx) * (1 - fy) +
-      ((cells[a + down + axis] ?? 0) * (1 - fx) + (cells[b + down + axis] ?? 0) * fx) * fy
-    spot.x -= push(0) * pixel
-    spot.y -= push(1) * pixel
+      pixel *
+      (((cells[a + axis] ?? 0) * (1 - fx) + (cells[b + axis] ?? 0) * fx) * (1 - fy) +
+        ((cells[a + down + axis] ?? 0) * (1 - fx) + (cells[b + down + axis] ?? 0) * fx) * fy)
+    const [x, y] = [push(0), push(1)]
+    spot.x -= ax * x + bx * y
+    spot.y -= ay * x + by * y
   })
 }
