@@ -69,6 +69,10 @@ const at = (picture: Buffer, x: number, y: number) => [
 const difference = (one: Buffer, other: Buffer) =>
   one.reduce((sum, value, i) => sum + (Math.abs(value - other[i]!) > 8 ? 1 : 0), 0) / one.length
 
+/** Share of the places where only one of them shows something. */
+const differentCover = (one: Buffer, other: Buffer) =>
+  one.reduce((sum, value, i) => sum + (value > 8 === other[i]! > 8 ? 0 : 1), 0) / one.length
+
 const RED = [255, 0, 0]
 const GREEN = [0, 255, 0]
 
@@ -178,6 +182,27 @@ test.each([true, false])(
     for (const change of changes) expect(Math.abs((await greyOf(true, change)) - lit)).toBeLessThan(4)
   },
 )
+
+test('a mask goes with a picture that comes nearer or is tilted', async () => {
+  const media: EditorState['media'] = [{ id: 'm', name: 'm', type: 'image', url: half, ...size }]
+  const still: TimelineClip = { id: 'c', type: 'image', mediaId: 'm', start: 0, duration: 4 }
+  const draw = (more: Partial<TimelineClip>) => frame([trackOf({ ...still, ...more })], 1, true, media)
+  const mask = { enabled: true, presetId: 'circle' }
+  const whole = await draw({ props: { mask } })
+  // Half the way to the viewer, it is seen twice as large.
+  const near = { enable3D: true, translateZ: 448, scale: 50 }
+  for (const acceptsLights of [false, true])
+    expect(differentCover(whole, await draw({ props: { ...near, mask, acceptsLights } }))).toBeLessThan(0.01)
+  const corners = [
+    { x: 0, y: 0 },
+    { x: 100, y: 0 },
+    { x: 100, y: 100 },
+    { x: 0, y: 100 },
+  ]
+  const bezierMasks = [{ id: 'all', name: 'Alles', vertices: corners, closed: true }]
+  const props = { enable3D: true, rotationY: 40, scale: 80 }
+  expect(differentCover(await draw({ props }), await draw({ props, bezierMasks }))).toBeLessThan(0.01)
+})
 
 test('fog thickens towards the far end of a tilted picture', async () => {
   const blue = `data:image/svg+xml,${encodeURIComponent(

@@ -1,4 +1,5 @@
-import type { EffectInstance } from '@/common/project'
+import { isInSpace } from '@/common/layout'
+import { clipIs, type EffectInstance } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
 import { hasCustomCode } from '@/ui/render/expressions'
@@ -33,19 +34,38 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
   const look = clipLayerStyle(clip, scene, offsets, wholePictureSize(clip, elements))
   const isLit = !isPicked && isLitAlone(clip, scene)
   const style = { ...look, ...(isPicked && { filter: undefined, opacity: 1 }), ...(isLit && { opacity: 0 }) }
+  const isOnLayer =
+    isInSpace(clip) &&
+    clipIs(clip, 'inSpace') &&
+    clip.type !== '3dModel' &&
+    !isLit &&
+    !effects.length &&
+    !style.mask
   return (
-    <ClipMask clip={clip} scene={scene} transform={style.transform}>
-      {effects.length > 0 ? (
-        <EffectedLayer clip={clip} scene={scene} style={style} effects={effects}>
-          {(place) => <Layer clip={clip} style={place} scene={scene} offsets={offsets} address={address} />}
-        </EffectedLayer>
-      ) : (
-        <Layer clip={clip} style={style} scene={scene} offsets={offsets} address={address} />
-      )}
-      {isLit && (
-        <div className="absolute inset-0 isolate" style={{ clipPath: transitionStyle(clip).clipPath }}>
-          <SpaceStage clips={[clip]} scene={scene} />
-        </div>
+    <ClipMask clip={clip} scene={scene} transform={style.transform} isOnLayer={isOnLayer}>
+      {(cut) => (
+        <>
+          {effects.length > 0 ? (
+            <EffectedLayer clip={clip} scene={scene} style={style} effects={effects}>
+              {(place) => (
+                <Layer clip={clip} style={place} scene={scene} offsets={offsets} address={address} />
+              )}
+            </EffectedLayer>
+          ) : (
+            <Layer
+              clip={clip}
+              style={{ ...style, ...cut }}
+              scene={scene}
+              offsets={offsets}
+              address={address}
+            />
+          )}
+          {isLit && (
+            <div className="absolute inset-0 isolate" style={{ clipPath: transitionStyle(clip).clipPath }}>
+              <SpaceStage clips={[clip]} scene={scene} />
+            </div>
+          )}
+        </>
       )}
     </ClipMask>
   )

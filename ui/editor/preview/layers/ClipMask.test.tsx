@@ -10,7 +10,7 @@ test('the mask of a title that is held at an edge lies on the title', () => {
   const scene = { width: 1000, height: 500, time: 1, fps: 30, clips: [clip], tracks: [] } as unknown as Scene
   const drawn = renderToStaticMarkup(
     <ClipMask clip={clip} scene={scene} transform="rotate(5deg)">
-      Titel
+      {() => 'Titel'}
     </ClipMask>,
   )
   expect(drawn).toContain('transform:translate(-400px, 0px) rotate(5deg)')

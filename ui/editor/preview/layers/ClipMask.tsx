@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { clipTimeOf, heldTextAt, transformText } from '@/common/layout'
+import { clipTimeOf, heldTextAt, isInSpace, matrixOfText, transformText } from '@/common/layout'
 import type { ActiveClip } from '@/common/timeline'
 import { ClipMaskDefs, cuttingMasks, drawMasks, drawnShape, maskAtTime, shapeMaskOf } from '@/ui/render/masks'
 import type { Scene } from './scene'
@@ -20,28 +20,44 @@ function shortHash(text: string): string {
   return (hash >>> 0).toString(36)
 }
 
+/** Shapes of a mask know no depth: a clip that comes nearer has them grow, one that is tilted has them narrower. */
+function flat(transform: string, scene: Scene): string {
+  const matrix = matrixOfText(transform, scene)
+  if (!matrix) return inPixels(transform, scene)
+  const [x, y, away] = [matrix[12]!, matrix[13]!, matrix[15]!]
+  const way = (column: number) => {
+    const nearer = matrix[column + 3]! / away
+    return [(matrix[column]! - x * nearer) / away, (matrix[column + 1]! - y * nearer) / away]
+  }
+  return `matrix(${[...way(0), ...way(4), x / away, y / away].join(', ')})`
+}
+
 interface ClipMaskProps {
   clip: ActiveClip
   scene: Scene
   transform: string
-  children: ReactNode
+  /** Whether the layer itself takes the mask, and so tilts it along. */
+  isOnLayer?: boolean
+  children(cut: { maskImage?: string }): ReactNode
 }
 
 /** Shows of a layer what the clip's masks let through. Its box is always there, so that a first mask reloads nothing. */
-export function ClipMask({ clip, scene, transform, children }: ClipMaskProps) {
+export function ClipMask({ clip, scene, transform, isOnLayer, children }: ClipMaskProps) {
   const mask = maskOf(clip, scene)
   const held = heldTextAt(clip, scene)
-  const place = transformText([{ move: [held.x, held.y] }, { other: inPixels(transform, scene) }])
+  const own = isInSpace(clip) ? flat(transform, scene) : inPixels(transform, scene)
+  const place = isOnLayer ? 'none' : transformText([{ move: [held.x, held.y] }, { other: own }])
   // A changed mask is seen only under another name.
   const id = `mask-${clip.layerKey.replace(/[^\w-]/g, '_')}-${mask && shortHash(JSON.stringify(mask))}`
+  const cut = mask ? { maskImage: `url(#${id})` } : {}
   return (
     <div
       data-mask-box=""
       className="absolute inset-0 flex items-center justify-center"
-      style={mask ? { maskImage: `url(#${id})` } : undefined}
+      style={isOnLayer ? undefined : cut}
     >
       {mask && <ClipMaskDefs id={id} size={scene} transform={place} {...mask} />}
-      {children}
+      {children(isOnLayer ? cut : {})}
     </div>
   )
 }

@@ -23,6 +23,8 @@ export interface ClipLayerStyle {
   clipPath?: string
   /** What a crop leaves while a transition has the path. */
   mask?: string
+  /** The clip's own masks, where they are tilted with it. */
+  maskImage?: string
   imageRendering?: 'pixelated'
   transformStyle?: 'preserve-3d'
 }
