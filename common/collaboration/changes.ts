@@ -125,7 +125,7 @@ export function mapParts(
   ownName = '',
 ): Change | null {
   if (key === undefined) return map(change, ownName)
-  if (!change.inside) return change
+  if (!change.inside || 'to' in change) return change
   const inside = Object.entries(change.inside).flatMap(([name, part]): [string, Change][] => {
     const next = key === '*' || key === name ? mapParts(part, path, map, name) : part
     return next ? [[name, next]] : []
@@ -135,6 +135,7 @@ export function mapParts(
 
 /** The same without changes of some fields. */
 export function withoutFields(change: Change, isLeftOut: (field: string) => boolean): Change | null {
+  if ('to' in change) return change
   const inside = Object.entries(change.inside ?? {}).filter(([field]) => !isLeftOut(field))
   const removed = (change.removed ?? []).filter((field) => !isLeftOut(field))
   return pack(Object.fromEntries(inside), removed, change.order)

@@ -77,7 +77,7 @@ function mediaMadeAnew({ media: before = [] }: SharedContent, after: SharedConte
 
 /** Clips repeat the place of their medium. */
 const sharedClip = (change: Change): Change | null =>
-  'to' in change || change.inside?.mediaId ? change : withoutFields(change, (field) => PLACE.has(field))
+  change.inside?.mediaId ? change : withoutFields(change, (field) => PLACE.has(field))
 
 /** Names the clips that go with their track or composition, too: somebody may be at work on one. */
 function withLostClips(change: Change, { compositions = [] }: SharedContent): Change {
@@ -134,5 +134,3 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
     }
   }
 }
-
-export const withRemoteChange = (state: EditorState, change: Change) => remoteChange(state, change)(state)

@@ -36,8 +36,7 @@ const MARKED = [
   ['compositions', '*', 'tracks', '*', 'clips', '*'],
   ['compositions', '*'],
 ]
-const withoutMarkers = (part: Change) =>
-  'to' in part ? part : withoutFields(part, (field) => field === 'markers')
+const withoutMarkers = (part: Change) => withoutFields(part, (field) => field === 'markers')
 
 /** The name of a change is a claim; what it touches is a fact. */
 export function mayChange(role: string, type: string, change: Change): boolean {

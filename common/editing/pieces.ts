@@ -1,7 +1,6 @@
 import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
 import { compositionOf } from './compositionOf'
 import type { OpenProject } from './openProject'
-import { isHeld } from './ops/locks'
 
 /** What cuts, inserts and lifts add to a clip's id; its sound on a track of its own is no piece of it. */
 const CUT = /^(_(?!audio(_|$))[a-z]+)+$/i
@@ -14,10 +13,6 @@ export function piecesOf(tracks: readonly TimelineTrack[], clipId: string): Time
     ? own
     : clips.filter(({ id }) => id.startsWith(clipId) && CUT.test(id.slice(clipId.length)))
 }
-
-/** The clips that nobody may change. */
-export const heldClips = (tracks: readonly TimelineTrack[]): ReadonlySet<string> =>
-  new Set(tracks.flatMap((track) => track.clips.filter((clip) => isHeld(track, clip)).map(({ id }) => id)))
 
 const homeOf = ({ activeCompositionId, tracks, compositions }: EditorState, clipId: string) =>
   [{ id: activeCompositionId, tracks }, ...compositions].find(

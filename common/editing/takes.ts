@@ -1,7 +1,8 @@
 import { type TimelineClip, type TimelineTrack, takeOf } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
 import type { OpenProject } from './openProject'
-import { heldClips, piecesOf } from './pieces'
+import { heldClips } from './ops/locks'
+import { piecesOf } from './pieces'
 import { actionWith } from './reducer/table'
 
 /** Seconds by which a clip's file begins later in the take than the one that it played before. */

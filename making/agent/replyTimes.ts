@@ -1,6 +1,7 @@
 import { hundredths, isNumber, isRecord } from '@/common/basics'
 import { type EditorAction, withLinkedSounds } from '@/common/editing'
 import { clipEnd, type EditorState, SAME_TIME_S } from '@/common/project'
+import { timelineEnd } from '@/common/timeline'
 
 type Tracks = Pick<EditorState, 'tracks'>
 
@@ -36,7 +37,7 @@ function movedFrom(actions: readonly EditorAction[], before: EditorState, after:
     // What was to lie where a clip began goes with it to an earlier place; before a later one it stays.
     return now < start ? start - SAME_TIME_S : now > start ? start : []
   })
-  const end = Math.max(0, ...clipsOf(before).map(clipEnd))
+  const end = timelineEnd(before.tracks)
   const opened = actions.flatMap(({ type, payload }) => {
     if (type === 'EXTRACT_RANGE' && isNumber(payload?.inTime)) return payload.inTime
     return type === 'INSERT_FROM_SOURCE' ? placesOf([{ type, payload }]).filter((time) => time < end) : []

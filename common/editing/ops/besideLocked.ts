@@ -1,26 +1,19 @@
-import {
-  clipEnd,
-  type EditorState,
-  isFreeDurationClip,
-  isMainTrack,
-  type TimelineClip,
-} from '@/common/project'
+import { clipEnd, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { mediumTime, sourceTimeAt } from '@/common/timeline'
 import { allClips } from './find'
 import { sourceOf } from './follow'
+import { isEndless } from './limits'
 import { isHeld } from './locks'
 
 /** Less than a frame, and more than what rounding does. */
 const SAME_PICTURE_S = 0.01
 
-const stands = (clip: TimelineClip) => isFreeDurationClip(clip) || clip.isFreezeFrame === true
-
 const shownAt = (clip: TimelineClip, time: number) => mediumTime(clip, sourceTimeAt(clip, time - clip.start))
 
 /** Whether a picture shows at each moment what it, or the one it was cut from, showed there. */
 function isInPlace(old: TimelineClip, now: TimelineClip): boolean {
-  if (sourceOf(old) !== sourceOf(now) || stands(old) || stands(now)) return true
+  if (sourceOf(old) !== sourceOf(now) || isEndless(old) || isEndless(now)) return true
   const start = Math.max(old.start, now.start)
   const length = Math.min(clipEnd(old), clipEnd(now)) - start
   return (

@@ -3,7 +3,7 @@ import { clipWays, sourceRangeOf, withSourceRange } from '@/common/speed'
 import { wholeFrames } from '@/common/time'
 import { compositionLength, nestedComposition, sourceLimits } from '@/common/timeline'
 
-const isEndless = (clip: TimelineClip) => isFreeDurationClip(clip) || clip.isFreezeFrame === true
+export const isEndless = (clip: TimelineClip) => isFreeDurationClip(clip) || clip.isFreezeFrame === true
 
 /** How long the medium or nested composition is that a clip plays, where that is known. */
 export function sourceLengthOf(

@@ -18,6 +18,10 @@ export const isClipLocked = (clip: TimelineClip) => clip.locked === true
 export const isHeld = (track: TimelineTrack, clip: TimelineClip) =>
   track.locked === true || isClipLocked(clip)
 
+/** The clips that nobody may change. */
+export const heldClips = (tracks: readonly TimelineTrack[]): ReadonlySet<string> =>
+  new Set(tracks.flatMap((track) => track.clips.filter((clip) => isHeld(track, clip)).map(({ id }) => id)))
+
 /**
  * Clips that an edit of several means, without the locked ones: these would hold back all of it. Where too few are
  * left it means all, so that people are told what holds it.

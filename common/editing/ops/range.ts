@@ -2,7 +2,7 @@ import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from
 import { pieceOf } from './cut'
 import { editTime } from './editTime'
 import { soundsOfAll } from './links'
-import { isHeld } from './locks'
+import { heldClips, isHeld } from './locks'
 import { replaceClips } from './replace'
 
 export const RANGE_EPSILON = 0.000001
@@ -63,10 +63,7 @@ function lift(
 
 /** Takes a range out of all that is not locked, or beside a locked picture, and leaves the gap. */
 export function liftFree(state: EditorState, range: TimeRange, trackIds?: string[]): EditorState {
-  const locked = new Set(
-    state.tracks.flatMap((track) => track.clips.filter((clip) => isHeld(track, clip)).map(({ id }) => id)),
-  )
-  const beside = soundsOfAll(state, locked)
+  const beside = soundsOfAll(state, heldClips(state.tracks))
   return lift(
     state,
     range,

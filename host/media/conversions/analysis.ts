@@ -5,7 +5,6 @@ import { SOFTWARE_ENCODER } from '../proxy'
 import { type JobProgress, runJob } from '../run/job'
 import { NOT_INITIALIZED, programs } from '../run/programs'
 import { timeArg } from '../run/seek'
-import { streamsOf } from '../sound/channels'
 import { soundArgs } from '../sound/microphones'
 
 interface AnalysisOptions {
@@ -58,7 +57,6 @@ export async function transcodeForAnalysis(
   if (!programs.initialized) return NOT_INITIALIZED
   const budget = analysisBudget(durationS, targetBytes)
   // What can't be read is told when it is encoded.
-  const { microphones } = await streamsOf(inputPath).catch(() => ({ microphones: 1 }))
   const traits = await readTraits(inputPath).catch(() => null)
   const picture = [
     ...(traits ? wholePictures(traits) : []),
@@ -73,7 +71,15 @@ export async function transcodeForAnalysis(
       ...['-movflags', '+faststart', '-y', outputPath],
     ]
     try {
-      const input = ['-i', inputPath, '-map', '0:V:0?', ...soundArgs(microphones), '-t', timeArg(durationS)]
+      const input = [
+        '-i',
+        inputPath,
+        '-map',
+        '0:V:0?',
+        ...soundArgs(traits?.microphones),
+        '-t',
+        timeArg(durationS),
+      ]
       await runJob([...input, ...output], { durationS, signal, onProgress })
       return { success: true, outputPath, codec, ...budget }
     } catch (error) {

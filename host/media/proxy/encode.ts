@@ -133,8 +133,7 @@ export async function generateProxy(
   }
 
   const [encoder, decoder] = await Promise.all([detectHwEncoder(), detectHwDecoder()])
-  const duration = await durationOf(assetPath)
-  const { fps, isVFR } = factsOf(await probe(assetPath))
+  const { duration, fps, isVFR } = factsOf(await probe(assetPath))
   const report = ({ percent = 0 }: JobProgress) => onProgress(Math.min(99, Math.floor(percent)))
   const encode = (partial: string, decoder: HwDecoder | null, encoder: string) => {
     const args = [...proxyArgs(assetPath, profile, decoder, encoder, { traits, fps, isVFR }), partial, '-y']

@@ -92,9 +92,9 @@ function readValue(schema: FieldSchema, value: unknown, path: string, notes: str
     const number =
       numberFrom(meantBy(value, schema.words) ?? value) ??
       refuse(`${path} must be a number, got ${JSON.stringify(value)}`)
-    // Below 0 they are a fader's own.
-    if (percentUpTo && number > 0) refuseMoreOrLess(value, path)
     const isPercent = String(value).includes('%')
+    // Decibels below 0 are a fader's own.
+    if (percentUpTo && (number > 0 || isPercent)) refuseMoreOrLess(value, path)
     if (schema.isPixels && isPercent) refuse(`${path} is in pixels, got ${JSON.stringify(value)}`)
     if (isShare) return isPercent ? number / 100 : number
     const percent = percentUpTo && !isPercent ? percentFrom(number, percentUpTo) : number

@@ -6,13 +6,13 @@ import {
   isDrawn,
   type TimelineClip,
   type TimelineTrack,
-  trackEnd,
 } from '@/common/project'
+import { timelineEnd } from '@/common/timeline'
 
 type Tracks = Pick<EditorState, 'tracks'>
 
 const endOf = ({ tracks }: Tracks, isMeant: (track: TimelineTrack) => boolean): number =>
-  Math.max(0, ...tracks.filter(isMeant).map(trackEnd))
+  timelineEnd(tracks.filter(isMeant))
 
 /** Titles stand over black, too. */
 const picturesEnd = (film: Tracks) => endOf(film, isDrawn)

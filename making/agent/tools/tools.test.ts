@@ -55,6 +55,7 @@ test.each<[string, ToolInput, string]>([
   ['apply_ducking', { dialog_track_id: 'a1', music_track_id: 'a1' }, 'must be different tracks'],
   ['set_loudness_target', {}, 'give preset, or lufs and/or true_peak'],
   ['set_track_audio', { track_id: 'a1', volume: 50, muted: 'halb' }, 'muted must be true or false'],
+  ['set_track_audio', { track_id: 'a2', volume: '-20%' }, '80 percent of what it is now'],
   ['set_track_audio', { track_id: 'a2', volume: '+6 dB' }, '6 dB make it 199.5 percent of what it is now'],
   ['update_clip_prop', { clipId: 'music', property: 'volume', value: '-6 dB' }, '-6 dB make it 50.1 percent'],
   ['set_speed', { clip_id: 'title', rate: 2 }, 'speed applies to video and audio clips'],

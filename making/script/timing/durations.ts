@@ -99,12 +99,13 @@ export function planShotDurations(
     }
     return shots.map((shot, at) => {
       const move = moveSeconds(shot, scene, storyboard, engine)
+      const made = move > lengths[at]! ? snapDurationUp(engine, move) : lengths[at]!
       return {
         ...shot,
         sceneId: scene.id,
         requestedSeconds: rounded(wishes[at] ?? min, 3),
-        wantedSeconds: lines[at] ? needed[at]! : lengths[at]!,
-        quantisedSeconds: move > lengths[at]! ? snapDurationUp(engine, move) : lengths[at]!,
+        wantedSeconds: lines[at] ? needed[at]! : made,
+        quantisedSeconds: made,
         engineId: engine.id,
       }
     })

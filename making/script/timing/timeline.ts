@@ -36,7 +36,6 @@ interface TimingOptions {
   wantedSeconds?: Measured
   lineSeconds?: Measured | null
   language?: string
-  minPause?: number
 }
 
 const placed = (id: string, sceneId: string, start: number, seconds: number): Placed => ({
@@ -54,27 +53,26 @@ interface ClipLength extends SpeechOptions {
   clip: number
   /** How much of it the film wants, whatever its line takes. */
   wanted: number
-  minPause?: number
 }
 
 /** How much of a clip the film shows: services make some longer than they are wanted. */
 export function shownSeconds(
   { lineId }: Pick<Shot, 'lineId'>,
   scene: Scene,
-  { clip, wanted, minPause = SHORTEST_PAUSE, ...spoken }: ClipLength,
+  { clip, wanted, ...spoken }: ClipLength,
 ): number {
   const line = scene.narration.find(({ id }) => id === lineId)
   if (!line) return clip
   // Nobody knows when exactly a clip says its words.
   const around = measuredOf(spoken.measured, line.id) > 0 || line.kind === 'beat' ? 0 : AROUND_THE_WORDS
-  const seconds = lineSpeechSeconds(line, spoken) + Math.max(minPause, pauseSeconds(line))
+  const seconds = lineSpeechSeconds(line, spoken) + Math.max(SHORTEST_PAUSE, pauseSeconds(line))
   return Math.min(clip, Math.max(seconds / shotsOfLine(scene, line.id) + around, wanted))
 }
 
 /** Where every finished clip and every recorded line sits in the film. */
 export function timeLinesToShots(
   { scenes }: Pick<Storyboard, 'scenes'>,
-  { shotSeconds, wantedSeconds, lineSeconds: measured, language, minPause = SHORTEST_PAUSE }: TimingOptions,
+  { shotSeconds, wantedSeconds, lineSeconds: measured, language }: TimingOptions,
 ): LineTiming {
   const timing: LineTiming = {
     shots: [],
@@ -85,8 +83,8 @@ export function timeLinesToShots(
     warnings: [],
   }
   const lineTime = (line: Scene['narration'][number]) => lineSpeechSeconds(line, { language, measured })
-  const pauseOf = (line: Scene['narration'][number]) => Math.max(minPause, pauseSeconds(line))
-  const spokenAs = { language, measured, minPause }
+  const pauseOf = (line: Scene['narration'][number]) => Math.max(SHORTEST_PAUSE, pauseSeconds(line))
+  const spokenAs = { language, measured }
 
   let video = 0
   let narration = 0

@@ -173,9 +173,11 @@ function settlePlace(state: EditorState, clip: Draft, place: Place): Place {
 }
 
 /** Told of a picture that hides the film instead of becoming a part of it; a small one is meant to lie over it. */
-function coverNotes(state: EditorState, clip: TimelineClip): string[] {
+function coverNotes(state: EditorState, clip: TimelineClip, track: TimelineTrack): string[] {
   const isWhole = (clip.type === 'video' || clip.type === 'image') && Number(clip.props?.scale) >= 100
-  const hidden = takers(state, clip.type).flatMap((track) => overlappingClip(track, clip) ?? [])
+  // A new track is not among them yet, and lies over all.
+  const below = { ...state, tracks: state.tracks.slice(state.tracks.indexOf(track) + 1) }
+  const hidden = takers(below, clip.type).flatMap((other) => overlappingClip(other, clip) ?? [])
   return isWhole && hidden.length > 0
     ? [`it hides ${listed(hidden.map(({ id }) => id))} while it lasts. ${BETWEEN}`]
     : []
@@ -255,7 +257,7 @@ export const addClip: AgentTool = {
     checkKind(state, clip, chosen.track)
     const { track, isNew } = settlePlace(state, clip, chosen)
     const whole = wholeClip(state, clip, notes)
-    if (!trackId) notes.push(...coverNotes(state, whole))
+    if (!trackId) notes.push(...coverNotes(state, whole, track))
     const actions: EditorAction[] = [
       { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip: whole } },
     ]

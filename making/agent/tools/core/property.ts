@@ -145,7 +145,7 @@ function valueFor({ name, row }: Property, clip: TimelineClip, value: unknown, n
       const number =
         numberFrom(name === 'fontWeight' ? (WEIGHTS[String(value)] ?? value) : value) ?? wrong('a number')
       const [least, most] = row.range
-      if (row.unit === '%') refuseMoreOrLess(value, name)
+      if (row.unit === '%' && least === 0) refuseMoreOrLess(value, name)
       if (least === 0 && number < 0) wrong(`a number from 0 to ${most}`)
       const isPercent = String(value).includes('%')
       if (row.unit !== '%') return isPercent ? wrong(`a number${row.unit ? ` in ${row.unit}` : ''}`) : number

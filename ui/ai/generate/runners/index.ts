@@ -13,18 +13,19 @@ const runThumbnailGeneration: Runner = async ({ attachment, prompt, model, ratio
   const text = prompt.trim()
   await setUpCloudinary()
   const { cloudinary } = await loadCloud()
-  const settings = {
-    style: model ?? undefined,
-    format: 'jpg',
-    timestamp: 'auto',
-    width,
-    height,
-    signal,
-    ...(text && { textOverlay: { text } }),
-    onProgress: ({ phase, progress }: { phase: string; progress: number }) =>
-      onProgress(Math.round(phase === 'uploading' ? progress * 0.4 : 40 + progress * 0.6)),
-  } as const
-  const { url } = await withFilm(attachment, (film) => cloudinary.generateThumbnail(film, settings))
+  const { url } = await withFilm(attachment, (film) =>
+    cloudinary.generateThumbnail(film, {
+      style: model ?? undefined,
+      format: 'jpg',
+      timestamp: 'auto',
+      width,
+      height,
+      signal,
+      ...(text && { textOverlay: { text } }),
+      onProgress: ({ phase, progress }) =>
+        onProgress(Math.round(phase === 'uploading' ? progress * 0.4 : 40 + progress * 0.6)),
+    }),
+  )
   return { type: 'image', url, downloadName: `thumbnail-${model}.jpg` }
 }
 

@@ -32,6 +32,12 @@ function flat(transform: string, scene: Scene): string {
   return `matrix(${[...way(0), ...way(4), x / away, y / away].join(', ')})`
 }
 
+function placeOf(clip: ActiveClip, transform: string, scene: Scene): string {
+  const { x, y } = heldTextAt(clip, scene)
+  const own = isInSpace(clip) ? flat(transform, scene) : inPixels(transform, scene)
+  return transformText([{ move: [x, y] }, { other: own }])
+}
+
 interface ClipMaskProps {
   clip: ActiveClip
   scene: Scene
@@ -44,9 +50,6 @@ interface ClipMaskProps {
 /** Shows of a layer what the clip's masks let through. Its box is always there, so that a first mask reloads nothing. */
 export function ClipMask({ clip, scene, transform, isOnLayer, children }: ClipMaskProps) {
   const mask = maskOf(clip, scene)
-  const held = heldTextAt(clip, scene)
-  const own = isInSpace(clip) ? flat(transform, scene) : inPixels(transform, scene)
-  const place = isOnLayer ? 'none' : transformText([{ move: [held.x, held.y] }, { other: own }])
   // A changed mask is seen only under another name.
   const id = `mask-${clip.layerKey.replace(/[^\w-]/g, '_')}-${mask && shortHash(JSON.stringify(mask))}`
   const cut = mask ? { maskImage: `url(#${id})` } : {}
@@ -56,7 +59,14 @@ export function ClipMask({ clip, scene, transform, isOnLayer, children }: ClipMa
       className="absolute inset-0 flex items-center justify-center"
       style={isOnLayer ? undefined : cut}
     >
-      {mask && <ClipMaskDefs id={id} size={scene} transform={place} {...mask} />}
+      {mask && (
+        <ClipMaskDefs
+          id={id}
+          size={scene}
+          transform={isOnLayer ? 'none' : placeOf(clip, transform, scene)}
+          {...mask}
+        />
+      )}
       {children(isOnLayer ? cut : {})}
     </div>
   )

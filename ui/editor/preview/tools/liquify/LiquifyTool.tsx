@@ -27,10 +27,21 @@ let lastSize = 20
 /** Pushes a clip's picture into shape with a brush. */
 export function LiquifyTool(props: HandToolProps) {
   const worked = useWorkedClip('liquify', props, { takes: 'all' })
-  return worked ? <LiquifySurface key={worked.clip.id} {...props} {...worked} /> : null
+  if (!worked) return null
+  const { clip, space } = worked
+  const known = clip.props?.liquifyMesh as LiquifyMesh | null | undefined
+  // Older projects have theirs on the frame.
+  const onClip = known && !known.onClip ? null : clipSpace(clip, props.sceneAt(props.time))
+  return (
+    <LiquifySurface key={clip.id} {...props} clip={clip} space={onClip ?? space} isOnClip={onClip !== null} />
+  )
 }
 
-function LiquifySurface({ clip, canvas, scale, pan, time, sceneAt, ...worked }: HandToolProps & WorkedClip) {
+interface SurfaceProps extends HandToolProps, WorkedClip {
+  isOnClip: boolean
+}
+
+function LiquifySurface({ clip, space, isOnClip, canvas, scale, pan }: SurfaceProps) {
   const { beginGesture, dispatch } = useEditor()
   const frame = useRef<SVGSVGElement>(null)
   const [way, setWay] = useState<(typeof WAYS)[number]['value']>('push')
@@ -43,9 +54,6 @@ function LiquifySurface({ clip, canvas, scale, pan, time, sceneAt, ...worked }: 
   useEffect(() => () => stroke.current?.edit.end(), [])
 
   const known = clip.props?.liquifyMesh as LiquifyMesh | null | undefined
-  // Older projects have theirs on the frame.
-  const onClip = known && !known.onClip ? null : clipSpace(clip, sceneAt(time))
-  const space = onClip ?? worked.space
   const size = fullSizeOf({ clip, space }, canvas)
   const radius = (brushSize / 200) * size.width
 
@@ -64,7 +72,7 @@ function LiquifySurface({ clip, canvas, scale, pan, time, sceneAt, ...worked }: 
     const { width, height } = size
     const mesh = known ?? {
       ...freshMesh({ width, height }),
-      ...(onClip && { onClip: true, isInPixels: isInPixels(clip) }),
+      ...(isOnClip && { onClip: true, isInPixels: isInPixels(clip) }),
     }
     stroke.current = { last: placeAt(event), mesh, edit: beginGesture('Verflüssigen') }
   }
