@@ -41,6 +41,22 @@ const OF_CLIPS = pattern(
 )
 /** "Das Rauschen entfernen", "Der Himmel blauer" */
 const CHANGED = /^(?:[Dd](?:er|ie|as)|[Mm]eine?|[Uu]nsere?)\s(?:.*\s)?\p{Ll}+(?:en|er|eln|ern)[\s.!]*$/u
+const THE = words('der|die|das|eine?[nmrs]?|mein\\p{L}*|unser\\p{L}*', 'the|an?|my|our')
+/** "Eine Männerstimme bitte", "Das billigste Modell", "Erzähl es lustiger": how a film is made and told. */
+const OF_ITS_MAKING = pattern(
+  `^(?:${THE}\\s+)?(?:\\p{L}+(?:e[nrs]?|st|er)\\s+)?${words(
+    '\\p{L}*(?:stimme|musik|modell|format)|(?:sprecher|erzähler)(?:in)?|(?:happy[ -])?end(?:e|ing)?|stil|look|anbieter',
+    'voice|music|narrator|style|format|(?:cheaper|better|other|different) model',
+  )}(?:\\s+${words('bitte', 'please')})?[\\s.!]*$`,
+  `^${words('erzähl\\p{L}*|erklär\\p{L}*|beschreib\\p{L}*', 'explain|tell')}\\s+(?:${words('es|ihn|sie', 'it')}|${words('die geschichte')}\\s+(?!${words('von|vom|über|des|der|eine[rs]')}))`,
+  `^${words('die', 'the')}\\s+${words('geschichte|handlung', 'story')}\\s+${words('spielt|endet|beginnt', 'ends|starts|begins')}`,
+  `^${THE}\\s+[\\p{L}-]+\\s+heißt\\s+(?:${words('übrigens|aber|jetzt')}\\s+)?\\S+[\\s.!]*$`,
+  `^${words('es gibt|there (?:is|are)|zeige?|show')}\\s+${words('auch|noch', 'also')}`,
+  `${words('auch', 'reich(?:t|en)', 'genüg(?:t|en)', 'too')}[\\s.!]*$`,
+  // "Warum so teuer?"
+  `^${words('warum|wieso|weshalb')}\\s+${words('so|denn', 'wurde\\s+(?:gestoppt|abgebrochen)')}`,
+  `^${words('wer')}\\s+${words('spricht|erzählt')}\\s*\\?`,
+)
 const ASKS = pattern(`^${words('wie|was|wo|wann|warum|how|what|why')}\\s+(?:\\p{L}+\\s+)?${SEEMS}`)
 const namesPart = pattern(words(PARTS))
 
@@ -52,6 +68,7 @@ const isOfClips = ({ text, isPolite }: Said): boolean =>
   isPolite ||
   isBrief(text) ||
   OF_CLIPS.test(text) ||
+  OF_ITS_MAKING.test(text) ||
   CHANGED.test(text) ||
   (ASKS.test(text) && (isOfHere.test(text) || namesPart.test(text)))
 
