@@ -47,6 +47,11 @@ test.each([
   ['Ein 9:16 Video über Wale', null],
   ['Wie kocht man ein Ei? Wasser kochen, Ei hinein, 8 Minuten, abschrecken.', null],
   ['Das perfekte Ei (6 Minuten)', null],
+  ['Lieber nur 30 Sekunden', 30],
+  ['Doch wieder zwei Minuten', 120],
+  ['Kannst du ihn auf 30 Sekunden kürzen?', 30],
+  ['Auf Englisch und nur 30 Sekunden', 30],
+  ['Mach ihn 10 Sekunden kürzer', null],
   ['Werbung für unser Workout: 10 Minuten. Jeden Tag.', null],
 ])('“%s” asks for %s s', (request, seconds) => {
   expect(namedLength(request)).toBe(seconds)

@@ -52,6 +52,12 @@ const FILM =
   '\\p{L}*(?:clips?|videos?|films?|filme?|spots?|reels?|shorts?|trailers?|werbung|ads?)(?![\\p{L}\\d])'
 const TELL =
   '(?:erklär|erzähl|zeig|stell|fass|beschreib|präsentier|explain|tell|show|describe|present|sum)\\p{L}*'
+/** "Mach ihn …", "Lieber nur …", "… reichen auch" */
+const SMALL = [
+  '(?:bitte|please|doch|lieber|nur|only|wieder|jetzt|auf|mal|ca\\.?|etwa|ungefähr|maximal|höchstens|so|eher|auch|rather|just',
+  'ich|will|möchte|er|es|ihn|it|kannst|du|mache?|machen|make|(?:ver)?kürzen?|verlängern?|shorten|to',
+  'soll|sollte|lang|long|sein|dauern|gehen|reich(?:t|en)|genüg(?:t|en)|is|are|enough)(?![\\p{L}\\d])',
+].join('|')
 const LONG = '\\s+(?:lang|long|dauern|gehen)(?!\\p{L})'
 
 /** The ways in which a request says how long the film is to be; a time in its story is none. */
@@ -70,10 +76,10 @@ const WAYS = [
   `(?:nicht\\s+(?:länger|mehr)\\s+als|no\\s+longer\\s+than)\\s+${TIME}`,
   `(?<=^|[.,;:(–—]\\s*)${ABOUT}${TIME}\\s+(?:lang|long)(?=\\s*(?:$|[.,;!)–—]))`,
   // What changes the order of a film that was stopped
-  `(?<=^\\s*)(?:(?:bitte|please|doch|lieber|nur|jetzt|auf|only|just|rather)\\s+)+${TIME}(?:\\s+(?:lang|long|kürzen|verlängern))?(?=[.!]?\\s*$)`,
-  `(?:mach|make)\\s+(?:ihn|es|it)\\s+(?:(?:bitte|nur|doch|lieber|just|only)\\s+)*${ABOUT}${TIME}${LONG}`,
   `(?:kürz|verlänger)e?\\s+(?:\\p{L}+\\s+){0,3}auf\\s+${TIME}`,
-  '(?<=^|[.,;–—]\\s*)(?:bitte\\s+|please\\s+)?⟦(\\d+)⟧(?=[.!]?\\s*$)',
+  `(?<=^|[.,;–—]\\s*|\\s(?:und|and)\\s+)(?:${SMALL}\\s+)*⟦(\\d+)⟧(?=[.!]?\\s*$)`,
+  `(?<=^\\s*)(?:${SMALL}\\s+)+${TIME}(?:\\s+${SMALL})*(?=\\s*(?:$|[.,;!?–—]))`,
+  `(?<=^\\s*)${TIME}(?:\\s+${SMALL})*(?=[.!?]?\\s*$)`,
 ].map((way) => new RegExp(`(?<![\\p{L}\\d])${way}`, 'giu'))
 
 /** How long a film is to be, in seconds, where its request says so; null for none, and for several. */

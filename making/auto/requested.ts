@@ -7,9 +7,12 @@ import { settledShape } from './shape'
 const FILM =
   '[\\p{L}\\d-]*(?:clip|video|film|spot|reel|short|trailer|werbung|doku|vlog|tiktok|story|movie|ad)s?(?!\\p{L})'
 const alone = (words: string) => `(?<![\\p{L}\\d:])(?:${words})(?![\\p{L}\\d:])`
+/** "Doch wieder …", "Mach ihn …" */
+const BEFORE =
+  '(?:bitte|please|doch|lieber|jetzt|wieder|nur|und|and|zwar|dann|ach|nein|nee|no|kannst du|mache?|make|ihn|es|it|alles|das ganze|den film|das video)'
 /** Between two marks, or where the request begins or ends. */
 const clause = (words: string) =>
-  `(?<=^|[.,;:!?(\\n–—]\\s*)(?:(?:bitte|please|doch|lieber|jetzt)\\s+)*(?:${words})(?=\\s*(?:$|[.,;!?)\\n–—]|(?:für|for|bitte|please)(?!\\p{L})))`
+  `(?<=^|[.,;:!?(\\n–—]\\s*)(?:${BEFORE}\\s+)*(?:${words})(?=\\s*(?:$|[.,;!?)\\n–—]|(?:für|for|bitte|please|und|and|machen)(?!\\p{L})))`
 /** What is ordered comes first; then the request says what it is about, and where that happens. */
 const ORDERED =
   '(?<=^(?:(?!(?:über|about|von|of|auf|on|nach|zu|bei|in|der|die|wie)\\s)[\\p{L}\\d,-]+\\s+){0,6})'
