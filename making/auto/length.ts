@@ -56,7 +56,7 @@ const TELL =
 const SMALL = [
   '(?:bitte|please|doch|lieber|nur|only|wieder|jetzt|auf|mal|ca\\.?|etwa|ungefähr|maximal|höchstens|so|eher|auch|rather|just',
   'ich|will|möchte|er|es|ihn|it|kannst|du|mache?|machen|make|(?:ver)?kürzen?|verlängern?|shorten|to',
-  'soll|sollte|lang|long|sein|dauern|gehen|reich(?:t|en)|genüg(?:t|en)|is|are|enough)(?![\\p{L}\\d])',
+  'soll|sollte|schneide?|daraus|draus|lang|long|sein|dauern|gehen|reich(?:t|en)|genüg(?:t|en)|is|are|enough)(?![\\p{L}\\d])',
 ].join('|')
 const LONG = '\\s+(?:lang|long|dauern|gehen)(?!\\p{L})'
 
