@@ -25,6 +25,8 @@ export interface AutoBrief extends ScriptBrief {
   chosen?: { fields: readonly (keyof AutoBrief)[]; request?: string }
   /** What the user wants to hear under the film. */
   musicWord?: string
+  /** The runs of this film as it was ordered before: nobody who agrees to this one wants them as well. */
+  replaces?: readonly string[]
 }
 
 const AUTO_BRIEF_KEY = 'videoeditor_auto_brief'

@@ -69,6 +69,18 @@ export async function saveManifest(
   }
 }
 
+/** Closes runs that nobody will go on with. */
+export async function closeRuns(
+  fs: RunStateFs | null,
+  projectPath: string | null,
+  runIds: readonly string[],
+): Promise<void> {
+  for (const runId of runIds) {
+    const run = await loadManifest(fs, projectPath, runId)
+    if (run && run.phase !== 'done') await saveManifest(fs, projectPath, { ...run, phase: 'done' })
+  }
+}
+
 /** Records that were written by hand or by an earlier version may lack fields. */
 function whole(manifest: AutoVideoManifest, runId: string): AutoVideoManifest {
   const brief = { ...DEFAULT_AUTO_BRIEF, ...manifest.brief }

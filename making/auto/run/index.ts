@@ -13,7 +13,7 @@ import type { AutoDeps } from '../deps'
 import { type AutoPhaseEvent, RunFault } from '../events'
 import { missingShots, unmadeShots } from '../facts'
 import { inItsFolder } from '../folder'
-import { createDefaultFs, createManifest, saveManifest } from '../manifest'
+import { closeRuns, createDefaultFs, createManifest, saveManifest } from '../manifest'
 import type { AutoVideoManifest } from '../records'
 import { createAutoDeps } from '../services'
 import { AUTO_STEPS } from '../steps'
@@ -90,6 +90,7 @@ export async function runBackgroundAuto(
   const stages = createStageLog()
   let craft: CraftSession | null = known ? answeredBefore(known.answers ?? {}) : null
   let last = { state: manifest, steps: progressOf(manifest) }
+  let isAgreed = false
 
   function tell(event: AutoPhaseEvent) {
     stages.note(event)
@@ -98,9 +99,13 @@ export async function runBackgroundAuto(
   }
   const notice = (content: string) =>
     io.pushMessage({ id: io.nextMsgId(), role: 'system', isNotice: true, content })
-  const save = (state: AutoVideoManifest, steps: AutoVideoManifest['steps'] & object) => {
+  const save = async (state: AutoVideoManifest, steps: AutoVideoManifest['steps'] & object) => {
     last = { state, steps }
     const costApproved = isPriced && steps.done.includes('plan')
+    if (costApproved && !isAgreed) {
+      isAgreed = true
+      await closeRuns(fs, projectPath, manifest.brief.replaces ?? [])
+    }
     const more = { steps, costApproved, stageLog: stages.entries, answers: craft?.answered }
     return saveManifest(fs, projectPath, { ...state, ...more })
   }

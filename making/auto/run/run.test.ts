@@ -134,6 +134,27 @@ test('a run that has all its clips needs no engine any more: they go into the pr
   expect(places(disk.file().tracks)).toEqual([])
 })
 
+test.each([
+  ['is made', {}, 'done'],
+  [
+    'can’t begin',
+    {
+      async createDeps() {
+        throw new Error('Kein Netz')
+      },
+    },
+    'video',
+  ],
+])('once a film %s, the run of its former order is in phase “%s”', async (_, services, phase) => {
+  const { fs } = filesInMemory(files)
+  const readFile = async (file: string) => ({ success: true, data: await fs.readFile(file) })
+  vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, fs: { ...globalThis.desktopApi!.fs, readFile } })
+  const run = interrupted()
+  files[manifestPath(path, 'r0')] = JSON.stringify({ ...run, runId: 'r0', updatedAt: '2020' })
+  await goOn({ ...run, brief: { ...brief, replaces: ['r0'] } }, services)
+  expect(JSON.parse(String(files[manifestPath(path, 'r0')]))).toMatchObject({ phase })
+})
+
 test('an editor that is open takes the film as one step', async () => {
   const { history } = openEditor(path, project([]))
   expect(await goOn(interrupted())).toMatchObject({

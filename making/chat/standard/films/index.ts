@@ -6,7 +6,7 @@ import { findLatestProRun } from '@/making/pro'
 import type { RunnerArguments } from '@/making/runs'
 import type { FollowedProject } from '@/making/world/projects'
 import { proAttachmentsFromChats, type requestNewProjectRun } from '../../handoff'
-import { meaning, ordersFilm } from '../../meaning'
+import { ordersFilm } from '../../meaning'
 import { pipelineForChatType } from '../../modes'
 import { getChatRun, patchChatRun, pendingAutoOf } from '../../records'
 import type { Footage } from '../context'
@@ -15,8 +15,6 @@ import { generateVideoTool } from './generate'
 import { orderChanges } from './orderFields'
 import { recutTool } from './recut'
 import { reworkTool } from './rework'
-
-const isNewFilm = meaning(['film'])
 
 const keysOf = (order: Partial<AutoBrief>) => Object.keys(order) as (keyof AutoBrief)[]
 
@@ -98,26 +96,22 @@ export async function filmTools(
           },
           ...settledShape(state),
           pipeline,
+          ...(unmade && { replaces: [unmade.runId, ...(unmade.brief.replaces ?? [])] }),
         }
         // Models shorten what they pass on: a price, a name, a closing sentence.
-        const own = changed ? [changed.prompt, `Änderung: ${prompt}`] : isNewFilm.test(prompt) ? [prompt] : []
+        const isWhole = ordersFilm(prompt, { hasFilm: false, hasClips: true })
+        const own = changed ? [changed.prompt, `Änderung: ${prompt}`] : isWhole ? [prompt] : []
         const film = { prompt: joined([...own, about]), projectPath: project.path }
         const earlier = getChatRun(chatId)?.pendingAuto ?? null
-        let runId = ''
         const child = ctl.startChild({
           prompt: film.prompt,
           brief,
-          onRunId(autoRunId) {
-            runId = autoRunId
-            // "Weiter" and further changes mean this one from now on.
-            patchChatRun(chatId, { autoRunId, pendingAuto: { ...film, autoRunId } })
-          },
+          // "Weiter" and further changes mean this one from now on.
+          onRunId: (autoRunId) =>
+            void patchChatRun(chatId, { autoRunId, pendingAuto: { ...film, autoRunId } }),
         })
         const outcome = (await child?.finished) ?? refuse('Der Auto-Lauf konnte nicht starten.')
         if (outcome.outcome === 'done') patchChatRun(chatId, { pendingAuto: unmade ? null : earlier })
-        // Nobody who has agreed to the changed film wants the one before as well.
-        if (unmade && (await loadManifest(fs, project.path, runId))?.costApproved)
-          await auto.saveManifest(fs, project.path, { ...unmade, phase: 'done' })
         await project.reload(outcome)
         const isOther = asked.ratioId && asked.ratioId !== brief.ratioId
         const note = `the film is ${brief.ratioId} like the clips that were there, not ${asked.ratioId}`

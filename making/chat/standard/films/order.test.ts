@@ -16,6 +16,13 @@ const upright = { width: 1080, height: 1920 }
 test.each<[string, string, object, TimelineClip[], string, object?]>([
   ['an empty project', TIKTOK, {}, [], '9:16'],
   ['an empty project, in the same words', TIKTOK, {}, [], '9:16', { prompt: TIKTOK }],
+  [
+    'an empty project, with no more than its subject',
+    'Wie Bananen für 99 Cent zu uns kommen',
+    {},
+    [],
+    '16:9',
+  ],
   ['an empty project that is upright', 'Ein Video über Bananen', upright, [], '9:16'],
   ['a project with clips', TIKTOK, {}, [clip('a', 0, 4)], '16:9'],
   ['a project with clips, in its words', TIKTOK, {}, [clip('a', 0, 4)], '16:9', { ratioId: '9:16' }],
@@ -36,9 +43,7 @@ test.each<[string, string, object, TimelineClip[], string, object?]>([
 })
 
 interface Run {
-  brief?: object
-  phase?: string
-  costApproved?: boolean
+  brief?: object & Pick<AutoBrief, 'replaces'>
 }
 
 /** A disk with these runs. */
@@ -115,30 +120,37 @@ test('who changes the order of a film that was stopped keeps the rest, but for w
 })
 
 test.each([
-  ['Auf Englisch bitte', 'was made', 'done', {}, { action: 'notice' }, 'done'],
-  ['Kannst du den Film kürzen?', 'was stopped', 'stopped', { outcome: 'cancelled' }, { runId: 'r2' }, 'done'],
+  ['Auf Englisch bitte', 'was made', 'done', {}, { action: 'notice' }, ['r1', 'r0']],
+  [
+    'Kannst du den Film kürzen?',
+    'was stopped',
+    'stopped',
+    { outcome: 'cancelled' },
+    { runId: 'r2' },
+    ['r1', 'r0'],
+  ],
   [
     'Auf Englisch',
     'was declined',
     'done',
     { outcome: 'cancelled', declined: true },
     { runId: 'r2' },
-    undefined,
+    ['r1', 'r0'],
   ],
   // Another film changes nothing of the one before.
   ['Zwei Schwestern erben eine Bäckerei', 'was made', 'done', {}, { runId: 'r1' }, undefined],
 ] as const)(
   '“%s” after a film was stopped, and “weiter” when that %s',
-  async (prompt, _, status, end, next, phase) => {
-    const costApproved = !('declined' in end)
-    const runs = filesWith({ r1: { brief: { prompt: 'Ein Film über Wale', targetSeconds: 60 } } })
+  async (prompt, _, status, end, next, replaces) => {
+    const brief = { prompt: 'Ein Film über Wale', targetSeconds: 60, replaces: ['r0'] }
+    const runs = filesWith({ r1: { brief } })
     const chatId = `after ${prompt}`
     startChatRun({ chatId, mode: 'auto', prompt: 'Ein Film über Wale' })
     patchChatRun(chatId, { autoRunId: 'r1' })
     finishChatRun(chatId, { status: 'stopped' })
     startChatRun({ chatId, mode: 'standard', prompt })
-    const startChild = ({ onRunId, brief }: { onRunId(id: string): void; brief: object }) => {
-      runs.r2 = { brief, costApproved }
+    const startChild = ({ onRunId, brief }: { onRunId(id: string): void; brief: AutoBrief }) => {
+      runs.r2 = { brief }
       onRunId('r2')
       return { finished: Promise.resolve({ outcome: 'done', ...end }) }
     }
@@ -152,8 +164,8 @@ test.each([
     await Promise.resolve(generate.run(null as never, { prompt: 'Wale' })).catch(() => {})
     finishChatRun(chatId, { status })
     expect(planRunContinue(getChatRun(chatId))).toMatchObject(next)
-    // The film before the change is not made as well.
-    expect(runs.r1?.phase).toBe(phase)
+    // The film before the changes is not made as well.
+    expect(runs.r2?.brief?.replaces).toEqual(replaces)
     vi.unstubAllGlobals()
   },
 )

@@ -79,6 +79,7 @@ const ORDER_FIELDS: { [Name in keyof Required<AutoBrief>]: OrderField<AutoBrief[
   pipeline: null,
   crafting: null,
   mix: null,
+  replaces: null,
 }
 
 const ASKED = Object.entries<OrderField<never> | null>(ORDER_FIELDS).flatMap(([name, field]) =>
