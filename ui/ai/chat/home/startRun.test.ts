@@ -1,10 +1,25 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { getChatRun, pendingAutoOf } from '@/making/chat/records'
 import { upsertProjectChatEntry } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import { WithoutModel } from '@/making/model'
+import { type Runner, runRegistry } from '@/making/runs'
 import { startRunForPrompt } from './startRun'
 
 vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
+
+const orders = vi.hoisted((): object[] => [])
+vi.mock('@/making/chat/turns', async (original) => ({
+  ...(await original<object>()),
+  runWithTurnUndo: (run: Parameters<Runner>[0], runner: Runner) => runner(run),
+}))
+vi.mock('@/making/auto', async (original) => ({
+  ...(await original<object>()),
+  async runBackgroundAuto({ io, brief }: Parameters<Runner>[0]) {
+    io.onRunId?.(`r${orders.push(brief)}`)
+    return { outcome: 'cancelled' }
+  },
+}))
 
 const PROJECT = '11111111-2222-3333-4444-555555555555'
 const NEW = '99999999-2222-3333-4444-555555555555'
@@ -52,6 +67,21 @@ test('a film that is ordered in a graphic’s chat gets a project of its own', a
     await startRunForPrompt({ prompt: 'Wale', mode, fromChatId }, { ...place, projects })
   const paths = place.registry.startRun.mock.calls.map((call) => (call as unknown[])[0])
   expect(paths).toMatchObject([{ projectPath: '/neu' }, { projectPath: '/grafik' }])
+})
+
+test('a film that is stopped can be changed in its chat, and goes on there', async () => {
+  upsertProjectChatEntry({ projectId: PROJECT, projectPath: '/film' })
+  const fromChatId = `project_chat_${PROJECT}`
+  const place = { ...surroundings(), registry: runRegistry }
+  const order = async () =>
+    (await startRunForPrompt({ prompt: 'Wale', mode: 'auto', fromChatId }, place)).finished
+  await order()
+  expect(pendingAutoOf(getChatRun(fromChatId))).toMatchObject({ autoRunId: 'r1', prompt: 'Wale' })
+  await order()
+  expect(orders).toEqual([
+    expect.not.objectContaining({ replaces: ['r1'] }),
+    expect.objectContaining({ replaces: ['r1'] }),
+  ])
 })
 
 test.each([

@@ -2,7 +2,6 @@ import type { AutoBrief, AutoVideoManifest } from '@/making/auto'
 import { withVideos } from '@/making/chat/handoff'
 import type { StoredAttachment } from '@/making/chat/messages'
 import { type ChatTypeId, pipelineForChatType } from '@/making/chat/modes'
-import { patchChatRun } from '@/making/chat/records'
 import { runRegistry, type StartedRun } from '@/making/runs'
 import type { Chat } from './chat'
 import { projectOf } from './project'
@@ -47,7 +46,6 @@ export async function startAutoRun(
         (await withVideos(await orderFor(prompt, order, inputs.agent?.state()), attachments))),
     },
     resume,
-    onRunId: (autoRunId) => void patchChatRun(chatId, { autoRunId }),
   })
   if (!started)
     chat.patch(
