@@ -15,8 +15,9 @@ vi.mock('@/making/chat/turns', async (original) => ({
 }))
 vi.mock('@/making/auto', async (original) => ({
   ...(await original<object>()),
-  async runBackgroundAuto({ io, brief }: Parameters<Runner>[0]) {
-    io.onRunId?.(`r${orders.push(brief)}`)
+  loadManifest: async () => ({ brief: { language: 'en', targetSeconds: 20 } }),
+  async runBackgroundAuto({ job, io, brief }: Parameters<Runner>[0]) {
+    io.onRunId?.(`r${orders.push({ ...brief, prompt: job.prompt })}`)
     return { outcome: 'cancelled' }
   },
 }))
@@ -78,10 +79,18 @@ test('a film that is stopped can be changed in its chat, and goes on there', asy
   await order()
   expect(pendingAutoOf(getChatRun(fromChatId))).toMatchObject({ autoRunId: 'r1', prompt: 'Wale' })
   await order()
-  expect(orders).toEqual([
-    expect.not.objectContaining({ replaces: ['r1'] }),
-    expect.objectContaining({ replaces: ['r1'] }),
+  // With a reference that was forgotten before.
+  const reference = { kind: 'video', name: 'Spot.mp4' }
+  const again = { kind: 'auto', chatId: fromChatId, projectPath: '/film' } as const
+  const brief = { reference, mix: { sources: [], saved: null }, targetSeconds: 60 }
+  await runRegistry.startRun({ ...again, prompt: 'Nimm das als Vorlage', brief })!.finished
+  const prompt = 'Wale\nÄnderung: Nimm das als Vorlage'
+  expect(orders).toMatchObject([
+    { prompt: 'Wale' },
+    { prompt: 'Wale', replaces: ['r1'] },
+    { prompt, reference, language: 'en', targetSeconds: 20, replaces: ['r2'] },
   ])
+  expect(pendingAutoOf(getChatRun(fromChatId))).toMatchObject({ autoRunId: 'r3', prompt })
 })
 
 test.each([

@@ -1,7 +1,7 @@
 import { isRecord, messageOf } from '@/common/basics'
-import type { AutoBrief } from '@/making/auto'
-import { finishChatRun, getChatRun, patchChatRun, pendingAutoOf, startChatRun } from '@/making/chat/records'
+import { finishChatRun, patchChatRun, startChatRun } from '@/making/chat/records'
 import { type Runner, type RunnerArguments, type RunOutcome, runRegistry } from '@/making/runs'
+import { orderOf } from './order'
 import { noteHeldUp } from './pro'
 
 const ENDED = { done: 'done', error: 'error', cancelled: 'stopped' } as const
@@ -34,25 +34,17 @@ async function remembered(mode: 'auto' | 'pro', run: RunnerArguments, runner: Ru
   return result
 }
 
-/** A film that was stopped and is ordered once more is not made twice. */
-function orderOf({ job: { chatId, prompt }, brief, resume }: RunnerArguments): RunnerArguments['brief'] {
-  const stopped = resume ? null : pendingAutoOf(getChatRun(chatId))
-  const { replaces = [] } = brief as Partial<AutoBrief>
-  return prompt && stopped?.prompt === prompt
-    ? { ...brief, replaces: [stopped.autoRunId, ...replaces] }
-    : brief
-}
-
 /** Says who does a chat's runs; the work itself loads with the first one. */
 export function registerRunners(): void {
   runRegistry.setRunner('auto', async (run) => {
     const { runBackgroundAuto } = await import('@/making/auto')
     // The request that asked for it remembers its films.
     if (run.job.parentRunId) return runBackgroundAuto(run)
-    const brief = orderOf(run)
-    const onRunId = (autoRunId: string) => void patchChatRun(run.job.chatId, { autoRunId })
-    return remembered('auto', run, (args) =>
-      runBackgroundAuto({ ...args, brief, io: { ...args.io, onRunId } }),
+    const { prompt, brief } = await orderOf(run)
+    // What is said from now on means the whole order.
+    const onRunId = (autoRunId: string) => void patchChatRun(run.job.chatId, { autoRunId, prompt })
+    return remembered('auto', run, ({ job, io, ...args }) =>
+      runBackgroundAuto({ ...args, brief, job: { ...job, prompt }, io: { ...io, onRunId } }),
     )
   })
   runRegistry.setRunner('pro', async (run) => {

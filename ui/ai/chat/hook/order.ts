@@ -1,0 +1,37 @@
+import type { AutoBrief } from '@/making/auto'
+import { ordersFilm } from '@/making/chat/meaning'
+import { getChatRun, pendingAutoOf } from '@/making/chat/records'
+import type { RunnerArguments } from '@/making/runs'
+
+type Order = Pick<RunnerArguments, 'brief'> & { prompt: string }
+
+/** What a film is made of, in a chat where another one may have been stopped. */
+export async function orderOf({ job, brief, resume }: RunnerArguments): Promise<Order> {
+  const { chatId, prompt, projectPath } = job
+  const stopped = resume ? null : pendingAutoOf(getChatRun(chatId))
+  if (!stopped || !prompt) return { prompt, brief }
+  const { autoRunId, prompt: before } = stopped
+  const form = brief as unknown as AutoBrief
+  // Ordered once more, it isn't made twice.
+  if (prompt === before)
+    return { prompt, brief: { ...brief, replaces: [autoRunId, ...(form.replaces ?? [])] } }
+
+  // "Nimm das als Vorlage" wants the same film, made after what came along.
+  const bringsReference = form.mix?.sources.length === 0
+  if (!bringsReference || ordersFilm(prompt, { hasFilm: false, unmade: before })) return { prompt, brief }
+  const { createDefaultFs, loadManifest } = await import('@/making/auto')
+  const ordered = (await loadManifest(createDefaultFs(), projectPath, autoRunId))?.brief
+  if (!ordered) return { prompt, brief }
+  const { orderSince, stillChosen } = await import('@/making/chat/standard')
+  const { reference, mix, chosen } = form
+  return {
+    prompt: `${before}\nÄnderung: ${prompt}`,
+    brief: {
+      ...orderSince(ordered, form, prompt),
+      reference,
+      mix,
+      chosen: { fields: [...stillChosen(ordered, prompt), ...(chosen?.fields ?? [])] },
+      replaces: [autoRunId, ...(ordered.replaces ?? [])],
+    },
+  }
+}
