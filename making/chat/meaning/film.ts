@@ -61,7 +61,8 @@ const CHANGED = pattern(
 )
 
 const EXTRA = `(?:${words('de[nrm]|die|das|the')}\\s+)?(?:(?!${LINKS}|${words('und', 'and')})[\\p{L}-]+\\s+){0,2}${words(
-  '(?:hintergrund)?musik|ton|sound|(?:unter)?titeln?|text(?:en)?|logo|sprecher(?:in)?|stimme|übergängen|effekten',
+  '\\p{L}*musik|ton|sound|(?:unter)?titeln?|text(?:en)?|logo|sprecher(?:in)?|\\p{L}*stimme|übergängen|effekten',
+  '\\d+ (?:sekunden?|minuten?|szenen)|happy[ -]end',
   'schnitten|highlights|stellen|szenen|momenten|intro|outro|abspann',
   'music|subtitles|captions|titles?|voice(?:over)?|effects|transitions',
 )}`

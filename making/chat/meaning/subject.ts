@@ -41,19 +41,26 @@ const OF_CLIPS = pattern(
 )
 /** "Das Rauschen entfernen", "Der Himmel blauer" */
 const CHANGED = /^(?:[Dd](?:er|ie|as)|[Mm]eine?|[Uu]nsere?)\s(?:.*\s)?\p{Ll}+(?:en|er|eln|ern)[\s.!]*$/u
-const THE = words('der|die|das|eine?[nmrs]?|mein\\p{L}*|unser\\p{L}*', 'the|an?|my|our')
+const THE = `(?:${words('der|die|das|eine?[nmrs]?|mein\\p{L}*|unser\\p{L}*', 'the|an?|my|our')}\\s+)?`
+/** "Auf Englisch", "mit einer Männerstimme" */
+const MADE_SO = words(
+  '(?:auf|in) (?:deutsch|englisch|französisch|spanisch|italienisch|türkisch|polnisch|english|german)',
+  'im (?:hoch|quer)format|in (?:4k|hd|farbe)|(?:von|in) \\S+ (?:sekunden?|minuten?)',
+  'mit (?:\\S+ ){0,2}(?:\\p{L}*(?:stimme|musik)|humor|happy[ -]end)|bitte|please',
+)
 /** "Eine Männerstimme bitte", "Das billigste Modell", "Erzähl es lustiger": how a film is made and told. */
 const OF_ITS_MAKING = pattern(
-  `^(?:${THE}\\s+)?(?:\\p{L}+(?:e[nrs]?|st|er)\\s+)?${words(
+  `^${THE}(?:\\p{L}+(?:e[nrs]?|st|er)\\s+)?${words(
     '\\p{L}*(?:stimme|musik|modell|format)|(?:sprecher|erzähler)(?:in)?|(?:happy[ -])?end(?:e|ing)?|stil|look|anbieter',
     'voice|music|narrator|style|format|(?:cheaper|better|other|different) model',
-  )}(?:\\s+${words('bitte', 'please')})?[\\s.!]*$`,
+    '(?:kurz|trick|zeichentrick|[\\d-]+(?:sekunden|minuten))?-?(?:film|video)',
+  )}(?:\\s+${MADE_SO})*[\\s.!]*$`,
+  `^${words('das gleiche|dasselbe|noch ?mal', 'the same')}`,
   `^${words('erzähl\\p{L}*|erklär\\p{L}*|beschreib\\p{L}*', 'explain|tell')}\\s+(?:${words('es|ihn|sie', 'it')}|${words('die geschichte')}\\s+(?!${words('von|vom|über|des|der|eine[rs]')}))`,
   `^${words('die', 'the')}\\s+${words('geschichte|handlung', 'story')}\\s+${words('spielt|endet|beginnt', 'ends|starts|begins')}`,
-  `^${THE}\\s+[\\p{L}-]+\\s+heißt\\s+(?:${words('übrigens|aber|jetzt')}\\s+)?\\S+[\\s.!]*$`,
+  `^${THE}[\\p{L}-]+\\s+heißt\\s+(?:${words('übrigens|aber|jetzt')}\\s+)?\\S+[\\s.!]*$`,
   `^${words('es gibt|there (?:is|are)|zeige?|show')}\\s+${words('auch|noch', 'also')}`,
   `${words('auch', 'reich(?:t|en)', 'genüg(?:t|en)', 'too')}[\\s.!]*$`,
-  // "Warum so teuer?"
   `^${words('warum|wieso|weshalb')}\\s+${words('so|denn', 'wurde\\s+(?:gestoppt|abgebrochen)')}`,
   `^${words('wer')}\\s+${words('spricht|erzählt')}\\s*\\?`,
 )
