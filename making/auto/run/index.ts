@@ -112,6 +112,8 @@ export async function runBackgroundAuto(
 
   async function work() {
     io.onRunId?.(manifest.runId)
+    // Whoever stops at once to change the order changes this one.
+    if (!known) await save(manifest, progressOf(manifest))
     if (needsClips(manifest)) await startLocalServer(notice)
     await initKeyStatus()
     const deps = await createDeps({ ...receiver, runId: manifest.runId, tell, signal: ctl.signal })

@@ -145,7 +145,7 @@ test.each([
     },
     'video',
   ],
-])('once a film %s, the run of its former order is in phase “%s”', async (_, services, phase) => {
+])('what becomes of a film’s former order once that %s', async (_, services, phase) => {
   const { fs } = filesInMemory(files)
   const readFile = async (file: string) => ({ success: true, data: await fs.readFile(file) })
   vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, fs: { ...globalThis.desktopApi!.fs, readFile } })
@@ -153,6 +153,21 @@ test.each([
   files[manifestPath(path, 'r0')] = JSON.stringify({ ...run, runId: 'r0', updatedAt: '2020' })
   await goOn({ ...run, brief: { ...brief, replaces: ['r0'] } }, services)
   expect(JSON.parse(String(files[manifestPath(path, 'r0')]))).toMatchObject({ phase })
+})
+
+test('a film that is stopped at once has left its order', async () => {
+  const createDeps = () => Promise.reject(new Error('Gestoppt'))
+  const run = {
+    kind: 'auto',
+    chatId: 'chat',
+    projectPath: path,
+    prompt: 'Ein Wal',
+    brief: { ...brief },
+  } as const
+  await createRunRegistry().startRun({ ...run, runner: (args) => runBackgroundAuto(args, { createDeps }) })!
+    .finished
+  const left = await findUnfinishedManifest(filesInMemory(files).fs, path)
+  expect(left?.brief).toMatchObject({ prompt: 'Ein Wal', targetSeconds: 12 })
 })
 
 test('an editor that is open takes the film as one step', async () => {
