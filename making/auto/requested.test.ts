@@ -53,6 +53,11 @@ test.each<[string, Partial<AutoBrief>]>([
   expect(chosen?.fields).toEqual(Object.keys(said))
 })
 
+test('an upright film can be turned back', () => {
+  const upright = { ...DEFAULT_AUTO_BRIEF, ratioId: '9:16' }
+  expect(asRequested(upright, 'Doch wieder quer').ratioId).toBe('16:9')
+})
+
 test('“ohne Untertitel” counts also where the form has them', () => {
   expect(asRequested({ ...DEFAULT_AUTO_BRIEF, subtitles: true }, 'Wale, ohne Untertitel').subtitles).toBe(
     false,

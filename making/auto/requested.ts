@@ -34,7 +34,14 @@ const SHAPES: readonly (readonly [string, (request: string) => boolean])[] = [
       `${ORDERED}(?:[\\p{L}\\d]+-)*(?:reel|tiktok)(?:-video|-clip)?(?![\\p{L}\\d-])`,
     ),
   ],
-  ['16:9', found(alone('(?:im\\s+)?querformat|16:9'), `${alone('horizontale?[nrms]?')}[\\s-]+${FILM}`)],
+  [
+    '16:9',
+    found(
+      alone('(?:im\\s+)?querformat|16:9'),
+      `${alone('horizontale?[nrms]?')}[\\s-]+${FILM}`,
+      clause('quer|horizontal|landscape'),
+    ),
+  ],
   [
     '1:1',
     found(

@@ -13,6 +13,15 @@ test.each([
   expect(orderSince(ordered, {} as AutoBrief, prompt)).toMatchObject({ musicWord, voiceId })
 })
 
+test('“Doch ohne die Vorlage” leaves the reference of a stopped order out', () => {
+  const ordered = { reference: { name: 'Spot.mp4' } } as AutoBrief
+  const referenceAfter = (prompt: string) => orderSince(ordered, {} as AutoBrief, prompt).reference
+  expect([referenceAfter('Doch ohne die Vorlage'), referenceAfter('Auf Englisch')]).toEqual([
+    null,
+    ordered.reference,
+  ])
+})
+
 test('another look that is asked for goes before the style that was chosen', () => {
   const ordered = { chosen: { fields: ['styleId', 'ratioId'] } } as unknown as AutoBrief
   expect(stillChosen(ordered, 'Lieber als Knetanimation')).toEqual(['ratioId'])

@@ -4,6 +4,8 @@ import { wantsOwnLook } from '@/making/script'
 
 const speaksOfSeries = /serie|(?<!\p{L})folgen?(?!\p{L})|episode/iu
 const speaksOfMusic = /musi[ck]/iu
+const refusesReference =
+  /(?<!\p{L})(?:ohne|keine|without|no)\s+(?:\p{L}+\s+){0,2}(?:vorlage|referenz|reference)/iu
 /** "Lieber eine Männerstimme", but not "Die Sprecherin soll langsamer reden". */
 const speaksOfOther =
   /(?<!\p{L})(?:lieber|doch|ander\p{L}*|statt\p{L}*|mit|eine?[nmr]?|instead|other|different|an?|with)(?!\p{L})/iu
@@ -23,6 +25,7 @@ export function orderSince(ordered: AutoBrief, form: AutoBrief, prompt: string):
     // The run may have found out the rhythm of another reference, or another series than was meant.
     referenceRhythm: null,
     speechSource: undefined,
+    ...(refusesReference.test(prompt) && { reference: null }),
     ...(speaksOfSeries.test(prompt) && { seriesId: form.seriesId }),
     ...(speaksOfMusic.test(prompt) && { musicWord: undefined }),
     ...(wantsOtherVoice(prompt) && { voiceId: null, voiceProvider: null }),
