@@ -23,13 +23,15 @@ export async function orderOf({ job, brief, resume }: RunnerArguments): Promise<
   const ordered = (await loadManifest(createDefaultFs(), projectPath, autoRunId))?.brief
   if (!ordered) return { prompt, brief }
   const { orderSince, stillChosen } = await import('@/making/chat/standard')
-  const { reference, mix, chosen } = form
+  const { reference, mix, pipeline, crafting, chosen } = form
   return {
     prompt: `${before}\nÄnderung: ${prompt}`,
     brief: {
       ...orderSince(ordered, form, prompt),
       reference,
       mix,
+      pipeline,
+      crafting,
       chosen: { fields: [...stillChosen(ordered, prompt), ...(chosen?.fields ?? [])] },
       replaces: [autoRunId, ...(ordered.replaces ?? [])],
     },
