@@ -9,8 +9,10 @@ import {
   type GraphicCompBody,
   type GraphicGroup,
   type GraphicLayer,
+  isEffectEnabled,
   isPropertyGroup,
   LAYER_STYLE_DEFS,
+  layerEffectInstances,
   layerStretch,
   layerValueAt,
   STYLE_ENABLED,
@@ -67,16 +69,18 @@ function describeLayerTime(layer: GraphicLayer) {
   }
 }
 
-function describeLayerEffects({ root }: GraphicLayer) {
-  const effects = childGroups(findGroup(root, 'effects')).map((group) => {
-    const effectId = String(findLeafProperty(group, '_effectId')?.value ?? group.matchName)
-    return {
-      effectId,
-      label: findGraphicEffect(effectId)?.label ?? effectLabel(effectId) ?? effectId,
-      enabled: findLeafProperty(group, '_enabled')?.value !== 0,
-      animatedParams: animatedPaths(group).filter((name) => !name.startsWith('_')),
-    }
-  })
+function describeLayerEffects(layer: GraphicLayer, t: number) {
+  const { root } = layer
+  const own = childGroups(findGroup(root, 'effects'))
+  const effects = layerEffectInstances(layer, t).map(({ instanceId, effectId, params }, index) => ({
+    effectId: effectId || instanceId,
+    label: findGraphicEffect(effectId)?.label ?? effectLabel(effectId) ?? effectId,
+    enabled: isEffectEnabled(own[index]!),
+    animatedParams: animatedPaths(own[index]!).filter((name) => !name.startsWith('_')),
+    instanceId,
+    path: `effects/${instanceId}`,
+    params,
+  }))
   const groups = findGroup(root, STYLES_GROUP)
   const styles = LAYER_STYLE_DEFS.filter(({ name }) => {
     const group = findGroup(groups, name)
@@ -115,6 +119,6 @@ export function describeGraphicLayer(comp: GraphicCompBody, layer: GraphicLayer,
     time: describeLayerTime(layer),
     ...(layer.switches.locked && { locked: true }),
     ...(layer.switches.visible === false && { hidden: true }),
-    ...describeLayerEffects(layer),
+    ...describeLayerEffects(layer, t),
   }
 }
