@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { EditorAction } from '@/common/editing'
 import { clip, clipOf, layout, track } from '@/common/editing/testing'
+import { Desk } from '@/common/graphics/testing'
 import type { EditorState } from '@/common/project'
 import { textOf } from '@/common/text'
 import { type AgentPlan, applyPlan, buildPlan } from './plan'
@@ -143,6 +144,37 @@ test.each<[string, Parameters<typeof runScript>[0], string]>([
   const { project, result } = await runScript([...calls, 'Bereit.'], { reviewMode: true }, beach({ media }))
   expect(await applyPlan((result as { plan: AgentPlan }).plan, project)).toMatchObject({ ok: true })
   expect(JSON.stringify(project.state())).toContain(expected)
+})
+
+type Told = { layers: { id: string; contents: Part[]; effects: Part[] }[] }
+type Part = { path: string; items?: Part[] }
+
+test.each<[string, Said, (layer: Told['layers'][number]) => string, string]>([
+  [
+    'shape',
+    [['add_shapes', { shapes: [{ shapeType: 'rectangle' }] }]],
+    ({ contents }) => `${contents[0]!.items![0]!.path}/roundness`,
+    '"value":17',
+  ],
+  [
+    'blur',
+    [['add_text', { text: 'Hallo', blur: 4 }]],
+    ({ effects }) => `${effects[0]!.path}/radius`,
+    '"value":17',
+  ],
+])('a part of a %s that a plan draws itself is changed in the graphic', async (_, made, pathIn, expected) => {
+  const set = (request: unknown): Said => {
+    const layer = (answered(request as Asked) as Told).layers[0]!
+    const params = { layerId: layer.id, path: pathIn(layer), value: 17 }
+    return [['gfx_run_command', { id: 'prop.set', params }]]
+  }
+  const { project, result } = await runScript(
+    [made, [['list_graphic', {}]], set, 'Bereit.'],
+    { reviewMode: true, toolsets: { graphics: true } },
+    beach({ tracks: [], graphicDocument: new Desk().doc }),
+  )
+  expect(await applyPlan((result as { plan: AgentPlan }).plan, project)).toMatchObject({ ok: true })
+  expect(JSON.stringify(project.state().graphicDocument)).toContain(expected)
 })
 
 test('a plan means the place that was looked at when it was made; who looks elsewhere goes on there', async () => {

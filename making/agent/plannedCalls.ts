@@ -30,8 +30,12 @@ export interface PlannedCall {
   view?: View
 }
 
-/** Effects of a clip name theirs differently. */
-const idOf = (entry: unknown) => (isRecord(entry) ? (entry.id ?? entry.instanceId) : undefined)
+/** Effects of a clip name theirs differently; parts of a graphic's layer have one as their name in paths. */
+const idOf = (entry: unknown) =>
+  isRecord(entry) ? (entry.id ?? entry.instanceId ?? entry.matchName) : undefined
+
+/** Such as "opacity", which every layer has. */
+const isPlainName = (id: string) => /^_?[a-z]+$/i.test(id)
 
 function madeBetween(was: unknown, is: unknown, kind = ''): Made[] {
   if (is === was || typeof is !== 'object' || is === null) return []
@@ -44,7 +48,10 @@ function madeBetween(was: unknown, is: unknown, kind = ''): Made[] {
     const id = idOf(entry)
     const start = isRecord(entry) ? entry.start : undefined
     const isNew = typeof id === 'string' && !known.has(id)
-    const own = isNew ? [{ kind, id, ...(isNumber(start) && { start }) }] : []
+    const own =
+      isNew && !(kind === 'children' && isPlainName(id))
+        ? [{ kind, id, ...(isNumber(start) && { start }) }]
+        : []
     return [...own, ...madeBetween(known.get(id), entry, kind)]
   })
 }
@@ -90,9 +97,13 @@ export function newIds(planned: PlannedCall, now: PlannedCall): [string, string]
   return [...pairs, ...answered].map(([then, anew]) => [then, anew])
 }
 
-/** What a model wrote, with the ids of now. */
+/** What a model wrote, with the ids of now, also in paths. */
 export function withNewIds<Value>(value: Value, ids: ReadonlyMap<string, string>): Value {
-  if (typeof value === 'string') return (ids.get(value) ?? value) as Value
+  if (typeof value === 'string')
+    return value
+      .split('/')
+      .map((part) => ids.get(part) ?? part)
+      .join('/') as Value
   if (Array.isArray(value)) return value.map((entry) => withNewIds(entry, ids)) as Value
   if (!isRecord(value)) return value
   return Object.fromEntries(
