@@ -41,7 +41,15 @@ for (const definition of families.flat()) registerGraphicCommand(definition)
 
 export * from './dispatch'
 export { takesEffects } from './effects'
-export { checkComp, checkLayer, checkLayers, layerExists, layerIdsOf, wouldCreateParentCycle } from './guards'
+export {
+  checkComp,
+  checkLayer,
+  checkLayers,
+  layerExists,
+  layerIdsOf,
+  REFUSALS,
+  wouldCreateParentCycle,
+} from './guards'
 export { keyRefsOf } from './keyRefs'
 export type { KeyRef } from './keys'
 export { nextPrecompName } from './precompose'

@@ -56,21 +56,20 @@ const setTiming = command<{ compId: string; layerId: string } & Timing>({
   id: 'layer.timing',
   label: 'Zeiten der Ebene ändern',
   menu: ['Ebene', 'Zeit'],
-  enabled: (doc, _view, { compId, layerId, ...times }) =>
+  enabled: (doc, _view, { compId, layerId, inPoint, outPoint, startTime }) =>
     firstRefusal(
       () => checkLayer(doc, compId, layerId),
-      () =>
-        [times.inPoint, times.outPoint, times.startTime].every(
-          (time) => time === undefined || isNumber(time),
-        ),
+      () => [inPoint, outPoint, startTime].every((time) => time === undefined || isNumber(time)),
       () => {
         const comp = findComp(doc, compId)!
-        const { inPoint, outPoint } = timed(findLayer(comp, layerId)!, times as Timing, comp.fps)
-        return inPoint < outPoint || 'Die Ebene muss mindestens ein Bild lang sein'
+        const next = timed(findLayer(comp, layerId)!, { inPoint, outPoint } as Timing, comp.fps)
+        return next.inPoint < next.outPoint || 'Die Ebene muss mindestens ein Bild lang sein'
       },
     ),
-  run: (doc, { compId, layerId, ...times }) =>
-    updateLayer(doc, compId, layerId, (layer, { fps }) => timed(layer, times, fps)),
+  run: (doc, { compId, layerId, inPoint, outPoint, startTime }) =>
+    updateLayer(doc, compId, layerId, (layer, { fps }) =>
+      timed(layer, { inPoint, outPoint, startTime }, fps),
+    ),
 })
 
 const shift = command<{ compId: string; layerId: string; delta: number }>({

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { project } from '@/common/editing/testing'
-import { asGraphicDocument } from '@/common/graphics'
+import { asGraphicDocument, layerValueAt } from '@/common/graphics'
 import { Desk } from '@/common/graphics/testing'
 import { secondsToTicks } from '@/common/time'
 import { callTool } from '../../testing'
@@ -11,6 +11,12 @@ const graphic = () => project([], { graphicDocument: new Desk().doc })
 test.each<[string, (layerId: string) => ToolInput, object]>([
   ['prop.set', (layerId) => ({ layerId, path: 'text/color', value: 'rot' }), { fill: '#ff0000' }],
   ['prop.set', (layerId) => ({ layerId, path: 'text/content', value: 2025 }), { text: '2025' }],
+  ['prop.set', (layerId) => ({ layerId, path: 'transform/opacity', value: 0.5 }), { opacity: 50 }],
+  [
+    'prop.set',
+    (layerId) => ({ layerId, path: 'transform/position', value: { x: 9, y: 8 } }),
+    { position: [9, 8] },
+  ],
   ['layer.shift', (layerId) => ({ layerId, delta: 2 }), { start: 2 }],
   ['layer.timing', (layerId) => ({ layerId, inPoint: 1, outPoint: 3.5 }), { start: 1, duration: 2.5 }],
   ['layer.rename', (layerId) => ({ layerIds: [layerId], name: 'Gruß' }), { name: 'Gruß' }],
@@ -20,6 +26,25 @@ test.each<[string, (layerId: string) => ToolInput, object]>([
   const { result, after } = await callTool('gfx_run_command', call, drawn)
   expect(result.ok).toBe(true)
   expect((await callTool('list_graphic', {}, after)).result.layers).toMatchObject([expected])
+})
+
+test.each([150, '150%', 1.5, [1.5, 1.5]])('a layer is scaled by %j to one and a half', async (value) => {
+  const { result: made, after: drawn } = await callTool('add_text', { text: 'Hallo' }, graphic())
+  const params = { layerId: made.id, path: 'transform/scale', value }
+  const { after } = await callTool('gfx_run_command', { id: 'prop.set', params }, drawn)
+  const [layer] = asGraphicDocument(after.graphicDocument)!.items[0]!.comp.layers
+  expect(layerValueAt(layer!, 'transform/scale', 0)).toEqual([150, 150])
+})
+
+test.each<[string, ToolInput, string]>([
+  ['layer.timing', { start: 2, duration: 3 }, 'it takes compId, layerId, inPoint, outPoint, startTime'],
+  ['layer.blendMode', { blendMode: 'multiply' }, 'it takes mode'],
+  ['prop.set', { path: 'text/weight', value: 'bold' }, 'text/weight is 400 now'],
+  ['prop.set', { path: 'opacity', value: 50 }, 'such as transform/opacity'],
+])('%s %j is refused with what would do', async (id, params, error) => {
+  const { result: made, after: drawn } = await callTool('add_text', { text: 'Hallo' }, graphic())
+  const call = { id, params: { layerId: made.id, ...params } }
+  expect((await callTool('gfx_run_command', call, drawn)).result.error).toContain(error)
 })
 
 test.each<[ToolInput, object]>([

@@ -4,9 +4,14 @@ import {
   asGraphicDocument,
   canRunGraphicCommand,
   findComp,
+  findLayer,
+  type GraphicDocument,
+  type GraphicView,
   getGraphicCommand,
   graphicViewAt,
+  layerValueAt,
   listGraphicCommands,
+  REFUSALS,
 } from '@/common/graphics'
 import { retyped } from '../../graphics/retyped'
 import type { AgentTool } from '../../types'
@@ -26,6 +31,11 @@ const DESCRIPTION = [
   `Commands: ${COMMANDS.map(({ id, label }) => `${id} (${label})`).join('; ')}.`,
 ]
 
+interface Call {
+  id: string
+  params: Record<string, unknown>
+}
+
 /** Tells any command what it is for: the layers that are meant, and when. */
 const ADDRESS: ReadonlySet<string> = new Set(['compId', 'layerId', 'layerIds', 't'])
 
@@ -37,6 +47,25 @@ function heard(params: Record<string, unknown>) {
     return all[name]
   }
   return { known, params: new Proxy(params, { get }) }
+}
+
+/** What would do in place of a value or path that a command refuses. */
+function wayOut(
+  doc: GraphicDocument | null,
+  { id, params }: Call,
+  view: GraphicView,
+  reason: string,
+): string {
+  const comp = findComp(doc, params.compId)
+  const layer = comp && findLayer(comp, params.layerId)
+  if (reason === REFUSALS.property)
+    return ' — paths are such as transform/opacity, text/size or those that list_graphic tells'
+  if (reason !== REFUSALS.value) return ''
+  const now = layer && isText(params.path) ? layerValueAt(layer, params.path, view.time) : null
+  if (now !== null) return ` — ${params.path} is ${JSON.stringify(now)} now`
+  const { known, params: listening } = heard(params)
+  canRunGraphicCommand(doc, { id, params: listening }, view)
+  return ` — it takes ${listed([...known].filter((name) => !ADDRESS.has(name)))}`
 }
 
 /** Without a time, new words are meant for the whole text. */
@@ -73,7 +102,7 @@ export const runGraphicCommand: AgentTool = {
       return { params, view, notes, verdict: canRunGraphicCommand(doc, { id, params }, view) }
     })
     const { params, view, notes, verdict } = readings.find((one) => one.verdict === true) ?? readings[0]!
-    if (verdict !== true) refuse(`${id}: ${verdict}`)
+    if (verdict !== true) refuse(`${id}: ${verdict}${wayOut(doc, { id, params }, view, verdict)}`)
     const typed = graphic && id === 'prop.set' ? typedAnew(graphic, params) : []
     if (graphic && typed.length > 0)
       return editGraphic(project, graphic, (runner) => {

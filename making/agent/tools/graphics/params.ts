@@ -2,7 +2,7 @@ import { isNumber, isRecord } from '@/common/basics'
 import { fpsToRational, normalizeMotionBlur } from '@/common/graphics'
 import { secondsToTicks } from '@/common/time'
 import { clipColor } from '../../shapes'
-import { numberFrom, switchFrom } from '../fields'
+import { numberFrom, percentFrom, switchFrom } from '../fields'
 import { isText, LONGEST_S, refuse } from '../input'
 
 const TIMES: ReadonlySet<string> = new Set(
@@ -10,6 +10,21 @@ const TIMES: ReadonlySet<string> = new Set(
 )
 const COLOR = /(?:^|\/)(?:\w*color|background)$/i
 const WORDS = /(?:^|\/)content$/
+
+/** Values that are percent; effects have numbers of their own by these names. */
+const PERCENT = /^(?!effects\/).*\/(opacity|scale)$/
+const MOST_PERCENT = { opacity: 100, scale: 500 }
+
+/** Models also write 0.5 for half, one number for both sides, and a place as {x, y}. */
+function asProperty(path: string, value: unknown, notes: string[]): unknown {
+  const name = PERCENT.exec(path)?.[1] as keyof typeof MOST_PERCENT | undefined
+  if (isRecord(value) && isNumber(value.x) && isNumber(value.y)) return [value.x, value.y]
+  if (!name) return value
+  const percent = (part: unknown) => (isNumber(part) ? percentFrom(part, MOST_PERCENT[name]) : part)
+  const read = Array.isArray(value) ? value.map(percent) : percent(value)
+  if (String(read) !== String(value)) notes.push(`${path} ${value} was read as ${read} percent`)
+  return name === 'scale' && isNumber(read) ? [read, read] : read
+}
 
 /** Settings of a composition that models write shorter than it keeps them. */
 const SHORT: Readonly<Record<string, (value: unknown) => unknown>> = {
@@ -55,7 +70,9 @@ function readAs(id: string, given: Record<string, unknown>): Reading {
   const read = ([name, value]: [string, unknown]) => {
     const short = id.startsWith('comp.') ? SHORT[name] : undefined
     if (short) return [name, short(value)]
-    return [name, asCommand(id === 'prop.set' && name === 'value' ? String(given.path) : name, value, notes)]
+    if (id !== 'prop.set' || name !== 'value') return [name, asCommand(name, value, notes)]
+    const path = String(given.path)
+    return [name, asProperty(path, asCommand(path, value, notes), notes)]
   }
   return { params: Object.fromEntries(Object.entries(given).map(read)), notes }
 }
