@@ -110,6 +110,14 @@ test.each<[string, [string, object][], boolean[]]>([
     [['delete_clip', { clipId: 'a', forceRipple: true }], titleAt(4)],
     [true, false],
   ],
+  [
+    'as cuts in one clip',
+    [1, 2, 3].map((splitTime) => ['split_clip', { clipId: 'a', splitTime }]),
+    [true, true, true],
+  ],
+  ['behind clips that changed places', [['move_clip', { clipId: 'b', start: 0 }], titleAt(9)], [true, true]],
+  ['on clips that changed places', [['move_clip', { clipId: 'b', start: 0 }], titleAt(5)], [true, false]],
+  ['behind the end of before', [photoAt(0), titleAt(14)], [true, true]],
   ['behind a title that moved', [['move_clip', { clipId: 't', start: 1 }], titleAt(8)], [true, true]],
 ])('what one reply puts %s lies where it was meant, or is asked for anew', async (_, calls, done) => {
   const row = ['a', 'b', 'c'].map((id, index) => clip(id, index * 4, 4))

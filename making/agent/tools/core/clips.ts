@@ -4,6 +4,7 @@ import {
   CUT_TOLERANCE_S,
   canCutAt,
   clipEnd,
+  type EditorState,
   findClip,
   gapAt,
   inTimeOrder,
@@ -34,6 +35,22 @@ const updateClipProp: AgentTool = {
   },
 }
 
+const PART = /^(?:_(?:a|b|liftL|liftR))+$/
+
+/** A clip, or its part at a time: calls that come together know only the whole one. */
+function clipToSplit(state: EditorState, clipId: string, time: number): TimelineClip {
+  const part = state.tracks
+    .flatMap(({ clips }) => clips)
+    .find(
+      (clip) =>
+        clip.id.startsWith(clipId) &&
+        PART.test(clip.id.slice(clipId.length)) &&
+        clip.start < time &&
+        clipEnd(clip) > time,
+    )
+  return part && !findClip(state.tracks, clipId) ? part : clipNamed(state, clipId).clip
+}
+
 const splitClip: AgentTool = {
   name: 'split_clip',
   description:
@@ -44,14 +61,14 @@ const splitClip: AgentTool = {
   run(project, { clipId, splitTime }) {
     if (!clipId || !isNumber(splitTime)) refuse('clipId and splitTime (number) are required')
     const state = project.state()
-    const { clip } = clipNamed(state, clipId)
+    const clip = clipToSplit(state, clipId, splitTime)
     if (splitTime <= clip.start || splitTime >= clipEnd(clip))
       refuse(`splitTime ${splitTime} is outside clip range [${clip.start}, ${clipEnd(clip)}]`)
     const at = editTime(state, splitTime)
     if (!canCutAt(clip, at, state.fps))
       refuse(`splitTime ${splitTime} is less than a frame from the edge of the clip, where it is cut already`)
-    project.apply([{ type: 'SPLIT_CLIP', payload: { clipId, splitTime: at } }])
-    return { clipId, splitTime: at }
+    project.apply([{ type: 'SPLIT_CLIP', payload: { clipId: clip.id, splitTime: at } }])
+    return { clipId: clip.id, splitTime: at }
   },
 }
 
