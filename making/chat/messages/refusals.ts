@@ -12,6 +12,7 @@ const REASONS: readonly [RegExp, string][] = [
   [/would change nothing|no effect/i, 'Das hätte nichts verändert.'],
   [/already exists/i, 'Das gibt es schon.'],
   [/by hand meanwhile/i, 'Du hast den Clip inzwischen selbst geschnitten, das bleibt so.'],
+  [/earlier call of this reply/i, 'Durch eine Änderung davor liegt an dieser Stelle jetzt etwas anderes.'],
   [/declined the cost/i, 'Du hast die Kosten abgelehnt.'],
   [/was cancelled/i, 'Der Lauf wurde abgebrochen.'],
   [/no longer on disk/i, 'Die Videos dazu liegen nicht mehr auf dem Datenträger.'],

@@ -39,7 +39,7 @@ test.each([150, '150%', 1.5, [1.5, 1.5]])('a layer is scaled by %j to one and a 
 test.each<[string, ToolInput, string]>([
   ['layer.timing', { start: 2, duration: 3 }, 'it takes compId, layerId, inPoint, outPoint, startTime'],
   ['layer.blendMode', { blendMode: 'multiply' }, 'it takes mode'],
-  ['prop.set', { path: 'text/weight', value: 'bold' }, 'text/weight is 400 now'],
+  ['prop.set', { path: 'text/weight', value: 'bold' }, 'it is 400 now'],
   ['prop.set', { path: 'opacity', value: 50 }, 'such as transform/opacity'],
 ])('%s %j is refused with what would do', async (id, params, error) => {
   const { result: made, after: drawn } = await callTool('add_text', { text: 'Hallo' }, graphic())

@@ -49,23 +49,19 @@ function heard(params: Record<string, unknown>) {
   return { known, params: new Proxy(params, { get }) }
 }
 
-/** What would do in place of a value or path that a command refuses. */
-function wayOut(
-  doc: GraphicDocument | null,
-  { id, params }: Call,
-  view: GraphicView,
-  reason: string,
-): string {
-  const comp = findComp(doc, params.compId)
-  const layer = comp && findLayer(comp, params.layerId)
-  if (reason === REFUSALS.property)
-    return ' — paths are such as transform/opacity, text/size or those that list_graphic tells'
-  if (reason !== REFUSALS.value) return ''
-  const now = layer && isText(params.path) ? layerValueAt(layer, params.path, view.time) : null
-  if (now !== null) return ` — ${params.path} is ${JSON.stringify(now)} now`
+/** Why a command is refused; of a wrong value or path it tells what would do. */
+function refusalOf(doc: GraphicDocument | null, { id, params }: Call, view: GraphicView, verdict: string) {
+  const { compId, layerId, path } = params
+  if (verdict === REFUSALS.property)
+    return `${id} knows no ${path} here — paths are such as transform/opacity, text/size or those that list_graphic tells`
+  if (verdict !== REFUSALS.value) return `${id}: ${verdict}`
+  const comp = findComp(doc, compId)
+  const layer = comp && findLayer(comp, layerId)
+  const now = layer && isText(path) ? layerValueAt(layer, path, view.time) : null
+  if (now !== null) return `${id} can't set ${path} to that — it is ${JSON.stringify(now)} now`
   const { known, params: listening } = heard(params)
   canRunGraphicCommand(doc, { id, params: listening }, view)
-  return ` — it takes ${listed([...known].filter((name) => !ADDRESS.has(name)))}`
+  return `${id} can't use these params — it takes ${listed([...known].filter((name) => !ADDRESS.has(name)))}`
 }
 
 /** Without a time, new words are meant for the whole text. */
@@ -102,7 +98,7 @@ export const runGraphicCommand: AgentTool = {
       return { params, view, notes, verdict: canRunGraphicCommand(doc, { id, params }, view) }
     })
     const { params, view, notes, verdict } = readings.find((one) => one.verdict === true) ?? readings[0]!
-    if (verdict !== true) refuse(`${id}: ${verdict}${wayOut(doc, { id, params }, view, verdict)}`)
+    if (verdict !== true) refuse(refusalOf(doc, { id, params }, view, verdict))
     const typed = graphic && id === 'prop.set' ? typedAnew(graphic, params) : []
     if (graphic && typed.length > 0)
       return editGraphic(project, graphic, (runner) => {
