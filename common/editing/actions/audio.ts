@@ -12,6 +12,7 @@ import type {
 import { type DuckingParams, duckingKeyframes } from '../ops/ducking'
 import { findClip, findTrack, mapTrackClips, updateClipById, updateTrack } from '../ops/find'
 import { byTime, keyframeIndexOf, keyframesOf, withKeyframes } from '../ops/keyframes'
+import { clipsWithSounds } from '../ops/links'
 import { merging, step } from '../reducer/definition'
 import { withProps } from './props'
 import { setControl } from './tracks'
@@ -162,8 +163,10 @@ export const audioActions = {
     (state, payload: { dialogTrackId: string; musicTrackId: string; params: DuckingParams }) => {
       const dialogue = findTrack(state, payload.dialogTrackId)
       if (!dialogue) return state
+      const spoken = clipsWithSounds(state, dialogue)
       return mapTrackClips(state, payload.musicTrackId, (clip) => {
-        const drawn = duckingKeyframes(clip, dialogue.clips, payload.params)
+        if (spoken.includes(clip)) return clip
+        const drawn = duckingKeyframes(clip, spoken, payload.params)
         const lowered = withKeyframes(clip, 'volume', drawn)
         // It would give way twice.
         return drawn.length && clip.props?.isDuckable ? withProps(lowered, { duckAmount: 0 }) : lowered

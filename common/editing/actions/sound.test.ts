@@ -104,12 +104,19 @@ describe('sound', () => {
     expect(isTrackMuted(older.tracks[0]!, older.trackControls)).toBe(false)
   })
 
-  test('music keeps its volume and its fades when it gives way to speech', () => {
+  test.each([
+    ['speech', []],
+    [
+      'speech that was taken out of its film',
+      [{ type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'speech' } } as const],
+    ],
+  ])('music keeps its volume and its fades when it gives way to %s', (_, taken) => {
     const audio = { volume: 40, fadeIn: 1, fadeOut: 4 }
-    const state = project([
+    const film = project([
       track('a1', [clip('speech', 4, 2)]),
       track('a2', [clip('music', 0, 20, { type: 'audio', props: { volume: 100 }, audio })]),
     ])
+    const state = run(film, ...taken)
     const params = { duckAmount: -20, attack: 1, release: 1, holdTime: 0 }
     const payload = { dialogTrackId: 'a1', musicTrackId: 'a2', params }
     const music = clipOf(run(state, { type: 'APPLY_AUDIO_DUCKING', payload }), 'music')

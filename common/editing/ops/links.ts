@@ -193,6 +193,15 @@ export const soundsOfAll = (
 ): ReadonlySet<string> =>
   new Set(linkedPairs.filter((pair) => pictures.has(pair.videoClipId)).map((pair) => pair.audioClipId))
 
+/** A track's clips with the sounds that were taken out of them onto other tracks. */
+export function clipsWithSounds(
+  state: Pick<EditorState, 'tracks' | 'linkedPairs'>,
+  { clips }: TimelineTrack,
+): TimelineClip[] {
+  const sounds = soundsOfAll(state, new Set(clips.map(({ id }) => id)))
+  return [...clips, ...allClips(state.tracks).filter((clip) => sounds.has(clip.id) && !clips.includes(clip))]
+}
+
 /** Pictures take their sounds along, so that deleting, moving or cutting keeps both together. */
 export function withLinkedSounds(
   { linkedPairs, linkedSelectionEnabled }: Pick<EditorState, 'linkedPairs' | 'linkedSelectionEnabled'>,

@@ -1,4 +1,5 @@
 import { isNumber } from '@/common/basics'
+import { clipsWithSounds } from '@/common/editing'
 import { clipIs, type TimelineClip } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { clampToRange, refuse, trackNamed, withWarnings } from '../input'
@@ -39,7 +40,7 @@ export const applyDucking: AgentTool = {
     if (dialogTrackId === musicTrackId) refuse('dialog_track_id and music_track_id must be different tracks')
     const isHeard = (clip: TimelineClip) =>
       clipIs(clip, 'heard') && !clip.audio?.muted && !clip.disabled && clip.duration > 0
-    if (!dialogue.clips.some(isHeard))
+    if (!clipsWithSounds(project.state(), dialogue).some(isHeard))
       refuse(`dialogue track ${dialogTrackId} has no (unmuted) clips to duck under`)
     if (!music.clips.some((clip) => clipIs(clip, 'heard')))
       refuse(`music track ${musicTrackId} has no clips that are heard`)
