@@ -66,6 +66,10 @@ function resize(
   const isPlain = layer.kind !== 'shape' && layerPropertyAt(layer, 'contents/size')
   const paths = isPlain ? ['contents/size'] : (box?.paths ?? [])
   const value = isPlain ? [w, h] : shapeBoxValueFor(layer, box, w, box?.mode === 'radius' ? w : h, t)
+  if (layer.kind === 'text')
+    throw new Error(
+      'a text has no w and h — gfx_run_command prop.set with text/size makes it larger or smaller',
+    )
   if (paths.length === 0 || value === null) throw new Error(NO_SIZE)
   for (const path of paths) runner.set(layer.id, path, value, t)
 }
@@ -88,6 +92,10 @@ function refill(runner: GraphicEditRunner, layer: GraphicLayer, fill: string, t:
   return null
 }
 
+const STROKES: Readonly<Record<string, { color: string; width: string }>> = {
+  text: { color: 'text/strokeColor', width: 'text/strokeWidth' },
+}
+
 function restroke(
   runner: GraphicEditRunner,
   layer: GraphicLayer,
@@ -96,10 +104,14 @@ function restroke(
   t: number,
 ) {
   const { stroke } = shapeHandleTargets(layer)
-  if (!stroke) return
-  if (!isRecord(patch) || patch.color === 'none') return runner.set(layer.id, `${stroke}/width`, 0, t)
-  if (patch.color !== undefined && spec.stroke) runner.set(layer.id, `${stroke}/color`, spec.stroke.color, t)
-  if (isNumber(patch.width)) runner.set(layer.id, `${stroke}/width`, Math.max(0, patch.width), t)
+  const paths = stroke ? { color: `${stroke}/color`, width: `${stroke}/width` } : STROKES[layer.kind]
+  if (!paths) return
+  if (!isRecord(patch) || patch.color === 'none') return runner.set(layer.id, paths.width, 0, t)
+  if (patch.color !== undefined && spec.stroke) runner.set(layer.id, paths.color, spec.stroke.color, t)
+  if (isNumber(patch.width)) runner.set(layer.id, paths.width, Math.max(0, patch.width), t)
+  // A colour alone would not be seen on what has no outline yet.
+  else if (spec.stroke && layerValueAt(layer, paths.width, t) === 0)
+    runner.set(layer.id, paths.width, spec.stroke.width, t)
 }
 
 /** Changes what is given; a new size alone keeps the middle. What is animated gets a keyframe at the playhead. */

@@ -140,6 +140,20 @@ describe('in a graphic', () => {
     expect(await list(state)).toMatchObject([{ stroke: { color: '#00ff00', width: 7 } }])
   })
 
+  test('an outline is seen where there was none, also around words', async () => {
+    const stroke = { color: 'rot' }
+    const { state } = await calls([
+      ['add_shapes', { shapes: [box] }],
+      ['add_text', { text: 'Hallo' }],
+      ['update_shape', (now) => ({ id: layerNamed(now, 'Box').id, stroke })],
+      ['update_shape', (now) => ({ id: layerNamed(now, 'Hallo').id, stroke })],
+    ])
+    expect(await list(state)).toMatchObject([
+      { textFields: { strokeColor: '#ff0000', strokeWidth: 4 } },
+      { stroke: { color: '#ff0000', width: 4 } },
+    ])
+  })
+
   test.each<[string, ToolInput, string]>([
     ['draw', { script: 'star A 0 0 1 1' }, 'line 1: unknown "star"'],
     ['add_shapes', { shapes: [{ shapeType: 'heart' }] }, 'shapes[0].shapeType must be one of rectangle'],
