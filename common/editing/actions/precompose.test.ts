@@ -38,8 +38,32 @@ test('clips of two tracks become one clip that shows them as before', () => {
   ])
 })
 
-test('what reaches over other clips comes above them', () => {
-  const tracks = [track('over', [clip('o', 3, 3)]), track('t1', [clip('a', 0, 4), clip('b', 4, 4)])]
+test.each<[string, [start: number, duration: number], string, string]>([
+  ['before', [3, 3], '3–4 from 0', '4–8 from 1'],
+  ['behind', [5, 5], '8–10 from 4', '4–8 from 0'],
+  ['to both sides', [3, 6], '3–4 from 0, 8–9 from 5', '4–8 from 1'],
+])(
+  'what reaches further %s lies above, and the rest in its place on the main track',
+  (_, [start, duration], ...places) => {
+    const film = [clip('a', 0, 4), clip('b', 4, 4), clip('c', 8, 4)]
+    const tracks = [track('over', [clip('o', start, duration)]), { ...track('t1', film), isMainTrack: true }]
+    const next = syncedReducer(
+      { ...createEditorState(), tracks },
+      { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['o', 'b'], name: 'Szene' } },
+    )
+    const found = next.tracks.slice(1).map(({ clips }) =>
+      clips
+        .filter(({ type }) => type === 'precomp')
+        .map((one) => `${one.start}–${one.start + one.duration} from ${one.inPoint}`)
+        .join(', '),
+    )
+    expect(found).toEqual(places)
+  },
+)
+
+test('what reaches over other clips of a track above the film comes above them', () => {
+  const main = { ...track('main', [clip('m', 0, 9)]), isMainTrack: true }
+  const tracks = [track('over', [clip('o', 3, 3)]), track('v2', [clip('a', 0, 4), clip('b', 4, 4)]), main]
   const next = syncedReducer(
     { ...createEditorState(), tracks },
     { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['o', 'b'], name: 'Szene' } },
@@ -47,7 +71,7 @@ test('what reaches over other clips comes above them', () => {
   const places = next.tracks.map(({ clips }) =>
     clips.map(({ type, start, duration }) => [type, start, duration]),
   )
-  expect(places).toEqual([[], [['precomp', 3, 5]], [['video', 0, 4]]])
+  expect(places).toEqual([[], [['precomp', 3, 5]], [['video', 0, 4]], [['video', 0, 9]]])
 })
 
 test('captions stay over the film', () => {

@@ -11,6 +11,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { canCarrySounds, nestedTrack } from '../ops/asLoud'
+import { pieceOf } from '../ops/cut'
 import { isHeld, withoutHeld } from '../ops/locks'
 import { outerTransitions, partedFromOthers } from '../ops/looseTransitions'
 import { compositionClip, giverOutside, tiesOf, wouldBury, wouldPassBehind } from '../ops/nesting'
@@ -62,6 +63,20 @@ const letsThrough = (state: EditorState, track: TimelineTrack, others: readonly 
 /** Captions and looks lie over the whole film, and are drawn, written and checked there. */
 const isOverAll = ({ type, captionData }: TimelineClip) => type === 'effect' || Boolean(captionData)
 
+/** A composition's clip in the place of some of its clips, and what of it reaches further to either side. */
+function partsBeside(whole: TimelineClip, clips: readonly TimelineClip[]): TimelineClip[] {
+  const from = Math.min(...clips.map((clip) => clip.start)) - whole.start
+  const to = Math.max(...clips.map(clipEnd)) - whole.start
+  const beyond = [
+    [0, from],
+    [to, whole.duration],
+  ].filter(([start, end]) => end! - start! > SEAM_S)
+  return [
+    pieceOf(whole, from, to, whole.id),
+    ...beyond.map(([start, end]) => pieceOf(whole, start!, end!, generateId('precomp'))),
+  ]
+}
+
 /** Moves pictures and their sounds into a composition of their own and leaves one clip of it where they lay. */
 function precompose(
   state: EditorState,
@@ -86,23 +101,24 @@ function precompose(
   ]
   const clips = layers.flatMap((layer) => layer.clips)
   const moved = new Set(clips.map((clip) => clip.id))
-  // Clips from above may reach further than the one that made room for them, or be seen and heard where it is not.
-  const isFree =
-    !home.track.clips.some((clip) => !moved.has(clip.id) && overlaps(clip, start, duration)) &&
-    letsThrough(
-      state,
-      home.track,
-      pictures.map(({ track }) => track),
-    )
   const above = {
     ...emptyTrack({ id: generateId('track_video'), name, type: 'video' }),
     solo:
       anyTrackSolo(state.tracks, state.trackControls) && pictures.some(({ track }) => isHeard(state, track)),
   }
-  const place = isFree ? home.track : above
+  // Clips from above may reach further than the one that made room for them, or be seen and heard where it is not.
+  const hasRoom = !home.track.clips.some((clip) => !moved.has(clip.id) && overlaps(clip, start, duration))
+  const isOpen = letsThrough(
+    state,
+    home.track,
+    pictures.map(({ track }) => track),
+  )
+  // A hole in the main track would go dark as soon as the film before it gets longer or shorter.
+  const isOnHome = isOpen && (hasRoom || isMainTrack(home.track))
+  const place = isOnHome ? home.track : above
   const ties = tiesOf(pictures.map((layer) => layer.clips))
-  const transitions = isFree ? outerTransitions(home.track, home.clips) : {}
-  const fades = isFree && layers.length === 1 ? outerFades(clips) : {}
+  const transitions = isOnHome ? outerTransitions(home.track, home.clips) : {}
+  const fades = isOnHome && layers.length === 1 ? outerFades(clips) : {}
   const isOuter = (clip: TimelineClip) => (side: (typeof FADES)[number]) =>
     clip[side] && clip[side] === fades[side]
   const { composition, clip: made } = compositionClip(state, {
@@ -124,25 +140,33 @@ function precompose(
     start,
     duration,
   })
-  const nested = { ...made, ...ties.whole, ...transitions, ...fades }
+  const whole = { ...made, ...ties.whole }
+  const [on, ...beyond] = isOnHome && !hasRoom ? partsBeside(whole, home.clips) : [whole]
+  const nested = { ...on!, ...transitions, ...fades }
 
   const [first] = home.clips
   const emptied = replaceByOne(state, [first!, ...clips.filter((clip) => clip !== first)], nested)
-  const tracks = isFree
-    ? emptied.tracks
-    : emptied.tracks.flatMap((track) =>
+  const { gauge, automationKeyframes } = home.track
+  // What comes behind goes along when the film moves on; what begins before stays, as titles do.
+  const syncLock = beyond.every((clip) => clip.start > nested.start)
+  const added = isOnHome
+    ? { ...above, gauge, automationKeyframes, syncLock, clips: beyond }
+    : { ...above, clips: [nested] }
+  const tracks = added.clips.length
+    ? emptied.tracks.flatMap((track) =>
         track.id === home.track.id
-          ? [
-              { ...above, clips: [nested] },
-              { ...track, clips: track.clips.filter((clip) => clip !== nested) },
-            ]
+          ? [added, { ...track, clips: track.clips.filter((clip) => isOnHome || clip !== nested) }]
           : [track],
       )
-  const controls = layers.flatMap(({ track }, index) => {
+    : emptied.tracks
+  const controls: EditorState['trackControls'] = {}
+  layers.forEach(({ track }, index) => {
     const control = state.trackControls[track.id]
     const own = control && track === place ? { ...control, volume: 100, muted: false } : control
-    return own ? [[`${compositionId}-${index + 1}`, own] as const] : []
+    if (own) controls[`${compositionId}-${index + 1}`] = own
   })
+  const homeControl = state.trackControls[home.track.id]
+  if (beyond.length && homeControl) controls[above.id] = homeControl
   const within = state.linkedPairs.filter(
     (pair) => moved.has(pair.videoClipId) && moved.has(pair.audioClipId),
   )
@@ -151,12 +175,10 @@ function precompose(
     tracks,
     // Inside, pictures and sounds belong together as before, and each track is as loud.
     linkedPairs: [...emptied.linkedPairs, ...within],
-    trackControls: controls.length
-      ? { ...emptied.trackControls, ...Object.fromEntries(controls) }
-      : emptied.trackControls,
+    trackControls: { ...emptied.trackControls, ...controls },
     compositions: [...emptied.compositions, composition],
     selectedClipId: nested.id,
-    selectedClipIds: [nested.id],
+    selectedClipIds: [nested, ...beyond].map(({ id }) => id),
   }
 }
 

@@ -23,6 +23,7 @@ const CHOICES = [
   'C_freeze',
   'Titel',
   'Logo',
+  'B+Logo',
   'inner',
   'insert',
   'B_ovL',

@@ -171,7 +171,7 @@ const firstOf = (hand: Hand) =>
 /** The clip by its name in the timelines, which some edits give names of their own. */
 export function named(hand: Hand, name: string): string | undefined {
   const clips = hand.state().tracks.flatMap((track) => track.clips)
-  if (name === 'inner') return clips.find(({ type }) => type === 'precomp')?.id
+  if (name === 'inner') return clips.findLast(({ type }) => type === 'precomp')?.id
   if (name === 'insert') return clips.find(({ id }) => id.startsWith('clip_src_v'))?.id
   return findClip(hand.state().tracks, name)?.clip.id
 }

@@ -271,6 +271,12 @@ export const TIMELINES: Record<string, () => Hand> = {
     })
     return hand
   },
+  'a composition with a logo that reaches further': () => {
+    const hand = base(25)
+    layer(hand, 'Logo', 'video', 5, 5)
+    hand.do({ type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['B', 'Logo'], name: 'Innen' } })
+    return hand
+  },
   'groups and locks': () => {
     const hand = base(25)
     extract(hand, 'B', 'C')
