@@ -57,6 +57,16 @@ test('of a film that plays twice as fast, the whole original comes back as fast'
   expect(clipOf(back, 'A')).toMatchObject({ start: 3, duration: 2, inPoint, outPoint, speed: { rate: 2 } })
 })
 
+test('an original is silent where the sound of its film lies beside it', () => {
+  const back = run(
+    rendered,
+    { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'A' } },
+    { type: 'RESTORE_RENDERED_CLIP', payload: { clipId: 'A' } },
+  )
+  expect(back.linkedPairs).toHaveLength(1)
+  expect(clipOf(back, 'A')).toMatchObject({ mediaId: 'm', audio: { muted: true } })
+})
+
 test('the original comes back with the links of today, and without a parent that is gone', () => {
   const led = { ...original, parentClipId: 'P', groupId: 'old' }
   const withParent = { ...state, tracks: [track('v2', [led]), track('v3', [clip('P', 0, 9)])] }

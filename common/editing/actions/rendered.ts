@@ -73,8 +73,9 @@ function originalOf(clip: TimelineClip): TimelineClip | null {
   const isWhole = from < 1e-6 && original.duration - length < 1e-6
   const shown = isWhole ? original : pieceOf(original, from, from + length, id)
   const asFast = timesAsFast(shown, meanRate(clip))
-  // Its links are those of today, also where there is none any more.
-  return { ...dropFields(asFast, TIED_FIELDS), ...pickFields(clip, OUTER), id, start }
+  // Its links are those of today, also where there is none any more, and its sound may have been taken out since.
+  const silent = clip.audio?.muted && { audio: { ...asFast.audio, muted: true } }
+  return { ...dropFields(asFast, TIED_FIELDS), ...silent, ...pickFields(clip, OUTER), id, start }
 }
 
 function restoreOriginal(state: EditorState, { clipId }: { clipId: string }): EditorState {
