@@ -24,7 +24,7 @@ export function projectFacts(state: EditorState): Fact[] {
   return [
     ['Projekt', projectName || NONE],
     ['Auflösung', sizeText(canvas?.width || canvasWidth, canvas?.height || canvasHeight)],
-    ['Bildrate', `${fps} fps`],
+    ['Bildrate', rateText(fps)],
     ['Dauer', formatMarkerTime(timelineEnd(tracks), fps), true],
     ['Spuren', String(tracks.length)],
     ['Clips', String(tracks.reduce((sum, { clips }) => sum + clips.length, 0))],
