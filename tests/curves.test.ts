@@ -16,13 +16,15 @@ prepareTests(async () => {
 
 const opacity = () =>
   app.page.$eval('input[aria-label="Deckkraft"]', (input) => Number((input as HTMLInputElement).value))
+/** Where they lie once the page has drawn what it knows of its size. */
 const marks = () =>
-  app.page.$$eval('[data-curve=opacity] > g', (groups) =>
-    groups.map((group) => {
+  app.page.$$eval('[data-curve=opacity] > g', async (groups) => {
+    for (let frames = 0; frames < 3; frames++) await new Promise(requestAnimationFrame)
+    return groups.map((group) => {
       const { x, y, width, height } = group.getBoundingClientRect()
       return { x: x + width / 2, y: y + height / 2 }
-    }),
-  )
+    })
+  })
 const setOpacity = async (share: number) => {
   const slider = await app.page.waitForSelector('input[aria-label="Deckkraft"]')
   const { x, y, width } = (await slider!.boundingBox())!
