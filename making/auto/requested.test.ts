@@ -15,9 +15,9 @@ test.each<[string, Partial<AutoBrief>]>([
   ],
   [
     'Erkläre in 45 Sekunden, wie Kompostieren funktioniert. Freundlicher Ton, mit Untertiteln.',
-    { targetSeconds: 45, subtitles: true },
+    { videoTypeId: 'explain', targetSeconds: 45, subtitles: true },
   ],
-  ['Reise-Reel aus Lissabon: Sonnenaufgang, Straßenbahn', { ratioId: '9:16' }],
+  ['Reise-Reel aus Lissabon: Sonnenaufgang, Straßenbahn', { videoTypeId: 'travel', ratioId: '9:16' }],
   ['Mach ein lustiges TikTok über Bananen', { ratioId: '9:16' }],
   ['Ein Star auf TikTok', {}],
   ['Film über ein Reel', {}],
@@ -40,10 +40,10 @@ test.each<[string, Partial<AutoBrief>]>([
   ['Ein englisches Video über Wale', { language: 'en' }],
   ['Make a video about whales in Spanish', { language: 'es' }],
   ['Make a video about whales', { language: 'en' }],
-  ['Explain why stars die', { language: 'en' }],
+  ['Explain why stars die', { language: 'en', videoTypeId: 'explain' }],
   ['Fais une vidéo sur les baleines', { language: 'fr' }],
-  ['The Walking Dead in 30 Sekunden erklärt', { targetSeconds: 30 }],
-  ['Make-up-Tutorial für Anfänger', {}],
+  ['The Walking Dead in 30 Sekunden erklärt', { videoTypeId: 'explain', targetSeconds: 30 }],
+  ['Make-up-Tutorial für Anfänger', { videoTypeId: 'lesson' }],
   ['Ein Film über einen Jungen, der auf Englisch träumt', {}],
   ['Ein Junge lernt ein Lied auf Englisch', {}],
   ['Ein Film über den englischen Garten', {}],
@@ -56,6 +56,33 @@ test.each<[string, Partial<AutoBrief>]>([
 test('an upright film can be turned back', () => {
   const upright = { ...DEFAULT_AUTO_BRIEF, ratioId: '9:16' }
   expect(asRequested(upright, 'Doch wieder quer').ratioId).toBe('16:9')
+})
+
+test.each([
+  ['Mach eine Werbung für mein Chiliöl, 15 Sekunden', 'advert'],
+  ['Erstelle für meinen Salon in Köln einen witzigen Werbespot', 'advert'],
+  ['Produktvorstellung für meine neue Kerzenkollektion', 'advert'],
+  ['Make a 15 second ad for my bakery', 'advert'],
+  ['Mach ein Erklärvideo über Photosynthese', 'explain'],
+  ['Warum haben Zebras Streifen?', 'explain'],
+  ['Zeig mir in 30 Sekunden, wie man Carbonara kocht', 'lesson'],
+  ['Rezept für Pfannkuchen', 'lesson'],
+  ['Naturdoku über Füchse im Winter', 'naturedoc'],
+  ['Eine Doku über die Berliner Mauer', 'doc'],
+  ['Ein Vlog über meinen ersten Marathon', 'vlog'],
+  ['Doch lieber als Erklärvideo', 'explain'],
+  ['Mach ein Video über Werbung', 'story'],
+  ['Mach ein Video, in dem ein Mann einen Werbespot dreht', 'story'],
+  ['Ein Mann dreht einen Werbespot', 'story'],
+  ['Meine Bewerbung als Koch', 'story'],
+  ['Wie ich meinen Mann kennenlernte', 'story'],
+  ['Ohne Werbung', 'story'],
+  ['Erzähl eine Geschichte über einen Fuchs', 'story', 'advert'],
+  ['Erzähl eine Geschichte über Anna', 'series', 'series'],
+  ['Warum haben Zebras Streifen?', 'doc', 'doc'],
+  ['Mach ein Video über die Geschichte Roms', 'doc', 'doc'],
+])('“%s” orders a film of the kind %s', (request, kind, videoTypeId = 'story') => {
+  expect(asRequested({ ...DEFAULT_AUTO_BRIEF, videoTypeId }, request).videoTypeId).toBe(kind)
 })
 
 test('“ohne Untertitel” counts also where the form has them', () => {

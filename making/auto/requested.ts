@@ -1,6 +1,7 @@
 import type { EditorState } from '@/common/project'
 import { getLanguage, SCRIPT_LANGUAGES } from '@/common/speech'
 import { type AutoBrief, DEFAULT_AUTO_BRIEF } from './brief'
+import { requestedKind } from './kind'
 import { namedLength, SHORTEST_FILM_S } from './length'
 import { settledShape } from './shape'
 
@@ -111,8 +112,7 @@ const only = (
 const REFUSED = /(?<!\p{L})(?:nicht|kein\p{L}*|not|no)\s+(?:(?:im|in|auf|als)\s+)?\S+/giu
 
 /** What a request itself says of the order's fields. */
-function requested(text: string): Partial<AutoBrief> {
-  const request = text.normalize('NFC')
+function requested(request: string): Partial<AutoBrief> {
   const seconds = namedLength(request)
   const wanted = request.replace(REFUSED, ' ')
   const ratioId = only(SHAPES, wanted)
@@ -135,9 +135,12 @@ export function asRequested(brief: AutoBrief, request: string, project?: EditorS
   const chosen = ordered === request ? fields : []
   // Who has set another shape than the usual one wants that, also beside other clips.
   const settled = brief.ratioId === DEFAULT_AUTO_BRIEF.ratioId ? settledShape(project) : {}
-  const language = brief.language === DEFAULT_AUTO_BRIEF.language && only(WRITTEN, request.normalize('NFC'))
+  const text = request.normalize('NFC')
+  const language = brief.language === DEFAULT_AUTO_BRIEF.language && only(WRITTEN, text)
   const written = language ? { language } : {}
-  const said = Object.entries({ ...written, ...requested(request), ...settled }).filter(
+  const videoTypeId = requestedKind(text, brief.videoTypeId)
+  const kind = videoTypeId ? { videoTypeId } : {}
+  const said = Object.entries({ ...written, ...kind, ...requested(text), ...settled }).filter(
     ([field]) => !chosen.includes(field as keyof AutoBrief),
   )
   const order: AutoBrief = { ...brief, ...Object.fromEntries(said) }
