@@ -1,7 +1,8 @@
 import { DEFAULT_VIDEO_TYPE_ID, videoTypeById } from '@/common/generation'
+import type { AutoBrief } from './brief'
 
 const LEAD =
-  '(?:(?:bitte|please|jetzt|und|and|doch|lieber|ja|nein|ok(?:ay)?|hallo|hi|kannst du|könntest du|can you|could you)[\\s,!]+)*'
+  '(?:(?:bitte|please|jetzt|und|and|noch|doch|lieber|ja|nein|ok(?:ay)?|hallo|hi|kannst du|könntest du|can you|could you)[\\s,!]+){0,4}'
 const ORDERS =
   '(?:(?:mach|erstell|produzier|dreh|generier|erzeug|schreib|erzähl|zeig)(?:e|en|t)?|make|create|produce|write|tell|(?:ich|wir|i|we)\\s+(?:möchten?|wollen|will|brauchen?|bräuchten?|hätten?|want|need|would like))'
 const ONE = '(?:eine?[nrms]?|mein\\p{L}*|unser\\p{L}*|an?|my|our)'
@@ -28,31 +29,42 @@ const NAMES: readonly (readonly [videoTypeId: string, names: string])[] = [
   ['vlog', `vlog(?:-?${FILM})?`],
   ['news', `nachrichten(?:beitrag|sendung|-?${FILM})?|news\\s+report`],
   ['travel', `(?:reise|urlaubs)-?${FILM}|travel\\s+(?:film|video|reel)`],
+  ['series', '(?:mini|web|krimi|comedy)?serie(?!\\s+(?:von|of)\\s)|sitcom'],
   ['story', '(?:kurz|gutenacht|gute-nacht-)?geschichte|märchen|kurzfilm|story|fairy\\s?tale'],
 ]
 const NAMED = NAMES.map(([id, names]) => {
-  const name = `(?:[\\p{L}\\d]+-)*(?:${names})(?![\\p{L}\\d-])`
+  // "Mach die Geschichte trauriger": the one that was ordered.
+  const name = `(?<!(?:die|das|the)\\s)(?:[\\p{L}\\d]+-)*(?:${names})(?![\\p{L}\\d-])`
   const asOne = `(?<!\\p{L})(?:als|as)\\s+(?:${ONE}\\s+)?${name}(?=\\s*(?:$|[.,;!?\\n–—]|(?:über|für|about|for)\\s))`
   return [id, new RegExp(`^${LEAD}(?:${BEFORE})${name}|${asOne}`, 'iu')] as const
 })
 
-/** They want to know something, and name no kind of film. */
+/** What people say without the name of a kind; whoever has set one may mean that just as well. */
 const ASKED = [
+  [
+    'series',
+    `(?:${ORDERS}\\s+(?:(?:mir|uns|bitte|jetzt|noch|me|us)\\s+)*)?(?:(?:die|the|${ONE})\\s+)?(?:(?:erste|zweite|dritte|nächste|neue|weitere|first|next|new|\\d+\\.)\\s+(?:folge|episode)|(?:folge|episode)(?:\\s+\\d+|\\s*(?:$|[.,:!])))(?![\\p{L}-])`,
+  ],
   [
     'lesson',
     '(?:(?:zeig|erklär)\\p{L}*\\s[^.:;!?]*)?wie\\s+(?:\\p{L}+\\s+)?man\\s|(?:show\\s[^.:;!?]*)?how\\s+to\\s',
   ],
   [
     'explain',
-    '(?:erklär\\p{L}*|explain)\\s+(?!(?:es|auch|noch|it)\\s)|(?:warum|wieso|weshalb|wie|why|how)\\s[^.!?]*\\?|[^.!?]*\\s(?:erklärt|explained)\\s*(?:$|[.:!])|(?:[^.!?]*\\s)?wie\\s(?:[^.!?]*\\s)?(?:funktionier|entsteh)t',
+    '(?:erklär\\p{L}*|explain)\\s+(?!(?:es|auch|noch|it)\\s)|(?:warum|wieso|weshalb|wie|why|how)\\s[^.!?]*\\?|[^.!?]*\\s(?:erklärt|explained)\\s*(?:$|[.:!])|(?:[^.!?]{0,80}\\s)?wie\\s(?:[^.!?]{0,80}\\s)?(?:funktionier|entsteh)t',
   ],
 ].map(([id, said]) => [id!, new RegExp(`^${LEAD}(?:${said})`, 'iu')] as const)
 
 /** The kind of film that a request asks for, where another one was set; null where it leaves that. */
-export function requestedKind(request: string, current: string): string | null {
+export function requestedKind(
+  request: string,
+  { videoTypeId, projectFolder }: Pick<AutoBrief, 'videoTypeId' | 'projectFolder'>,
+): string | null {
   const idIn = (list: typeof NAMED) => list.find(([, pattern]) => pattern.test(request))?.[0]
-  const id = idIn(NAMED) ?? (current === DEFAULT_VIDEO_TYPE_ID ? idIn(ASKED) : undefined)
+  // The films of a folder are of one kind.
+  const isOpen = videoTypeId === DEFAULT_VIDEO_TYPE_ID && !projectFolder
+  const id = idIn(NAMED) ?? (isOpen ? idIn(ASKED) : undefined)
   // A series tells a story, too.
-  const isSaid = id === undefined || id === current || (id === 'story' && videoTypeById(current).dialogue)
-  return isSaid ? null : id
+  const isSaid = id === videoTypeId || (id === 'story' && videoTypeById(videoTypeId).dialogue)
+  return id === undefined || isSaid ? null : id
 }

@@ -71,6 +71,10 @@ test.each([
   ['Eine Doku über die Berliner Mauer', 'doc'],
   ['Ein Vlog über meinen ersten Marathon', 'vlog'],
   ['Doch lieber als Erklärvideo', 'explain'],
+  ['Eine Serie über zwei Schwestern', 'series'],
+  ['Mach die nächste Folge', 'series'],
+  ['Folge 2: Der Ofen brennt', 'series'],
+  ['Eine Serie von Einbrüchen erschüttert die Stadt', 'story'],
   ['Mach ein Video über Werbung', 'story'],
   ['Mach ein Video, in dem ein Mann einen Werbespot dreht', 'story'],
   ['Ein Mann dreht einen Werbespot', 'story'],
@@ -81,6 +85,7 @@ test.each([
   ['Erzähl eine Geschichte über Anna', 'series', 'series'],
   ['Warum haben Zebras Streifen?', 'doc', 'doc'],
   ['Mach ein Video über die Geschichte Roms', 'doc', 'doc'],
+  ['Mach die Geschichte trauriger', 'vlog', 'vlog'],
 ])('“%s” orders a film of the kind %s', (request, kind, videoTypeId = 'story') => {
   expect(asRequested({ ...DEFAULT_AUTO_BRIEF, videoTypeId }, request).videoTypeId).toBe(kind)
 })

@@ -138,7 +138,7 @@ export function asRequested(brief: AutoBrief, request: string, project?: EditorS
   const text = request.normalize('NFC')
   const language = brief.language === DEFAULT_AUTO_BRIEF.language && only(WRITTEN, text)
   const written = language ? { language } : {}
-  const videoTypeId = requestedKind(text, brief.videoTypeId)
+  const videoTypeId = requestedKind(text, brief)
   const kind = videoTypeId ? { videoTypeId } : {}
   const said = Object.entries({ ...written, ...kind, ...requested(text), ...settled }).filter(
     ([field]) => !chosen.includes(field as keyof AutoBrief),
