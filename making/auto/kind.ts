@@ -58,11 +58,11 @@ const ASKED = [
 /** The kind of film that a request asks for, where another one was set; null where it leaves that. */
 export function requestedKind(
   request: string,
-  { videoTypeId, projectFolder }: Pick<AutoBrief, 'videoTypeId' | 'projectFolder'>,
+  { videoTypeId, projectFolder, prompt }: Pick<AutoBrief, 'videoTypeId' | 'projectFolder' | 'prompt'>,
 ): string | null {
   const idIn = (list: typeof NAMED) => list.find(([, pattern]) => pattern.test(request))?.[0]
-  // The films of a folder are of one kind.
-  const isOpen = videoTypeId === DEFAULT_VIDEO_TYPE_ID && !projectFolder
+  // The films of a folder are of one kind, and "Wie wäre es mit einer Katze?" changes the order of before.
+  const isOpen = videoTypeId === DEFAULT_VIDEO_TYPE_ID && !projectFolder && !prompt
   const id = idIn(NAMED) ?? (isOpen ? idIn(ASKED) : undefined)
   // A series tells a story, too.
   const isSaid = id === videoTypeId || (id === 'story' && videoTypeById(videoTypeId).dialogue)

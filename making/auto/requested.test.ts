@@ -90,6 +90,12 @@ test.each([
   expect(asRequested({ ...DEFAULT_AUTO_BRIEF, videoTypeId }, request).videoTypeId).toBe(kind)
 })
 
+test('a question that changes an order leaves its kind of film', () => {
+  const ordered = { ...DEFAULT_AUTO_BRIEF, prompt: 'Ein Film über einen Hund' }
+  expect(asRequested(ordered, 'Wie wäre es mit einer Katze?').videoTypeId).toBe('story')
+  expect(asRequested(ordered, 'Lieber als Werbung').videoTypeId).toBe('advert')
+})
+
 test('“ohne Untertitel” counts also where the form has them', () => {
   expect(asRequested({ ...DEFAULT_AUTO_BRIEF, subtitles: true }, 'Wale, ohne Untertitel').subtitles).toBe(
     false,
