@@ -24,11 +24,16 @@ const FOOTAGE = words(
 )
 /** "Lea will Filme schneiden" is a story. */
 const OF_OTHERS = `(?:(?!ich|wir)[\\p{L}-]+\\s+){1,4}(?:will|möchte|wollte|muss|kann|soll)\\s(?!ich|wir)`
+/** "Ein Video über Rosen schneiden" tells of it. */
+const IS_TOLD = `eine?n?\\s+(?:\\p{L}+e[nrs]\\s+)?[\\p{L}-]*(?:video|film|clip)\\s+${words('über', 'zum?', 'about')}`
 const EDITED = pattern(
-  `^(?!${MAKE}|${OF_OTHERS})[^]*${FOOTAGE}[^]*${words(
+  `^(?!${MAKE}|${OF_OTHERS}|${IS_TOLD})[^]*${FOOTAGE}[^]*${words(
     '(?:zu\\p{L}+|um)?schneiden|(?:ein|hinzu|zusammen)fügen|(?:hoch|(?:he)?runter)?laden|(?:nach)?bearbeiten|kürzen|importieren|exportieren|hinterlegen',
-    'versehen|vertonen|untertiteln|öffnen|verbessern|stabilisieren',
+    'versehen|vertonen|öffnen|verbessern|stabilisieren',
+    // Not "ein Video mit deutschen Untertiteln".
+    '(?<!\\smit\\s+(?:(?:\\p{L}+en|und)\\s+){0,3})untertiteln',
   )}[\\s.!?]*$`,
+  `${words('mein\\p{L}*', 'unser\\p{L}*')}\\s+${FOOTAGE}\\s+mit\\s[^]*untertiteln[\\s.!?]*$`,
   `^(?:${WANT}\\s+to\\s+|${words('help (?:me|us)')}\\s+(?:to\\s+)?)?${words('edit|cut|trim|import|upload|export|open')}\\s[^]*${FOOTAGE}`,
   `${words('(?:aus|mit|from|with|of)\\s+(?:mein\\p{L}*|unser\\p{L}*|my|our)', '(?:aus|from)\\s+(?:de[nmr]|diese[nmr]|the|these)')}\\s+(?:\\p{L}+e[nr]\\s+)?${FOOTAGE}`,
   words('diashow', 'slide ?show'),
