@@ -60,6 +60,16 @@ const SMALL = [
 ].join('|')
 const LONG = '\\s+(?:lang|long|dauern|gehen)(?!\\p{L})'
 
+/** "Die letzten 30 Sekunden" happen in a story. */
+const NOT_LONG =
+  'letzten|ersten|nächsten|alle|nach|für|seit|um|über|in|unter|von|vor|bis|zu|jede|last|first|next|for|after|every|within'
+
+/** What follows says something else of the film. */
+const ENDS = '(?=\\s*(?:$|[.!,;]|bitte|auf\\s+\\p{L}+isch|(?:im\\s+)?(?:hoch|quer)format|mit\\s+untertiteln))'
+
+/** The first clause, with its dates. */
+const WITHIN = '(?:[^.,:;!?(–—⟦]|\\d\\.)*'
+
 /** The ways in which a request says how long the film is to be; a time in its story is none. */
 const WAYS = [
   `${TIME}[\\s-]+(?:(?:langer?s?|long)[\\s-]+)?(?:(?!(?:im|in|ins|vom|zum|der|des|the)\\s)\\p{L}+\\s+)?${FILM}`,
@@ -73,11 +83,20 @@ const WAYS = [
   `${FILM}\\s+${ABOUT}${TIME}\\s+(?:für|über|for|about)\\s`,
   // "Ein Video über Wale, zwei Minuten"
   `(?<=^[^.⟦]*${FILM}(?:[^.:⟦]|:\\d)*[,;(–—]\\s*)${ABOUT}${TIME}(?=\\)?[.!]?\\s*$)`,
+  // "Ein Video über Wale, 2 Minuten, auf Englisch"
+  `(?<=^${WITHIN}${FILM}${WITHIN}[.,;!(–—]\\s*)${ABOUT}${TIME}(?=\\s*(?:$|[.,;!)–—]))`,
   `(?:nicht\\s+(?:länger|mehr)\\s+als|no\\s+longer\\s+than)\\s+${TIME}`,
   `(?<=^|[.,;:(–—]\\s*)${ABOUT}${TIME}\\s+(?:lang|long)(?=\\s*(?:$|[.,;!)–—]))`,
+  // "… es soll 30 Sekunden dauern", "Ein Video über Wale, das 30 Sekunden geht", "… mit 30 Sekunden Länge"
+  `(?:es|das|er)\\s+(?:soll|sollte|darf)\\s+(?:nur\\s+)?${ABOUT}${TIME}\\s+(?:lang\\s+)?(?:dauern|sein)(?!\\p{L})`,
+  `(?<=(?:video|clip)[^.:⟦]*)das\\s+${ABOUT}${TIME}\\s+(?:dauert|geht|lang ist)(?!\\p{L})`,
+  `${TIME}\\s+(?:spiel|lauf)?(?:länge|dauer|zeit)(?!\\p{L})`,
+  // "Mach einen Film über Wale in 90 Sekunden", "Kurzes Video über Wale 15 Sekunden"
+  `(?<=^${WITHIN}(?:video|film|clip)${WITHIN}\\s)in\\s+${ABOUT}${TIME}${ENDS}`,
+  `(?<=^${WITHIN}${FILM}${WITHIN}\\s)(?<!(?:${NOT_LONG})\\s+)⟦(\\d+)⟧${ENDS}`,
   // What changes the order of a film that was stopped
   `(?:kürz|verlänger)e?\\s+(?:\\p{L}+\\s+){0,3}auf\\s+${TIME}`,
-  `(?<=^|[.,;–—]\\s*|\\s(?:und|and)\\s+)(?:${SMALL}\\s+)*⟦(\\d+)⟧(?=[.!]?\\s*$)`,
+  `(?<=^|[.,;–—]\\s*|\\s(?:und|and)\\s+)(?:${SMALL}\\s+)*⟦(\\d+)⟧(?=\\s*(?:$|[.!,;–—]))`,
   `(?<=^\\s*)(?:${SMALL}\\s+)+${TIME}(?:\\s+${SMALL})*(?=\\s*(?:$|[.,;!?–—]))`,
   `(?<=^\\s*)${TIME}(?:\\s+${SMALL})*(?=[.!?]?\\s*$)`,
 ].map((way) => new RegExp(`(?<![\\p{L}\\d])${way}`, 'giu'))
