@@ -19,6 +19,7 @@ test.each<[string, Partial<AutoBrief>]>([
   ],
   ['Reise-Reel aus Lissabon: Sonnenaufgang, Straßenbahn', { videoTypeId: 'travel', ratioId: '9:16' }],
   ['Mach ein lustiges TikTok über Bananen', { ratioId: '9:16' }],
+  ['Ein YouTube-Short über Wale', { ratioId: '9:16' }],
   ['Ein Star auf TikTok', {}],
   ['Film über ein Reel', {}],
   ['Ein Film über Wale, nicht im Hochformat', {}],

@@ -32,7 +32,7 @@ const SHAPES: readonly (readonly [string, (request: string) => boolean])[] = [
       clause('vertikal|vertical|upright'),
       `${alone('(?:für|for)\\s+(?:tiktok|(?:insta(?:gram)?[\\s-])?reels?|(?:youtube[\\s-])?shorts)')}(?!-)`,
       // "Reise-Reel aus Lissabon", "Mach ein lustiges TikTok über Bananen"
-      `${ORDERED}(?:[\\p{L}\\d]+-)*(?:reel|tiktok)(?:-video|-clip)?(?![\\p{L}\\d-])`,
+      `${ORDERED}(?:[\\p{L}\\d]+-)*(?:reel|tiktok|(?:youtube|yt)[\\s-]short)(?:-video|-clip)?(?![\\p{L}\\d-])`,
     ),
   ],
   [

@@ -66,6 +66,8 @@ test.each([
   ['Keine Stimme aus dem Off, Mia spricht selbst', false],
   ['Wale, ohne Dialoge, mit einem ruhigen Sprecher', false],
   ['Wale, mit Musik ohne Sprecher', true],
+  ['Ein Video über Wale, nur Musik, keine Stimme', true],
+  ['Ein Sänger ohne Stimme', false],
   ['Wale, ohne Sprecher\nDoch mit Sprecher', false],
   ['Wale, mit Sprecher\nDoch ohne Sprecher', true],
   ['Wale, ohne Sprecher\nAuf Englisch bitte', true],

@@ -8,8 +8,10 @@ import type { Words, WordsRequest } from './words'
 const NO = '(?:ohne|keine?[nr]?|without|no)'
 const VOICE =
   '(?:sprecher(?:in)?(?:text|stimme)?|erzähler(?:in)?|erzählstimme|kommentar(?:stimme)?|off-?(?:stimme|text)|sprache|gesprochene[nrs]? \\p{L}+|dialoge?|narrat(?:or|ion)|voice-?over|speech|dialogue|talking|spoken words)'
+/** "…, nur Musik, keine Stimme", but not "Ein Sänger ohne Stimme" */
+const NO_VOICE = `(?<=(?:^|[.,;:!(–—])\\s*(?:(?:und|aber|bitte|and|but) )?)${NO} (?:stimmen?|voices?)(?=\\s*(?:$|[.,;!)–—]))`
 const SILENT = new RegExp(
-  `(?<!\\p{L})(?:${NO} (?:jede[nr]? |any |eine[nr]? )?${VOICE}|(?:film|video|clip|spot)s? (?:ganz )?(?:ohne worte|without words)|niemand (?:spricht|redet|sagt etwas)|nobody (?:speaks|talks))(?!\\p{L})`,
+  `(?<!\\p{L})(?:${NO_VOICE}|${NO} (?:jede[nr]? |any |eine[nr]? )?${VOICE}|(?:film|video|clip|spot)s? (?:ganz )?(?:ohne worte|without words)|niemand (?:spricht|redet|sagt etwas)|nobody (?:speaks|talks))(?!\\p{L})`,
   'iu',
 )
 /** "Ohne Dialoge, mit Sprecher" */
