@@ -65,7 +65,8 @@ const NOT_LONG =
   'letzten|ersten|nächsten|alle|nach|für|seit|um|über|in|unter|von|vor|bis|zu|jede|last|first|next|for|after|every|within'
 
 /** What follows says something else of the film. */
-const ENDS = '(?=\\s*(?:$|[.!,;]|bitte|auf\\s+\\p{L}+isch|(?:im\\s+)?(?:hoch|quer)format|mit\\s+untertiteln))'
+const ENDS =
+  '(?=\\s*(?:$|[.!,;–—]|bitte|auf\\s+\\p{L}+isch|(?:im\\s+)?(?:hoch|quer)format|mit\\s+untertiteln))'
 
 /** The first clause, with its dates. */
 const WITHIN = '(?:[^.,:;!?(–—⟦]|\\d\\.)*'
@@ -96,7 +97,7 @@ const WAYS = [
   `(?<=^${WITHIN}${FILM}${WITHIN}\\s)(?<!(?:${NOT_LONG})\\s+)⟦(\\d+)⟧${ENDS}`,
   // What changes the order of a film that was stopped
   `(?:kürz|verlänger)e?\\s+(?:\\p{L}+\\s+){0,3}auf\\s+${TIME}`,
-  `(?<=^|[.,;–—]\\s*|\\s(?:und|and)\\s+)(?:${SMALL}\\s+)*⟦(\\d+)⟧(?=\\s*(?:$|[.!,;–—]))`,
+  `(?<=^|[.,;–—]\\s*|\\s(?:und|and)\\s+)(?:${SMALL}\\s+)*⟦(\\d+)⟧(?:${ENDS}|(?=\\s*[–—]))`,
   `(?<=^\\s*)(?:${SMALL}\\s+)+${TIME}(?:\\s+${SMALL})*(?=\\s*(?:$|[.,;!?–—]))`,
   `(?<=^\\s*)${TIME}(?:\\s+${SMALL})*(?=[.!?]?\\s*$)`,
 ].map((way) => new RegExp(`(?<![\\p{L}\\d])${way}`, 'giu'))

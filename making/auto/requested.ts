@@ -31,6 +31,7 @@ const SHAPES: readonly (readonly [string, (request: string) => boolean])[] = [
       `${alone('vertikale?[nrms]?|vertical|upright')}[\\s-]+${FILM}`,
       clause('vertikal|vertical|upright'),
       `${alone('(?:für|for)\\s+(?:tiktok|(?:insta(?:gram)?[\\s-])?reels?|(?:youtube[\\s-])?shorts)')}(?!-)`,
+      `${alone('als\\s+(?:tiktok|(?:insta(?:gram)?[\\s-])?(?:reel|story)|(?:youtube[\\s-])?short)')}(?!-)`,
       // "Reise-Reel aus Lissabon", "Mach ein lustiges TikTok über Bananen"
       `${ORDERED}(?:[\\p{L}\\d]+-)*(?:reel|tiktok|(?:youtube|yt)[\\s-]short)(?:-video|-clip)?(?![\\p{L}\\d-])`,
     ),
@@ -54,7 +55,7 @@ const SHAPES: readonly (readonly [string, (request: string) => boolean])[] = [
 ]
 
 const SUBTITLES = 'untertiteln?|subtitles|captions'
-const hasSubtitles = found(alone(`(?:mit|with)\\s+(?:\\p{L}+\\s+)?(?:${SUBTITLES})`))
+const hasSubtitles = found(alone(`(?:mit|with|inklusive|inkl\\.)\\s+(?:\\p{L}+\\s+){0,4}(?:${SUBTITLES})`))
 const hasNone = found(alone(`(?:ohne|keine|without|no)\\s+(?:${SUBTITLES})`))
 
 const IN_GERMAN: Readonly<Record<string, string>> = {
@@ -68,13 +69,19 @@ const IN_GERMAN: Readonly<Record<string, string>> = {
   pl: 'polnisch',
   tr: 'türkisch',
 }
+/** "Rezept für Pfannkuchen auf Englisch", "Erkläre Magneten auf Englisch" */
+const TOLD = `(?:${FILM}|\\p{L}*(?:rezept|tutorial|geschichte|märchen|serie|folge)(?!\\p{L})|^(?:erklär|erzähl|zeig)\\p{L}*)`
+/** What else is said of a film, before its language and behind it. */
+const BESIDE = '\\d+\\s*\\p{L}+|(?:im\\s+)?(?:hoch|quer)format|mit\\s+untertiteln'
+const MORE = `(?=\\s*(?:$|[.,;:!?)\\n–—]|(?:${BESIDE}|über|about|bitte|please|mit|with|ohne|without|und|and|für|for)(?!\\p{L})))`
 const LANGUAGES = SCRIPT_LANGUAGES.map(({ id, name }) => {
-  const spoken = `(?:auf|in)\\s+(?:${IN_GERMAN[id]}|${name})`
+  const german = IN_GERMAN[id]
+  const spoken = `(?:(?:auf|in)\\s+(?:${german}|${name})|in\\s+${german}er\\s+sprache|mit\\s+${german}e[mnr]\\s+(?:stimme|sprecher|ton)(?:in)?)`
   const isSaid = found(
-    clause(`${spoken}|(?:sprache|language):?\\s+(?:${IN_GERMAN[id]}|${name})`),
+    `(?<=(?:^|[.,;:!?(\\n–—])\\s*(?:(?:bitte|please|doch|lieber|jetzt|nur|und|and|${BESIDE})\\s+){0,4})(?:${spoken}|(?:sprache|language):?\\s+(?:${german}|${name}))${MORE}`,
     // Not "ein Junge, der auf Englisch träumt".
-    `(?<!\\p{L})${FILM}[^.,;:!?\\n]*\\s${spoken}(?=\\s*(?:$|[.,;!?\\n–—]|(?:über|about|bitte|please|mit|with)(?!\\p{L})))`,
-    `${ORDERED}${IN_GERMAN[id]}(?:sprachig)?e[nrms]?\\s+${FILM}`,
+    `(?<!\\p{L})${TOLD}[^.,;:!?\\n]*\\s${spoken}${MORE}`,
+    `${ORDERED}${german}(?:sprachig)?e[nrms]?\\s+${FILM}`,
   )
   return [id, isSaid] as const
 })
