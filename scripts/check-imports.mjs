@@ -87,7 +87,8 @@ for (const file of files) {
     if (found !== undefined) imports.get(file).add(target + found)
     if (!allowed) continue
     // Outside services stand in for tests of every layer.
-    if (/\.test\.tsx?$/.test(file) && /^platform\/(standins|collaboration)\b/.test(target)) continue
+    if (/(\.test|\/testing)\.tsx?$/.test(file) && /^platform\/(standins|collaboration)\b/.test(target))
+      continue
     // What tests of several layers need stands with the tests of the whole.
     if (/\.test\.tsx?$/.test(file) && /^tests\/(fixtures|sheets)\b/.test(target)) continue
     noteWay(file, target)

@@ -1,0 +1,106 @@
+import { expect, test, vi } from 'vitest'
+import type { EditorAction } from '@/common/editing'
+import { clip, track } from '@/common/editing/testing'
+import { CollaborationService } from './service'
+import { agree, clips, contentOf, join, move, type Person, Socket, wait, warnings } from './testing'
+
+/** Until sockets are as before. */
+async function leaveNetwork({ session }: Person) {
+  class Away extends Socket {
+    constructor() {
+      super('ws://127.0.0.1:1')
+    }
+  }
+  vi.stubGlobal('WebSocket', Away)
+  Socket.all[1]!.terminate()
+  await vi.waitFor(() => expect(session.service.isConnected()).toBe(false), { timeout: 60_000 })
+}
+
+test.each([
+  ['changes', move('a', 60)],
+  ['deletes', { type: 'DELETE_CLIP', payload: { clipId: 'a' } } as EditorAction],
+])('who %s a clip on the train takes no work on it away from the others', async (_, action) => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  await leaveNetwork(ben)
+  ben.editor.dispatch(action)
+  await wait(60)
+  ben.editor.dispatch(move('b', 30))
+  ada.editor.dispatch(move('a', 40))
+  await vi.waitFor(() => expect(ada.session.service.getVersion()).toBe(1), { timeout: 60_000 })
+  vi.stubGlobal('WebSocket', Socket)
+  await vi.waitFor(() => expect(clips(ada)[1]!.props?.opacity).toBe(30), { timeout: 60_000 })
+  await agree(ada, ben)
+  expect(clips(ben).map(({ props }) => props?.opacity)).toEqual([40, 30])
+  expect(ben.editor.saveProject).toHaveBeenCalled()
+  expect(warnings.at(-1)).toContain('Sicherung')
+})
+
+test('what is changed at the moment when the connection comes back does not overwrite unseen work', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  await leaveNetwork(ben)
+  ada.editor.dispatch(move('a', 40))
+  await vi.waitFor(() => expect(ada.session.service.getVersion()).toBe(1), { timeout: 60_000 })
+  const stop = ben.editor.subscribe(() => {
+    if (!ben.editor.getState().collaborationConnected) return
+    stop()
+    ben.editor.dispatch(move('a', 60))
+  })
+  vi.stubGlobal('WebSocket', Socket)
+  await vi.waitFor(() => expect(warnings.at(-1)).toContain('Sicherung'), { timeout: 60_000 })
+  await agree(ada, ben)
+  expect([ada, ben].map((person) => clips(person)[0]!.props?.opacity)).toEqual([40, 40])
+})
+
+const addTrack: EditorAction = { type: 'ADD_TRACK', payload: { track: track('w', []) } } as never
+const removeTrack = (trackId: string): EditorAction => ({ type: 'DELETE_TRACK', payload: { trackId } })
+const addClip = { type: 'ADD_CLIP', payload: { trackId: 'w', clip: clip('c', 0, 2) } } as never
+
+test.each([
+  ['an edited clip', removeTrack('v'), move('a', 40)],
+  ['a new clip', removeTrack('w'), addClip],
+])('a track that is removed on the train takes no work of others along: %s', async (_, away, here) => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  ada.editor.dispatch(addTrack)
+  await agree(ada, ben)
+  await leaveNetwork(ben)
+  ben.editor.dispatch(away)
+  await wait(60)
+  ada.editor.dispatch(here)
+  await wait(60)
+  const wanted = contentOf(ada)
+  vi.stubGlobal('WebSocket', Socket)
+  await vi.waitFor(() => expect(warnings.at(-1)).toContain('Sicherung'), { timeout: 60_000 })
+  await agree(ada, ben)
+  expect(contentOf(ada)).toEqual(wanted)
+})
+
+test('too much work made offline gives way to the common state, and is kept as a version', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  Socket.all[1]!.terminate()
+  await vi.waitFor(() => expect(ben.session.service.isConnected()).toBe(false), { timeout: 60_000 })
+  for (let count = 0; count < 501; count++) ben.session.service.sendOperation('X', {})
+  ben.editor.dispatch(move('a', 10))
+  ada.editor.dispatch(move('b', 20))
+  await vi.waitFor(() => expect(warnings.join()).toContain('zu viele Änderungen'), { timeout: 60_000 })
+  await agree(ada, ben)
+  expect(clips(ben).map(({ props }) => props?.opacity)).toEqual([100, 20])
+  expect(ben.editor.saveProject).toHaveBeenCalled()
+})
+
+test('a computer that does not answer is given up', async () => {
+  vi.useFakeTimers()
+  class Silent {
+    onerror?: () => void
+    close = () => this.onerror?.()
+  }
+  vi.stubGlobal('WebSocket', Silent)
+  const service = new CollaborationService('ada', 'Ada')
+  const refused = expect(service.connect('ws://away', 'p1')).rejects.toThrow('failed')
+  await vi.advanceTimersByTimeAsync(20_000)
+  await refused
+  vi.useRealTimers()
+})

@@ -1,0 +1,90 @@
+import { afterEach, beforeEach, expect, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { sharedChange, sharedContent } from '@/common/collaboration'
+import { createEditorHistory, type EditorAction } from '@/common/editing'
+import { clip, project, track } from '@/common/editing/testing'
+import { type CollaborationServer, startCollaborationServer } from '@/platform/collaboration'
+import { type EditorContextValue, PlayheadClock } from '@/ui/editor/state'
+import { CollaborationSession } from './session'
+
+vi.mock('@/ui/shell/toast', () => ({
+  globalToast: {
+    warning: (text: string) => void warnings.push(text),
+    info: (_: string, _duration: number, state: object) => void kept.push(state),
+  },
+}))
+vi.mock('@/ui/projects', () => ({ ownProjectOf: (state: object) => state }))
+vi.mock('@/making/chat/turns', () => ({ takeTurnSnapshot: async (state: object) => state }))
+export const warnings: string[] = []
+export const kept: object[] = []
+
+/** As a browser has them, and the test can cut them. */
+export class Socket extends WebSocket {
+  static all: Socket[] = []
+  constructor(address: string) {
+    super(address)
+    Socket.all.push(this)
+  }
+}
+
+export let server: CollaborationServer
+const sessions: CollaborationSession[] = []
+beforeEach(async () => {
+  Socket.all = []
+  vi.stubGlobal('WebSocket', Socket)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  warnings.length = 0
+  kept.length = 0
+  server = await startCollaborationServer()
+})
+afterEach(async () => {
+  for (const session of sessions.splice(0)) session.end()
+  await server.close()
+})
+
+const start = (name: string) =>
+  project([track('v', [clip('a', 0, 4), clip('b', 4, 4)])], {
+    media: [{ id: 'm', name: 'm', type: 'video', path: `/${name}/Film/assets/m.mp4` }],
+  })
+
+type Role = keyof CollaborationServer['pathOf']
+
+export async function connect(name: string, role: Role = 'editor', canSave = true) {
+  const history = createEditorHistory(start(name))
+  const editor = {
+    ...history,
+    playhead: new PlayheadClock({ duration: 8 }),
+    saveProject: vi.fn(async () => canSave),
+    setShowEditConflict: vi.fn(),
+  } as unknown as EditorContextValue
+  const session = new CollaborationSession(editor, `/${name}/Film`, { id: name, name })
+  sessions.push(session)
+  await session.connect(`ws://127.0.0.1:${server.port}${server.pathOf[role]}`, 'p1')
+  return { name, editor, session }
+}
+export type Person = Awaited<ReturnType<typeof connect>>
+
+export async function join(name: string, role?: Role): Promise<Person> {
+  const person = await connect(name, role)
+  const ids = () => person.session.service.getUsers().map(({ id }) => id)
+  await vi.waitFor(() => expect(ids()).toContain(name), { timeout: 60_000 })
+  return person
+}
+
+export const move = (clipId: string, opacity: number): EditorAction => ({
+  type: 'UPDATE_CLIP_PROPS',
+  payload: { clipId, props: { opacity } },
+})
+export const contentOf = ({ editor, name }: Person) =>
+  JSON.parse(JSON.stringify(sharedContent(editor.getState())).replaceAll(`/${name}/`, '/x/'))
+export const agree = (...people: Person[]) =>
+  vi.waitFor(
+    () => {
+      const [first, ...others] = people.map(contentOf)
+      for (const other of others) expect(sharedChange(first, other, '/x/Film')).toBeNull()
+    },
+    { timeout: 60_000 },
+  )
+export const clips = ({ editor }: Person) => editor.getState().tracks[0]!.clips
+export const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))

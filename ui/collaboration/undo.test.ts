@@ -1,0 +1,93 @@
+import { expect, test, vi } from 'vitest'
+import type { EditorAction } from '@/common/editing'
+import { clip, track } from '@/common/editing/testing'
+import { agree, clips, join, move, type Person, wait, warnings } from './testing'
+
+const trackN: EditorAction = { type: 'ADD_TRACK', payload: { track: track('n', []), position: 0 } }
+const clipOnN = { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 'n', clip: clip('new', 0, 2) } } as const
+const soundOf = (clipId: string): EditorAction => ({ type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId } })
+const scene: EditorAction = { type: 'CREATE_COMPOSITION', payload: { id: 'c', name: 'Szene' } }
+const clipInScene: EditorAction = {
+  type: 'IN_COMPOSITION',
+  payload: {
+    compositionId: 'c',
+    action: { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 'c-t1', clip: clip('new', 0, 2) } },
+  },
+}
+
+test.each([
+  ['a track', trackN, clipOnN, 'new'],
+  ['a sound', soundOf('a'), soundOf('b'), 'b_audio'],
+  ['a composition', scene, clipInScene, 'new'],
+])('who takes back %s leaves what others have put there since', async (_, own, theirs, left) => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  ben.editor.dispatch(own)
+  await agree(ada, ben)
+  ada.editor.dispatch(theirs)
+  await agree(ada, ben)
+  const ids = ({ editor }: Person) =>
+    editor
+      .getState()
+      .compositions.flatMap(({ tracks }) => tracks.flatMap((on) => on.clips.map(({ id }) => id)))
+  await vi.waitFor(() => expect(ids(ben)).toContain(left), { timeout: 60_000 })
+  ben.editor.undo()
+  await wait(60)
+  await agree(ada, ben)
+  expect(ids(ada).toSorted()).toEqual(['a', 'b', left])
+  ada.editor.undo()
+  await wait(60)
+  await agree(ada, ben)
+  expect(ids(ben)).toEqual(['a', 'b'])
+})
+
+test('work of others on a clip stays when its move is taken back, and a clip that they deleted stays away', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  ben.editor.dispatch(trackN)
+  await agree(ada, ben)
+  for (const clipId of ['a', 'b'])
+    ben.editor.dispatch({
+      type: 'MOVE_CLIP_BETWEEN_TRACKS',
+      payload: { clipId, targetTrackId: 'n', newStart: clipId === 'a' ? 20 : 30 },
+    })
+  await vi.waitFor(() => expect(clips(ada)).toHaveLength(2), { timeout: 60_000 })
+  ada.editor.dispatch(move('a', 40))
+  ada.editor.dispatch({ type: 'DELETE_CLIP', payload: { clipId: 'b' } })
+  await vi.waitFor(() => expect(clips(ben)).toHaveLength(1), { timeout: 60_000 })
+  await agree(ada, ben)
+  for (let step = 0; step < 3; step++) ben.editor.undo()
+  await vi.waitFor(() => expect(ada.editor.getState().tracks).toHaveLength(1), { timeout: 60_000 })
+  await agree(ada, ben)
+  expect(clips(ada).map(({ id, start, props }) => [id, start, props?.opacity])).toEqual([['a', 0, 40]])
+})
+
+test('who takes back a clip that others have worked on is told so, and can bring it back with their work', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  ben.editor.dispatch({ type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 2 } })
+  await vi.waitFor(() => expect(clips(ada)).toHaveLength(3), { timeout: 60_000 })
+  ada.editor.dispatch(move('a_b', 40))
+  await vi.waitFor(() => expect(clips(ben)[1]!.props?.opacity).toBe(40), { timeout: 60_000 })
+  ben.editor.undo()
+  await vi.waitFor(() => expect(warnings.join()).toContain('„Wiederholen“'), { timeout: 60_000 })
+  ben.editor.redo()
+  await vi.waitFor(() => expect(clips(ada)[1]!.props?.opacity).toBe(40), { timeout: 60_000 })
+})
+
+test('who comments marks a clip, takes the mark back and holds up nobody', async () => {
+  const ada = await join('ada')
+  const rita = await join('rita', 'reviewer')
+  rita.editor.dispatch({ type: 'SELECT_CLIP', payload: 'a' })
+  rita.editor.dispatch({
+    type: 'ADD_CLIP_MARKER',
+    payload: { clipId: 'a', time: 1, label: 'Kürzer?', color: '' },
+  })
+  const labels = () => clips(ada)[0]!.markers?.map(({ label }) => label)
+  await vi.waitFor(() => expect(labels()).toEqual(['Kürzer?']), { timeout: 60_000 })
+  ada.editor.dispatch(move('a', 40))
+  await agree(ada, rita)
+  rita.editor.undo()
+  await vi.waitFor(() => expect(labels() ?? []).toEqual([]), { timeout: 60_000 })
+  expect([clips(rita)[0]!.props?.opacity, warnings]).toEqual([40, []])
+})
