@@ -9,6 +9,7 @@ import {
   withOpen,
 } from '@/common/project'
 import { type Change, changeBetween, changed, mapParts, withoutFields } from './changes'
+import { clipChanges } from './clips'
 import { changeOfPast } from './past'
 
 /** Marks and settings of one's own work, and what belongs to the open composition: others may have another one open. */
@@ -108,6 +109,25 @@ export function sharedChange(before: SharedContent, after: SharedContent, folder
   const ofMedia = mapParts(change, ['media', '*'], (part, id) => (anew.has(id) ? part : sharedMedium(part)))
   const shared = ofMedia && mapParts(ofMedia, ['compositions', '*', 'tracks', '*', 'clips', '*'], sharedClip)
   return shared && withLostClips(shared, before)
+}
+
+/** With an edit on top. Where somebody else has moved a clip meanwhile, it goes from there to where the edit puts it. */
+export function withEdit(content: SharedContent, edit: Change): SharedContent {
+  const next = changed(content, edit)
+  const homes = new Map(
+    [...clipChanges(edit)].flatMap(([id, { to }]) => (Array.isArray(to) ? [[id, to[0] as string]] : [])),
+  )
+  const isElsewhere = (track: string, clip: string) => (homes.get(clip) ?? track) !== track
+  if (homes.size === 0) return next
+  const compositions = next.compositions?.map((composition) => ({
+    ...composition,
+    tracks: composition.tracks.map((track) =>
+      track.clips.some(({ id }) => isElsewhere(track.id, id))
+        ? { ...track, clips: track.clips.filter(({ id }) => !isElsewhere(track.id, id)) }
+        : track,
+    ),
+  }))
+  return { ...next, compositions }
 }
 
 /** What changes of somebody else make of the present state and of those of the past; only what is shared is taken. */

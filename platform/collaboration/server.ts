@@ -10,13 +10,13 @@ import {
   type CollaborationRole,
   type Collaborator,
   canHoldClips,
-  changed,
   clipChanges,
   disputedClip,
   mayChange,
   SESSION_ENDED,
   type ServerMessage,
   type SharedContent,
+  withEdit,
 } from '@/common/collaboration'
 
 export interface CollaborationServer {
@@ -152,7 +152,7 @@ class Session {
     )
     if (meanwhile)
       return this.refuse(member, own, 'Ihr habt gleichzeitig denselben Clip geändert.', meanwhile)
-    this.content = changed(this.content, payload)
+    this.content = withEdit(this.content, payload)
     const taken = { ...own, version: this.version++ }
     this.operations = [...this.operations, taken].slice(-500)
     this.send(member, { kind: 'ack', version: this.version, operationId: operation.id })

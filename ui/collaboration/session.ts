@@ -2,13 +2,13 @@ import {
   type Change,
   type CollabOperation,
   canHoldClips,
-  changed,
   clipChanges,
   disputedClip,
   remoteChange,
   type SharedContent,
   sharedChange,
   sharedContent,
+  withEdit,
 } from '@/common/collaboration'
 import { withSlashes } from '@/common/media'
 import { takeTurnSnapshot } from '@/making/chat/turns'
@@ -71,12 +71,18 @@ export class CollaborationSession {
     service.on('remoteOp', ({ payload }) => {
       this.#collect()
       for (const id of clipChanges(payload).keys()) this.#shared.add(id)
-      this.#confirmed = changed(this.#confirmed, inFolder(payload, this.#folder))
+      this.#confirmed = withEdit(this.#confirmed, inFolder(payload, this.#folder))
       this.#show()
     })
     service.on('ack', (id) => {
+      const isInTurn = this.#pending[0]?.operation.id === id
       const edit = this.#take(id)
-      if (edit) this.#confirmed = changed(this.#confirmed, edit.change)
+      if (!edit) return
+      this.#confirmed = withEdit(this.#confirmed, edit.change)
+      if (isInTurn) return
+      // It has come past an edit that waits for an answer: that one lies on top now.
+      this.#collect()
+      this.#show()
     })
     service.on('refused', (id, message) => {
       this.#give(id)
@@ -170,7 +176,7 @@ export class CollaborationSession {
   #disputed(common: SharedContent, arrived: ReadonlySet<string>): PendingEdit[] {
     const known = this.#pending
       .filter(({ operation }) => arrived.has(operation.id))
-      .reduce((content, { change }) => changed(content, change), this.#confirmed)
+      .reduce((content, { change }) => withEdit(content, change), this.#confirmed)
     const theirs = sharedChange(known, common, this.#folder)
     return this.#pending.filter(
       ({ operation, change }) => theirs && !arrived.has(operation.id) && disputedClip(change, theirs),
@@ -238,7 +244,7 @@ export class CollaborationSession {
   /** Makes the editor show what the server has, with the own edits on top. */
   #show() {
     if (this.#isSaving) return
-    const wanted = this.#pending.reduce((content, { change }) => changed(content, change), this.#confirmed)
+    const wanted = this.#pending.reduce((content, { change }) => withEdit(content, change), this.#confirmed)
     const difference = sharedChange(this.#seen, wanted, this.#folder)
     if (difference) this.#editor.absorb(remoteChange(this.#editor.getState(), difference))
     this.#seen = sharedContent(this.#editor.getState())
