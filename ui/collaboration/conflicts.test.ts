@@ -66,6 +66,7 @@ test('who goes on working before answering has the same film as the others after
   await wait(60)
   Socket.all[1]!.resume()
   await vi.waitFor(() => expect(clips(ada)[1]!.props?.opacity).toBe(70), { timeout: 60_000 })
+  await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
   ben.session.resolve('keep-local')
   await vi.waitFor(() => expect(clips(ada)[0]!.props?.opacity).toBe(60), { timeout: 60_000 })
   await agree(ada, ben)

@@ -36,6 +36,38 @@ test.each([
   expect(warnings.at(-1)).toContain('Sicherung')
 })
 
+const add = (name: string, duration: number): EditorAction => ({
+  type: 'ADD_MEDIA_TO_TIMELINE',
+  payload: { mediaId: 'm', name, duration },
+})
+
+test.each([
+  ['lengthens a film', add('own', 3), 'first 0–4, last 4–8, theirs 8–13, own 13–16'],
+  [
+    'inserts a clip',
+    { type: 'DUPLICATE_CLIP', payload: { clipId: 'first' } } as EditorAction,
+    'first 0–4, first 4–8, last 8–12, theirs 12–17',
+  ],
+])('who %s on the train hides nothing that others have put at its end', async (_, own, film) => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  const clips = [clip('first', 0, 4), clip('last', 4, 4)]
+  ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: track('t1', clips), position: 0 } })
+  await vi.waitFor(() => expect(ben.editor.getState().tracks).toHaveLength(2), { timeout: 60_000 })
+  await leaveNetwork(ben)
+  ben.editor.dispatch(own)
+  ada.editor.dispatch(add('theirs', 5))
+  await vi.waitFor(() => expect(ada.session.service.getVersion()).toBe(2), { timeout: 60_000 })
+  vi.stubGlobal('WebSocket', Socket)
+  const shown = ({ editor }: Person) =>
+    editor
+      .getState()
+      .tracks.find(({ id }) => id === 't1')!
+      .clips.map(({ title, start, duration }) => `${title} ${start}–${start + duration}`)
+      .join(', ')
+  await vi.waitFor(() => expect([ada, ben].map(shown)).toEqual([film, film]), { timeout: 60_000 })
+})
+
 test('what is changed at the moment when the connection comes back does not overwrite unseen work', async () => {
   const ada = await join('ada')
   const ben = await join('ben')

@@ -2,6 +2,7 @@ import {
   type Change,
   type CollabOperation,
   canHoldClips,
+  changeBetween,
   clipChanges,
   disputedClip,
   remoteChange,
@@ -9,8 +10,11 @@ import {
   sharedChange,
   sharedContent,
   withEdit,
+  withRoomForAll,
+  withRoomForStep,
 } from '@/common/collaboration'
 import { withSlashes } from '@/common/media'
+import { type Composition, wholeCompositions } from '@/common/project'
 import { takeTurnSnapshot } from '@/making/chat/turns'
 import { type EditorContextValue, isPointerHeld } from '@/ui/editor/state'
 import { ownProjectOf } from '@/ui/projects'
@@ -71,8 +75,11 @@ export class CollaborationSession {
     service.on('remoteOp', ({ payload }) => {
       this.#collect()
       for (const id of clipChanges(payload).keys()) this.#shared.add(id)
-      this.#confirmed = withEdit(this.#confirmed, inFolder(payload, this.#folder))
+      const before = this.#confirmed
+      this.#confirmed = withEdit(before, inFolder(payload, this.#folder))
       this.#show()
+      // Else the user is asked first.
+      if (!this.#pending.some(({ change }) => disputedClip(change, payload))) this.#makeRoom(before)
     })
     service.on('ack', (id) => {
       const isInTurn = this.#pending[0]?.operation.id === id
@@ -132,6 +139,7 @@ export class CollaborationSession {
   /** The own project starts the session, or takes over what the others have. */
   async #join(content: SharedContent | null, arrived: ReadonlySet<string>) {
     this.#collect()
+    const before = this.#confirmed
     if (!content) {
       this.#pending = []
       this.service.sendContent(withoutFolder(this.#seen, this.#folder))
@@ -169,6 +177,7 @@ export class CollaborationSession {
     for (const { operation } of this.#pending)
       if (!this.#asked.includes(operation.id)) this.service.resend(operation)
     this.#isJoined = true
+    this.#makeRoom(before)
     this.#tellPlace()
   }
 
@@ -208,6 +217,9 @@ export class CollaborationSession {
       this.#seen = sharedContent(this.#editor.getState())
       return
     }
+    const type = this.#editor.latestEdit()
+    if (type === 'UNDO' || type === 'REDO')
+      this.#arrange((now) => withRoomForStep(now, this.#seen.compositions))
     const now = sharedContent(this.#editor.getState())
     const change = sharedChange(this.#seen, now, this.#folder)
     this.#seen = now
@@ -218,7 +230,6 @@ export class CollaborationSession {
       globalToast.warning(`${this.service.getClipLockInfo(locked)!.username} arbeitet gerade an diesem Clip.`)
       return
     }
-    const type = this.#editor.latestEdit()
     const operation = this.service.sendOperation(type, withoutFolder(change, this.#folder))
     if (operation) {
       this.#pending.push({ operation, change })
@@ -248,6 +259,24 @@ export class CollaborationSession {
     const difference = sharedChange(this.#seen, wanted, this.#folder)
     if (difference) this.#editor.absorb(remoteChange(this.#editor.getState(), difference))
     this.#seen = sharedContent(this.#editor.getState())
+  }
+
+  /** Answers whether anything had to move. */
+  #arrange(arrange: (compositions: Composition[]) => Composition[]): boolean {
+    const state = this.#editor.getState()
+    const now = wholeCompositions(state)
+    const compositions = changeBetween(now, arrange(now))
+    if (compositions) this.#editor.absorb(remoteChange(state, { inside: { compositions } }))
+    return compositions !== null
+  }
+
+  /** Own edits that others had not seen can lie in the same place as theirs. */
+  #makeRoom(before: SharedContent) {
+    if (this.#pending.length === 0 || !canHoldClips(this.service.getRole())) return
+    const { isClipLocked } = this.service
+    const common = this.#confirmed.compositions
+    if (this.#arrange((now) => withRoomForAll(now, common, before.compositions, isClipLocked)))
+      this.#collect()
   }
 
   #give(id: string | undefined) {

@@ -91,3 +91,22 @@ test('who comments marks a clip, takes the mark back and holds up nobody', async
   await vi.waitFor(() => expect(labels() ?? []).toEqual([]), { timeout: 60_000 })
   expect([clips(rita)[0]!.props?.opacity, warnings]).toEqual([40, []])
 })
+
+test('a deleted clip that comes back does not hide what others have put in its place', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  const film = [clip('first', 0, 4), clip('last', 4, 4)]
+  ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: track('t1', film), position: 0 } })
+  await vi.waitFor(() => expect(clips(ben)[1]?.id).toBe('last'), { timeout: 60_000 })
+  ben.editor.dispatch({ type: 'DELETE_CLIP', payload: { clipId: 'last' } })
+  await vi.waitFor(() => expect(clips(ada)).toHaveLength(1), { timeout: 60_000 })
+  ada.editor.dispatch({
+    type: 'ADD_CLIP_TO_TRACK',
+    payload: { trackId: 't1', clip: clip('theirs', 4, 5) },
+  })
+  await vi.waitFor(() => expect(clips(ben)).toHaveLength(2), { timeout: 60_000 })
+  ben.editor.undo()
+  const places = () => Object.fromEntries(clips(ada).map(({ id, start }) => [id, start]))
+  await vi.waitFor(() => expect(places()).toEqual({ first: 0, last: 4, theirs: 8 }), { timeout: 60_000 })
+  await agree(ada, ben)
+})
