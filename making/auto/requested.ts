@@ -78,6 +78,7 @@ const LANGUAGES = SCRIPT_LANGUAGES.map(({ id, name }) => {
   const german = IN_GERMAN[id]
   const spoken = `(?:(?:auf|in)\\s+(?:${german}|${name})|in\\s+${german}er\\s+sprache|mit\\s+${german}e[mnr]\\s+(?:stimme|sprecher|ton)(?:in)?)`
   const isSaid = found(
+    clause(spoken),
     `(?<=(?:^|[.,;:!?(\\n–—])\\s*(?:(?:bitte|please|doch|lieber|jetzt|nur|und|and|${BESIDE})\\s+){0,4})(?:${spoken}|(?:sprache|language):?\\s+(?:${german}|${name}))${MORE}`,
     // Not "ein Junge, der auf Englisch träumt".
     `(?<!\\p{L})${TOLD}[^.,;:!?\\n]*\\s${spoken}${MORE}`,

@@ -1,5 +1,5 @@
-import { type EditorAction, resolveSourceEdit } from '@/common/editing'
-import { canCutAt, clipEnd, clipIdsFrom, type EditorState } from '@/common/project'
+import { type EditorAction, freeWithSounds, resolveSourceEdit } from '@/common/editing'
+import { canCutAt, clipEnd, clipIdsFrom, type EditorState, selectedClipIdsOf } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 import { withKey } from '@/ui/settings'
 import type { CommandArgs, CommandDefinition, Plan } from '../context'
@@ -175,7 +175,12 @@ export const editCommands: CommandDefinition[] = [
     label: 'Ausschneiden',
     category: 'Bearbeiten',
     enabled: (state) => hasSelection(state) && !hasPageText(),
-    plan: (state) => [...planCopy(state), ...planDeleteClips(state, false)],
+    // What is locked stays, and so is not pasted once more.
+    plan: (state) => [
+      { type: 'SELECT_CLIPS', payload: [...freeWithSounds(state, new Set(selectedClipIdsOf(state)))] },
+      { type: 'COPY_CLIPS' },
+      ...planDeleteClips(state, false),
+    ],
   },
   {
     id: 'edit.copy',
