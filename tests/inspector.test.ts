@@ -78,7 +78,8 @@ test('a drag with auto-keyframe halves the picture and is one step back', async 
   await undo()
   await vi.waitFor(async () => expect(await opacity()).toBe('100'))
   expect(await page.$('aside [title^="Keyframe bei"]')).toBeNull()
-  expect(await shownOpacity()).toBe(1)
+  // The picture follows a moment later.
+  await vi.waitFor(async () => expect(await shownOpacity()).toBe(1))
 })
 
 test('a saved effect stack is there after a restart, for other clips', async () => {
