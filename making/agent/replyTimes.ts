@@ -68,7 +68,7 @@ export function createReplyTimes() {
   /** What was inserted: nobody means the film of before by a time in there. */
   const inserted: Span[] = []
   const isOnNew = (time: number) =>
-    time > Math.max(...clipsOf(first!).map(clipEnd)) + SAME_TIME_S ||
+    time > timelineEnd(first!.tracks) + SAME_TIME_S ||
     (inserted.some(({ from, to }) => time > from - SAME_TIME_S && time < to + SAME_TIME_S) &&
       !clipsOf(first!).some(({ start }) => isSame(start, time)))
   return {

@@ -53,6 +53,8 @@ test.each([
   ['Rezeptvideo: Der Teig soll 5 Minuten gehen', null],
   ['Doch lieber 2 Minuten', 120],
   ['Mach ihn nur 30 Sekunden lang', 30],
+  ['Ein Video über Wale. Mach es 30 Sekunden lang.', 30],
+  ['Ein Spion hat 30 Sekunden Zeit, die Bombe zu entschärfen', null],
   ['Bitte auf 45 Sekunden kürzen', 45],
   ['Kürze den Film auf 1 Minute', 60],
   ['Nur 8 Minuten kochen', null],

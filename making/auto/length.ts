@@ -91,13 +91,14 @@ const WAYS = [
   // "… es soll 30 Sekunden dauern", "Ein Video über Wale, das 30 Sekunden geht", "… mit 30 Sekunden Länge"
   `(?:es|das|er)\\s+(?:soll|sollte|darf)\\s+(?:nur\\s+)?${ABOUT}${TIME}\\s+(?:lang\\s+)?(?:dauern|sein)(?!\\p{L})`,
   `(?<=(?:video|clip)[^.:⟦]*)das\\s+${ABOUT}${TIME}\\s+(?:dauert|geht|lang ist)(?!\\p{L})`,
-  `${TIME}\\s+(?:spiel|lauf)?(?:länge|dauer|zeit)(?!\\p{L})`,
+  `${TIME}\\s+(?:(?:spiel|lauf)?(?:länge|dauer)|(?:spiel|lauf)zeit)(?!\\p{L})`,
   // "Mach einen Film über Wale in 90 Sekunden", "Kurzes Video über Wale 15 Sekunden"
   `(?<=^${WITHIN}(?:video|film|clip)${WITHIN}\\s)in\\s+${ABOUT}${TIME}${ENDS}`,
   `(?<=^${WITHIN}${FILM}${WITHIN}\\s)(?<!(?:${NOT_LONG})\\s+)⟦(\\d+)⟧${ENDS}`,
   // What changes the order of a film that was stopped
+  `(?:mach|make)\\s+(?:ihn|es|it)\\s+(?:(?:bitte|nur|doch|lieber|just|only)\\s+)*${ABOUT}${TIME}${LONG}`,
   `(?:kürz|verlänger)e?\\s+(?:\\p{L}+\\s+){0,3}auf\\s+${TIME}`,
-  `(?<=^|[.,;–—]\\s*|\\s(?:und|and)\\s+)(?:${SMALL}\\s+)*⟦(\\d+)⟧(?:${ENDS}|(?=\\s*[–—]))`,
+  `(?<=^|[.,;–—]\\s*|\\s(?:und|and)\\s+)(?:${SMALL}\\s+)*⟦(\\d+)⟧${ENDS}`,
   `(?<=^\\s*)(?:${SMALL}\\s+)+${TIME}(?:\\s+${SMALL})*(?=\\s*(?:$|[.,;!?–—]))`,
   `(?<=^\\s*)${TIME}(?:\\s+${SMALL})*(?=[.!?]?\\s*$)`,
 ].map((way) => new RegExp(`(?<![\\p{L}\\d])${way}`, 'giu'))

@@ -37,6 +37,7 @@ test.each<[string, Partial<AutoBrief>]>([
   ['Doch lieber auf Englisch', { language: 'en' }],
   ['Ach nein, doch wieder auf Englisch', { language: 'en' }],
   ['Kannst du ihn auf Englisch machen?', { language: 'en' }],
+  ['Mach ihn auf Englisch mit Untertiteln', { subtitles: true, language: 'en' }],
   ['Auf Englisch und nur 40 Sekunden', { targetSeconds: 40, language: 'en' }],
   ['Ein englisches Video über Wale', { language: 'en' }],
   ['Ein Video über Wale auf Englisch und mit Untertiteln', { subtitles: true, language: 'en' }],

@@ -73,13 +73,12 @@ const IN_GERMAN: Readonly<Record<string, string>> = {
 const TOLD = `(?:${FILM}|\\p{L}*(?:rezept|tutorial|geschichte|märchen|serie|folge)(?!\\p{L})|^(?:erklär|erzähl|zeig)\\p{L}*)`
 /** What else is said of a film, before its language and behind it. */
 const BESIDE = '\\d+\\s*\\p{L}+|(?:im\\s+)?(?:hoch|quer)format|mit\\s+untertiteln'
-const MORE = `(?=\\s*(?:$|[.,;:!?)\\n–—]|(?:${BESIDE}|über|about|bitte|please|mit|with|ohne|without|und|and|für|for)(?!\\p{L})))`
+const MORE = `(?=\\s*(?:$|[.,;:!?)\\n–—]|(?:${BESIDE}|über|about|bitte|please|mit|with|ohne|without|und|and|für|for|machen)(?!\\p{L})))`
 const LANGUAGES = SCRIPT_LANGUAGES.map(({ id, name }) => {
   const german = IN_GERMAN[id]
   const spoken = `(?:(?:auf|in)\\s+(?:${german}|${name})|in\\s+${german}er\\s+sprache|mit\\s+${german}e[mnr]\\s+(?:stimme|sprecher|ton)(?:in)?)`
   const isSaid = found(
-    clause(spoken),
-    `(?<=(?:^|[.,;:!?(\\n–—])\\s*(?:(?:bitte|please|doch|lieber|jetzt|nur|und|and|${BESIDE})\\s+){0,4})(?:${spoken}|(?:sprache|language):?\\s+(?:${german}|${name}))${MORE}`,
+    `(?<=(?:^|[.,;:!?(\\n–—])\\s*(?:(?:${BEFORE}|${BESIDE})\\s+)*)(?:${spoken}|(?:sprache|language):?\\s+(?:${german}|${name}))${MORE}`,
     // Not "ein Junge, der auf Englisch träumt".
     `(?<!\\p{L})${TOLD}[^.,;:!?\\n]*\\s${spoken}${MORE}`,
     `${ORDERED}${german}(?:sprachig)?e[nrms]?\\s+${FILM}`,

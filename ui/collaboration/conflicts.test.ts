@@ -22,12 +22,18 @@ test.each([
   expect(clips(ada)[0]!.props?.opacity).toBe(wanted)
 })
 
-test('an edit made just before another one arrives does not overwrite it unasked', async () => {
+/** Ada has changed a clip, and Ben hears nothing of it until his connection goes on. */
+async function withoutNews() {
   const ada = await join('ada')
   const ben = await join('ben')
   Socket.all[1]!.pause()
   ada.editor.dispatch(move('a', 40))
   await vi.waitFor(() => expect(ada.session.service.getVersion()).toBe(1), { timeout: 60_000 })
+  return { ada, ben }
+}
+
+test('an edit made just before another one arrives does not overwrite it unasked', async () => {
+  const { ada, ben } = await withoutNews()
   ben.editor.dispatch(move('a', 60))
   Socket.all[1]!.resume()
   await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
@@ -38,11 +44,7 @@ test.each([
   ['keep-local', 70],
   ['accept-remote', 40],
 ] as const)('one answer counts for all edits that came too late (%s)', async (choice, opacity) => {
-  const ada = await join('ada')
-  const ben = await join('ben')
-  Socket.all[1]!.pause()
-  ada.editor.dispatch(move('a', 40))
-  await vi.waitFor(() => expect(ada.session.service.getVersion()).toBe(1), { timeout: 60_000 })
+  const { ada, ben } = await withoutNews()
   ben.editor.dispatch(move('a', 60))
   await wait(60)
   ben.editor.dispatch(move('a', 70))
@@ -55,11 +57,7 @@ test.each([
 })
 
 test('who goes on working before answering has the same film as the others afterwards', async () => {
-  const ada = await join('ada')
-  const ben = await join('ben')
-  Socket.all[1]!.pause()
-  ada.editor.dispatch(move('a', 40))
-  await vi.waitFor(() => expect(ada.session.service.getVersion()).toBe(1), { timeout: 60_000 })
+  const { ada, ben } = await withoutNews()
   ben.editor.apply([move('a', 60), move('b', 60)])
   await wait(60)
   ben.editor.dispatch(move('b', 70))

@@ -92,9 +92,7 @@ function refill(runner: GraphicEditRunner, layer: GraphicLayer, fill: string, t:
   return null
 }
 
-const STROKES: Readonly<Record<string, { color: string; width: string }>> = {
-  text: { color: 'text/strokeColor', width: 'text/strokeWidth' },
-}
+const TEXT_STROKE = { color: 'text/strokeColor', width: 'text/strokeWidth' }
 
 function restroke(
   runner: GraphicEditRunner,
@@ -102,10 +100,16 @@ function restroke(
   patch: unknown,
   spec: ShapeSpec,
   t: number,
+  warnings: string[],
 ) {
   const { stroke } = shapeHandleTargets(layer)
-  const paths = stroke ? { color: `${stroke}/color`, width: `${stroke}/width` } : STROKES[layer.kind]
-  if (!paths) return
+  const paths = stroke
+    ? { color: `${stroke}/color`, width: `${stroke}/width` }
+    : layer.kind === 'text' && TEXT_STROKE
+  if (!paths) {
+    if (spec.stroke) warnings.push('stroke: this layer has no outline')
+    return
+  }
   if (!isRecord(patch) || patch.color === 'none') return runner.set(layer.id, paths.width, 0, t)
   if (patch.color !== undefined && spec.stroke) runner.set(layer.id, paths.color, spec.stroke.color, t)
   if (isNumber(patch.width)) runner.set(layer.id, paths.width, Math.max(0, patch.width), t)
@@ -162,7 +166,7 @@ export function updateGraphicLayer(
   }
   const unfilled = patch.fill === undefined ? null : refill(runner, layer, spec.fill, t)
   if (unfilled) warnings.push(unfilled)
-  if (patch.stroke !== undefined) restroke(runner, layer, patch.stroke, spec, t)
+  if (patch.stroke !== undefined) restroke(runner, layer, patch.stroke, spec, t, warnings)
   for (const name of ['opacity', 'rotation'] as const)
     if (given[name] !== undefined) runner.set(layerId, `transform/${name}`, spec[name], t)
   if (typeof patch.name === 'string' && patch.name.trim())

@@ -28,13 +28,16 @@ test.each<[string, (layerId: string) => ToolInput, object]>([
   expect((await callTool('list_graphic', {}, after)).result.layers).toMatchObject([expected])
 })
 
-test.each([150, '150%', 1.5, [1.5, 1.5]])('a layer is scaled by %j to one and a half', async (value) => {
-  const { result: made, after: drawn } = await callTool('add_text', { text: 'Hallo' }, graphic())
-  const params = { layerId: made.id, path: 'transform/scale', value }
-  const { after } = await callTool('gfx_run_command', { id: 'prop.set', params }, drawn)
-  const [layer] = asGraphicDocument(after.graphicDocument)!.items[0]!.comp.layers
-  expect(layerValueAt(layer!, 'transform/scale', 0)).toEqual([150, 150])
-})
+test.each([150, '150%', 1.5, [1.5, 1.5], { x: 1.5, y: 1.5 }])(
+  'a layer is scaled by %j to one and a half',
+  async (value) => {
+    const { result: made, after: drawn } = await callTool('add_text', { text: 'Hallo' }, graphic())
+    const params = { layerId: made.id, path: 'transform/scale', value }
+    const { after } = await callTool('gfx_run_command', { id: 'prop.set', params }, drawn)
+    const [layer] = asGraphicDocument(after.graphicDocument)!.items[0]!.comp.layers
+    expect(layerValueAt(layer!, 'transform/scale', 0)).toEqual([150, 150])
+  },
+)
 
 test.each<[string, ToolInput, string]>([
   ['layer.timing', { start: 2, duration: 3 }, 'it takes compId, layerId, inPoint, outPoint, startTime'],

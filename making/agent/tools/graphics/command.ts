@@ -57,7 +57,8 @@ function refusalOf(doc: GraphicDocument | null, { id, params }: Call, view: Grap
   if (verdict !== REFUSALS.value) return `${id}: ${verdict}`
   const comp = findComp(doc, compId)
   const layer = comp && findLayer(comp, layerId)
-  const now = layer && isText(path) ? layerValueAt(layer, path, view.time) : null
+  const now =
+    layer && isText(path) && params.value !== undefined ? layerValueAt(layer, path, view.time) : null
   if (now !== null) return `${id} can't set ${path} to that — it is ${JSON.stringify(now)} now`
   const { known, params: listening } = heard(params)
   canRunGraphicCommand(doc, { id, params: listening }, view)

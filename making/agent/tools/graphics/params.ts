@@ -16,9 +16,9 @@ const PERCENT = /^(?!effects\/).*\/(opacity|scale)$/
 const MOST_PERCENT = { opacity: 100, scale: 500 }
 
 /** Models also write 0.5 for half, one number for both sides, and a place as {x, y}. */
-function asProperty(path: string, value: unknown, notes: string[]): unknown {
+function asProperty(path: string, given: unknown, notes: string[]): unknown {
   const name = PERCENT.exec(path)?.[1] as keyof typeof MOST_PERCENT | undefined
-  if (isRecord(value) && isNumber(value.x) && isNumber(value.y)) return [value.x, value.y]
+  const value = isRecord(given) && isNumber(given.x) && isNumber(given.y) ? [given.x, given.y] : given
   if (!name) return value
   const percent = (part: unknown) => (isNumber(part) ? percentFrom(part, MOST_PERCENT[name]) : part)
   const read = Array.isArray(value) ? value.map(percent) : percent(value)
