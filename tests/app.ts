@@ -121,8 +121,7 @@ export async function startApp(options: StartOptions = {}): Promise<RunningApp> 
   })
   page.setDefaultTimeout(PATIENCE)
   // Nobody sees its spinners turn, and drawing them without a graphics card costs a core.
-  if (!options.isSeen && options.devPage !== 'preview')
-    await page.emulateMediaFeatures([{ name: 'prefers-reduced-motion', value: 'reduce' }])
+  if (!options.isSeen) await page.emulateMediaFeatures([{ name: 'prefers-reduced-motion', value: 'reduce' }])
   waitForWhatIsUsed(page)
 
   const app: RunningApp = {
