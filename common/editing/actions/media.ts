@@ -53,6 +53,13 @@ function relink(
   return isGround ? { ...pointed, canvasSettings: { ...canvasSettings, backgroundImage: url } } : pointed
 }
 
+interface ConformedFile {
+  mediaId: string
+  conformedPath: string
+  targetFps: number
+  traits?: MediaItem['traits']
+}
+
 interface NewFile extends OtherFile {
   mediaId: string
   updates?: Partial<MediaItem>
@@ -189,17 +196,18 @@ export const mediaActions = {
     progress: percent,
   })),
   /** From now on the constant-rate copy is what plays. */
-  VFR_CONFORM_COMPLETE: silent(
-    (
-      state,
-      { mediaId, conformedPath, targetFps }: { mediaId: string; conformedPath: string; targetFps: number },
-    ) => {
-      const before = state.media.find(({ id }) => id === mediaId)
-      const originalPath = before?.originalPath ?? before?.path
-      const updates = { isVFR: false, vfrConformStatus: null, originalPath, fps: targetFps }
-      return replaceFile(state, { mediaId, path: conformedPath, updates })
-    },
-  ),
+  VFR_CONFORM_COMPLETE: silent((state, { mediaId, conformedPath, targetFps, traits }: ConformedFile) => {
+    const before = state.media.find(({ id }) => id === mediaId)
+    const originalPath = before?.originalPath ?? before?.path
+    const updates = {
+      isVFR: false,
+      vfrConformStatus: null,
+      originalPath,
+      fps: targetFps,
+      ...(traits && { traits }),
+    }
+    return replaceFile(state, { mediaId, path: conformedPath, updates })
+  }),
   VFR_CONFORM_ERROR: conform('vfrConformStatus', ({ error }) => ({ status: 'error', error })),
 
   UPDATE_SUBCLIP: step(

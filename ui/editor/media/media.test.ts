@@ -197,12 +197,19 @@ describe('a film that is read at another rate', () => {
   }
 
   test.each([null, 'hlg'] as const)(
-    'has a light copy where pages show its pictures otherwise (%s)',
+    'has a light copy where pages show its pictures otherwise (%s), and what the old file was is forgotten',
     async (hdr) => {
-      const { history } = open()
-      const medium = { ...history.getState().media[0]!, traits: { hdr } as MediaItem['traits'] }
+      const { history, updates } = open()
+      const traits = { hdr } as MediaItem['traits']
+      const getMetadata = async () => ({ success: true, traits })
+      vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, ffmpeg: { getMetadata } })
+      const medium = {
+        ...history.getState().media[0]!,
+        traits: { firstPicture: 0.04 } as MediaItem['traits'],
+      }
       await convertFrameRate(history as unknown as EditorContextValue, medium)
-      expect(history.getState().media[0]).toMatchObject({ fps: 30, needsProxy: hdr !== null })
+      expect(history.getState().media[0]).toMatchObject({ fps: 30, needsProxy: hdr !== null, traits })
+      expect(updates.at(-1)?.[1]).toMatchObject({ traits })
     },
   )
 

@@ -38,10 +38,11 @@ async function convert(editor: Editor, item: MediaItem) {
     return
   }
   const conformedPath = answer.outputPath
+  const written = await api.ffmpeg.getMetadata(conformedPath)
+  const traits = written.success ? written.traits : item.traits
   await playOtherFile(editor, project, item, {
     path: conformedPath,
-    // It keeps the light of HDR films.
-    facts: { fps: targetFps, codec: 'h264', traits: item.traits },
-    action: { type: 'VFR_CONFORM_COMPLETE', payload: { mediaId, conformedPath, targetFps } },
+    facts: { fps: targetFps, codec: 'h264', traits },
+    action: { type: 'VFR_CONFORM_COMPLETE', payload: { mediaId, conformedPath, targetFps, traits } },
   })
 }

@@ -79,7 +79,9 @@ async function interpret(editor: Editor, item: MediaItem, interpretation: MediaI
     })
   }
   if (isSame(readingOf(), wanted)) {
-    const { duration, fps, codec, pixelFormat, traits } = own
+    const { duration, fps, codec, pixelFormat } = own
+    // Those of its import come from a closer look.
+    const traits = item.traits ?? own.traits
     return use(source, { interpretedFrom: null }, { duration, fps, codec, pixelFormat, traits })
   }
   const hasAlpha = item.traits?.hasAlpha && interpretation.alphaMode !== 'ignore'

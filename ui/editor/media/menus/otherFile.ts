@@ -85,9 +85,8 @@ export async function playOtherFile(
   const replaced = (state: EditorState) => replace.reduce(syncedReducer, state)
   const isOpen = !project.signal.aborted
   if (isOpen) editor.absorb(replaced)
-  const { traits: _, ...noted } = facts
   await assetAPI.update(folder, mediaId, {
-    ...noted,
+    ...facts,
     ...(written.startsWith(`${folder}/`)
       ? { local_path: written.slice(folder.length + 1) }
       : { original_path: written }),

@@ -63,7 +63,9 @@ export function mediaAddress(
 
 /** How much later than its clip counts a picture comes in the file that plays. Copies begin with their first one. */
 export const pictureDelayOf = (clip: ActiveClip, address: string | null | undefined): number =>
-  playsReversedCopy(clip) || address === toLocalMediaUrl(clip.mediaItem?.proxyPath)
+  playsReversedCopy(clip) ||
+  clip.mediaItem?.interpretedFrom ||
+  address === toLocalMediaUrl(clip.mediaItem?.proxyPath)
     ? 0
     : (clip.mediaItem?.traits?.firstPicture ?? 0)
 
