@@ -272,6 +272,9 @@ test.each([
   })
   const work = startWork({} as AutoDeps, { state } as StepControl<AutoVideoManifest>)
   expect(work.mayRetake(work.planned.at(-1)!)).toBe(isEnough)
+  // Nobody is asked to agree to what can't be made.
+  const costs = clips.cost!({ ...state(), estimate: {} as AutoVideoManifest['estimate'] }, {} as AutoDeps)
+  expect(costs.map(({ what }) => what)).toEqual(['Clips', ...(isEnough ? [expect.any(String)] : [])])
 })
 
 test('a clip that a service works on already is waited for, and never ordered and paid again', async () => {

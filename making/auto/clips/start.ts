@@ -9,7 +9,23 @@ import { createSmoothing } from './smoothing'
 import { type ClipWork, withAsset, withoutOrder } from './work'
 
 /** Of what was agreed to for the clips, so much more may be spent on making some of them again. */
-export const RETAKE_SHARE = 0.25
+const RETAKE_SHARE = 0.25
+
+/** Seconds of further takes for the clips that are left, also where a run goes on; 0 when none of them fits in. */
+export function secondsToRetake(run: AutoVideoManifest): number {
+  const planned = plannedShots(run)
+  const missing = missingShots(run)
+  const retaken = planned.reduce(
+    (seconds, { id, quantisedSeconds }) =>
+      seconds + ((run.assets.shots[id]?.takes ?? 1) - 1) * quantisedSeconds,
+    0,
+  )
+  const spare = Math.min(
+    sumPlannedSeconds(missing) * RETAKE_SHARE,
+    sumPlannedSeconds(planned) * RETAKE_SHARE - retaken,
+  )
+  return missing.some(({ quantisedSeconds }) => quantisedSeconds <= spare) ? spare : 0
+}
 
 export function startWork(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): ClipWork {
   const { engine, ratio, startFramesPerShot } = factsOf(ctl.state())
@@ -18,16 +34,7 @@ export function startWork(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): 
   const warn = (shotId: string, message: string) =>
     tell({ phase: 'video', status: 'warning', shotId, message })
 
-  const { shots } = ctl.state().assets
-  const retaken = planned.reduce(
-    (seconds, { id, quantisedSeconds }) => seconds + ((shots[id]?.takes ?? 1) - 1) * quantisedSeconds,
-    0,
-  )
-  /** Seconds that were agreed to for further takes of the clips that are left, also where a run goes on. */
-  let spare = Math.min(
-    sumPlannedSeconds(missingShots(ctl.state())) * RETAKE_SHARE,
-    sumPlannedSeconds(planned) * RETAKE_SHARE - retaken,
-  )
+  let spare = secondsToRetake(ctl.state())
 
   const work: Omit<ClipWork, 'smoothing' | 'lateStills'> = {
     deps,

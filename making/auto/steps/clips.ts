@@ -2,7 +2,7 @@ import { messageOf } from '@/common/basics'
 import type { StepControl } from '@/making/runs'
 import { createChains, engineDead } from '../clips/chain'
 import { stillsToDraw } from '../clips/late'
-import { RETAKE_SHARE, startWork } from '../clips/start'
+import { secondsToRetake, startWork } from '../clips/start'
 import { fillGaps } from '../clips/substitute'
 import { tellWaiting } from '../clips/take'
 import { runInWaves } from '../clips/waiting'
@@ -55,9 +55,12 @@ export const clips: AutoStep = {
     const usd = seconds * engine.costPerSecondUsd
     if (usd === 0) return []
     const provider = engine.name
+    const retakesUsd = secondsToRetake(run) * engine.costPerSecondUsd
     return [
       { what: 'Clips', provider, usd },
-      { what: 'Neue Versuche, falls Clips stehen oder springen', provider, usd: usd * RETAKE_SHARE },
+      ...(retakesUsd > 0
+        ? [{ what: 'Neue Versuche, falls Clips stehen oder springen', provider, usd: retakesUsd }]
+        : []),
     ]
   },
   async run(run, deps, ctl) {
