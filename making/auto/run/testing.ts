@@ -52,13 +52,13 @@ export async function makeFilm(from: Left, answer: (request: ModelCallRequest) =
   const { transport } = scriptedTransport((request) => answer(request) ?? '{}')
   // A service goes on with what it was given, whoever still waits for it.
   const client: VideoClient = {
-    async generate(prompt, { onJob }) {
+    async generate(prompt, { duration, onJob }) {
       orders.push(`clip ${prompt}`)
-      onJob?.({ id: prompt })
+      onJob?.({ duration })
       await new Promise((done) => setTimeout(done, 2))
-      return { url: '/made' }
+      return { url: `${duration}` }
     },
-    resume: async () => '/made',
+    resume: async (job) => `${(job as { duration: number }).duration}`,
   }
   const world: Partial<AutoDeps> = {
     fs,
@@ -86,10 +86,10 @@ export async function makeFilm(from: Left, answer: (request: ModelCallRequest) =
     measureStill: async () => ({ mean: 100, thumb: [orders.length, 0] }),
     frameOf: async () => PICTURE,
     clients: Object.fromEntries(['comfy', 'fal', 'runway'].map((provider) => [provider, client])),
-    async persist(_, kind) {
+    async persist(made, kind) {
       const file = `${path}/${kind}-${Object.keys(files).length}`
       files[file] = kind
-      const duration = { image: 0, audio: said / LETTERS_A_SECOND, video: 5 }[kind]
+      const duration = { image: 0, audio: said / LETTERS_A_SECOND, video: Number(made) }[kind]
       return { mediaId: file, url: file, path: file, duration }
     },
     projectState: async () => film,
