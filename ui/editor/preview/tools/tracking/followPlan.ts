@@ -27,10 +27,16 @@ function goesOn(first: ActiveClip, second: ActiveClip, fps: number) {
   return Math.abs(leftOut) <= MOST_LEFT_OUT
 }
 
+/** A saved clip beside one that is shown, or as it is by now: only its medium and its place among others are known from that. */
+const besideShown = (
+  clip: TimelineClip,
+  { layerKey, trackId, trackGauge, mediaItem }: ActiveClip,
+): ActiveClip => ({ ...clip, layerKey, trackId, trackGauge, mediaItem }) as ActiveClip
+
 /** A clip with those before and behind it that show the same take: a cut through it stops no movement. */
 export function takeAround(source: ActiveClip, track: readonly TimelineClip[], fps: number): ActiveClip[] {
   const clips = track
-    .map((clip): ActiveClip => (clip.id === source.id ? source : { ...source, ...clip }))
+    .map((clip) => (clip.id === source.id ? source : besideShown(clip, source)))
     .toSorted((a, b) => a.start - b.start)
   const at = clips.findIndex(({ id }) => id === source.id)
   if (at < 0) return [source]
@@ -59,8 +65,7 @@ export function afterSearch<Track extends { start: number }>(
 ): Followed<Track> {
   const now = (clip: ActiveClip): ActiveClip | undefined => {
     const is = findClip(tracks, clip.id)?.clip
-    const gone = { keyframes: undefined, speed: undefined, timeRemap: undefined, parentClipId: undefined }
-    return is && { ...clip, ...gone, ...is }
+    return is && besideShown(is, clip)
   }
   const [clip, film] = [now(target), now(source)]
   if (!clip || !film) throw new Error('Einen der beiden Clips gibt es nicht mehr.')

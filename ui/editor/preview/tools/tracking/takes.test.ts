@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { TimelineClip } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { afterSearch, commonSpan, pieceAt, takeAround } from './followPlan'
+import { sourceTimeAt } from './sourcePlace'
 
 const piece = (id: string, start: number, inPoint: number, mediaId = 'm'): TimelineClip => ({
   id,
@@ -28,6 +29,19 @@ test('a take goes on through its cuts, until another one or a gap comes', () => 
   expect(commonSpan(title, take)).toEqual({ start: 3, end: 8 })
   expect([2, 3.99, 4, 7].map((time) => pieceAt(take, time).id)).toEqual(['a', 'a', 'b', 'jump'])
   expect(takeAround(source, [clips[1]!, source, { ...clips[3]!, start: 6.2 }], 30)).toHaveLength(2)
+})
+
+test.each<[string, Partial<TimelineClip>]>([
+  ['runs faster', { speed: { mode: 'standard', rate: 2 }, outPoint: 14 }],
+  ['is steadied', { stabilization: { status: 'applied', corrections: [], cropRect: null } }],
+  ['moves', { animation: { loop: { presetId: 'shake' } } }],
+])('a piece behind one that %s is as it was cut', (_, own) => {
+  const source = { ...piece('a', 0, 10), ...own, mediaItem: { id: 'm', fps: 30 } } as ActiveClip
+  const next = piece('b', 2, own.outPoint ?? 12)
+  const [, second] = takeAround(source, [source, next], 30)
+  expect(second).toMatchObject({ id: 'b', mediaItem: { id: 'm' } })
+  expect(second).not.toHaveProperty(Object.keys(own)[0]!)
+  expect(sourceTimeAt(second!, 3)).toBeCloseTo(next.inPoint! + 1)
 })
 
 test('what was trimmed, cut or moved while a place was looked for is followed as it is then', () => {
