@@ -37,6 +37,22 @@ export const cropOf = ({ cropTop, cropRight, cropBottom, cropLeft }: ClipProps):
   share(cropLeft),
 ]
 
+/** Percent of a picture; less shows nothing. */
+const LEAST_PART = 1
+
+/** What a crop leaves of a picture, with the way from the picture's middle to its own. */
+export function croppedPart({ width, height }: Size, props: ClipProps): Size & { x: number; y: number } {
+  const [top, right, bottom, left] = cropOf(props).map((side) => side / 100) as Insets
+  const [across, down] = [1 - left - right, 1 - top - bottom]
+  if (Math.min(across, down) < LEAST_PART / 100) return { width, height, x: 0, y: 0 }
+  return {
+    width: width * across,
+    height: height * down,
+    x: ((props.flipH ? right - left : left - right) * width) / 2,
+    y: ((props.flipV ? bottom - top : top - bottom) * height) / 2,
+  }
+}
+
 /** The part of the box that a split layout leaves of a clip. */
 function splitCropOf({ splitLayout, cropX, cropY, cropW, cropH }: ClipProps): Insets | null {
   if (!splitLayout || splitLayout === 'none') return null

@@ -1,6 +1,6 @@
 import { hundredths } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
-import { cropOf, type Insets } from '@/common/geometry'
+import { croppedPart } from '@/common/geometry'
 import { PIN_KEYS } from '@/common/motion'
 import {
   type ClipProps,
@@ -82,19 +82,6 @@ function turnsOf({ props = {}, keyframes = {} }: LaidClip): number[] {
   return [...keyed, ...Array.from({ length: Math.min(180, Math.floor(to - from)) }, (_, i) => from + i)]
 }
 
-/** What a crop leaves of a picture, with the way from the picture's middle to its own. */
-function leftOf({ width, height }: Size, props: ClipProps): Size & { x: number; y: number } {
-  const [top, right, bottom, left] = cropOf(props).map((side) => side / 100) as Insets
-  const [across, down] = [1 - left - right, 1 - top - bottom]
-  if (Math.min(across, down) < SMALLEST / 100) return { width, height, x: 0, y: 0 }
-  return {
-    width: width * across,
-    height: height * down,
-    x: ((props.flipH ? right - left : left - right) * width) / 2,
-    y: ((props.flipV ? bottom - top : top - bottom) * height) / 2,
-  }
-}
-
 type LaidClip = Pick<TimelineClip, 'props' | 'keyframes'>
 
 /** Has what is seen of a picture cover its box from the middle, or lie whole in it, also while it turns. */
@@ -109,7 +96,7 @@ export function boxProps(
   const isWhole = Boolean(medium?.sticker || medium?.fitContain)
   const whole = Math.min(canvas.width / size.width, canvas.height / size.height)
   const place = { width: (canvas.width * box.w) / 100, height: (canvas.height * box.h) / 100 }
-  const [seen, turns] = [leftOf(size, clip.props ?? {}), turnsOf(clip)]
+  const [seen, turns] = [croppedPart(size, clip.props ?? {}), turnsOf(clip)]
   const largest = (zoomAt: (turn: number) => number) => Math.max(...turns.map(zoomAt))
   const zoom = isWhole
     ? 1 / largest((turn) => coveringZoom(place, seen, turn))

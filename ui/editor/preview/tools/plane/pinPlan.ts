@@ -1,7 +1,8 @@
 import type { EditorAction } from '@/common/editing'
+import { croppedPart, homographyBetween, projected } from '@/common/geometry'
 import { backThroughMatrix, clipAtTime, leaderSteps, matrixOf } from '@/common/layout'
-import { followingKeyframes, PIN_CORNERS, type PlaneTrack } from '@/common/motion'
-import type { Point } from '@/common/project'
+import { cornersOf, followingKeyframes, PIN_CORNERS, type PlaneTrack } from '@/common/motion'
+import { type Point, showsMedium } from '@/common/project'
 import { type ActiveClip, frameIndexAt } from '@/common/timeline'
 import { commonSpan, pieceAt } from '../tracking/followPlan'
 import { placeOnCanvas, type SceneAt, sourceTimeAt } from '../tracking/sourcePlace'
@@ -28,6 +29,15 @@ function beforeLeaders(target: ActiveClip, time: number, sceneAt: SceneAt): (pla
   return (matrix && backThroughMatrix(matrix)) ?? ((place) => place)
 }
 
+/** Where the corners of a clip's whole picture have to lie for what is left of it to cover a surface. */
+function aroundCrop({ target, size }: Pick<Pinning, 'target' | 'size'>, surface: Point[]): Point[] {
+  const part = croppedPart(size, target.props ?? {})
+  if (!showsMedium(target) || (part.width === size.width && part.height === size.height)) return surface
+  const seen = cornersOf(part).map(({ x, y }) => ({ x: x + part.x, y: y + part.y }))
+  const move = homographyBetween(seen, surface)
+  return move ? cornersOf(size).map((corner) => projected(move, corner)) : surface
+}
+
 /** Lays a clip on a surface that was followed. */
 export function pinPlan({ target, take, track, canvas, sceneAt, fps, size }: Pinning): EditorAction[] {
   const { start, end } = commonSpan(target, take)
@@ -38,7 +48,8 @@ export function pinPlan({ target, take, track, canvas, sceneAt, fps, size }: Pin
     const at = frameIndexAt(sourceTimeAt(piece, time) - track.start, track.fps)
     const { corners } = track.places[Math.min(track.places.length - 1, Math.max(0, at))]!
     const back = beforeLeaders(target, time, sceneAt)
-    return corners.map((corner): Point => back(placeOnCanvas(piece, time, corner, sceneAt)))
+    const surface = corners.map((corner): Point => back(placeOnCanvas(piece, time, corner, sceneAt)))
+    return aroundCrop({ target, size }, surface)
   })
   const clipId = target.id
   const stamp = Date.now().toString(36)
@@ -63,7 +74,10 @@ export function pinPlan({ target, take, track, canvas, sceneAt, fps, size }: Pin
       ),
     {
       type: 'UPDATE_CLIP_PROPS',
-      payload: { clipId, props: { ...PLACE, responsive: undefined, cornerPinSize: size } },
+      payload: {
+        clipId,
+        props: { ...PLACE, responsive: undefined, clipRect: undefined, cornerPinSize: size },
+      },
     },
     ...PIN_CORNERS.flatMap((_, corner) => [along(corner, 'x'), along(corner, 'y')]),
   ]

@@ -71,17 +71,25 @@ test.each(LEADERS)(
     expect(placeAt(2).x - placeAt(0).x).toBeCloseTo(192, 0)
     expect(placeAt(2).y - placeAt(0).y).toBeCloseTo(0, 0)
 
-    const keyframes: KeyframeMap = {}
-    const props: ClipProps = { ...target.props }
-    for (const { type, payload } of pinPlan({ ...plan, track: plane, canvas, size: canvas })) {
-      if (type === 'SET_KEYFRAMES') keyframes[payload.property] = payload.keyframes ?? []
-      if (type === 'UPDATE_CLIP_PROPS') Object.assign(props, payload.props)
+    // What is left of a cropped picture covers the surface.
+    for (const crop of [{}, { cropLeft: 20, cropTop: 10, clipRect: { x: 0, y: 0, w: 9, h: 9 } }]) {
+      const own = { ...target, props: { ...target.props, ...crop } }
+      const keyframes: KeyframeMap = {}
+      const props: ClipProps = { ...own.props }
+      for (const { type, payload } of pinPlan({ ...plan, target: own, track: plane, canvas, size: canvas })) {
+        if (type === 'SET_KEYFRAMES') keyframes[payload.property] = payload.keyframes ?? []
+        if (type === 'UPDATE_CLIP_PROPS') Object.assign(props, payload.props)
+      }
+      const { matrix, seen } = pictureAt(clipAtTime({ ...own, keyframes, props }, 2), sceneAt(2))!
+      const [upper, lower] = [
+        throughMatrix(matrix, { x: seen.x0, y: seen.y0 }),
+        throughMatrix(matrix, { x: seen.x1, y: seen.y1 }),
+      ]
+      const wanted = [-0.2 * 1920, -0.3 * 1080, 0.2 * 1920, 0.1 * 1080]
+      for (const [i, value] of [upper.x, upper.y, lower.x, lower.y].entries())
+        expect(value).toBeCloseTo(wanted[i]!, 0)
+      expect(props.clipRect).toBeUndefined()
     }
-    const { matrix } = pictureAt(clipAtTime({ ...target, keyframes, props }, 2), sceneAt(2))!
-    const [upper, lower] = [throughMatrix(matrix, { x: 0, y: 0 }), throughMatrix(matrix, { x: 1, y: 1 })]
-    const wanted = [-0.2 * 1920, -0.3 * 1080, 0.2 * 1920, 0.1 * 1080]
-    for (const [i, value] of [upper.x, upper.y, lower.x, lower.y].entries())
-      expect(value).toBeCloseTo(wanted[i]!, 0)
   },
 )
 
