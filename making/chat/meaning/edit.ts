@@ -24,8 +24,8 @@ const FOOTAGE = words(
 )
 /** "Lea will Filme schneiden" is a story. */
 const OF_OTHERS = `(?:(?!ich|wir)[\\p{L}-]+\\s+){1,4}(?:will|möchte|wollte|muss|kann|soll)\\s(?!ich|wir)`
-/** "Ein Video über Rosen schneiden" tells of it. */
-const IS_TOLD = `eine?n?\\s+(?:\\p{L}+e[nrs]\\s+)?[\\p{L}-]*(?:video|film|clip)\\s+${words('über', 'zum?', 'about')}`
+/** "Ein Video über Rosen schneiden" tells of it, "… über unseren Urlaub schneiden" doesn't. */
+const IS_TOLD = `eine?n?\\s+(?:\\p{L}+e[nrs]\\s+)?[\\p{L}-]*(?:video|film|clip)\\s+${words('über', 'about')}\\s+(?!${words('mein\\p{L}*', 'unser\\p{L}*', 'my', 'our')})`
 const EDITED = pattern(
   `^(?!${MAKE}|${OF_OTHERS}|${IS_TOLD})[^]*${FOOTAGE}[^]*${words(
     '(?:zu\\p{L}+|um)?schneiden|(?:ein|hinzu|zusammen)fügen|(?:hoch|(?:he)?runter)?laden|(?:nach)?bearbeiten|kürzen|importieren|exportieren|hinterlegen',

@@ -29,10 +29,11 @@ const OF_CLIPS = pattern(
   `${words('für|zum?|vom?|von|aus|mit|auf|for|of|from|with')}\\s+${NO_SUBJECT}`,
   words(
     'ein (?:bisschen|wenig|paar|tick)|das ganze|das beste|draus|soll|sollen|muss|zuerst|zuletzt',
-    'clips?|aufnahmen?|stellen?|momente?|ausschnitte?|bilder|fotos|abspann|vorspann|zeitlupe|emojis?|blende',
+    'clips?|aufnahmen?|stellen?|momente?n?|[\\p{L}-]*highlights?[\\p{L}-]*|ausschnitte?|bilder|fotos|abspann|vorspann|zeitlupe|emojis?|blende',
     'an? (?:bit|little)|footage|recordings?|shots?|photos|parts?|fade',
   ),
   `${SPOT}[\\s.!?]*$`,
+  `^(?:${words('der|die|das|eine?')}\\s+)?(?:\\p{L}+e[rns]?\\s+)?${words('hintergrund|(?:unter)?titel|schriftzug|bauchbinde')}(?:\\s|[.!?]*$)`,
   `${words(
     'raus|weg|rein|dazu|drunter|drüber|drauf|dran|vorne|hinten|oben|unten|rechts|links|unscharf|schwarzweiß',
     '\\p{L}+(?:schneiden|fügen|blenden|setzen|legen|drehen)',
@@ -62,7 +63,7 @@ const OF_ITS_MAKING = pattern(
   `^${words('es gibt|there (?:is|are)|zeige?|show')}\\s+${words('auch|noch', 'also')}`,
   `${words('auch', 'reich(?:t|en)', 'genüg(?:t|en)', 'too')}[\\s.!]*$`,
   `^${words('warum|wieso|weshalb')}\\s+${words('so|denn', 'wurde\\s+(?:gestoppt|abgebrochen)')}`,
-  `^${words('wer')}\\s+${words('spricht|erzählt')}\\s*\\?`,
+  `^${words('wer')}\\s+${words('spricht|erzählt')}(?:\\s+${words('da|hier|dort')})?\\s*\\?`,
 )
 const ASKS = pattern(`^${words('wie|was|wo|wann|warum|how|what|why')}\\s+(?:\\p{L}+\\s+)?${SEEMS}`)
 const namesPart = pattern(words(PARTS))
