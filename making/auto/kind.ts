@@ -1,16 +1,16 @@
 import { DEFAULT_VIDEO_TYPE_ID, videoTypeById } from '@/common/generation'
 import type { AutoBrief } from './brief'
 
-const LEAD =
-  '(?:(?:bitte|please|jetzt|und|and|noch|doch|lieber|ja|nein|ok(?:ay)?|hallo|hi|kannst du|könntest du|can you|could you)[\\s,!]+){0,4}'
-const ORDERS =
-  '(?:(?:mach|erstell|produzier|dreh|generier|erzeug|schreib|erzähl|zeig)(?:e|en|t)?|make|create|produce|write|tell|(?:ich|wir|i|we)\\s+(?:möchten?|wollen|will|brauchen?|bräuchten?|hätten?|want|need|would like))'
+const ASKS = '(?:kannst|könntest|würdest|can|could)\\s+(?:du|you)'
+const ORDERS = `(?:(?:mach|erstell|produzier|dreh|generier|erzeug|schreib|erzähl|zeig)(?:e|en|t)?|make|create|produce|write|tell|${ASKS}|(?:ich|wir|i|we)\\s+(?:möchten?|wollen|will|würden?|brauchen?|bräuchten?|hätten?|want|need|would like))`
+/** "Hallo, …", "Kannst du mir bitte …" */
+const LEAD = `(?:(?:\\p{L}+\\s+)?\\p{L}+[,!]\\s+(?=${ORDERS}\\s))?(?:(?:bitte|please|jetzt|und|and|noch|doch|lieber|ja|nein|ok(?:ay)?|hallo|hi|hey|mal|mir|uns|me|us|${ASKS})[\\s,!]+){0,5}`
 const ONE = '(?:eine?[nrms]?|mein\\p{L}*|unser\\p{L}*|an?|my|our)'
 const NONE = 'ohne|kein\\p{L}*|nicht|no|not|without'
 /** "Erstelle für meinen Salon in Köln einen", "Eine kurze, lustige", "15 Sekunden": none says what a film is about. */
 const BEFORE = [
   `${ORDERS}\\s+(?:(?!(?:über|about|von|of|wie|how|der|dem|wo|where|that|who|${NONE})\\s)[^\\s.:;!?]+\\s+){0,8}?`,
-  `(?:${ONE}\\s+)?(?:(?!(?:${ONE}|der|die|das|the|${NONE})\\s)(?:[\\p{L}\\d-]*(?:e[nrms]?|\\d|s)|short|funny),?\\s+){0,4}?`,
+  `(?:${ONE}\\s+)?(?:(?!(?:${ONE}|der|die|das|the|${NONE})\\s)(?:[\\p{L}\\d-]*(?:e[nrms]?|\\d|s)|sek\\.?|min\\.?|short|funny),?\\s+){0,4}?`,
 ].join('|')
 
 const FILM = '(?:video|film|clip|reel|spot|short|tiktok)'
@@ -39,6 +39,9 @@ const NAMED = NAMES.map(([id, names]) => {
   return [id, new RegExp(`^${LEAD}(?:${BEFORE})${name}|${asOne}`, 'iu')] as const
 })
 
+/** "Mach ein Video darüber, wie man …", but not "… über einen Vater, der zeigt, wie man …" */
+const NO_STORY = '(?!(?<!\\p{L})(?:über|about|von|of)\\s|,\\s+(?:der|die|wo|who)\\s+(?!zeigt|erklärt))'
+
 /** What people say without the name of a kind; whoever has set one may mean that just as well. */
 const ASKED = [
   [
@@ -47,11 +50,11 @@ const ASKED = [
   ],
   [
     'lesson',
-    '(?:(?:zeig|erklär)\\p{L}*\\s[^.:;!?]*)?wie\\s+(?:\\p{L}+\\s+)?man\\s|(?:show\\s[^.:;!?]*)?how\\s+to\\s',
+    `(?:(?:${ORDERS}|erklär\\p{L}*|show|explain|(?:${BEFORE})(?:erklär-?)?${FILM})(?:${NO_STORY}[^.:;!?])*[\\s,])?(?:wie\\s+(?:\\p{L}+\\s+)?man|how\\s+to)\\s`,
   ],
   [
     'explain',
-    '(?:erklär\\p{L}*|explain)\\s+(?!(?:es|auch|noch|it)\\s)|(?:warum|wieso|weshalb|wie|why|how)\\s[^.!?]*\\?|[^.!?]*\\s(?:erklärt|explained)\\s*(?:$|[.:!])|(?:[^.!?]{0,80}\\s)?wie\\s(?:[^.!?]{0,80}\\s)?(?:funktionier|entsteh)t',
+    '(?:erklär\\p{L}*|explain)\\s+(?!(?:es|auch|noch|it)\\s)|(?:warum|wieso|weshalb|wie|why|how)\\s[^.!?]*\\?|[^.!?]*\\s(?:erklärt|explained)\\s*(?:$|[.:!])|(?:[^.!?]{0,80}\\s)?wie\\s(?:[^.!?]{0,80}\\s)?(?:funktionier|entsteh)(?:t|en)',
   ],
 ].map(([id, said]) => [id!, new RegExp(`^${LEAD}(?:${said})`, 'iu')] as const)
 

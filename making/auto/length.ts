@@ -28,28 +28,34 @@ const NUMBER = `\\d+(?:[.,]\\d+)?|${[...NUMBERS.keys()].join('|')}`
 const SECONDS = 's|sek\\.?|sekunden?|sekündig\\p{L}*|seconds?|secs?'
 const MINUTES = 'min\\.?|minuten?|minütig\\p{L}*|minutes?|mins?'
 const alone = (pattern: string) => new RegExp(`(?<![\\p{L}\\d]|\\d[.,])${pattern}(?![\\p{L}\\d])`, 'giu')
-/** "2 Minuten 30 Sekunden", "45-sekündig"; "1:30", but not the shape of a phone. */
+/** "15-30 Sekunden": their middle is meant as well. */
+const RANGE = alone(
+  `(${NUMBER})\\s*(?:-|–|bis(?:\\s+zu)?|to)\\s*(${NUMBER})(?=[\\s-]*(?:${MINUTES}|${SECONDS})(?!\\p{L}))`,
+)
+/** "2 Minuten 30 Sekunden", "eine halbe Minute", "45-sekündig"; "1:30", but not the shape of a phone. */
 const TIMES = alone(
-  `(?:(${NUMBER})[\\s-]*(?:${MINUTES})(?:\\s+(?:und\\s+|and\\s+)?(${NUMBER})[\\s-]*(?:${SECONDS}))?|(${NUMBER})[\\s-]*(?:${SECONDS})|(?!9:16)(\\d{1,2}):([0-5]\\d)(?:\\s*(?:${MINUTES}))?)`,
+  `(?:(?:eine[rn]?\\s+(?=halbe))?(${NUMBER})[\\s-]*(?:${MINUTES})(?:\\s+(?:und\\s+|and\\s+)?(${NUMBER})[\\s-]*(?:${SECONDS}))?|(${NUMBER})[\\s-]*(?:${SECONDS})|(?!9:16)(\\d{1,2}):([0-5]\\d)(?:\\s*(?:${MINUTES}))?)`,
 )
 
 const numberOf = (text = '0') => NUMBERS.get(text.toLowerCase()) ?? Number(text.replace(',', '.'))
 
 /** The request with each time as "⟦seconds⟧"; one of minutes alone has an "m" before them. */
 const withTimes = (request: string) =>
-  request.replace(
-    TIMES,
-    (_, minutes?: string, more?: string, seconds?: string, before?: string, after?: string) => {
-      const total = 60 * numberOf(minutes ?? before) + numberOf(more ?? seconds ?? after)
-      return `⟦${minutes && !more ? 'm' : ''}${Math.round(total)}⟧`
-    },
-  )
+  request
+    .replace(RANGE, (_, least: string, most: string) => `${(numberOf(least) + numberOf(most)) / 2}`)
+    .replace(
+      TIMES,
+      (_, minutes?: string, more?: string, seconds?: string, before?: string, after?: string) => {
+        const total = 60 * numberOf(minutes ?? before) + numberOf(more ?? seconds ?? after)
+        return `⟦${minutes && !more ? 'm' : ''}${Math.round(total)}⟧`
+      },
+    )
 
 const TIME = '⟦m?(\\d+)⟧'
 const ABOUT =
-  '(?:(?:ca\\.?|circa|etwa|ungefähr|rund|genau|maximal|max\\.?|höchstens|about|around|exactly)\\s+)?'
-const FILM =
-  '\\p{L}*(?:clips?|videos?|films?|filme?|spots?|reels?|shorts?|trailers?|werbung|ads?)(?![\\p{L}\\d])'
+  '(?:(?:so|ca\\.?|circa|etwa|ungefähr|rund|genau|maximal|max\\.?|höchstens|about|around|exactly)\\s+){0,2}'
+const STORY = '(?:geschichte|märchen|doku(?:mentation)?|documentary|(?<!\\p{L})(?:story|folge))'
+const FILM = `\\p{L}*(?:clips?|videos?|films?|filme?|spots?|reels?|shorts?|trailers?|werbung|ads?|vlog|tutorial|serie|${STORY})(?![\\p{L}\\d])`
 const TELL =
   '(?:erklär|erzähl|zeig|stell|fass|beschreib|präsentier|explain|tell|show|describe|present|sum)\\p{L}*'
 /** "Mach ihn …", "Lieber nur …", "… reichen auch" */
@@ -66,7 +72,7 @@ const NOT_LONG =
 
 /** What follows says something else of the film. */
 const ENDS =
-  '(?=\\s*(?:$|[.!,;–—]|bitte|auf\\s+\\p{L}+isch|(?:im\\s+)?(?:hoch|quer)format|mit\\s+untertiteln))'
+  '(?=\\s*(?:$|[.!,;–—]|bitte|auf\\s+\\p{L}+isch|(?:im\\s+)?(?:hoch|quer)format|hochkant|vertikal|(?:mit|ohne)\\s+(?:\\p{L}+\\s+)?(?:untertitel|musik|ton|sprecher)|für\\s+(?:insta|tiktok|youtube)))'
 
 /** The first clause, with its dates. */
 const WITHIN = '(?:[^.,:;!?(–—⟦]|\\d\\.)*'
@@ -83,7 +89,9 @@ const WAYS = [
   `(?<=^\\s*)${ABOUT}${TIME},?\\s+(?:über|about)\\s`,
   `${FILM}\\s+${ABOUT}${TIME}\\s+(?:für|über|for|about)\\s`,
   // "Ein Video über Wale, zwei Minuten"
-  `(?<=^[^.⟦]*${FILM}(?:[^.:⟦]|:\\d)*[,;(–—]\\s*)${ABOUT}${TIME}(?=\\)?[.!]?\\s*$)`,
+  `(?<=^[^.⟦]*${FILM}(?:[^.:⟦]|:\\d)*[,;(–—]\\s*)${ABOUT}${TIME}(?=\\)?[.!]?\\s*$|,\\s*(?:mit|ohne|im|auf|für)\\s)`,
+  // "Wie entsteht ein Gewitter? 1 Minute, für Kinder"
+  `(?<=\\?\\s*)${ABOUT}${TIME}(?=\\s*(?:$|[.,;!)]))`,
   // "Ein Video über Wale, 2 Minuten, auf Englisch"
   `(?<=^${WITHIN}${FILM}${WITHIN}[.,;!(–—]\\s*)${ABOUT}${TIME}(?=\\s*(?:$|[.,;!)–—]))`,
   `(?:nicht\\s+(?:länger|mehr)\\s+als|no\\s+longer\\s+than)\\s+${TIME}`,
@@ -93,7 +101,7 @@ const WAYS = [
   `(?<=(?:video|clip)[^.:⟦]*)das\\s+${ABOUT}${TIME}\\s+(?:dauert|geht|lang ist)(?!\\p{L})`,
   `${TIME}\\s+(?:(?:spiel|lauf)?(?:länge|dauer)|(?:spiel|lauf)zeit)(?!\\p{L})`,
   // "Mach einen Film über Wale in 90 Sekunden", "Kurzes Video über Wale 15 Sekunden"
-  `(?<=^${WITHIN}(?:video|film|clip)${WITHIN}\\s)in\\s+${ABOUT}${TIME}${ENDS}`,
+  `(?<=^${WITHIN}(?:(?<!rezept-?|koch-?|back-?)(?:video|film|clip)|${STORY}|(?<!\\p{L})(?:erzähl|erklär|tell|explain)\\p{L}*\\s)${WITHIN}\\s)in\\s+${ABOUT}${TIME}${ENDS}`,
   `(?<=^${WITHIN}${FILM}${WITHIN}\\s)(?<!(?:${NOT_LONG})\\s+)⟦(\\d+)⟧${ENDS}`,
   // What changes the order of a film that was stopped
   `(?:mach|make)\\s+(?:ihn|es|it)\\s+(?:(?:bitte|nur|doch|lieber|just|only)\\s+)*${ABOUT}${TIME}${LONG}`,

@@ -33,7 +33,7 @@ const SHAPES: readonly (readonly [string, (request: string) => boolean])[] = [
       `${alone('(?:für|for)\\s+(?:tiktok|(?:insta(?:gram)?[\\s-])?reels?|(?:youtube[\\s-])?shorts)')}(?!-)`,
       `${alone('als\\s+(?:tiktok|(?:insta(?:gram)?[\\s-])?(?:reel|story)|(?:youtube[\\s-])?short)')}(?!-)`,
       // "Reise-Reel aus Lissabon", "Mach ein lustiges TikTok über Bananen"
-      `${ORDERED}(?:[\\p{L}\\d]+-)*(?:reel|tiktok|(?:youtube|yt)[\\s-]short)(?:-video|-clip)?(?![\\p{L}\\d-])`,
+      `${ORDERED}(?:[\\p{L}\\d]+-)*(?:reel|tiktok|(?:youtube|yt)[\\s-]short|insta(?:gram)?[\\s-]story)(?:-video|-clip)?(?![\\p{L}\\d-])`,
     ),
   ],
   [
@@ -82,6 +82,8 @@ const LANGUAGES = SCRIPT_LANGUAGES.map(({ id, name }) => {
     // Not "ein Junge, der auf Englisch träumt".
     `(?<!\\p{L})${TOLD}[^.,;:!?\\n]*\\s${spoken}${MORE}`,
     `${ORDERED}${german}(?:sprachig)?e[nrms]?\\s+${FILM}`,
+    // "Ein Film über Wale, Englisch, 1 Minute"
+    `(?<=${TOLD}[^:]*[,.(]\\s*)(?:${german}|${name})(?=\\s*(?:$|[.,;)]))`,
   )
   return [id, isSaid] as const
 })
