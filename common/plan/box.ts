@@ -1,6 +1,7 @@
 import { hundredths } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import { croppedPart } from '@/common/geometry'
+import { newShapeOf } from '@/common/layout'
 import { PIN_KEYS } from '@/common/motion'
 import {
   type ClipProps,
@@ -92,7 +93,10 @@ export function boxProps(
   clip: LaidClip = {},
 ): ClipProps {
   const canvas = canvasOf(state)
-  const size = { width: medium?.width || canvas.width, height: medium?.height || canvas.height }
+  const size = newShapeOf(clip) ?? {
+    width: medium?.width || canvas.width,
+    height: medium?.height || canvas.height,
+  }
   const isWhole = Boolean(medium?.sticker || medium?.fitContain)
   const whole = Math.min(canvas.width / size.width, canvas.height / size.height)
   const place = { width: (canvas.width * box.w) / 100, height: (canvas.height * box.h) / 100 }

@@ -173,6 +173,11 @@ test.each<[string, Partial<TimelineClip>, number[]?]>([
   ['growing to its size', { keyframes: { scale: [100, 10, 100].map((value, time) => ({ time, value })) } }],
   ['pinned to a surface', { props: Object.fromEntries(PIN_KEYS.map((key, i) => [key, 30 + i])) }],
   ['turned upright', { props: { rotation: 90 } }, [0, -25, 100, 100]],
+  [
+    'cut out in another format, which leaves 80 % of it',
+    { props: { quality: { autoReframe: { enabled: true } } } },
+    [-49, -6.25, 198, 62.5],
+  ],
   ['cropped at its left side', { props: { cropLeft: 40 } }, [-67, -1.37, 167, 52.73]],
   [
     'turning',
