@@ -93,6 +93,7 @@ export async function removeEntitiesFromFilm({ ids, transport, ctl }: Removal): 
     if (flags.length > 0 && !changes) isNamed = true
     scenes.push(emptied(changes ? rewritten(scene, changes, storyboard!.entities) : scene, gone))
   }
+  const filled = scenes.filter(({ shots }) => shots.length > 0)
   const names = new Set(removed.map(({ name }) => name.toLowerCase()))
   const layouts = Object.entries(storyboard!.layouts ?? {}).flatMap(([id, plan]) =>
     gone.has(id) ? [] : [[id, roomWithout(plan, gone, names)]],
@@ -100,7 +101,7 @@ export async function removeEntitiesFromFilm({ ids, transport, ctl }: Removal): 
   let left: Storyboard = {
     ...storyboard!,
     entities: storyboard!.entities.filter(({ id }) => !gone.has(id)),
-    scenes,
+    scenes: filled.length > 0 ? filled : storyboard!.scenes.map((scene) => emptied(scene, gone)),
     ...(storyboard!.layouts && { layouts: Object.fromEntries(layouts) }),
   }
   const askJson = askJsonWith(transport)

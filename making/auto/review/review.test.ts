@@ -263,6 +263,19 @@ test('who gets a line, or a picture, by a note is seen there instead', async () 
   ])
 })
 
+test.each([
+  ['a sentence with its picture', ['sc1_l1'], ['sc1_l2'], ['sc1_s2']],
+  ['a sentence whose picture shows something else', ['sc1_l1'], ['sc1_l2'], ['sc1_s1', 'sc1_s2'], ['sc1_s1']],
+  ['no picture whose sentence stays', ['sc1_s1'], ['sc1_l1', 'sc1_l2'], ['sc1_s1', 'sc1_s2']],
+  ['no whole film', ['sc1_l1', 'sc1_l2'], ['sc1_l1', 'sc1_l2'], ['sc1_s1', 'sc1_s2']],
+])('“Weglassen” at a sentence or picture takes out %s', async (_, cut, lines, pictures, other = []) => {
+  const shots = other.map((id: string) => ({ id, action: 'Rain falls' }))
+  const answers = [released, marked('line:sc1:sc1_l1', 'Weglassen'), released]
+  const { state } = await review(answers, { replies: [{ cut, shots }] })
+  expect(allLines(state.storyboard!).map(({ id }) => id)).toEqual(lines)
+  expect(allShots(state.storyboard!).map(({ id }) => id)).toEqual(pictures)
+})
+
 test('a thing that is deleted is taken out of the words, and one that was missing comes into the pictures', async () => {
   const run = planned()
   const [anna] = run.storyboard!.entities

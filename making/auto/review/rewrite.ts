@@ -27,8 +27,15 @@ function inPlaceOf(shot: Shot, before: string, now: string): Shot {
   }
 }
 
-/** A scene with what was written anew. */
-export function rewritten(scene: Scene, { lines, shots }: Changes, entities: readonly Entity[]): Scene {
+/** A scene with what was written anew; without pictures when all of it was taken out. */
+export function rewritten(whole: Scene, { lines, shots, cut }: Changes, entities: readonly Entity[]): Scene {
+  const scene = {
+    ...whole,
+    narration: whole.narration.filter(({ id }) => !cut.includes(id)),
+    shots: whole.shots
+      .filter(({ id }) => !cut.includes(id))
+      .map((shot) => (cut.includes(shot.lineId ?? '') ? { ...shot, lineId: null } : shot)),
+  }
   const [newLines, newShots] = [byId(lines), byId(shots)]
   const earlier = byId(scene.narration)
   return {

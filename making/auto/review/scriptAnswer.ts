@@ -22,9 +22,12 @@ interface Changed {
   hasNewWords: boolean
 }
 
+/** A scene of which nothing is left goes. */
 const replaceScene = (storyboard: Storyboard, scene: Scene): Storyboard => ({
   ...storyboard,
-  scenes: storyboard.scenes.map((one) => (one.id === scene.id ? scene : one)),
+  scenes: storyboard.scenes
+    .map((one) => (one.id === scene.id ? scene : one))
+    .filter(({ shots }) => shots.length > 0),
 })
 
 /** Has marked sentences and pictures written anew, scene by scene. */
@@ -55,8 +58,9 @@ async function reviseWords(
       flags: notes,
       context,
     })
-    const ids = changes ? [...changes.lines, ...changes.shots].map(({ id }) => id) : []
-    if (ids.length === 0) {
+    const ids = changes ? [...changes.lines, ...changes.shots].map(({ id }) => id).concat(changes.cut) : []
+    const next = changes && replaceScene(storyboard!, rewritten(scene, changes, storyboard!.entities))
+    if (ids.length === 0 || !next?.scenes.length) {
       const message = `Szene ${place + 1}: Das Sprachmodell hat zu deinen Anmerkungen nichts geändert.`
       deps.tell({ phase: 'warning', message })
       continue
@@ -65,7 +69,7 @@ async function reviseWords(
     changed.scenes.add(sceneId)
     if (changes!.lines.length > 0) changed.hasNewWords = true
     await ctl.keep(({ assets }) => ({
-      storyboard: replaceScene(storyboard!, rewritten(scene, changes!, storyboard!.entities)),
+      storyboard: next,
       assets: {
         ...assets,
         lines: Object.fromEntries(Object.entries(assets.lines).filter(([id]) => !ids.includes(id))),

@@ -1,6 +1,6 @@
 import { isRecord } from '@/common/basics'
 import { type AttemptListeners, askModelJson, isCancel, type QwenTransport } from '@/making/model'
-import type { NarrationLine, Scene, Storyboard } from '../records'
+import type { NarrationLine, Scene, Shot, Storyboard } from '../records'
 import { characterIdForName } from '../words/characters'
 import { cleanText } from '../words/values'
 
@@ -12,6 +12,8 @@ interface SceneChanges {
     /** People and things in the picture, where that has changed. */
     seen?: string[]
   }[]
+  /** Lines and pictures that are taken out. */
+  cut: string[]
 }
 
 interface FlaggedScene extends Pick<AttemptListeners, 'onRequestId'> {
@@ -62,7 +64,8 @@ function userPrompt({ storyboard, flags = [], context }: FlaggedScene, scene: Sc
     'THE SCENE (lines are spoken unless kind is "beat" = an action nobody speaks; shots are the pictures):',
     JSON.stringify(shown, null, 1),
     'Fix every item that has a userNote, exactly as the note asks. You may adjust a neighbouring line or shot when the fix needs it (keep the story flowing), never anything else. Same ids. Lines stay in their language; the action of a shot is always English.',
-    'Answer as JSON: {"lines":[{"id","speaker","kind","text"}],"shots":[{"id","action","seen":["the ids of everybody and everything that is in this picture now"]}]} — only the items you changed.',
+    'Only a line or picture that a note wants gone altogether goes into "cut". The pictures of a line go with it, unless you give them another action; a picture whose line stays needs another action instead.',
+    'Answer as JSON: {"lines":[{"id","speaker","kind","text"}],"shots":[{"id","action","seen":["the ids of everybody and everything that is in this picture now"]}],"cut":["the ids of lines and pictures that are taken out"]} — only the items you changed.',
   ]
     .filter(Boolean)
     .join('\n')
@@ -82,30 +85,39 @@ function changesIn(
     )
     return { seen: ids.filter((id) => id !== undefined) }
   }
-  return {
-    lines: listOf(answer.lines).flatMap((item) => {
-      const line = scene.narration.find(({ id }) => id === item.id)
-      const text = cleanText(item.text)
-      if (!line || !text) return []
-      const written = cleanText(item.speaker)
-      const isBeat = item.kind === 'beat' || (item.kind === undefined && line.kind === 'beat')
-      const speaker =
-        written.toLowerCase() === 'narrator' ? 'narrator' : characterIdForName(written, entities)
-      return [
-        {
-          id: line.id,
-          text,
-          kind: isBeat ? ('beat' as const) : ('speech' as const),
-          speaker: isBeat ? null : (speaker ?? line.speaker ?? 'narrator'),
-        },
-      ]
-    }),
-    shots: listOf(answer.shots).flatMap((item) => {
-      const action = cleanText(item.action)
-      const shot = scene.shots.find(({ id }) => id === item.id)
-      return shot && action ? [{ id: shot.id, action, ...seenIn(item.seen) }] : []
-    }),
-  }
+  const unwanted = new Set(Array.isArray(answer.cut) ? answer.cut : [])
+  const lines = listOf(answer.lines).flatMap((item) => {
+    const line = scene.narration.find(({ id }) => id === item.id)
+    const text = cleanText(item.text)
+    if (!line || !text || unwanted.has(line.id)) return []
+    const written = cleanText(item.speaker)
+    const isBeat = item.kind === 'beat' || (item.kind === undefined && line.kind === 'beat')
+    const speaker = written.toLowerCase() === 'narrator' ? 'narrator' : characterIdForName(written, entities)
+    return [
+      {
+        id: line.id,
+        text,
+        kind: isBeat ? ('beat' as const) : ('speech' as const),
+        speaker: isBeat ? null : (speaker ?? line.speaker ?? 'narrator'),
+      },
+    ]
+  })
+  const shots = listOf(answer.shots).flatMap((item) => {
+    const action = cleanText(item.action)
+    const shot = scene.shots.find(({ id }) => id === item.id)
+    return shot && action ? [{ id: shot.id, action, ...seenIn(item.seen) }] : []
+  })
+  // A line that is still said needs a picture, and one that isn't takes its own along.
+  const isShown = (lineId: string) =>
+    scene.shots.some((shot) => shot.lineId === lineId && !unwanted.has(shot.id))
+  const goes = ({ id, lineId }: Shot) =>
+    lineId && !unwanted.has(lineId)
+      ? unwanted.has(id) && isShown(lineId)
+      : unwanted.has(id) || (lineId && !shots.some((shot) => shot.id === id))
+  const cut = [...scene.narration.filter(({ id }) => unwanted.has(id)), ...scene.shots.filter(goes)].map(
+    ({ id }) => id,
+  )
+  return { lines, shots: shots.filter(({ id }) => !cut.includes(id)), cut }
 }
 
 /** Rewrites what the user flagged in one scene; null when there is nothing to change or no answer. */
@@ -122,7 +134,7 @@ export async function reviseFlaggedScene(request: FlaggedScene): Promise<SceneCh
       attempts: 2,
       onRequestId,
       validate: (parsed) =>
-        isRecord(parsed) && (Array.isArray(parsed.lines) || Array.isArray(parsed.shots))
+        isRecord(parsed) && [parsed.lines, parsed.shots, parsed.cut].some(Array.isArray)
           ? { ok: true, answer: parsed }
           : { ok: false, errors: ['Antwort braucht "lines" oder "shots".'] },
     })

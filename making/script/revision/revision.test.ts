@@ -127,6 +127,7 @@ test('what the user flagged is rewritten, by people who are in the story', async
       { id: 'sc2_l3', speaker: 'toni', kind: 'speech', text: 'Dann eben nicht.' },
     ],
     shots: [{ id: 'sc2_s2', action: 'Toni hugs the jar' }],
+    cut: [],
   })
   expect(requests[0]!.messages[1]!.content).toContain('"userNote": "Das sagt Toni."')
   expect(await reviseFlaggedScene({ transport, storyboard, scene })).toBeNull()
