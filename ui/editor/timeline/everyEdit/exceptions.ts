@@ -55,12 +55,12 @@ export const ALLOWED: Exception[] = [
     'a locked picture, its sound beside it',
     'a locked picture over the film, its sound beside it',
   ].flatMap((timeline) => [
-    ...['duplicate, then', 'Ctrl+X, then'].map((edit) => ({
-      edit,
+    {
+      edit: 'duplicate, then',
       rule: 'opposite',
       timeline,
       why: 'What is locked is copied with its lock, and never taken away.',
-    })),
+    },
     {
       edit: 'timeline.extract',
       rule: 'no new black on the main track',
@@ -68,12 +68,6 @@ export const ALLOWED: Exception[] = [
       why: 'What is locked stays where it is, and the gap before it.',
     },
   ]),
-  {
-    edit: 'Ctrl+X, then',
-    rule: 'opposite',
-    timeline: 'sounds on a locked track',
-    why: 'Locked sounds stay, and come once more with the copy.',
-  },
   ...['timeline.rippleDelete', 'speed: 2x'].map((edit) => ({
     edit,
     rule: 'who is not meant is still there, and moves as a whole',
