@@ -1,4 +1,5 @@
-import type { ClipProps } from '@/common/project'
+import type { Size } from '@/common/geometry'
+import type { ClipProps, Point } from '@/common/project'
 
 /** The part of the frame that a clip shows, in percent; `r` is the corners' radius in percent of the width. */
 export interface ClipRect {
@@ -19,6 +20,19 @@ export function normalizeClipRect(value: unknown): ClipRect | null {
   if (!Object.values(rect).every(Number.isFinite)) return null
   const radius = number(r)
   return Number.isFinite(radius) && radius > 0 ? { ...rect, r: radius } : rect
+}
+
+/** Whether a clip may be seen at a place of the frame, in pixels from its upper left corner. */
+export function isInClipRect(
+  props: ClipProps | null | undefined,
+  { x, y }: Point,
+  { width, height }: Size,
+): boolean {
+  const rect = normalizeClipRect(props?.clipRect)
+  if (!rect) return true
+  const isWithin = (share: number, from: number, length: number) =>
+    100 * share >= from && 100 * share <= from + length
+  return isWithin(x / width, rect.x, rect.w) && isWithin(y / height, rect.y, rect.h)
 }
 
 const percent = (value: number) => `${Number(value.toFixed(4))}%`

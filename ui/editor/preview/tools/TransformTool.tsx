@@ -69,7 +69,7 @@ function TransformSurface({ clips, tracks, canvas, time, sceneAt, scale, pan }: 
   function press(event: PointerEvent) {
     if (event.button !== 0) return
     const point = toCanvas(event)
-    const above = clipAt(point, clips, elements)
+    const above = clipAt(point, clips, elements, canvas)
     const { id, at } = lastPress.current
     const isDouble = id === above?.id && event.timeStamp - at < DOUBLE_PRESS_MS
     lastPress.current = { id: above?.id, at: isDouble ? 0 : event.timeStamp }

@@ -1,4 +1,5 @@
-import { cropOf, type Insets } from '@/common/geometry'
+import { isInClipRect } from '@/common/frame'
+import { clipCropInsets, type Insets, type Size } from '@/common/geometry'
 import { backThroughMatrix, drawnPicture } from '@/common/layout'
 import { type Point, showsMedium } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
@@ -11,12 +12,13 @@ import type { Rect } from './snapping'
 export interface DrawnBox {
   width: number
   height: number
+  /** What the picture lies in, where that is larger. */
+  frame?: Size
   /** From the box's own coordinates, with 0 in its middle, to the canvas. */
   matrix: DOMMatrix
 }
 
-function contentSize(clip: ActiveClip, element: HTMLElement, elements: PreviewElements) {
-  const frame = { width: element.offsetWidth, height: element.offsetHeight }
+function contentSize(clip: ActiveClip, frame: Size, elements: PreviewElements): Size {
   if (!showsMedium(clip) || !frame.width || !frame.height) return frame
   const picture = elements.pictures.get(clip.layerKey)
   const [width, height] = isDrawable(picture)
@@ -49,18 +51,28 @@ export function drawnBoxOf(clip: ActiveClip, elements: PreviewElements): DrawnBo
     element.offsetTop + element.offsetHeight / 2,
   )
   const matrix = middle.multiply(new DOMMatrix(getComputedStyle(element).transform))
-  return { ...contentSize(clip, element, elements), matrix }
+  const frame = { width: element.offsetWidth, height: element.offsetHeight }
+  return { ...contentSize(clip, frame, elements), frame, matrix }
 }
 
-/** What is left of a video or picture in its box after it was cropped. */
+/** What is left of a video or picture in its box after it was cropped, by hand or for its part of the frame. */
 export function croppedBox(box: DrawnBox, { type, props }: Pick<ActiveClip, 'type' | 'props'>): DrawnBox {
   if (type !== 'video' && type !== 'image') return box
-  const [top, right, bottom, left] = cropOf(props ?? {}).map((percent) => percent / 100) as Insets
-  if (top + right + bottom + left === 0) return box
+  const { width, height, frame = box } = box
+  const insets = clipCropInsets(props ?? {}, { width, height }, frame)
+  if (!insets) return box
+  const [top, right, bottom, left] = insets.map((percent) => percent / 100) as Insets
+  const span = (whole: number, own: number, first: number, last: number) => {
+    const from = Math.max((first - 0.5) * whole, -own / 2)
+    const to = Math.min((0.5 - last) * whole, own / 2)
+    return { length: Math.max(0, to - from), middle: (from + to) / 2 }
+  }
+  const [across, down] = [span(frame.width, width, left, right), span(frame.height, height, top, bottom)]
   return {
-    width: box.width * Math.max(0, 1 - left - right),
-    height: box.height * Math.max(0, 1 - top - bottom),
-    matrix: box.matrix.translate((box.width * (left - right)) / 2, (box.height * (top - bottom)) / 2),
+    ...box,
+    width: across.length,
+    height: down.length,
+    matrix: box.matrix.translate(across.middle, down.middle),
   }
 }
 
@@ -135,8 +147,10 @@ export function clipAt(
   point: Point,
   clips: readonly ActiveClip[],
   elements: PreviewElements,
+  canvas: Size,
 ): ActiveClip | undefined {
   const covers = (clip: ActiveClip) => {
+    if (!isInClipRect(clip.props, point, canvas)) return false
     const box = drawnBoxOf(clip, elements)
     if (!box || !isInBox(croppedBox(box, clip), point)) return false
     return clip.type !== 'graphic' || !isBesideGraphic(clip, box, point, elements)

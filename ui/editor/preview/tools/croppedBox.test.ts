@@ -12,6 +12,15 @@ test('a cropped picture has a smaller box, whose middle is that of what is left'
   expect(croppedBox(whole, { type: 'text', props })).toBe(whole)
 })
 
+test('a picture that has a half of the frame is found in that half alone', () => {
+  const matrix = { translate: (...way: number[]) => way } as unknown as DOMMatrix
+  const right = { splitLayout: 'split-right', cropX: 50, cropY: 0, cropW: 50, cropH: 100 }
+  const halfOf = (width: number, height: number) =>
+    croppedBox({ width, height, frame: { width: 400, height: 200 }, matrix }, { type: 'video', props: right })
+  expect(halfOf(400, 200)).toMatchObject({ width: 200, height: 200, matrix: [100, 0] })
+  expect(halfOf(100, 200)).toMatchObject({ width: 50, height: 200, matrix: [25, 0] })
+})
+
 test('a shape in depth is found where it is seen', () => {
   const numbers = matrixOfText('perspective(800px) translate3d(100px, 0px, 400px)', {
     width: 1920,

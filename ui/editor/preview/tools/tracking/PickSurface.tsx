@@ -13,7 +13,7 @@ export function PickSurface({ clips, canvas, scale, pan }: HandToolProps) {
   const frame = useRef<SVGSVGElement>(null)
   const press = (event: PointerEvent) => {
     if (event.button !== 0) return
-    const clip = clipAt(pointOnCanvas(frame.current!, event, scale), clips, elements)
+    const clip = clipAt(pointOnCanvas(frame.current!, event, scale), clips, elements, canvas)
     if (!clip) return globalToast.info('Hier liegt kein Clip.')
     dispatch({ type: 'SELECT_CLIP', payload: clip.id })
     dispatch({ type: 'SET_TRACK_TARGET_CLIP', payload: { clipId: clip.id } })

@@ -7,6 +7,7 @@ import type { Scene } from '../../layers/scene'
 import { fullSizeOf } from '../handwork/fullSize'
 import { pinPlan } from '../plane/pinPlan'
 import { followPlan } from './followPlan'
+import { sourceAt } from './source'
 import { pictureSpace } from './sourcePlace'
 
 const canvas = { width: 1920, height: 1080 }
@@ -102,4 +103,16 @@ test.each(LEADERS)('a brush on a picture that %s leads means the pixels below it
     const { x, y } = size.toPixels(space.toPicture(space.toCanvas({ x: 25, y: 50 })))
     expect([x, y]).toEqual([expect.closeTo(480), expect.closeTo(540)])
   }
+})
+
+test.each<[string, ClipProps]>([
+  ['limited to a box', { clipRect: { x: 0, y: 0, w: 50, h: 100 } }],
+  ['that has a half of the frame', { splitLayout: 'split-left', cropX: 0, cropY: 0, cropW: 50, cropH: 100 }],
+  ['that is cropped', { cropRight: 50 }],
+])('beside a film %s, the one below it is followed', (_, props) => {
+  const above = clip({ id: 'above', zIndex: 2, props })
+  const clips = [clip({ zIndex: 1 }), above]
+  const title = clip({ id: 'title', type: 'text' })
+  const found = (x: number) => sourceAt(title, { clips, time: 1, sceneAt: sceneWith(...clips) }, { x, y: 0 })
+  expect([found(-300)?.source.id, found(300)?.source.id]).toEqual(['above', 'film'])
 })

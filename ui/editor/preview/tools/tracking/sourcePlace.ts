@@ -1,3 +1,4 @@
+import { isInClipRect } from '@/common/frame'
 import {
   backThroughMatrix,
   clipAtTime,
@@ -70,6 +71,9 @@ export function pictureSpace(clip: ActiveClip, time: number, sceneAt: SceneAt) {
 
 /** Which place of the picture is seen at a point of the canvas, in percent of the picture. */
 export function placeInPicture(clip: ActiveClip, time: number, point: Point, sceneAt: SceneAt): Point | null {
+  const scene = sceneAt(time)
+  const onFrame = { x: point.x + scene.width / 2, y: point.y + scene.height / 2 }
+  if (!isInClipRect(clip.props, onFrame, scene)) return null
   const space = pictureSpace(clip, time, sceneAt)
   const place = space?.toPicture(point)
   return place && space!.isSeen(place) ? place : null
