@@ -12,6 +12,7 @@ import { SHAPE_TYPES } from '@/common/project'
 import { ticksToSeconds } from '@/common/time'
 import {
   coversCanvas,
+  hidesAll,
   type ShapeAnimation,
   type ShapeGradient,
   type ShapeSpec,
@@ -169,7 +170,7 @@ export function addShapeLayers(runner: GraphicEditRunner, shapes: unknown, warni
       warnings.push(`${label}: ${reason}`)
       return []
     }
-    if (isFirst && coversCanvas(spec, runner.comp)) putBelow(runner, layerId)
+    if (isFirst && hidesAll(spec, runner.comp)) putBelow(runner, layerId)
     const failed =
       spec.gradient && runner.attempt(() => applyGradient(runner, layerId, spec.gradient!, spec, t))
     if (failed) warnings.push(`${label}.gradient: ${failed}`)

@@ -5,13 +5,9 @@ import { SHAPE_TYPES, type TimelineClip, type TimelineTrack } from '@/common/pro
 import { topTrackCount } from '../tools/core/trackTypes'
 import { needsOutline } from './animation'
 import { clipShapeOf } from './geometry'
+import { type Film, groundIn, hidesAll, type WholeCanvas } from './ground'
 import { movedKeyframes } from './keyframes'
 import { LINE_STROKE, type ShapeSpec, validateShapeSpec } from './spec'
-
-export interface WholeCanvas {
-  width: number
-  height: number
-}
 
 export interface ShapeActions {
   actions: EditorAction[]
@@ -73,11 +69,6 @@ const wantsTop = (input: Record<string, unknown>) =>
   ['onTop', 'inFront', 'front', 'on_top'].some((key) => input[key] === true) ||
   ['layer', 'zIndex', 'z'].some((key) => TOP.has(String(input[key]).toLowerCase()))
 
-type Box = Pick<ShapeSpec, 'shapeType' | 'x' | 'y' | 'w' | 'h'>
-
-export const coversCanvas = ({ shapeType, x, y, w, h }: Box, canvas: WholeCanvas) =>
-  shapeType === 'rectangle' && x <= 1 && y <= 1 && x + w >= canvas.width - 1 && y + h >= canvas.height - 1
-
 /** What a shape of a film has from effects. */
 const GRAPHICS_ONLY = [
   ['shadow', 'here use apply_effect with dropShadow'],
@@ -85,17 +76,16 @@ const GRAPHICS_ONLY = [
   ['motionBlur', 'leave it out'],
 ] as const
 
-interface AddOptions {
+interface AddOptions extends Film {
   canvas: WholeCanvas
   fps?: number
   docDuration?: number
-  tracks: readonly TimelineTrack[]
 }
 
 /** Puts shapes on the timeline, each on a track of its own: below the texts, a background below everything. */
 export function buildAddShapeActions(
   shapes: unknown,
-  { canvas, fps = 30, docDuration = 5, tracks }: AddOptions,
+  { canvas, fps = 30, docDuration = 5, tracks, media }: AddOptions,
 ): ShapeActions & { clipIds: string[] } {
   const actions: EditorAction[] = []
   const errors: string[] = []
@@ -127,7 +117,9 @@ export function buildAddShapeActions(
       ...(onTop && { onTop }),
     }
     const lowest = tracks.length + clipIds.length
-    const position = onTop ? 0 : coversCanvas(spec, canvas) ? lowest : belowTexts
+    const ground = !onTop && hidesAll(spec, canvas) ? groundIn({ tracks, media }, clip, canvas) : null
+    if (ground?.note) errors.push(`shapes[${index}]: ${ground.note}`)
+    const position = onTop ? 0 : ground?.isBelow ? lowest : belowTexts
     actions.push(
       { type: 'ADD_TRACK', payload: { track, position } },
       { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } },

@@ -5,16 +5,9 @@ import { keyframeValueAt } from '@/common/keyframes'
 import type { ClipProps, TimelineClip } from '@/common/project'
 import { atPlayhead, isText, MOVE_BY_PROPERTY } from '../tools/input'
 import { needsOutline, normalizeShapeAnimations } from './animation'
-import {
-  centreOf,
-  fillProps,
-  NO_TRIM,
-  OUTLINE_ADDED,
-  type ShapeActions,
-  USUAL_OUTLINE,
-  type WholeCanvas,
-} from './build'
+import { centreOf, fillProps, NO_TRIM, OUTLINE_ADDED, type ShapeActions, USUAL_OUTLINE } from './build'
 import { clipShapeOf, clipShapeSize, resizedPath } from './geometry'
+import type { WholeCanvas } from './ground'
 import { movedKeyframes } from './keyframes'
 import { ROUNDNESS_NAMES, validateShapeSpec, withLineColor } from './spec'
 import { type MoveProperty, SHAPE_KINDS, type ShapeKind } from './tables'

@@ -85,6 +85,8 @@ const order = (state: EditorState) =>
 test.each([
   [{ type: 'rect' }, 't*vc'],
   [{ type: 'rect', x: 0, y: 0, w: 1920, h: 1080 }, 'tvc*'],
+  [{ type: 'rect', x: 0, y: 0, w: 1920, h: 1080, opacity: 50 }, 't*vc'],
+  [{ type: 'rect', x: 0, y: 0, w: 1920, h: 1080, fill: 'none', stroke: '#ffffff' }, 't*vc'],
   [{ type: 'rect', zIndex: 'TOP' }, '*tvc'],
 ])('%j lies in its place among the tracks', (shape, tracks) => expect(order(add(shape).state)).toBe(tracks))
 

@@ -355,6 +355,30 @@ test.each([
   expect(result.warnings).toEqual(warning && [expect.stringContaining(warning)])
 })
 
+const cover = { shapeType: 'rectangle', x: 0, y: 0, w: 1920, h: 1080, fill: 'blau' }
+
+test.each<[string, ToolInput, string, string?]>([
+  [
+    'add_clip',
+    { clip: { type: 'solid', color: 'blau', start: 0 } },
+    'words t1 *',
+    'a scale below 100 shows it',
+  ],
+  ['add_clip', { clip: { type: 'solid', color: 'blau', start: 0, duration: 2 } }, 'words * t1', 'it hides a'],
+  ['add_clip', { clip: { type: 'solid', start: 0, duration: 10, opacity: 40 } }, 'words * t1'],
+  ['add_clip', { clip: { type: 'solid', start: 10, duration: 2 } }, 'words t1 *'],
+  ['add_clip', { clip: { mediaId: 'p', start: 0, scale: 40 } }, 'words * t1'],
+  ['add_shapes', { shapes: [cover] }, 'words t1 *', 'a scale below 100 shows it'],
+  ['add_shapes', { shapes: [{ ...cover, duration: 2 }] }, 'words * t1', 'it hides a'],
+])('%s %j is seen where it belongs: %s', async (name, input, order, warning) => {
+  const words = track('words', [clip('title', 0, 2, { type: 'text' })], { type: 'text' })
+  const row = project([words, track('t1', [clip('a', 0, 10)])], { media })
+  const { result, after } = await callTool(name, input, row)
+  const known = ['words', 't1']
+  expect(after.tracks.map(({ id }) => (known.includes(id) ? id : '*')).join(' ')).toBe(order)
+  expect(result.warnings).toEqual(warning && [expect.stringContaining(warning)])
+})
+
 test('a composition is shown by its name, for its length, and never in itself', async () => {
   const row = project([track('t1', [clip('a', 0, 6), clip('b', 6, 7)])])
   const nested = run(row, { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['b'], name: 'Vorspann' } })

@@ -1,9 +1,11 @@
 import { isNumber, thousandths } from '@/common/basics'
 import { type EditorAction, wouldShowItself } from '@/common/editing'
+import { graphicTrackInsertIndex } from '@/common/graphics'
 import {
   CLIP_KINDS,
   type ClipType,
   type Composition,
+  canvasOf,
   clipIs,
   clipKind,
   clipPropertiesOf,
@@ -16,7 +18,8 @@ import {
   type TimelineTrack,
   trackEnd,
 } from '@/common/project'
-import { compositionLength } from '@/common/timeline'
+import { compositionLength, timelineEnd } from '@/common/timeline'
+import { groundIn } from '../../shapes'
 import type { AgentTool, FieldSchema, ToolInput } from '../../types'
 import { freshId, isText, listed, refuse, withWarnings } from '../input'
 import { roomInFilm } from '../tail'
@@ -96,7 +99,8 @@ function draftOf(state: EditorState, given: ToolInput, notes: string[]): Draft {
         ? compositionLength(inner)
         : (medium?.duration ?? 0)
     const rest = until - (isNumber(clip.inPoint) ? clip.inPoint : 0)
-    clip.duration = medium?.type !== 'image' && rest > 0 ? rest : UNKNOWN_SECONDS
+    const ground = clip.type === 'solid' && clip.start === 0 ? timelineEnd(state.tracks) : 0
+    clip.duration = medium?.type !== 'image' && rest > 0 ? rest : ground || UNKNOWN_SECONDS
     const room = roomInFilm(state, clip)
     if (clip.outPoint === undefined && room < clip.duration) {
       notes.push(
@@ -108,6 +112,12 @@ function draftOf(state: EditorState, given: ToolInput, notes: string[]): Draft {
   clip.id ??= freshId(clip.type ?? 'clip')
   return clip
 }
+
+/** A colour that is as long as the film is its ground, and no cover. */
+const groundFor = (state: EditorState, { props, blendMode, ...clip }: TimelineClip) =>
+  Number(props?.opacity) >= 100 && Number(props?.scale) >= 100 && !blendMode
+    ? groundIn(state, clip, canvasOf(state))
+    : null
 
 /** The track for a clip that names none, or one that does not exist yet. */
 function choosePlace(state: EditorState, clip: Draft, trackId: string | undefined): Place {
@@ -150,6 +160,10 @@ function checkKind(state: EditorState, clip: Draft, track: TimelineTrack) {
     : 'Leave trackId out: a track is made for it.'
   refuse(`a '${clip.type}' clip cannot go on track ${track.id} (type '${track.type}'). ${help}`)
 }
+
+/** Pictures go below the words, which they would hide. */
+const positionFor = (state: EditorState, { type }: TimelineTrack) =>
+  Math.max(topTrackCount(state), type === 'video' ? graphicTrackInsertIndex(state.tracks) : 0)
 
 const BETWEEN =
   'If it was to go before or between clips, insert_from_source with mode insert makes room for it'
@@ -240,7 +254,7 @@ function wholeClip(state: EditorState, draft: Draft, notes: string[]): TimelineC
 export const addClip: AgentTool = {
   name: 'add_clip',
   description:
-    'Put a clip on the timeline. Times are seconds. Clips on one track never overlap. Without trackId a free track of the right kind is used or made, above the others. Footage that goes before or between clips: insert_from_source. For footage give clip {type, mediaId, start, duration, inPoint, outPoint} with a media id from list_state; for words clip {text, start, duration, props {color, fontSize, fontFamily, posX, posY}} (posX and posY are pixels from the centre).',
+    'Put a clip on the timeline. Times are seconds. Clips on one track never overlap. Without trackId a free track of the right kind is used or made, above the others; pictures stay below the titles. Footage that goes before or between clips: insert_from_source. For footage give clip {type, mediaId, start, duration, inPoint, outPoint} with a media id from list_state; for words clip {text, start, duration, props {color, fontSize, fontFamily, posX, posY}} (posX and posY are pixels from the centre).',
   // Models also write properties beside `props`.
   input: { trackId: { type: 'string' }, clip: { type: 'object', properties: FIELDS, isOpen: true } },
   required: ['clip'],
@@ -251,7 +265,11 @@ export const addClip: AgentTool = {
     const notes: string[] = []
     const clip = draftOf(state, given, notes)
     checkFields(clip)
-    const chosen = choosePlace(state, clip, trackId)
+    const ground = trackId || clip.type !== 'solid' ? null : groundFor(state, wholeClip(state, clip, []))
+    if (ground?.note) notes.push(ground.note)
+    const chosen = ground?.isBelow
+      ? { track: newTrack(freshId('ground'), 'Hintergrund', 'video'), isNew: true }
+      : choosePlace(state, clip, trackId)
     if (chosen.track.clips.some(({ id }) => id === clip.id))
       refuse(`clip id ${clip.id} already exists on this track`)
     checkKind(state, clip, chosen.track)
@@ -261,10 +279,11 @@ export const addClip: AgentTool = {
     const actions: EditorAction[] = [
       { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip: whole } },
     ]
+    const position = ground?.isBelow ? state.tracks.length : positionFor(state, track)
     if (isNew)
       actions.unshift({
         type: 'ADD_TRACK',
-        payload: holdsSounds(track) ? { track } : { track, position: topTrackCount(state) },
+        payload: holdsSounds(track) ? { track } : { track, position },
       })
     project.apply(actions)
     return {

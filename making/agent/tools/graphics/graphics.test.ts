@@ -257,6 +257,16 @@ describe('in a graphic', () => {
     expect(layerNamed(state, 'Grund').outPoint).toBe(18 * SECOND)
   })
 
+  test('a veil, and a frame around the picture, lie over what was there', async () => {
+    const whole = { shapeType: 'rect', x: 0, y: 0, w: 1920, h: 1080 }
+    const { state } = await calls([
+      ['add_shapes', { shapes: [box] }],
+      ['add_shapes', { shapes: [{ ...whole, name: 'Schleier', fill: 'schwarz', opacity: 50 }] }],
+      ['add_shapes', { shapes: [{ ...whole, name: 'Rahmen', fill: 'none', stroke: { width: 30 } }] }],
+    ])
+    expect(compOf(state).layers.map(({ name }) => name)).toEqual(['Rahmen', 'Schleier', 'Box'])
+  })
+
   test('a second camera carries the first with all that hangs on it', async () => {
     const { state } = await calls([
       ['add_shapes', { shapes: [box] }],

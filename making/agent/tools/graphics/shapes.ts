@@ -53,6 +53,7 @@ const addShapes: AgentTool = {
       fps: state.fps || 30,
       docDuration: timelineLength(state),
       tracks: state.tracks,
+      media: state.media,
     })
     return editClips(project, made, { ids: made.clipIds })
   },

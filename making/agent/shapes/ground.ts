@@ -1,0 +1,80 @@
+import { drawnPicture } from '@/common/layout'
+import {
+  CUT_TOLERANCE_S,
+  clipEnd,
+  type EditorState,
+  holdsWords,
+  inTimeOrder,
+  isDrawn,
+  type TimelineClip,
+} from '@/common/project'
+import type { ShapeSpec } from './spec'
+
+export interface WholeCanvas {
+  width: number
+  height: number
+}
+
+type Box = Pick<ShapeSpec, 'shapeType' | 'x' | 'y' | 'w' | 'h'>
+
+export const coversCanvas = ({ shapeType, x, y, w, h }: Box, canvas: WholeCanvas) =>
+  shapeType === 'rectangle' && x <= 1 && y <= 1 && x + w >= canvas.width - 1 && y + h >= canvas.height - 1
+
+/** Whether a shape would hide all behind it: no veil, no frame around the picture, no flash. */
+export const hidesAll = (spec: ShapeSpec, canvas: WholeCanvas): boolean =>
+  coversCanvas(spec, canvas) &&
+  (spec.gradient
+    ? spec.gradient.gradient.stops.every((stop) => stop.opacity === 100)
+    : spec.fill !== 'none') &&
+  spec.opacity === 100 &&
+  spec.blendMode === 'normal' &&
+  !spec.animations.some(({ property, to }) => property === 'opacity' && to < 100)
+
+export interface Film extends Pick<EditorState, 'tracks'> {
+  media?: EditorState['media']
+}
+
+/** Whether nothing is seen behind a clip. */
+function fillsPicture({ media = [] }: Film, clip: TimelineClip, canvas: WholeCanvas): boolean {
+  const { type, mediaId, blendMode = 'normal', props: { scale = 100, opacity = 100 } = {} } = clip
+  if (!['video', 'image', 'solid'].includes(type) || opacity < 100 || blendMode !== 'normal') return false
+  const { width, height } = media.find(({ id }) => id === mediaId) ?? {}
+  const drawn = width && height ? drawnPicture(clip, { width, height }, canvas) : canvas
+  return (drawn.width * scale) / 100 >= canvas.width - 1 && (drawn.height * scale) / 100 >= canvas.height - 1
+}
+
+interface Ground {
+  /** Below all, in place of above the pictures. */
+  isBelow: boolean
+  /** For the model, where something hides something. */
+  note?: string
+}
+
+/** Where something that fills the picture belongs: below all, unless it would never be seen there. */
+export function groundIn(
+  film: Film,
+  { start, duration }: Pick<TimelineClip, 'start' | 'duration'>,
+  canvas: WholeCanvas,
+): Ground {
+  const end = start + duration
+  const pictures = film.tracks
+    .filter((track) => isDrawn(track) && !holdsWords(track) && !track.hidden)
+    .flatMap(({ clips }) => clips.filter((clip) => !clip.disabled))
+  const full = pictures.filter(
+    (clip) => clip.start < end && clipEnd(clip) > start && fillsPicture(film, clip, canvas),
+  )
+  let hiddenUntil = start
+  for (const clip of inTimeOrder(full))
+    if (clip.start < hiddenUntil + CUT_TOLERANCE_S) hiddenUntil = Math.max(hiddenUntil, clipEnd(clip))
+  if (hiddenUntil < end - CUT_TOLERANCE_S) return { isBelow: true }
+  const ids = full.map(({ id }) => id).join(', ')
+  const isOfWholeFilm = pictures.every(
+    (clip) => clip.start > start - CUT_TOLERANCE_S && clipEnd(clip) < end + CUT_TOLERANCE_S,
+  )
+  return isOfWholeFilm
+    ? {
+        isBelow: true,
+        note: `it lies behind ${ids}, which fill the picture and hide it: a scale below 100 shows it around them`,
+      }
+    : { isBelow: false, note: `it hides ${ids} while it lasts` }
+}
