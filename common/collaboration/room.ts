@@ -1,4 +1,5 @@
-import { type Composition, clipEnd, isMainTrack, type TimelineClip } from '@/common/project'
+import { type Composition, clipEnd, isMainTrack, type LinkedPair, type TimelineClip } from '@/common/project'
+import type { SharedContent } from './content'
 
 const ROUNDING = 1e-6
 
@@ -25,10 +26,23 @@ function behind(
   }
 }
 
-const clipsOf = (compositions: readonly Composition[]) =>
-  compositions.flatMap(({ tracks }) => tracks.flatMap(({ clips }) => clips))
-const idsOf = (compositions: readonly Composition[] = []) =>
-  new Set(clipsOf(compositions).map(({ id }) => id))
+const clipsOf = (compositions: readonly Composition[], isWanted: typeof isMainTrack = () => true) =>
+  compositions.flatMap(({ tracks }) => tracks.filter(isWanted).flatMap(({ clips }) => clips))
+
+/** Clips that weren't there before, or not on the main track, and what is linked to them. */
+function newcomers(
+  now: readonly Composition[],
+  before: readonly Composition[],
+  linkedPairs: readonly LinkedPair[],
+): ReadonlySet<string> {
+  const since = (isWanted?: typeof isMainTrack) => {
+    const known = new Set(clipsOf(before, isWanted).map(({ id }) => id))
+    return clipsOf(now, isWanted).flatMap(({ id }) => (known.has(id) ? [] : [id]))
+  }
+  const ids = new Set([...since(), ...since(isMainTrack)])
+  const pairs = linkedPairs.map(({ videoClipId, audioClipId }) => [videoClipId, audioClipId])
+  return new Set([...ids, ...pairs.filter((pair) => pair.some((id) => ids.has(id))).flat()])
+}
 
 /**
  * Several people who lengthen a film at the same time, or without a connection, put their clips in the same place: the
@@ -36,13 +50,14 @@ const idsOf = (compositions: readonly Composition[] = []) =>
  */
 export function withRoomForAll(
   compositions: readonly Composition[],
-  common: readonly Composition[] | undefined,
-  before: readonly Composition[] | undefined,
+  { compositions: common = [], linkedPairs = [] }: SharedContent,
+  { compositions: before = [] }: SharedContent,
   isHeld: (id: string) => boolean,
 ): Composition[] {
-  const [known, shared] = [idsOf(before), idsOf(common)]
-  const isOwn = (id: string) => !shared.has(id)
-  const isTheirs = (id: string) => shared.has(id) && !known.has(id) && !isHeld(id)
+  const own = newcomers(compositions, common, linkedPairs)
+  const theirs = newcomers(common, before, linkedPairs)
+  const isOwn = (id: string) => own.has(id)
+  const isTheirs = (id: string) => theirs.has(id) && !own.has(id) && !isHeld(id)
   return compositions.map((composition) => behind(behind(composition, isTheirs, isOwn), isOwn, () => false))
 }
 

@@ -68,6 +68,39 @@ test.each([
   await vi.waitFor(() => expect([ada, ben].map(shown)).toEqual([film, film]), { timeout: 60_000 })
 })
 
+test('two who put a clip of another track at the end of the film at once hide none of them', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  const tracks = [
+    track('t1', [clip('first', 0, 4)]),
+    track('w', [clip('hers', 1, 2), clip('his', 5, 2)]),
+    track('s', [clip('sound', 5, 2)]),
+  ]
+  const link = { type: 'LINK_CLIPS', payload: { clipId1: 'his', clipId2: 'sound' } } as const
+  ada.editor.apply([
+    ...tracks.map((track) => ({ type: 'ADD_TRACK', payload: { track, position: 0 } }) as const),
+    link,
+  ])
+  await agree(ada, ben)
+  await leaveNetwork(ben)
+  const toFilm = (clipId: string): EditorAction => ({
+    type: 'MOVE_CLIP_BETWEEN_TRACKS',
+    payload: { clipId, targetTrackId: 't1', newStart: 4 },
+  })
+  ben.editor.dispatch(toFilm('his'))
+  ada.editor.dispatch(toFilm('hers'))
+  await wait(60)
+  vi.stubGlobal('WebSocket', Socket)
+  const places = ({ editor }: Person) =>
+    Object.fromEntries(
+      editor.getState().tracks.flatMap(({ clips }) => clips.map(({ id, start }) => [id, start])),
+    )
+  await vi.waitFor(() => expect(places(ada)).toMatchObject({ first: 0, hers: 4, his: 6, sound: 6 }), {
+    timeout: 10_000,
+  })
+  await agree(ada, ben)
+})
+
 test('what is changed at the moment when the connection comes back does not overwrite unseen work', async () => {
   const ada = await join('ada')
   const ben = await join('ben')

@@ -274,9 +274,7 @@ export class CollaborationSession {
   #makeRoom(before: SharedContent) {
     if (this.#pending.length === 0 || !canHoldClips(this.service.getRole())) return
     const { isClipLocked } = this.service
-    const common = this.#confirmed.compositions
-    if (this.#arrange((now) => withRoomForAll(now, common, before.compositions, isClipLocked)))
-      this.#collect()
+    if (this.#arrange((now) => withRoomForAll(now, this.#confirmed, before, isClipLocked))) this.#collect()
   }
 
   #give(id: string | undefined) {
