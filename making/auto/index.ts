@@ -1,5 +1,5 @@
 export * from './brief'
-export { swapClips } from './commit/swap'
+export { rewordCaptions, swapClips } from './commit/swap'
 export type { AutoDeps, AutoStep } from './deps'
 export { currentFolder } from './folder'
 export * from './held'

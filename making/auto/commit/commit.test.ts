@@ -8,6 +8,7 @@ import { createManifest } from '../manifest'
 import type { AutoAssets, LineAsset, ShotAsset } from '../records'
 import { buildAutoCommit, type CommitRequest, commitFrameRate } from './build'
 import { materialOf } from './material'
+import { rewordCaptions } from './swap'
 
 const VOICED = VIDEO_ENGINES.find(({ voicedClipHasLine }) => voicedClipHasLine)!.id
 const OWN_SOUND = VIDEO_ENGINES.find(({ ownSound }) => ownSound)!.id
@@ -165,4 +166,21 @@ test.each([
   const film = createManifest({ runId: 'r1', brief, storyboard })
   const { titleClip } = materialOf({ ...film, series: createSeriesBible({ title }) })
   expect(titleClip?.props?.text).toBe(text)
+})
+
+test('other words in a clip stand in its subtitles, and in no others', () => {
+  const caption = (id: string, start: number, duration: number) =>
+    clip(id, start, duration, { type: 'text', isCaption: true, props: { text: id } })
+  const captions = [
+    caption('before', 0, 4),
+    caption('first', 4, 2),
+    caption('second', 6, 2),
+    caption('after', 8, 2),
+  ]
+  const clips = [clip('a', 0, 4), clip('b', 4, 4, { mediaId: 'made' }), clip('c', 8, 4)]
+  const film = project([track('t', captions, { type: 'text' }), track('v', clips)])
+  const textsAfter = (words: string) =>
+    run(film, ...rewordCaptions(film, 'made', words)).tracks[0]!.clips.map(({ props }) => props?.text)
+  expect(textsAfter('Nur heute, nur hier')).toEqual(['before', 'Nur heute,', 'nur hier', 'after'])
+  expect(textsAfter('Ja')).toEqual(['before', 'Ja', 'after'])
 })

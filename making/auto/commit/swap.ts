@@ -1,5 +1,6 @@
-import { actionWith, type EditorAction, newSourceOf } from '@/common/editing'
+import { actionWith, type EditorAction, heldClips, newSourceOf } from '@/common/editing'
 import {
+  clipEnd,
   type EditorState,
   type MediaItem,
   type TimelineClip,
@@ -7,6 +8,7 @@ import {
   takeOf,
 } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
+import { sharedWords } from '../clips/spokenPart'
 import type { ShotAsset, StoredFile } from '../records'
 
 /** A new file may be a little shorter than the old one: then a piece begins earlier in it. */
@@ -19,14 +21,11 @@ function windowIn(clip: TimelineClip, seconds: number) {
 
 type Film = Pick<EditorState, 'tracks' | 'media' | 'compositions' | 'activeCompositionId'>
 
-/** Edits of all clips that show or play a medium, or another file of it, in nested compositions too. */
-export function editClipsOf(
+/** Edits of the film and of each composition. */
+function editPlaces(
   { tracks, compositions, activeCompositionId }: Omit<Film, 'media'>,
-  mediaId: string,
-  edit: (clip: TimelineClip) => EditorAction[],
+  editsIn: (place: readonly TimelineTrack[]) => EditorAction[],
 ): EditorAction[] {
-  const editsIn = (place: readonly TimelineTrack[]) =>
-    place.flatMap(({ clips }) => clips.filter((clip) => takeOf(clip) === mediaId)).flatMap(edit)
   const others = compositions.filter(({ id }) => id !== activeCompositionId)
   return [
     ...editsIn(tracks),
@@ -37,6 +36,40 @@ export function editClipsOf(
     ),
   ]
 }
+
+const clipsFrom = (place: readonly TimelineTrack[], mediaId: string) =>
+  place.flatMap(({ clips }) => clips.filter((clip) => takeOf(clip) === mediaId))
+
+/** Edits of all clips that show or play a medium, or another file of it, in nested compositions too. */
+export const editClipsOf = (
+  film: Omit<Film, 'media'>,
+  mediaId: string,
+  edit: (clip: TimelineClip) => EditorAction[],
+): EditorAction[] => editPlaces(film, (place) => clipsFrom(place, mediaId).flatMap(edit))
+
+/** The subtitles over the clips of a medium have other words: as many in each as it has time for. */
+export const rewordCaptions = (film: Omit<Film, 'media'>, mediaId: string, text: string): EditorAction[] =>
+  editPlaces(film, (place) => {
+    const shown = clipsFrom(place, mediaId)
+    const held = heldClips(place)
+    const isOver = ({ start, duration }: TimelineClip) => {
+      const middle = start + duration / 2
+      return shown.some((clip) => clip.start <= middle && middle < clipEnd(clip))
+    }
+    const captions = place
+      .flatMap(({ clips }) => clips)
+      .filter((clip) => clip.isCaption && !held.has(clip.id) && isOver(clip))
+      .toSorted((a, b) => a.start - b.start)
+    const words = sharedWords(
+      text,
+      captions.map(({ duration }) => duration),
+    )
+    return captions.map(({ id: clipId }, index) =>
+      words[index]
+        ? actionWith('UPDATE_CLIP_PROPS', { clipId, props: { text: words[index] } })
+        : actionWith('DELETE_CLIP', { clipId }),
+    )
+  })
 
 /** Every piece of the old clip shows the new one, each at its place and as long as before, in nested compositions too. */
 export function swapClips(

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { RunControl, RunIo } from '@/making/runs'
+import { allLines, allShots } from '@/making/script'
 import { BAKERY, sampleAnswer } from '@/platform/standins/llm/samples'
 import { loadManifest } from '../manifest'
 import { asDesktopFs, filesInMemory } from '../manifest/testing'
@@ -69,6 +70,39 @@ test.each([
   const asked = orders.slice(before)
   expect(asked.map((order) => order.split(' ')[0])).toEqual(kinds)
   for (const order of asked) expect(order).toContain(wish)
+})
+
+const again = async (from: ReturnType<typeof film>, answer: object) => {
+  const { orders, state, world } = await makeFilm(from, (request) =>
+    String(request.messages[0]?.content).startsWith('One clip of a film is made again')
+      ? JSON.stringify(answer)
+      : sampleAnswer(BAKERY, request),
+  )
+  const before = orders.length
+  const said = allLines(state.storyboard!).find(
+    ({ kind, speaker }) => kind !== 'beat' && speaker !== 'narrator',
+  )!
+  const shot = allShots(state.storyboard!).find(({ lineId }) => lineId === said.id)!
+  const made = await runRework({
+    projectPath: '/projects/film',
+    manifest: state,
+    shotId: shot.id,
+    note: 'Sie soll „Nur bis Sonntag!“ sagen',
+    io: { nextMsgId: () => 'm', pushMessage() {}, patchMessage() {} } as unknown as RunIo,
+    ctl: { signal: new AbortController().signal, setLabel() {}, setStatus() {} } as unknown as RunControl,
+    createDeps: async () => world,
+  })
+  return { made, order: orders.slice(before).join(), old: said.text }
+}
+
+test('who wants other words in a clip has them said, and not the old ones', async () => {
+  const { made, order, old } = await again(film({}), { wish: '', looks: false, says: 'Nur bis Sonntag!' })
+  expect(order).toContain('"Nur bis Sonntag!"')
+  expect(order).not.toContain(old)
+  expect(made.says).toBe('Nur bis Sonntag!')
+  // A recording lies beside its clip, which nobody pays once more for that.
+  const recorded = again(film({ engineId: 'gen4.5' }), { wish: '', says: 'Nur bis Sonntag!' })
+  await expect(recorded).rejects.toThrow('Text-zu-Sprache')
 })
 
 test('two clips that are made again in one request are both found afterwards', async () => {

@@ -2,10 +2,12 @@ import { untilAborted } from '@/common/async'
 import { estimateRun } from '@/common/generation'
 import { acquireRunLane, createLane } from '@/making/generation'
 import { type RunControl, type RunIo, runSteps } from '@/making/runs'
+import { allLines, type Storyboard } from '@/making/script'
 import { registerFile } from '@/making/world/media'
 import { initKeyStatus } from '@/making/world/proxy'
 import { createTellers } from '../chat/phases'
 import { createStepCards } from '../chat/steps'
+import { withOwnWords } from '../clips/spokenPart'
 import { withoutOrder } from '../clips/work'
 import type { AutoDeps } from '../deps'
 import { factsOf, plannedShots } from '../facts'
@@ -23,6 +25,8 @@ import { wishOf } from './wish'
 const STEPS: ReadonlySet<string> = new Set(['clips', 'finish'])
 
 const NOT_MADE = 'Der Clip wurde nicht neu gemacht.'
+const RECORDED =
+  'Was hier gesagt wird, ist eine eigene Aufnahme auf der Spur „Sprecher“ und nicht Teil des Clips. Ein anderer Satz entsteht mit „Text-zu-Sprache“ und kommt an ihre Stelle.'
 
 /** Clips that were being made again when the application ended: the film has them as they were. */
 const leftInFilm = ({ assets, shotHistory = {} }: AutoVideoManifest): Record<string, ShotAsset> =>
@@ -65,6 +69,27 @@ function withoutStill(run: AutoVideoManifest, shotId: string, { drawPicture }: A
   }
 }
 
+/** What is spoken in a clip, or recorded for it. */
+function spokenIn({ storyboard, assets, ...run }: AutoVideoManifest, shotId: string) {
+  if (!storyboard) return null
+  const planned = plannedShots({ ...run, assets, storyboard })
+  const shot = planned.find(({ id }) => id === shotId)
+  const own = shot && allLines(withOwnWords(storyboard, shot, planned)).find(({ id }) => id === shot.lineId)
+  return own && own.kind !== 'beat'
+    ? { lineId: own.id, text: own.text, isRecorded: assets.lines[own.id] !== undefined }
+    : null
+}
+
+const withWords = (storyboard: Storyboard, lineId: string, was: string, now: string): Storyboard => ({
+  ...storyboard,
+  scenes: storyboard.scenes.map((scene) => ({
+    ...scene,
+    narration: scene.narration.map((line) =>
+      line.id === lineId ? { ...line, text: line.text.replace(was, () => now) } : line,
+    ),
+  })),
+})
+
 async function newNoise(projectPath: string, was?: SoundAsset, made?: SoundAsset): Promise<Remade['noise']> {
   if (!was || !made || made.mediaId === was.mediaId) return null
   const { id: mediaId, path, url } = await registerFile(projectPath, made.path, 'audio')
@@ -86,6 +111,8 @@ export interface Remade {
   clip: ShotAsset
   /** Its noises, and the medium in whose place they are. */
   noise: { was: string; now: SoundAsset } | null
+  /** Other words that are spoken in it now. */
+  says: string | null
 }
 
 /** Of each film one clip at a time: the record that one keeps has what the one before has made. */
@@ -138,11 +165,15 @@ async function remake(rework: Rework): Promise<Remade> {
     })
   }
   const askJson = askJsonWith(runTransport(deps, ctl))
-  const wish = await wishOf(begun.reworkSaid![shotId]!, askJson)
+  const spoken = spokenIn(begun, shotId)
+  const wish = await wishOf(begun.reworkSaid![shotId]!, spoken?.text, askJson)
+  const says = spoken?.isRecorded ? null : wish.says
+  if (wish.says && !says && !wish.text) throw new Error(RECORDED)
   const { state, declined } = await runSteps<AutoVideoManifest, AutoDeps>({
     steps: AUTO_STEPS.filter(({ id }) => STEPS.has(id)),
     state: {
       ...(wish.looks ? withoutStill(begun, shotId, deps) : begun),
+      ...(says && { storyboard: withWords(begun.storyboard!, spoken!.lineId, spoken!.text, says) }),
       reworkNotes: { ...begun.reworkNotes, [shotId]: wish.text },
     },
     world: deps,
@@ -190,5 +221,5 @@ async function remake(rework: Rework): Promise<Remade> {
       sfx: noise ? { ...sfx, [shotId]: noise.now } : sfx,
     },
   })
-  return { clip, noise }
+  return { clip, noise, says }
 }

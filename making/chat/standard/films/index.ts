@@ -48,7 +48,8 @@ export async function filmTools(
 ): Promise<RunTool[]> {
   const { chatId, prompt } = job
   const auto = await import('@/making/auto')
-  const { loadManifest, orderFor, runRework, settledShape, shapeOf, swapClips, takeOrder } = auto
+  const { loadManifest, orderFor, rewordCaptions, runRework, settledShape, shapeOf, swapClips, takeOrder } =
+    auto
   const fs = auto.createDefaultFs()
   const shots = await auto.shotsByMedium(fs, project.path)
   const isEmpty = project.state().media.every(({ type }) => type === 'audio')
@@ -123,6 +124,7 @@ export async function filmTools(
           reworkTool({
             shots,
             swap: swapClips,
+            reword: rewordCaptions,
             runRework: ({ manifest, shotId }, note) =>
               runRework({ projectPath: project.path, manifest, shotId, note, io, ctl }),
           }),

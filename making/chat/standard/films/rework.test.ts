@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { createShadow, type EditorAction } from '@/common/editing'
 import { clip, project, run, track } from '@/common/editing/testing'
 import { clipsOfFilm } from '@/common/project'
-import { type MadeShot, type Remade, swapClips } from '@/making/auto'
+import { type MadeShot, type Remade, rewordCaptions, swapClips } from '@/making/auto'
 import { reworkTool } from './rework'
 
 const film = project([track('v', [clip('one', 0, 4), clip('two', 4, 4, { mediaId: 'made' })])])
@@ -56,6 +56,7 @@ test.each<[string, EditorAction[], object?]>([
     ),
     runRework: async () => ({ clip: file }) as unknown as Remade,
     swap: swapClips,
+    reword: rewordCaptions,
   })
   expect(await tool.run(shadow, { ...named, note: 'heller' })).toMatchObject({ clip: 'two' })
   const media = clipsOfFilm(shadow.state()).flatMap(({ mediaId }) => mediaId ?? [])

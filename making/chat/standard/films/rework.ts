@@ -2,7 +2,7 @@ import { textIn } from '@/common/basics'
 import { filmState, heldClips } from '@/common/editing'
 import { clipsOfFilm, type EditorState, type TimelineClip, takeOf } from '@/common/project'
 import { type RunTool, refuse } from '@/making/agent'
-import type { MadeShot, Remade, swapClips } from '@/making/auto'
+import type { MadeShot, Remade, rewordCaptions, swapClips } from '@/making/auto'
 import { clipNumberIn, meaning } from '../../meaning'
 
 interface Selector {
@@ -41,14 +41,19 @@ interface Surroundings {
   shots: Map<string, MadeShot>
   runRework(shot: MadeShot, note: string): Promise<Remade>
   swap: typeof swapClips
+  reword: typeof rewordCaptions
 }
 
+/** Longer words go on behind the place of the clip. */
+const HARDLY_S = 0.3
+
 /** Makes one clip of an automatic film again. */
-export const reworkTool = ({ shots, runRework, swap }: Surroundings): RunTool => ({
+export const reworkTool = ({ shots, runRework, swap, reword }: Surroundings): RunTool => ({
   name: 'rework_auto_clip',
   description: [
     "Make ONE clip of the auto-generated video again, with the user's correction. Use it when the user says a",
-    'generated clip looks wrong (wrong face, object, action, place, lips…) and says how it should be. Name the clip by',
+    'generated clip looks wrong (wrong face, object, action, place, lips…) or somebody in it shall say other words, and',
+    'says how it should be. Name the clip by',
     'its number on the AI video track (`clipNumber`, 1 = first), by a time on the timeline (`atSeconds`), or by its',
     "`clipId`. Put the user's correction in `note`, in their words. It takes a few minutes and replaces only that clip.",
     'After success call list_state before any further edit.',
@@ -92,18 +97,29 @@ export const reworkTool = ({ shots, runRework, swap }: Surroundings): RunTool =>
     const shot = shots.get(mediaId)!
     if (heldClips(place.tracks).has(clip.id))
       refuse('Dieser Clip oder seine Spur ist gesperrt. Entsperre sie, dann wird er neu gemacht.')
-    const { clip: made, noise } = await runRework(shot, note)
+    const { clip: made, noise, says } = await runRework(shot, note)
     shots.set(made.mediaId, shot)
     const name = `Neu: ${clip.title || shot.shotId}`
     const actions = [
       ...swap(project.state(), mediaId, made, name),
       ...(noise ? swap(project.state(), noise.was, noise.now, name, 'audio') : []),
+      ...(says ? reword(project.state(), mediaId, says) : []),
     ]
     project.apply(actions, { by: 'assistant', label: 'KI-Clip neu gemacht' })
     if (!clipsOfFilm(project.state()).some((one) => one.mediaId === made.mediaId))
       refuse(
         `Der neue Clip ist fertig, aber der alte wurde inzwischen gesperrt oder gelöscht. Er liegt als „${name}“ bei den Medien.`,
       )
-    return { clip: clip.id, shotId: shot.shotId, note, runId: shot.manifest.runId }
+    const length = made.durationS ?? 0
+    const isCutOff = says && length > clip.duration + HARDLY_S
+    return {
+      clip: clip.id,
+      shotId: shot.shotId,
+      note,
+      runId: shot.manifest.runId,
+      ...(isCutOff && {
+        warning: `The new words need ${length} s, and the clip is shown for ${clip.duration} s: lengthen it, and move what follows, or tell the user.`,
+      }),
+    }
   },
 })
