@@ -1,8 +1,10 @@
 import {
+  answeredBefore,
   type CraftDecision,
   type CraftSession,
   craftFonts,
   craftVoices,
+  isAllAnswered,
   startCraftSession,
 } from '@/making/craft'
 import { askWorldJson, stoppable } from '@/making/model'
@@ -36,6 +38,8 @@ function neverAsked(run: AutoVideoManifest, deps: Pick<AutoDeps, 'hasKey'>): Cra
   const engine = likelyVideoEngine(run, deps)
   const { hasOwnVoice } = factsOf({ ...run, engineId: engine?.id ?? null })
   const kinds: (CraftDecision | false)[] = [
+    // The run has gone on from there already.
+    (run.steps?.done.includes('ask-topic') ?? false) && 'topic',
     (brief.voiceId !== null || hasOwnVoice || wantsNoWords(brief.prompt)) && 'voice',
     !brief.subtitles && 'text_style',
     // Clips that come with their own sound get no music.
@@ -46,8 +50,9 @@ function neverAsked(run: AutoVideoManifest, deps: Pick<AutoDeps, 'hasKey'>): Cra
 
 /** Finds out what an order leaves open, and asks; null when the user doesn't want to be asked. */
 export function askWhileMaking({ runId, run, deps, signal, notice }: Asking): CraftSession | null {
-  const { brief } = run
-  if (!brief.crafting || !deps.qwen) return null
+  const { brief, answers, storyboard } = run
+  if (answers && (isAllAnswered(answers) || !deps.qwen)) return answeredBefore(answers)
+  if (!brief.crafting || !deps.qwen || (!answers && storyboard)) return null
   const transport = stoppable(deps.qwen)
   signal.addEventListener('abort', transport.stop)
   return startCraftSession({
@@ -58,6 +63,7 @@ export function askWhileMaking({ runId, run, deps, signal, notice }: Asking): Cr
     skip: neverAsked(run, deps),
     catalog: craftVoices(deps.voiceCatalogue).then((voices) => ({ fonts: craftFonts(), voices })),
     frame: brief.reference?.thumbnailUrl ?? null,
+    before: answers,
     askJson: (question) => askWorldJson({ ...question, transport }),
     onAsked({ length }) {
       if (length === 0) return

@@ -3,7 +3,7 @@ import { createCraftQuestionBroker } from '@/making/runs'
 import { musicWordFromAnswer, textStyleFromAnswer, topicFromAnswer } from './answers'
 import type { CraftCatalog } from './catalog'
 import { buildCraftQuestions } from './questions'
-import { answeredBefore, startCraftSession } from './session'
+import { answeredBefore, isAllAnswered, startCraftSession } from './session'
 
 const catalog: CraftCatalog = {
   fonts: [{ id: 'bebas', name: 'Bebas Neue', family: 'Bebas Neue, sans-serif', group: 'display' }],
@@ -76,6 +76,29 @@ test('the run goes on until it needs an answer; one left to it changes nothing',
   // Stopped before a step needed it, and taken up again.
   const kept = JSON.parse(JSON.stringify(session.answered))
   expect(await answeredBefore(kept).settle('text_style')).toEqual(await session.settle('text_style'))
+})
+
+test('a run that is taken up again asks only what was left open', async () => {
+  const board = createCraftQuestionBroker()
+  const asking = { runId: 'run', prompt: 'Wale', settled: [], skip: [], catalog, board }
+  const first = startCraftSession({ ...asking, askJson: async () => PLAN })
+  expect(first.answered, 'while the model is thinking').toBeUndefined()
+  await first.ready
+  const [topic, voice] = board.questionsFor('run')
+  board.answer(topic!.id, { optionId: 'o1' })
+  board.answer(voice!.id, { optionId: 'v1' })
+  first.close()
+  await first.settle('text_style')
+
+  const before = JSON.parse(JSON.stringify(first.answered))
+  const music = { open: true, options: [{ label: 'Lofi' }] }
+  const again = startCraftSession({ ...asking, before, askJson: async () => ({ ...PLAN, music }) })
+  await again.ready
+  expect(board.questionsFor('run').map(({ kind }) => kind)).toEqual(['text_style'])
+  expect(topicFromAnswer(await again.settle('topic'))).toBe('Thema: Wale — Wie sie singen.')
+  board.skip(board.questionsFor('run')[0]!.id)
+  await again.settle('text_style')
+  expect(isAllAnswered(again.answered!)).toBe(true)
 })
 
 test('a model that fails asks nothing, and neither does one that answers after the end', async () => {

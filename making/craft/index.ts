@@ -1,4 +1,10 @@
 export * from './answers'
 export { craftFonts, craftVoices } from './catalog'
 export type { CraftDecision } from './questions'
-export { answeredBefore, type CraftAnswers, type CraftSession, startCraftSession } from './session'
+export {
+  answeredBefore,
+  type CraftAnswers,
+  type CraftSession,
+  isAllAnswered,
+  startCraftSession,
+} from './session'

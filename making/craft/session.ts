@@ -16,15 +16,22 @@ interface CraftOptions {
   askJson(question: { system: string; user: string }): Promise<object | null>
   language?: string
   frame?: string | null
+  /** Of a run that is taken up again: only what was open then is asked once more. */
+  before?: CraftAnswers
   board?: Pick<typeof craftQuestionBroker, 'ask' | 'closeRun'>
   onAsked?: (questions: readonly AskedQuestion[]) => void
+  /** Hears of each question and of each answer. */
+  onAnswers?: (answers: CraftAnswers) => void
 }
 
-/** What the user has decided so far. */
-export type CraftAnswers = Partial<Record<CraftDecision, CraftAnswer>>
+/** What the user has decided so far; null where the answer is still due. */
+export type CraftAnswers = Partial<Record<CraftDecision, CraftAnswer | null>>
+
+export const isAllAnswered = (answers: CraftAnswers): boolean => !Object.values(answers).includes(null)
 
 export interface CraftSession {
-  answered: CraftAnswers
+  /** Undefined as long as nobody knows what is open. */
+  readonly answered: CraftAnswers | undefined
   /** What was asked; resolves before the answers are there. */
   ready: Promise<readonly AskedQuestion[]>
   /** Whether the user still has to answer; known once `ready`. */
@@ -34,7 +41,7 @@ export interface CraftSession {
   close(): void
 }
 
-/** Of a run that is taken up again: what was answered then still holds. */
+/** Of a run that is taken up again: what was answered then still holds, and nothing is asked. */
 export const answeredBefore = (answered: CraftAnswers): CraftSession => ({
   answered,
   ready: Promise.resolve([]),
@@ -46,21 +53,30 @@ export const answeredBefore = (answered: CraftAnswers): CraftSession => ({
 /** Asks the user what a request leaves open, while the run goes on until it needs the answer. */
 export function startCraftSession(options: CraftOptions): CraftSession {
   const { runId, prompt, settled, skip, askJson, language = '', frame = null } = options
-  const { board = craftQuestionBroker, onAsked } = options
+  const { board = craftQuestionBroker, before, onAsked, onAnswers } = options
   const answers = new Map<CraftDecision, Promise<CraftAnswer | null>>()
-  const answered: CraftAnswers = {}
+  let answered = before
   let isClosed = false
+
+  function note(answer: CraftAnswers) {
+    answered = { ...answered, ...answer }
+    onAnswers?.(answered)
+  }
 
   async function ask(): Promise<readonly AskedQuestion[]> {
     const catalog = await options.catalog
     const user = craftPlannerRequest({ prompt, language, settled, catalog })
     const plan = await askJson({ system: CRAFT_PLANNER_PROMPT, user })
     // The run may have ended while the model was thinking.
-    const questions = isClosed ? [] : buildCraftQuestions(plan, skip, { catalog, frame })
+    if (isClosed) return []
+    const questions = buildCraftQuestions(plan, skip, { catalog, frame }).filter(
+      ({ kind }) => !before || before[kind] === null,
+    )
+    note(Object.fromEntries(questions.map(({ kind }) => [kind, null])))
     for (const question of questions) {
       const answer = board.ask(runId, question)
       answers.set(question.kind, answer)
-      void answer.then((given) => given && Object.assign(answered, { [question.kind]: given }))
+      void answer.then((given) => given && note({ [question.kind]: given }))
     }
     onAsked?.(questions)
     return questions
@@ -74,12 +90,14 @@ export function startCraftSession(options: CraftOptions): CraftSession {
   // Whoever waits for an answer hears of a stop.
   ready.catch(() => {})
   return {
-    answered,
+    get answered() {
+      return answered
+    },
     ready,
-    isOpen: (kind) => answers.has(kind) && !answered[kind],
+    isOpen: (kind) => answers.has(kind) && !answered?.[kind],
     async settle(kind) {
       await ready
-      return (await answers.get(kind)) ?? null
+      return (await answers.get(kind)) ?? before?.[kind] ?? null
     },
     close() {
       isClosed = true

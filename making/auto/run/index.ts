@@ -1,5 +1,5 @@
 import { inWords } from '@/common/reasons'
-import { answeredBefore, type CraftSession } from '@/making/craft'
+import type { CraftSession } from '@/making/craft'
 import { acquireRunLane } from '@/making/generation'
 import { isCancel } from '@/making/model'
 import { type RunIo, type RunnerArguments, type RunOutcome, runSteps } from '@/making/runs'
@@ -88,7 +88,7 @@ export async function runBackgroundAuto(
   let isPriced = known !== null
 
   const stages = createStageLog()
-  let craft: CraftSession | null = known ? answeredBefore(known.answers ?? {}) : null
+  let craft = null as CraftSession | null
   let last = { state: manifest, steps: progressOf(manifest) }
   let isAgreed = false
 
@@ -106,7 +106,12 @@ export async function runBackgroundAuto(
       isAgreed = true
       await closeRuns(fs, projectPath, manifest.brief.replaces ?? [])
     }
-    const more = { steps, costApproved, stageLog: stages.entries, answers: craft?.answered }
+    const more = {
+      steps,
+      costApproved,
+      stageLog: stages.entries,
+      answers: craft?.answered ?? manifest.answers,
+    }
     return saveManifest(fs, projectPath, { ...state, ...more })
   }
 
@@ -118,7 +123,7 @@ export async function runBackgroundAuto(
     await initKeyStatus()
     const deps = await createDeps({ ...receiver, runId: manifest.runId, tell, signal: ctl.signal })
     const asked = { runId: job.id, run: manifest, deps, signal: ctl.signal, notice }
-    craft ??= askWhileMaking(asked)
+    craft = askWhileMaking(asked)
     const end = await runSteps<AutoVideoManifest, AutoDeps>({
       steps: AUTO_STEPS,
       state: manifest,
@@ -171,13 +176,13 @@ export async function runBackgroundAuto(
       ...made,
     }
   } catch (error) {
+    // What was answered since the last step ended.
+    if (craft?.answered) await save(last.state, last.steps)
     if (isCancel(error) || ctl.isCancelled()) {
       // Otherwise it would stand folded up in the card that worked last.
       cards.end('skipped')
       notice(CANCELLED)
       notice('„weiter“ macht dort weiter.')
-      // What was answered since the last step ended.
-      if (Object.keys(craft?.answered ?? {}).length > 0) await save(last.state, last.steps)
       return { outcome: 'cancelled', error: null }
     }
     cards.end('error')

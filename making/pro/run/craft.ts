@@ -1,5 +1,6 @@
 import { isRecord } from '@/common/basics'
 import {
+  type CraftAnswers,
   type CraftSession,
   craftFonts,
   craftVoices,
@@ -26,17 +27,17 @@ interface CraftStart {
   hasTargets: boolean
   language: string
   chat: RunChat
+  before?: CraftAnswers
+  onAnswers(answers: CraftAnswers): void
 }
 
 /** Asks what the request leaves open, while the videos are looked at. */
-export function startProCraft({ runId, prompt, hasTargets, language, chat }: CraftStart): CraftSession {
+export function startProCraft({ chat, hasTargets, ...asked }: CraftStart): CraftSession {
   const transport = stoppable(createQwenTransport())
   chat.signal.addEventListener('abort', transport.stop)
   const voices = craftVoices([]).catch(() => [])
   return startCraftSession({
-    runId,
-    prompt,
-    language,
+    ...asked,
     settled: [hasTargets ? FOOTAGE : NARRATOR, FORM],
     // Whoever is filmed has a voice.
     skip: hasTargets ? ['voice'] : [],

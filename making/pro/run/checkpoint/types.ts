@@ -1,4 +1,5 @@
 import type { SavedPlan } from '@/making/chat/saved'
+import type { CraftAnswers } from '@/making/craft'
 import type { NarrationOutcome } from '@/making/pro/assets/narration'
 import type { Laying } from '@/making/pro/plan'
 import type { DirectorMove, DirectorState } from '../director'
@@ -35,6 +36,8 @@ export interface ProCheckpoint {
   material?: PlanMaterial
   /** What its plan was about to lay. */
   laying?: Laying | null
+  /** What the user has answered. */
+  answers?: CraftAnswers
   /** Of a film without videos of its own: what it says, and its voice. */
   narration?: { script: Record<string, unknown>; spoken?: SpokenText }
 }
@@ -43,6 +46,8 @@ export type CheckpointFields = Omit<ProCheckpoint, 'v' | 'key' | 'savedAt' | 'is
 
 /** The steps of a run in their order, and what each of them makes out of date. */
 export const PRO_PHASES = {
+  /** The user was asked what the request leaves open. */
+  asked: [],
   /** The text is written, and may be spoken. */
   narration: ['plan', 'laying', 'built'],
   /** It is known what to cut; with a plan, the cut is paid for. */

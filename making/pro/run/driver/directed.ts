@@ -34,9 +34,12 @@ export interface Direction {
   resumed: ProResumePoint
 }
 
-/** The same videos have the same name, also when they are loaded anew. */
-export function keyOf({ text, proRefFile, proTargetFiles, sourceUrls }: ProRunTurn, { style }: RunFacts) {
-  const reference = style ? `style:${style.name}` : (sourceUrls?.reference ?? proRefFile?.path)
+/** The same videos have the same name, also when they are loaded anew. A plan that is only carried out again has none. */
+export function keyOf({ text, proRefFile, proTargetFiles, sourceUrls, parentRequestId, saved }: ProRunTurn) {
+  const { reference: mark, replayPlanId } = (parentRequestId === null && saved) || {}
+  if (replayPlanId) return null
+  const isStyle = mark?.kind === 'editing_style'
+  const reference = isStyle ? `style:${mark.name}` : (sourceUrls?.reference ?? proRefFile?.path)
   const targets = proTargetFiles.map(({ path }, index) => sourceUrls?.targets[index] ?? path)
   return checkpointKey({ prompt: text, reference, targets })
 }

@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import type { ProStreamEvent } from '@/making/pro/gateway'
-import type { ProRunTurn, RunnerArguments } from '@/making/runs'
+import { craftQuestionBroker, type ProRunTurn, type RunnerArguments } from '@/making/runs'
 import { fakeRun } from '../testing'
 import { runBackgroundPro } from '.'
 
@@ -44,6 +44,11 @@ vi.mock('@/making/pro/gateway', async (original) => ({
       yield event
     }
   },
+}))
+vi.mock('@/making/model', async (original) => ({
+  ...(await original<object>()),
+  createQwenTransport: () => ({}),
+  askWorldJson: async () => ({ topic: { open: true, options: [{ label: 'Wale' }] } }),
 }))
 vi.mock('@/making/backends', () => ({
   probeGatewayDiagnose: async () => ({ ok: true, code: null, needsDuz: false }),
@@ -335,6 +340,23 @@ test("the gateway's questions go to the user, and their answers back", async () 
   const run = start({ director: false })
   expect(await run.done).toMatchObject({ outcome: 'done' })
   expect(world.asked[1]).toMatchObject({ prompt: 'ok', parentRequestId: 'q', answers: {}, auto: true })
+})
+
+test('what a request leaves open is asked once, however often its run is stopped', async () => {
+  const questions = () => craftQuestionBroker.questionsFor('run')
+  const asked = () => vi.waitFor(() => expect(questions()).not.toEqual([]))
+  const first = start({ auto: false })
+  await asked()
+  first.cancel()
+  await first.done
+  const second = start({ auto: false })
+  await asked()
+  craftQuestionBroker.answer(questions()[0]!.id, { text: 'Delfine' })
+  second.cancel()
+  await second.done
+  world.answers.push([plan('one')])
+  expect(await start({ auto: false }).done).toMatchObject({ outcome: 'done' })
+  expect(world.asked).toMatchObject([{ prompt: expect.stringContaining('Thema: Delfine') }])
 })
 
 test('a gateway that only ever asks is not paid for ever', async () => {

@@ -1,11 +1,11 @@
 import { messageOf } from '@/common/basics'
-import type { CraftSession } from '@/making/craft'
+import { answeredBefore, type CraftAnswers, type CraftSession, isAllAnswered } from '@/making/craft'
 import { sharpPrefetch } from '@/making/pro/finish'
 import type { ProRunTurn, RunnerArguments, RunOutcome } from '@/making/runs'
-import { inProject, RunNotes, readCheckpoint } from '../checkpoint'
+import { inProject, RunNotes } from '../checkpoint'
 import { proTopicLine, startProCraft } from '../craft'
 import { duzPreflight, readRequestAhead } from '../preflight'
-import { createRunChat, describeSilence, isStop, type RunChat, type Stall } from '../progress'
+import { createRunChat, describeSilence, isStop, type Stall } from '../progress'
 import { narrationTurn } from '../turns'
 import { finishBuiltCut, type ProBuiltCut, type RunWork, replaceDraft } from '../wave'
 import { analyseVideos, type Known, NOTHING_KNOWN } from './analyse'
@@ -22,8 +22,14 @@ import { researchTopic } from './topic'
 import { type End, runWaves } from './waves'
 
 /** Questions need a language model; a run gets along without them. */
-function craftOf(runId: string, turn: ProRunTurn, language: string, chat: RunChat): CraftSession | null {
-  if (turn.auto || turn.parentRequestId !== null) return null
+function craftOf(
+  { runId, turn, chat, notes }: RunWork,
+  language: string,
+  before: CraftAnswers | undefined,
+): CraftSession | null {
+  if (turn.parentRequestId !== null) return null
+  if (before && (turn.auto || isAllAnswered(before))) return answeredBefore(before)
+  if (turn.auto) return null
   try {
     return startProCraft({
       runId,
@@ -31,6 +37,8 @@ function craftOf(runId: string, turn: ProRunTurn, language: string, chat: RunCha
       hasTargets: turn.proTargetFiles.length > 0,
       language,
       chat,
+      before,
+      onAnswers: (answers) => notes.noteAnswers(answers),
     })
   } catch (error) {
     console.warn('[craft] no questions for this run:', messageOf(error))
@@ -62,7 +70,7 @@ export async function runBackgroundPro({
   const lane = createTurn(chat)
   const work: RunWork = {
     runId: job.id,
-    notes: new RunNotes(null),
+    notes: new RunNotes(keyOf(turn)),
     chatId: job.chatId,
     turn,
     chat,
@@ -85,7 +93,9 @@ export async function runBackgroundPro({
   async function phases(run: ProRunTurn): Promise<End> {
     if (run.text) chat.label('Auftrag lesen …')
     const request = await readRequestAhead(run.text, signal)
-    work.craft = craftOf(job.id, run, String(request.sound_language ?? ''), chat)
+    const { notes } = work
+    const before = (await notes.read())?.answers
+    work.craft = craftOf(work, String(request.sound_language ?? ''), before)
     chat.label('DUZ-Erreichbarkeit prüfen…')
     const check = await clock.time('DUZ-Prüfung', () => duzPreflight({ override: run.duzOverride, signal }))
     chat.label('')
@@ -95,9 +105,7 @@ export async function runBackgroundPro({
     signal.throwIfAborted()
     await lane.enter()
     const facts = await factsOf(run, request, chat)
-    const notes = new RunNotes(facts.replay ? null : keyOf(run, facts))
-    work.notes = notes
-    const found = await readCheckpoint(notes.key)
+    const found = await notes.read()
     const record = found && inProject(found, run.existingProject)
     const earlier = await earlierRun(record)
     if (earlier) notes.goOnFrom(record!)
