@@ -1,9 +1,10 @@
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { createEditorHistory, type EditorAction, editorActions } from '@/common/editing'
 import { linkPair } from '@/common/editing/ops/links'
 import { layout } from '@/common/editing/testing'
 import { createEditorState, type EditorState } from '@/common/project'
 import { clip } from '@/common/project/testing'
+import { globalToast } from '@/ui/shell/toast'
 import {
   BUILT_IN_COMMANDS,
   type CommandArgs,
@@ -13,6 +14,7 @@ import {
   planCommand,
   registerBuiltInCommands,
   runCommand,
+  trackWith,
 } from '.'
 
 function sample(more: Partial<EditorState> = {}): EditorState {
@@ -336,4 +338,19 @@ test('deleting takes the selected keyframe of every property, and no clip', () =
     { type: 'REMOVE_KEYFRAME', payload: { clipId: 'A', property: 'posX', time: 2.0004 } },
     { type: 'SELECT_KEYFRAME', payload: null },
   ])
+})
+
+test.each([
+  ['the clip', false, true],
+  ['its track', true, false],
+])('nobody works for minutes on a picture while %s is locked', (_, trackLocked, clipLocked) => {
+  const told = vi.spyOn(globalToast, 'info').mockReturnValue(undefined as never)
+  const state = sample()
+  const [film, ...others] = state.tracks
+  const locked = { ...film!, locked: trackLocked, clips: [{ ...film!.clips[0]!, locked: clipLocked }] }
+  const history = createEditorHistory({ ...state, tracks: [locked, ...others] })
+  trackWith(history as CommandContext, locked.clips[0]!)
+  expect(history.getState()).toMatchObject({ toolMode: 'select', trackTargetClipId: null })
+  expect(told).toHaveBeenCalledOnce()
+  told.mockRestore()
 })

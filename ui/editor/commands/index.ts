@@ -20,5 +20,5 @@ export {
   type SourcePlayer,
   setSourcePlayer,
 } from './sourcePlayer'
-export { type ToolHand, takeUp, trackWith, withClipInSight } from './takeUp'
+export { isKeptFromTools, type ToolHand, takeUp, trackWith, withClipInSight } from './takeUp'
 export * from './targeting'

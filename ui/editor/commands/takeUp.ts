@@ -1,16 +1,22 @@
-import type { EditorAction } from '@/common/editing'
+import { type EditorAction, heldClips } from '@/common/editing'
 import type { TimelineClip, ToolMode } from '@/common/project'
+import { globalToast } from '@/ui/shell/toast'
 import type { CommandContext } from './context'
 
 /** What it takes to pick up a tool, from a menu or by a key. */
 export type ToolHand = Pick<CommandContext, 'dispatch' | 'getState' | 'playhead'>
 
+/** Tells of a clip that no tool can change, before somebody works on it or waits for it in vain. */
+export function isKeptFromTools({ getState }: Pick<ToolHand, 'getState'>, clip: Pick<TimelineClip, 'id'>) {
+  const isHeld = heldClips(getState().tracks).has(clip.id)
+  if (isHeld) globalToast.info('Der Clip oder seine Spur ist gesperrt und bleibt, wie er ist.')
+  return isHeld
+}
+
 /** Switches something on that works on a clip in the picture, with the clip in sight. */
-export function withClipInSight(
-  { dispatch, playhead }: ToolHand,
-  clip: TimelineClip,
-  switchOn: EditorAction,
-) {
+export function withClipInSight(editor: ToolHand, clip: TimelineClip, switchOn: EditorAction) {
+  if (isKeptFromTools(editor, clip)) return
+  const { dispatch, playhead } = editor
   const time = playhead?.getTime() ?? clip.start
   playhead?.pause()
   if (time < clip.start || time >= clip.start + clip.duration) playhead?.seek(clip.start)
@@ -33,6 +39,7 @@ export const takeUp = (editor: ToolHand, clip: TimelineClip, mode: ToolMode) =>
 
 /** The next press on the picture chooses what the clip follows, or one of its masks. */
 export function trackWith(editor: ToolHand, clip: TimelineClip, maskId?: string) {
+  if (isKeptFromTools(editor, clip)) return
   const { dispatch, getState } = editor
   if (getState().toolMode === 'track') dispatch({ type: 'CLEAR_TRACKING' })
   takeUp(editor, clip, 'track')

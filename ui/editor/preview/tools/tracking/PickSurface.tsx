@@ -1,4 +1,5 @@
 import { type PointerEvent, useRef } from 'react'
+import { isKeptFromTools } from '@/ui/editor/commands'
 import { useEditor } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { usePreviewScope } from '../../panel/previewScope'
@@ -8,13 +9,15 @@ import { HandSurface, type HandToolProps } from '../handwork/HandTool'
 
 /** Takes the next click as the clip that shall follow something. */
 export function PickSurface({ clips, canvas, scale, pan }: HandToolProps) {
-  const { dispatch } = useEditor()
+  const editor = useEditor()
+  const { dispatch } = editor
   const { elements } = usePreviewScope()
   const frame = useRef<SVGSVGElement>(null)
   const press = (event: PointerEvent) => {
     if (event.button !== 0) return
     const clip = clipAt(pointOnCanvas(frame.current!, event, scale), clips, elements, canvas)
     if (!clip) return globalToast.info('Hier liegt kein Clip.')
+    if (isKeptFromTools(editor, clip)) return
     dispatch({ type: 'SELECT_CLIP', payload: clip.id })
     dispatch({ type: 'SET_TRACK_TARGET_CLIP', payload: { clipId: clip.id } })
   }
