@@ -21,6 +21,8 @@ interface Pinning {
 
 /** Where it stood before would move it away from its surface. */
 const PLACE = { posX: 0, posY: 0, scale: 100, rotation: 0 }
+/** What would hold it there, or hide it elsewhere. */
+const HOLDS = { responsive: undefined, clipRect: undefined, splitLayout: undefined }
 
 /** From a place on the canvas to the one that the clips which lead a clip bring there. */
 function beforeLeaders(target: ActiveClip, time: number, sceneAt: SceneAt): (place: Point) => Point {
@@ -76,7 +78,7 @@ export function pinPlan({ target, take, track, canvas, sceneAt, fps, size }: Pin
       type: 'UPDATE_CLIP_PROPS',
       payload: {
         clipId,
-        props: { ...PLACE, responsive: undefined, clipRect: undefined, cornerPinSize: size },
+        props: { ...PLACE, ...HOLDS, cornerPinSize: size },
       },
     },
     ...PIN_CORNERS.flatMap((_, corner) => [along(corner, 'x'), along(corner, 'y')]),
