@@ -68,9 +68,13 @@ const ONLY_CHANGED = pattern(
 const refuses = pattern(NOT)
 const numbered = pattern(NUMBERED)
 const named = pattern(NAMED)
+/** "Der 2. Clip" is called "der Clip 2". */
+const asNumbered = (text: string) =>
+  text.replace(new RegExp(`(\\d+)\\.\\s*(${CLIP})(?!\\p{L})`, 'giu'), '$2 $1')
 
 /** "Mach Clip 2 neu": one clip of an automatic film has to be made again. Praise is no order. */
-export function asksForClip(text: string): boolean {
+export function asksForClip(message: string): boolean {
+  const text = asNumbered(message)
   if (!named.test(text)) return false
   const clauses = clausesOf(text.replace(SEVERAL, '$1')).map((clause) => clause.text)
   const orders = clauses.flatMap((clause) => {
@@ -83,7 +87,7 @@ export function asksForClip(text: string): boolean {
 
 /** Which clip somebody names first, from 1 on; -1 is the last one. */
 export function clipNumberIn(text: string): number | undefined {
-  const [name = ''] = named.exec(text) ?? []
+  const [name = ''] = named.exec(asNumbered(text)) ?? []
   const [digits] = /\d+/.exec(name) ?? []
   if (digits) return Number(digits)
   const place = ORDINALS.findIndex((ordinal) => pattern(`^(?:${ordinal})\\s`).test(name))

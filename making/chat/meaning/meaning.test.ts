@@ -104,6 +104,7 @@ const WISHES: readonly [text: string, meaning: Meaning, withFootage?: Meaning][]
   ['Clip 2 bitte noch mal', 'clip'],
   ['Mach Clip 1 und 2 neu', 'clip'],
   ['Mach den zweiten Clip neu: mehr Dampf', 'clip'],
+  ['Mach den 2. Clip neu', 'clip'],
   ['Der letzte Clip gefällt mir nicht, mach ihn neu', 'clip'],
   ['Mach den zweiten Clip noch mal kürzer', 'change'],
   ['Mach den letzten Clip schneller', 'change'],
