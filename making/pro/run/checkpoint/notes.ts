@@ -1,4 +1,3 @@
-import type { CraftAnswers } from '@/making/craft'
 import { readCheckpoint, writeCheckpoint } from './store'
 import { type CheckpointFields, PRO_PHASES, type ProCheckpoint, type ProPhase } from './types'
 
@@ -9,7 +8,6 @@ export class RunNotes {
   private known: Partial<CheckpointFields> = {}
   /** As it lies on the disk, also of an earlier run that this one may go on from. */
   private stored: CheckpointFields = { phase: 'asked' }
-  private answers?: CraftAnswers
   private writing: Promise<unknown> = Promise.resolve()
 
   constructor(
@@ -22,26 +20,26 @@ export class RunNotes {
     await this.writing
     const record = await readCheckpoint(this.key)
     if (record) this.stored = fieldsOf(record)
-    this.answers ??= record?.answers
+    this.known.answers ??= record?.answers
     return record
   }
 
   /** Takes up what a run that was stopped has noted. */
   goOnFrom(record: ProCheckpoint) {
-    this.known = fieldsOf(record)
+    this.known = { ...fieldsOf(record), answers: this.known.answers }
   }
 
   note(phase: ProPhase, fields: Omit<Partial<CheckpointFields>, 'phase'> = {}): Promise<boolean> {
     const kept = { ...this.known }
     for (const name of PRO_PHASES[phase]) delete kept[name]
     this.known = phase === 'done' ? {} : { ...kept, ...fields }
-    return this.write(phase === 'done' ? { phase } : { ...this.known, phase, answers: this.answers })
+    return this.write(phase === 'done' ? { phase } : { ...this.known, phase })
   }
 
-  /** They come at any time: the run stands where it stood. */
-  noteAnswers(answers: CraftAnswers): void {
-    this.answers = answers
-    void this.write({ ...this.stored, answers })
+  /** What the user says comes at any time: the run stands where it stood. */
+  noteSaid(said: Pick<CheckpointFields, 'answers' | 'reply'>): void {
+    this.known = { ...this.known, ...said }
+    void this.write({ ...this.stored, ...said })
   }
 
   /** One after another, so that the last one stays. */

@@ -10,6 +10,8 @@ export type PlanMaterial = Pick<
   'sourceFiles' | 'sourceUrls' | 'uploadNames' | 'narrationMedia' | 'captionRequestFallback'
 >
 
+export type Reply = Pick<ProWaveInput, 'text' | 'answers' | 'auto' | 'parentRequestId'>
+
 /** A voice that stands in its project. */
 export type SpokenText = Omit<NarrationOutcome, 'notes'>
 
@@ -38,6 +40,8 @@ export interface ProCheckpoint {
   laying?: Laying | null
   /** What the user has answered. */
   answers?: CraftAnswers
+  /** What was said to the gateway's last questions, which has planned nothing since. */
+  reply?: Reply
   /** Of a film without videos of its own: what it says, and its voice. */
   narration?: { script: Record<string, unknown>; spoken?: SpokenText }
 }
@@ -49,9 +53,9 @@ export const PRO_PHASES = {
   /** The user was asked what the request leaves open. */
   asked: [],
   /** The text is written, and may be spoken. */
-  narration: ['plan', 'laying', 'built'],
+  narration: ['plan', 'laying', 'built', 'reply'],
   /** It is known what to cut; with a plan, the cut is paid for. */
-  planned: ['laying'],
+  planned: ['laying', 'reply'],
   /** The cut goes onto the timeline; captions and ending may be missing. */
   laid: [],
   /** A director has yet to judge it. */

@@ -359,6 +359,24 @@ test('what a request leaves open is asked once, however often its run is stopped
   expect(world.asked).toMatchObject([{ prompt: expect.stringContaining('Thema: Delfine') }])
 })
 
+test.each([true, false])('what the gateway has asked is answered once (director: %s)', async (director) => {
+  const questions = [{ id: 'length', question: 'Wie lang?', options: [] }]
+  world.answers.push([{ event: 'questions', data: { request_id: 'q', questions } }])
+  const first = start({ director })
+  const answer = { answers: { length: 'short' }, auto: false, text: 'Kurz' }
+  first.io.awaitAnswers = async () => {
+    // Stopped while the gateway plans.
+    setTimeout(first.cancel)
+    return answer
+  }
+  world.answers.push(new DOMException('', 'AbortError'))
+  await first.done
+  world.answers.push([plan('one')])
+  expect(await start({ director }).done).toMatchObject({ outcome: 'done' })
+  expect(world.asked.at(-1)).toMatchObject({ prompt: 'Kurz', parentRequestId: 'q', answers: answer.answers })
+  expect(world.checkpoint).toMatchObject({ phase: 'done' })
+})
+
 test('a gateway that only ever asks is not paid for ever', async () => {
   for (let time = 0; time < 20; time++)
     world.answers.push([{ event: 'questions', data: { request_id: `q${time}`, questions: [] } }])

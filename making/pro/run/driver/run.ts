@@ -38,7 +38,7 @@ function craftOf(
       language,
       chat,
       before,
-      onAnswers: (answers) => notes.noteAnswers(answers),
+      onAnswers: (answers) => notes.noteSaid({ answers }),
     })
   } catch (error) {
     console.warn('[craft] no questions for this run:', messageOf(error))
@@ -133,7 +133,7 @@ export async function runBackgroundPro({
     const topic = await work.away(() => proTopicLine(work.craft))
     chat.label('')
     const input = await firstWaveInput(run, facts, known, { chat, topic, research })
-    return runWaves(input, known.direction, work, noteCut)
+    return runWaves(input, known.direction, work, noteCut, record?.reply)
   }
 
   function cancelled(): Partial<RunOutcome> {

@@ -1,6 +1,7 @@
 import type { SavedPlan } from '@/making/chat/saved'
 import { cancelError } from '@/making/model'
-import type { PlanMaterial } from '../checkpoint'
+import { proRunExists } from '@/making/pro/gateway'
+import type { PlanMaterial, Reply } from '../checkpoint'
 import { answersFromBoard } from '../craft'
 import { isStop } from '../progress'
 import { compilationTurn, narrationTurn } from '../turns'
@@ -31,6 +32,15 @@ const MOST_UNASKED = 5
 
 const ended = (error: string | null): End => ({ outcome: error ? 'error' : 'done', error })
 
+const withReply = (input: ProWaveInput, reply: Reply): ProWaveInput => ({
+  ...input,
+  ...ANSWERED,
+  ...reply,
+  projectState: null,
+  narration: null,
+  research: '',
+})
+
 /** The gateway goes on with what the user has answered, or with what it suggests. */
 async function answered(input: ProWaveInput, card: QuestionCard, work: RunWork) {
   const { chat, craft, runId } = work
@@ -40,18 +50,14 @@ async function answered(input: ProWaveInput, card: QuestionCard, work: RunWork) 
   )
   chat.label('')
   if (!given) throw cancelError()
-  const next: ProWaveInput = {
-    ...input,
-    ...ANSWERED,
+  const reply: Reply = {
     text: given.text.trim() || 'ok',
     parentRequestId: card.requestId ?? input.parentRequestId,
     answers: given.answers,
     auto: given.auto ?? input.auto,
-    projectState: null,
-    narration: null,
-    research: '',
   }
-  return { next, isDecided: !given.auto }
+  work.notes.noteSaid({ reply })
+  return { next: withReply(input, reply), isDecided: !given.auto }
 }
 
 /** The gateway writes its plan once more, so that it can be read. */
@@ -92,6 +98,8 @@ export async function runWaves(
   work: RunWork,
   /** Hears of each cut: should the run hang, the last one still becomes a film. */
   onBuilt: (cut: ProBuiltCut) => void,
+  /** Of an earlier run, whose questions the gateway need not ask again. */
+  reply?: Reply,
 ): Promise<End> {
   const { chat } = work
   const point = direction?.resumed
@@ -114,6 +122,8 @@ export async function runWaves(
   let stands = point && 'built' in point ? point.built : null
   if (point?.from === 'plan' && point.plan)
     input = { ...input, replay: point.plan, laying: point.laying ?? null }
+  if (reply && !input.replay && (await proRunExists(reply.parentRequestId)) !== false)
+    input = withReply(input, reply)
   /** Whatever ends the run now, the next one goes on with this plan and pays for no other. */
   const keepPlan = (plan: SavedPlan | null) =>
     direction
