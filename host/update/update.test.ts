@@ -93,6 +93,8 @@ test.each(SWAPS)(
     const [app, next] = [join(place, 'app'), join(place, 'u/2.0.0/zerquill')]
     appAt(app, 'alt')
     appAt(next, 'neu')
+    mkdirSync(join(app, 'Meine Filme'))
+    for (const own of ['.env', 'Meine Filme/a.mp4']) writeFileSync(join(app, own), 'eigen')
     const running = execFileSync('bash', ['-c', 'sleep 1 >/dev/null 2>&1 & echo $!'], { encoding: 'utf8' })
     const sign = join(place, 'started')
     const swap = swapAfterExit({ pid: Number(running), newApp: next, app, reopen: ['touch', sign], program })
@@ -100,6 +102,8 @@ test.each(SWAPS)(
     await new Promise((ended) => swap.on('exit', ended))
     await vi.waitFor(() => expect(existsSync(sign)).toBe(true), { timeout: 20_000 })
     expect(readFileSync(join(app, 'host/main.js'), 'utf8')).toBe('neu')
+    for (const own of ['.env', 'Meine Filme/a.mp4'])
+      expect(readFileSync(join(app, own), 'utf8'), 'what users have put there').toBe('eigen')
     expect([`${app}.old`, `${app}.new`].map(existsSync)).toEqual([false, false])
   },
 )
