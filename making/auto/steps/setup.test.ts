@@ -1,10 +1,14 @@
 import { expect, test, vi } from 'vitest'
+import { scriptedTransport } from '@/common/models/testing'
 import { runSteps } from '@/making/runs'
+import { EMPTY_STYLE } from '@/making/script'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
 import type { AutoDeps } from '../deps'
 import { createManifest } from '../manifest'
 import type { AutoVideoManifest } from '../records'
 import { setup } from './setup'
+
+const LOOK = { ...EMPTY_STYLE, look: 'live action' }
 
 test('what was read of attached videos is kept when no engine is there, and not read again', async () => {
   const source = { kind: 'video', name: 'Meer.mp4', sourcePath: '/meer.mp4' }
@@ -58,3 +62,26 @@ test('a film is cut as the reference that it has now, with its subtitles where t
   expect(state.brief.referenceRhythm?.medianShotS).toBe(2)
   expect(state.brief.subtitleStyle.position).toBe('top')
 })
+
+test.each([
+  ['Ein Zeichentrickfilm über Hunde', true, null],
+  ['Im gleichen Stil, nur mit Katzen', false, LOOK],
+  ['Nicht als Zeichentrick', true, LOOK],
+  ['Ein Film über Hunde', true, LOOK],
+])(
+  '“%s” beside a reference film, which its model takes for another look: %s',
+  async (prompt, otherLook, look) => {
+    const reference = { kind: 'video', name: 'Spot.mp4', sourcePath: '/spot.mp4' }
+    const { transport } = scriptedTransport(() => JSON.stringify({ otherLook }))
+    const resolveReferenceStyle = async () => ({ engine: '', rhythm: null, story: null, styleBible: LOOK })
+    const { state } = await runSteps<AutoVideoManifest, AutoDeps>({
+      steps: [setup],
+      state: createManifest({ runId: 'r', brief: { ...DEFAULT_AUTO_BRIEF, prompt, reference } as never }),
+      world: { tell() {}, hasKey: () => true, clients: {}, qwen: transport, resolveReferenceStyle } as never,
+      signal: new AbortController().signal,
+      save: async () => {},
+      approve: async () => true,
+    })
+    expect(state.referenceStyle?.styleBible).toEqual(look)
+  },
+)

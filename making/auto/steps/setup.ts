@@ -1,5 +1,5 @@
 import { isSameReference } from '@/making/generation'
-import { wantsNoWords, wantsOwnLook } from '@/making/script'
+import { wantsNoWords } from '@/making/script'
 import { voiceSourceFault } from '@/making/voices'
 import type { AutoStep } from '../deps'
 import { RunFault } from '../events'
@@ -7,7 +7,9 @@ import { factsOf, missingShots } from '../facts'
 import { readDetails, rhythmOf } from '../setup/details'
 import { chooseImageEngine, chooseVideoEngine } from '../setup/engines'
 import { fitBrief } from '../setup/form'
+import { hasOwnLook } from '../setup/look'
 import { readMix, readReference, withMix } from '../setup/reference'
+import { askJsonWith, runTransport } from '../transport'
 
 /** Fits the order to what is there, and fails early where it can't be done. */
 export const setup: AutoStep = {
@@ -18,7 +20,9 @@ export const setup: AutoStep = {
     const { reference } = ordered
     const isKnown = isSameReference(run.referenceStyle?.reference, reference)
     const read = !reference ? null : isKnown ? run.referenceStyle : await readReference(reference, deps, ctl)
-    const referenceStyle = read && wantsOwnLook(ordered.prompt) ? { ...read, styleBible: null } : read
+    const isOther =
+      read?.styleBible && (await hasOwnLook(ordered.prompt, askJsonWith(runTransport(deps, ctl))))
+    const referenceStyle = isOther ? { ...read!, styleBible: null } : read
     // What a written script says is settled, and nothing is read twice.
     const mix = run.mix ?? (run.storyboard ? null : await readMix(ordered, deps, ctl))
     await ctl.keep({ referenceStyle, mix })

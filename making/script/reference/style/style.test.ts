@@ -132,5 +132,5 @@ test.each([
   ['Als Anime\nDoch nicht als Anime', false],
   ['Als Anime\nAuf Englisch', true],
 ])('"%s" wants a look of its own: %s', (prompt, own) => {
-  expect(wantsOwnLook(prompt)).toBe(own)
+  expect(wantsOwnLook(prompt) ?? false).toBe(own)
 })

@@ -147,8 +147,15 @@ const OWN_LOOK = bounded(
 /** "Nicht als Zeichentrick" keeps the look. */
 const NOT_SO = bounded('nicht', 'kein(?:e[nmr]?)?', 'not', 'no')
 
-/** Whether a request wants another look than the reference film has. */
-export const wantsOwnLook = (prompt?: string | null): boolean =>
+const OF_LOOKS = new RegExp(
+  `${DRAWN}|gezeichnet|gemalt|animier|realfilm|realistisch|schwarz[- ]?wei|look|stil(?!l)|drawn|painted|animated|style`,
+  'iu',
+)
+/** Whether a request says anything of how something looks. */
+export const speaksOfLook = (prompt?: string | null): boolean => OF_LOOKS.test(prompt ?? '')
+
+/** Whether a request wants another look than the reference film has; null where its words don't settle that. */
+export const wantsOwnLook = (prompt?: string | null): boolean | null =>
   lastSaid(prompt, (line) => {
     const wishes = line.split(/[,;.!?]/).flatMap((clause) => {
       const text = clause.replace(/\s+/g, ' ')
@@ -156,4 +163,4 @@ export const wantsOwnLook = (prompt?: string | null): boolean =>
       return found ? [!NOT_SO.test(text.slice(0, found.index))] : []
     })
     return wishes.length > 0 ? wishes.includes(true) : null
-  }) ?? false
+  })
