@@ -272,6 +272,11 @@ test.each<[string, ToolInput, string]>([
     'times count from its own start',
   ],
   ['animate_text', { clipId: 'title', count: { from: 0, to: 9, start: 4 } }, 'count: start 4s lies behind'],
+  [
+    'insert_from_source',
+    { media_id: 's', mode: 'overwrite', timeline_time: 0 },
+    "film's own sound there (sound)",
+  ],
   ['set_speed', { clip_id: 'b', rate: -1 }, 'rate must be more than 0'],
   ['set_speed', { clip_id: 'b', rate: 50 }, 'percent are written as "50%"'],
   ['apply_ducking', { dialog_track_id: 'titles', music_track_id: 'Musik' }, 'no (unmuted) clips'],

@@ -1,8 +1,8 @@
 import { isNumber } from '@/common/basics'
 import { type EditorAction, resolveSourceEdit } from '@/common/editing'
-import type { EditorState } from '@/common/project'
+import { clipEnd, type EditorState } from '@/common/project'
 import type { AgentTool } from '../types'
-import { refuse, withWarnings } from './input'
+import { listed, refuse, withWarnings } from './input'
 
 const CLOSE = 0.000001
 
@@ -24,6 +24,18 @@ function sourceRange(length: number | undefined, from: unknown, to: unknown, not
   }
   if (end !== undefined && end <= start + CLOSE) refuse('source_out must be greater than source_in')
   return { start, end }
+}
+
+/** The sounds of films that lie where another sound is to go. */
+function soundsOfPictures(
+  { tracks, linkedPairs }: EditorState,
+  { start, duration, targets }: NonNullable<ReturnType<typeof resolveSourceEdit>>,
+): string[] {
+  const linked = new Set(linkedPairs.map(({ audioClipId }) => audioClipId))
+  const clips = tracks.find(({ id }) => id === targets.audio)?.clips ?? []
+  return clips
+    .filter((clip) => linked.has(clip.id) && clip.start < start + duration && clipEnd(clip) > start)
+    .map(({ id }) => id)
 }
 
 export const insertFromSource: AgentTool = {
@@ -77,6 +89,11 @@ export const insertFromSource: AgentTool = {
       resolveSourceEdit(marked, payload) ??
       refuse(
         'nothing can be placed: no unlocked target track for this media (a video track for pictures, a patched audio track for sound) or an empty range',
+      )
+    const lost = mode === 'overwrite' && item.type === 'audio' ? soundsOfPictures(state, placed) : []
+    if (lost.length > 0)
+      refuse(
+        `that would delete the film's own sound there (${listed(lost)}) — put music or a voice beside it with add_clip; to hear it alone, also set muted of those clips`,
       )
     const actions: EditorAction[] = [
       { type: 'SET_SOURCE_MEDIA', payload: { mediaId } },

@@ -23,13 +23,17 @@ const UNNOTICED_S = 0.5
 /** In less nobody reads a title. */
 const READ_S = 2
 
-/** How long words or sounds of no given length can last until the film beneath them is over. */
+/** How long words, graphics or sounds of no given length can last until the film beneath them is over. */
 export function roomInFilm(film: Tracks, { type, start = 0 }: Partial<TimelineClip>): number {
-  const isText = type === 'text'
-  if (!isText && type !== 'audio') return Number.POSITIVE_INFINITY
-  const end = isText ? endOf(film, (track) => isDrawn(track) && !holdsWords(track)) : picturesEnd(film)
-  return end - start > (isText ? READ_S : UNNOTICED_S) ? end - start : Number.POSITIVE_INFINITY
+  const isRead = type === 'text' || type === 'graphic'
+  if (!isRead && type !== 'audio') return Number.POSITIVE_INFINITY
+  const end = isRead ? endOf(film, (track) => isDrawn(track) && !holdsWords(track)) : picturesEnd(film)
+  return end - start > (isRead ? READ_S : UNNOTICED_S) ? end - start : Number.POSITIVE_INFINITY
 }
+
+/** Tells that something ends with the film. */
+export const endsWithFilm = (room: number, length: number, field: string) =>
+  `it ends with the film after ${thousandths(room)}s; give ${field} if it shall last ${length}s`
 
 /** How long the film is black at its end while sounds go on. */
 function blackTail(film: Tracks): number {

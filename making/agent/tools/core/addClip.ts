@@ -1,4 +1,4 @@
-import { isNumber, thousandths } from '@/common/basics'
+import { isNumber } from '@/common/basics'
 import { type EditorAction, wouldShowItself } from '@/common/editing'
 import { graphicTrackInsertIndex } from '@/common/graphics'
 import {
@@ -22,7 +22,7 @@ import { compositionLength, timelineEnd } from '@/common/timeline'
 import { groundIn } from '../../shapes'
 import type { AgentTool, FieldSchema, ToolInput } from '../../types'
 import { freshId, isText, listed, refuse, withWarnings } from '../input'
-import { roomInFilm } from '../tail'
+import { endsWithFilm, roomInFilm } from '../tail'
 import { withSettings } from './property'
 import { lineBreaks } from './text'
 import { clipFitsTrack, newTrack, overlappingClip, topTrackCount, trackTypeForClip } from './trackTypes'
@@ -103,9 +103,7 @@ function draftOf(state: EditorState, given: ToolInput, notes: string[]): Draft {
     clip.duration = medium?.type !== 'image' && rest > 0 ? rest : ground || UNKNOWN_SECONDS
     const room = roomInFilm(state, clip)
     if (clip.outPoint === undefined && room < clip.duration) {
-      notes.push(
-        `it ends with the film after ${thousandths(room)}s; give clip.duration if it shall last ${clip.duration}s`,
-      )
+      notes.push(endsWithFilm(room, clip.duration, 'clip.duration'))
       clip.duration = room
     }
   }

@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import {
   asGraphicDocument,
@@ -414,6 +414,30 @@ test('a graphic is found by its name or by a part that no other has', () => {
   expect(matchGraphicProject(all, 'out').name).toBe('Outro')
   expect(() => matchGraphicProject(all, 'in')).toThrow('Available: Intro, Logo in')
 })
+
+test.each([
+  [{ start: 8 }, 4, ['it ends with the film after 4s; give duration if it shall last 10s']],
+  [{ start: 8, duration: 10 }, 10, undefined],
+  [{ start: 12 }, 10, undefined],
+])(
+  "a graphic of the user's that is laid over a film with %j lasts %ss",
+  async (place, duration, warnings) => {
+    const { graphicDocument } = graphic()
+    const row = project([track('v', [clip('a', 0, 12)])])
+    vi.stubGlobal('desktopApi', {
+      projectAPI: {
+        listAll: async () => ({ projects: [{ name: 'Intro', path: '/i', projectType: 'graphic' }] }),
+      },
+      timelineAPI: {
+        load: async () => ({ success: true, timeline: { editorExtensions: { graphicDocument } } }),
+      },
+    })
+    const { result } = await callTool('insert_graphic', { name: 'Intro', ...place }, row)
+    vi.unstubAllGlobals()
+    expect(result).toMatchObject({ ok: true, duration })
+    expect(result.warnings).toEqual(warnings)
+  },
+)
 
 test('a new graphic gets a project of its own', async () => {
   const asked: unknown[] = []

@@ -1,9 +1,10 @@
 import { isNumber, isRecord, messageOf } from '@/common/basics'
 import { insertGraphicClipActions } from '@/common/editing'
-import { graphicDocumentOfState } from '@/common/graphics'
+import { getGraphicExportMeta, graphicDocumentOfState } from '@/common/graphics'
 import { loadSavedGraphic } from '@/making/world/projects'
 import type { AgentTool } from '../../types'
-import { isText, listed, refuse } from '../input'
+import { isText, listed, refuse, withWarnings } from '../input'
+import { endsWithFilm, roomInFilm } from '../tail'
 
 interface GraphicProject {
   id?: string
@@ -13,6 +14,8 @@ interface GraphicProject {
 
 async function listGraphicProjects(): Promise<GraphicProject[]> {
   const answer: unknown = await globalThis.desktopApi?.projectAPI?.listAll()
+  if (isRecord(answer) && answer.success === false)
+    refuse(`the graphic projects could not be listed: ${answer.error}`)
   const all = isRecord(answer) ? answer.projects : answer
   const projects: Record<string, unknown>[] = Array.isArray(all) ? all.filter(isRecord) : []
   return projects.flatMap(({ projectType, id, path, name }) =>
@@ -55,7 +58,7 @@ export const insertGraphic: AgentTool = {
     start: { type: 'number', description: 'Seconds on this timeline. Default: the playhead.' },
     duration: {
       type: 'number',
-      description: "Seconds on this timeline. Default: the graphic's own length.",
+      description: "Seconds on this timeline. Default: the graphic's own length, at most to the film's end.",
     },
     box: {
       type: 'array',
@@ -89,13 +92,18 @@ export const insertGraphic: AgentTool = {
     const state = project.state()
     const start = isNumber(wanted) ? Math.max(0, wanted) : state.playheadPosition
     const placed = ['posX', 'posY', 'scale'].filter((key) => isNumber(place[key]))
+    const doc = graphicDocumentOfState(saved)
+    const length = getGraphicExportMeta(doc)?.durationSec ?? 0
+    const room = roomInFilm(state, { type: 'graphic', start })
+    const isGiven = isNumber(duration) && duration > 0
+    const endsEarly = !isGiven && room < length
     const { actions, clip } = insertGraphicClipActions(state, {
-      doc: graphicDocumentOfState(saved),
+      doc,
       name: graphic.name,
       start,
       projectId: graphic.id,
       projectPath: graphic.path,
-      duration: isNumber(duration) && duration > 0 ? duration : undefined,
+      duration: isGiven ? duration : endsEarly ? room : undefined,
       box: box ? shareBox(box) : null,
       props: Object.fromEntries(placed.map((key) => [key, place[key]])),
     })
@@ -109,6 +117,7 @@ export const insertGraphic: AgentTool = {
       clipId: clip.id,
       clipIds: [clip.id],
       props: { posX, posY, scale },
+      ...withWarnings(endsEarly ? [endsWithFilm(room, length, 'duration')] : []),
     }
   },
 }
