@@ -48,7 +48,7 @@ const AUTOMATIC_MODEL: ModelOption = {
 }
 const IMAGE_MODEL_OPTIONS: readonly ModelOption[] = IMAGE_ENGINES.map(imageEngineSummary)
 
-const LANGUAGES: Readonly<Record<string, string>> = { de: 'Deutsch', en: 'Englisch' }
+export const LANGUAGES: Readonly<Record<string, string>> = { de: 'Deutsch', en: 'Englisch' }
 
 const VOICES: readonly VoiceOption[] = [
   ...OPENAI_VOICES.map(({ id, name, gender }) => ({

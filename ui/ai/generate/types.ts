@@ -1,4 +1,5 @@
 import type { MediaItem, MediaKind } from '@/common/project'
+import type { VoiceProvider } from '@/common/voices'
 import type { Sendable } from '@/making/world/media'
 import type { ServiceJob } from './jobs/orders'
 
@@ -16,7 +17,7 @@ export interface GenerationAttachment {
 export interface VoiceOption {
   id: string
   name: string
-  provider: 'openai' | 'voicestudio' | 'elevenlabs'
+  provider: VoiceProvider
   desc?: string
   gender?: string
   engine?: string

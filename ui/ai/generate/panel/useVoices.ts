@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react'
-import { ElevenLabsClient, VoiceStudioClient } from '@/making/voices'
+import { localVoiceCatalog } from '@/common/voices'
+import { ElevenLabsClient, LocalVoiceClient, VoiceStudioClient } from '@/making/voices'
 import { hasKey, initKeyStatus } from '@/making/world/proxy'
+import { LANGUAGES } from '../tools'
 import type { VoiceOption } from '../types'
 
 /** The account's own voices. */
@@ -15,6 +17,15 @@ async function accountVoices(): Promise<VoiceOption[]> {
   }))
 }
 
+/** The free voices that are set up on this computer, those first that speak German. */
+async function voicesHere(): Promise<VoiceOption[]> {
+  const voices = localVoiceCatalog(await LocalVoiceClient.probe()).map(({ languages, ...voice }) => {
+    const language = languages.includes('de') ? 'de' : 'en'
+    return { ...voice, language, desc: LANGUAGES[language] }
+  })
+  return ['de', 'en'].flatMap((language) => voices.filter((voice) => voice.language === language))
+}
+
 /** The voices that can speak now: those whose key is there, or whose program runs. Null until that is known. */
 export function useVoices(known: readonly VoiceOption[] | null): readonly VoiceOption[] | null {
   const [voices, setVoices] = useState<readonly VoiceOption[] | null>(null)
@@ -23,10 +34,14 @@ export function useVoices(known: readonly VoiceOption[] | null): readonly VoiceO
     let isShown = true
     const look = async () => {
       await initKeyStatus().catch(() => {})
-      const [studio, own] = await Promise.all([VoiceStudioClient.health(), accountVoices()])
+      const [studio, here, own] = await Promise.all([
+        VoiceStudioClient.health(),
+        voicesHere(),
+        accountVoices(),
+      ])
       const isReady = ({ provider }: VoiceOption) =>
         provider === 'voicestudio' ? studio.ok : hasKey(provider)
-      if (isShown) setVoices([...known.filter(isReady), ...own])
+      if (isShown) setVoices([...known.filter(isReady), ...own, ...here])
     }
     void look()
     // A program may have been started, or a key entered.

@@ -42,6 +42,10 @@ vi.mock('@/making/voices', () => ({
     generateSpeech: note('elevenlabs', new Blob()),
     generateMusic: note('music', new Blob()),
   },
+  LocalVoiceClient: {
+    getSample: async (name: string) => `${name}.wav`,
+    speak: note('local', new Blob()),
+  },
   VoiceStudioClient: {
     speak: async (...args: unknown[]) => {
       if (!called.studio) throw new Error('away')
@@ -109,6 +113,8 @@ it.each([
   [voice('openai', 'nova'), 'openai', { voice: 'nova' }],
   [voice('elevenlabs', 'anna'), 'elevenlabs', { voiceId: 'anna' }],
   [voice('voicestudio'), 'studio', {}],
+  [{ ...voice('piper'), voice: 'thorsten', language: 'de' }, 'local', { model: 'piper', refAudio: null }],
+  [{ ...voice('chatterbox'), voice: 'heart', language: 'de' }, 'local', { refAudio: 'heart.wav' }],
 ])('%o is spoken by %s', async (chosen, service, options) => {
   expect(await run('ki-tts', { voice: chosen })).toMatchObject({
     type: 'audio',

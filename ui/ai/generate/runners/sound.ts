@@ -1,5 +1,5 @@
 import { loadCloud } from '@/making/generation'
-import { ElevenLabsClient, VoiceStudioClient } from '@/making/voices'
+import { ElevenLabsClient, LocalVoiceClient, VoiceStudioClient } from '@/making/voices'
 import { MissingKeyError } from '@/making/world/services'
 import type { MusicTaskTrack, Runner, VoiceOption } from '../types'
 
@@ -8,12 +8,23 @@ const spoken = (audio: Blob) => ({ type: 'audio' as const, url: URL.createObject
 export const NO_VOICE =
   'Es ist keine Stimme bereit: Richte unter „Stimmen“ eine kostenlose ein, oder trage in den Einstellungen unter „API-Schlüssel“ einen Schlüssel für OpenAI oder ElevenLabs ein.'
 
+type Speaker = (text: string, voice: VoiceOption) => Promise<Blob>
+
+const speakerHere =
+  (model: 'kokoro' | 'chatterbox' | 'piper'): Speaker =>
+  async (text, { voice = '', language }) => {
+    // This one takes on the voice of a sample.
+    const refAudio = model === 'chatterbox' ? await LocalVoiceClient.getSample(voice) : null
+    return LocalVoiceClient.speak(text, { model, voiceId: voice, language, refAudio })
+  }
+
 /** One way for each provider. Nobody is replaced by another, who may cost money. */
-const SPEAKERS: Readonly<
-  Record<VoiceOption['provider'], (text: string, voice: VoiceOption) => Promise<Blob>>
-> = {
+const SPEAKERS: Readonly<Record<VoiceOption['provider'], Speaker>> = {
   voicestudio: (text, { engine = '', voice = '', language = '' }) =>
     VoiceStudioClient.speak(text, { engine, voice, language }),
+  kokoro: speakerHere('kokoro'),
+  chatterbox: speakerHere('chatterbox'),
+  piper: speakerHere('piper'),
   elevenlabs: (text, { id }) => ElevenLabsClient.generateSpeech(text, { voiceId: id }),
   openai: async (text, { id }) =>
     (await loadCloud()).openai.textToSpeech(text, { voice: id, model: 'tts-1-hd' }),
