@@ -2,20 +2,28 @@ import { spawn } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { createWriteStream } from 'node:fs'
 import { readdir, rm, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { ensureFolder, messageOf, pathExists } from '@/host/ground'
+import { requireFreeDisk } from '@/host/ground/download'
 import { send } from '@/host/ground/http'
 import type { Release } from './feed'
 
 const SILENCE_MS = 60_000
 
+/** The archive, what is in it, and its copy in the application's place. */
+const ROOM = 5
+
 async function download({ url, sha512 }: Release, path: string) {
   const answer = await send({ url, silence: SILENCE_MS })
-  if (!answer.isOk) {
+  try {
+    if (!answer.isOk) throw new Error(`download answered ${answer.status}`)
+    // The last room belongs to the user's work.
+    await requireFreeDisk(dirname(path), 'the update', ROOM * Number(answer.headers['content-length'] ?? 0))
+  } catch (error) {
     answer.body.on('error', () => {}).destroy()
-    throw new Error(`download answered ${answer.status}`)
+    throw error
   }
   const hash = createHash('sha512')
   const measure = new Transform({
@@ -61,6 +69,21 @@ async function findApp(folder: string): Promise<string> {
   throw new Error('the download holds no application')
 }
 
+/** Archives that arrived whole and can't be unpacked here: loading them every hour would change nothing. */
+const useless = new Set<string>()
+
+async function fetchRelease(release: Release, folder: string) {
+  if (useless.has(release.sha512)) throw new Error('this version could not be unpacked before')
+  await rm(folder, { recursive: true, force: true })
+  await ensureFolder(folder)
+  const archive = join(folder, 'update.zip')
+  await download(release, archive)
+  useless.add(release.sha512)
+  await unpack(archive, folder)
+  useless.delete(release.sha512)
+  await rm(archive)
+}
+
 /**
  * Brings a release into the folder of updates, checked and unpacked; answers the new application. An older one that
  * waits there stays until then: this one may never arrive.
@@ -69,12 +92,12 @@ export async function prepare(release: Release, dir: string): Promise<string> {
   const folder = join(dir, release.version)
   const ready = join(folder, 'ready')
   if (!(await pathExists(ready))) {
-    await rm(folder, { recursive: true, force: true })
-    await ensureFolder(folder)
-    const archive = join(folder, 'update.zip')
-    await download(release, archive)
-    await unpack(archive, folder)
-    await rm(archive)
+    try {
+      await fetchRelease(release, folder)
+    } catch (error) {
+      await rm(folder, { recursive: true, force: true })
+      throw error
+    }
     await writeFile(ready, '')
   }
   const app = await findApp(folder)

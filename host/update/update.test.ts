@@ -63,7 +63,7 @@ test('a damaged download is thrown away, a whole one is kept over a restart', as
   const waiting = join(updates, '9.0.0')
   mkdirSync(waiting, { recursive: true })
   await expect(prepare(release, updates)).rejects.toThrow('the download is damaged (checksum differs)')
-  expect(existsSync(waiting)).toBe(true)
+  expect([waiting, join(updates, '9.1.0')].map(existsSync)).toEqual([true, false])
   answered = archive
   const app = await prepare(release, updates)
   expect(readFileSync(join(app, 'host/main.js'), 'utf8')).toBe('neu')
@@ -72,6 +72,16 @@ test('a damaged download is thrown away, a whole one is kept over a restart', as
   expect(await prepare(release, updates)).toBe(app)
   expect(asked).toHaveLength(before)
   await expect(readFeed(server.url, 'latest.yml')).rejects.toThrow('feed answered 404')
+})
+
+test('a version that can not be unpacked here is loaded once and takes no room', async () => {
+  answered = Buffer.from('kein Archiv')
+  const sha512 = createHash('sha512').update(answered).digest('base64')
+  const release = { version: '9.2.0', url: `${server.url}/new.zip`, sha512 }
+  const before = asked.length
+  for (let hour = 0; hour < 2; hour++)
+    await expect(prepare(release, join(folder, 'update'))).rejects.toThrow('unpack')
+  expect([asked.length - before, existsSync(join(folder, 'update/9.2.0'))]).toEqual([1, false])
 })
 
 test('a feed that others could write on its way is not read', async () => {
