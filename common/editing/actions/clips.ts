@@ -199,7 +199,7 @@ function replaceSource(state: EditorState, payload: ReplaceSource): EditorState 
 
 function ofSameTake(state: EditorState, clip: TimelineClip, from: number): TimelineClip {
   const length = findMedium(state, clip.mediaId ?? '')?.duration || clip.originalDuration
-  return measuredFrom(clip, from, length || Number.MAX_SAFE_INTEGER)
+  return measuredFrom(clip, from, { length: length || Number.MAX_SAFE_INTEGER, fps: state.fps })
 }
 
 const findMedium = (state: EditorState, mediaId: string) => state.media.find(({ id }) => id === mediaId)

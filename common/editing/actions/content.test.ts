@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { EditorState, EffectInstance, MediaItem, TimelineClip } from '@/common/project'
+import type { EditorState, EffectInstance, MediaItem, PaintStroke, TimelineClip } from '@/common/project'
 import { computeEffectiveScale, parentIdOf } from '@/common/timeline'
 import { copyClips } from '../ops/copy'
 import { editorInitialState } from '../reducer/reducer'
@@ -50,6 +50,15 @@ test('another source shows itself, and nothing that was made of the old one', ()
   expect(replaced).not.toHaveProperty('reversedMediaPath')
 })
 
+const painted = (frame: number, last: number): PaintStroke => ({
+  frame,
+  durationType: 'range',
+  frameRange: [frame, last],
+  tool: 'eraser',
+  points: [],
+  brush: { size: 1, hardness: 1, opacity: 1, flow: 1, color: '' },
+})
+
 test.each([
   [undefined, { from: -6, to: 14 }],
   [
@@ -63,6 +72,7 @@ test.each([
     outPoint: 11,
     stabilization: { status: 'applied', cropRect: null, corrections: [shift] },
     audio: { volume: 80, effects: { autoLevel: { enabled: true, offsetDb: 6 } } },
+    paintStrokes: [painted(240, 270)],
     props: {
       enhancedAudioSrc: 'local-media:///voice.mp3',
       ...(cleaned && { enhancedAudioSpan: cleaned }),
@@ -79,6 +89,7 @@ test.each([
   const payload = { clipId: 'A', newMediaId: 'sharp', newInPoint: 1, newOutPoint: 5, sameTakeFrom: 6 }
   const replaced = clipOf(run(state, { type: 'REPLACE_CLIP_SOURCE', payload }), 'A')
   expect(replaced.stabilization!.corrections).toEqual([{ ...shift, time: 2 }])
+  expect(replaced.paintStrokes).toEqual([painted(60, 90)])
   expect(replaced.props).toMatchObject({
     enhancedAudioSrc: 'local-media:///voice.mp3',
     enhancedAudioSpan: now,

@@ -299,3 +299,21 @@ test('a crossfade ends when its two sounds part, and comes back with them', () =
   history.undo()
   expect(fades()).toEqual([true, true])
 })
+
+test('the sounds beside two pictures in a row fade into each other from whichever tracks, until the pictures part', () => {
+  const pictures = ['P', 'Q'].map((id, index) => clip(id, index * 4, 4))
+  const [p, q] = ['p', 'q'].map((id, index) => clip(id, index * 4, 4, { type: 'audio' }))
+  const history = createEditorHistory(
+    project([track('v2', pictures), track('a1', [p!]), track('a2', [q!])], {
+      linkedPairs: [linkPair('P', 'p'), linkPair('Q', 'q')],
+    }),
+  )
+  const fades = () => clipOf(history.getState(), 'q').crossfadeIn?.linkedClipId
+  history.dispatch({
+    type: 'ADD_AUDIO_CROSSFADE',
+    payload: { clipId1: 'p', clipId2: 'q', duration: 0.5, type: 'constantPower' },
+  })
+  expect(fades()).toBe('p')
+  history.apply([{ type: 'MOVE_CLIP', payload: { clipId: 'Q', newStart: 6 } }])
+  expect(fades()).toBeUndefined()
+})

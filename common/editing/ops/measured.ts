@@ -74,6 +74,18 @@ const MEASURED: readonly ((clip: TimelineClip, place: Place, length: number) => 
   },
 ]
 
+/** Paint stays on its pictures of the film, which are counted in the project's frames. */
+function withPaint(clip: TimelineClip, place: NonNullable<Place>, fps: number): TimelineClip {
+  if (!clip.paintStrokes?.length) return clip
+  const frameAt = (frame: number) => Math.round(place(frame / fps) * fps)
+  const paintStrokes = clip.paintStrokes.map(({ frame, frameRange: range, ...stroke }) => ({
+    ...stroke,
+    frame: frameAt(frame),
+    ...(range && { frameRange: [frameAt(range[0]), frameAt(range[1])] as [number, number] }),
+  }))
+  return { ...clip, paintStrokes }
+}
+
 const withProp = (clip: TimelineClip, props: ClipProps): TimelineClip => ({
   ...clip,
   props: { ...clip.props, ...props },
@@ -83,13 +95,27 @@ const withProp = (clip: TimelineClip, props: ClipProps): TimelineClip => ({
 export const withoutMeasured = (clip: TimelineClip): TimelineClip =>
   MEASURED.reduce((next, change) => change(next, null, 0), clip)
 
-/** A clip whose new file shows the same take, from that second of the old one on; `length` is that of the old one. */
-export const measuredFrom = (clip: TimelineClip, from: number, length: number): TimelineClip =>
-  MEASURED.reduce((next, change) => change(next, (time) => time - from, length), clip)
+interface Film {
+  /** Seconds of the old file. */
+  length: number
+  /** Of the project. */
+  fps: number
+}
+
+/** A clip whose new file shows the same take, from that second of the old one on. */
+export function measuredFrom(clip: TimelineClip, from: number, { length, fps }: Film): TimelineClip {
+  const place = (time: number) => time - from
+  const moved = MEASURED.reduce((next, change) => change(next, place, length), clip)
+  return withPaint(moved, place, fps)
+}
 
 /** A clip whose medium runs so many times as fast. What was made to be heard with it before has the old pace. */
-export const measuredAtPace = (clip: TimelineClip, pace: number): TimelineClip =>
-  MEASURED.reduce(
-    (next, change) => change(next, (time) => time / pace, 0),
-    madeSounds(cleanedVoice(clip, null, 0), null, 0),
+export function measuredAtPace(clip: TimelineClip, pace: number, fps: number): TimelineClip {
+  const place = (time: number) => time / pace
+  const silent = madeSounds(cleanedVoice(clip, null, 0), null, 0)
+  return withPaint(
+    MEASURED.reduce((next, change) => change(next, place, 0), silent),
+    place,
+    fps,
   )
+}

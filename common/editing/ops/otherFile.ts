@@ -16,7 +16,7 @@ export interface OtherFile {
  * A clip whose medium runs so many times as fast as before: it begins with the same picture and lasts as long. One with
  * a time of its own, or that runs backwards, shows what it showed.
  */
-function playing(clip: TimelineClip, { pace = 1, copies = {} }: OtherFile): TimelineClip {
+function playing(clip: TimelineClip, { pace = 1, copies = {} }: OtherFile, fps: number): TimelineClip {
   const { speed, freezeSourceTime, originalDuration, reversedSourceIn, reversedSourceOut } = clip
   const old = clip.isReversed ? clip.reversedMediaPath : null
   const reversedMediaPath = old && copies[old]
@@ -28,7 +28,7 @@ function playing(clip: TimelineClip, { pace = 1, copies = {} }: OtherFile): Time
   const isCurved = speedCurveOf(speed) !== undefined
   const hasOwnTime = isRemapped(clip) || isCurved || Boolean(old)
   return {
-    ...measuredAtPace(clip, pace),
+    ...measuredAtPace(clip, pace, fps),
     ...sourceRange(from, from + (hasOwnTime ? length / pace : length)),
     ...(hasOwnTime && !isCurved && { speed: { ...speed, rate: (speed?.rate || 1) / pace } }),
     ...(freezeSourceTime !== undefined && { freezeSourceTime: freezeSourceTime / pace }),
@@ -48,7 +48,7 @@ export function followFile(state: EditorState, mediaId: string, file: OtherFile)
   const point = (clip: TimelineClip): TimelineClip => {
     const original = clip.renderedFrom && point(clip.renderedFrom)
     const next = original === clip.renderedFrom ? clip : { ...clip, renderedFrom: original }
-    return clip.mediaId === mediaId ? { ...playing(next, file), path, url } : next
+    return clip.mediaId === mediaId ? { ...playing(next, file, state.fps), path, url } : next
   }
   const pointed = mapAllClips(state, point)
   const compositions = mapKeeping(pointed.compositions, (composition) => {

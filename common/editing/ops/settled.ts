@@ -16,25 +16,33 @@ import { masksWithPicture } from './masksWithPicture'
 import { soundsApart } from './soundsApart'
 import { takesGoOn } from './takes'
 
-/** On one track they touch, as a picture does with the sound beside the next one; else both are heard for a while. */
-const meet = (first: FoundClip | undefined, second: FoundClip | undefined) =>
+const pictureTrack = ({ tracks, linkedPairs }: EditorState, { clip }: FoundClip) =>
+  findClip(tracks, linkedPairs.find(({ audioClipId }) => audioClipId === clip.id)?.videoClipId)?.track
+
+/** Whether one follows the other on a track, or beside their pictures. */
+function areInARow(state: EditorState, first: FoundClip, second: FoundClip): boolean {
+  if (first.track === second.track || holdsSounds(first.track) !== holdsSounds(second.track)) return true
+  const track = pictureTrack(state, first)
+  return track !== undefined && track === pictureTrack(state, second)
+}
+
+/** In a row they touch; else both are heard for a while. */
+const meet = (state: EditorState, first: FoundClip | undefined, second: FoundClip | undefined) =>
   first !== undefined &&
   second !== undefined &&
   first.clip.start <= second.clip.start &&
   second.clip.start - clipEnd(first.clip) <=
-    (first.track === second.track || holdsSounds(first.track) !== holdsSounds(second.track)
-      ? CUT_TOLERANCE_S
-      : -CUT_TOLERANCE_S)
+    (areInARow(state, first, second) ? CUT_TOLERANCE_S : -CUT_TOLERANCE_S)
 
 /** A crossfade belongs to two neighbours: away from the other one a sound would fade for no reason. */
-function withoutLooseFades({ tracks }: EditorState, track: TimelineTrack): TimelineTrack {
-  const partner = (fade: AudioCrossfade) => findClip(tracks, fade.linkedClipId)
+function withoutLooseFades(state: EditorState, track: TimelineTrack): TimelineTrack {
+  const partner = (fade: AudioCrossfade) => findClip(state.tracks, fade.linkedClipId)
   const loosened = (clip: TimelineClip): TimelineClip => {
     const { crossfadeIn, crossfadeOut } = clip
     if ((!crossfadeIn && !crossfadeOut) || isHeld(track, clip)) return clip
     const own = { clip, track }
-    const isInLoose = crossfadeIn && !meet(partner(crossfadeIn), own)
-    const isOutLoose = crossfadeOut && !meet(own, partner(crossfadeOut))
+    const isInLoose = crossfadeIn && !meet(state, partner(crossfadeIn), own)
+    const isOutLoose = crossfadeOut && !meet(state, own, partner(crossfadeOut))
     if (!isInLoose && !isOutLoose) return clip
     return { ...clip, ...(isInLoose && { crossfadeIn: null }), ...(isOutLoose && { crossfadeOut: null }) }
   }
