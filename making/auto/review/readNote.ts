@@ -3,13 +3,19 @@ import { type Entity, wholeWords } from '@/making/script'
 import type { AskJson } from '../transport'
 import { type VoiceWish, voiceWishFrom, voiceWishIn } from './voiceWish'
 
+const TEXTS = ['descriptor', 'wardrobe', 'gear', 'lighting'] as const
+const LISTS = ['must', 'anchors'] as const
+
+/** What stands in the order of every picture and clip of somebody, something or a place. */
+export type Looks = Partial<Pick<Entity, (typeof TEXTS)[number] | (typeof LISTS)[number]>>
+
 /** What somebody wants who marks a sheet. */
 export interface ReadNote {
   picture: {
     /** What has to be different. */
     change: string
-    /** How it looks from now on; it stands in the order of every picture and clip. */
-    descriptor: string
+    /** What is said otherwise from now on. */
+    looks: Looks
     /** They stay the person they are. */
     keepsFace?: true
   } | null
@@ -17,8 +23,8 @@ export interface ReadNote {
 }
 
 const SYSTEM = `Somebody has looked at the drawing of one character, object or place of a film, and has heard the character's voice. They say what is not right. Find out what they want, whatever language they write in: "too deep" asks for a higher voice, and what they praise stays as it is.
-Answer with JSON: {"picture": {"change": "…", "descriptor": "…", "face": "same|other"}, "voice": {"words": "…", "gender": "female|male", "pitch": "high|low", "age": "young|old", "pace": "fast|slow"}}.
-"picture" is null unless the drawing has to change. "change" says in English what has to be different in it. "descriptor" goes word for word into the order of every picture and clip: rewrite the description in English so that the correction holds and nothing in it says otherwise any more; keep all that the correction leaves alone word for word, and add nothing. "face" is "same" where a character only gets other hair, clothes or things, and "other" where the face itself is wrong.
+Answer with JSON: {"picture": {"change": "…", "descriptor": "…", "wardrobe": "…", "gear": "…", "lighting": "…", "must": ["…"], "anchors": ["…"], "face": "same|other"}, "voice": {"words": "…", "gender": "female|male", "pitch": "high|low", "age": "young|old", "pace": "fast|slow"}}.
+"picture" is null unless the drawing has to change. "change" says in English what has to be different in it. The fields from "descriptor" to "anchors" are given to you as they stand, and go word for word into the order of every picture and clip: rewrite in English each one that says otherwise than the correction, keep all that this leaves alone word for word, add nothing, and write "none" where nothing is left. Leave out the fields that stay as they are. "face" is "same" where a character only gets other hair, clothes or things, and "other" where the face itself is wrong.
 "voice" is null unless the voice has to change. "words" says in a few English words how it shall sound; of the others, give only those that are asked for.`
 
 const OF_THE_VOICE = wholeWords(
@@ -45,16 +51,33 @@ function readPlainly(note: string, { kind, descriptor }: Entity): ReadNote {
   const change = parts.picture.join(', ')
   return {
     picture: change
-      ? { change, descriptor: [descriptor, `corrected: ${change}`].filter(Boolean).join('; ') }
+      ? { change, looks: { descriptor: [descriptor, `corrected: ${change}`].filter(Boolean).join('; ') } }
       : null,
     voice: parts.voice.length > 0 ? voiceWishIn(parts.voice.join(', ')) : null,
   }
 }
 
+const said = (text: string) => (/^none\.?$/i.test(text) ? '' : text)
+
+function looksIn(answer: Record<string, unknown>): Looks {
+  const texts = TEXTS.flatMap((field) => {
+    const text = textIn(answer[field])
+    return text && (field !== 'descriptor' || said(text)) ? [[field, said(text)]] : []
+  })
+  const lists = LISTS.flatMap((field) => {
+    const list = answer[field]
+    const items = Array.isArray(list) ? list.map(textIn).filter(Boolean) : []
+    return items.length > 0 ? [[field, items.filter(said)]] : []
+  })
+  return Object.fromEntries([...texts, ...lists])
+}
+
 /** Reads a note at somebody, something or a place. */
 export async function readNote(entity: Entity, note: string, askJson: AskJson | null): Promise<ReadNote> {
-  const { name, kind, descriptor } = entity
-  const user = `${kind.toUpperCase()}: ${name}\nDESCRIPTION: ${descriptor}\nTHEY SAY: ${note}`
+  const { name, kind } = entity
+  const looks = [...TEXTS, ...LISTS].filter((field) => entity[field].length > 0)
+  const fields = looks.map((field) => `${field}: ${JSON.stringify(entity[field])}`)
+  const user = [`${kind.toUpperCase()}: ${name}`, ...fields, `THEY SAY: ${note}`].join('\n')
   const answer = (await askJson?.({ system: SYSTEM, user })) as Record<string, unknown> | null | undefined
   if (!answer || !('picture' in answer || 'voice' in answer)) return readPlainly(note, entity)
   const { picture, voice } = answer
@@ -62,7 +85,7 @@ export async function readNote(entity: Entity, note: string, askJson: AskJson | 
     picture: isRecord(picture)
       ? {
           change: textIn(picture.change) || note,
-          descriptor: textIn(picture.descriptor) || descriptor,
+          looks: looksIn(picture),
           ...(kind === 'character' && picture.face === 'same' && { keepsFace: true }),
         }
       : null,

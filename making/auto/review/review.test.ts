@@ -45,9 +45,12 @@ test('a model that reads the note says what changes', async () => {
   const answer = { picture: null, voice: { words: 'a warm voice', pitch: 'high', age: 'any' } }
   const read = await readNote(anna, 'Ihr Ton gefällt mir nicht', async () => answer)
   expect(read).toEqual({ picture: null, voice: { words: 'a warm voice', pitch: 'high' } })
-  const look = { change: 'a red dress', descriptor: 'a queen in red' }
-  const dressed = await readNote(anna, 'Rotes Kleid', async () => ({ picture: { ...look, face: 'same' } }))
-  expect(dressed.picture).toEqual({ ...look, keepsFace: true })
+  const looks = { descriptor: 'a queen', wardrobe: 'a red dress', must: ['the red dress'] }
+  const change = 'a red dress, no sword'
+  const dressed = await readNote(anna, 'Rotes Kleid, kein Schwert', async () => ({
+    picture: { change, ...looks, gear: 'none', lighting: '', anchors: [], face: 'same' },
+  }))
+  expect(dressed.picture).toEqual({ change, looks: { ...looks, gear: '' }, keepsFace: true })
 })
 
 const voice = (id: string, gender: string, age = 'adult', provider = 'chatterbox') => ({

@@ -6,7 +6,7 @@ import type { AutoDeps } from '../deps'
 import { factsOf } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { askJsonWith, runTransport } from '../transport'
-import { readNote } from './readNote'
+import { type Looks, readNote } from './readNote'
 import { removeEntitiesFromFilm } from './remove'
 import { entityOfItem, MISSING_ITEM } from './sheetItems'
 
@@ -95,7 +95,7 @@ export async function applySheetNotes(
     missing: [...(notes.missing ?? [])],
   }
   const rounds = { ...voiceRounds }
-  const looks = new Map<string, Pick<Entity, 'descriptor' | 'change'>>()
+  const looks = new Map<string, Looks & Pick<Entity, 'change'>>()
   const askJson = askJsonWith(runTransport(deps, ctl))
   const sheets: string[] = []
   const voices: string[] = []
@@ -111,8 +111,8 @@ export async function applySheetNotes(
     if (picture || isMissing) sheets.push(id)
     if (picture) {
       wishes.sheets[id] = picture.change
-      const { change, descriptor, keepsFace } = picture
-      looks.set(id, { descriptor, change: keepsFace && change })
+      const { change, keepsFace } = picture
+      looks.set(id, { ...picture.looks, change: keepsFace && change })
     }
     if (voice) {
       voices.push(id)
