@@ -105,6 +105,14 @@ test.each(LEADERS)('a brush on a picture that %s leads means the pixels below it
   }
 })
 
+test('below grain and light, the film is followed that is seen through them', () => {
+  const veil = clip({ id: 'grain', zIndex: 2, blendMode: 'screen' })
+  const matte = clip({ id: 'matte', zIndex: 3 })
+  const clips = [clip({ zIndex: 1, trackMatteSource: 'matte', trackMatteType: 'luma' }), veil, matte]
+  const at = { clips, time: 1, sceneAt: sceneWith(...clips) }
+  expect(sourceAt(clip({ id: 'title', type: 'text' }), at, { x: 0, y: 0 })?.source.id).toBe('film')
+})
+
 test.each<[string, ClipProps]>([
   ['limited to a box', { clipRect: { x: 0, y: 0, w: 50, h: 100 } }],
   ['that has a half of the frame', { splitLayout: 'split-left', cropX: 0, cropY: 0, cropW: 50, cropH: 100 }],

@@ -1,20 +1,29 @@
+import { placementOf } from '@/common/layout'
 import { filePathOf } from '@/common/media'
 import type { Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
+import { blendModeOf } from '@/ui/render/blend-modes'
+import { matteOf } from '../../panel/cutters'
 import { placeInPicture, type SceneAt } from './sourcePlace'
 
 export const pathOf = ({ mediaItem, path, url }: ActiveClip) =>
   mediaItem?.path || path || filePathOf(mediaItem?.url || url || '')
 
-/** The uppermost film that has a picture at a point; the clip's own only when there is no other. */
+/** Grain, light and the like lie over what people point at. */
+const isVeil = (clip: ActiveClip) =>
+  blendModeOf(clip.blendMode) !== 'normal' || placementOf(clip).opacity < 50
+
+/** The uppermost film that has a picture at a point; the clip's own, or one that is looked through, only when there is no other. */
 export function sourceAt(
   target: ActiveClip,
   { clips, time, sceneAt }: { clips: readonly ActiveClip[]; time: number; sceneAt: SceneAt },
   point: Point,
 ) {
+  const cutters = new Set(clips.map((clip) => matteOf(clip, clips)))
+  const rank = (clip: ActiveClip) => (clip.id === target.id ? 2 : Number(isVeil(clip)))
   const films = clips
-    .filter(({ type, crossfadeUnderlay }) => type === 'video' && !crossfadeUnderlay)
-    .toSorted((a, b) => Number(a.id === target.id) - Number(b.id === target.id) || b.zIndex - a.zIndex)
+    .filter((clip) => clip.type === 'video' && !clip.crossfadeUnderlay && !cutters.has(clip))
+    .toSorted((a, b) => rank(a) - rank(b) || b.zIndex - a.zIndex)
   for (const source of films) {
     const place = placeInPicture(source, time, point, sceneAt)
     if (place) return { source, place }
