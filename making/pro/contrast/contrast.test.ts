@@ -113,8 +113,8 @@ test('an outline is made wider and keeps its colour', () => {
 
 test('beside a narrow picture the clip behind it counts', async () => {
   const state = film({ text: 'i', posX: 800, fontSize: 40 })
-  const plate = (scale: number) =>
-    track('plate', [clip('P', 0, 10, { type: 'solid', props: { solidColor: '#ffffff', scale } })])
+  const plate = (scale: number, more = {}) =>
+    track('plate', [clip('P', 0, 10, { type: 'solid', props: { solidColor: '#ffffff', scale }, ...more })])
   const narrow = { ...state.media[0]!, width: 1080, height: 1920 }
   const seen = (tracks = state.tracks) =>
     readableTextActions({
@@ -125,6 +125,8 @@ test('beside a narrow picture the clip behind it counts', async () => {
   expect((await seen()).actions).toEqual([])
   expect((await seen([...state.tracks, plate(100)])).actions).toHaveLength(1)
   expect((await seen([...state.tracks, plate(20)])).actions).toEqual([])
+  // What is only mixed in hides nothing.
+  expect((await seen([plate(100, { blendMode: 'multiply' }), ...state.tracks])).actions).toEqual([])
 })
 
 test.each<[string, object, number]>([

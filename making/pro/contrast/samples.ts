@@ -19,8 +19,11 @@ const COLUMNS = 24
 const ROWS = 8
 const SHORTEST_S = 0.001
 
-const isPicture = ({ type, disabled }: TimelineClip) =>
-  !disabled && (type === 'video' || type === 'image' || type === 'solid')
+/** Grain, light and the like hide nothing of what lies below. */
+const isPicture = ({ type, disabled, blendMode }: TimelineClip) =>
+  !disabled &&
+  (blendMode ?? 'normal') === 'normal' &&
+  (type === 'video' || type === 'image' || type === 'solid')
 
 /** The stretches of a text's time in which the same clips lie behind it. */
 function stretches(text: TimelineClip, clips: readonly TimelineClip[]) {
