@@ -6,8 +6,10 @@ import { findLatestProRun } from '@/making/pro'
 import type { RunnerArguments } from '@/making/runs'
 import type { FollowedProject } from '@/making/world/projects'
 import { proAttachmentsFromChats, type requestNewProjectRun } from '../../handoff'
-import { ordersFilm } from '../../meaning'
+import { meaning, ordersFilm } from '../../meaning'
+import type { ChatMessage } from '../../messages'
 import { pipelineForChatType } from '../../modes'
+import { lastRequest } from '../../notes'
 import { getChatRun, patchChatRun, pendingAutoOf } from '../../records'
 import type { Footage } from '../context'
 import { orderSince, stillChosen } from './changedOrder'
@@ -26,6 +28,18 @@ const joined = (texts: readonly string[]) =>
         !texts.some((other, index) => index !== at && other.includes(text) && (other !== text || index < at)),
     )
     .join('\n')
+
+const isWork = meaning(['film', 'clip', 'cut', 'scenes', 'change'])
+
+/** Whether nothing else was asked for since a film was ordered or its order was changed. */
+function isLastWish(film: string, messages: readonly ChatMessage[]): boolean {
+  const earlier = messages.slice(
+    0,
+    messages.findLastIndex(({ role }) => role === 'user'),
+  )
+  const asked = lastRequest(earlier.filter((message) => message.role === 'user' && isWork.test(message.text)))
+  return !asked || film.includes(asked.text.trim())
+}
 
 interface Surroundings {
   footage: Footage | null
@@ -54,8 +68,9 @@ export async function filmTools(
   const shots = await auto.shotsByMedium(fs, project.path)
   const isEmpty = project.state().media.every(({ type }) => type === 'audio')
   // Who changes the order of a film that was stopped or declined wants the rest of it as it was.
-  const stopped = isEmpty ? pendingAutoOf(getChatRun(chatId)) : null
-  const isChange = stopped && !ordersFilm(prompt, { hasFilm: false, unmade: stopped.prompt })
+  const stopped = pendingAutoOf(getChatRun(chatId))
+  const isMeant = stopped && (isEmpty || isLastWish(stopped.prompt, loadChatMessages(chatId)))
+  const isChange = isMeant && !ordersFilm(prompt, { hasFilm: false, unmade: stopped.prompt })
   const unmade = isChange ? await loadManifest(fs, project.path, stopped.autoRunId) : null
   const changed = unmade?.brief
 
@@ -71,7 +86,7 @@ export async function filmTools(
     }),
     generateVideoTool({
       request: prompt,
-      hasFootage: footage !== null && !changed,
+      hasFootage: footage !== null && !(changed && isEmpty),
       isEmpty: footage === null && isEmpty && !changed,
       async runAuto({ prompt: about, asked }) {
         // The film goes into the project as it stands on the disk.

@@ -3,6 +3,7 @@ import { clip, project, track } from '@/common/editing/testing'
 import type { TimelineClip } from '@/common/project'
 import { type AutoBrief, changeAutoBrief } from '@/making/auto'
 import { finishChatRun, getChatRun, patchChatRun, planRunContinue, startChatRun } from '@/making/chat/records'
+import { upsertChatMessages } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import type { RunnerArguments } from '@/making/runs'
 import type { FollowedProject } from '@/making/world/projects'
@@ -43,7 +44,7 @@ test.each<[string, string, object, TimelineClip[], string, object?]>([
 })
 
 interface Run {
-  brief?: object & Pick<AutoBrief, 'replaces'>
+  brief?: object & Pick<AutoBrief, 'replaces'> & { prompt?: string }
 }
 
 /** A disk with these runs. */
@@ -169,3 +170,33 @@ test.each([
     vi.unstubAllGlobals()
   },
 )
+
+test.each([
+  ['right after it was stopped', ['Ein Film über Wale', 'Warum so teuer?'], ['r1']],
+  ['after an edit of the clips', ['Ein Film über Wale', 'Schneide die Pausen raus'], undefined],
+])('beside clips, what the assistant has made %s is the same film', async (_, said, replaces) => {
+  filesWith({ r1: { brief: { prompt: 'Ein Film über Wale' } } })
+  const chatId = `beside ${said}`
+  const texts = [...said, 'Auf Englisch bitte']
+  upsertChatMessages(
+    chatId,
+    texts.map((text, at) => ({ id: `${at}`, role: 'user', text })),
+  )
+  startChatRun({ chatId, mode: 'auto', prompt: 'Ein Film über Wale' })
+  patchChatRun(chatId, { autoRunId: 'r1' })
+  finishChatRun(chatId, { status: 'stopped' })
+  startChatRun({ chatId, mode: 'standard', prompt: 'Auf Englisch bitte' })
+  const state = project([track('v', [clip('a', 0, 4)])], {
+    media: [{ id: 'm', name: 'Strand', type: 'video' }],
+  })
+  const startChild = vi.fn(() => ({ finished: Promise.resolve({ outcome: 'done' }) }))
+  const tools = await filmTools(
+    { job: { chatId, prompt: 'Auf Englisch bitte' }, ctl: { startChild } } as unknown as RunnerArguments,
+    { path: '/film', state: () => state, commit() {}, reload() {} } as unknown as FollowedProject,
+    { footage: null, bringsVideos: false, startInNewProject: async () => ({ ok: false }) },
+  )
+  await tools.find(({ name }) => name === 'generate_video')!.run(null as never, { prompt: 'Wale' })
+  const [[{ brief }]] = startChild.mock.calls as unknown as [[{ brief: AutoBrief }]]
+  expect(brief.replaces).toEqual(replaces)
+  vi.unstubAllGlobals()
+})
