@@ -22,7 +22,12 @@ const row = (service: string, label: string, description: string, url: string): 
 
 const ALL_ROWS: readonly ServiceKeyRow[] = [
   row('openai', 'OpenAI', 'Bilder, Sprache und Untertitel', 'https://platform.openai.com/api-keys'),
-  row('elevenlabs', 'ElevenLabs', 'Stimmen und Geräusche', 'https://elevenlabs.io/app/settings/api-keys'),
+  row(
+    'elevenlabs',
+    'ElevenLabs',
+    'Stimmen, Geräusche und Musik',
+    'https://elevenlabs.io/app/settings/api-keys',
+  ),
   row('stability', 'Stability AI', 'Bilder', 'https://platform.stability.ai/account/keys'),
   row('bfl', 'Black Forest Labs', 'Bilder', 'https://api.bfl.ai'),
   row('fal', 'fal', 'Bilder und Videos', 'https://fal.ai/dashboard/keys'),

@@ -147,6 +147,9 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
       </GenerationPromptBox>
       {choice && <VideoChoiceNote choice={choice} />}
       {spec.id === 'ki-bild' && model?.startsWith('comfy:') && <LocalModelNote model={model} />}
+      {spec.attach?.required && !attachment && (
+        <p className="px-1 text-muted text-xs">Wähle zuerst das Video, aus dem das Bild kommt.</p>
+      )}
       {isSpeech && (
         <p className="px-1 text-muted text-xs">
           Für kurze Sätze mit einer Stimme. Gespräche mit mehreren Rollen entstehen unter „Stimmen“.
