@@ -266,6 +266,33 @@ test('who gets a line, or a picture, by a note is seen there instead', async () 
   ])
 })
 
+test('a picture that is written anew ends, looks and sounds as it does now, and a nearer one stays else', async () => {
+  const run = planned()
+  const before = {
+    sfx: 'a creaking door',
+    proves: 'the open door',
+    expression: 'smiling',
+    framing: 'wide' as const,
+  }
+  for (const shot of allShots(run.storyboard!)) {
+    Object.assign(shot, before)
+    shot.continuity.lastFrameHint = 'Anna at the door'
+    run.assets.sfx[shot.id] = { mediaId: shot.id, url: '', path: '' } as never
+  }
+  const shots = [
+    { id: 'sc1_s1', action: 'Anna sleeps', ends_with: 'Anna asleep', expression: 'calm' },
+    { id: 'sc1_s2', framing: 'close' },
+  ]
+  const answers = [released, marked('shot:sc1:sc1_s1', 'Sie soll schlafen'), released]
+  const { state } = await review(answers, { run, replies: [{ shots }] })
+  const [first, second] = allShots(state.storyboard!)
+  expect(first).toMatchObject({ action: 'Anna sleeps', proves: '', sfx: null, expression: 'calm' })
+  expect(first!.continuity.lastFrameHint).toBe('Anna asleep')
+  expect(second).toMatchObject({ ...before, framing: 'close', action: 'Person 2 speaks' })
+  expect(second!.continuity.lastFrameHint).toBe('Anna at the door')
+  expect(Object.keys(state.assets.sfx)).toEqual(['sc1_s2'])
+})
+
 test.each([
   ['a sentence with its picture', ['sc1_l1'], ['sc1_l2'], ['sc1_s2']],
   ['a sentence whose picture shows something else', ['sc1_l1'], ['sc1_l2'], ['sc1_s1', 'sc1_s2'], ['sc1_s1']],

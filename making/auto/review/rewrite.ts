@@ -27,6 +27,27 @@ function inPlaceOf(shot: Shot, before: string, now: string): Shot {
   }
 }
 
+/** Nothing is left of what a picture showed before: neither how it ended, nor what was heard. */
+function retold(shot: Shot, { action, endsWith, ...look }: Partial<Changes['shots'][number]>): Shot {
+  const { continuity } = shot
+  const next = {
+    ...shot,
+    ...look,
+    continuity: { ...continuity, ...(endsWith && { lastFrameHint: endsWith }) },
+  }
+  if (!action || action === (shot.subjectAction || shot.action)) return next
+  return {
+    ...next,
+    action,
+    subjectAction: action,
+    travel: directionIn(action),
+    proves: '',
+    secondaryMotion: '',
+    sfx: null,
+    continuity: { ...continuity, firstFrameHint: '', lastFrameHint: endsWith ?? '' },
+  }
+}
+
 /** A scene with what was written anew; without pictures when all of it was taken out. */
 export function rewritten(whole: Scene, { lines, shots, cut }: Changes, entities: readonly Entity[]): Scene {
   const scene = {
@@ -48,8 +69,8 @@ export function rewritten(whole: Scene, { lines, shots, cut }: Changes, entities
       return { ...line, ...change, text: change.text.trim(), sound }
     }),
     shots: scene.shots.map((shot) => {
-      const { action, seen } = newShots.get(shot.id) ?? {}
-      const told = action ? { ...shot, action, subjectAction: action, travel: directionIn(action) } : shot
+      const { seen, ...change } = newShots.get(shot.id) ?? {}
+      const told = retold(shot, change)
       if (seen) return showing(told, seen, entities)
       const [before, now] = [earlier, newLines].map((list) => list.get(shot.lineId ?? '')?.speaker)
       return before && now && before !== now ? inPlaceOf(told, before, now) : told

@@ -1,7 +1,7 @@
 import type { ReviewAnswer, ReviewFlag } from '@/making/chat/messages'
 import type { QwenTransport } from '@/making/model'
 import type { StepControl } from '@/making/runs'
-import { assignShotJoins, reviseFlaggedScene, type Scene, type Storyboard } from '@/making/script'
+import { allShots, assignShotJoins, reviseFlaggedScene, type Scene, type Storyboard } from '@/making/script'
 import { superviseContinuity } from '../bodies/supervise'
 import type { AutoDeps } from '../deps'
 import { factsOf, plannedShots } from '../facts'
@@ -65,6 +65,7 @@ async function reviseWords(
       deps.tell({ phase: 'warning', message })
       continue
     }
+    const isHeard = new Set(allShots(next).flatMap(({ id, sfx }) => (sfx ? [id] : [])))
     changed.items.push(...ids)
     changed.scenes.add(sceneId)
     if (changes!.lines.length > 0) changed.hasNewWords = true
@@ -73,6 +74,7 @@ async function reviseWords(
       assets: {
         ...assets,
         lines: Object.fromEntries(Object.entries(assets.lines).filter(([id]) => !ids.includes(id))),
+        sfx: Object.fromEntries(Object.entries(assets.sfx).filter(([id]) => isHeard.has(id))),
       },
     }))
   }

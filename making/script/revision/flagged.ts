@@ -1,17 +1,21 @@
 import { isRecord } from '@/common/basics'
 import { type AttemptListeners, askModelJson, isCancel, type QwenTransport } from '@/making/model'
-import type { NarrationLine, Scene, Shot, Storyboard } from '../records'
+import { FRAMINGS, type NarrationLine, type Scene, type Shot, type Storyboard } from '../records'
 import { characterIdForName } from '../words/characters'
-import { cleanText } from '../words/values'
+import { cleanText, pickEnum, textOf } from '../words/values'
+
+interface ShotChange extends Partial<Pick<Shot, 'framing' | 'camera' | 'expression'>> {
+  id: string
+  action: string
+  /** People and things in the picture, where that has changed. */
+  seen?: string[]
+  /** What its last moment shows. */
+  endsWith?: string
+}
 
 interface SceneChanges {
   lines: Pick<NarrationLine, 'id' | 'speaker' | 'kind' | 'text'>[]
-  shots: {
-    id: string
-    action: string
-    /** People and things in the picture, where that has changed. */
-    seen?: string[]
-  }[]
+  shots: ShotChange[]
   /** Lines and pictures that are taken out. */
   cut: string[]
 }
@@ -44,10 +48,13 @@ function userPrompt({ storyboard, flags = [], context }: FlaggedScene, scene: Sc
       text,
       ...note(id),
     })),
-    shots: scene.shots.map(({ id, lineId, subjectAction, action, entityIds }) => ({
+    shots: scene.shots.map(({ id, lineId, subjectAction, action, entityIds, ...shot }) => ({
       id,
       lineId: lineId ?? null,
       action: subjectAction || action || '',
+      framing: shot.framing,
+      camera: shot.camera,
+      expression: shot.expression,
       seen: entityIds,
       ...note(id),
     })),
@@ -63,9 +70,9 @@ function userPrompt({ storyboard, flags = [], context }: FlaggedScene, scene: Sc
     namesOf(false) && `THE THINGS: ${namesOf(false)}`,
     'THE SCENE (lines are spoken unless kind is "beat" = an action nobody speaks; shots are the pictures):',
     JSON.stringify(shown, null, 1),
-    'Fix every item that has a userNote, exactly as the note asks. You may adjust a neighbouring line or shot when the fix needs it (keep the story flowing), never anything else. Same ids. Lines stay in their language; the action of a shot is always English.',
+    'Fix every item that has a userNote, exactly as the note asks. You may adjust a neighbouring line or shot when the fix needs it (keep the story flowing), never anything else. Same ids. Lines stay in their language; what is said of a shot is always English.',
     'Only a line or picture that a note wants gone altogether goes into "cut". The pictures of a line go with it, unless you give them another action; a picture whose line stays needs another action instead.',
-    'Answer as JSON: {"lines":[{"id","speaker","kind","text"}],"shots":[{"id","action","seen":["the ids of everybody and everything that is in this picture now"]}],"cut":["the ids of lines and pictures that are taken out"]} — only the items you changed.',
+    `Answer as JSON: {"lines":[{"id","speaker","kind","text"}],"shots":[{"id","action","ends_with":"what its last moment shows","seen":["the ids of everybody and everything that is in this picture now"],"framing":"${FRAMINGS.join('|')}","camera","expression"}],"cut":["the ids of lines and pictures that are taken out"]} — only the items you changed, and of a shot only what is different now.`,
   ]
     .filter(Boolean)
     .join('\n')
@@ -103,9 +110,21 @@ function changesIn(
     ]
   })
   const shots = listOf(answer.shots).flatMap((item) => {
-    const action = cleanText(item.action)
     const shot = scene.shots.find(({ id }) => id === item.id)
-    return shot && action ? [{ id: shot.id, action, ...seenIn(item.seen) }] : []
+    const action = cleanText(item.action)
+    const framing = pickEnum(FRAMINGS, item.framing, null)
+    const camera = cleanText(item.camera, 200)
+    const expression = cleanText(item.expression, 200)
+    const endsWith = textOf(item, ['ends_with', 'endsWith'], 300)
+    const change = {
+      ...seenIn(item.seen),
+      ...(framing && { framing }),
+      ...(camera && { camera }),
+      ...(expression && { expression }),
+      ...(endsWith && { endsWith }),
+    }
+    if (!shot || (!action && Object.keys(change).length === 0)) return []
+    return [{ id: shot.id, action: action || shot.subjectAction || shot.action, ...change }]
   })
   // A line that is still said needs a picture, and one that isn't takes its own along.
   const isShown = (lineId: string) =>
