@@ -125,6 +125,8 @@ export async function purgeTrash({
         await destroy(entry.path)
         removed++
       } catch (error) {
+        // Its user is looking at it.
+        if (entryName !== undefined) throw error
         console.warn(`[ProjectManager] Could not purge ${entry.entryName}:`, messageOf(error))
       }
     }
