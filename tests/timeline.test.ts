@@ -75,6 +75,19 @@ test('a click on the sound of a clip shows what is set there, one on its picture
   await page.keyboard.press('Escape')
 })
 
+test('a crossfade between the sounds of two films is taken away where they are seen', async () => {
+  await page.locator('[data-clip-id][title^="Hafen"]').click()
+  await pressKeys(page, 'Control+Shift+KeyD')
+  const region = await page.waitForSelector('[data-track-type=audio] [title*="Doppelklick entfernt"]')
+  await region!.click({ count: 2 })
+  await page.waitForSelector('[title*="Doppelklick entfernt"]', { hidden: true })
+  const { tracks } = await saveProject(page, folder)
+  const fades = tracks.flatMap(({ clips }) =>
+    clips.flatMap((clip) => clip.crossfadeIn ?? clip.crossfadeOut ?? []),
+  )
+  expect(fades).toEqual([])
+})
+
 test('the first keyframe of a film moves no track away under the pointer', async () => {
   const before = await clipBox('Strand')
   await page.locator('aside button[title="Keyframe hinzufügen"]').click()

@@ -1,6 +1,12 @@
 import { memo, useState } from 'react'
-import { type AudioCrossfade, holdsSounds, type TimelineClip, type TimelineTrack } from '@/common/project'
-import { ContextMenu } from '@/ui/shell/kit'
+import {
+  type AudioCrossfade,
+  findClip,
+  holdsSounds,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
+import { ContextMenu, cx } from '@/ui/shell/kit'
 import { pressClip } from '../clipPress'
 import { followPointer } from '../pointerDrag'
 import { clipElement, useStage } from '../stage'
@@ -13,18 +19,21 @@ const MIN_WIDTH = 2
 
 interface Props {
   track: TimelineTrack
+  tracks: readonly TimelineTrack[]
   pxPerSec: number
 }
 
-function Regions({ track, pxPerSec }: Props) {
+function Regions({ track, tracks, pxPerSec }: Props) {
   if (!holdsSounds(track)) return null
-  return track.clips.flatMap((clip) => {
-    const linked = track.clips.find((other) => other.id === clip.crossfadeIn?.linkedClipId)
-    if (!clip.crossfadeIn || !linked) return []
-    const width = (clip.crossfadeIn.duration || DEFAULT_DURATION) * pxPerSec
-    return width < MIN_WIDTH
-      ? []
-      : [<Region key={clip.id} clip={clip} linked={linked} fade={clip.crossfadeIn} pxPerSec={pxPerSec} />]
+  const isOfPictures = track.isMainAudioTrack === true
+  const clips = isOfPictures
+    ? tracks.filter((other) => !holdsSounds(other)).flatMap((other) => other.clips)
+    : track.clips
+  return clips.flatMap((clip) => {
+    const fade = clip.crossfadeIn
+    const linked = findClip(tracks, fade?.linkedClipId)?.clip
+    if (!fade || !linked || (fade.duration || DEFAULT_DURATION) * pxPerSec < MIN_WIDTH) return []
+    return [<Region key={clip.id} {...{ clip, linked, fade, pxPerSec, isOfPictures }} />]
   })
 }
 
@@ -35,9 +44,11 @@ interface RegionProps {
   linked: TimelineClip
   fade: AudioCrossfade
   pxPerSec: number
+  /** On the main sound track, which shows what is heard of the pictures and takes no hold of them. */
+  isOfPictures: boolean
 }
 
-function Region({ clip, linked, fade, pxPerSec }: RegionProps) {
+function Region({ clip, linked, fade, pxPerSec, isOfPictures }: RegionProps) {
   const stage = useStage()
   const { editor } = stage
   const [menu, setMenu] = useState<{ x: number; y: number } | null>(null)
@@ -82,7 +93,8 @@ function Region({ clip, linked, fade, pxPerSec }: RegionProps) {
       onPointerDown={(event) => {
         // It lies over the clip, which stays the thing that is taken hold of.
         event.stopPropagation()
-        pressClip(stage, event.nativeEvent, clipElement(stage, clip))
+        if (isOfPictures) stage.operations.onSoundSelect(clip.id, event)
+        else pressClip(stage, event.nativeEvent, clipElement(stage, clip))
       }}
       onDoubleClick={(event) => {
         event.stopPropagation()
@@ -93,7 +105,7 @@ function Region({ clip, linked, fade, pxPerSec }: RegionProps) {
         event.stopPropagation()
         setMenu({ x: event.clientX, y: event.clientY })
       }}
-      className="absolute inset-y-1 z-[3] rounded-sm bg-text/5"
+      className={cx('absolute inset-y-1 rounded-sm bg-text/5', isOfPictures ? 'z-[11]' : 'z-[3]')}
     >
       <svg
         aria-hidden="true"

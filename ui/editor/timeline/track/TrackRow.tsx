@@ -121,7 +121,7 @@ function Row(props: TrackRowProps) {
           {!props.secondary && (
             <>
               <CutMarks track={track} pxPerSec={pxPerSec} view={props.view} />
-              <CrossfadeRegions track={track} pxPerSec={pxPerSec} />
+              <CrossfadeRegions track={track} tracks={props.allTracks} pxPerSec={pxPerSec} />
               <GapMark track={track} pxPerSec={pxPerSec} />
               <TrimEdgeMark track={track} pxPerSec={pxPerSec} />
             </>
