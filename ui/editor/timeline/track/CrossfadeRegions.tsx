@@ -23,13 +23,16 @@ interface Props {
   pxPerSec: number
 }
 
+/** The clips whose sounds are seen on a track: those of pictures on the main sound track, where there is one. */
+function clipsHeardOn(track: TimelineTrack, tracks: readonly TimelineTrack[]): readonly TimelineClip[] {
+  if (track.isMainAudioTrack)
+    return tracks.filter((other) => !holdsSounds(other)).flatMap(({ clips }) => clips)
+  return holdsSounds(track) || !tracks.some(({ isMainAudioTrack }) => isMainAudioTrack) ? track.clips : []
+}
+
 function Regions({ track, tracks, pxPerSec }: Props) {
-  if (!holdsSounds(track)) return null
   const isOfPictures = track.isMainAudioTrack === true
-  const clips = isOfPictures
-    ? tracks.filter((other) => !holdsSounds(other)).flatMap((other) => other.clips)
-    : track.clips
-  return clips.flatMap((clip) => {
+  return clipsHeardOn(track, tracks).flatMap((clip) => {
     const fade = clip.crossfadeIn
     const linked = findClip(tracks, fade?.linkedClipId)?.clip
     if (!fade || !linked || (fade.duration || DEFAULT_DURATION) * pxPerSec < MIN_WIDTH) return []
