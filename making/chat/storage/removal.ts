@@ -2,7 +2,7 @@ import { legacyPathChatId, projectChatId, projectIdFromChatId } from './ids'
 import { activeChatId, guarded, setActiveChatId, storedList, storeList } from './list'
 import { forgetMessages, loadChatMessages, MESSAGES_KEY, putBackMessages } from './messages'
 import { keysOfPage } from './page'
-import { removeChatSettings } from './settings'
+import { chatSettings, putBackSettings, removeChatSettings } from './settings'
 import type { ProjectChatSnapshot } from './types'
 
 /** The entry in the list stays. */
@@ -59,13 +59,14 @@ export const snapshotProjectChat = (projectId?: string | null): ProjectChatSnaps
     if (!chatId) return null
     const raw = localStorage.getItem(MESSAGES_KEY + chatId)
     const entry = storedList().find(({ id }) => id === chatId) ?? null
-    return raw === null && !entry ? null : { chatId, entry, raw }
+    return raw === null && !entry ? null : { chatId, entry, raw, settings: chatSettings(chatId) }
   })
 
 export const restoreProjectChat = (snapshot?: ProjectChatSnapshot | null): boolean =>
   guarded('restore project chat', false, () => {
     if (!snapshot?.chatId) return false
-    const { chatId, entry, raw } = snapshot
+    const { chatId, entry, raw, settings = [] } = snapshot
+    putBackSettings(chatId, settings)
     if (raw !== null) putBackMessages(chatId, raw)
     if (entry) storeList([entry, ...storedList().filter(({ id }) => id !== entry.id)])
     return true

@@ -55,7 +55,19 @@ export function carrySettings(from: string, to: string): void {
   }
 }
 
+const OF_CHAT = [RUN_KEY, MODE_KEY, AI_VIDEOS_KEY, TYPE_KEY]
+
 export function removeChatSettings(chatId: string): void {
-  for (const key of [RUN_KEY, MODE_KEY, AI_VIDEOS_KEY, TYPE_KEY])
+  for (const key of OF_CHAT)
     guarded('remove a setting', undefined, () => localStorage.removeItem(key + chatId))
+}
+
+/** What the chat is set to and knows of its last request, for its return. */
+export const chatSettings = (chatId: string): (string | null)[] => OF_CHAT.map((key) => read(key + chatId))
+
+export function putBackSettings(chatId: string, values: readonly (string | null)[]): void {
+  for (const [index, key] of OF_CHAT.entries()) {
+    const value = values[index]
+    if (value) write(key + chatId, value)
+  }
 }

@@ -113,11 +113,15 @@ describe('chats and projects', () => {
   test('a deleted project’s chat comes back with an undo', () => {
     chats.upsertProjectChatEntry({ projectId: PROJECT, projectName: 'Wale', projectPath: '/p' })
     chats.saveChatMessages(CHAT, [says('a')])
+    chats.storeAiVideos(CHAT, true)
+    startChatRun({ chatId: CHAT, mode: 'standard', prompt: 'x' })
+    finishChatRun(CHAT, { conversation: [{ role: 'user', content: 'Mach es kürzer' }] })
     const snapshot = chats.snapshotProjectChat(PROJECT)
     chats.deleteChatsForProjectPath('/p')
-    expect([idsOf(CHAT), chats.loadChatList()]).toEqual([[], []])
-    expect(chats.restoreProjectChat(snapshot)).toBe(true)
-    expect([idsOf(CHAT), chats.loadChatList()[0]!.title]).toEqual([['a'], 'Wale'])
+    const known = () => [chats.aiVideosFor(CHAT), getChatRun(CHAT)?.conversation?.length]
+    expect([idsOf(CHAT), chats.loadChatList(), known()]).toEqual([[], [], [false, undefined]])
+    expect(chats.restoreProjectChat(JSON.parse(JSON.stringify(snapshot)))).toBe(true)
+    expect([idsOf(CHAT), chats.loadChatList()[0]!.title, known()]).toEqual([['a'], 'Wale', [true, 1]])
   })
 })
 

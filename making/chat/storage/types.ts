@@ -32,6 +32,8 @@ export interface ProjectChatSnapshot {
   chatId: string
   entry: ChatListEntry | null
   raw: string | null
+  /** Earlier versions left them out. */
+  settings?: (string | null)[]
 }
 
 /** What a run or a chat writes; all others read. */
