@@ -118,6 +118,8 @@ export async function direct(
 
   const { reference } = videos
   const keptReference = facts.kept?.reference
+  if (reference && turn.isOwnReference && !keptReference)
+    chat.notice(`Ohne Referenzvideo ist „${reference.name}“ auch die Vorlage für den Schnitt.`)
   const directed = await runReferenceWork({
     chat,
     director: (referenceFull) =>
