@@ -9,29 +9,35 @@ import {
   type Said,
   SPOT,
   sentencesOf,
+  verbs,
   WANT,
   words,
 } from './words'
 
 const KIND =
-  '[\\p{L}\\d-]*(?:video|film|clip|spot|trailer|reel|short|doku|dokumentation|vlog|geschichte|tutorial|movie|story)s?'
+  '[\\p{L}\\d-]*(?:video|film|clip|spot|trailer|reel|short|doku|dokumentation|vlog|geschichte|tutorial|werbung|movie|story)s?'
 const LINKS = words(
   'über|zu|zum|zur|in|im|am|an|auf|mit|für|von|den|dem|der|die',
   'das|on|to|the|of|for|with',
 )
 const ONE = `(?:${words('eine?[nrms]?', '’?n(?:en?)?', 'an?', 'another', 'one more')}|${words('neue[nrs]?', 'weitere[nrs]?')})`
-const A_FILM = `${ONE}\\s+(?:(?!${LINKS})[\\p{L}\\d-]+,?\\s+){0,4}?${KIND}(?![\\p{L}\\p{N}_])`
+const one = (kind: string) => `${ONE}\\s+(?:(?!${LINKS})[\\p{L}\\d-]+,?\\s+){0,4}?${kind}(?![\\p{L}\\p{N}_-])`
+const A_FILM = one(KIND)
 /** Words that begin what a film is about. */
 const ABOUT = `(?:[^.]{0,40}?\\s${words(
   'über|zu|zum|zur|von(?!\\s+\\d)|vom|für|mit|in dem|in der|wie|about|of',
   'on|for|with|where',
 )}|\\s*:)`
 
+/** "Kannst du für meine Oma …" */
+const FOR = '(?:(?:für|for)\\s+(?:\\p{L}+\\s+){1,2}?)?'
+
 const ORDERS = [
   `^${MAKE}\\s+(?:\\p{L}+\\s+){0,3}?${A_FILM}${ABOUT}`,
+  `^${verbs('schreib')}\\s+(?:\\p{L}+\\s+){0,3}?${one('(?:\\p{L}*geschichte|märchen|story)')}${ABOUT}`,
   `^${WANT}\\s+(?:\\p{L}+\\s+){0,3}?${A_FILM}${ABOUT}`,
-  `^${A_FILM}${ABOUT}`,
-  `^(?:${KIND}|werbung)(?:\\s+${words('über', 'zum', 'zur', 'zu', 'für', 'about', 'for')}|\\s*:)`,
+  `^${FOR}${A_FILM}${ABOUT}`,
+  `^${KIND}(?:\\s+${words('über', 'zum', 'zur', 'zu', 'für', 'about', 'for')}|\\s*:)`,
 ].map((order) => pattern(order))
 
 /** "Mach die nächste Folge", "Episode 2: Der Wal kommt zurück" */
