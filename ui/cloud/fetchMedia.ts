@@ -1,5 +1,5 @@
 import { filePathOf, toLocalMediaUrl, withSlashes, withTexts } from '@/common/media'
-import type { MediaItem, TimelineState } from '@/common/project'
+import { type MediaItem, migrated, refusalOf, type TimelineState } from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { checkCloudBudget, recordCloudUse } from './budget'
 import { type CloudAsset, type CloudProjectManifest, cloudFileUrl } from './cloudApi'
@@ -115,7 +115,10 @@ export async function fetchInto(
   manifest: CloudProjectManifest,
   keepFormer?: () => Promise<void>,
 ): Promise<string[]> {
-  const timeline = manifest.timelineJson as unknown as TimelineState
+  // Other computers get new versions of the program earlier or later than this one.
+  const refusal = refusalOf(manifest.timelineJson)
+  if (refusal) throw new Error(refusal)
+  const timeline = migrated(manifest.timelineJson) as unknown as TimelineState
   const here = await mediaHere(place)
   const missing: CloudAsset[] = []
   const replacements = new Map<string, string>()

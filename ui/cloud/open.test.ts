@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { toLocalMediaUrl } from '@/common/media'
+import { PROJECT_VERSION } from '@/common/project'
 import type { SavedProject } from '@/ui/editor/features'
 
 const getProject = vi.fn()
@@ -101,6 +102,20 @@ test.each([
 ])('a project with %o comes as a %s project', async (rest, projectType) => {
   await open([], rest)
   expect(host.create.mock.lastCall![1]).toMatchObject({ projectType })
+})
+
+test('a project from a computer with another version of the program comes as this one knows it, or not at all', async () => {
+  const clip = { id: 'c', props: { flipH: true, rotation: 30 } }
+  const saved = { version: '1.1.0', tracks: [{ clips: [clip] }] }
+  await open([], saved)
+  expect(host.save.mock.lastCall![1]).toMatchObject({
+    version: PROJECT_VERSION,
+    tracks: [{ clips: [{ props: { rotation: -30 } }] }],
+  })
+  host.settle.mockClear()
+  const { answer } = await open([], { ...saved, version: '99.0.0' })
+  expect(answer).toMatchObject({ success: false, error: expect.stringContaining('Aktualisiere Zerquill') })
+  expect(host.settle).not.toHaveBeenCalled()
 })
 
 test('what the project notes about a medium follows it to its id on this computer', async () => {
