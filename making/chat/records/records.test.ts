@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { stubPageStorage } from '../storage/testing'
+import { isUnmade, planRunContinue } from './plans'
 import { finishChatRun, getChatRun, patchChatRun, startChatRun } from './records'
 
 test('a chat remembers its film, also when something was asked while that waited for its user', () => {
@@ -11,4 +12,22 @@ test('a chat remembers its film, also when something was asked while that waited
   finishChatRun('c', { summary: { title: 'Wale' } }, film)
   const known = { mode: 'auto', prompt: 'Ein Film über Wale', autoRunId: 'r1', pendingAuto: null }
   expect(getChatRun('c')).toMatchObject({ ...known, status: 'done', summary: { title: 'Wale' } })
+})
+
+test('“weiter” finds a cut that was stopped also after a question, and no cut that is done', () => {
+  stubPageStorage()
+  const ask = () => {
+    startChatRun({ chatId: 'p', mode: 'standard', prompt: 'Was kostet das?' })
+    finishChatRun('p')
+  }
+  startChatRun({ chatId: 'p', mode: 'pro', prompt: 'Schneide das', projectPath: '/p' })
+  finishChatRun('p', { status: 'stopped' })
+  ask()
+  ask()
+  const plan = { action: 'pro', prompt: 'Schneide das', projectPath: '/p' }
+  expect([planRunContinue(getChatRun('p')), isUnmade(getChatRun('p'))]).toEqual([plan, true])
+  startChatRun({ chatId: 'p', mode: 'pro', prompt: 'Schneide das' })
+  finishChatRun('p')
+  ask()
+  expect([planRunContinue(getChatRun('p')).action, isUnmade(getChatRun('p'))]).toEqual(['notice', false])
 })

@@ -2,7 +2,7 @@ import { isRecord } from '@/common/basics'
 import { trimAgentConversation } from '@/making/agent'
 import type { ChatModeId } from '@/making/chat/modes'
 import { RUN_KEY, subscribeChatRemoval, writeText } from '@/making/chat/storage'
-import type { ChatRunRecord, PendingAutoRef } from './types'
+import type { ChatRunRecord, PendingAutoRef, PendingProRef } from './types'
 
 export const RUN_INTERRUPTED_TEXT = 'Durch den Neustart der App unterbrochen'
 
@@ -60,6 +60,13 @@ export function pendingAutoOf(record?: ChatRunRecord | null): PendingAutoRef | n
   return { autoRunId, prompt: prompt || '', projectPath: projectPath || null }
 }
 
+/** An interrupted cut stays as well, as long as nothing but the assistant is asked for something. */
+function pendingProOf(record: ChatRunRecord | null): PendingProRef | null {
+  if (record?.mode === 'standard') return record.autoRunId ? null : (record.pendingPro ?? null)
+  if (record?.mode !== 'pro' || record.status === 'done') return null
+  return { prompt: record.prompt, projectPath: record.projectPath }
+}
+
 interface NewRun {
   chatId: string
   mode: ChatModeId
@@ -71,6 +78,7 @@ interface NewRun {
 export function startChatRun(run: NewRun): ChatRunRecord {
   const { chatId, mode, prompt, stateAtStart = null, projectPath = null } = run
   const now = Date.now()
+  const last = getChatRun(chatId)
   return keep({
     id: `run_${now}_${++runs}`,
     chatId,
@@ -82,7 +90,8 @@ export function startChatRun(run: NewRun): ChatRunRecord {
     stateAtStart,
     conversation: null,
     autoRunId: null,
-    pendingAuto: mode === 'auto' ? null : pendingAutoOf(getChatRun(chatId)),
+    pendingAuto: mode === 'auto' ? null : pendingAutoOf(last),
+    pendingPro: mode === 'standard' ? pendingProOf(last) : null,
     projectPath,
     detachedProject: null,
     summary: null,

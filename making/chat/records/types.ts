@@ -9,6 +9,9 @@ export interface PendingAutoRef {
   projectPath: string | null
 }
 
+/** A cut that an earlier request left unfinished; its videos stand in the chat. */
+export type PendingProRef = Omit<PendingAutoRef, 'autoRunId'>
+
 /** The last request of a chat, and what is needed to go on with it or to take it back. */
 export interface ChatRunRecord {
   id: string
@@ -23,6 +26,7 @@ export interface ChatRunRecord {
   conversation: readonly ModelMessage[] | null
   autoRunId: string | null
   pendingAuto: PendingAutoRef | null
+  pendingPro?: PendingProRef | null
   projectPath: string | null
   /** A project that the run made for itself. */
   detachedProject: { path: string; id: string; name: string } | null
