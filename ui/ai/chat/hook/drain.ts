@@ -1,9 +1,16 @@
 import { messageOf } from '@/common/basics'
 import { inWords } from '@/common/reasons'
 import type { ChatMessage } from '@/making/chat/messages'
+import { getChatRun, isUnmade } from '@/making/chat/records'
 import { upsertChatMessages } from '@/making/chat/storage'
 import { runRegistry } from '@/making/runs'
-import { isChatQueueTaken, releaseChatQueueTake, subscribeChatQueue, takeQueuedChatMessage } from '../queue'
+import {
+  isChatQueueTaken,
+  queuedChatMessages,
+  releaseChatQueueTake,
+  subscribeChatQueue,
+  takeQueuedChatMessage,
+} from '../queue'
 import { busyOf, subscribeBusy } from './busy'
 import type { Chat } from './chat'
 import { roomOf } from './room'
@@ -17,6 +24,10 @@ const failureNotice = (text: string, error: string): ChatMessage => ({
   createdAt: Date.now(),
 })
 
+/** What was meant for a film or cut waits until that is made, also when it was stopped: "weiter" makes it. */
+export const isHeld = (chatId: string): boolean =>
+  queuedChatMessages(chatId)[0]?.opts.forResult === true && isUnmade(getChatRun(chatId))
+
 /**
  * Sends what waits in the shown chat, one after another, once nothing runs there any more. A run that waits for an
  * answer isn't over: what was meant for its result would come too early.
@@ -28,7 +39,7 @@ export function drainQueue(chat: Chat, { sendPrompt }: ReturnType<typeof createS
     const { chatId } = chat.state.get()
     const isFree = busyOf(chatId) === null && !runRegistry.hasActiveRun(chatId)
     // Only its own work holds a chat up: that of another one may go on for long after the user has left it.
-    if (ended || !isFree || isChatQueueTaken(chatId)) return
+    if (ended || !isFree || isChatQueueTaken(chatId) || isHeld(chatId)) return
     const next = takeQueuedChatMessage(chatId, chat.token)
     if (!next) return
     await sendPrompt(next.text, true, next.opts).catch((error) =>

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
 import { type AgentPlan, rememberPlan } from '@/making/agent'
 import { runScript } from '@/making/agent/testing'
-import { getChatRun, startChatRun } from '@/making/chat/records'
+import { finishChatRun, getChatRun, startChatRun } from '@/making/chat/records'
 import { applyPlanOnDisk } from '@/making/chat/standard'
 import {
   loadChatMessages,
@@ -102,6 +102,35 @@ test('what is to change in a film that is being made waits as a change, and orde
     end()
     await vi.waitFor(() => expect(asked).toHaveLength(count), { timeout: 60_000 })
   }
+  end()
+})
+
+test('what is to change in a film waits while that is stopped, and is done once it is made', async () => {
+  const { chat, sendPrompt, asked, end, pinnedChatId } = editorChat()
+  let made = () => {}
+  runRegistry.setRunner('auto', async ({ job: { chatId, prompt }, ctl }) => {
+    startChatRun({ chatId, mode: 'auto', prompt })
+    await new Promise<void>((done) => {
+      made = done
+      ctl.cancelled.addEventListener('abort', () => done())
+    })
+    finishChatRun(chatId, { status: ctl.isCancelled() ? 'stopped' : 'done' })
+    return { outcome: ctl.isCancelled() ? 'cancelled' : 'done' }
+  })
+  const isMade = () =>
+    vi.waitFor(() => expect(getChatRun(pinnedChatId)?.status).toBe('running'), { timeout: 60_000 })
+  chat.setAiVideos(true)
+  const first = sendPrompt('Ein Film über Wale')
+  await isMade()
+  await sendPrompt('Die Musik leiser')
+  runRegistry.cancel(runRegistry.activeRunForChat(pinnedChatId)!.id)
+  await first
+  const again = sendPrompt('Ein Film über Wale')
+  await isMade()
+  expect([asked, queuedChatMessages(pinnedChatId).length]).toEqual([[], 1])
+  made()
+  await again
+  await vi.waitFor(() => expect(asked).toEqual(['Die Musik leiser']), { timeout: 60_000 })
   end()
 })
 

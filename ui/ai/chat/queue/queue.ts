@@ -19,6 +19,8 @@ export interface SendOptions {
   aiVideos?: boolean
   /** What the order form said then, for a film. */
   order?: AutoBrief
+  /** It is meant for the film or cut that was being made. */
+  forResult?: boolean
 }
 
 export interface QueuedChatMessage {

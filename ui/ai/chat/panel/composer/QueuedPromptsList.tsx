@@ -1,8 +1,14 @@
 import { Icon, IconButton } from '@/ui/shell/kit'
+import type { QueuedChatMessage } from '../../queue'
 
 interface QueuedPromptsListProps {
-  items: readonly { id: string; text: string }[]
+  items: readonly Pick<QueuedChatMessage, 'id' | 'text' | 'opts'>[]
   onCancel: (id: string) => void
+}
+
+const turnOf = (index: number, isForResult = false) => {
+  if (index > 0) return 'Danach'
+  return isForResult ? 'Wenn der Film fertig ist' : 'Als Nächstes'
 }
 
 /** What was written while a run works, in the order in which it will be done. */
@@ -10,10 +16,10 @@ export function QueuedPromptsList({ items, onCancel }: QueuedPromptsListProps) {
   if (items.length === 0) return null
   return (
     <ul aria-label="Wartende Anweisungen" className="flex flex-col">
-      {items.map(({ id, text }, index) => (
+      {items.map(({ id, text, opts }, index) => (
         <li key={id} className="flex h-8 items-center gap-2 pl-2 text-xs">
           <Icon name="schedule" size={16} className="text-muted" />
-          <span className="shrink-0 text-muted">{index === 0 ? 'Als Nächstes' : 'Danach'}</span>
+          <span className="shrink-0 text-muted">{turnOf(index, opts.forResult)}</span>
           <span className="min-w-0 flex-1 truncate" title={text}>
             {text || 'Angehängte Videos (ohne Text)'}
           </span>
