@@ -168,7 +168,10 @@ async function remake(rework: Rework): Promise<Remade> {
   const spoken = spokenIn(begun, shotId)
   const wish = await wishOf(begun.reworkSaid![shotId]!, spoken?.text, askJson)
   const says = spoken?.isRecorded ? null : wish.says
-  if (wish.says && !says && !wish.text) throw new Error(RECORDED)
+  if (wish.says && !says) {
+    if (!wish.text) throw new Error(RECORDED)
+    notice(RECORDED)
+  }
   const { state, declined } = await runSteps<AutoVideoManifest, AutoDeps>({
     steps: AUTO_STEPS.filter(({ id }) => STEPS.has(id)),
     state: {
