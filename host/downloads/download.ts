@@ -5,7 +5,7 @@ import { openDownload, replaceFile } from '@/host/ground'
 import { outsideOnly, placeOf } from '@/host/ground/http'
 
 export const MAX_DOWNLOAD_SIZE = 100 * 1024 * 1024
-const MAX_STREAM_SIZE = 2 * 1024 * 1024 * 1024
+export const MAX_STREAM_SIZE = 2 * 1024 * 1024 * 1024
 const DOWNLOAD_IDLE_MS = 30_000
 
 interface Limits {

@@ -3,7 +3,7 @@ import { codeOf, ensureFolder, failed, messageOf } from '@/host/ground'
 import { handleAnswering } from '@/host/handlers'
 import { validatePath } from '@/host/paths'
 import { getCurrentProjectPath, refusalToWrite, resolveAssetDest } from '@/host/projects'
-import { downloadToBuffer, downloadToFile } from './download'
+import { downloadToBuffer, downloadToFile, MAX_STREAM_SIZE } from './download'
 
 export { downloadToBuffer, downloadToFile } from './download'
 export { type Received, streamDownload } from './streamDownload'
@@ -29,7 +29,7 @@ export function registerDownloadHandlers() {
     }
   })
 
-  handleAnswering('download:urlToFile', async (_, url, destPath, projectPath) => {
+  handleAnswering('download:urlToFile', async (_, url, destPath, projectPath, size = 0) => {
     if (!isWebAddress(url)) return failed(NOT_WEB)
     if (typeof destPath !== 'string' || !destPath.trim()) return failed('destPath required')
     const dest = resolveAssetDest(destPath, projectPath, getCurrentProjectPath())
@@ -41,7 +41,8 @@ export function registerDownloadHandlers() {
     const refusal = await refusalToWrite(projectPath?.trim() ? projectPath : getCurrentProjectPath()!)
     if (refusal) return failed(refusal)
     await ensureFolder(dirname(dest.target))
-    return { success: true as const, ...(await downloadToFile(url, dest.target)) }
+    const maxBytes = Math.max(MAX_STREAM_SIZE, size)
+    return { success: true as const, ...(await downloadToFile(url, dest.target, { maxBytes })) }
   })
 }
 

@@ -24,8 +24,8 @@ interface LocalCopy {
   path: string
 }
 
-/** No later try would bring such a file. */
-const LASTING = /exceeds|HTTP 4\d\d/
+/** No later try would bring such a file, as it would where the cloud has had too many requests for now. */
+const LASTING = /exceeds|leere Datei|HTTP 4(?!02|08|29)\d\d/
 
 interface Place {
   projectPath: string
@@ -49,7 +49,8 @@ async function loadAsset({ projectPath, cloudId }: Place, asset: CloudAsset): Pr
   const { download, assetAPI } = desktop()
   const extension = /\.[a-z0-9]+$/i.exec(asset.remoteKey)?.[0] ?? ''
   const name = `${crypto.randomUUID()}${extension}`
-  const loaded = await download.urlToFile(address.data, `${projectPath}/assets/media/${name}`, projectPath)
+  const place = `${projectPath}/assets/media/${name}`
+  const loaded = await download.urlToFile(address.data, place, projectPath, asset.sizeBytes)
   if (!loaded.success) {
     if (LASTING.test(loaded.error)) return null
     throw new Error(loaded.error)

@@ -29,7 +29,13 @@ const host = {
   delete: vi.fn(async () => ({ success: true })),
   settle: vi.fn(async () => ({ success: true, projectPath: '/p' })),
   save: vi.fn(async (..._: unknown[]) => ({ success: true })),
-  urlToFile: async () => ({ success: true, path: '/p/assets/media/a.mp4', size: 1 }),
+  urlToFile: vi.fn(
+    async (..._: unknown[]): Promise<object> => ({
+      success: true,
+      path: '/p/assets/media/a.mp4',
+      size: 1,
+    }),
+  ),
   list: vi.fn(async () => ({ success: true, assets: {} as object })),
   import: async () => ({ success: true, uuid: 'here', metadata: { checksum: 'c', size: 1 } }),
 }
@@ -70,6 +76,17 @@ test('a project whose media the cloud has but can not give now is not opened by 
   expect(answer).toEqual({ success: false, error: 'Die Cloud ist nicht erreichbar.' })
   expect(host.delete).toHaveBeenCalledTimes(1)
   expect(host.settle).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['HTTP 404', { success: true, missing: ['a.mp4'] }],
+  ['HTTP 429', { success: false }],
+])('of a film that the cloud refuses with %s, another try may bring more', async (error, wanted) => {
+  cloudFileUrl.mockResolvedValueOnce({ success: true, data: 'https://cloud/a' })
+  host.urlToFile.mockResolvedValueOnce({ success: false, error: `Download failed: ${error}` })
+  const film = { ...asset('a', 'projects/u/p1/media/a.mp4'), sizeBytes: 5e9 }
+  expect((await open([film])).answer).toMatchObject(wanted)
+  expect(host.urlToFile.mock.lastCall![3], 'films of a camera are larger than what others offer').toBe(5e9)
 })
 
 test('a project that is deleted while it is on its way does not arrive', async () => {

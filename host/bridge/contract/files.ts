@@ -55,6 +55,8 @@ export const download = {
         url: string,
         destPath: string,
         projectPath?: string | null,
+        /** What one's own file is known to have: it may be larger than what others offer. */
+        size?: number,
       ) => HandlerResult<{ path: string; size: number }>
     >(),
   ),
