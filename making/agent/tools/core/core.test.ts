@@ -162,6 +162,29 @@ test('odd sizes of the picture are rounded, and the model is told', async () => 
   expect(after.canvasSettings).toMatchObject({ width: 1082, height: 608 })
 })
 
+test('an upright film is filled by the clips that would leave black bars, and the model hears of them', async () => {
+  const media = [
+    { id: 'wide', name: 'Meer.mp4', type: 'video' as const, width: 1920, height: 1080 },
+    { id: 'high', name: 'Turm.mp4', type: 'video' as const, width: 1080, height: 1920 },
+  ]
+  const film = [
+    clip('a', 0, 2, { mediaId: 'wide' }),
+    clip('b', 2, 2, { mediaId: 'high' }),
+    clip('c', 4, 2, { mediaId: 'wide', props: { scale: 40, posX: 300 } }),
+  ]
+  const state = project([track('t1', film)], { media })
+  const phone = { width: 1080, height: 1920 }
+  const { result, after } = await callTool('set_canvas', phone, state)
+  expect(result.note).toMatch(/^1 of the film's pictures .* fill true/)
+  const { result: filled, after: then } = await callTool('set_canvas', { ...phone, fill: true }, after)
+  expect(filled).not.toHaveProperty('note')
+  expect(['a', 'b', 'c'].map((id) => clipOf(then, id).props?.fitMode)).toEqual([
+    'cover',
+    undefined,
+    undefined,
+  ])
+})
+
 test('a transition lies on the cut between two clips', async () => {
   const { after, result } = await callTool('set_transition', {
     clipId: 'a',

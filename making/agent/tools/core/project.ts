@@ -3,8 +3,10 @@ import { findComp, LARGEST_SIDE } from '@/common/graphics'
 import { aspectRatioOf, holdsSounds, type MediaItem, type TimelineTrack } from '@/common/project'
 import { world } from '@/making/world'
 import type { AgentTool } from '../../types'
+import { switchFrom } from '../fields'
 import { graphicContext } from '../graphics/context'
 import { isText, refuse } from '../input'
+import { clipsWithBars, filling } from './bars'
 import { topTrackCount } from './trackTypes'
 
 const setProjectName: AgentTool = {
@@ -98,10 +100,18 @@ const even = (size: number) => Math.round(size / 2) * 2
 const setCanvas: AgentTool = {
   name: 'set_canvas',
   description: 'Set the size of the picture in pixels, such as 1080 × 1920 for an upright video.',
-  input: { width: { type: 'number' }, height: { type: 'number' } },
+  input: {
+    width: { type: 'number' },
+    height: { type: 'number' },
+    fill: {
+      type: 'boolean',
+      description:
+        'Videos and pictures of another shape fill the frame, cut at their edges, in place of black bars.',
+    },
+  },
   required: ['width', 'height'],
   changes: true,
-  run(project, { width: askedWidth, height: askedHeight }) {
+  run(project, { width: askedWidth, height: askedHeight, fill }) {
     if (!isNumber(askedWidth) || askedWidth < 16) refuse('width must be a number >= 16')
     if (!isNumber(askedHeight) || askedHeight < 16) refuse('height must be a number >= 16')
     if (Math.max(askedWidth, askedHeight) > LARGEST_SIDE) refuse(`width and height end at ${LARGEST_SIDE}`)
@@ -110,22 +120,31 @@ const setCanvas: AgentTool = {
     const before = graphic ? findComp(graphic.doc, graphic.compId) : state.canvasSettings
     const [width, height] = [even(askedWidth), even(askedHeight)]
     const params = { compId: graphic?.compId, width, height }
+    const bare = graphic ? [] : clipsWithBars(state, { width, height })
+    const fills = switchFrom(fill) === true
     project.apply(
       graphic
         ? [{ type: 'GFX_COMMAND', payload: { id: 'comp.settings', params } }]
         : [
             { type: 'SET_CANVAS_SETTINGS', payload: { width, height } },
             ...world.editor.placesInFormat(state, { width, height }),
+            ...(fills ? bare.map(filling) : []),
           ],
     )
     const isRounded = width !== askedWidth || height !== askedHeight
-    const note = `Dimensions rounded to even (${askedWidth}x${askedHeight} → ${width}x${height}); odd frame sizes cannot be encoded.`
+    const notes = [
+      isRounded &&
+        `Dimensions rounded to even (${askedWidth}x${askedHeight} → ${width}x${height}); odd frame sizes cannot be encoded.`,
+      !fills &&
+        bare.length > 0 &&
+        `${bare.length} of the film's pictures now leave black bars: call set_canvas again with fill true, unless the user wants to see all of them.`,
+    ].filter(Boolean)
     return {
       width,
       height,
       aspectRatio: aspectRatioOf({ width, height }),
       previous: { width: before?.width ?? null, height: before?.height ?? null },
-      ...(isRounded && { note }),
+      ...(notes.length > 0 && { note: notes.join(' ') }),
     }
   },
 }

@@ -1,0 +1,21 @@
+import type { EditorAction } from '@/common/editing'
+import type { Size } from '@/common/geometry'
+import { type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
+
+/** The main track's clips that would leave black bars in a frame of this size; who put one somewhere else wants it there. */
+export function clipsWithBars({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>, frame: Size) {
+  const hasBars = ({ type, mediaId, locked, props = {} }: TimelineClip) => {
+    const { posX, posY, scale = 100, clipRect, fitMode, bgBlur } = props
+    const isPlaced = posX || posY || scale < 100 || clipRect
+    const isFilled = fitMode === 'cover' || (bgBlur as { enabled?: boolean } | undefined)?.enabled
+    if (locked || isPlaced || isFilled || (type !== 'video' && type !== 'image')) return false
+    const { width, height } = media.find(({ id }) => id === mediaId) ?? {}
+    return Boolean(width && height) && Math.abs((width! * frame.height) / (height! * frame.width) - 1) > 0.02
+  }
+  return tracks.flatMap((track) => (isMainTrack(track) && !track.locked ? track.clips.filter(hasBars) : []))
+}
+
+export const filling = ({ id: clipId }: TimelineClip): EditorAction => ({
+  type: 'UPDATE_CLIP_PROPS',
+  payload: { clipId, props: { fitMode: 'cover' } },
+})
