@@ -162,6 +162,19 @@ interface Move {
   newStart: number
 }
 
+/** The main track has no free places: a clip goes before the first one that the time doesn't pass. */
+function nextInRow(clip: TimelineClip, { clips }: TimelineTrack, newStart: number): TimelineClip | undefined {
+  const others = inTimeOrder(clips).filter(({ id }) => id !== clip.id)
+  const next = others.find((other) => newStart < other.start + other.duration / 2)
+  if (next !== others.find(({ start }) => start > clip.start)) return next
+  // That is its own place. The time may be the one at which it lies once others have made room.
+  const passed = others.findIndex(
+    (other) =>
+      other.start > clip.start && Math.abs(clipEnd(other) - clip.duration - newStart) < CUT_TOLERANCE_S,
+  )
+  return passed < 0 ? next : others[passed + 1]
+}
+
 function moveTo({ clip, track, target, newStart }: Move): EditorAction {
   const clipId = clip.id
   if (target !== track) {
@@ -175,11 +188,7 @@ function moveTo({ clip, track, target, newStart }: Move): EditorAction {
   const gap = isMainTrack(track) ? gapAt(track, newStart) : undefined
   if (gap?.end === clip.start) return { type: 'CLOSE_GAP', payload: { trackId: track.id, time: newStart } }
   if (gap) return { type: 'MOVE_CLIP', payload: { clipId, newStart, intoGap: true } }
-  // Elsewhere the main track has no free places: the clip goes before the first one that the time doesn't pass.
-  const next = inTimeOrder(track.clips).find(
-    (other) => other.id !== clipId && newStart < other.start + other.duration / 2,
-  )
-  const order = isMainTrack(track) && { beforeClipId: next?.id ?? null }
+  const order = isMainTrack(track) && { beforeClipId: nextInRow(clip, track, newStart)?.id ?? null }
   return { type: 'MOVE_CLIP', payload: { clipId, newStart, ...order } }
 }
 
