@@ -35,7 +35,7 @@ export interface Film extends Pick<EditorState, 'tracks'> {
 }
 
 /** Whether nothing is seen behind a clip. */
-function fillsPicture({ media = [] }: Film, clip: TimelineClip, canvas: WholeCanvas): boolean {
+export function fillsPicture({ media = [] }: Film, clip: TimelineClip, canvas: WholeCanvas): boolean {
   const { type, mediaId, blendMode = 'normal', props: { scale = 100, opacity = 100 } = {} } = clip
   if (!['video', 'image', 'solid'].includes(type) || opacity < 100 || blendMode !== 'normal') return false
   const { width, height } = media.find(({ id }) => id === mediaId) ?? {}

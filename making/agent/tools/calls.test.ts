@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { clip, clipOf, project, run, track } from '@/common/editing/testing'
+import { clip, clipOf, layout, project, run, track } from '@/common/editing/testing'
 import type { EditorState, MediaItem } from '@/common/project'
 import { textOf } from '@/common/text'
 import { callTool } from '../testing'
@@ -321,6 +321,22 @@ test('a hole in the main track is told, with what closes it', async () => {
   ])
 })
 
+test.each([
+  ['a', 4, 'b 0–4, a 4–10, c 10–12'],
+  ['a', 6, 'b 0–4, c 4–6, a 6–12'],
+  ['a', 20, 'b 0–4, c 4–6, a 6–12'],
+  ['c', 0, 'c 0–2, a 2–8, b 8–12'],
+  ['c', 6, 'a 0–6, c 6–8, b 8–12'],
+])('%s of three clips in a row is moved to %ss', async (clipId, start, row) => {
+  const clips = [clip('a', 0, 6), clip('b', 6, 4), clip('c', 10, 2)]
+  const { after } = await callTool(
+    'move_clip',
+    { clipId, start },
+    project([track('main', clips, { isMainTrack: true })]),
+  )
+  expect(layout(after, 'main')).toBe(row)
+})
+
 test.each<[string, ToolInput]>([
   ['delete_clip', { clipId: 'b' }],
   ['add_clip', { clip: { mediaId: 's', start: 0, duration: 60 } }],
@@ -329,6 +345,13 @@ test.each<[string, ToolInput]>([
   const row = project([track('t1', [clip('a', 0, 6), clip('b', 6, 4)]), music], { media })
   const { result } = await callTool(name, input, row)
   expect(result.warnings).toEqual([expect.stringContaining('over black')])
+})
+
+test('a logo that lasts longer than the film once that is cut is told', async () => {
+  const logo = clip('logo', 0, 10, { type: 'image', props: { scale: 20 } })
+  const tracks = [track('over', [logo]), track('t1', [clip('a', 0, 6), clip('b', 6, 4)])]
+  const { result } = await callTool('delete_clip', { clipId: 'b' }, project(tracks))
+  expect(result.warnings).toEqual([expect.stringMatching(/^logo now last up to 4s longer/)])
 })
 
 test.each<[string, ToolInput, string | undefined]>([

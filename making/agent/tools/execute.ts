@@ -20,7 +20,7 @@ import { readFields } from './fields'
 import { UNCHANGED, withWarnings } from './input'
 import { faultOfChanges } from './intact'
 import { leftBehindWarnings } from './leftBehind'
-import { tailWarnings } from './tail'
+import { leftOverWarnings, tailWarnings } from './tail'
 
 const warningsOf = ({ warnings }: Record<string, unknown>): string[] =>
   Array.isArray(warnings) ? warnings : []
@@ -99,7 +99,10 @@ export async function executeToolCall(
       places?.follow(before, project.state())
       times?.follow(actions, before, project.state())
       const now = project.state()
-      const warnings = [...warningsOf(made), ...tailWarnings(before, now), ...leftBehindWarnings(before, now)]
+      // What is to be moved need not be shortened.
+      const behind = leftBehindWarnings(before, now)
+      const over = behind.length > 0 ? behind : leftOverWarnings(before, now)
+      const warnings = [...warningsOf(made), ...tailWarnings(before, now), ...over]
       return { result: { ...made, ...withWarnings(warnings) }, hasChanged: true }
     } catch (error) {
       return only({ ok: false, error: messageOf(error) })

@@ -1,13 +1,19 @@
 import { thousandths } from '@/common/basics'
 import {
+  CUT_TOLERANCE_S,
+  canvasOf,
+  clipEnd,
   type EditorState,
   holdsSounds,
   holdsWords,
   isDrawn,
+  isMainTrack,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
+import { fillsPicture } from '../shapes'
+import { listed } from './input'
 
 type Tracks = Pick<EditorState, 'tracks'>
 
@@ -41,6 +47,17 @@ function blackTail(film: Tracks): number {
   return end > 0 ? Math.max(0, soundsEnd(film) - end) : 0
 }
 
+/** Titles, logos and the like that begin over the film and go on over black, with how long they do. */
+function leftOver(film: EditorState): Map<string, number> {
+  const pictures = film.tracks.filter((track) => isDrawn(track) && !track.hidden)
+  const beneath = pictures.flatMap((track) =>
+    track.clips.filter((clip) => isMainTrack(track) || fillsPicture(film, clip, canvasOf(film))),
+  )
+  const end = Math.max(0, ...beneath.map(clipEnd))
+  const over = pictures.flatMap(({ clips }) => clips).filter(({ start }) => start < end - CUT_TOLERANCE_S)
+  return new Map(over.map((clip) => [clip.id, clipEnd(clip) - end]))
+}
+
 /** Told when changes leave sounds alone at the end of the film. */
 export const tailWarnings = (before: Tracks, after: Tracks): string[] =>
   blackTail(after) > Math.max(blackTail(before), UNNOTICED_S)
@@ -48,3 +65,16 @@ export const tailWarnings = (before: Tracks, after: Tracks): string[] =>
         `the last picture ends at ${thousandths(picturesEnd(after))}s, sounds go on until ${thousandths(soundsEnd(after))}s over black — trim_clip them to end with the picture, unless the user wants that`,
       ]
     : []
+
+/** Told when the film becomes shorter than what lies over it. */
+export function leftOverWarnings(before: EditorState, after: EditorState): string[] {
+  const known = leftOver(before)
+  const left = [...leftOver(after)].filter(
+    ([id, rest]) => known.has(id) && rest > Math.max(known.get(id)!, UNNOTICED_S),
+  )
+  if (left.length === 0) return []
+  const longest = Math.max(...left.map(([, rest]) => rest))
+  return [
+    `${listed(left.map(([id]) => id))} now last up to ${thousandths(longest)}s longer than the film beneath, over black — trim_clip them to end with it, unless the user wants that`,
+  ]
+}
