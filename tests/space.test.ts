@@ -180,6 +180,23 @@ test.each([true, false])(
       { transitionIn: { type: 'wipe-left', duration: 1.2 } },
     ]
     for (const change of changes) expect(Math.abs((await greyOf(true, change)) - lit)).toBeLessThan(4)
+
+    const wall = (more: Partial<TimelineClip> = {}) =>
+      greyOf(true, { type: 'solid', ...more, props: { solidColor: '#808080', ...more.props } })
+    const litWall = await wall()
+    const blur = {
+      instanceId: 'b',
+      effectId: 'gaussianBlur',
+      name: 'b',
+      enabled: true,
+      order: 0,
+      keyframes: {},
+    }
+    for (const change of [
+      { props: { vignette: 20 } },
+      { effectInstances: [{ ...blur, params: { radius: 3 } }] },
+    ])
+      expect(Math.abs((await wall(change)) - litWall)).toBeLessThan(4)
   },
 )
 

@@ -33,23 +33,35 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
   const offsets = expressionOffsetsOf(clip, scene)
   const look = clipLayerStyle(clip, scene, offsets, wholePictureSize(clip, elements))
   const isLit = !isPicked && isLitAlone(clip, scene)
-  const style = { ...look, ...(isPicked && { filter: undefined, opacity: 1 }), ...(isLit && { opacity: 0 }) }
+  const hasEffects = effects.length > 0
+  // A lit clip has its own opacity and colours in its room, over which its effects come.
+  const isPlain = isPicked || (isLit && hasEffects)
+  const style = {
+    ...look,
+    ...(isPlain && { filter: undefined, opacity: 1 }),
+    ...(isLit && !hasEffects && { opacity: 0 }),
+  }
   const isOnLayer =
     isInSpace(clip) &&
     clipIs(clip, 'inSpace') &&
     clip.type !== '3dModel' &&
     !isLit &&
-    !effects.length &&
+    !hasEffects &&
     !style.mask
+  const room = isLit && (
+    <div className="absolute inset-0 isolate" style={{ clipPath: transitionStyle(clip).clipPath }}>
+      <SpaceStage clips={[clip]} scene={scene} />
+    </div>
+  )
   return (
     <ClipMask clip={clip} scene={scene} transform={style.transform} isOnLayer={isOnLayer}>
       {(cut) => (
         <>
-          {effects.length > 0 ? (
+          {hasEffects ? (
             <EffectedLayer clip={clip} scene={scene} style={style} effects={effects}>
-              {(place) => (
-                <Layer clip={clip} style={place} scene={scene} offsets={offsets} address={address} />
-              )}
+              {(place) =>
+                room || <Layer clip={clip} style={place} scene={scene} offsets={offsets} address={address} />
+              }
             </EffectedLayer>
           ) : (
             <Layer
@@ -60,11 +72,7 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
               address={address}
             />
           )}
-          {isLit && (
-            <div className="absolute inset-0 isolate" style={{ clipPath: transitionStyle(clip).clipPath }}>
-              <SpaceStage clips={[clip]} scene={scene} />
-            </div>
-          )}
+          {!hasEffects && room}
         </>
       )}
     </ClipMask>

@@ -80,7 +80,6 @@ const hasElementEffects = (clip: ActiveClip) =>
 
 /** Whether a room would lose something of a clip. */
 const isUnknown = (clip: ActiveClip, scene: Scene) =>
-  hasElementEffects(clip) ||
   transformMatrix(clipLayerStyle(clip, scene).transform, scene) === null ||
   !scene.tracks.some(({ clips }) => clips.some((own) => own.id === clip.id && isKnown(own)))
 
@@ -92,6 +91,7 @@ const isAlone = (clip: ActiveClip, scene: Scene) =>
   clip.movement !== undefined ||
   clip.crossfadeUnderlay ||
   matteIdsOf(clip).length > 0 ||
+  hasElementEffects(clip) ||
   blendModeOf(clip.blendMode) !== 'normal' ||
   cuttingMasks(clip).length > 0 ||
   shapeMaskOf(clip.props).enabled ||
@@ -112,7 +112,6 @@ export const isLitAlone = (clip: ActiveClip, scene: Scene): boolean =>
   isInSpace(clip) &&
   !clip.standby &&
   !scene.composited?.has(clip.layerKey) &&
-  !(clip.type === 'solid' && vignetteOf(clip) > 0) &&
   !isUnknown(clip, scene)
 
 /** A flat picture by itself needs no room: the page tilts it far quicker. */
