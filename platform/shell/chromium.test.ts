@@ -1,9 +1,10 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { findBrowser } from '@/platform/programs/find.mjs'
 import { launchChromium } from './chromium'
+import { profilePlace } from './place'
 import type { ShellOptions } from './types'
 
 let home: string
@@ -37,6 +38,29 @@ exec '${real}' "$@"`,
   const browser = await launchChromium(options(), 'about:blank', '')
   expect(browser.version).toContain('Chrome/')
   await browser.kill()
+})
+
+test('what pages remember goes along to another browser, and back again', async () => {
+  const wanted = join(home, '.config', 'browser')
+  const programs = ['snap/bin', 'bin'].map((folder) => {
+    install(folder, '')
+    return join(home, folder, 'chromium')
+  })
+  const use = async (program: string, time: number) => {
+    const profile = join(await profilePlace(program, wanted), 'Default')
+    const chats = join(profile, 'chats')
+    const known = existsSync(chats) ? readFileSync(chats, 'utf8') : ''
+    mkdirSync(profile, { recursive: true })
+    writeFileSync(chats, `${known}${time}`)
+    writeFileSync(join(profile, 'Preferences'), '{}')
+    utimesSync(join(profile, 'Preferences'), time, time)
+    return known
+  }
+  const [inBox, free] = programs as [string, string]
+  const seen: string[] = []
+  for (const [index, program] of [inBox, free, free, inBox].entries())
+    seen.push(await use(program, index + 1))
+  expect(seen).toEqual(['', '1', '12', '123'])
 })
 
 test('why a browser did not open a window is told in its own words', async () => {

@@ -22,7 +22,7 @@ export async function launchChromium(wish: ShellOptions, firstPage: string, host
   const program = findBrowser()
   if (!program)
     throw new Error('Chromium fehlt. Installiere Chromium oder Google Chrome und starte Zerquill neu.')
-  const options = { ...wish, profileDir: profilePlace(program, wish.profileDir) }
+  const options = { ...wish, profileDir: await profilePlace(program, wish.profileDir) }
   await mkdir(options.profileDir, { recursive: true })
   // The application runs once for this profile, so a lock in it was left by a crash.
   for (const name of ['SingletonLock', 'SingletonCookie', 'SingletonSocket']) {

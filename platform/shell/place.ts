@@ -1,13 +1,41 @@
 import { createHash } from 'node:crypto'
+import { mkdir, rename, rm, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, join } from 'node:path'
+import { messageOf } from '@/common/basics'
 import { isSnap } from '@/platform/programs/find.mjs'
 
-/** Where this browser may keep a profile: one in a box is refused all hidden folders, and has a /tmp of its own. */
-export function profilePlace(program: string, wanted: string): string {
-  if (!isSnap(program)) return wanted
+/** Where a browser in a box keeps a profile: it is refused all hidden folders, and has a /tmp of its own. */
+function placeInBox(wanted: string): string {
   const name = `${basename(wanted)}-${createHash('sha256').update(wanted).digest('hex').slice(0, 12)}`
   return join(homedir(), 'snap', 'chromium', 'common', 'zerquill', name)
+}
+
+const lastUseOf = (profile: string) =>
+  stat(join(profile, 'Default', 'Preferences')).then(
+    ({ mtimeMs }) => mtimeMs,
+    () => 0,
+  )
+
+/**
+ * Where this browser may keep a profile. What pages remembered in another browser, such as all chats, goes along: people
+ * install a second browser, or remove the first one.
+ */
+export async function profilePlace(program: string, wanted: string): Promise<string> {
+  const inBox = placeInBox(wanted)
+  const [place, other] = isSnap(program) ? [inBox, wanted] : [wanted, inBox]
+  if ((await lastUseOf(other)) <= (await lastUseOf(place))) return place
+  const former = `${place}.former`
+  try {
+    await mkdir(place, { recursive: true })
+    await rm(former, { recursive: true, force: true })
+    await rename(place, former)
+    await rename(other, place)
+  } catch (error) {
+    console.warn(`[Shell] ${other} stays where it is:`, messageOf(error))
+    await rename(former, place).catch(() => {})
+  }
+  return place
 }
 
 /** Without a locale that knows umlauts, the browser crashes over a path that has one. */
