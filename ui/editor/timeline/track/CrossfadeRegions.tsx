@@ -89,7 +89,7 @@ function Region({ clip, linked, fade, pxPerSec, isOfPictures }: RegionProps) {
   }
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the inspector edits a crossfade by keys
+    // biome-ignore lint/a11y/noStaticElementInteractions: a part of the clip below, which is what keys choose
     <div
       title="Kanten ziehen zum Ändern. Doppelklick entfernt. Rechtsklick für Presets."
       style={{ left: clip.start * pxPerSec, width: duration * pxPerSec }}
