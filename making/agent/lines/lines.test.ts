@@ -42,6 +42,11 @@ test.each<[string, ToolInput, string[]]>([
   ['set_audio_role', { clip_id: 's', role: 'music' }, ['Art des Tons von „Lied“: Musik']],
   ['insert_from_source', { media_id: 'm', in_time: 1, out_time: 3, mode: 'insert' }, ['„Meer.mp4“ einfügen']],
   ['extract_range', { in_time: 2, out_time: 3.5 }, ['2 s bis 3,5 s herausschneiden']],
+  [
+    'update_clip_prop',
+    { clipId: 'a', property: 'fitMode', value: 'cover' },
+    ['Bild im Rahmen von „Strand“: ausgefüllt'],
+  ],
   ['text_preset', { clipId: 't', in: 'fade' }, ['Animation von „Sommer“: am Anfang „Einblenden“']],
 ])('a plan with %s %j says it in plain words', async (name, input, lines) => {
   const { project: open } = openProject(film())

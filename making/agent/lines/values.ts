@@ -25,6 +25,7 @@ const PROPERTIES: Readonly<Record<string, string>> = {
   shadowColor: 'Schattenfarbe',
   shadowBlur: 'Schattenweichheit',
   blendMode: 'Mischmodus',
+  fitMode: 'Bild im Rahmen',
   flipH: 'Waagerecht spiegeln',
   flipV: 'Senkrecht spiegeln',
   clipRect: 'Sichtbarer Bereich',
@@ -59,6 +60,8 @@ const WORDS: Readonly<Record<string, string>> = {
   bold: 'fett',
   italic: 'kursiv',
   normal: 'normal',
+  contain: 'ganz',
+  cover: 'ausgefüllt',
 }
 
 export const propertyName = (property: string): string =>

@@ -17,5 +17,5 @@ export function clipsWithBars({ tracks, media }: Pick<EditorState, 'tracks' | 'm
 
 export const filling = ({ id: clipId }: TimelineClip): EditorAction => ({
   type: 'UPDATE_CLIP_PROPS',
-  payload: { clipId, props: { fitMode: 'cover' } },
+  payload: { clipId, property: 'fitMode', value: 'cover' },
 })

@@ -122,11 +122,13 @@ const setCanvas: AgentTool = {
     const params = { compId: graphic?.compId, width, height }
     const bare = graphic ? [] : clipsWithBars(state, { width, height })
     const fills = switchFrom(fill) === true
+    const isSame = fills && bare.length > 0 && before?.width === width && before.height === height
     project.apply(
       graphic
         ? [{ type: 'GFX_COMMAND', payload: { id: 'comp.settings', params } }]
         : [
-            { type: 'SET_CANVAS_SETTINGS', payload: { width, height } },
+            // Asked a second time, only to fill it, it has the size already.
+            ...(isSame ? [] : [{ type: 'SET_CANVAS_SETTINGS' as const, payload: { width, height } }]),
             ...world.editor.placesInFormat(state, { width, height }),
             ...(fills ? bare.map(filling) : []),
           ],
