@@ -1,9 +1,11 @@
+import { inWords } from '@/common/reasons'
 import type { AutoBrief, AutoVideoManifest } from '@/making/auto'
 import { withVideos } from '@/making/chat/handoff'
 import type { StoredAttachment } from '@/making/chat/messages'
 import { type ChatTypeId, pipelineForChatType } from '@/making/chat/modes'
 import { runRegistry, type StartedRun } from '@/making/runs'
 import type { Chat } from './chat'
+import { tellFailure } from './failure'
 import { projectOf } from './project'
 import type { AIChatInputs } from './types'
 
@@ -36,15 +38,21 @@ export async function startAutoRun(
 ): Promise<StartedRun | null> {
   const { orderFor } = await import('@/making/auto')
   const project = projectOf({ ...chat.state.get(), chatId }, inputs)
+  const asked = resume?.brief ?? (await orderFor(prompt, order, inputs.agent?.state()))
+  const brief = resume
+    ? asked
+    : await withVideos(asked, attachments).catch((error) => {
+        const reason = `Die angehängten Videos konnten nicht gelesen werden: ${inWords(error)}`
+        tellFailure(chat, chatId, reason, prompt)
+        return null
+      })
+  if (!brief) return null
   const started = runRegistry.startRun({
     kind: 'auto',
     chatId,
     ...project,
     prompt: prompt || resume?.brief.prompt || '',
-    brief: {
-      ...(resume?.brief ??
-        (await withVideos(await orderFor(prompt, order, inputs.agent?.state()), attachments))),
-    },
+    brief: { ...brief },
     resume,
   })
   if (!started)

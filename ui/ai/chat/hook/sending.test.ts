@@ -190,6 +190,23 @@ test('a video that can’t be read comes back with its request, into the chat th
   expect(chat.state.get().error, 'once it is gone').toBeNull()
 })
 
+test('a film whose video is gone by now is not made, and its request comes back with the reason', async () => {
+  const { chat, sendPrompt } = open()
+  const getMetadata = async () => ({ success: false, error: 'ENOENT: no such file' })
+  Object.assign(globalThis.desktopApi!, { ffmpeg: { getMetadata } })
+  chat.setAiVideos(true)
+  attach(chat, 'urlaub.mp4')({ state: 'ready' })
+  await sendPrompt('Ein Film über Wale')
+  expect([ran, chat.state.get()]).toMatchObject([
+    [],
+    {
+      error: expect.stringContaining('konnten nicht gelesen werden'),
+      returnedPrompt: 'Ein Film über Wale',
+      attachments: { targets: [{ fileName: 'urlaub.mp4' }] },
+    },
+  ])
+})
+
 const option = (label: string) => ({ id: `id-${label}`, label })
 const question = (text: string, more: Partial<CraftQuestion>) => ({ question: text, ...more })
 
