@@ -36,6 +36,19 @@ test.each([
     else expect(clip).not.toContain('music:')
 })
 
+test('people, things and places of an anime are drawn as such before its clips are made', async () => {
+  const look = 'hand-drawn anime'
+  const { orders } = await makeFilm(film({ pipeline: 'advanced' }), (request) => {
+    const text = sampleAnswer(BAKERY, request)
+    if (!text?.includes('"style_bible"')) return text
+    const outline = JSON.parse(text)
+    return JSON.stringify({ ...outline, style_bible: { ...outline.style_bible, look } })
+  })
+  const sheets = orders.filter((order) => order.includes('REFERENCE'))
+  expect(sheets).toHaveLength(6)
+  for (const sheet of sheets) expect(sheet).toContain(look)
+})
+
 test('each clip in which somebody speaks knows how they shall sound, also when it is made again', async () => {
   const from = film({})
   from.run = {

@@ -4,6 +4,7 @@ import { isCancel } from '@/making/model'
 import type { Entity, Storyboard } from '@/making/script'
 import { failureInWords } from '@/making/world/services'
 import { isDiskFull } from '../../diskFull'
+import { cleanStyleText } from '../../prompts/look'
 import { joinPresent, labelled } from '../../prompts/words'
 import { cutSheet, ROOM_VIEW_ORDER, type RoomViewKey, SHEET_REGIONS, stitchRoomViews } from '../cut'
 import {
@@ -44,8 +45,17 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
   const { engine, draw, shelf, onProgress, onWarning, throwIfCancelled, rejectStill } = options
   const { faces = {}, faceViews = {}, looks = {}, notes = {}, round = 0, roomFrames = {} } = options
 
+  /** People and things of an anime are drawn, too. The film's light and colours belong to its pictures. */
+  const manner = labelled(
+    'STYLE — everything here is drawn like this, also what the supplied pictures show otherwise: ',
+    cleanStyleText({ ...storyboard.styleBible, lighting: '', lens: '', palette: [], grade: '' }),
+  )
+
   async function drawOnce(entity: Entity, order: SheetOrder, attempt = 0, more = '') {
-    const { view, prompt, references = [] } = order
+    const { view, references = [] } = order
+    // A place that is drawn from words has the whole look.
+    const isStyled = entity.kind === 'environment' && references.length === 0
+    const prompt = joinPresent([order.prompt, isStyled ? '' : manner], '\n')
     return drawPatiently(
       references,
       (kept) =>
