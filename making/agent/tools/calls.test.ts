@@ -347,11 +347,12 @@ test.each<[string, ToolInput]>([
   expect(result.warnings).toEqual([expect.stringContaining('over black')])
 })
 
-test('a logo that lasts longer than the film once that is cut is told', async () => {
+test('a logo or ground that lasts longer than the film once that is cut is told', async () => {
   const logo = clip('logo', 0, 10, { type: 'image', props: { scale: 20 } })
-  const tracks = [track('over', [logo]), track('t1', [clip('a', 0, 6), clip('b', 6, 4)])]
+  const row = track('t1', [clip('a', 0, 6), clip('b', 6, 4)])
+  const tracks = [track('over', [logo]), row, track('below', [clip('blue', 0, 10, { type: 'solid' })])]
   const { result } = await callTool('delete_clip', { clipId: 'b' }, project(tracks))
-  expect(result.warnings).toEqual([expect.stringMatching(/^logo now last up to 4s longer/)])
+  expect(result.warnings).toEqual([expect.stringMatching(/^logo, blue now last up to 4s longer/)])
 })
 
 test.each<[string, ToolInput, string | undefined]>([

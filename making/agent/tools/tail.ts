@@ -47,11 +47,13 @@ function blackTail(film: Tracks): number {
   return end > 0 ? Math.max(0, soundsEnd(film) - end) : 0
 }
 
-/** Titles, logos and the like that begin over the film and go on over black, with how long they do. */
+/** Titles, logos, grounds and the like that begin beside the film and go on without it, with how long they do. */
 function leftOver(film: EditorState): Map<string, number> {
   const pictures = film.tracks.filter((track) => isDrawn(track) && !track.hidden)
   const beneath = pictures.flatMap((track) =>
-    track.clips.filter((clip) => isMainTrack(track) || fillsPicture(film, clip, canvasOf(film))),
+    track.clips.filter(
+      (clip) => isMainTrack(track) || (clip.type !== 'solid' && fillsPicture(film, clip, canvasOf(film))),
+    ),
   )
   const end = Math.max(0, ...beneath.map(clipEnd))
   const over = pictures.flatMap(({ clips }) => clips).filter(({ start }) => start < end - CUT_TOLERANCE_S)
@@ -66,7 +68,7 @@ export const tailWarnings = (before: Tracks, after: Tracks): string[] =>
       ]
     : []
 
-/** Told when the film becomes shorter than what lies over it. */
+/** Told when the film becomes shorter than what lies over or below it. */
 export function leftOverWarnings(before: EditorState, after: EditorState): string[] {
   const known = leftOver(before)
   const left = [...leftOver(after)].filter(
@@ -75,6 +77,6 @@ export function leftOverWarnings(before: EditorState, after: EditorState): strin
   if (left.length === 0) return []
   const longest = Math.max(...left.map(([, rest]) => rest))
   return [
-    `${listed(left.map(([id]) => id))} now last up to ${thousandths(longest)}s longer than the film beneath, over black — trim_clip them to end with it, unless the user wants that`,
+    `${listed(left.map(([id]) => id))} now last up to ${thousandths(longest)}s longer than the film itself — trim_clip them to end with it, unless the user wants that`,
   ]
 }
