@@ -59,6 +59,13 @@ const painted = (frame: number, last: number): PaintStroke => ({
   brush: { size: 1, hardness: 1, opacity: 1, flow: 1, color: '' },
 })
 
+test('paint stays on its pictures when the project gets another frame rate', () => {
+  const strokes = { paintStrokes: [painted(240, 270)] }
+  const state = { ...project([track('v2', [clip('A', 0, 20, strokes)])]), fps: 30 }
+  const slower = run(state, { type: 'SET_CANVAS_SETTINGS', payload: { fps: 25 } })
+  expect(clipOf(slower, 'A').paintStrokes).toEqual([painted(200, 225)])
+})
+
 test.each([
   [undefined, { from: -6, to: 14 }],
   [

@@ -17,7 +17,8 @@ import {
 } from '@/common/project'
 import { composeHistoryLabel, normalizeColorText } from '../history/names'
 import { soundsCutWithPictures } from '../ops/cutWithPictures'
-import { mapKeeping } from '../ops/find'
+import { mapClipsEverywhere, mapKeeping } from '../ops/find'
+import { withPaint } from '../ops/measured'
 import { merging, silent, step } from '../reducer/definition'
 
 /** The one canvas size; the preview's pair and all compositions, which are shown in it, follow. */
@@ -106,10 +107,11 @@ export const projectActions = {
     ...merging((state, { fps, ...settings }: CanvasChange) => {
       const changed = withCanvas(state, settings)
       if (!fps || fps === state.fps) return changed
-      const compositions = mapKeeping(changed.compositions, (composition) =>
+      const painted = mapClipsEverywhere(changed, (clip) => withPaint(clip, (time) => time, state.fps, fps))
+      const compositions = mapKeeping(painted.compositions, (composition) =>
         composition.id === MAIN_COMPOSITION_ID ? { ...composition, frameRate: fps } : composition,
       )
-      return { ...changed, fps, compositions }
+      return { ...painted, fps, compositions }
     }, canvasLabel),
     mergeKey: (payload: CanvasChange) => {
       const fields = Object.keys(payload ?? {}).sort()

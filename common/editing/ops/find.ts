@@ -60,6 +60,21 @@ export function mapAllClips(state: EditorState, change: (clip: TimelineClip) => 
   return tracks === state.tracks ? state : { ...state, tracks }
 }
 
+/** The same in all compositions, also those that aren't open. */
+export function mapClipsEverywhere(
+  state: EditorState,
+  change: (clip: TimelineClip) => TimelineClip,
+): EditorState {
+  const changed = mapAllClips(state, change)
+  const compositions = mapKeeping(changed.compositions, (composition) => {
+    const tracks = mapKeeping(composition.tracks, (track) =>
+      withClips(track, mapKeeping(track.clips, change)),
+    )
+    return tracks === composition.tracks ? composition : { ...composition, tracks }
+  })
+  return { ...changed, compositions }
+}
+
 type ClipChange = Partial<TimelineClip> | ((clip: TimelineClip) => TimelineClip)
 
 export function updateClipById(

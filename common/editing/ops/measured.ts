@@ -75,9 +75,14 @@ const MEASURED: readonly ((clip: TimelineClip, place: Place, length: number) => 
 ]
 
 /** Paint stays on its pictures of the film, which are counted in the project's frames. */
-function withPaint(clip: TimelineClip, place: NonNullable<Place>, fps: number): TimelineClip {
+export function withPaint(
+  clip: TimelineClip,
+  place: NonNullable<Place>,
+  fps: number,
+  nextFps = fps,
+): TimelineClip {
   if (!clip.paintStrokes?.length) return clip
-  const frameAt = (frame: number) => Math.round(place(frame / fps) * fps)
+  const frameAt = (frame: number) => Math.round(place(frame / fps) * nextFps)
   const paintStrokes = clip.paintStrokes.map(({ frame, frameRange: range, ...stroke }) => ({
     ...stroke,
     frame: frameAt(frame),

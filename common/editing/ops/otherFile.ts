@@ -1,7 +1,7 @@
 import { toLocalMediaUrl } from '@/common/media'
 import { type EditorState, isRemapped, sourceRange, type TimelineClip } from '@/common/project'
 import { sourceRangeOf, speedCurveOf } from '@/common/speed'
-import { mapAllClips, mapKeeping, withClips } from './find'
+import { mapClipsEverywhere } from './find'
 import { measuredAtPace } from './measured'
 
 export interface OtherFile {
@@ -50,10 +50,5 @@ export function followFile(state: EditorState, mediaId: string, file: OtherFile)
     const next = original === clip.renderedFrom ? clip : { ...clip, renderedFrom: original }
     return clip.mediaId === mediaId ? { ...playing(next, file, state.fps), path, url } : next
   }
-  const pointed = mapAllClips(state, point)
-  const compositions = mapKeeping(pointed.compositions, (composition) => {
-    const tracks = mapKeeping(composition.tracks, (track) => withClips(track, mapKeeping(track.clips, point)))
-    return tracks === composition.tracks ? composition : { ...composition, tracks }
-  })
-  return { ...pointed, compositions }
+  return mapClipsEverywhere(state, point)
 }
