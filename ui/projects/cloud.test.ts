@@ -81,3 +81,24 @@ test('projects of the cloud go with their user, and stay there as long as a dele
   vi.useRealTimers()
   vi.unstubAllGlobals()
 })
+
+test('who brings an old state back from the trash and deletes it again leaves what others have saved since', async () => {
+  vi.resetModules()
+  const kept = new Map<string, string>()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => kept.set(key, value),
+    removeItem: (key: string) => kept.delete(key),
+  })
+  const film = { id: 'c', name: 'Film', path: '/c', thumbnail: 'data:' }
+  const listAll = async () => ({ success: true, projects: [film] })
+  vi.stubGlobal('desktopApi', { projectAPI: { listAll } })
+  const { changeProjects, deleteProjects, loadProjects, projectList, wasDeleted } = await import('.')
+  const theirs = { ...film, path: null, cloudOnly: true, cloudSynced: true, cloudRevision: 9 }
+  changeProjects(() => [theirs as unknown as HomeProjectEntry])
+  await loadProjects()
+  expect(projectList.get().projects).toMatchObject([{ path: '/c', cloudSynced: true }])
+  deleteProjects(projectList.get().projects)
+  expect(wasDeleted('c', 9)).toBe(false)
+  vi.unstubAllGlobals()
+})

@@ -111,8 +111,10 @@ function withCloudMarks(entries: HomeProjectEntry[]): HomeProjectEntry[] {
   const listed = new Set(entries.map(({ id }) => id))
   const cloudOnly = [...known.values()].filter((entry) => entry.cloudOnly && !listed.has(entry.id))
   const marked = entries.map((entry) => {
-    const { cloudSynced, cloudUpdatedAt, cloudRevision } = known.get(entry.id) ?? {}
-    return cloudSynced ? { ...entry, cloudSynced, cloudUpdatedAt, cloudRevision } : entry
+    const { cloudOnly, cloudSynced, cloudUpdatedAt, cloudRevision } = known.get(entry.id) ?? {}
+    if (!cloudSynced) return entry
+    // What comes from the trash is another state than the one that lived on there.
+    return { ...entry, cloudSynced, cloudUpdatedAt, cloudRevision: cloudOnly ? undefined : cloudRevision }
   })
   return [...visibleEntries(cloudOnly, 'id'), ...marked]
 }
