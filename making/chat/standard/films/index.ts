@@ -91,7 +91,7 @@ export async function filmTools(
       async runAuto({ prompt: about, asked }) {
         // The film goes into the project as it stands on the disk.
         await project.commit()
-        const pipeline = pipelineForChatType(chatTypeFor(chatId))
+        const chatType = chatTypeFor(chatId)
         const state = project.state()
         // The user's own words come first: a model may have put them into its language. What the first request of a
         // changed order said stands in that, and the model says it again.
@@ -111,7 +111,8 @@ export async function filmTools(
             ],
           },
           ...settledShape(state),
-          pipeline,
+          pipeline: pipelineForChatType(chatType),
+          crafting: chatType === 'crafting',
           ...(unmade && { replaces: [unmade.runId, ...(unmade.brief.replaces ?? [])] }),
         }
         // Models shorten what they pass on: a price, a name, a closing sentence.

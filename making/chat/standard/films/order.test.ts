@@ -3,7 +3,7 @@ import { clip, project, track } from '@/common/editing/testing'
 import type { TimelineClip } from '@/common/project'
 import { type AutoBrief, changeAutoBrief } from '@/making/auto'
 import { finishChatRun, getChatRun, patchChatRun, planRunContinue, startChatRun } from '@/making/chat/records'
-import { upsertChatMessages } from '@/making/chat/storage'
+import { storeChatType, upsertChatMessages } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import type { RunnerArguments } from '@/making/runs'
 import type { FollowedProject } from '@/making/world/projects'
@@ -96,6 +96,8 @@ test('who changes the order of a film that was stopped keeps the rest, but for w
   patchChatRun('d', { autoRunId: 'r1' })
   finishChatRun('d', { status: 'stopped' })
   changeAutoBrief({ targetSeconds: 20, chosen: { fields: ['targetSeconds'] } })
+  // The chat was set to ask since.
+  storeChatType('d', 'crafting')
   startChatRun({ chatId: 'd', mode: 'standard', prompt: 'Auf Englisch bitte' })
   const state = project([])
   const startChild = vi.fn(() => ({ finished: Promise.resolve({ outcome: 'done' }) }))
@@ -111,7 +113,7 @@ test('who changes the order of a film that was stopped keeps the rest, but for w
     expect.objectContaining({
       // Also what the model has left out.
       prompt: 'Ein deutscher Film über Wale ab 4,99 €\nÄnderung: Auf Englisch bitte',
-      brief: expect.objectContaining({ ...settled, language: 'en', targetSeconds: 20 }),
+      brief: expect.objectContaining({ ...settled, language: 'en', targetSeconds: 20, crafting: true }),
     }),
   )
   // A series would have its own look otherwise.
