@@ -112,6 +112,8 @@ export interface Entity {
   must: string[]
   never: string[]
   real: boolean
+  /** Not a human being: it stands as its kind does, and wears nothing by itself. */
+  animal?: true
   wardrobe: string
   gear: string
   /** The person of a reference film who plays this character. */

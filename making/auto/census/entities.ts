@@ -191,7 +191,7 @@ export async function addMissingEntities(
     'THE PICTURES OF THE FILM:',
     ...picturesOf(storyboard),
     `THE USER SAYS THIS IS MISSING: ${notes.join(' / ')}`,
-    'Answer as JSON: {"add": [{"kind": "character, object or environment", "name", "descriptor": "how it looks", "figure": "the label of the reference\'s person, for a character, if one fits", "shots": ["the ids of all pictures in which it is to be seen"]}]}',
+    'Answer as JSON: {"add": [{"kind": "character, object or environment", "name", "animal": "true for an animal", "descriptor": "how it looks", "figure": "the label of the reference\'s person, for a character, if one fits", "shots": ["the ids of all pictures in which it is to be seen"]}]}',
   ]
   const answer = await askJson({ system: MISSING_SYSTEM, user: user.join('\n') }).catch((error) => {
     if (isCancel(error)) throw error
@@ -209,7 +209,19 @@ export async function addMissingEntities(
     if (!kind || !name || entities.some((entity) => sameName(entity.name, name))) continue
     const descriptor = (typeof item.descriptor === 'string' && item.descriptor.trim()) || name
     const figure = kind === 'character' && people.find(({ label }) => label === item.figure)?.label
-    entities.push(newEntity({ kind, name, descriptor, fromNote: true, ...(figure && { figure }) }, entities))
+    entities.push(
+      newEntity(
+        {
+          kind,
+          name,
+          descriptor,
+          fromNote: true,
+          ...(figure && { figure }),
+          ...(String(item.animal) === 'true' && { animal: true }),
+        },
+        entities,
+      ),
+    )
     added.push(name)
     const shots = Array.isArray(item.shots) ? item.shots.filter((id) => known.has(id)) : []
     shotsOf.set(entities.at(-1)!.id, shots)

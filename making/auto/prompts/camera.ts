@@ -52,12 +52,19 @@ const MOST_WORDS = 8
 const MOVE_COMPLETES =
   ' The move is smooth and completes, then the camera holds still on the final framing for the last second.'
 
+/** Moves are planned as "dive with" or "crane down into". */
+const whole = (move: string) =>
+  move
+    .replace(/(?<=\s(?:into|over|through|reveal))$/i, ' the scene')
+    .replace(/(?<=\s(?:with|around|towards?|alongside|behind|past|after))$/i, ' the subject')
+
 export function cameraMoveSentence(move: string): string {
   const plain = move.replace(/[.\s]+$/, '').trim()
   if (!plain) return `The camera tracks alongside the subject as it moves.${MOVE_COMPLETES}`
   const [first = '', ...rest] = plain.split(/\s+/)
   const verb = CAMERA_VERBS[first.toLowerCase()]
-  if (verb && rest.length < MOST_WORDS) return `The camera ${[verb, ...rest].join(' ')}.${MOVE_COMPLETES}`
+  if (verb && rest.length < MOST_WORDS)
+    return `The camera ${whole([verb, ...rest].join(' '))}.${MOVE_COMPLETES}`
   if (/^point[- ]of[- ]view/i.test(plain))
     return `The camera moves forward as a point-of-view shot.${MOVE_COMPLETES}`
   return `Camera: ${plain}.`

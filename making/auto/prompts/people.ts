@@ -43,7 +43,8 @@ export function nameWithDescriptor({ name, descriptor, real }: Entity): string {
 export function peopleCountLine(subjects: readonly Entity[]): string {
   const people = subjects.filter(({ kind }) => kind === 'character')
   if (people.length === 0) return 'NOBODY is in this picture: no person anywhere in the frame.'
-  const count = people.length === 1 ? 'ONE person' : `${people.length} people`
+  const [one, many] = people.some(({ animal }) => animal) ? ['character', 'characters'] : ['person', 'people']
+  const count = people.length === 1 ? `ONE ${one}` : `${people.length} ${many}`
   const names = people.map(({ name }) => name).join(' and ')
   return `EXACTLY ${count} in this picture: ${names} — nobody else anywhere in the frame, no passer-by, no second copy of them.`
 }

@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { RunControl, RunIo } from '@/making/runs'
 import { allLines, allShots } from '@/making/script'
-import { BAKERY, sampleAnswer } from '@/platform/standins/llm/samples'
+import { BAKERY, sampleAnswer, ZEBRA } from '@/platform/standins/llm/samples'
 import { loadManifest } from '../manifest'
 import { asDesktopFs, filesInMemory } from '../manifest/testing'
+import { shotExpectation } from '../sheets/judge/expectation'
 import { runRework } from './rework'
 import { importer, makeFilm, ordered } from './testing'
 
@@ -47,6 +48,22 @@ test('people, things and places of an anime are drawn as such before its clips a
   const sheets = orders.filter((order) => order.includes('REFERENCE'))
   expect(sheets).toHaveLength(6)
   for (const sheet of sheets) expect(sheet).toContain(look)
+})
+
+test('animals are drawn as such, and their pictures not taken for faulty because no person is in them', async () => {
+  const from = ordered({ ...ZEBRA.brief, engineId: 'ltx-2.5-local', pipeline: 'advanced' })
+  const { orders, state } = await makeFilm(from, (request) => sampleAnswer(ZEBRA, request))
+  const [zebra, ...others] = orders.filter((order) => order.includes('CHARACTER REFERENCE SHEET'))
+  expect(zebra).toContain('ONE animal: Zebra')
+  expect(zebra).not.toMatch(/arms|clothes/)
+  expect(others.at(-1)).toContain('ONE person: Forscherin')
+  const film = state.storyboard!
+  const peopleIn = (id: string) =>
+    allShots(film).flatMap((shot) =>
+      shot.entityIds.includes(id) ? [shotExpectation(shot, film, () => undefined).people] : [],
+    )
+  expect(new Set(peopleIn('zebra'))).toEqual(new Set([undefined]))
+  expect(peopleIn('researcher')).toContain(1)
 })
 
 test('each clip in which somebody speaks knows how they shall sound, also when it is made again', async () => {

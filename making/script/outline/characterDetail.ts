@@ -17,10 +17,10 @@ function isDescribed(item: string, described: readonly string[]): boolean {
   return words.some((word) => described.some((other) => alike(word, other)))
 }
 
-function faultsOf({ id, descriptor, wardrobe, gear, must }: Entity, topic: string): string[] {
+function faultsOf({ id, animal, descriptor, wardrobe, gear, must }: Entity, topic: string): string[] {
   const faults: string[] = []
   const worn = wordsOf(wardrobe).length
-  if (worn < 8)
+  if (worn < 8 && !animal)
     faults.push(
       `"${id}" has a "wardrobe" of ${worn} words. Describe every garment with its colour and material, plus shoes and accessories — at least 8 words.`,
     )

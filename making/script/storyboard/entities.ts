@@ -34,6 +34,7 @@ function freeId(wished: string, taken: ReadonlySet<string>): string {
 }
 
 const characterFields = (item: Raw) => ({
+  ...(String(item.animal) === 'true' && { animal: true as const }),
   wardrobe: textOf(item, WARDROBE, 400),
   gear: textOf(item, GEAR, 400),
   figure: cleanText(item.figure),

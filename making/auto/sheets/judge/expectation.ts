@@ -47,11 +47,12 @@ const NOT_COUNTED: readonly PackKey[] = ['turnaround', 'sheet']
 
 /** Of one view of a sheet; null for what is not looked at. */
 export function viewExpectation(
-  { kind, name }: Entity,
+  { kind, name, animal }: Entity,
   view: PackKey,
   photo?: string,
 ): JudgeExpectation | null {
-  if (kind === 'character') return NOT_COUNTED.includes(view) ? null : { people: 1, noText: true }
+  if (kind === 'character')
+    return NOT_COUNTED.includes(view) ? null : { people: animal ? undefined : 1, noText: true }
   if (kind === 'environment') return { people: 0, noText: true }
   return { people: 0, product: name, photo, noText: true }
 }
@@ -65,7 +66,10 @@ export function shotExpectation(
   const seen = shot.entityIds.flatMap((id) => storyboard.entities.find((entity) => entity.id === id) ?? [])
   const thing = seen.find(({ kind }) => kind === 'object')
   return {
-    people: seen.filter(({ kind }) => kind === 'character').length,
+    // Whoever counts people may take a hare in trousers for one, or not.
+    people: seen.some(({ animal }) => animal)
+      ? undefined
+      : seen.filter(({ kind }) => kind === 'character').length,
     ...(thing && { product: thing.name, photo: photoOf(thing.id) }),
     ...shotPlacementExpectation(shot, storyboard),
     noText: true,

@@ -63,8 +63,20 @@ export const characterTurnaroundPrompt = (entity: Entity): string =>
     ONE_ROW,
   )
 
-/** Six figures whose places are known: `cutSheet` takes them apart again. */
-export const characterSheetPrompt = (entity: Entity, { fromFilm }: { fromFilm: boolean }): string =>
+const animalSheetPrompt = ({ name, gear }: Entity): string =>
+  linesOf(
+    `A CHARACTER REFERENCE SHEET of ONE animal: ${name}, with the body, limbs and posture of its kind, never like a human.`,
+    labelled('Wearing: ', gear),
+    'One wide picture on one plain light grey seamless background:',
+    '- LEFT THIRD: two large close-ups of the head, one above the other with a clear gap: above exactly from the front, below at three-quarters.',
+    '- RIGHT TWO THIRDS: the same animal four times, whole, side by side in four equal columns with clear gaps, at the same size, standing still as its kind does: from the FRONT; at THREE-QUARTERS; in exact SIDE PROFILE; from the BACK.',
+    'All six show unmistakably the same animal with identical head, body, markings and colours. Nothing touches or overlaps, and the background is empty up to all four corners.',
+    'Soft even light, eye-level camera, no perspective distortion.',
+    QUALITY,
+    ONE_ROW,
+  )
+
+const personSheetPrompt = (entity: Entity, fromFilm: boolean): string =>
   linesOf(
     `A CHARACTER REFERENCE SHEET of ONE person: ${entity.name}${fromFilm ? ', exactly the person in the supplied pictures: the same face, hair, age, build, clothes, colours, headwear, glasses and accessories' : ''}.`,
     labelled('Carrying: ', entity.gear),
@@ -77,6 +89,10 @@ export const characterSheetPrompt = (entity: Entity, { fromFilm }: { fromFilm: b
     QUALITY,
     ONE_ROW,
   )
+
+/** Six figures whose places are known: `cutSheet` takes them apart again. */
+export const characterSheetPrompt = (entity: Entity, { fromFilm }: { fromFilm: boolean }): string =>
+  entity.animal ? animalSheetPrompt(entity) : personSheetPrompt(entity, fromFilm)
 
 const CLOSE_UPS: Readonly<Partial<Record<PackView, string>>> = {
   faceFront:

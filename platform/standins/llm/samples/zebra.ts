@@ -29,6 +29,7 @@ const outline = {
       id: 'zebra',
       kind: 'character',
       name: 'Zebra',
+      animal: true,
       descriptor:
         'adult plains zebra, compact, sharp black and white stripes down to the hooves, short upright mane',
       real: true,
@@ -37,6 +38,7 @@ const outline = {
       id: 'lion',
       kind: 'character',
       name: 'Löwe',
+      animal: true,
       descriptor: 'male lion, dark thick mane, a scar over the left eye, sand-coloured coat',
       real: true,
     },
@@ -44,6 +46,7 @@ const outline = {
       id: 'horse',
       kind: 'character',
       name: 'Pferd',
+      animal: true,
       descriptor: 'brown warmblood horse, white blaze on the forehead, black mane and tail',
       real: true,
     },
