@@ -3,6 +3,7 @@ import type { Storyboard } from '@/making/script'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
 import type { AutoVideoManifest, ShotAsset } from '../records'
 import {
+  closeRuns,
   createManifest,
   describeResume,
   findUnfinishedManifest,
@@ -42,6 +43,14 @@ test('the unfinished run that was saved last is found, whatever else lies there'
   expect((await findUnfinishedManifest(fs, P))?.runId).toBe('newer')
   expect(await loadManifest(fs, P, 'later')).toBeNull()
   expect(await findUnfinishedManifest(null, P)).toBeNull()
+})
+
+test('of a film that was ordered three times, no earlier order is left to go on with', async () => {
+  const { fs } = filesInMemory()
+  const brief = { ...DEFAULT_AUTO_BRIEF, replaces: ['a'] }
+  for (const one of [run('a'), run('b', { brief })]) await saveManifest(fs, P, one)
+  await closeRuns(fs, P, ['b'])
+  expect(await findUnfinishedManifest(fs, P)).toBeNull()
 })
 
 test.each(['noted', 'unknown'])(

@@ -69,7 +69,7 @@ export async function saveManifest(
   }
 }
 
-/** Closes runs that nobody will go on with. */
+/** Closes runs that nobody will go on with, and those in whose place they had come. */
 export async function closeRuns(
   fs: RunStateFs | null,
   projectPath: string | null,
@@ -77,7 +77,9 @@ export async function closeRuns(
 ): Promise<void> {
   for (const runId of runIds) {
     const run = await loadManifest(fs, projectPath, runId)
-    if (run && run.phase !== 'done') await saveManifest(fs, projectPath, { ...run, phase: 'done' })
+    if (!run) continue
+    if (run.phase !== 'done') await saveManifest(fs, projectPath, { ...run, phase: 'done' })
+    await closeRuns(fs, projectPath, run.brief.replaces ?? [])
   }
 }
 
