@@ -64,6 +64,9 @@ const SMALL = [
   'ich|will|möchte|er|es|ihn|it|kannst|du|mache?|machen|make|(?:ver)?kürzen?|verlängern?|shorten|to',
   'soll|sollte|schneide?|daraus|draus|lang|long|sein|dauern|gehen|reich(?:t|en)|genüg(?:t|en)|is|are|enough)(?![\\p{L}\\d])',
 ].join('|')
+/** "Und nur …", "Länger, …" and "… wären besser", but not "… kürzer" */
+const BEFORE = `(?:(?:${SMALL}|(?:und|aber|dann|okay|ok|gerne?|hätte|länger|kürzer|and|but|then)(?![\\p{L}\\d]))[\\s,:]+)`
+const AFTER = `(?:\\s+(?:${SMALL}|(?:wäre|wären|besser|sind|genug|better)(?![\\p{L}\\d])))`
 const LONG = '\\s+(?:lang|long|dauern|gehen)(?!\\p{L})'
 
 /** "Die letzten 30 Sekunden" happen in a story. */
@@ -107,8 +110,8 @@ const WAYS = [
   `(?:mach|make)\\s+(?:ihn|es|it)\\s+(?:(?:bitte|nur|doch|lieber|just|only)\\s+)*${ABOUT}${TIME}${LONG}`,
   `(?:kürz|verlänger)e?\\s+(?:\\p{L}+\\s+){0,3}auf\\s+${TIME}`,
   `(?<=^|[.,;–—]\\s*|\\s(?:und|and)\\s+)(?:${SMALL}\\s+)*⟦(\\d+)⟧${ENDS}`,
-  `(?<=^\\s*)(?:${SMALL}\\s+)+${TIME}(?:\\s+${SMALL})*(?=\\s*(?:$|[.,;!?–—]))`,
-  `(?<=^\\s*)${TIME}(?:\\s+${SMALL})*(?=[.!?]?\\s*$)`,
+  `(?<=^\\s*)${BEFORE}+${TIME}${AFTER}*(?=\\s*(?:$|[.,;!?–—]))`,
+  `(?<=^\\s*)${TIME}${AFTER}*(?=[.!?]?\\s*$)`,
 ].map((way) => new RegExp(`(?<![\\p{L}\\d])${way}`, 'giu'))
 
 /** How long a film is to be, in seconds, where its request says so; null for none, and for several. */
