@@ -17,6 +17,11 @@ const PLACEMENT: Readonly<Record<string, unknown>> = initialClipProps([
   'scaleX',
   'scaleY',
 ])
+/** As crops and parts of the frame are left when people take them back. */
+const UNCUT: Readonly<Record<string, unknown>> = {
+  ...{ cropTop: 0, cropRight: 0, cropBottom: 0, cropLeft: 0 },
+  ...{ splitLayout: 'none', cropX: 0, cropY: 0, cropW: 100, cropH: 100 },
+}
 const NEUTRAL_PROPS: Readonly<Record<string, unknown>> = { ...PLACEMENT, blendMode: 'normal' }
 
 export const isEmpty = (value: unknown): boolean =>
@@ -29,7 +34,8 @@ export const isEmpty = (value: unknown): boolean =>
 export const isUntouched = (clip: TimelineClip): boolean =>
   CHANGES.every((name) => isEmpty(clip[name])) &&
   Object.entries(clip.props ?? {}).every(
-    ([key, value]) => SOUND_PROPS.has(key) || isEmpty(value) || NEUTRAL_PROPS[key] === value,
+    ([key, value]) =>
+      SOUND_PROPS.has(key) || isEmpty(value) || NEUTRAL_PROPS[key] === value || UNCUT[key] === value,
   )
 
 /** Whether nothing was done to a clip but to place it, blend it and make it translucent, also over time. */

@@ -72,6 +72,8 @@ it('takes only the part that the frame shows, and puts it back where it was', ()
     outH: 1088,
     props: { scale: 100.74, posX: 0, posY: 0 },
   })
+  // A crop that was taken back is none.
+  expect(sliceOf(scaled(200, { cropLeft: 0, splitLayout: 'none', cropW: 100 }))).toMatchObject({ x: 478 })
   const moved = sliceOf(scaled(200, { posX: 300, posY: -100 }))!
   // The same point of the source lies at the same point of the frame.
   const before = (x: number) => 960 + 300 + (x - 960) * 2
