@@ -50,7 +50,12 @@ export function buildUpscaleDeps(api: DesktopApi | undefined = desktop()): Upsca
     deleteTemp,
     extractVideoClip: ffmpegEncodeAPI.extractVideoClip,
     async upscaleVideo(piece, options) {
-      const { upscaleVideo } = await import('@/making/generation')
+      const { explainLocalModel, refreshLocalAvailability, upscaleVideo } = await import(
+        '@/making/generation'
+      )
+      await refreshLocalAvailability()
+      const { code, message } = explainLocalModel('upscale-x2')
+      if (code === 'model-missing') throw new Error(message!)
       return upscaleVideo(piece, options)
     },
     releaseGpu: () => qwen.releaseGpu(),
