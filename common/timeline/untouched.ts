@@ -19,8 +19,15 @@ const PLACEMENT: Readonly<Record<string, unknown>> = initialClipProps([
 ])
 /** As crops and parts of the frame are left when people take them back. */
 const UNCUT: Readonly<Record<string, unknown>> = {
-  ...{ cropTop: 0, cropRight: 0, cropBottom: 0, cropLeft: 0 },
-  ...{ splitLayout: 'none', cropX: 0, cropY: 0, cropW: 100, cropH: 100 },
+  cropTop: 0,
+  cropRight: 0,
+  cropBottom: 0,
+  cropLeft: 0,
+  splitLayout: 'none',
+  cropX: 0,
+  cropY: 0,
+  cropW: 100,
+  cropH: 100,
 }
 const NEUTRAL_PROPS: Readonly<Record<string, unknown>> = { ...PLACEMENT, blendMode: 'normal' }
 
