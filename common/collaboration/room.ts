@@ -80,3 +80,34 @@ export function withRoomForStep(
     ),
   )
 }
+
+/** Two who rearrange a film at once can lay its clips over each other: each begins after the one before. */
+export function withClipsApart(
+  compositions: readonly Composition[],
+  linkedPairs: readonly LinkedPair[],
+): Composition[] {
+  const partners = new Map(linkedPairs.map(({ videoClipId, audioClipId }) => [audioClipId, videoClipId]))
+  return compositions.map((composition) => {
+    const film = composition.tracks.find(isMainTrack)?.clips.toSorted((a, b) => a.start - b.start) ?? []
+    const shifts = new Map<string, number>()
+    let end = 0
+    for (const { id, start, duration } of film) {
+      const by = end - start > ROUNDING ? end - start : 0
+      shifts.set(id, by)
+      end = start + by + duration
+    }
+    if (![...shifts.values()].some(Boolean)) return composition
+    // What lies over a clip of the film goes with it.
+    const below = ({ start }: TimelineClip) =>
+      film.findLast((clip) => clip.start <= start + ROUNDING)?.id ?? ''
+    const moved = (clip: TimelineClip) => {
+      const leader = [clip.id, partners.get(clip.id) ?? ''].find((id) => shifts.has(id)) ?? below(clip)
+      const by = shifts.get(leader)
+      return by ? { ...clip, start: clip.start + by } : clip
+    }
+    return {
+      ...composition,
+      tracks: composition.tracks.map((track) => ({ ...track, clips: track.clips.map(moved) })),
+    }
+  })
+}

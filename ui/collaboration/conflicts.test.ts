@@ -1,4 +1,6 @@
 import { expect, test, vi } from 'vitest'
+import type { EditorAction } from '@/common/editing'
+import { clip, layout, track } from '@/common/editing/testing'
 import type { CollabConflict } from './service'
 import { agree, clips, join, move, Socket, wait } from './testing'
 
@@ -67,5 +69,31 @@ test('who goes on working before answering has the same film as the others after
   await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
   ben.session.resolve('keep-local')
   await vi.waitFor(() => expect(clips(ada)[0]!.props?.opacity).toBe(60), { timeout: 60_000 })
+  await agree(ada, ben)
+})
+
+test('who keeps a clip that two have put into the film at once hides none of the others', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  const film = track('t1', [clip('first', 0, 4), clip('last', 4, 4)])
+  for (const one of [film, track('w', [clip('hers', 0, 2), clip('his', 3, 3)])])
+    ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: one, position: 0 } })
+  await agree(ada, ben)
+  Socket.all[1]!.pause()
+  const intoFilm = (clipId: string): EditorAction => ({
+    type: 'MOVE_CLIP_BETWEEN_TRACKS',
+    payload: { clipId, targetTrackId: 't1', newStart: 4 },
+  })
+  const { service } = ada.session
+  const before = service.getVersion()
+  ada.editor.dispatch(intoFilm('hers'))
+  await vi.waitFor(() => expect(service.getVersion()).toBe(before + 1), { timeout: 60_000 })
+  ben.editor.dispatch(intoFilm('his'))
+  await wait(60)
+  Socket.all[1]!.resume()
+  await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
+  ben.session.resolve('keep-local')
+  const shown = () => layout(ada.editor.getState(), 't1')
+  await vi.waitFor(() => expect(shown()).toBe('first 0–4, hers 4–6, his 6–9, last 9–13'), { timeout: 20_000 })
   await agree(ada, ben)
 })

@@ -9,6 +9,7 @@ import {
   type SharedContent,
   sharedChange,
   sharedContent,
+  withClipsApart,
   withEdit,
   withRoomForAll,
   withRoomForStep,
@@ -297,6 +298,9 @@ export class CollaborationSession {
       if (choice === 'accept-remote') this.#give(id)
       else if (edit) this.service.resend(edit.operation)
     }
+    if (choice === 'accept-remote') return
+    const { linkedPairs } = this.#editor.getState()
+    if (this.#arrange((now) => withClipsApart(now, linkedPairs))) this.#collect()
   }
 
   /** Others see where one is, and the clip in hand is one's own. */
