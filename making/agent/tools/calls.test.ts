@@ -408,6 +408,17 @@ test.each<[string, ToolInput, string, string?]>([
   expect(result.warnings).toEqual(warning && [expect.stringContaining(warning)])
 })
 
+test('a photo over the film never lands on a free track behind it', async () => {
+  const row = project([track('t1', [clip('a', 0, 10)])], { media })
+  const end = await callTool('add_clip', { clip: { type: 'solid', start: 10, duration: 2 } }, row)
+  const { after } = await callTool('add_clip', { clip: { mediaId: 'p', start: 4, scale: 40 } }, end.after)
+  expect(after.tracks.map(({ clips }) => clips.map(({ type }) => type))).toEqual([
+    ['image'],
+    ['video'],
+    ['solid'],
+  ])
+})
+
 test('a composition is shown by its name, for its length, and never in itself', async () => {
   const row = project([track('t1', [clip('a', 0, 6), clip('b', 6, 7)])])
   const nested = run(row, { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['b'], name: 'Vorspann' } })

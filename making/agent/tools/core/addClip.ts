@@ -12,6 +12,7 @@ import {
   type EditorState,
   holdsSounds,
   initialClipProps,
+  isMainTrack,
   isOpenTrack,
   type MediaItem,
   type TimelineClip,
@@ -124,7 +125,11 @@ function choosePlace(state: EditorState, clip: Draft, trackId: string | undefine
   const type = trackTypeForClip(clip.type!)
   if (trackId) return { track: newTrack(trackId, trackId, type), isNew: true }
   const candidates = takers(state, clip.type!)
-  const free = candidates.find((track) => isOpenTrack(track) && !overlappingClip(track, clip as TimelineClip))
+  const isFree = (track: TimelineTrack) => !overlappingClip(track, clip as TimelineClip)
+  // Behind the film it would be hidden.
+  const film = candidates.findIndex((track) => isMainTrack(track) && !isFree(track))
+  const seen = film < 0 ? candidates : candidates.slice(0, film)
+  const free = seen.find((track) => isOpenTrack(track) && isFree(track))
   if (free) return { track: free, isNew: false }
   const track = newTrack(freshId(`${type}_track`), `${type} ${candidates.length + 1}`, type)
   return { track, isNew: true }

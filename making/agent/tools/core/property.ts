@@ -100,10 +100,14 @@ function propertyNamed(clip: TimelineClip, given: string): Property {
     if (row && row.kind !== 'record') return { name, row }
   }
   const tool = Object.hasOwn(OTHER_TOOLS, given) ? OTHER_TOOLS[given] : undefined
+  const inside =
+    clip.type === 'graphic'
+      ? '. What is drawn in it, words and colours too, is changed in its own project, which the user opens by a right click on the clip › Grafik bearbeiten'
+      : ''
   return refuse(
     tool
       ? `${given} is no property to be set here: use ${tool}`
-      : `a ${kindOf(clip)} has no property ${given} that can be set — it has ${listed(settableNames(clip))}`,
+      : `a ${kindOf(clip)} has no property ${given} that can be set — it has ${listed(settableNames(clip))}${inside}`,
   )
 }
 
