@@ -18,12 +18,16 @@ const chatFile = (projectPath: string) => `${projectPath}/metadata/chat.json`
 /** Takes a chat out of sight; answers whether it could be kept for the project's return. */
 export function parkChat(projectId: string): boolean {
   const chat = snapshotProjectChat(projectId)
-  try {
-    if (chat) localStorage.setItem(parkedKey(projectId), JSON.stringify(chat))
-  } catch {
-    // Without room for a second copy the only one stays where it is.
-    return false
+  const fits = (copy: ProjectChatSnapshot) => {
+    try {
+      localStorage.setItem(parkedKey(projectId), JSON.stringify(copy))
+      return true
+    } catch {
+      return false
+    }
   }
+  // What the assistant remembers gives way to what was said; without room for that the only copy stays where it is.
+  if (chat && !fits(chat) && !fits({ ...chat, settings: [] })) return false
   deleteProjectChat(projectId)
   return true
 }
