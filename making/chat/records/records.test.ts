@@ -14,6 +14,18 @@ test('a chat remembers its film, also when something was asked while that waited
   expect(getChatRun('c')).toMatchObject({ ...known, status: 'done', summary: { title: 'Wale' } })
 })
 
+test.each([
+  ['was stopped', { status: 'stopped' }, true],
+  ['was declined', { status: 'stopped', isDeclined: true }, false],
+  ['lacks a clip', { status: 'error', summary: { appliedCount: 5 } }, false],
+  ['is done', { status: 'done' }, false],
+] as const)('whether edits wait for a film that %s', (name, end, expected) => {
+  stubPageStorage()
+  startChatRun({ chatId: name, mode: 'auto', prompt: 'Wale' })
+  patchChatRun(name, { autoRunId: 'r1' })
+  expect(isUnmade(finishChatRun(name, end))).toBe(expected)
+})
+
 test('“weiter” finds a cut that was stopped also after a question, and no cut that is done', () => {
   stubPageStorage()
   const ask = () => {

@@ -104,7 +104,7 @@ export function patchChatRun(chatId: string, fields: Partial<ChatRunRecord>): Ch
   return record ? keep({ ...record, ...fields }) : null
 }
 
-type RunEnd = Partial<Pick<ChatRunRecord, 'status' | 'conversation' | 'summary' | 'error'>>
+type RunEnd = Partial<Pick<ChatRunRecord, 'status' | 'conversation' | 'summary' | 'error' | 'isDeclined'>>
 
 /** Fields that are left out stay as they were. */
 export function finishChatRun(

@@ -27,6 +27,8 @@ export interface ChatRunRecord {
   autoRunId: string | null
   pendingAuto: PendingAutoRef | null
   pendingPro?: PendingProRef | null
+  /** Nobody wanted to pay for its film. */
+  isDeclined?: boolean
   projectPath: string | null
   /** A project that the run made for itself. */
   detachedProject: { path: string; id: string; name: string } | null

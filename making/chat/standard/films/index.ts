@@ -128,6 +128,7 @@ export async function filmTools(
             void patchChatRun(chatId, { autoRunId, pendingAuto: { ...film, autoRunId } }),
         })
         const outcome = (await child?.finished) ?? refuse('Der Auto-Lauf konnte nicht starten.')
+        if (outcome.declined) patchChatRun(chatId, { isDeclined: true })
         if (outcome.outcome === 'done') patchChatRun(chatId, { pendingAuto: unmade ? null : earlier })
         await project.reload(outcome)
         const isOther = asked.ratioId && asked.ratioId !== brief.ratioId

@@ -26,6 +26,7 @@ async function remembered(mode: 'auto' | 'pro', run: RunnerArguments, runner: Ru
         {
           status: ENDED[result?.outcome ?? 'done'],
           error: result?.error ?? null,
+          isDeclined: result?.declined,
           ...(isRecord(result?.summary) && { summary: result.summary }),
         },
         own,

@@ -1,6 +1,6 @@
 import { clipsOfFilm } from '@/common/project'
 import { inWords } from '@/common/reasons'
-import { CONTINUE_PATTERN, meaning, ordersFilm } from '@/making/chat/meaning'
+import { CONTINUE_PATTERN, isForLater, meaning, ordersFilm } from '@/making/chat/meaning'
 import type { ChatMessage } from '@/making/chat/messages'
 import { type ChatModeId, modelForMode, parseSlashCommand, type SlashCommand } from '@/making/chat/modes'
 import { chatTitleFrom } from '@/making/chat/pieces'
@@ -38,7 +38,8 @@ const ANSWERED_HERE = new Set([...AT_ANY_TIME, 'unknown'])
 const WAITS_FOR_RELEASE =
   'Der Film wartet auf deine Freigabe: Markiere oben, was anders sein soll, und schreib es dort dazu.'
 
-const isAnswered = meaning(['talk', 'continue'])
+/** What can only be done to a film that is there; anything else may change its order. */
+const isEdit = meaning(['change', 'clip', 'cut', 'scenes'])
 
 const isFilm = (message: ChatMessage) =>
   (message.role === 'auto_step' && message.phase === 'commit' && message.status === 'done') ||
@@ -74,7 +75,7 @@ export function createSender(
     const mode = options.mode ?? modeOf(request)
     const order = mode === 'auto' ? (request.order ?? (await orderNow(chatType, text))) : undefined
     const isMade = ['auto', 'pro'].includes(runRegistry.activeRunForChat(chatId)?.kind ?? '')
-    const forResult = isMade && mode === 'standard' && !text.startsWith('/') && !isAnswered.test(text)
+    const forResult = isMade && mode === 'standard' && (isForLater(text) || isEdit.test(text))
     const opts = { ...options, attachments, chatType, aiVideos, mode, order, forResult }
     enqueueChatMessage({ chatId, text, opts, owner: chat.token })
   }
