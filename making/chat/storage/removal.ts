@@ -1,3 +1,4 @@
+import type { ChatMessage } from '@/making/chat/messages'
 import { legacyPathChatId, projectChatId, projectIdFromChatId } from './ids'
 import { activeChatId, guarded, setActiveChatId, storedList, storeList } from './list'
 import { forgetMessages, loadChatMessages, MESSAGES_KEY, putBackMessages } from './messages'
@@ -11,10 +12,10 @@ export function dropChatData(chatId: string): void {
   removeChatSettings(chatId)
 }
 
-/** The host keeps styles for videos that a chat could still build again. */
-export function releaseKeptStylePacks(chatId: string): void {
+/** The host keeps what the cards of a chat offer to save. */
+function releaseKept(messages: readonly ChatMessage[]): void {
   const ids = new Set(
-    loadChatMessages(chatId).flatMap((message) =>
+    messages.flatMap((message) =>
       'proRequestId' in message && message.proRequestId ? [message.proRequestId] : [],
     ),
   )
@@ -26,10 +27,10 @@ const listeners = new Set<(chatId: string) => void>()
 /** Whoever remembers something of a chat forgets it with the chat: a new one in its place begins anew. */
 export const subscribeChatRemoval = (listener: (chatId: string) => void): void => void listeners.add(listener)
 
-function removeAll(chatIds: readonly string[]): void {
+function removeAll(chatIds: readonly string[], mayReturn = false): void {
   const gone = new Set(chatIds)
   for (const chatId of gone) {
-    releaseKeptStylePacks(chatId)
+    if (!mayReturn) releaseKept(loadChatMessages(chatId))
     dropChatData(chatId)
     for (const listener of listeners) listener(chatId)
   }
@@ -40,10 +41,16 @@ function removeAll(chatIds: readonly string[]): void {
 export const deleteStoredChat = (chatId: string): void =>
   guarded('delete chat', undefined, () => removeAll([chatId]))
 
-export function deleteProjectChat(projectId?: string | null): void {
-  const chatId = projectChatId(projectId)
-  if (chatId) deleteStoredChat(chatId)
-}
+/** Takes a chat away whose project may come back. */
+export const deleteProjectChat = (projectId?: string | null): void =>
+  guarded('delete chat', undefined, () => {
+    const chatId = projectChatId(projectId)
+    if (chatId) removeAll([chatId], true)
+  })
+
+/** Nobody can take the deletion of its project back with a click any more. */
+export const releaseProjectChat = ({ raw }: ProjectChatSnapshot): void =>
+  guarded('release project chat', undefined, () => releaseKept(JSON.parse(raw ?? '[]')))
 
 export const deleteChatsForProjectPath = (projectPath?: string | null): void =>
   guarded('delete chats for project path', undefined, () => {

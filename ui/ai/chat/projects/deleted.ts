@@ -2,6 +2,7 @@ import {
   deleteProjectChat,
   type ProjectChatSnapshot,
   projectChatId,
+  releaseProjectChat,
   restoreProjectChat,
   snapshotProjectChat,
 } from '@/making/chat/storage'
@@ -36,6 +37,7 @@ export function parkChat(projectId: string): boolean {
 export async function packChat({ id, path }: Place): Promise<void> {
   const text = localStorage.getItem(parkedKey(id))
   if (text === null) return
+  releaseProjectChat(JSON.parse(text))
   const write = globalThis.desktopApi?.fs.writeFile
   const packed =
     path && write ? await write(chatFile(path), new TextEncoder().encode(text)).catch(() => null) : null

@@ -28,7 +28,9 @@ test('the chat of a deleted project comes back with it from the trash, and follo
   vi.stubGlobal('localStorage', storage)
   const files = new Map<string, Uint8Array>()
   let projects: object[] = []
+  const pendingDelete = vi.fn(async () => ({ success: true }))
   vi.stubGlobal('desktopApi', {
+    library: { pendingDelete },
     fs: {
       writeFile: async (path: string, data: Uint8Array) => files.set(path, data) && { success: true },
       readFile: async (path: string) => ({ success: files.has(path), data: files.get(path) }),
@@ -45,10 +47,15 @@ test('the chat of a deleted project comes back with it from the trash, and follo
   keepChatsWithProjects()
   await loadProjects()
   upsertChatMessages(chatId, [{ id: 'n', role: 'user', text: 'Mach es kürzer' }], 'turn')
+  upsertChatMessages(chatId, [{ id: 'p', role: 'pro_video', proRequestId: 'run-1' } as ChatMessage], 'run')
+  deleteProjects([film as never]).undo()
+  await loadProjects()
+  expect(pendingDelete, 'what its cards offer to save stays').not.toHaveBeenCalled()
   const chat = snapshotProjectChat(id)
   expect(chat?.raw).toContain('Mach es kürzer')
 
   await deleteProjects([film as never]).finish()
+  expect(pendingDelete).toHaveBeenCalledExactlyOnceWith(['run-1'])
   projects = []
   await loadProjects()
   expect(snapshotProjectChat(id)?.raw ?? null).toBeNull()
