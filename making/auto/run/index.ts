@@ -177,7 +177,7 @@ export async function runBackgroundAuto(
     }
   } catch (error) {
     // What was answered since the last step ended.
-    if (craft?.answered) await save(last.state, last.steps)
+    if (craft?.answered && !ctl.isOrphaned()) await save(last.state, last.steps)
     if (isCancel(error) || ctl.isCancelled()) {
       // Otherwise it would stand folded up in the card that worked last.
       cards.end('skipped')

@@ -15,7 +15,9 @@ vi.mock('@/making/chat/turns', async (original) => ({
 }))
 vi.mock('@/making/auto', async (original) => ({
   ...(await original<object>()),
-  loadManifest: async () => ({ brief: { language: 'en', targetSeconds: 20 } }),
+  // The film's project has been moved since it was ordered.
+  loadManifest: async (_: unknown, path: string) =>
+    path === '/serie/film' ? { brief: { language: 'en', targetSeconds: 20 } } : null,
   async runBackgroundAuto({ job, io, brief }: Parameters<Runner>[0]) {
     io.onRunId?.(`r${orders.push({ ...brief, prompt: job.prompt })}`)
     return { outcome: 'cancelled' }
@@ -81,7 +83,7 @@ test('a film that is stopped can be changed in its chat, and goes on there', asy
   await order()
   // With a reference that was forgotten before.
   const reference = { kind: 'video', name: 'Spot.mp4' }
-  const again = { kind: 'auto', chatId: fromChatId, projectPath: '/film' } as const
+  const again = { kind: 'auto', chatId: fromChatId, projectPath: '/serie/film' } as const
   const brief = { reference, mix: { sources: [], saved: null }, targetSeconds: 60 }
   await runRegistry.startRun({ ...again, prompt: 'Nimm das als Vorlage', brief })!.finished
   const prompt = 'Wale\nÄnderung: Nimm das als Vorlage'
