@@ -92,6 +92,7 @@ export function buildAddShapeActions(
   const clipIds: string[] = []
   const belowTexts = Math.max(graphicTrackInsertIndex(tracks), topTrackCount({ tracks }))
   const list: unknown[] = Array.isArray(shapes) ? shapes : [shapes]
+  let rows = tracks
   list.forEach((input, index) => {
     const spec = validateShapeSpec(input, { canvas, docDuration }, `shapes[${index}]`, errors)
     if (!spec) return
@@ -116,10 +117,10 @@ export function buildAddShapeActions(
       waveformSize: 'medium',
       ...(onTop && { onTop }),
     }
-    const lowest = tracks.length + clipIds.length
-    const ground = !onTop && hidesAll(spec, canvas) ? groundIn({ tracks, media }, clip, canvas) : null
+    const ground = !onTop && hidesAll(spec, canvas) ? groundIn({ tracks: rows, media }, clip, canvas) : null
     if (ground?.note) errors.push(`shapes[${index}]: ${ground.note}`)
-    const position = onTop ? 0 : ground?.isBelow ? lowest : belowTexts
+    const position = onTop ? 0 : (ground?.position ?? belowTexts)
+    rows = rows.toSpliced(position, 0, track)
     actions.push(
       { type: 'ADD_TRACK', payload: { track, position } },
       { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } },

@@ -44,13 +44,13 @@ export function fillsPicture({ media = [] }: Film, clip: TimelineClip, canvas: W
 }
 
 interface Ground {
-  /** Below all, in place of above the pictures. */
-  isBelow: boolean
+  /** Of its track among the others. */
+  position: number
   /** For the model, where something hides something. */
   note?: string
 }
 
-/** Where something that fills the picture belongs: below all, unless it would never be seen there. */
+/** Where something that fills the picture belongs: below all, or right above the pictures that would always hide it. */
 export function groundIn(
   film: Film,
   { start, duration }: Pick<TimelineClip, 'start' | 'duration'>,
@@ -66,15 +66,19 @@ export function groundIn(
   let hiddenUntil = start
   for (const clip of inTimeOrder(full))
     if (clip.start < hiddenUntil + CUT_TOLERANCE_S) hiddenUntil = Math.max(hiddenUntil, clipEnd(clip))
-  if (hiddenUntil < end - CUT_TOLERANCE_S) return { isBelow: true }
+  const lowest = film.tracks.length
+  if (hiddenUntil < end - CUT_TOLERANCE_S) return { position: lowest }
   const ids = full.map(({ id }) => id).join(', ')
   const isOfWholeFilm = pictures.every(
     (clip) => clip.start > start - CUT_TOLERANCE_S && clipEnd(clip) < end + CUT_TOLERANCE_S,
   )
   return isOfWholeFilm
     ? {
-        isBelow: true,
+        position: lowest,
         note: `it lies behind ${ids}, which fill the picture and hide it: a scale below 100 shows it around them`,
       }
-    : { isBelow: false, note: `it hides ${ids} while it lasts` }
+    : {
+        position: film.tracks.findIndex(({ clips }) => clips.some((clip) => full.includes(clip))),
+        note: `it hides ${ids} while it lasts`,
+      }
 }

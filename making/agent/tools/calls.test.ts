@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { clip, clipOf, layout, project, run, track } from '@/common/editing/testing'
-import type { EditorState, MediaItem } from '@/common/project'
+import type { EditorState, MediaItem, TimelineTrack } from '@/common/project'
 import { textOf } from '@/common/text'
 import { callTool } from '../testing'
 import type { ToolInput } from '../types'
@@ -399,12 +399,19 @@ test.each<[string, ToolInput, string, string?]>([
   ['add_clip', { clip: { mediaId: 'p', start: 0, scale: 40 } }, 'words * t1'],
   ['add_shapes', { shapes: [cover] }, 'words t1 *', 'a scale below 100 shows it'],
   ['add_shapes', { shapes: [{ ...cover, duration: 2 }] }, 'words * t1', 'it hides a'],
+  [
+    'add_shapes',
+    { shapes: [{ shapeType: 'star' }, { ...cover, duration: 2 }] },
+    'words star * t1',
+    'it hides a',
+  ],
 ])('%s %j is seen where it belongs: %s', async (name, input, order, warning) => {
   const words = track('words', [clip('title', 0, 2, { type: 'text' })], { type: 'text' })
   const row = project([words, track('t1', [clip('a', 0, 10)])], { media })
   const { result, after } = await callTool(name, input, row)
-  const known = ['words', 't1']
-  expect(after.tracks.map(({ id }) => (known.includes(id) ? id : '*')).join(' ')).toBe(order)
+  const nameOf = ({ id, name }: TimelineTrack) =>
+    ['words', 't1'].includes(id) ? id : name.includes('Stern') ? 'star' : '*'
+  expect(after.tracks.map(nameOf).join(' ')).toBe(order)
   expect(result.warnings).toEqual(warning && [expect.stringContaining(warning)])
 })
 

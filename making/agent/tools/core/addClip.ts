@@ -270,8 +270,8 @@ export const addClip: AgentTool = {
     checkFields(clip)
     const ground = trackId || clip.type !== 'solid' ? null : groundFor(state, wholeClip(state, clip, []))
     if (ground?.note) notes.push(ground.note)
-    const chosen = ground?.isBelow
-      ? { track: newTrack(freshId('ground'), 'Hintergrund', 'video'), isNew: true }
+    const chosen = ground
+      ? { track: newTrack(freshId('ground'), 'Farbfläche', 'video'), isNew: true }
       : choosePlace(state, clip, trackId)
     if (chosen.track.clips.some(({ id }) => id === clip.id))
       refuse(`clip id ${clip.id} already exists on this track`)
@@ -282,7 +282,7 @@ export const addClip: AgentTool = {
     const actions: EditorAction[] = [
       { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip: whole } },
     ]
-    const position = ground?.isBelow ? state.tracks.length : positionFor(state, track)
+    const position = ground?.position ?? positionFor(state, track)
     if (isNew)
       actions.unshift({
         type: 'ADD_TRACK',

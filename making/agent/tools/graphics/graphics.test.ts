@@ -432,10 +432,13 @@ test.each([
         load: async () => ({ success: true, timeline: { editorExtensions: { graphicDocument } } }),
       },
     })
-    const { result } = await callTool('insert_graphic', { name: 'Intro', ...place }, row)
+    const { result, after } = await callTool('insert_graphic', { name: 'Intro', ...place }, row)
     vi.unstubAllGlobals()
     expect(result).toMatchObject({ ok: true, duration })
     expect(result.warnings).toEqual(warnings)
+    const words = { clipId: result.clipId, property: 'text', value: 'Neu' }
+    const refused = await callTool('update_clip_prop', words, after)
+    expect(refused.result.error).toContain('› Grafik bearbeiten')
   },
 )
 
