@@ -2,7 +2,7 @@ import type { EditorAction } from '@/common/editing'
 import { croppedPart, homographyBetween, projected } from '@/common/geometry'
 import { backThroughMatrix, clipAtTime, leaderSteps, matrixOf } from '@/common/layout'
 import { cornersOf, followingKeyframes, PIN_CORNERS, type PlaneTrack } from '@/common/motion'
-import { type Point, showsMedium } from '@/common/project'
+import { clipPropertiesOf, type Point, showsMedium } from '@/common/project'
 import { type ActiveClip, frameIndexAt } from '@/common/timeline'
 import { commonSpan, pieceAt } from '../tracking/followPlan'
 import { placeOnCanvas, type SceneAt, sourceTimeAt } from '../tracking/sourcePlace'
@@ -21,8 +21,13 @@ interface Pinning {
 
 /** Where it stood before would move it away from its surface. */
 const PLACE = { posX: 0, posY: 0, scale: 100, rotation: 0 }
-/** What would hold it there, or hide it elsewhere. */
-const HOLDS = { responsive: undefined, clipRect: undefined, splitLayout: undefined }
+/** What would hold it there, hide it elsewhere, or tilt and stretch it on its surface. */
+const HOLDS = Object.fromEntries(
+  [...clipPropertiesOf('stretch', 'space'), 'posZ', 'responsive', 'clipRect', 'splitLayout'].map((name) => [
+    name,
+    undefined,
+  ]),
+)
 
 /** From a place on the canvas to the one that the clips which lead a clip bring there. */
 function beforeLeaders(target: ActiveClip, time: number, sceneAt: SceneAt): (place: Point) => Point {
@@ -69,7 +74,7 @@ export function pinPlan({ target, take, track, canvas, sceneAt, fps, size }: Pin
     return { type: 'SET_KEYFRAMES', payload: { clipId, property, keyframes } }
   }
   return [
-    ...Object.keys(PLACE)
+    ...Object.keys({ ...PLACE, ...HOLDS })
       .filter((property) => target.keyframes?.[property]?.length)
       .map(
         (property): EditorAction => ({ type: 'SET_KEYFRAMES', payload: { clipId, property, keyframes: [] } }),

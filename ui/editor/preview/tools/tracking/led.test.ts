@@ -72,9 +72,14 @@ test.each(LEADERS)(
     expect(placeAt(2).x - placeAt(0).x).toBeCloseTo(192, 0)
     expect(placeAt(2).y - placeAt(0).y).toBeCloseTo(0, 0)
 
-    // What is left of a cropped picture covers the surface.
-    for (const crop of [{}, { cropLeft: 20, cropTop: 10, clipRect: { x: 0, y: 0, w: 9, h: 9 } }]) {
-      const own = { ...target, props: { ...target.props, ...crop } }
+    const looks: ClipProps[] = [
+      {},
+      { cropLeft: 20, cropTop: 10, clipRect: { x: 0, y: 0, w: 9, h: 9 } },
+      { enable3D: true, rotationY: 30, translateZ: 200 },
+    ]
+    // What is left of a cropped picture covers the surface, and one that was tilted lies flat on it.
+    for (const look of looks) {
+      const own = { ...target, props: { ...target.props, ...look } }
       const keyframes: KeyframeMap = {}
       const props: ClipProps = { ...own.props }
       for (const { type, payload } of pinPlan({ ...plan, target: own, track: plane, canvas, size: canvas })) {
