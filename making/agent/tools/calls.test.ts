@@ -397,6 +397,8 @@ test.each<[string, ToolInput, string, string?]>([
   ['add_clip', { clip: { type: 'solid', start: 0, duration: 10, opacity: 40 } }, 'words * t1'],
   ['add_clip', { clip: { type: 'solid', start: 10, duration: 2 } }, 'words t1 *'],
   ['add_clip', { clip: { mediaId: 'p', start: 0, scale: 40 } }, 'words * t1'],
+  ['add_clip', { clip: { text: 'Neu', start: 1, duration: 2 } }, '* words t1', 'it stands on title'],
+  ['add_clip', { clip: { text: 'Neu', start: 1, duration: 2, posY: 300 } }, '* words t1'],
   ['add_shapes', { shapes: [cover] }, 'words t1 *', 'a scale below 100 shows it'],
   ['add_shapes', { shapes: [{ ...cover, duration: 2 }] }, 'words * t1', 'it hides a'],
   [

@@ -200,6 +200,22 @@ function coverNotes(state: EditorState, clip: TimelineClip, track: TimelineTrack
     : []
 }
 
+const isTitle = ({ type, captionData }: TimelineClip) => type === 'text' && !captionData
+
+/** Told of titles that would be drawn on each other. */
+function wordsNotes({ tracks }: EditorState, clip: TimelineClip): string[] {
+  const placeOf = ({ props: { posX = 0, posY = 0 } = {} }: TimelineClip) => `${posX} ${posY}`
+  const hit = tracks
+    .filter(({ hidden }) => !hidden)
+    .flatMap((track) => overlappingClip({ ...track, clips: track.clips.filter(isTitle) }, clip) ?? [])
+    .filter((other) => placeOf(other) === placeOf(clip))
+  return isTitle(clip) && hit.length > 0
+    ? [
+        `it stands on ${listed(hit.map(({ id }) => id))} for a while, at the same place: give one of them another posY or time`,
+      ]
+    : []
+}
+
 /** What a clip takes over from its medium; one that plays nothing would only leave the picture black. */
 function fromMedium({ media }: EditorState, clip: Draft): Partial<TimelineClip> {
   const { type, mediaId, url } = clip
@@ -279,6 +295,7 @@ export const addClip: AgentTool = {
     const { track, isNew } = settlePlace(state, clip, chosen)
     const whole = wholeClip(state, clip, notes)
     if (!trackId) notes.push(...coverNotes(state, whole, track))
+    notes.push(...wordsNotes(state, whole))
     const actions: EditorAction[] = [
       { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip: whole } },
     ]
