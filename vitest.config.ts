@@ -1,5 +1,6 @@
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vitest/config'
+import { folderForModules } from './tests/fixtures/keptModules.ts'
 import { LongestFirst } from './tests/order.ts'
 
 const alias = { '@': fileURLToPath(new URL('.', import.meta.url)).replace(/\/$/, '') }
@@ -8,6 +9,7 @@ export default defineConfig({
   resolve: { alias },
   test: {
     sequence: { sequencer: LongestFirst },
+    experimental: { fsModuleCache: true, fsModuleCachePath: folderForModules() },
     projects: [
       {
         resolve: { alias },
