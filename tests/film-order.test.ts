@@ -85,12 +85,12 @@ test('a film is made while it asks; the answers are in it', async () => {
   expect(asked.some((text) => text.includes('Thema: Der Duft'))).toBe(true)
 })
 
-/** A run that shows two sheets and waits for the user's word. */
+/** A run that shows two sheets and waits for the user's word; null while the film's own one is still ending. */
 function showSheets(picture: string) {
   const { runs } = globalThis as { runs?: typeof runRegistry }
   const chatId = localStorage.getItem('videoeditor_active_chat')!
   const items = ['Anna', 'Boot'].map((title) => ({ id: title, title, images: [{ url: picture }] }))
-  runs!.startRun({
+  return runs!.startRun({
     chatId,
     projectPath: picture.slice(0, picture.lastIndexOf('/')),
     async runner({ io }) {
@@ -105,7 +105,7 @@ test('what a run shows is marked with a word each, and asks nothing any more aft
   const { page } = app
   const picture = join(projectIn(folder), 'bild.png')
   ffmpeg('-f', 'lavfi', '-i', 'testsrc2=size=320x180', '-frames:v', '1', picture)
-  await page.evaluate(showSheets, picture)
+  await page.waitForFunction(showSheets, {}, picture)
   const note = async (title: string, text: string) => {
     await click(page, `article[aria-label="${title}"] input`)
     await page.keyboard.type(text)
