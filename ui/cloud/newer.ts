@@ -50,5 +50,6 @@ export async function keepBoth({ saveProject }: Editor, projectId: string) {
   const copied = await withoutSync(projectId, () => openCloudProject(projectId, { asCopy: true }))
   if (!copied.success) throw new Error(copied.error)
   rememberRevision(projectId, copied.revision)
+  setCloudCopy(projectId, { kind: 'sending' })
   await Promise.all([saveProject(false), loadProjects()])
 }

@@ -221,6 +221,9 @@ test.each([1, -1])(
     there = { revision: there!.revision + seconds * 1000, updatedAt: 9 }
     await sync()
     expect([copy(), syncProject.mock.calls.length]).toEqual([{ kind: 'newer', at: 9 }, 0])
+    const saving = sync()
+    expect(copy(), 'whoever goes on working is not asked anew').toMatchObject({ kind: 'newer' })
+    await saving
     // The user has taken it, or wants both.
     const { rememberRevision } = await import('@/ui/projects')
     rememberRevision('p1', there.revision)

@@ -4,6 +4,7 @@ import { type AssetRecord, computeTracksDuration, forgottenAssets } from '@/comm
 import type { SavedProject } from '@/ui/editor/features'
 import {
   type CloudCopy,
+  cloudCopyOf,
   isOwnRevision,
   isRemovalPending,
   isTombstoned,
@@ -267,7 +268,8 @@ export async function withoutSync<T>(projectId: string, work: () => Promise<T>):
 export async function syncSavedProject(project: Saved): Promise<void> {
   if (held.has(project.projectId)) return
   waiting.set(project.projectId, { ...project })
-  setCloudCopy(project.projectId, { kind: 'sending' })
+  // Whoever puts off the question of the newer state is not asked anew with each edit.
+  if (cloudCopyOf(project.projectId)?.kind !== 'newer') setCloudCopy(project.projectId, { kind: 'sending' })
   running ??= work()
   return running
 }
