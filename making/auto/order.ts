@@ -1,9 +1,12 @@
+import { DEFAULT_VIDEO_TYPE_ID } from '@/common/generation'
 import type { EditorState } from '@/common/project'
+import { detectEpisodeRequest } from '@/making/script'
 import { initKeyStatus } from '@/making/world/proxy'
 import { type AutoBrief, normaliseAutoBrief, storedAutoBrief } from './brief'
 import { currentFolder } from './folder'
 import { changeAutoBrief } from './held'
 import { asRequested } from './requested'
+import { hasSeries } from './setup/series'
 
 /** The order as the form has it. What was chosen there stays, but the words of other requests go before it. */
 export function takeOrder(request: string): AutoBrief {
@@ -11,6 +14,12 @@ export function takeOrder(request: string): AutoBrief {
   const { chosen } = order
   if (chosen && chosen.request === undefined) changeAutoBrief({ chosen: { ...chosen, request } })
   return order
+}
+
+/** "Nächste Folge: …" in the folder of a series, where no kind of film was chosen. */
+async function isNextOfFolder({ projectFolder, videoTypeId, chosen }: AutoBrief, request: string) {
+  const isOpen = videoTypeId === DEFAULT_VIDEO_TYPE_ID && !chosen?.fields.includes('videoTypeId')
+  return projectFolder && isOpen && detectEpisodeRequest(request) ? hasSeries(projectFolder) : false
 }
 
 /**
@@ -25,5 +34,6 @@ export async function orderFor(
   await initKeyStatus().catch((error) => console.warn('[autovideo] keys are not known:', error))
   const brief = normaliseAutoBrief(order ?? takeOrder(request))
   const projectFolder = await currentFolder(brief.projectFolder)
-  return asRequested({ ...brief, projectFolder }, request, project)
+  const asked = asRequested({ ...brief, projectFolder }, request, project)
+  return (await isNextOfFolder(asked, request)) ? { ...asked, videoTypeId: 'series' } : asked
 }

@@ -1,12 +1,15 @@
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
 import { stubPageStorage } from '@/making/chat/storage/testing'
+import { createSeriesBible, saveSeriesBible } from '@/making/script'
 import { type AutoBrief, DEFAULT_AUTO_BRIEF } from './brief'
 import { changeAutoBrief } from './held'
+import { asDesktopFs, filesInMemory } from './manifest/testing'
 import { orderFor } from './order'
 import { asRequested } from './requested'
 
 beforeEach(() => void stubPageStorage())
+afterEach(() => void vi.unstubAllGlobals())
 
 test.each<[string, Partial<AutoBrief>]>([
   [
@@ -145,4 +148,17 @@ test('what was chosen for one film gives way to the words of the next request, a
     expect(await orderFor(request)).toMatchObject({ targetSeconds: 90, ratioId: '16:9' })
   expect(await orderFor(`${request} über Wale`)).toMatchObject({ targetSeconds: 30, ratioId: '9:16' })
   expect(await orderFor('Ein Film über Wale')).toMatchObject({ targetSeconds: 90, ratioId: '16:9' })
+})
+
+test('the next episode in the folder of a series is one, and a film there that is none stays so', async () => {
+  const { fs } = filesInMemory()
+  vi.stubGlobal('desktopApi', { fs: asDesktopFs(fs), system: { getPath: async () => '/data' } })
+  await saveSeriesBible(fs, '/data', createSeriesBible({ id: 'folder-f' }))
+  const kindOf = async (request: string, id: string) => {
+    const projectFolder = { id, name: 'Bäckerei', path: `/${id}`, kind: 'series' }
+    return (await orderFor(request, { ...DEFAULT_AUTO_BRIEF, projectFolder })).videoTypeId
+  }
+  expect(await kindOf('Nächste Folge: Der Käufer kommt', 'f')).toBe('series')
+  expect(await kindOf('Ein Film über Füchse', 'f')).toBe('story')
+  expect(await kindOf('Nächste Folge: Der Käufer kommt', 'narrated')).toBe('story')
 })

@@ -92,23 +92,31 @@ type Files = Pick<AutoDeps, 'fs' | 'libraryPath' | 'tell'>
 const load = ({ fs, libraryPath, tell }: Files, id: string) =>
   loadSeriesBible(fs, libraryPath, id, { onNotice: (message) => tell({ phase: 'warning', message }) })
 
+type Folder = NonNullable<AutoVideoManifest['brief']['projectFolder']>
+const seriesIdOf = ({ id, name }: Pick<Folder, 'id' | 'name'>) => `${OF_FOLDER}${id || name}`
+
 /** The series of a folder: one folder, one series. */
 async function ofFolder(run: AutoVideoManifest, deps: Files): Promise<Choice> {
   const { projectFolder, prompt } = run.brief
-  const { id, name } = projectFolder!
-  const seriesId = `${OF_FOLDER}${id || name}`
+  const seriesId = seriesIdOf(projectFolder!)
   const premise = run.details?.overview.premise || prompt.slice(0, PREMISE_LETTERS)
   const known = (await load(deps, seriesId)) ?? createSeriesBible({ id: seriesId, premise })
   const series = afterReference(known, run)
   return { series: { ...series, title: series.title || run.details?.title || '' }, chosenBy: 'folder' }
 }
 
-/** The series of no folder, the one that was last worked on first. */
-export async function looseSeries(): Promise<Awaited<ReturnType<typeof listSeries>>> {
-  const library = await globalThis.desktopApi?.system.getPath('userData').catch(() => null)
-  const all = await listSeries(createDefaultFs(), library)
-  return all.filter(({ id }) => !id.startsWith(OF_FOLDER))
+async function allSeries() {
+  const library = await globalThis.desktopApi?.system?.getPath('userData').catch(() => null)
+  return listSeries(createDefaultFs(), library)
 }
+
+/** The series of no folder, the one that was last worked on first. */
+export const looseSeries = async (): Promise<Awaited<ReturnType<typeof listSeries>>> =>
+  (await allSeries()).filter(({ id }) => !id.startsWith(OF_FOLDER))
+
+/** Whether people speak for themselves in films of this folder. */
+export const hasSeries = async (folder: Folder): Promise<boolean> =>
+  (await allSeries()).some(({ id }) => id === seriesIdOf(folder))
 
 /** The newest series that was made after the same film: the order still names that with its next episodes. */
 async function madeAfter(film: string, deps: Files): Promise<SeriesBible | null> {
