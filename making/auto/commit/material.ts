@@ -113,9 +113,10 @@ export function materialOf(run: AutoVideoManifest) {
     ]
   })
   const batchId = runId.slice(0, 12).padEnd(12, '0')
-  const names = Object.fromEntries(
-    storyboard.entities.filter(({ kind }) => kind === 'character').map(({ id, name }) => [id, name]),
-  )
+  // Who speaks alone needs no name.
+  const isTalk = new Set(heard.map(({ speaker }) => speaker)).size > 1
+  const people = isTalk ? storyboard.entities.filter(({ kind }) => kind === 'character') : []
+  const names = Object.fromEntries(people.map(({ id, name }) => [id, name]))
   const captionClips =
     brief.subtitles && heard.length > 0
       ? buildCaptionClips({

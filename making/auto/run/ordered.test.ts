@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { RunControl, RunIo } from '@/making/runs'
 import { allLines, allShots } from '@/making/script'
-import { BAKERY, sampleAnswer, ZEBRA } from '@/platform/standins/llm/samples'
+import { ADVERT, BAKERY, sampleAnswer, ZEBRA } from '@/platform/standins/llm/samples'
 import { loadManifest } from '../manifest'
 import { asDesktopFs, filesInMemory } from '../manifest/testing'
 import { shotExpectation } from '../sheets/judge/expectation'
@@ -64,6 +64,16 @@ test('animals are drawn as such, and their pictures not taken for faulty because
     )
   expect(new Set(peopleIn('zebra'))).toEqual(new Set([undefined]))
   expect(peopleIn('researcher')).toContain(1)
+})
+
+test.each([
+  ['nobody where one person speaks alone', ADVERT, 'Schmecken deine'],
+  ['whoever begins to speak where several do', BAKERY, 'Toni: Vera'],
+])('subtitles name %s', async (_, sample, beginning) => {
+  const from = ordered({ ...sample.brief, engineId: 'ltx-2.5-local', subtitles: true })
+  const { film } = await makeFilm(from, (request) => sampleAnswer(sample, request))
+  const texts = film.tracks.flatMap(({ clips }) => clips.map(({ props }) => props?.text))
+  expect(texts).toContainEqual(expect.stringMatching(`^${beginning}`))
 })
 
 test('each clip in which somebody speaks knows how they shall sound, also when it is made again', async () => {
