@@ -113,8 +113,10 @@ test('a picture that is drawn from words alone is told which way people go', () 
 })
 
 test('a picture shows who belongs there and nobody else', () => {
-  const { prompt } = buildStillPrompt(silent!, storyboard!, { isStill: true })
+  const { prompt, negative } = buildStillPrompt(silent!, storyboard!, { isStill: true })
   expect(prompt).toContain('EXACTLY ONE person in this picture: Bo')
+  expect(negative).toContain('second person')
+  expect(buildStillPrompt(spoken!, storyboard!).negative).not.toContain('second person')
   expect(prompt).toContain('SETTING: Halle: a torch-lit hall.')
   expect(withoutCrowds('a bridge, guards at every door, wet stones')).toBe('a bridge, wet stones')
   expect(withoutAvertedGestures('turns away from the group, points at the door')).toBe('points at the door')

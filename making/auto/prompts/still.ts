@@ -7,7 +7,7 @@ import { framingSentence } from './framing'
 import { styleText, styleTextWithoutGrade } from './look'
 import {
   CUT_NEGATIVES,
-  EXTRA_PERSON_NEGATIVES,
+  extraPersonNegatives,
   objectNegatives,
   ownNegatives,
   returnNegatives,
@@ -180,7 +180,7 @@ export function buildStillPrompt(
     returnNegatives(seen),
     objectNegatives(seen),
     hasWords && 'text, subtitles, captions, lettering, watermark',
-    EXTRA_PERSON_NEGATIVES,
+    extraPersonNegatives(seen),
     options.motionBoost && 'static, still image, frozen, no motion',
     inClip && seen.speaker !== null && SILENT_NEGATIVES,
   ])
