@@ -145,7 +145,8 @@ class Session {
     const locked = [...clipChanges(payload).keys()]
       .map((id) => this.lockOf(id))
       .find((lock) => lock?.userId !== member.user.id && lock)
-    if (locked) return this.refuse(member, own, `${locked.username} arbeitet gerade an diesem Clip.`)
+    if (locked && canHoldClips(member.role))
+      return this.refuse(member, own, `${locked.username} arbeitet gerade an diesem Clip.`)
     const meanwhile = this.operations.find(
       (other) =>
         other.version >= version && other.userId !== own.userId && disputedClip(other.payload, payload),

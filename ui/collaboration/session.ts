@@ -226,7 +226,8 @@ export class CollaborationSession {
     this.#seen = now
     if (!change) return
     const locked = [...clipChanges(change).keys()].find(this.service.isClipLocked)
-    if (locked) {
+    // Comments are no hold on a clip.
+    if (locked && canHoldClips(this.service.getRole())) {
       this.#show()
       globalToast.warning(`${this.service.getClipLockInfo(locked)!.username} arbeitet gerade an diesem Clip.`)
       return

@@ -78,17 +78,25 @@ test('who takes back a clip that others have worked on is told so, and can bring
 test('who comments marks a clip, takes the mark back and holds up nobody', async () => {
   const ada = await join('ada')
   const rita = await join('rita', 'reviewer')
+  // They talk about the same one.
+  ada.editor.dispatch({ type: 'SELECT_CLIP', payload: 'a' })
+  await vi.waitFor(() => expect(rita.session.service.isClipLocked('a')).toBe(true), { timeout: 60_000 })
   rita.editor.dispatch({ type: 'SELECT_CLIP', payload: 'a' })
   rita.editor.dispatch({
     type: 'ADD_CLIP_MARKER',
-    payload: { clipId: 'a', time: 1, label: 'Kürzer?', color: '' },
+    payload: { clipId: 'a', time: 1, label: '', color: '' },
   })
+  const markerId = clips(rita)[0]!.markers![0]!.id
+  await agree(ada, rita)
+  rita.editor.apply([{ type: 'UPDATE_CLIP_MARKER', payload: { clipId: 'a', markerId, label: 'Kürzer?' } }])
   const labels = () => clips(ada)[0]!.markers?.map(({ label }) => label)
   await vi.waitFor(() => expect(labels()).toEqual(['Kürzer?']), { timeout: 60_000 })
   ada.editor.dispatch(move('a', 40))
   await agree(ada, rita)
-  rita.editor.undo()
-  await vi.waitFor(() => expect(labels() ?? []).toEqual([]), { timeout: 60_000 })
+  for (const left of [[''], []]) {
+    rita.editor.undo()
+    await vi.waitFor(() => expect(labels() ?? []).toEqual(left), { timeout: 60_000 })
+  }
   expect([clips(rita)[0]!.props?.opacity, warnings]).toEqual([40, []])
 })
 
