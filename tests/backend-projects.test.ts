@@ -124,6 +124,9 @@ test('what nobody has imported can be deleted and brought back, and all of it co
   await (await page.waitForSelector(card))!.hover()
   await click(page, `${card} button[aria-label="Mehr"]`)
   await click(page, '[role=menu] ::-p-text(Löschen)')
+  // The trash would not have it.
+  await page.waitForSelector('[role=dialog] ::-p-text(„bergtour“ ist noch nicht importiert.)')
+  await click(page, button('Endgültig löschen'))
   await page.waitForSelector(card, { hidden: true })
   await click(page, button('Rückgängig'))
   await page.waitForSelector(card)

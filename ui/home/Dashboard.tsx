@@ -19,7 +19,7 @@ import type { ProjectHandlers } from './cards'
 import { cloudConnected, fetchCloudProject } from './cloud'
 import { deleteWithUndo } from './deleteWithUndo'
 import { ProjectDetailsDialog } from './details/ProjectDetailsDialog'
-import { CloudOnlyQuestion } from './dialogs/CloudOnlyQuestion'
+import { beyondTrash, ForGoodQuestion } from './dialogs/ForGoodQuestion'
 import { type NewProject, NewProjectModal } from './dialogs/NewProjectModal'
 import { ExportStatus } from './ExportStatus'
 import { focusBeside } from './focusAfterDelete'
@@ -56,7 +56,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
   const [moveTarget, setMoveTarget] = useState<HomeProjectEntry | null>(null)
   const [detailsFolder, setDetailsFolder] = useState<ListedProjectFolder | null>(null)
   const [creating, setCreating] = useState(false)
-  /** Some of them lie in the cloud alone. */
+  /** The trash can't take all of them. */
   const [doomed, setDoomed] = useState<readonly string[] | null>(null)
   useEffect(() => setSectionId(initialSidebarItem), [initialSidebarItem])
   useEffect(preloadEditor, [])
@@ -134,12 +134,12 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
   /** False while the user is asked first. */
   const deleteIds = useCallback(
     (ids: readonly string[]) => {
-      const isAsked = ids.some((id) => getById(id)?.cloudOnly)
+      const isAsked = beyondTrash([...placeholders, ...projects.projects], ids).length > 0
       if (isAsked) setDoomed(ids)
       else deleteForSure(ids)
       return !isAsked
     },
-    [getById, deleteForSure],
+    [placeholders, projects.projects, deleteForSure],
   )
   const canMove = section.lists !== 'graphic' && folders.available
   const handlers: ProjectHandlers = useMemo(
@@ -309,8 +309,8 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
         />
       )}
       {doomed && (
-        <CloudOnlyQuestion
-          projects={projects.projects.filter(({ id, cloudOnly }) => cloudOnly && doomed.includes(id))}
+        <ForGoodQuestion
+          projects={beyondTrash([...placeholders, ...projects.projects], doomed)}
           onCancel={() => setDoomed(null)}
           onConfirm={() => deleteForSure(doomed)}
         />
