@@ -2,14 +2,15 @@ import { useSyncExternalStore } from 'react'
 import { loadChatList } from '@/making/chat/storage'
 import { runRegistry } from '@/making/runs'
 import { isHeld, type ProjectHandoff, useAIChat } from '../hook'
-import { isChatQueueTaken, queuedChatsWithoutOwner, subscribeChatQueue } from '../queue'
+import { isChatQueueTaken, queuedChatMessages, queuedChatsWithoutOwner, subscribeChatQueue } from '../queue'
 
 /** The chat whose waiting requests are carried out next though no screen shows it. */
 function nextQueuedChat(): string | null {
   const waiting = queuedChatsWithoutOwner()
   if (waiting.length === 0) return null
   const chats = loadChatList()
-  const isIdle = (chatId: string) => !runRegistry.hasActiveRun(chatId) && !isHeld(chatId)
+  const isIdle = (chatId: string) =>
+    !runRegistry.hasActiveRun(chatId) && !queuedChatMessages(chatId).every(isHeld)
   const hasProject = (chatId: string) => chats.some(({ id, projectPath }) => id === chatId && projectPath)
   return (
     waiting.find(isChatQueueTaken) ?? waiting.find((chatId) => isIdle(chatId) && hasProject(chatId)) ?? null

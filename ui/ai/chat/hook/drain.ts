@@ -6,7 +6,7 @@ import { upsertChatMessages } from '@/making/chat/storage'
 import { runRegistry } from '@/making/runs'
 import {
   isChatQueueTaken,
-  queuedChatMessages,
+  type QueuedChatMessage,
   releaseChatQueueTake,
   subscribeChatQueue,
   takeQueuedChatMessage,
@@ -25,8 +25,8 @@ const failureNotice = (text: string, error: string): ChatMessage => ({
 })
 
 /** What was meant for a film or cut waits until that is made, also when it was stopped: "weiter" makes it. */
-export const isHeld = (chatId: string): boolean =>
-  queuedChatMessages(chatId)[0]?.opts.forResult === true && isUnmade(getChatRun(chatId))
+export const isHeld = ({ chatId, opts }: QueuedChatMessage): boolean =>
+  opts.forResult === true && isUnmade(getChatRun(chatId))
 
 /**
  * Sends what waits in the shown chat, one after another, once nothing runs there any more. A run that waits for an
@@ -39,8 +39,8 @@ export function drainQueue(chat: Chat, { sendPrompt }: ReturnType<typeof createS
     const { chatId } = chat.state.get()
     const isFree = busyOf(chatId) === null && !runRegistry.hasActiveRun(chatId)
     // Only its own work holds a chat up: that of another one may go on for long after the user has left it.
-    if (ended || !isFree || isChatQueueTaken(chatId) || isHeld(chatId)) return
-    const next = takeQueuedChatMessage(chatId, chat.token)
+    if (ended || !isFree || isChatQueueTaken(chatId)) return
+    const next = takeQueuedChatMessage(chatId, chat.token, isHeld)
     if (!next) return
     await sendPrompt(next.text, true, next.opts).catch((error) =>
       chat.patch({ error: messageOf(error) }, chatId),

@@ -105,7 +105,7 @@ test('what is to change in a film that is being made waits as a change, and orde
   end()
 })
 
-test('what is to change in a film waits while that is stopped, and is done once it is made', async () => {
+test('what is to change in a film waits while that is stopped, and holds nothing else up, until it is made', async () => {
   const { chat, sendPrompt, asked, end, pinnedChatId } = editorChat()
   let made = () => {}
   runRegistry.setRunner('auto', async ({ job: { chatId, prompt }, ctl }) => {
@@ -122,15 +122,21 @@ test('what is to change in a film waits while that is stopped, and is done once 
   chat.setAiVideos(true)
   const first = sendPrompt('Ein Film über Wale')
   await isMade()
-  await sendPrompt('Die Musik leiser')
+  const others = ['/undo', 'Was kostet das?', 'Auf Englisch bitte']
+  for (const text of ['Die Musik leiser', ...others]) await sendPrompt(text)
   runRegistry.cancel(runRegistry.activeRunForChat(pinnedChatId)!.id)
   await first
+  for (const count of [1, 2]) {
+    await vi.waitFor(() => expect(asked).toEqual(others.slice(1, count + 1)), { timeout: 60_000 })
+    end()
+  }
+  await vi.waitFor(() => expect(runRegistry.hasActiveRun(pinnedChatId)).toBe(false), { timeout: 60_000 })
   const again = sendPrompt('Ein Film über Wale')
   await isMade()
-  expect([asked, queuedChatMessages(pinnedChatId).length]).toEqual([[], 1])
+  expect(queuedChatMessages(pinnedChatId).map(({ text }) => text)).toEqual(['Die Musik leiser'])
   made()
   await again
-  await vi.waitFor(() => expect(asked).toEqual(['Die Musik leiser']), { timeout: 60_000 })
+  await vi.waitFor(() => expect(asked.at(-1)).toBe('Die Musik leiser'), { timeout: 60_000 })
   end()
 })
 

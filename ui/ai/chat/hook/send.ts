@@ -75,7 +75,8 @@ export function createSender(
     const mode = options.mode ?? modeOf(request)
     const order = mode === 'auto' ? (request.order ?? (await orderNow(chatType, text))) : undefined
     const isMade = ['auto', 'pro'].includes(runRegistry.activeRunForChat(chatId)?.kind ?? '')
-    const forResult = isMade && mode === 'standard' && (isForLater(text) || isEdit.test(text))
+    const isWish = !parseSlashCommand(text) && (isForLater(text) || isEdit.test(text))
+    const forResult = isMade && mode === 'standard' && isWish
     const opts = { ...options, attachments, chatType, aiVideos, mode, order, forResult }
     enqueueChatMessage({ chatId, text, opts, owner: chat.token })
   }

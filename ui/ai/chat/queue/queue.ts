@@ -111,9 +111,13 @@ export function createChatQueue(storage: () => KeyValues | undefined = () => glo
       change([...queue, queued])
       return queued
     },
-    /** One message of a chat runs at a time; release it when it is done. */
-    takeQueuedChatMessage(chatId: string, owner: unknown): QueuedChatMessage | null {
-      const first = queue.find((message) => message.chatId === chatId)
+    /** One message of a chat runs at a time; release it when it is done. Those that are held let others pass. */
+    takeQueuedChatMessage(
+      chatId: string,
+      owner: unknown,
+      isHeld: (message: QueuedChatMessage) => boolean = () => false,
+    ): QueuedChatMessage | null {
+      const first = queue.find((message) => message.chatId === chatId && !isHeld(message))
       if (taken.has(chatId) || !first || (first.owner && first.owner !== owner)) return null
       taken.add(chatId)
       change(queue.filter((message) => message !== first))

@@ -7,8 +7,8 @@ interface QueuedPromptsListProps {
 }
 
 const turnOf = (index: number, isForResult = false) => {
-  if (index > 0) return 'Danach'
-  return isForResult ? 'Wenn der Film fertig ist' : 'Als Nächstes'
+  if (isForResult) return 'Wenn der Film fertig ist'
+  return index > 0 ? 'Danach' : 'Als Nächstes'
 }
 
 /** What was written while a run works, in the order in which it will be done. */
