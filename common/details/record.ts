@@ -116,6 +116,8 @@ function normalizeEpisode(entry: Loose) {
     createdAt: text(entry.createdAt, 40),
     /** Of the run that made it: two that are made at once may have one number. */
     runId: text(entry.runId, 80),
+    /** Of its pictures: another one is drawn anew. */
+    look: text(entry.look, 600),
   }
 }
 

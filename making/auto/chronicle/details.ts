@@ -125,12 +125,13 @@ export async function updateDetails(
           },
         ]
       : []
+    const made = { runId, look: storyboard.styleBible.look }
     const whole = {
       ...patch,
       characters: [...shown.characters, ...listIn(patch.characters)],
       places: [...shown.places, ...listIn(patch.places)],
       objects: [...shown.objects, ...listIn(patch.objects)],
-      episodes: [...before, ...listIn(patch.episodes).map((entry) => ({ ...(entry as object), runId }))],
+      episodes: [...before, ...listIn(patch.episodes).map((entry) => ({ ...(entry as object), ...made }))],
       cameraAndEditing: cameraOf(run, patch.cameraAndEditing),
     } as ProjectDetailsPatch
     const { characters, chronicle } = await updateProjectDetails(folder, whole, { episode })

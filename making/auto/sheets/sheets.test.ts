@@ -82,6 +82,38 @@ test('who looks different by the request keeps the face, and is drawn anew', asy
   expect(orders[0]!.references).toMatchObject([{ label: expect.stringContaining('but now: hair dyed red') }])
 })
 
+const FILMED = 'live-action film'
+
+test.each([
+  ['an anime after filmed episodes', 'hand-drawn anime', FILMED, ['Anna']],
+  ['another filmed episode', 'unretouched footage', FILMED, []],
+  ['another anime', 'anime, soft colours', 'hand-drawn anime', []],
+])('sheets of %s', async (_, look, before, drawn) => {
+  const { fs } = filesInMemory({
+    '/f/anna-00000001__master.png': 'Anna',
+    '/f/anna-00000001__sheet.png': 'Bogen',
+  })
+  const images = ['master', 'sheet'].map((view) => `anna-00000001__${view}.png`)
+  const details = {
+    characters: [{ id: 'anna', name: 'Anna', images }],
+    places: [],
+    objects: [],
+    episodes: [{ runId: 'run00000001', look: before }],
+  }
+  const projectFolder = { id: 'f', name: 'f', path: '/f', kind: 'series' }
+  const { orders } = await drawAll({
+    steps,
+    state: {
+      details: details as never,
+      brief: { ...storyboard!.brief, projectFolder } as never,
+      storyboard: { ...storyboard!, styleBible: { ...storyboard!.styleBible, look } },
+    },
+    deps: { fs, awaitReview: async () => null },
+  })
+  const sheets = orders.filter(({ prompt }) => prompt.includes('ONE person: Anna'))
+  expect(sheets.map(({ references }) => atob(references![0]!.base64))).toEqual(drawn)
+})
+
 test('a picture with two people is drawn once more, with what was wrong', async () => {
   const { orders, notes } = await drawAll({ steps, seen: ['{"people":2}', '{"people":1}'] })
   expect(orders[1]!.prompt).toContain('FIX (the previous attempt got this wrong): Exactly ONE person')

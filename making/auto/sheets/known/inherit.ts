@@ -1,4 +1,4 @@
-import { type Entity, entryFor } from '@/making/script'
+import { type Entity, entryFor, isDrawnLook } from '@/making/script'
 import type { AutoDeps } from '../../deps'
 import { loadReferenceImage } from '../../manifest'
 import type { AutoVideoManifest } from '../../records'
@@ -8,13 +8,15 @@ import { isPackView, type PackKey } from '../views'
 interface Found {
   key: PackKey
   path: string
+  /** Of the film that it was drawn for, where that is known. */
+  look?: string
 }
 
 const keyOf = (name: string): PackKey => (name === 'sheet' || isPackView(name) ? (name as PackKey) : 'master')
 
 const fromSeries = ({ series }: AutoVideoManifest, { id }: Entity): Found[] =>
   Object.entries(series?.packs[id] ?? {}).flatMap(([view, { path }]) =>
-    path ? [{ key: keyOf(view), path }] : [],
+    path ? [{ key: keyOf(view), path, look: series?.styleBible?.look }] : [],
   )
 
 const MEMBERS = { character: 'characters', environment: 'places', object: 'objects' } as const
@@ -26,7 +28,7 @@ function inFolder({ details, brief }: AutoVideoManifest, entity: Entity) {
   return entryFor(entity, entries) ?? null
 }
 
-/** "anna__faceFront.png": of one film or person, and the view that it shows. */
+/** "anna-1f3a5c7e__faceFront.png": of one film or person, and the view that it shows. */
 function readName(image: string) {
   const [, of, view] = /([^\\/]+)__([^_\\/]+)\.[^.]+$/.exec(image) ?? []
   return { of, key: view ? keyOf(view) : ('master' as const) }
@@ -39,7 +41,9 @@ function fromFolder(run: AutoVideoManifest, entity: Entity): Found[] {
   const separator = folder.includes('\\') ? '\\' : '/'
   const newest = readName(images.at(-1) ?? '').of
   const together = newest ? images.filter((image) => readName(image).of === newest) : images.slice(-1)
-  return together.map((image) => ({ key: readName(image).key, path: folder + separator + image }))
+  const film = run.details?.episodes.find(({ runId }) => runId && newest?.endsWith(runId.slice(-8)))
+  const look = newest ? film?.look || run.series?.styleBible?.look : undefined
+  return together.map((image) => ({ key: readName(image).key, path: folder + separator + image, look }))
 }
 
 /** Takes over how everybody looked in earlier films. */
@@ -49,6 +53,8 @@ export async function inheritPictures(
   shelf: Shelf,
 ): Promise<void> {
   const { storyboard, changedSheets = [] } = run
+  const { look: now } = storyboard!.styleBible
+  const isOther = (look?: string) => Boolean(look && now) && isDrawnLook(look!) !== isDrawnLook(now)
   const sources = [
     { from: 'folder', found: (entity: Entity) => fromFolder(run, entity) },
     // What the user has taken out of the folder doesn't come back.
@@ -60,9 +66,9 @@ export async function inheritPictures(
       // What the user wants to have drawn anew doesn't come back.
       if (changedSheets.includes(entity.id) || (await shelf.known(entity.id)).length > 0) continue
       const pack: ReferencePack = {}
-      for (const { key, path } of found(entity)) {
+      for (const { key, path, look } of found(entity)) {
         // Their face stays; all else is drawn as it is now.
-        if (entity.change && (entity.kind !== 'character' || key !== 'master')) continue
+        if ((entity.change || isOther(look)) && (entity.kind !== 'character' || key !== 'master')) continue
         const picture = pack[key] ? null : await loadReferenceImage(fs, path)
         if (picture) pack[key] = picture
       }

@@ -151,6 +151,14 @@ const OF_LOOKS = new RegExp(
   `${DRAWN}|gezeichnet|gemalt|animier|realfilm|realistisch|schwarz[- ]?wei|look|stil(?!l)|drawn|painted|animated|style`,
   'iu',
 )
+const DRAWN_LOOK = bounded(
+  `(?:hand-?)?${DRAWN}`,
+  '(?:hand-?)?drawn|drawings?|animated|illustrat(?:ed|ions?)|paintings?|cel-shad(?:ed|ing)|vector',
+  'plasticine|pixel art|voxel|cut-paper|woodblock|linocut',
+)
+/** Whether pictures with this look are drawn or animated, and not filmed. */
+export const isDrawnLook = (look: string): boolean => DRAWN_LOOK.test(look)
+
 /** Whether a request says anything of how something looks. */
 export const speaksOfLook = (prompt?: string | null): boolean => OF_LOOKS.test(prompt ?? '')
 
