@@ -38,12 +38,14 @@ export async function addEpisode(
   const episodeNo = Number(brief.episodeNo) || 1
   const answer = transport && (await askForEpisodeRecord({ transport, storyboard, episodeNo }))
   throwIfStopped()
-  const record = answer ?? {
-    summary: storyboard.logline || storyboard.title,
-    endState: { characters: {}, places: {} },
-    openThreads: textIn(storyboard.spine, 'hook'),
-    planted: textIn(storyboard.spine, 'planted'),
-  }
+  const record = answer?.summary
+    ? answer
+    : {
+        summary: storyboard.logline || storyboard.title,
+        endState: { characters: {}, places: {} },
+        openThreads: textIn(storyboard.spine, 'hook'),
+        planted: textIn(storyboard.spine, 'planted'),
+      }
   const isInFolder = packs !== null && Object.keys(packs).length > 0
   const lasting = await keepBeside(
     series.id,
