@@ -29,10 +29,16 @@ const tooLarge = (size: number, largest: number) =>
 
 export function encodeMessage(message: WireValue, largest = Infinity): string | Uint8Array<ArrayBuffer> {
   const parts: Uint8Array[] = []
-  // A replacer sees Node's Buffer only after its toJSON, hence the look at the holder.
-  const head = JSON.stringify(message, function (this: Record<string, unknown>, key, value) {
-    const bytes = asBytes(key === '' ? value : this[key])
+  const refer = (value: unknown): unknown => {
+    const bytes = asBytes(value)
     return bytes ? ({ $bytes: parts.push(bytes) - 1 } satisfies BytesReference) : value
+  }
+  // Node's Buffer would become a number for each byte before a replacer sees it, so what holds one is copied without.
+  const head = JSON.stringify(refer(message), (_key, value) => {
+    if (!value || typeof value !== 'object') return value
+    if (Array.isArray(value)) return value.some(asBytes) ? value.map(refer) : value
+    if (!Object.values(value).some(asBytes)) return value
+    return Object.fromEntries(Object.entries(value).map(([key, part]) => [key, refer(part)]))
   })
   if (parts.length === 0) return head
 
