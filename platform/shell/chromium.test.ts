@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -61,6 +70,15 @@ test('what pages remember goes along to another browser, and back again', async 
   for (const [index, program] of [inBox, free, free, inBox].entries())
     seen.push(await use(program, index + 1))
   expect(seen).toEqual(['', '1', '12', '123'])
+
+  // Earlier versions began anew in each browser.
+  mkdirSync(wanted, { recursive: true })
+  writeFileSync(join(wanted, 'months of chats'), '')
+  expect(await use(free, 5)).toBe('1234')
+  const beside = readdirSync(join(home, '.config')).map((name) =>
+    join(home, '.config', name, 'months of chats'),
+  )
+  expect(beside.filter(existsSync)).toHaveLength(1)
 })
 
 test('why a browser did not open a window is told in its own words', async () => {

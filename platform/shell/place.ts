@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
-import { mkdir, rename, rm, stat } from 'node:fs/promises'
+import { mkdir, rename, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { basename, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { messageOf } from '@/common/basics'
 import { isSnap } from '@/platform/programs/find.mjs'
 
@@ -17,6 +17,10 @@ const lastUseOf = (profile: string) =>
     () => 0,
   )
 
+const unlessGone = (error: NodeJS.ErrnoException) => {
+  if (error.code !== 'ENOENT') throw error
+}
+
 /**
  * Where this browser may keep a profile. What pages remembered in another browser, such as all chats, goes along: people
  * install a second browser, or remove the first one.
@@ -25,11 +29,11 @@ export async function profilePlace(program: string, wanted: string): Promise<str
   const inBox = placeInBox(wanted)
   const [place, other] = isSnap(program) ? [inBox, wanted] : [wanted, inBox]
   if ((await lastUseOf(other)) <= (await lastUseOf(place))) return place
-  const former = `${place}.former`
+  // Both can have been used: what gives way stays beside it.
+  const former = `${place}.former-${Date.now()}`
   try {
-    await mkdir(place, { recursive: true })
-    await rm(former, { recursive: true, force: true })
-    await rename(place, former)
+    await mkdir(dirname(place), { recursive: true })
+    await rename(place, former).catch(unlessGone)
     await rename(other, place)
   } catch (error) {
     console.warn(`[Shell] ${other} stays where it is:`, messageOf(error))
