@@ -30,6 +30,22 @@ export function movedFolder(userDirs: string, key: string, home: string): string
   return path.startsWith('/') ? path : null
 }
 
+const LIST_COUNTS_MS = 1000
+let list = { path: '', text: '', readAt: 0 }
+
+/** The desktop's list of moved folders; every request for a file asks for all of them. Not every desktop has one. */
+function movedFolders(): string {
+  const path = join(appDataFolder(), 'user-dirs.dirs')
+  const now = performance.now()
+  if (list.path === path && now - list.readAt < LIST_COUNTS_MS) return list.text
+  let text = ''
+  try {
+    text = readFileSync(path, 'utf8')
+  } catch {}
+  list = { path, text, readAt: now }
+  return text
+}
+
 /** The path of a named folder of this user. */
 export function systemFolder(name: FolderName): string {
   switch (name) {
@@ -44,13 +60,6 @@ export function systemFolder(name: FolderName): string {
   }
   if (!Object.hasOwn(XDG_KEYS, name)) throw new Error(`Failed to get '${name}' path`)
   const [key, usual] = XDG_KEYS[name]
-  if (process.platform === 'linux') {
-    try {
-      const moved = movedFolder(readFileSync(join(appDataFolder(), 'user-dirs.dirs'), 'utf8'), key, homedir())
-      if (moved) return moved
-    } catch {
-      // not every desktop has this list
-    }
-  }
-  return join(homedir(), usual)
+  const moved = process.platform === 'linux' && movedFolder(movedFolders(), key, homedir())
+  return moved || join(homedir(), usual)
 }
