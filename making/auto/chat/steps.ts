@@ -1,5 +1,6 @@
 import type { StepStatus } from '@/making/chat/messages'
 import type { RunIo } from '@/making/runs'
+import type { Storyboard } from '@/making/script'
 
 type CardIo = Pick<RunIo, 'nextMsgId' | 'pushMessage' | 'patchMessage'>
 
@@ -12,12 +13,24 @@ interface StepChange {
   detail?: readonly string[]
 }
 
-/** Shots are called as the script's review calls them. */
-export const withPlaces = (text: string): string =>
-  text.replace(/\b(?:Shot )?sc(\d+)_s(\d+)(?:_p\d+)?\b/g, 'Szene $1, Bild $2')
+type Script = Pick<Storyboard, 'scenes'> | null
+
+/** Pictures and sentences are called as the script's review calls them: by their places, which their ids may not tell. */
+export const withPlaces = (text: string, script: Script): string =>
+  text.replace(
+    /\b(?:Shot |Sprachzeile )?(sc(\d+)_([sl])(\d+)(?:_p\d+)?)\b/g,
+    (_, id: string, ofScene: string, kind: string, ofPart: string) => {
+      const places = (script?.scenes ?? []).flatMap(({ shots, narration }, scene) => {
+        const part = (kind === 's' ? shots : narration).findIndex((one) => one.id === id)
+        return part < 0 ? [] : [[scene + 1, part + 1]]
+      })
+      const [scene, part] = places[0] ?? [ofScene, ofPart]
+      return `Szene ${scene}, ${kind === 's' ? 'Bild' : 'Satz'} ${part}`
+    },
+  )
 
 /** One card of the chat for each phase of a run, and the notes under the one that works. */
-export function createStepCards({ nextMsgId, pushMessage, patchMessage }: CardIo) {
+export function createStepCards({ nextMsgId, pushMessage, patchMessage }: CardIo, scriptNow: () => Script) {
   const cards = new Map<string, { id: string; own: readonly string[]; notes: string[] }>()
   let current: string | null = null
 
@@ -40,7 +53,7 @@ export function createStepCards({ nextMsgId, pushMessage, patchMessage }: CardIo
       })
     }
     current = phase
-    if (detail) card.own = detail.map(withPlaces)
+    if (detail) card.own = detail.map((line) => withPlaces(line, scriptNow()))
     patchMessage(card.id, { status, label, done, total, detail: [...card.own, ...card.notes] })
   }
 
@@ -50,7 +63,7 @@ export function createStepCards({ nextMsgId, pushMessage, patchMessage }: CardIo
       if (!text) return
       if (!current) update('notes', { status: 'done', label: 'Hinweise' })
       const card = cards.get(current!)!
-      card.notes.push(withPlaces(text))
+      card.notes.push(withPlaces(text, scriptNow()))
       patchMessage(card.id, { detail: [...card.own, ...card.notes] })
     },
     /** What is running is over. */

@@ -5,6 +5,7 @@ import { cancelError, type QwenTransport } from '@/making/model'
 import { runSteps } from '@/making/runs'
 import { allLines, allShots, parseEntities, storyboardFromModel } from '@/making/script'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
+import { withPlaces } from '../chat/steps'
 import type { AutoDeps, AutoStep } from '../deps'
 import { createManifest } from '../manifest'
 import type { AutoVideoManifest, LineAsset } from '../records'
@@ -304,6 +305,9 @@ test.each([
   const { state } = await review(answers, { replies: [{ cut, shots }] })
   expect(allLines(state.storyboard!).map(({ id }) => id)).toEqual(lines)
   expect(allShots(state.storyboard!).map(({ id }) => id)).toEqual(pictures)
+  // Failures call them as the next card does.
+  const names = pictures.map((id) => withPlaces(`Shot ${id}`, state.storyboard))
+  expect(names).toEqual(pictures.map((_, at) => `Szene 1, Bild ${at + 1}`))
 })
 
 test('a thing that is deleted is taken out of the words, and one that was missing comes into the pictures', async () => {

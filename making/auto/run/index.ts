@@ -40,11 +40,11 @@ const needsClips = ({ storyboard, ...run }: AutoVideoManifest) =>
 function whatIsMissing(run: AutoVideoManifest): string | null {
   const unmade = unmadeShots(run)
   if (unmade.length === 0) return null
-  const names = unmade.map(({ id }) => withPlaces(id)).join('; ')
+  const names = unmade.map(({ id }) => withPlaces(id, run.storyboard)).join('; ')
   const reason = run.failures.findLast(({ shotId }) => unmade.some(({ id }) => id === shotId))?.error
   return [
     `Der Film liegt in der Timeline, aber ${unmade.length === 1 ? 'ein Clip fehlt' : `${unmade.length} Clips fehlen`} noch: ${names}. Dort steht ein Bild.`,
-    reason && withPlaces(reason),
+    reason && withPlaces(reason, run.storyboard),
     '„weiter“ macht, was fehlt, und setzt es ein.',
   ]
     .filter(Boolean)
@@ -52,8 +52,12 @@ function whatIsMissing(run: AutoVideoManifest): string | null {
 }
 
 /** The card that says why there is no film, and offers what helps. */
-function tellFault(error: unknown, run: { autoRunId: string; prompt: string }, io: RunIo) {
-  const message = withPlaces(inWords(error))
+function tellFault(
+  error: unknown,
+  { storyboard, ...run }: { autoRunId: string; prompt: string } & Pick<AutoVideoManifest, 'storyboard'>,
+  io: RunIo,
+) {
+  const message = withPlaces(inWords(error), storyboard)
   const card = { id: io.nextMsgId(), message, createdAt: Date.now() }
   if (!(error instanceof RunFault) || !error.fault.engineId)
     return io.pushMessage({
@@ -80,7 +84,8 @@ export async function runBackgroundAuto(
   const known = resume ? await withoutLostFiles(fs, await inItsFolder(resume as AutoVideoManifest)) : null
   const order: AutoBrief = { ...DEFAULT_AUTO_BRIEF, ...brief, prompt: job.prompt }
   const manifest = known ?? createManifest({ runId: makeId('run').slice('run_'.length), brief: order })
-  const cards = createStepCards(io)
+  let last = { state: manifest, steps: progressOf(manifest) }
+  const cards = createStepCards(io, () => last.state.storyboard)
   const tellers = createTellers()
   const rename = createNaming(job, ctl)
   const { receiver, outcome } = createReceiver(projectPath, ctl, patience)
@@ -89,7 +94,6 @@ export async function runBackgroundAuto(
 
   const stages = createStageLog()
   let craft = null as CraftSession | null
-  let last = { state: manifest, steps: progressOf(manifest) }
   let isAgreed = false
 
   function tell(event: AutoPhaseEvent) {
@@ -186,7 +190,8 @@ export async function runBackgroundAuto(
       return { outcome: 'cancelled', error: null }
     }
     cards.end('error')
-    tellFault(error, { autoRunId: manifest.runId, prompt: job.prompt }, io)
+    const { storyboard } = last.state
+    tellFault(error, { autoRunId: manifest.runId, prompt: job.prompt, storyboard }, io)
     return {
       outcome: 'error',
       error: inWords(error),

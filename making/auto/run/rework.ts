@@ -138,7 +138,7 @@ async function remake(rework: Rework): Promise<Remade> {
   const fs = createDefaultFs()
   // The same request may have had another of its clips made again since.
   const manifest = (await loadManifest(fs, projectPath, rework.manifest.runId)) ?? rework.manifest
-  const cards = createStepCards(io)
+  const cards = createStepCards(io, () => manifest.storyboard)
   const tellers = createTellers()
   const notice = (content: string) =>
     io.pushMessage({ id: io.nextMsgId(), role: 'system', isNotice: true, content })
