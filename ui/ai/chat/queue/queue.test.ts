@@ -47,6 +47,23 @@ test('what waits is there after a restart, for whoever comes first', () => {
   expect(storage.values.size).toBe(0)
 })
 
+test('what is held lets others pass, and goes whole once its film is there', () => {
+  const queue = createChatQueue(() => memory())
+  for (const text of ['Musik leiser', 'Titel größer', 'Was kostet das?'])
+    queue.enqueueChatMessage({ chatId: 'a', text, opts: { forResult: !text.endsWith('?') } })
+  let isMade = false
+  const next = () => {
+    queue.releaseChatQueueTake('a')
+    return queue.takeQueuedChatMessage('a', {}, ({ opts }) => opts.forResult === true && !isMade)?.text
+  }
+  expect([next(), next()]).toEqual(['Was kostet das?', undefined])
+  isMade = true
+  expect(next()).toBe('Musik leiser')
+  // The first edit is done, and “weiter” means an older film again.
+  isMade = false
+  expect(next()).toBe('Titel größer')
+})
+
 test.each(['{', '3', '[null, {"chatId": "a"}]'])('a broken queue %s begins empty', (stored) => {
   const queue = createChatQueue(() => memory(stored))
   expect(queue.queuedChatMessages('a')).toEqual([])

@@ -120,7 +120,12 @@ export function createChatQueue(storage: () => KeyValues | undefined = () => glo
       const first = queue.find((message) => message.chatId === chatId && !isHeld(message))
       if (taken.has(chatId) || !first || (first.owner && first.owner !== owner)) return null
       taken.add(chatId)
-      change(queue.filter((message) => message !== first))
+      // What one of them has waited for is there for all: an older film that was stopped holds none of them up.
+      const free = (message: QueuedChatMessage) =>
+        first.opts.forResult && message.chatId === chatId
+          ? { ...message, opts: { ...message.opts, forResult: false } }
+          : message
+      change(queue.filter((message) => message !== first).map(free))
       return first
     },
     releaseChatQueueTake(chatId: string): void {
