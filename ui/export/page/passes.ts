@@ -26,7 +26,8 @@ const paintFilter = (id: string, [red, green, blue]: readonly number[]) =>
 /** This far before the picture a clip is white, and as far behind it black. */
 const DEPTH = 1000
 const greyOf = ({ props = {} }: Pick<TimelineClip, 'props'>): number[] => {
-  const share = Math.min(1, Math.max(0, 0.5 + (Number(props.posZ) || 0) / (2 * DEPTH)))
+  const depth = Number(props.translateZ ?? props.posZ) || 0
+  const share = Math.min(1, Math.max(0, 0.5 + depth / (2 * DEPTH)))
   return [share, share, share]
 }
 
