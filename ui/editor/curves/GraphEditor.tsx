@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useEffect, useState } from 'react'
+import { clamp } from '@/common/basics'
 import { type BezierHandles, type EasingName, findClip, type TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { cx, isTypingTarget } from '@/ui/shell/kit'
@@ -22,11 +23,12 @@ export function GraphEditor({ clip, onClose }: GraphEditorProps) {
 }
 
 function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void }) {
-  const { apply, getState } = useEditor()
+  const { apply, getState, playhead } = useEditor()
   const [chosen, setActive] = useState<string | null>(null)
   const [hidden, setHidden] = useState<ReadonlySet<string>>(new Set())
   const [selection, setSelection] = useState<ReadonlySet<string>>(new Set())
   const [copied, setCopied] = useState<readonly CopiedKeyframe[]>([])
+  const [copiedFrom, setCopiedFrom] = useState<string | null>(null)
   const [mode, setMode] = useState<GraphMode>('value')
   const [menu, setMenu] = useState<(KeyframeRef & { x: number; y: number }) | null>(null)
 
@@ -54,14 +56,18 @@ function ClipGraph({ clip, onClose }: { clip: TimelineClip; onClose?: () => void
         : []
   const ease = (easing: EasingName, handles?: BezierHandles) =>
     apply(setEasing(clip.id, targets, easing, handles), { label: 'Keyframe-Easing' })
-  const copy = () =>
+  const copy = () => {
     setCopied(selected.map(({ property, index }) => ({ property, keyframe: curves[property]![index]! })))
+    setCopiedFrom(clip.id)
+  }
   const paste = () => {
     if (copied.length === 0) return
-    apply(pasteKeyframes(clip, copied), { label: 'Keyframes einfügen' })
+    // At the beginning of their own clip they would replace what is animated there.
+    const at = copiedFrom === clip.id ? clamp(playhead.getEditTime() - clip.start, 0, clip.duration) : 0
+    apply(pasteKeyframes(clip, copied, at), { label: 'Keyframes einfügen' })
     // The earlier ones have other places in their lists now.
     const now = findClip(getState().tracks, clip.id)?.clip
-    setSelection(new Set(now && pastedPlaces(now, copied).map(keyOf)))
+    setSelection(new Set(now && pastedPlaces(now, copied, at).map(keyOf)))
   }
   const remove = () => {
     apply(removeKeyframes(clip, selected), { label: 'Keyframes löschen' })

@@ -174,11 +174,14 @@ test('a handle goes to the pointer, the other one stays', () => {
   expect(dragHandle(curves, into!, { time: 9, value: 0 })).toMatchObject({ inX: 1, inY: 0 })
 })
 
-test('pasted keyframes begin at the start of the clip', () => {
+test.each([
+  ['at the start of the clip', undefined, [0, 1]],
+  ['at a given time', 4, [4, 5]],
+])('pasted keyframes begin %s', (_, at, [first, second]) => {
   const copied = frames([2, 1], [3, 2]).map((keyframe) => ({ property: 'posX', keyframe }))
-  expect(pasteKeyframes(clipOf({}), copied)).toMatchObject([
-    { payload: { keyframe: { time: 0, value: 1 } } },
-    { payload: { keyframe: { time: 1, value: 2 } } },
+  expect(pasteKeyframes(clipOf({}), copied, at)).toMatchObject([
+    { payload: { keyframe: { time: first, value: 1 } } },
+    { payload: { keyframe: { time: second, value: 2 } } },
   ])
 })
 
@@ -253,6 +256,10 @@ test('the speed at which a keyframe is reached shapes the curve before it, and i
 test('pasted keyframes are found among the others', () => {
   const clip = clipOf({ keyframes: { posX: frames([0.5, 5], [1, 10], [3, 30]) } })
   const copied = [1, 2].map((index) => ({ property: 'posX', keyframe: clip.keyframes!.posX![index]! }))
-  const state = run(project([track('v', [clip])]), ...pasteKeyframes(clip, copied))
-  expect(pastedPlaces(found(state, 'a'), copied).map(({ index }) => index)).toEqual([0, 3])
+  const pastedAt = (at?: number) => {
+    const state = run(project([track('v', [clip])]), ...pasteKeyframes(clip, copied, at))
+    return pastedPlaces(found(state, 'a'), copied, at).map(({ index }) => index)
+  }
+  expect(pastedAt()).toEqual([0, 3])
+  expect(pastedAt(1.5)).toEqual([2, 4])
 })

@@ -46,6 +46,12 @@ export function ClipKeyframeMarkers({ clip, pxPerSec }: { clip: TimelineClip; px
   )
   const select = ({ property, keyframeId, time }: KeyframeMark) =>
     editor.dispatch({ type: 'SELECT_KEYFRAME', payload: { clipId: clip.id, property, keyframeId, time } })
+  const edit = (mark: KeyframeMark) => {
+    editor.playhead.seek(clip.start + mark.time)
+    editor.dispatch({ type: 'SELECT_CLIP', payload: clip.id })
+    select(mark)
+    if (!editor.getState().showGraphEditor) editor.dispatch({ type: 'TOGGLE_GRAPH_EDITOR' })
+  }
   const remove = ({ time }: KeyframeMark) => editor.apply(removeKeyframesAt(clip, time))
   return (
     <>
@@ -89,7 +95,7 @@ export function ClipKeyframeMarkers({ clip, pxPerSec }: { clip: TimelineClip; px
           onClose={() => setMenu(null)}
           entries={[
             { heading: `${clipPropertyLabel(menu.mark.property)} ${menu.mark.time.toFixed(2)}s` },
-            { label: 'Keyframe bearbeiten', icon: 'edit', onSelect: () => select(menu.mark) },
+            { label: 'Keyframe bearbeiten', icon: 'edit', onSelect: () => edit(menu.mark) },
             { label: 'Keyframe löschen', icon: 'delete', danger: true, onSelect: () => remove(menu.mark) },
           ]}
         />
