@@ -6,6 +6,7 @@ import {
   holdsWords,
   inTimeOrder,
   isDrawn,
+  isMainTrack,
   type TimelineClip,
 } from '@/common/project'
 import type { ShapeSpec } from './spec'
@@ -41,6 +42,15 @@ export function fillsPicture({ media = [] }: Film, clip: TimelineClip, canvas: W
   const { width, height } = media.find(({ id }) => id === mediaId) ?? {}
   const drawn = width && height ? drawnPicture(clip, { width, height }, canvas) : canvas
   return (drawn.width * scale) / 100 >= canvas.width - 1 && (drawn.height * scale) / 100 >= canvas.height - 1
+}
+
+/** How what is no footage gets a place of its own in the film. */
+export function roomBetween({ tracks }: Film): string {
+  const main = tracks.find(isMainTrack)
+  const way = main
+    ? `add it above them, then move_clip it there with trackId ${main.id}: they make room`
+    : 'first move_clip those behind it, the last one first'
+  return `If it was to go before or between clips, ${way}`
 }
 
 interface Ground {
@@ -79,6 +89,6 @@ export function groundIn(
       }
     : {
         position: film.tracks.findIndex(({ clips }) => clips.some((clip) => full.includes(clip))),
-        note: `it hides ${ids} while it lasts`,
+        note: `it hides ${ids} while it lasts. ${roomBetween(film)}`,
       }
 }

@@ -417,15 +417,50 @@ test.each<[string, ToolInput, string, string?]>([
   expect(result.warnings).toEqual(warning && [expect.stringContaining(warning)])
 })
 
-test('a photo over the film never lands on a free track behind it', async () => {
+test.each([
+  ['above the film, below a logo', { start: 0, duration: 2 }, 'logo scene * film ground'],
+  ['above what covers the film', { start: 6, duration: 2 }, 'logo * scene film ground'],
+  ['behind the last clip of the film', { start: 10, duration: 2 }, 'logo scene film* ground'],
+  ['small, above all that is whole', { start: 6, duration: 2, scale: 40 }, '* logo scene film ground'],
+])('a photo lands %s', async (_, photo, order) => {
+  const row = project(
+    [
+      track('logo', [clip('l', 0, 12, { type: 'image', mediaId: 'p', props: { scale: 15 } })]),
+      track('scene', [clip('s', 6, 3), clip('small', 1, 2, { props: { scale: 40 } })]),
+      track('film', [clip('a', 0, 10)], { isMainTrack: true }),
+      track('ground', [clip('g', 0, 12, { type: 'solid' })]),
+    ],
+    { media },
+  )
+  const { result, after } = await callTool('add_clip', { clip: { mediaId: 'p', ...photo } }, row)
+  const isIts = ({ id }: TimelineTrack) => id === result.trackId
+  const names = after.tracks.map(
+    (one) => `${result.madeTrack === one.id ? '' : one.id}${isIts(one) ? '*' : ''}`,
+  )
+  expect(names.join(' ')).toBe(order)
+})
+
+test('what lasts as long as the film ends with its pictures, not with the music', async () => {
+  const song = track('music', [clip('song', 0, 60, { type: 'audio', mediaId: 's' })], { type: 'audio' })
+  const row = project([track('t1', [clip('a', 0, 20)]), song], { media })
+  const bar = { shapeType: 'rectangle', x: 0, y: 900, w: 1920, h: 180 }
+  const drawn = await callTool('add_shapes', { shapes: [bar] }, row)
+  expect(clipOf(drawn.after, (drawn.result.ids as string[])[0]!).duration).toBe(20)
+  const ground = await callTool('add_clip', { clip: { type: 'solid', start: 0 } }, row)
+  expect(clipOf(ground.after, ground.result.clipId as string).duration).toBe(20)
+  expect(ground.result.warnings).toEqual([expect.stringContaining('a scale below 100 shows it')])
+})
+
+test('a title card gets a place before the film as its answer says, and is not told to be left behind', async () => {
+  const card = { type: 'solid', start: 0, duration: 3 }
   const row = project([track('t1', [clip('a', 0, 10)])], { media })
-  const end = await callTool('add_clip', { clip: { type: 'solid', start: 10, duration: 2 } }, row)
-  const { after } = await callTool('add_clip', { clip: { mediaId: 'p', start: 4, scale: 40 } }, end.after)
-  expect(after.tracks.map(({ clips }) => clips.map(({ type }) => type))).toEqual([
-    ['image'],
-    ['video'],
-    ['solid'],
-  ])
+  const refused = await callTool('add_clip', { trackId: 't1', clip: card }, row)
+  expect(refused.result.error).toContain('then move_clip it there with trackId t1')
+  const { result, after } = await callTool('add_clip', { clip: card }, row)
+  const place = { clipId: result.clipId, start: 0, trackId: 't1' }
+  const moved = await callTool('move_clip', place, after)
+  expect(layout(moved.after, 't1')).toBe(`${result.clipId} 0–3, a 3–13`)
+  expect(moved.result.warnings).toBeUndefined()
 })
 
 test('a composition is shown by its name, for its length, and never in itself', async () => {

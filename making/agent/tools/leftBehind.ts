@@ -21,8 +21,9 @@ export function leftBehindWarnings(before: EditorState, after: Tracks): string[]
   const left = new Map<number, string[]>()
   // They go with their picture.
   const led = new Set(before.linkedPairs.map(({ audioClipId }) => audioClipId))
+  const areMain = new Set(clipsWhere(after, true).map(({ id }) => id))
   for (const clip of clipsWhere(before, false)) {
-    if (led.has(clip.id)) continue
+    if (led.has(clip.id) || areMain.has(clip.id)) continue
     const picture = starts.get(clip.id) === clip.start && moved.find((one) => lieOver(one, clip))
     if (picture) left.set(movedBy(picture), [...(left.get(movedBy(picture)) ?? []), clip.id])
   }

@@ -24,6 +24,9 @@ const endOf = ({ tracks }: Tracks, isMeant: (track: TimelineTrack) => boolean): 
 const picturesEnd = (film: Tracks) => endOf(film, isDrawn)
 const soundsEnd = (film: Tracks) => endOf(film, holdsSounds)
 
+/** How long something is that lasts as long as the film: music may go on behind its last picture. */
+export const filmLength = (film: Tracks) => picturesEnd(film) || soundsEnd(film)
+
 /** So long a sound may fade away over black. */
 const UNNOTICED_S = 0.5
 /** In less nobody reads a title. */

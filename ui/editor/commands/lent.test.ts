@@ -25,6 +25,8 @@ test('the assistant runs the commands that change the project, and no others', a
   )
   expect((await run({ command_id: 'clip.duplicate' })).result.error).toContain('not available in the current')
   expect((await run({ command_id: 'clip.fly' })).result.error).toContain('unknown command clip.fly')
+  const apart = await run({ command_id: 'clip.ungroup', args: { clipIds: ['a'] } })
+  expect(apart.result.error).toContain('had nothing to do')
 })
 
 test.each(['timeline.split', 'timeline.rippleTrimPrev', 'timeline.rippleTrimNext'])(

@@ -19,11 +19,11 @@ import {
   type TimelineTrack,
   trackEnd,
 } from '@/common/project'
-import { compositionLength, timelineEnd } from '@/common/timeline'
-import { groundIn } from '../../shapes'
+import { compositionLength } from '@/common/timeline'
+import { fillsPicture, groundIn, roomBetween } from '../../shapes'
 import type { AgentTool, FieldSchema, ToolInput } from '../../types'
 import { freshId, isText, listed, refuse, withWarnings } from '../input'
-import { endsWithFilm, roomInFilm } from '../tail'
+import { endsWithFilm, filmLength, roomInFilm } from '../tail'
 import { withSettings } from './property'
 import { lineBreaks } from './text'
 import { clipFitsTrack, newTrack, overlappingClip, topTrackCount, trackTypeForClip } from './trackTypes'
@@ -41,6 +41,8 @@ const seconds = (...names: string[]): Record<string, FieldSchema> =>
 interface Place {
   track: TimelineTrack
   isNew: boolean
+  /** Of a new track among the others, where it matters. */
+  position?: number
 }
 
 const takers = (state: EditorState, clipType: ClipType) =>
@@ -100,7 +102,7 @@ function draftOf(state: EditorState, given: ToolInput, notes: string[]): Draft {
         ? compositionLength(inner)
         : (medium?.duration ?? 0)
     const rest = until - (isNumber(clip.inPoint) ? clip.inPoint : 0)
-    const ground = clip.type === 'solid' && clip.start === 0 ? timelineEnd(state.tracks) : 0
+    const ground = clip.type === 'solid' && clip.start === 0 ? filmLength(state) : 0
     clip.duration = medium?.type !== 'image' && rest > 0 ? rest : ground || UNKNOWN_SECONDS
     const room = roomInFilm(state, clip)
     if (clip.outPoint === undefined && room < clip.duration) {
@@ -111,6 +113,10 @@ function draftOf(state: EditorState, given: ToolInput, notes: string[]): Draft {
   clip.id ??= freshId(clip.type ?? 'clip')
   return clip
 }
+
+/** Whether it takes the whole frame, as far as its shape allows. */
+const isWholePicture = ({ type, props }: TimelineClip) =>
+  (type === 'video' || type === 'image') && Number(props?.scale) >= 100
 
 /** A colour that is as long as the film is its ground, and no cover. */
 const groundFor = (state: EditorState, { props, blendMode, ...clip }: TimelineClip) =>
@@ -126,13 +132,27 @@ function choosePlace(state: EditorState, clip: Draft, trackId: string | undefine
   if (trackId) return { track: newTrack(trackId, trackId, type), isNew: true }
   const candidates = takers(state, clip.type!)
   const isFree = (track: TimelineTrack) => !overlappingClip(track, clip as TimelineClip)
-  // Behind the film it would be hidden.
-  const film = candidates.findIndex((track) => isMainTrack(track) && !isFree(track))
-  const seen = film < 0 ? candidates : candidates.slice(0, film)
-  const free = seen.find((track) => isOpenTrack(track) && isFree(track))
+  // Behind the film, or what covers it there, it would be hidden.
+  const covers = (track: TimelineTrack) => {
+    const clips = track.clips.filter(
+      (other) => isMainTrack(track) || fillsPicture(state, other, canvasOf(state)),
+    )
+    return !isFree({ ...track, clips })
+  }
+  const cover = candidates.findIndex((track) => !track.hidden && covers(track))
+  const isOpen = (track: TimelineTrack) => isOpenTrack(track) && isFree(track)
+  const seen = (cover < 0 ? candidates : candidates.slice(0, cover)).filter(isOpen)
+  // A whole picture is the film's next one, or lies right above what it covers: logos stay over it.
+  const isWhole = isWholePicture(wholeClip(state, clip, []))
+  const nearest = cover < 0 ? (candidates.find(isMainTrack) ?? seen[0]) : candidates[cover - 1]
+  const free = isWhole ? seen.find((track) => track === nearest) : seen[0]
   if (free) return { track: free, isNew: false }
   const track = newTrack(freshId(`${type}_track`), `${type} ${candidates.length + 1}`, type)
-  return { track, isNew: true }
+  return {
+    track,
+    isNew: true,
+    ...(isWhole && cover >= 0 && { position: state.tracks.indexOf(candidates[cover]!) }),
+  }
 }
 
 /** What only another tool or the user can make; a clip without it would show nothing. */
@@ -168,8 +188,11 @@ function checkKind(state: EditorState, clip: Draft, track: TimelineTrack) {
 const positionFor = (state: EditorState, { type }: TimelineTrack) =>
   Math.max(topTrackCount(state), type === 'video' ? graphicTrackInsertIndex(state.tracks) : 0)
 
-const BETWEEN =
-  'If it was to go before or between clips, insert_from_source with mode insert makes room for it'
+/** How something gets a place of its own in the film. */
+const between = (state: EditorState, { mediaId }: Draft) =>
+  mediaId
+    ? 'If it was to go before or between clips, insert_from_source with mode insert makes room for it'
+    : roomBetween(state)
 
 /** Texts move to another track when theirs is taken; everything else is for the model to decide. */
 function settlePlace(state: EditorState, clip: Draft, place: Place): Place {
@@ -185,18 +208,17 @@ function settlePlace(state: EditorState, clip: Draft, place: Place): Place {
   }
   return refuse(
     `clip ${clip.id} ${spanOf(clip as TimelineClip)} would overlap ${hit.id} ${spanOf(hit)} on track ${place.track.id}. ` +
-      `Clips on one track may not overlap — start it at ${trackEnd(place.track)}s or later, or put it on another track. ${BETWEEN}.`,
+      `Clips on one track may not overlap — start it at ${trackEnd(place.track)}s or later, or put it on another track. ${between(state, clip)}.`,
   )
 }
 
 /** Told of a picture that hides the film instead of becoming a part of it; a small one is meant to lie over it. */
-function coverNotes(state: EditorState, clip: TimelineClip, track: TimelineTrack): string[] {
-  const isWhole = (clip.type === 'video' || clip.type === 'image') && Number(clip.props?.scale) >= 100
-  // A new track is not among them yet, and lies over all.
-  const below = { ...state, tracks: state.tracks.slice(state.tracks.indexOf(track) + 1) }
+function coverNotes(state: EditorState, clip: TimelineClip, { track, position = 0 }: Place): string[] {
+  const at = state.tracks.indexOf(track)
+  const below = { ...state, tracks: state.tracks.slice(at < 0 ? position : at + 1) }
   const hidden = takers(below, clip.type).flatMap((other) => overlappingClip(other, clip) ?? [])
-  return isWhole && hidden.length > 0
-    ? [`it hides ${listed(hidden.map(({ id }) => id))} while it lasts. ${BETWEEN}`]
+  return isWholePicture(clip) && hidden.length > 0
+    ? [`it hides ${listed(hidden.map(({ id }) => id))} while it lasts. ${between(state, clip)}`]
     : []
 }
 
@@ -273,7 +295,7 @@ function wholeClip(state: EditorState, draft: Draft, notes: string[]): TimelineC
 export const addClip: AgentTool = {
   name: 'add_clip',
   description:
-    'Put a clip on the timeline. Times are seconds. Clips on one track never overlap. Without trackId a free track of the right kind is used or made, above the others; pictures stay below the titles. Footage that goes before or between clips: insert_from_source. For footage give clip {type, mediaId, start, duration, inPoint, outPoint} with a media id from list_state; for words clip {text, start, duration, props {color, fontSize, fontFamily, posX, posY}} (posX and posY are pixels from the centre).',
+    'Put a clip on the timeline. Times are seconds. Clips on one track never overlap. Without trackId it finds its track: footage behind the last clip continues the film, all else lies over it, whole pictures below titles and logos. Footage that goes before or between clips: insert_from_source. For footage give clip {type, mediaId, start, duration, inPoint, outPoint} with a media id from list_state; for words clip {text, start, duration, props {color, fontSize, fontFamily, posX, posY}} (posX and posY are pixels from the centre).',
   // Models also write properties beside `props`.
   input: { trackId: { type: 'string' }, clip: { type: 'object', properties: FIELDS, isOpen: true } },
   required: ['clip'],
@@ -286,20 +308,24 @@ export const addClip: AgentTool = {
     checkFields(clip)
     const ground = trackId || clip.type !== 'solid' ? null : groundFor(state, wholeClip(state, clip, []))
     if (ground?.note) notes.push(ground.note)
-    const chosen = ground
-      ? { track: newTrack(freshId('ground'), 'Farbfläche', 'video'), isNew: true }
+    const chosen: Place = ground
+      ? {
+          track: newTrack(freshId('ground'), 'Farbfläche', 'video'),
+          isNew: true,
+          position: ground.position,
+        }
       : choosePlace(state, clip, trackId)
     if (chosen.track.clips.some(({ id }) => id === clip.id))
       refuse(`clip id ${clip.id} already exists on this track`)
     checkKind(state, clip, chosen.track)
-    const { track, isNew } = settlePlace(state, clip, chosen)
+    const place = settlePlace(state, clip, chosen)
+    const { track, isNew, position = positionFor(state, track) } = place
     const whole = wholeClip(state, clip, notes)
-    if (!trackId) notes.push(...coverNotes(state, whole, track))
+    if (!trackId) notes.push(...coverNotes(state, whole, place))
     notes.push(...wordsNotes(state, whole))
     const actions: EditorAction[] = [
       { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip: whole } },
     ]
-    const position = ground?.position ?? positionFor(state, track)
     if (isNew)
       actions.unshift({
         type: 'ADD_TRACK',

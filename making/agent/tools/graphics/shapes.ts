@@ -2,7 +2,6 @@ import type { EditorAction, OpenProject } from '@/common/editing'
 import { canvasOf } from '@/common/project'
 import { addShapeLayers } from '../../graphics/addShape'
 import { animateGraphicLayer, updateGraphicLayer } from '../../graphics/changeLayer'
-import { timelineLength } from '../../graphics/list'
 import {
   buildAddShapeActions,
   buildAnimateShapeActions,
@@ -11,6 +10,7 @@ import {
 } from '../../shapes'
 import type { AgentTool } from '../../types'
 import { refuse, withWarnings } from '../input'
+import { filmLength } from '../tail'
 import { editGraphic, graphicContext, requireLayer, shapeClip } from './context'
 import {
   box,
@@ -51,7 +51,7 @@ const addShapes: AgentTool = {
     const made = buildAddShapeActions(shapes, {
       canvas: canvasOf(state),
       fps: state.fps || 30,
-      docDuration: timelineLength(state),
+      docDuration: filmLength(state) || undefined,
       tracks: state.tracks,
       media: state.media,
     })

@@ -134,8 +134,10 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     label: 'Gruppierung aufheben',
     agentSafe: true,
     emits: ['UNGROUP_CLIPS'],
-    plan: ({ selectedClipIds: clipIds }) =>
-      clipIds.length ? { type: 'UNGROUP_CLIPS', payload: { clipIds } } : null,
+    plan: (state) =>
+      state.selectedClipIds.some((id) => findClipAndTrack(state, id)?.clip.groupId)
+        ? { type: 'UNGROUP_CLIPS', payload: { clipIds: state.selectedClipIds } }
+        : null,
   },
   {
     id: 'clip.merge',
