@@ -3,7 +3,7 @@ import type { EditorState, TimelineTrack } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { usePreviewScope } from '../panel/previewScope'
-import { clipAt, croppedBox, isInBox } from './boxes'
+import { clipAt, croppedBox, isSeenAt } from './boxes'
 import { CanvasDrawing, type CanvasView, pointOnCanvas } from './CanvasDrawing'
 import { isCroppable } from './crop'
 import { MotionPathOverlay } from './MotionPath'
@@ -73,7 +73,7 @@ function TransformSurface({ clips, tracks, canvas, time, sceneAt, scale, pan }: 
     const { id, at } = lastPress.current
     const isDouble = id === above?.id && event.timeStamp - at < DOUBLE_PRESS_MS
     lastPress.current = { id: above?.id, at: isDouble ? 0 : event.timeStamp }
-    const isOnSelected = measured && isInBox(measured, point, GRAB_MARGIN * unit)
+    const isOnSelected = measured && isSeenAt(point, selected, measured, canvas, GRAB_MARGIN * unit)
     if (!selected || isLocked(selected) || !isOnSelected) return select(above)
     begin(event, selected, 'move', () => {
       // A clip that lies on the selected one can be picked, and still be dragged past.

@@ -110,6 +110,15 @@ export function isInBox(box: DrawnBox, point: Point, margin = 0): boolean {
   )
 }
 
+/** Whether a clip, of which a box is left, is seen at a point or within a margin around that box. */
+export const isSeenAt = (
+  point: Point,
+  { props }: Pick<ActiveClip, 'props'>,
+  box: DrawnBox,
+  canvas: Size,
+  margin?: number,
+) => isInClipRect(props, point, canvas) && isInBox(box, point, margin)
+
 /** Pixels of a probe's side. */
 const PROBE = 64
 
@@ -150,9 +159,8 @@ export function clipAt(
   canvas: Size,
 ): ActiveClip | undefined {
   const covers = (clip: ActiveClip) => {
-    if (!isInClipRect(clip.props, point, canvas)) return false
     const box = drawnBoxOf(clip, elements)
-    if (!box || !isInBox(croppedBox(box, clip), point)) return false
+    if (!box || !isSeenAt(point, clip, croppedBox(box, clip), canvas)) return false
     return clip.type !== 'graphic' || !isBesideGraphic(clip, box, point, elements)
   }
   const mattes = new Map(clips.map((clip) => [clip, matteOf(clip, clips)]))

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { matrixOfText } from '@/common/layout'
-import { croppedBox, type DrawnBox, isInBox } from './boxes'
+import { croppedBox, type DrawnBox, isInBox, isSeenAt } from './boxes'
 
 test('a cropped picture has a smaller box, whose middle is that of what is left', () => {
   const moves: number[][] = []
@@ -19,6 +19,16 @@ test('a picture that has a half of the frame is found in that half alone', () =>
     croppedBox({ width, height, frame: { width: 400, height: 200 }, matrix }, { type: 'video', props: right })
   expect(halfOf(400, 200)).toMatchObject({ width: 200, height: 200, matrix: [100, 0] })
   expect(halfOf(100, 200)).toMatchObject({ width: 50, height: 200, matrix: [25, 0] })
+})
+
+test('a picture is taken where its part of the frame shows it, not where it goes on behind another one', () => {
+  const canvas = { width: 1920, height: 1080 }
+  const numbers = matrixOfText('translate(480px, 540px)', canvas)!
+  const matrix = { a: 1, b: 0, c: 0, d: 1, toFloat64Array: () => new Float64Array(numbers) }
+  const box = { ...canvas, matrix } as unknown as DrawnBox
+  const props = { clipRect: { x: 0, y: 0, w: 50, h: 100 } }
+  const taken = [900, 1000].map((x) => isSeenAt({ x, y: 540 }, { props }, box, canvas, 10))
+  expect(taken).toEqual([true, false])
 })
 
 test('a shape in depth is found where it is seen', () => {
