@@ -128,6 +128,8 @@ export interface ReferenceStyle {
   signals?: unknown
   rhythm: ReferenceStyleMeasure | null
   story: ReferenceStory | null
+  /** The film has a story of its own. */
+  isOnlyLook?: true
   /** Of its file: what is known of it holds for every copy. */
   digest?: string
   reference: AutoBrief['reference']

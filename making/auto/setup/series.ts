@@ -14,6 +14,7 @@ import type { AutoDeps } from '../deps'
 import { factsOf } from '../facts'
 import { createDefaultFs } from '../manifest'
 import type { AutoVideoManifest } from '../records'
+import { withoutStory } from './subject'
 
 const PREMISE_LETTERS = 400
 const SUMMARY_LETTERS = 1800
@@ -155,11 +156,28 @@ async function ofRequest(run: AutoVideoManifest, deps: Files): Promise<Choice> {
   return { series: createSeriesBible({ premise }), chosenBy: null }
 }
 
+/** Whether a series only looks like the film that its next episode is still ordered with. */
+async function isOnlyLikeFilm({ brief, referenceStyle }: AutoVideoManifest, deps: Files): Promise<boolean> {
+  const { story, styleBible } = referenceStyle ?? {}
+  if (!story || !styleBible?.look || !detectEpisodeRequest(brief.prompt)) return false
+  const { projectFolder } = brief
+  const ids = projectFolder
+    ? [seriesIdOf(projectFolder)]
+    : (await listSeries(deps.fs, deps.libraryPath)).map(({ id }) => id)
+  for (const id of ids) {
+    const known = await load(deps, id)
+    if (known?.styleBible?.look === styleBible.look) return known.madeAfter !== beginningOf(story)
+  }
+  return false
+}
+
 /** Which series a film belongs to, and which of its episodes it becomes. */
 export async function chooseSeries(
-  run: AutoVideoManifest,
+  ordered: AutoVideoManifest,
   deps: Files,
 ): Promise<Pick<AutoVideoManifest, 'brief' | 'series' | 'referenceStyle' | 'designedVoices'>> {
+  const isOnlyLook = await isOnlyLikeFilm(ordered, deps)
+  const run = isOnlyLook ? { ...ordered, referenceStyle: withoutStory(ordered.referenceStyle!) } : ordered
   const { brief, details, referenceStyle } = run
   const { projectFolder } = brief
   const next = (details?.episodes.length ?? 0) + 1

@@ -85,3 +85,24 @@ test.each([
     expect(state.referenceStyle?.styleBible).toEqual(look)
   },
 )
+
+const STORY = { text: 'Two dancers meet in a hall.' }
+
+test.each([
+  ['Zwei Schwestern erben eine Bäckerei', null],
+  ['Zwei Schwestern erben eine Bäckerei, als Knetanimation', STORY],
+  ['Nächste Folge: Der Käufer kommt', STORY],
+])('“%s” beside a film about dancers is made after this story: %j', async (prompt, story) => {
+  const reference = { kind: 'video', name: 'Tanz.mp4', sourcePath: '/tanz.mp4' }
+  const { transport } = scriptedTransport(() => JSON.stringify({ ownSubject: true }))
+  const resolveReferenceStyle = async () => ({ engine: '', rhythm: null, story: STORY, styleBible: LOOK })
+  const { state } = await runSteps<AutoVideoManifest, AutoDeps>({
+    steps: [setup],
+    state: createManifest({ runId: 'r', brief: { ...DEFAULT_AUTO_BRIEF, prompt, reference } as never }),
+    world: { tell() {}, hasKey: () => true, clients: {}, qwen: transport, resolveReferenceStyle } as never,
+    signal: new AbortController().signal,
+    save: async () => {},
+    approve: async () => true,
+  })
+  expect(state.referenceStyle?.story).toEqual(story)
+})

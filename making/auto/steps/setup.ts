@@ -9,6 +9,7 @@ import { chooseImageEngine, chooseVideoEngine } from '../setup/engines'
 import { fitBrief } from '../setup/form'
 import { hasOwnLook } from '../setup/look'
 import { readMix, readReference, withMix } from '../setup/reference'
+import { hasOwnSubject, withoutStory } from '../setup/subject'
 import { askJsonWith, runTransport } from '../transport'
 
 /** Fits the order to what is there, and fails early where it can't be done. */
@@ -20,9 +21,15 @@ export const setup: AutoStep = {
     const { reference } = ordered
     const isKnown = isSameReference(run.referenceStyle?.reference, reference)
     const read = !reference ? null : isKnown ? run.referenceStyle : await readReference(reference, deps, ctl)
-    const isOther =
-      read?.styleBible && (await hasOwnLook(ordered.prompt, askJsonWith(runTransport(deps, ctl))))
-    const referenceStyle = isOther ? { ...read!, styleBible: null } : read
+    const askJson = askJsonWith(runTransport(deps, ctl))
+    const isOther = read?.styleBible && (await hasOwnLook(ordered.prompt, askJson))
+    let referenceStyle = isOther ? { ...read!, styleBible: null } : read
+    if (referenceStyle && !run.storyboard && (await hasOwnSubject(ordered.prompt, referenceStyle, askJson))) {
+      referenceStyle = withoutStory(referenceStyle)
+      const message =
+        'Von der Vorlage kommen Look und Schnitt. Erzählt wird, was du bestellt hast, und nicht ihre Geschichte.'
+      deps.tell({ phase: 'reference', message })
+    }
     // What a written script says is settled, and nothing is read twice.
     const mix = run.mix ?? (run.storyboard ? null : await readMix(ordered, deps, ctl))
     await ctl.keep({ referenceStyle, mix })

@@ -1,0 +1,27 @@
+import { detectEpisodeRequest } from '@/making/script'
+import type { ReferenceStyle } from '../records'
+import type { AskJson } from '../transport'
+
+const SYSTEM =
+  'Somebody orders a film and gives another film as its reference. Say whether the order names people, a story or a subject of its own, so that the reference only shows how the film is to be made. It does not when the film is to tell what happens in the reference: again, shorter, changed, from there on, or with others in the same roles. Where the order names no subject, it is that of the reference. What is said later replaces what it contradicts. Answer as JSON: {"ownSubject": boolean}'
+const LETTERS_TOLD = 1500
+
+/** Whoever orders a film about something else wants it made like the reference, and not its story. */
+export async function hasOwnSubject(
+  order: string,
+  { story, styleBible }: Pick<ReferenceStyle, 'story' | 'styleBible'>,
+  askJson: AskJson | null,
+): Promise<boolean> {
+  // A film of another look has only the story from there, and a further episode goes on with one.
+  if (!askJson || !story?.text || !styleBible || !order.trim() || detectEpisodeRequest(order)) return false
+  const user = `THE ORDER: ${order}\n\nTHE REFERENCE FILM: ${story.text.slice(0, LETTERS_TOLD)}`
+  const answer = await askJson({ system: SYSTEM, user })
+  return answer !== null && 'ownSubject' in answer && answer.ownSubject === true
+}
+
+/** A reference film that only shows how another one is to be made. */
+export const withoutStory = (style: ReferenceStyle): ReferenceStyle => ({
+  ...style,
+  story: null,
+  isOnlyLook: true,
+})
