@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { ResizeHandle } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
-import { EmptyState } from '@/ui/shell/kit'
+import { EmptyState, IconButton } from '@/ui/shell/kit'
 import { GraphEditor } from './GraphEditor'
 
 const GRAPH_DOCK_MIN_HEIGHT = 160
@@ -16,6 +16,7 @@ export function GraphEditorDock() {
   const clip = useEditorSelector(({ tracks, selectedClipId }) =>
     selectedClipId ? tracks.flatMap(({ clips }) => clips).find(({ id }) => id === selectedClipId) : undefined,
   )
+  const close = () => dispatch({ type: 'TOGGLE_GRAPH_EDITOR' })
   return (
     <>
       <ResizeHandle
@@ -36,12 +37,21 @@ export function GraphEditorDock() {
         style={{ height, minHeight: GRAPH_DOCK_MIN_HEIGHT }}
       >
         {clip ? (
-          <GraphEditor clip={clip} onClose={() => dispatch({ type: 'TOGGLE_GRAPH_EDITOR' })} />
+          <GraphEditor clip={clip} onClose={close} />
         ) : (
-          <EmptyState
-            icon="show_chart"
-            message="Wähle einen Clip mit Keyframes, um seine Kurven zu bearbeiten."
-          />
+          <>
+            <IconButton
+              icon="close"
+              size="xs"
+              aria-label="Graph Editor schließen"
+              onClick={close}
+              className="float-right m-1.5"
+            />
+            <EmptyState
+              icon="show_chart"
+              message="Wähle einen Clip mit Keyframes, um seine Kurven zu bearbeiten."
+            />
+          </>
         )}
       </div>
     </>
