@@ -463,6 +463,27 @@ test('a title card gets a place before the film as its answer says, and is not t
   expect(moved.result.warnings).toBeUndefined()
 })
 
+test.each([
+  [{ mediaId: 'logo', scale: 15, posX: 816, posY: 468 }, undefined],
+  [{ mediaId: 'logo', scale: 15, posX: 1700, posY: 950 }, 'posX from -816 to 816 and posY from -468 to 468'],
+  [{ mediaId: 'logo', posX: 480 }, undefined],
+  [{ text: 'Unten', posY: 900 }, 'posY from -486 to 486'],
+])('what would stand outside of the picture is told: %j', async (given, warning) => {
+  const logo: MediaItem = { id: 'logo', name: 'Logo', type: 'image', width: 800, height: 400 }
+  const empty = project([track('t1', [])], { media: [logo] })
+  const { result } = await callTool('add_clip', { clip: { start: 0, ...given } }, empty)
+  expect(result.warnings).toEqual(warning && [expect.stringContaining(warning)])
+})
+
+test('pauses are cut out of the film without music that jumps', async () => {
+  const cut = (keep: string) =>
+    callTool('extract_range', { in_time: 2, out_time: 3, keep_track_ids: [keep] }, film())
+  const { after } = await cut('Musik')
+  expect(layout(after, 'music')).toBe('song 0–5, next 5–10')
+  expect(layout(after, 't1')).toBe('a_liftL 0–2, a_liftR 2–5, b 5–9')
+  expect((await cut('voice')).result.error).toContain('cut with their pictures')
+})
+
 test('a composition is shown by its name, for its length, and never in itself', async () => {
   const row = project([track('t1', [clip('a', 0, 6), clip('b', 6, 7)])])
   const nested = run(row, { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['b'], name: 'Vorspann' } })

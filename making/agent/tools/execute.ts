@@ -20,6 +20,7 @@ import { readFields } from './fields'
 import { UNCHANGED, withWarnings } from './input'
 import { faultOfChanges } from './intact'
 import { leftBehindWarnings } from './leftBehind'
+import { outsideWarnings } from './outside'
 import { leftOverWarnings, tailWarnings } from './tail'
 
 const warningsOf = ({ warnings }: Record<string, unknown>): string[] =>
@@ -102,7 +103,12 @@ export async function executeToolCall(
       // What is to be moved need not be shortened.
       const behind = leftBehindWarnings(before, now)
       const over = behind.length > 0 ? behind : leftOverWarnings(before, now)
-      const warnings = [...warningsOf(made), ...tailWarnings(before, now), ...over]
+      const warnings = [
+        ...warningsOf(made),
+        ...outsideWarnings(before, now),
+        ...tailWarnings(before, now),
+        ...over,
+      ]
       return { result: { ...made, ...withWarnings(warnings) }, hasChanged: true }
     } catch (error) {
       return only({ ok: false, error: messageOf(error) })

@@ -1,8 +1,17 @@
 import { isNumber, thousandths } from '@/common/basics'
 import { editTime, heldClips } from '@/common/editing'
-import { clipEnd } from '@/common/project'
+import { clipEnd, type EditorState } from '@/common/project'
 import type { AgentTool } from '../types'
-import { listed, refuse } from './input'
+import { listed, refuse, trackNamed } from './input'
+
+/** Tracks that are to play on as if nothing was cut; the sounds of films go with their pictures. */
+function tracksToKeep(state: EditorState, ids: readonly string[] = []): ReadonlySet<string> {
+  const linked = new Set(state.linkedPairs.map(({ audioClipId }) => audioClipId))
+  const tracks = ids.map((id) => trackNamed(state, id))
+  const led = tracks.find(({ clips }) => clips.some(({ id }) => linked.has(id)))
+  if (led) refuse(`track ${led.id} holds sounds of the films, which are cut with their pictures`)
+  return new Set(tracks.map(({ id }) => id))
+}
 
 const rangeTool = (
   name: string,
@@ -12,24 +21,34 @@ const rangeTool = (
 ): AgentTool => ({
   name,
   description,
-  input: { in_time: { type: 'number' }, out_time: { type: 'number' } },
+  input: {
+    in_time: { type: 'number' },
+    out_time: { type: 'number' },
+    keep_track_ids: {
+      type: 'array',
+      items: { type: 'string' },
+      description: 'Tracks that stay whole, such as background music, which else jumps at the cut.',
+    },
+  },
   required: ['in_time', 'out_time'],
   changes: true,
-  run(project, { in_time: from, out_time: to }) {
+  run(project, { in_time: from, out_time: to, keep_track_ids: kept }) {
     if (!isNumber(from) || !isNumber(to)) refuse('in_time and out_time must be numbers (seconds)')
     if (from < 0) refuse('in_time must be >= 0')
     const state = project.state()
     const [inTime, outTime] = [editTime(state, from), editTime(state, to)]
     if (outTime <= inTime) refuse('out_time must be greater than in_time')
-    const { tracks } = state
-    const held = heldClips(tracks)
-    const within = tracks.flatMap(({ clips }) =>
+    const keep = tracksToKeep(state, kept ?? [])
+    const meant = state.tracks.filter(({ id }) => !keep.has(id))
+    const held = heldClips(state.tracks)
+    const within = meant.flatMap(({ clips }) =>
       clips.filter((clip) => clip.start < outTime && clipEnd(clip) > inTime),
     )
     const left = within.filter(({ id }) => held.has(id))
     if (left.length === within.length)
       refuse(`no clip on an unlocked track lies between ${inTime}s and ${outTime}s`)
-    project.apply([{ type, payload: { inTime, outTime } }])
+    const trackIds = keep.size > 0 ? meant.map(({ id }) => id) : undefined
+    project.apply([{ type, payload: { inTime, outTime, ...(trackIds && { trackIds }) } }])
     return {
       in_time: inTime,
       out_time: outTime,

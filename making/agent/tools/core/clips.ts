@@ -21,7 +21,7 @@ import { clipFitsTrack, trackTypeForClip } from './trackTypes'
 const updateClipProp: AgentTool = {
   name: 'update_clip_prop',
   description:
-    'Set one property of a clip: opacity, scale, volume (percent), posX, posY (pixels from the centre), rotation (degrees), muted, blendMode, for titles and captions text, color, fontSize, fontFamily and the like, for colour areas color. What moves over time gets the value at the playhead. To let scale, posX, posY, rotation or opacity of a film, photo or title change slowly, give a move as value: {from: 100, to: 130} for scale zooms in over the whole clip; start and duration are seconds from the start of the clip. An unknown property is answered with those that the clip has.',
+    'Set one property of a clip: opacity, scale, volume (percent; scale 100 fits a picture into the frame), posX, posY (pixels from the centre), rotation (degrees), muted, blendMode, for titles and captions text, color, fontSize, fontFamily and the like, for colour areas color. What moves over time gets the value at the playhead. To let scale, posX, posY, rotation or opacity of a film, photo or title change slowly, give a move as value: {from: 100, to: 130} for scale zooms in over the whole clip; start and duration are seconds from the start of the clip. An unknown property is answered with those that the clip has.',
   input: { clipId: { type: 'string' }, property: { type: 'string' }, value: {} },
   required: ['clipId', 'property', 'value'],
   changes: true,

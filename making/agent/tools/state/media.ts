@@ -32,5 +32,7 @@ export const briefMedium = ({ id, name, type, duration }: MediaItem) => ({ id, n
 export const describeMedium = (item: MediaItem) => ({
   ...briefMedium(item),
   url: item.url,
+  // What is to stand in a corner is measured by them.
+  ...(item.width && item.height && { width: item.width, height: item.height }),
   analysis: summarizeMediaAnalysis(item),
 })

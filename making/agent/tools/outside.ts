@@ -1,0 +1,49 @@
+import { transformToClipRect } from '@/common/layout'
+import { canvasOf, type EditorState, type TimelineClip } from '@/common/project'
+
+const MOVING = ['posX', 'posY', 'scale'] as const
+
+/** So much of a side may lie outside without being seen. */
+const UNNOTICED = 0.01
+/** So far from the middle, in shares of a side, can words stand, whose size nobody knows here. */
+const FOR_WORDS = 0.45
+
+/** How far from the middle something can stand and is still seen whole. */
+function roomFor(state: EditorState, clip: TimelineClip): { x: number; y: number } | null {
+  const { width, height } = canvasOf(state)
+  if (clip.type === 'text') return { x: width * FOR_WORDS, y: height * FOR_WORDS }
+  const medium = state.media.find(({ id }) => id === clip.mediaId)
+  const { w, h } = transformToClipRect(clip, medium, { width, height })
+  // What is as large as the frame is cut by it on purpose.
+  return w < 100 && h < 100
+    ? { x: Math.round((width * (100 - w)) / 200), y: Math.round((height * (100 - h)) / 200) }
+    : null
+}
+
+/** Logos, small pictures and titles that stand outside of the frame, or reach out of it. */
+function outside(state: EditorState): Map<string, string> {
+  const { width, height } = canvasOf(state)
+  const found = new Map<string, string>()
+  for (const clip of state.tracks.flatMap(({ clips }) => clips)) {
+    const { type, captionData, parentClipId, keyframes, props = {} } = clip
+    const { posX = 0, posY = 0, responsive } = props
+    const isMeant = ['text', 'image', 'video'].includes(type) && !captionData && (posX || posY)
+    // What others lead or hold stands elsewhere.
+    if (!isMeant || parentClipId || responsive || MOVING.some((name) => keyframes?.[name]?.length)) continue
+    const room = roomFor(state, clip)
+    const isOut = (place: number, most: number, side: number) => Math.abs(place) > most + side * UNNOTICED
+    if (room && (isOut(posX, room.x, width) || isOut(posY, room.y, height)))
+      found.set(
+        clip.id,
+        `clip ${clip.id} reaches out of the picture: posX from -${room.x} to ${room.x} and posY from -${room.y} to ${room.y} keep it inside`,
+      )
+  }
+  return found
+}
+
+/** Told of what has come to stand outside of the picture. */
+export function outsideWarnings(before: EditorState, after: EditorState): string[] {
+  if (before.tracks === after.tracks && before.canvasSettings === after.canvasSettings) return []
+  const known = outside(before)
+  return [...outside(after)].flatMap(([id, warning]) => (known.has(id) ? [] : [warning]))
+}
