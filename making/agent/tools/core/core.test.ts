@@ -1,5 +1,7 @@
 import { describe, expect, test } from 'vitest'
-import { clip, clipOf, layout, project, track } from '@/common/editing/testing'
+import type { EditorAction } from '@/common/editing'
+import { clip, clipOf, layout, project, run, track } from '@/common/editing/testing'
+import type { EditorState } from '@/common/project'
 import { transitionOver } from '@/common/timeline'
 import { beach, callTool } from '../../testing'
 import type { ToolInput } from '../../types'
@@ -252,6 +254,28 @@ test('a transition is taken away, not replaced by another', async () => {
   const { after } = await callTool('set_transition', { ...set, kind: 'none', duration: 0 }, faded)
   const { transitionIn, transition } = clipOf(after, 'b')
   expect([transitionIn ?? null, transition ?? null]).toEqual([null, null])
+})
+
+test.each([
+  ['that two films carry', []],
+  [
+    'beside two films',
+    ['a', 'b'].map((clipId) => ({ type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId } }) as const),
+  ],
+])('a crossfade of the sounds %s is read, and taken away after that of the pictures', async (_, taken) => {
+  const payload = { clipId1: 'a', clipId2: 'b', duration: 1, type: 'constantPower' } as const
+  const fade: EditorAction = { type: 'ADD_AUDIO_CROSSFADE', payload }
+  const film = run(project([track('t1', [clip('a', 0, 3), clip('b', 3, 2)])]), fade, ...taken)
+  const set = { clipId: 'b', direction: 'in' }
+  const listed = async (state: EditorState) =>
+    JSON.stringify((await callTool('list_state', {}, state)).result)
+  expect(await listed(film)).toContain('"crossfadeIn":{"with":"a')
+  const { after: faded } = await callTool('set_transition', { ...set, kind: 'crossfade', duration: 1 }, film)
+  const first = await callTool('set_transition', { ...set, kind: 'none', duration: 0 }, faded)
+  expect(await listed(first.after)).toContain('"transitionIn":null')
+  expect(first.result.note).toContain('the same call again')
+  const second = await callTool('set_transition', { ...set, kind: 'none', duration: 0 }, first.after)
+  expect(await listed(second.after)).not.toContain('"crossfade')
 })
 
 test('clips of the main track change places, and slow motion makes room on others', async () => {

@@ -1,4 +1,4 @@
-import { type EditorAction, editorReducer } from '@/common/editing'
+import { type EditorAction, editorReducer, soundBeside } from '@/common/editing'
 import {
   CUT_TOLERANCE_S,
   clipEnd,
@@ -55,10 +55,17 @@ export function transitionAt({ tracks }: EditorState, clip: TimelineClip, side: 
   return { ...transition, duration: over ? over.before + over.after : alone }
 }
 
+/** The crossfade at an edge of a clip's sound, which a picture carries itself or has beside it. */
+export function crossfadeAt(state: EditorState, clip: TimelineClip, side: 'in' | 'out') {
+  const sound = soundBeside(state, clip) ?? clip
+  const fade = side === 'in' ? sound.crossfadeIn : sound.crossfadeOut
+  return fade ? { clipId: sound.id, ...fade } : null
+}
+
 export const setTransition: AgentTool = {
   name: 'set_transition',
   description:
-    'Set the transition at an edge of a clip. direction "in" is its beginning (with the clip before it), "out" its end (with the clip after it). duration in seconds, half of it on each side of the cut; kind "none" takes the transition away. Where no other clip touches, the clip fades in or out by itself. Between two sounds it is a crossfade.',
+    'Set the transition at an edge of a clip. direction "in" is its beginning (with the clip before it), "out" its end (with the clip after it). duration in seconds, half of it on each side of the cut; kind "none" takes the transition away. Where no other clip touches, the clip fades in or out by itself. Between two sounds it is a crossfade. Where two pictures only have one of their sounds, "none" takes that away.',
   input: {
     clipId: { type: 'string' },
     direction: { type: 'string', enum: ['in', 'out'] },
@@ -80,15 +87,21 @@ export const setTransition: AgentTool = {
     const overlap = first && second ? clipEnd(first) - second.start : 0
     const other = neighbour && overlap >= -CUT_TOLERANCE_S ? neighbour.id : null
     const told = { clipId, direction, kind, duration, overlap }
-    if (clipKind(clip)?.picture === null) {
+    const isSound = clipKind(clip)?.picture === null
+    const fade = isGone && crossfadeAt(project.state(), clip, direction)
+    if (fade && (isSound || !transitionAt(project.state(), clip, direction))) {
+      const { clipId: soundId, linkedClipId } = fade
+      project.apply([{ type: 'REMOVE_AUDIO_CROSSFADE', payload: { clipId: soundId, linkedClipId } }])
+      return { ...told, note: 'the crossfade of their sounds is gone' }
+    }
+    if (isSound) {
       if (!other)
         refuse(`no sound touches clip ${clipId} there — fade it with update_clip_prop fadeIn or fadeOut`)
       const [clipId1, clipId2] = isIn ? [other!, clipId] : [clipId, other!]
-      project.apply([
-        isGone
-          ? { type: 'REMOVE_AUDIO_CROSSFADE', payload: { clipId, linkedClipId: other! } }
-          : { type: 'ADD_AUDIO_CROSSFADE', payload: { clipId1, clipId2, type: 'constantPower', duration } },
-      ])
+      if (!isGone)
+        project.apply([
+          { type: 'ADD_AUDIO_CROSSFADE', payload: { clipId1, clipId2, type: 'constantPower', duration } },
+        ])
       return told
     }
     // Both clips of a cut have a record, each for its own side.
@@ -104,6 +117,7 @@ export const setTransition: AgentTool = {
     return {
       ...told,
       ...(!other && !isGone && { note }),
+      ...(fade && { note: 'their sounds still have a crossfade — the same call again takes that away' }),
       ...(isCut && {
         duration: made.duration,
         ...withWarnings([`it lasts ${made.duration}s: the clips are too short for ${duration}s`]),

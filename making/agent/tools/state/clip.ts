@@ -3,7 +3,7 @@ import { soundBeside } from '@/common/editing'
 import { clipIs, type EditorState, type EffectInstance, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { textOf } from '@/common/text'
-import { transitionAt } from '../core/transition'
+import { crossfadeAt, transitionAt } from '../core/transition'
 
 const MOST_ENTRIES = 32
 const MOST_CHARACTERS = 400
@@ -44,6 +44,14 @@ function heardOf(state: EditorState, clip: TimelineClip) {
   }
 }
 
+function crossfadesOf(state: EditorState, clip: TimelineClip) {
+  const [crossfadeIn, crossfadeOut] = (['in', 'out'] as const).map((side) => {
+    const fade = crossfadeAt(state, clip, side)
+    return fade && { with: fade.linkedClipId, duration: fade.duration }
+  })
+  return { ...(crossfadeIn && { crossfadeIn }), ...(crossfadeOut && { crossfadeOut }) }
+}
+
 /** Everything that a model may want to know of a clip. */
 export const describeClip = (state: EditorState, clip: TimelineClip) => ({
   id: clip.id,
@@ -71,6 +79,7 @@ export const describeClip = (state: EditorState, clip: TimelineClip) => ({
   transitionIn: transitionAt(state, clip, 'in'),
   transitionOut: transitionAt(state, clip, 'out'),
   transition: clip.transition ?? null,
+  ...crossfadesOf(state, clip),
 })
 
 const WORDS = 60
