@@ -109,11 +109,24 @@ function hostOf({ params, time, value: given, duration, context }: Call): HostFu
   }
 }
 
-const messageOf = (error: unknown) =>
-  String((error as { message?: unknown } | null)?.message ?? error).replace(
-    /^interrupted$/,
-    'Die Expression rechnet zu lange',
-  )
+/** What the interpreter says, and what it says to people. A bracket may also be the one that closes all code. */
+const MESSAGES: readonly [RegExp, string][] = [
+  [/^interrupted$/, 'Die Expression rechnet zu lange'],
+  [/^(.+) is not defined$/, '„$1“ ist unbekannt'],
+  [/^cannot read property '(.+)' of .+$/, '„$1“ gibt es hier nicht'],
+  [/^not a function$/, 'Eine dieser Funktionen gibt es nicht'],
+  [/^unexpected token in expression: '\)'$/, 'Es fehlt etwas, oder eine Klammer ist zu viel'],
+  [/^unexpected token in expression: '(.+)'$/, 'Bei „$1“ stimmt etwas nicht'],
+  [/^expecting '(.+)'$/, 'Es fehlt „$1“'],
+  [/^unexpected end of string$/, 'Es fehlt ein Anführungszeichen'],
+  [/^unexpected character$/, 'Ein Zeichen gehört nicht in eine Expression'],
+]
+
+function messageOf(error: unknown) {
+  const text = String((error as { message?: unknown } | null)?.message ?? error)
+  const known = MESSAGES.find(([pattern]) => pattern.test(text))
+  return known ? text.replace(...known) : text
+}
 
 /** What is wrong with the form of custom code; null for sound code, and until that can be told. */
 export function checkCustomCode(code: string): string | null {

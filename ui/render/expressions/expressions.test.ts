@@ -170,7 +170,7 @@ describe('custom code', () => {
 
   test('names what is wrong until it is mended', () => {
     expect(run('nobody + 1')).toBe(0)
-    expect(expressionErrorsFor('clip').get('posX')).toBe('nobody is not defined')
+    expect(expressionErrorsFor('clip').get('posX')).toBe('„nobody“ ist unbekannt')
     expect(run('1')).toBe(1)
     expect(expressionErrorsFor('clip').size).toBe(0)
     expect(run('if (value) 5\nelse 3')).toBe(0)
@@ -178,7 +178,7 @@ describe('custom code', () => {
     expect(checkCustomCode('if (value) 5\nelse 3')).toMatch(/kein Wert/)
     expect(checkCustomCode('if (value) return 5')).toBeNull()
     expect(run('1 +')).toBe(0)
-    expect(expressionErrorsFor('clip').size).toBe(1)
+    expect(expressionErrorsFor('clip').get('posX')).toMatch(/^Es fehlt etwas/)
   })
 
   test('an endless loop or a flood of memory ends soon, and the next code runs as before', () => {

@@ -90,7 +90,7 @@ describe('animators', () => {
     await loadExpressions()
     const coded = square({ posX: 10 }, { type: 'expression', expression: 'nobody + 1' })
     applyTextAnimators('ab', [coded], 0, 5, 'clip')
-    expect([...expressionErrorsFor('clip')]).toEqual([['rangeSelector', 'nobody is not defined']])
+    expect([...expressionErrorsFor('clip')]).toEqual([['rangeSelector', '„nobody“ ist unbekannt']])
   })
 
   test('what moves a word moves all of its letters, whichever animator comes first', () => {
