@@ -54,6 +54,16 @@ test.each<[string, Parameters<typeof shown>, number[]]>([
     [{ keyframes: { posX: [0, 2].map((time) => ({ time, value: 100 * time })) } }],
     [100, 0, 1920, 1080, 1],
   ],
+  [
+    'one that is zoomed into and was cropped and masked once',
+    [
+      {
+        props: { cropTop: 0, splitLayout: 'none', cropW: 100, mask: { enabled: false, presetId: 'circle' } },
+        keyframes: { scale: [{ time: 0, value: 200 }] },
+      },
+    ],
+    [-960, -540, 3840, 2160, 1],
+  ],
   ['a faint track', [{}, { track: { gauge: 50 } }], [0, 0, 1920, 1080, 0.5]],
 ])('without a page a film shows %s as the preview does', (_name, clip, picture) => {
   expect(shown(...clip)).toEqual([picture])
