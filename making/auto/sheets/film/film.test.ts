@@ -94,6 +94,14 @@ test.each([
   expect(['Hof', 'Gasse'].map(drawnAfter)).toEqual(frames)
 })
 
+test('a film with a story of its own takes nothing but the look from there', async () => {
+  const referenceStyle = { ...state.referenceStyle!, story: null, isOnlyLook: true as const }
+  const { orders, notes, state: after } = await drawAfterFilm([QWEN], { referenceStyle }, async () => null)
+  expect(orders.flatMap(({ references = [] }) => references)).toEqual([])
+  expect(after.references.film!.looks).toMatchObject([{ role: 'medium', t: 7 }])
+  expect(notes.join()).not.toContain('Vorlage')
+})
+
 test('an engine that reads only words leaves the faces to another one', async () => {
   const { orders } = await drawAfterFilm(['comfy:flux-dev', 'comfy:qwen-image-edit'])
   const engines = orders.map(({ engine, prompt }) => [prompt.includes('Anna'), engine.id])

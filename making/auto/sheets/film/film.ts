@@ -27,6 +27,19 @@ export interface Film {
   ): Promise<Picture | null>
 }
 
+const NO_STORY: ReferenceStory = {
+  text: '',
+  sceneCount: 0,
+  durationS: 0,
+  people: [],
+  transcriptChars: 0,
+  transcriptLines: [],
+  turns: [],
+  sceneFrames: [],
+  candidateTimes: [],
+  shots: [],
+}
+
 /** Darker pictures show nothing that could be drawn after them. */
 const DARKEST = 30
 
@@ -34,7 +47,7 @@ export const atSecond = (t: number): string => `${withComma(t, 1)} s`
 
 /** What keeps a film from being followed in its pictures; null when it can. */
 export function reasonAgainst({ brief, referenceStyle }: AutoVideoManifest, deps: AutoDeps): string | null {
-  if (!referenceStyle?.story)
+  if (!referenceStyle?.story && !referenceStyle?.isOnlyLook)
     return 'die Analyse der Vorlage hat keine Geschichte (Personen, Szenen) geliefert'
   if (!brief.reference?.sourcePath) return 'die Vorlage hat keinen Dateipfad mehr (bitte neu anhängen)'
   return deps.extractFrameAt ? null : 'diese App-Version kann keine Bilder aus Videos schneiden'
@@ -47,7 +60,7 @@ export function openFilm(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): F
   return {
     deps,
     ctl,
-    story: run.referenceStyle!.story!,
+    story: run.referenceStyle!.story ?? NO_STORY,
     size: reducedSize(factsOf(run).ratio),
     async frameAt(t, about, notes, { isLit, ...options } = {}) {
       ctl.throwIfStopped()

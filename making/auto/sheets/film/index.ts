@@ -15,9 +15,9 @@ import { describeAfter, readPlaces } from './places'
 import { pickRoomViews } from './rooms'
 import { readThings } from './things'
 
-/** Whether pictures can be taken from a reference film; told when they can't. */
+/** Whether people, places and things can be taken from a reference film; told when they can't. */
 export function hasFilm(run: AutoVideoManifest, deps: AutoDeps): boolean {
-  if (!run.brief.reference) return false
+  if (!run.brief.reference || run.referenceStyle?.isOnlyLook) return false
   const reason = reasonAgainst(run, deps)
   if (reason)
     deps.tell({
@@ -88,6 +88,7 @@ export async function readFilm(
 
   const notes: string[] = []
   const { room, looks: styleFrames } = await readLook(film, shelf, notes)
+  if (run.referenceStyle?.isOnlyLook) return { styleFrames }
   const { looks: places, times } = await readPlaces(film, missing('environment'), room, notes)
   const things = await readThings(film, missing('object'), notes)
   const looks: Record<string, Picture[]> = { ...places, ...things }
