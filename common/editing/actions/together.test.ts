@@ -134,6 +134,12 @@ describe('on a track above the main one, a clip at another speed', () => {
     expect(clipOf(held, 'Q').start).toBe(4)
   })
 
+  test('keeps a sound in step that begins earlier, as far as the film goes back', () => {
+    const tracks = [track('v2', [film('P', 1, 4)]), track('a1', [film('p', 0.2, 4.8, 9.2)])]
+    const slow = run(project(tracks, { media, linkedPairs: [linkPair('P', 'p')] }), slower(0.5))
+    expect(timing(slow, 'p')).toEqual({ start: 0, duration: 9, inPoint: 9.5, outPoint: 14, rate: 0.5 })
+  })
+
   test('takes its sound along when it keeps its end, but no sound its picture', () => {
     const moved = run(linked(), slower(2), {
       type: 'TRIM_CLIP_FULL',
@@ -298,6 +304,22 @@ test('a crossfade ends when its two sounds part, and comes back with them', () =
   expect(fades()).toEqual([false, false])
   history.undo()
   expect(fades()).toEqual([true, true])
+})
+
+test('a film that is laid over its neighbour no longer fades into that', () => {
+  const payload = { clipId1: 'P', clipId2: 'Q', duration: 1, type: 'constantPower' } as const
+  const history = createEditorHistory(
+    project([track('v2', []), track('t1', [film('P', 0, 4), film('Q', 4, 4)])]),
+  )
+  history.dispatch({ type: 'ADD_AUDIO_CROSSFADE', payload })
+  history.dispatch({
+    type: 'MOVE_CLIP_BETWEEN_TRACKS',
+    payload: { clipId: 'P', targetTrackId: 'v2', newStart: 0 },
+  })
+  expect(['P', 'Q'].map((id) => clipOf(history.getState(), id))).toMatchObject([
+    { start: 0, crossfadeOut: null },
+    { start: 0, crossfadeIn: null },
+  ])
 })
 
 test('the sounds beside two pictures in a row fade into each other from whichever tracks, until the pictures part', () => {

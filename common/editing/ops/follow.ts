@@ -14,7 +14,7 @@ import {
 } from '@/common/project'
 import { isSameSpeed, sourceRangeOf } from '@/common/speed'
 import { aheadOf, besidePicture, beyondPicture, turnedWith, withinPicture } from './besidePicture'
-import { withEdges } from './cut'
+import { pieceOf, withEdges } from './cut'
 import { withEnd } from './edges'
 import { findClip, freeClipId, mapKeeping, withClips } from './find'
 import { meanRate, sourceWaysOf } from './limits'
@@ -27,6 +27,8 @@ import { placeTimed } from './timed'
 const ROUNDING = 1e-9
 
 const isSame = (a: number, b: number) => Math.abs(a - b) < ROUNDING
+
+const fromZero = (time: number) => (isSame(time, 0) ? 0 : time)
 
 const hasSameRange = (a: TimelineClip, b: TimelineClip) =>
   isSame(sourceRangeOf(a).in, sourceRangeOf(b).in) && isSame(sourceRangeOf(a).out, sourceRangeOf(b).out)
@@ -73,24 +75,35 @@ function speedBeside(sound: TimelineClip, old: TimelineClip, now: TimelineClip):
   return times === 1 || !now.speed || !isEven(now) ? now.speed : { ...now.speed, rate: meanRate(now) * times }
 }
 
+/** A sound without what would be heard before the film begins; itself where nothing else is left. */
+const withoutHead = (sound: TimelineClip, head: number) =>
+  head > 0 && head < sound.duration - ROUNDING ? pieceOf(sound, head, sound.duration, sound.id) : sound
+
 /** A sound that begins or ends elsewhere than its picture: all of it stays at the pictures where it was. */
-function inStep(sound: TimelineClip, old: TimelineClip, now: TimelineClip): TimelineClip {
-  const { toSource } = sourceWaysOf(old)
-  const { toClip } = sourceWaysOf(now)
-  const place = (time: number) => now.start + toClip(toSource(time - old.start))
-  const start = place(sound.start)
+function inStep(whole: TimelineClip, old: TimelineClip, now: TimelineClip): TimelineClip {
+  const [before, after] = [sourceWaysOf(old), sourceWaysOf(now)]
+  const place = (time: number) => now.start + after.toClip(before.toSource(time - old.start))
+  const beginning = old.start + before.toClip(after.toSource(-now.start))
+  const sound = place(whole.start) < 0 ? withoutHead(whole, beginning - whole.start) : whole
+  const start = fromZero(place(sound.start))
   const duration = place(clipEnd(sound)) - start
-  if (!isSameSpeed(sound.speed, old.speed) || start < 0 || !(duration > ROUNDING)) return sound
+  if (!isSameSpeed(sound.speed, old.speed) || start < 0 || !(duration > ROUNDING)) return whole
+  // What is heard before and behind a remapped picture plays evenly.
+  if (isRemapped(now) && !isRemapped(sound))
+    return { ...retime(sound, now.speed, duration), speed: now.speed, start, duration }
   const placed = placeTimed(sound, (time) => place(sound.start + time) - start)
   return besidePicture({ ...placed, start, duration }, now, aheadOf(old, sound))
 }
 
 /** A remapped sound may play any part of its source, so its length goes with that of its picture. */
-function remappedAtSpeed(sound: TimelineClip, old: TimelineClip, now: TimelineClip, speed: SpeedSettings) {
+function remappedAtSpeed(whole: TimelineClip, old: TimelineClip, now: TimelineClip, speed: SpeedSettings) {
   const longer = now.duration / old.duration
-  const start = startTogether(sound, old) ? now.start : now.start + (sound.start - old.start) * longer
+  const sound = withoutHead(whole, old.start - now.start / longer - whole.start)
+  const start = startTogether(sound, old)
+    ? now.start
+    : fromZero(now.start + (sound.start - old.start) * longer)
   const end = endTogether(sound, old) ? clipEnd(now) : start + sound.duration * longer
-  if (start < 0) return sound
+  if (start < 0) return whole
   const faster = { ...atSpeed(sound, speed), start, duration: end - start }
   return isRemapped(now) ? besidePicture(faster, now, aheadOf(old, sound)) : faster
 }

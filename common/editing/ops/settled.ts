@@ -4,6 +4,7 @@ import {
   clipEnd,
   type EditorState,
   holdsSounds,
+  SAME_TIME_S,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -26,11 +27,11 @@ function areInARow(state: EditorState, first: FoundClip, second: FoundClip): boo
   return track !== undefined && track === pictureTrack(state, second)
 }
 
-/** In a row they touch; else both are heard for a while. */
+/** In a row they touch; else both are heard for a while. Those that begin together are no neighbours any more. */
 const meet = (state: EditorState, first: FoundClip | undefined, second: FoundClip | undefined) =>
   first !== undefined &&
   second !== undefined &&
-  first.clip.start <= second.clip.start &&
+  first.clip.start < second.clip.start - SAME_TIME_S &&
   second.clip.start - clipEnd(first.clip) <=
     (areInARow(state, first, second) ? CUT_TOLERANCE_S : -CUT_TOLERANCE_S)
 
