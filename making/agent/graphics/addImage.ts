@@ -11,7 +11,7 @@ const stem = (name: string) =>
     .replace(/\.[^.]+$/, '')
 
 /** A picture is named as its file; what the project does not have would be an invisible layer. */
-function addressOf(name: string, media: readonly MediaItem[]): string {
+function pictureNamed(name: string, media: readonly MediaItem[]): MediaItem {
   const pictures = media.filter(({ type, url }) => type === 'image' && url)
   const found =
     pictures.find((item) => item.id === name || item.url === name || plain(item.name) === plain(name)) ??
@@ -21,7 +21,7 @@ function addressOf(name: string, media: readonly MediaItem[]): string {
     throw new Error(
       `image: the project has no picture "${name}" — ${known ? `it has ${known}` : 'import it first'}`,
     )
-  return found.url!
+  return found
 }
 
 /** Places a picture of the project; x, y, w and h are its box. */
@@ -33,11 +33,14 @@ export function addImageLayer(
 ): string {
   const name = textOf(request, 'image', 'src', 'url')
   if (!name) throw new Error('image: the picture is missing ("image")')
-  const image = addressOf(name, media)
+  const picture = pictureNamed(name, media)
   const layerId = makeGraphicId('layer')
   const { width, height } = runner.comp
-  const w = numberOf(request, 'w', 'width') ?? width
-  const h = numberOf(request, 'h', 'height') ?? height
+  const [givenW, givenH] = [numberOf(request, 'w', 'width'), numberOf(request, 'h', 'height')]
+  // With one side alone it keeps its shape.
+  const shape = picture.width && picture.height ? picture.width / picture.height : undefined
+  const w = givenW ?? (givenH && shape ? givenH * shape : width)
+  const h = givenH ?? (givenW && shape ? givenW / shape : height)
   const x = numberOf(request, 'x') ?? (width - w) / 2
   const y = numberOf(request, 'y') ?? (height - h) / 2
   const start = numberOf(request, 'start') ?? 0
@@ -45,7 +48,7 @@ export function addImageLayer(
   runner.run('layer.new.solid', {
     layerId,
     color: '#808080',
-    image,
+    image: picture.url,
     radius: Math.max(0, numberOf(request, 'roundness', 'radius', 'cornerRadius') ?? 0),
     size: [w, h],
     name: textOf(request, 'name') ?? 'Bild',

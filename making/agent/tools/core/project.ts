@@ -117,7 +117,8 @@ const setCanvas: AgentTool = {
     if (Math.max(askedWidth, askedHeight) > LARGEST_SIDE) refuse(`width and height end at ${LARGEST_SIDE}`)
     const graphic = graphicContext(project)
     const state = project.state()
-    const before = graphic ? findComp(graphic.doc, graphic.compId) : state.canvasSettings
+    const comp = graphic && findComp(graphic.doc, graphic.compId)
+    const before = comp ?? state.canvasSettings
     const [width, height] = [even(askedWidth), even(askedHeight)]
     const params = { compId: graphic?.compId, width, height }
     const bare = graphic ? [] : clipsWithBars(state, { width, height })
@@ -137,6 +138,9 @@ const setCanvas: AgentTool = {
     const notes = [
       isRounded &&
         `Dimensions rounded to even (${askedWidth}x${askedHeight} → ${width}x${height}); odd frame sizes cannot be encoded.`,
+      comp?.layers.length &&
+        (comp.width !== width || comp.height !== height) &&
+        'The layers keep their places in pixels: call list_graphic and move those that now stand outside or off the middle.',
       !fills &&
         bare.length > 0 &&
         `${bare.length} of the film's pictures now leave black bars: call set_canvas again with fill true, unless the user wants to see all of them.`,

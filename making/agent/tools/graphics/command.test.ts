@@ -39,15 +39,22 @@ test.each([150, '150%', 1.5, [1.5, 1.5], { x: 1.5, y: 1.5 }])(
   },
 )
 
-test.each<[string, ToolInput, string]>([
+test.each<[string, ToolInput, string | RegExp]>([
   ['layer.timing', { start: 2, duration: 3 }, 'it takes compId, layerId, inPoint, outPoint, startTime'],
   ['layer.blendMode', { blendMode: 'multiply' }, 'it takes mode'],
+  ['layer.reorder', { index: 0 }, /it takes toIndex$/],
   ['prop.set', { path: 'text/weight', value: 'bold' }, 'it is 400 now'],
   ['prop.set', { path: 'opacity', value: 50 }, 'such as transform/opacity'],
 ])('%s %j is refused with what would do', async (id, params, error) => {
   const { result: made, after: drawn } = await callTool('add_text', { text: 'Hallo' }, graphic())
   const call = { id, params: { layerId: made.id, ...params } }
-  expect((await callTool('gfx_run_command', call, drawn)).result.error).toContain(error)
+  expect((await callTool('gfx_run_command', call, drawn)).result.error).toMatch(error)
+})
+
+test('an effect is put on the one layer that is named', async () => {
+  const { result: made, after: drawn } = await callTool('add_text', { text: 'Hallo' }, graphic())
+  const call = { id: 'effect.add', params: { layerId: made.id, effectId: 'blur' } }
+  expect((await callTool('gfx_run_command', call, drawn)).result.ok).toBe(true)
 })
 
 test.each<[ToolInput, object]>([

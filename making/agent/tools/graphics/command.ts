@@ -39,14 +39,15 @@ interface Call {
 /** Tells any command what it is for: the layers that are meant, and when. */
 const ADDRESS: ReadonlySet<string> = new Set(['compId', 'layerId', 'layerIds', 't'])
 
-/** Parameters that note which of them a command asks for. */
-function heard(params: Record<string, unknown>) {
+/** Parameters that note which of them a command asks for; it may also pass on all that there are. */
+function heard(params: Record<string, unknown>, isPassedOn = (_: string | symbol) => true) {
   const known = new Set<string>()
   const get = (all: Record<string, unknown>, name: string) => {
     known.add(name)
     return all[name]
   }
-  return { known, params: new Proxy(params, { get }) }
+  const ownKeys = (all: object) => Reflect.ownKeys(all).filter(isPassedOn)
+  return { known, params: new Proxy(params, { get, ownKeys }) }
 }
 
 /** Why a command is refused; of a wrong value or path it tells what would do. */
@@ -60,7 +61,7 @@ function refusalOf(doc: GraphicDocument | null, { id, params }: Call, view: Grap
   const now =
     layer && isText(path) && params.value !== undefined ? layerValueAt(layer, path, view.time) : null
   if (now !== null) return `${id} can't set ${path} to that — it is ${JSON.stringify(now)} now`
-  const { known, params: listening } = heard(params)
+  const { known, params: listening } = heard(params, (name) => ADDRESS.has(String(name)))
   canRunGraphicCommand(doc, { id, params: listening }, view)
   return `${id} can't use these params — it takes ${listed([...known].filter((name) => !ADDRESS.has(name)))}`
 }

@@ -119,6 +119,21 @@ describe('in a graphic', () => {
     expect(caps.map(({ value }) => value)).toEqual(['round'])
   })
 
+  test('a picture keeps its shape where only one side is given', async () => {
+    const wide = graphic()
+    const media = wide.media.map((item) => ({ ...item, width: 800, height: 400 }))
+    const { state } = await calls([['add_image', { image: 'logo.png', w: 300 }]], { ...wide, media })
+    expect(await list(state)).toMatchObject([{ size: [300, 150] }])
+  })
+
+  test('who makes a graphic upright hears that its layers stay where they were', async () => {
+    const { result } = await calls([
+      ['add_shapes', { shapes: [box] }],
+      ['set_canvas', { width: 1080, height: 1920 }],
+    ])
+    expect(result.note).toContain('The layers keep their places')
+  })
+
   test('a picture is found by its file name', async () => {
     const { state } = await calls([['add_image', { image: 'logo.png', w: 100, h: 100 }]])
     expect(layerNamed(state, 'Bild').source!.image).toBe('local-media://x/logo.png')

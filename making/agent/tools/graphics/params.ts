@@ -80,9 +80,12 @@ function readAs(id: string, given: Record<string, unknown>): Reading {
 /** What a model may mean by its parameters, the likeliest first. */
 export function readingsOf(id: string, given: Record<string, unknown>): Reading[] {
   const { params, notes } = readAs(id, given)
-  const { layerIds } = params
-  // Some commands take several layers, others one.
-  const forOne = Array.isArray(layerIds) && layerIds.length === 1 && { ...params, layerId: layerIds[0] }
+  const { layerId, layerIds } = params
   const numbers = inNumbers(given) as Record<string, unknown>
-  return [{ params, notes }, ...(forOne ? [{ params: forOne, notes }] : []), readAs(id, numbers)]
+  const readings = [{ params, notes }]
+  // Some commands take several layers, others one.
+  if (Array.isArray(layerIds) && layerIds.length === 1)
+    readings.push({ params: { ...params, layerId: layerIds[0] }, notes })
+  else if (layerId && !layerIds) readings.push({ params: { ...params, layerIds: [layerId] }, notes })
+  return [...readings, readAs(id, numbers)]
 }
