@@ -1,4 +1,4 @@
-import { drawnPicture } from '@/common/layout'
+import { transformToClipRect } from '@/common/layout'
 import {
   CUT_TOLERANCE_S,
   clipEnd,
@@ -35,13 +35,16 @@ export interface Film extends Pick<EditorState, 'tracks'> {
   media?: EditorState['media']
 }
 
+/** Percent of the frame that nobody sees. */
+const EDGE = 0.1
+
 /** Whether nothing is seen behind a clip. */
 export function fillsPicture({ media = [] }: Film, clip: TimelineClip, canvas: WholeCanvas): boolean {
-  const { type, mediaId, blendMode = 'normal', props: { scale = 100, opacity = 100 } = {} } = clip
+  const { type, mediaId, blendMode = 'normal', props: { opacity = 100 } = {} } = clip
   if (!['video', 'image', 'solid'].includes(type) || opacity < 100 || blendMode !== 'normal') return false
-  const { width, height } = media.find(({ id }) => id === mediaId) ?? {}
-  const drawn = width && height ? drawnPicture(clip, { width, height }, canvas) : canvas
-  return (drawn.width * scale) / 100 >= canvas.width - 1 && (drawn.height * scale) / 100 >= canvas.height - 1
+  const medium = media.find(({ id }) => id === mediaId)
+  const { x, y, w, h } = transformToClipRect(clip, medium, canvas)
+  return Math.max(x, y) < EDGE && Math.min(x + w, y + h) > 100 - EDGE
 }
 
 /** How what is no footage gets a place of its own in the film. */

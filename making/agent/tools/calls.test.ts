@@ -440,6 +440,13 @@ test.each([
   expect(names.join(' ')).toBe(order)
 })
 
+test('a ground is seen beside a picture that was pushed aside', async () => {
+  const row = project([track('t1', [clip('a', 0, 10, { props: { posX: 480 } })])], { media })
+  const { result, after } = await callTool('add_clip', { clip: { type: 'solid', start: 0 } }, row)
+  expect(after.tracks.at(-1)!.id).toBe(result.trackId)
+  expect(result.warnings).toBeUndefined()
+})
+
 test('what lasts as long as the film ends with its pictures, not with the music', async () => {
   const song = track('music', [clip('song', 0, 60, { type: 'audio', mediaId: 's' })], { type: 'audio' })
   const row = project([track('t1', [clip('a', 0, 20)]), song], { media })

@@ -144,7 +144,7 @@ function choosePlace(state: EditorState, clip: Draft, trackId: string | undefine
   const seen = (cover < 0 ? candidates : candidates.slice(0, cover)).filter(isOpen)
   // A whole picture is the film's next one, or lies right above what it covers: logos stay over it.
   const isWhole = isWholePicture(wholeClip(state, clip, []))
-  const nearest = cover < 0 ? (candidates.find(isMainTrack) ?? seen[0]) : candidates[cover - 1]
+  const nearest = cover < 0 ? (candidates.find(isMainTrack) ?? seen.at(-1)) : candidates[cover - 1]
   const free = isWhole ? seen.find((track) => track === nearest) : seen[0]
   if (free) return { track: free, isNew: false }
   const track = newTrack(freshId(`${type}_track`), `${type} ${candidates.length + 1}`, type)

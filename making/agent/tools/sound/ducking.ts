@@ -19,7 +19,7 @@ const timeField = (what: string, { min, max, usual }: (typeof SETTINGS)['attack'
 export const applyDucking: AgentTool = {
   name: 'apply_ducking',
   description:
-    'Auto-ducking: lower the music track wherever the dialogue track has clips, by writing volume keyframes onto every clip of the music track (replacing their existing volume keyframes).',
+    'Auto-ducking: lower the music track wherever the dialogue track has clips, by writing volume keyframes onto every clip of the music track (replacing their existing volume keyframes). Where only some clips of that track speak, set their role to dialogue and that of the music to music with set_audio_role instead: the music then gives way to them alone, by itself.',
   input: {
     dialog_track_id: { type: 'string', description: 'Track holding the speech.' },
     music_track_id: { type: 'string', description: 'Track to lower.' },
