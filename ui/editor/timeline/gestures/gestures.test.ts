@@ -314,6 +314,21 @@ test('a sound stays beside its locked picture when other clips are dragged with 
   ])
 })
 
+test.each(['B', 'c'])('pictures in a row change places by hand with their sounds, held at %s', (held) => {
+  const row = (type: 'video' | 'audio', ids: string) => [...ids].map((id, i) => clip(id, i * 4, 4, { type }))
+  const linkedPairs = [...'ABCD'].map((id) => linkPair(id, id.toLowerCase()))
+  const tracks = [track('t1', 'video', row('video', 'ABCD')), track('a1', 'audio', row('audio', 'abcd'))]
+  const selectedClipIds = ['B', 'b', 'C', 'c']
+  const history = createEditorHistory(project(tracks, { linkedPairs, selectedClipIds, snapping: false }))
+  const hand = hold(history, held, 'move')
+  hand.to(5)
+  hand.release()
+  expect([layout(history.getState(), 't1'), layout(history.getState(), 'a1')]).toEqual([
+    'A 0–4, D 4–8, B 8–12, C 12–16',
+    'a 0–4, d 4–8, b 8–12, c 12–16',
+  ])
+})
+
 test.each<[keyof typeof GESTURES, string]>([
   ['trimEnd', 'Q'],
   ['trimStart', 'Q'],

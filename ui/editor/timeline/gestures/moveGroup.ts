@@ -34,15 +34,20 @@ export function groupMover(
   let elsewhere: HeldAt['elsewhere'] = null
   let place: SequencePlace | null = null
 
-  /** The tracks on which they need room; the packed one makes it by itself. */
+  const isFollower = (member: TimelineClip) => ids.has(member.id) && !leads.includes(member)
+
+  /** The tracks on which they need room; the packed one makes it by itself, and sounds find it beside their pictures. */
   const crowded = (target: TimelineTrack | undefined): TimelineTrack[] => {
-    if (!elsewhere) return tracks().filter((other) => !isMainTrack(other))
+    if (!elsewhere)
+      return tracks()
+        .filter((other) => !isMainTrack(other))
+        .map((other) => ({ ...other, clips: other.clips.filter((member) => !isFollower(member)) }))
     return target && !isMainTrack(target) ? [{ ...target, clips: [...target.clips, ...leads] }] : []
   }
 
   const showPlace = (held: HeldAt, target: TimelineTrack | undefined) => {
     if (target && isMainTrack(target)) {
-      const size = { duration: lengthOf(group), drawnAt: firstStart + offset }
+      const size = { duration: lengthOf(leads), drawnAt: firstStart + offset }
       return showLanding(context, held, target, trackEnd(target), size)
     }
     if (!place) return drag.show({ landing: null, tooltip: null })
