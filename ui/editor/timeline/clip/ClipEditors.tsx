@@ -15,9 +15,10 @@ interface Props {
 /** The small editors that lie over a clip and answer presses of their own. */
 export function ClipEditors({ clip, pxPerSec, selected, locked }: Props) {
   const isSound = clip.type === 'audio'
+  // The line of a silent picture would change nothing: its sound may lie beside it.
   const showsVolume = isSound
     ? selected || volumeKeyframesOf(clip).length > 0
-    : selected && clip.type === 'video'
+    : selected && clip.type === 'video' && !clip.audio?.muted
   return (
     <>
       {showsVolume && <VolumeEnvelopeEditor clip={clip} locked={locked} />}
