@@ -1,5 +1,5 @@
 import type { Composition, TimelineClip, TimelineTrack } from '@/common/project'
-import { type Change, collide } from './changes'
+import { type Change, collide, withoutFields } from './changes'
 
 const REMOVED: Change = { to: null }
 
@@ -31,6 +31,12 @@ export function clipChanges(change: Change): Map<string, Change> {
   // A clip that moves leaves one track and comes to another.
   return new Map([...gone, ...changed])
 }
+
+/** The clips that somebody works on. Others only lie elsewhere in time after a cut before them. */
+export const clipsInWork = (change: Change): string[] =>
+  [...clipChanges(change)].flatMap(([id, part]) =>
+    withoutFields(part, (field) => field === 'start') ? [id] : [],
+  )
 
 /** A clip that one edit brings to a track which the other removes. */
 function strandedClip(one: Change, other: Change): string | undefined {

@@ -52,12 +52,11 @@ export function withRoomForAll(
   compositions: readonly Composition[],
   { compositions: common = [], linkedPairs = [] }: SharedContent,
   { compositions: before = [] }: SharedContent,
-  isHeld: (id: string) => boolean,
 ): Composition[] {
   const own = newcomers(compositions, common, linkedPairs)
   const theirs = newcomers(common, before, linkedPairs)
   const isOwn = (id: string) => own.has(id)
-  const isTheirs = (id: string) => theirs.has(id) && !own.has(id) && !isHeld(id)
+  const isTheirs = (id: string) => theirs.has(id) && !own.has(id)
   return compositions.map((composition) => behind(behind(composition, isTheirs, isOwn), isOwn, () => false))
 }
 

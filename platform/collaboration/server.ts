@@ -10,7 +10,7 @@ import {
   type CollaborationRole,
   type Collaborator,
   canHoldClips,
-  clipChanges,
+  clipsInWork,
   disputedClip,
   mayChange,
   SESSION_ENDED,
@@ -142,7 +142,7 @@ class Session {
       return this.send(member, { kind: 'ack', version: this.version, operationId: operation.id })
     if (!mayChange(member.role, type, payload))
       return this.refuse(member, own, 'Deine Rolle erlaubt diese Änderung nicht.')
-    const locked = [...clipChanges(payload).keys()]
+    const locked = clipsInWork(payload)
       .map((id) => this.lockOf(id))
       .find((lock) => lock?.userId !== member.user.id && lock)
     if (locked && canHoldClips(member.role))

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { EditorAction } from '@/common/editing'
-import { clip, track } from '@/common/editing/testing'
+import { clip, layout, track } from '@/common/editing/testing'
 import { CollaborationService } from './service'
 import { agree, clips, contentOf, join, move, type Person, Socket, wait, warnings } from './testing'
 
@@ -98,6 +98,22 @@ test('two who put a clip of another track at the end of the film at once hide no
   await vi.waitFor(() => expect(places(ada)).toMatchObject({ first: 0, hers: 4, his: 6, sound: 6 }), {
     timeout: 10_000,
   })
+  await agree(ada, ben)
+})
+
+test('who rearranges a film on the train hides nothing below a clip that has become longer', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  const film = [clip('first', 0, 4), clip('second', 4, 4), clip('last', 8, 4)]
+  ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: track('t1', film), position: 0 } })
+  await agree(ada, ben)
+  await leaveNetwork(ben)
+  ben.editor.dispatch({ type: 'MOVE_CLIP', payload: { clipId: 'second', newStart: 12 } })
+  ada.editor.dispatch({ type: 'TRIM_CLIP', payload: { clipId: 'last', newDuration: 6 } })
+  await wait(60)
+  vi.stubGlobal('WebSocket', Socket)
+  const shown = () => layout(ada.editor.getState(), 't1')
+  await vi.waitFor(() => expect(shown()).toBe('first 0–4, last 4–10, second 10–14'), { timeout: 10_000 })
   await agree(ada, ben)
 })
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { EditorAction } from '@/common/editing'
-import { track } from '@/common/editing/testing'
+import { clip, layout, track } from '@/common/editing/testing'
 import {
   agree,
   clips,
@@ -139,6 +139,21 @@ test('whoever holds a clip is left alone, and a role allows what it says', async
   expect(clips(eve).map(({ props }) => props?.opacity)).toEqual([100, 100])
   ada.session.end()
   await vi.waitFor(() => expect(ben.session.service.isClipLocked('a')).toBe(false), { timeout: 60_000 })
+})
+
+test('others can cut before a clip that somebody holds', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  const film = [clip('first', 0, 4), clip('second', 4, 4), clip('last', 8, 4)]
+  ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: track('t1', film), position: 0 } })
+  ada.editor.dispatch({ type: 'SELECT_CLIP', payload: 'last' })
+  await agree(ada, ben)
+  await vi.waitFor(() => expect(ben.session.service.isClipLocked('last')).toBe(true), { timeout: 60_000 })
+  ben.editor.dispatch({ type: 'DELETE_CLIP', payload: { clipId: 'first', forceRipple: true } })
+  const shown = () => layout(ada.editor.getState(), 't1')
+  await vi.waitFor(() => expect(shown()).toBe('second 0–4, last 4–8'), { timeout: 10_000 })
+  await agree(ada, ben)
+  expect(warnings).toEqual([])
 })
 
 test('a track with a clip that somebody else holds stays', async () => {

@@ -4,6 +4,7 @@ import {
   canHoldClips,
   changeBetween,
   clipChanges,
+  clipsInWork,
   disputedClip,
   remoteChange,
   type SharedContent,
@@ -80,7 +81,8 @@ export class CollaborationSession {
       this.#confirmed = withEdit(before, inFolder(payload, this.#folder))
       this.#show()
       // Else the user is asked first.
-      if (!this.#pending.some(({ change }) => disputedClip(change, payload))) this.#makeRoom(before)
+      const isDisputed = this.#pending.some(({ change }) => disputedClip(change, payload))
+      if (this.#pending.length > 0 && !isDisputed) this.#makeRoom(before)
     })
     service.on('ack', (id) => {
       const isInTurn = this.#pending[0]?.operation.id === id
@@ -178,7 +180,7 @@ export class CollaborationSession {
     for (const { operation } of this.#pending)
       if (!this.#asked.includes(operation.id)) this.service.resend(operation)
     this.#isJoined = true
-    this.#makeRoom(before)
+    if (this.#pending.length > 0) this.#makeRoom(before)
     this.#tellPlace()
   }
 
@@ -225,7 +227,7 @@ export class CollaborationSession {
     const change = sharedChange(this.#seen, now, this.#folder)
     this.#seen = now
     if (!change) return
-    const locked = [...clipChanges(change).keys()].find(this.service.isClipLocked)
+    const locked = clipsInWork(change).find(this.service.isClipLocked)
     // Comments are no hold on a clip.
     if (locked && canHoldClips(this.service.getRole())) {
       this.#show()
@@ -273,10 +275,12 @@ export class CollaborationSession {
   }
 
   /** Own edits that others had not seen can lie in the same place as theirs. */
-  #makeRoom(before: SharedContent) {
-    if (this.#pending.length === 0 || !canHoldClips(this.service.getRole())) return
-    const { isClipLocked } = this.service
-    if (this.#arrange((now) => withRoomForAll(now, this.#confirmed, before, isClipLocked))) this.#collect()
+  #makeRoom(before?: SharedContent) {
+    if (!canHoldClips(this.service.getRole())) return
+    const { linkedPairs } = this.#editor.getState()
+    const withNewcomers = (now: Composition[]) =>
+      before ? withRoomForAll(now, this.#confirmed, before) : now
+    if (this.#arrange((now) => withClipsApart(withNewcomers(now), linkedPairs))) this.#collect()
   }
 
   #give(id: string | undefined) {
@@ -299,9 +303,7 @@ export class CollaborationSession {
       if (choice === 'accept-remote') this.#give(id)
       else if (edit) this.service.resend(edit.operation)
     }
-    if (choice === 'accept-remote') return
-    const { linkedPairs } = this.#editor.getState()
-    if (this.#arrange((now) => withClipsApart(now, linkedPairs))) this.#collect()
+    this.#makeRoom()
   }
 
   /** Others see where one is, and the clip in hand is one's own. */
