@@ -56,6 +56,8 @@ export function roomBetween({ tracks }: Film): string {
   return `If it was to go before or between clips, ${way}`
 }
 
+const listed = (clips: TimelineClip[]) => clips.map(({ id }) => id).join(', ')
+
 interface Ground {
   /** Of its track among the others. */
   position: number
@@ -73,15 +75,22 @@ export function groundIn(
   const pictures = film.tracks
     .filter((track) => isDrawn(track) && !holdsWords(track) && !track.hidden)
     .flatMap(({ clips }) => clips.filter((clip) => !clip.disabled))
-  const full = pictures.filter(
-    (clip) => clip.start < end && clipEnd(clip) > start && fillsPicture(film, clip, canvas),
-  )
+  const there = pictures.filter((clip) => clip.start < end && clipEnd(clip) > start)
+  const full = there.filter((clip) => fillsPicture(film, clip, canvas))
+  const above = (clips: TimelineClip[]) =>
+    film.tracks.findIndex((track) => track.clips.some((clip) => clips.includes(clip)))
   let hiddenUntil = start
   for (const clip of inTimeOrder(full))
     if (clip.start < hiddenUntil + CUT_TOLERANCE_S) hiddenUntil = Math.max(hiddenUntil, clipEnd(clip))
   const lowest = film.tracks.length
-  if (hiddenUntil < end - CUT_TOLERANCE_S) return { position: lowest }
-  const ids = full.map(({ id }) => id).join(', ')
+  if (hiddenUntil < end - CUT_TOLERANCE_S)
+    return {
+      position: lowest,
+      ...(there.length > 0 && {
+        note: `it is seen around ${listed(there)}, which lie over it: to hide them, add_track a video track at position ${above(there)} and move_clip it there`,
+      }),
+    }
+  const ids = listed(full)
   const isOfWholeFilm = pictures.every(
     (clip) => clip.start > start - CUT_TOLERANCE_S && clipEnd(clip) < end + CUT_TOLERANCE_S,
   )
@@ -91,7 +100,7 @@ export function groundIn(
         note: `it lies behind ${ids}, which fill the picture and hide it: a scale below 100 shows it around them`,
       }
     : {
-        position: film.tracks.findIndex(({ clips }) => clips.some((clip) => full.includes(clip))),
+        position: above(full),
         note: `it hides ${ids} while it lasts. ${roomBetween(film)}`,
       }
 }

@@ -444,7 +444,11 @@ test('a ground is seen beside a picture that was pushed aside', async () => {
   const row = project([track('t1', [clip('a', 0, 10, { props: { posX: 480 } })])], { media })
   const { result, after } = await callTool('add_clip', { clip: { type: 'solid', start: 0 } }, row)
   expect(after.tracks.at(-1)!.id).toBe(result.trackId)
-  expect(result.warnings).toBeUndefined()
+  expect(result.warnings).toEqual([expect.stringContaining('a video track at position 0')])
+  const over = await callTool('add_track', { track: { id: 'over', type: 'video' }, position: 0 }, after)
+  const call = { clipId: result.clipId, start: 0, trackId: 'over' }
+  const { after: moved } = await callTool('move_clip', call, over.after)
+  expect(moved.tracks[0]!.clips).toHaveLength(1)
 })
 
 test('what lasts as long as the film ends with its pictures, not with the music', async () => {
