@@ -329,6 +329,19 @@ test.each(['B', 'c'])('pictures in a row change places by hand with their sounds
   ])
 })
 
+test('a voice that sets in before its picture is whole when that was held at the beginning and comes back', () => {
+  const voice = clip('p', 1, 5, { type: 'audio', inPoint: 9, outPoint: 14 })
+  const picture = clip('P', 2, 4, { inPoint: 10, outPoint: 14 })
+  const tracks = [track('v2', 'video', [picture]), track('a1', 'audio', [voice])]
+  const history = createEditorHistory(project(tracks, { linkedPairs: [linkPair('P', 'p')], snapping: false }))
+  const hand = hold(history, 'P', 'move')
+  hand.to(-2)
+  expect(layout(history.getState(), 'a1')).toBe('p 0–4')
+  hand.to(0.5)
+  hand.release()
+  expect(layout(history.getState(), 'a1')).toBe('p 1.5–6.5')
+})
+
 test.each<[keyof typeof GESTURES, string]>([
   ['trimEnd', 'Q'],
   ['trimStart', 'Q'],
