@@ -47,6 +47,7 @@ function OverlayTile({ look, onClick }: TileProps) {
       </button>
       <IconButton
         icon="star"
+        filled={isFavorite}
         size="xs"
         iconSize={14}
         title={star}
