@@ -14,7 +14,7 @@ export async function hasOwnSubject(
 ): Promise<boolean> {
   // A film of another look has only the story from there, and a further episode goes on with one.
   if (!askJson || !story?.text || !styleBible || !order.trim() || detectEpisodeRequest(order)) return false
-  const user = `THE ORDER: ${order}\n\nTHE REFERENCE FILM: ${story.text.slice(0, LETTERS_TOLD)}`
+  const user = `THE ORDER: ${order}\n\nTHE REFERENCE: ${story.text.slice(0, LETTERS_TOLD)}`
   const answer = await askJson({ system: SYSTEM, user })
   return answer !== null && 'ownSubject' in answer && answer.ownSubject === true
 }
