@@ -11,6 +11,7 @@ export { editsVideos } from './edit'
 export { asksForGeneratedFootage } from './film'
 export { CONTINUE_PATTERN, isForLater } from './goOn'
 export { canMeanMusic } from './music'
+export { isInstead } from './subject'
 export { isAside } from './talk'
 
 /** What somebody wants who writes to the assistant. */

@@ -40,4 +40,6 @@ export interface CommandEnvironment {
   /** The videos of the last request that had some. */
   lastVideos?(): readonly StoredAttachment[]
   isThere?(path: string): Promise<boolean>
+  /** Whether no clip lies in the chat's project. */
+  isEmpty?(): Promise<boolean>
 }

@@ -1,3 +1,4 @@
+import { clipsOfFilm } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import type { AutoVideoManifest } from '@/making/auto'
 import type { ChatMessage } from '@/making/chat/messages'
@@ -5,7 +6,7 @@ import { newMessageId } from '@/making/chat/pieces'
 import { getChatRun, inferChatRun, patchChatRun } from '@/making/chat/records'
 import { loadChatMessages } from '@/making/chat/storage'
 import { markUndone, pickUndoCard, type UndoOutcome, undoTurnCard } from '@/making/chat/turns'
-import { editorOf } from '@/making/world/projects'
+import { editorOf, loadProjectState } from '@/making/world/projects'
 import type { CommandEnvironment } from '../commands'
 import { startAutoRun } from './auto'
 import type { Chat } from './chat'
@@ -112,5 +113,10 @@ export function commandEnvironment(
     },
     lastVideos: () => lastVideos(loadChatMessages(chatId)),
     isThere: async (path) => (await globalThis.desktopApi?.fs.exists(path))?.exists === true,
+    async isEmpty() {
+      const read = () => loadProjectState(project().projectPath ?? '').then(({ state }) => state)
+      const state = inputs.agent?.state() ?? (await read().catch(() => null))
+      return state !== null && clipsOfFilm(state).length === 0
+    },
   }
 }

@@ -1,4 +1,11 @@
-import { CONTINUE_PATTERN, canMeanMusic, isAside, isForLater } from '@/making/chat/meaning'
+import {
+  CONTINUE_PATTERN,
+  canMeanMusic,
+  isAside,
+  isForLater,
+  isInstead,
+  ordersFilm,
+} from '@/making/chat/meaning'
 import { NO_INTERRUPTED_RUN_TEXT } from '@/making/chat/modes'
 import { planRunContinue } from '@/making/chat/records'
 import { type CraftQuestion, craftQuestionBroker, runRegistry } from '@/making/runs'
@@ -52,4 +59,15 @@ export async function continuesRun(
   if (isLong) await runSlashCommand({ name: 'continue', raw: text, typed: 'continue', args: '' }, environment)
   else globalToast.info(NO_INTERRUPTED_RUN_TEXT, 5000)
   return isLong
+}
+
+/** "Lieber nur 10 Sekunden" while nothing but a stopped cut is there: what that one is asked for by now, else null. */
+export async function changedCut(
+  { prompt }: { prompt: string },
+  { isEmpty }: CommandEnvironment,
+  text: string,
+): Promise<string | null> {
+  if (isAside(text) || ordersFilm(text, { hasFilm: false, unmade: prompt })) return null
+  const isWish = isInstead(text) || (await import('@/making/auto')).namedLength(text) !== null
+  return isWish && (await isEmpty?.()) ? `${prompt}\nÄnderung: ${text}` : null
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
 import type { StoredAttachment } from '@/making/chat/messages'
+import { finishChatRun, startChatRun } from '@/making/chat/records'
 import { projectChatId } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import { type RunnerArguments, runRegistry } from '@/making/runs'
@@ -39,8 +40,8 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-function open() {
-  const inputs = { pinnedChatId, agent: openEditor(path, project([track('v', [clip('a', 0, 4)])])).open }
+function open(clips = [clip('a', 0, 4)]) {
+  const inputs = { pinnedChatId, agent: openEditor(path, project([track('v', clips)])).open }
   const chat = createChat(() => inputs)
   return { chat, ...createSender(chat, () => inputs) }
 }
@@ -87,6 +88,23 @@ test('the videos of a saved plan whose example was taken away are cut anew', asy
   const saved = { id: 'p', kind: 'plan_target', name: 'Plan', index: 1, of: 1 }
   await open().sendPrompt('Schneide das', false, { attachments: [target('a.mp4', { saved })] })
   expect(started[0]!.turn).toMatchObject({ saved: { reference: null, targets: [saved], replayPlanId: null } })
+})
+
+test.each([
+  ['Lieber nur 10 Sekunden', 0, 'pro', 'Schneide das\nÄnderung: Lieber nur 10 Sekunden'],
+  ['Lieber nur 10 Sekunden', 1, 'standard', 'Lieber nur 10 Sekunden'],
+  ['Warum dauert das 30 Sekunden?', 0, 'standard', 'Warum dauert das 30 Sekunden?'],
+  ['Leg sie hintereinander', 0, 'standard', 'Leg sie hintereinander'],
+] as const)('“%s” after a cut was stopped, beside %i clips', async (text, count, kind, prompt) => {
+  vi.stubGlobal('desktopApi', { fs: { ...desktopApi!.fs, exists: async () => ({ exists: true }) } })
+  const { chat, sendPrompt } = open([clip('a', 0, 4)].slice(0, count))
+  const attachments = [target('a.mp4')]
+  chat.say(pinnedChatId, { id: 'm', role: 'user', text: 'Schneide das', attachments })
+  startChatRun({ chatId: pinnedChatId, mode: 'pro', prompt: 'Schneide das', projectPath: path })
+  finishChatRun(pinnedChatId, { status: 'stopped' })
+  await sendPrompt(text)
+  expect(started.map(({ job }) => [job.kind, job.prompt])).toEqual([[kind, prompt]])
+  expect(chat.state.get().messages).toContainEqual(expect.objectContaining({ role: 'user', text }))
 })
 
 test('without a gateway the assistant gets the videos', async () => {

@@ -4,10 +4,10 @@ import { CONTINUE_PATTERN, isForLater, meaning, ordersFilm } from '@/making/chat
 import type { ChatMessage } from '@/making/chat/messages'
 import { type ChatModeId, modelForMode, parseSlashCommand, type SlashCommand } from '@/making/chat/modes'
 import { chatTitleFrom } from '@/making/chat/pieces'
-import { getChatRun, pendingAutoOf } from '@/making/chat/records'
+import { getChatRun, pendingAutoOf, planRunContinue } from '@/making/chat/records'
 import { loadChatMessages, rememberSentChatType, upsertChatListEntry } from '@/making/chat/storage'
 import { runRegistry, type StartedRun } from '@/making/runs'
-import { runSlashCommand } from '../commands'
+import { continuePro, runSlashCommand } from '../commands'
 import { type LeftToDo, mayMeanFolders, takeFolderWork } from '../folders'
 import { enqueueChatMessage, type SendOptions } from '../queue'
 import { readyVideos, whenLookedAt } from './attachments/ready'
@@ -17,7 +17,7 @@ import { busyOf } from './busy'
 import type { Chat } from './chat'
 import { commandEnvironment } from './environment'
 import { tellFailure } from './failure'
-import { answersQuestion, continuesRun } from './meant'
+import { answersQuestion, changedCut, continuesRun } from './meant'
 import { modeFor } from './mode'
 import { handOff, settleDraft } from './newProject'
 import { startProRun } from './pro'
@@ -150,12 +150,20 @@ export function createSender(
       sending.end()
       return (await remote.sendRemoteJob(given, mode)) ? DONE : null
     }
+    const environment = commandEnvironment(chat, asked, chatId)
     if (command || CONTINUE_PATTERN.test(given.text)) {
-      const environment = commandEnvironment(chat, asked, chatId)
       // Whatever goes on now says itself that the chat is busy.
       sending.end()
       if (command) await runSlashCommand({ ...command, undoCard: options.undoCard ?? null }, environment)
       if (command || (await continuesRun(chatId, environment, given.text))) return DONE
+    }
+    const stopped = attachments.length === 0 && planRunContinue(getChatRun(chatId))
+    const cut = stopped && stopped.action === 'pro' && (await changedCut(stopped, environment, given.text))
+    if (cut) {
+      sending.end()
+      environment.io.echoUser(given.text)
+      await continuePro({ prompt: cut }, environment)
+      return DONE
     }
     const { text, projectFolder }: LeftToDo = mayMeanFolders(given.text)
       ? await takeFolderWork(given.text)
