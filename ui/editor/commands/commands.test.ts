@@ -249,6 +249,7 @@ describe('running', () => {
     ['clip.merge', { selectedClipIds: ['A'] }, /zwei Clips/],
     ['clip.merge', { selectedClipIds: ['A', 'S'] }, /derselben Spur/],
     ['clip.merge', { selectedClipIds: ['A', 'B'] }, null],
+    ['clip.ungroup', { selectedClipIds: ['A'] }, /zu einer Gruppe/],
     ['clip.addTransition', { selectedClipId: 'S' }, /Schnitt/],
     ['clip.addTransition', {}, null],
     ['clip.nudgeRight', { selectedClipId: 'A' }, /Hauptspur/],

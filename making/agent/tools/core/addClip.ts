@@ -116,7 +116,7 @@ function draftOf(state: EditorState, given: ToolInput, notes: string[]): Draft {
 
 /** Whether it takes the whole frame, as far as its shape allows. */
 const isWholePicture = ({ type, props }: TimelineClip) =>
-  (type === 'video' || type === 'image') && Number(props?.scale) >= 100
+  ['video', 'image', 'precomp'].includes(type) && Number(props?.scale) >= 100
 
 /** A colour that is as long as the film is its ground, and no cover. */
 const groundFor = (state: EditorState, { props, blendMode, ...clip }: TimelineClip) =>

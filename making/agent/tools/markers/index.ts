@@ -23,7 +23,7 @@ function markerNamed(state: EditorState, markerId: string) {
 const addMarker: AgentTool = {
   name: 'add_marker',
   description:
-    'Add a sequence marker at a timeline time (seconds). Its id is not known until it exists — call list_markers to see it.',
+    'Add a sequence marker at a timeline time (seconds). Its id is not known until it exists — call list_markers to see it; update_marker with category chapter makes it a chapter.',
   input: {
     time: { type: 'number' },
     name: { type: 'string', also: LABELS },

@@ -134,6 +134,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     label: 'Gruppierung aufheben',
     agentSafe: true,
     emits: ['UNGROUP_CLIPS'],
+    takes: () => 'Wähle zum Aufheben einen Clip aus, der zu einer Gruppe gehört.',
     plan: (state) =>
       state.selectedClipIds.some((id) => findClipAndTrack(state, id)?.clip.groupId)
         ? { type: 'UNGROUP_CLIPS', payload: { clipIds: state.selectedClipIds } }
