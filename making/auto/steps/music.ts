@@ -6,6 +6,7 @@ import { madeSeconds } from '../commit/material'
 import type { AutoStep } from '../deps'
 import { factsOf } from '../facts'
 import type { AutoVideoManifest } from '../records'
+import { linesToSpeak } from '../speech/lines'
 
 /** What the library knows; the first word that a mood has is taken. */
 const MOODS =
@@ -19,6 +20,8 @@ export const musicSearchWord = (mood: string): string =>
 
 /** How many dB it lies under the voice. */
 const UNDER_DB: Readonly<Record<Music['intensity'], number>> = { low: 24, mid: 18, high: 14 }
+/** Where nobody speaks, it is as loud as a voice would be. */
+const ALONE_LUFS = -18
 /** Speakers keep their loudness: a few lines tell it. */
 const LINES_MEASURED = 5
 
@@ -59,13 +62,14 @@ export const music: AutoStep = {
     const search = brief.musicWord || mix?.musicWord || musicSearchWord(wanted.mood)
     try {
       if (!hasKey('jamendo')) throw new Error('Für Jamendo ist kein Schlüssel eingetragen')
+      const isAlone = linesToSpeak(run).length === 0
       const request = {
         search,
         instrumental: true,
         startS: 0,
         endS: madeSeconds(run),
-        underDb: UNDER_DB[wanted.intensity] ?? UNDER_DB.mid,
-        voiceLufs: await voiceLoudness(run, library),
+        underDb: isAlone ? 0 : (UNDER_DB[wanted.intensity] ?? UNDER_DB.mid),
+        voiceLufs: isAlone ? ALONE_LUFS : await voiceLoudness(run, library),
         clipName: 'Musik',
       }
       const deps = { ...library, signal: ctl.signal }
