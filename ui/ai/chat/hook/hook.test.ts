@@ -123,19 +123,26 @@ test('what is to change in a film waits while that is stopped, and holds nothing
   const first = sendPrompt('Ein Film über Wale')
   await isMade()
   const others = ['/undo', 'Was kostet das?', 'Auf Englisch bitte']
-  for (const text of ['Die Musik leiser', ...others]) await sendPrompt(text)
+  const again = 'Der Titel soll größer sein'
+  for (const text of ['Die Musik leiser', again, ...others]) await sendPrompt(text)
   runRegistry.cancel(runRegistry.activeRunForChat(pinnedChatId)!.id)
   await first
   for (const count of [1, 2]) {
     await vi.waitFor(() => expect(asked).toEqual(others.slice(1, count + 1)), { timeout: 60_000 })
     end()
   }
-  await vi.waitFor(() => expect(runRegistry.hasActiveRun(pinnedChatId)).toBe(false), { timeout: 60_000 })
-  const again = sendPrompt('Ein Film über Wale')
+  const isOver = () =>
+    vi.waitFor(() => expect(runRegistry.hasActiveRun(pinnedChatId)).toBe(false), { timeout: 60_000 })
+  await isOver()
+  void sendPrompt(again)
+  await vi.waitFor(() => expect(asked.at(-1)).toBe(again), { timeout: 60_000 })
+  end()
+  await isOver()
+  const film = sendPrompt('Ein Film über Wale')
   await isMade()
   expect(queuedChatMessages(pinnedChatId).map(({ text }) => text)).toEqual(['Die Musik leiser'])
   made()
-  await again
+  await film
   await vi.waitFor(() => expect(asked.at(-1)).toBe('Die Musik leiser'), { timeout: 60_000 })
   end()
 })

@@ -9,7 +9,7 @@ import { loadChatMessages, rememberSentChatType, upsertChatListEntry } from '@/m
 import { runRegistry, type StartedRun } from '@/making/runs'
 import { continuePro, runSlashCommand } from '../commands'
 import { type LeftToDo, mayMeanFolders, takeFolderWork } from '../folders'
-import { enqueueChatMessage, type SendOptions } from '../queue'
+import { cancelQueuedChatMessage, enqueueChatMessage, queuedChatMessages, type SendOptions } from '../queue'
 import { readyVideos, whenLookedAt } from './attachments/ready'
 import { hasVideos, NO_ATTACHMENTS } from './attachments/types'
 import { orderAs, orderNow, startAutoRun } from './auto'
@@ -139,6 +139,10 @@ export function createSender(
       await queue(given, options)
       return DONE
     }
+    // Whoever writes once more what waits for a stopped film wants it now, and not again after that film.
+    const isNew = options.forResult === undefined && !runRegistry.hasActiveRun(chatId)
+    for (const { id, text, opts } of isNew ? queuedChatMessages(chatId) : [])
+      if (opts.forResult && text === given.text) cancelQueuedChatMessage(id)
     patch({ error: null }, chatId)
     const isForFilm = !command && modeFor(given, attachments, asked.agent) === 'auto'
     if (isForFilm && runRegistry.activeRunForChat(chatId)?.review) {
