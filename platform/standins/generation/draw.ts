@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
+import { inOneThread } from '../oneThread'
 import { SCREEN_COLOURS } from '../screenColours'
 import type { Wanted } from './meaning'
 import { picture } from './picture'
@@ -81,7 +82,7 @@ export const FORMATS: Readonly<Record<string, { extension: string; type: string;
 /** Makes the file; ends at once when the signal says so. */
 export function draw(classType: string, drawing: Drawing, signal: AbortSignal): Promise<void> {
   return new Promise((resolve, reject) => {
-    const options = ['-v', 'error', '-nostdin', '-y', ...WRITERS[classType]!(drawing)]
+    const options = ['-v', 'error', '-nostdin', '-y', ...inOneThread(WRITERS[classType]!(drawing))]
     const child = spawn('ffmpeg', options, { signal, stdio: ['ignore', 'ignore', 'pipe'] })
     let said = ''
     child.stderr.on('data', (text) => {

@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
+import { inOneThread } from '../oneThread'
 import { startServer } from '../server'
 import videos from './videos.json' with { type: 'json' }
 
@@ -9,7 +10,7 @@ const FPS = 25
 const run = promisify(execFile)
 const ffmpeg = async (...args: string[]): Promise<Buffer> => {
   const options = { encoding: 'buffer', maxBuffer: 1024 ** 3 } as const
-  return (await run('ffmpeg', ['-v', 'error', ...args], options)).stdout
+  return (await run('ffmpeg', ['-v', 'error', ...inOneThread(args)], options)).stdout
 }
 
 /** Ten bars, the lowest bit on the left: read back from any size. */

@@ -3,6 +3,7 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
+import { inOneThread } from '../oneThread'
 
 const run = promisify(execFile)
 
@@ -46,7 +47,7 @@ async function encode(format: string, { colour, width, height, logo }: Drawing):
     const [x, y, w, h] = logo ?? []
     const mark = logo ? `,drawbox=x=iw*${x}:y=ih*${y}:w=iw*${w}:h=ih*${h}:color=0xff00ff:t=fill` : ''
     const look = ['-vf', `noise=alls=12${mark}`, '-frames:v', '1', ...CODERS[format]!]
-    await run('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', source, ...look, file])
+    await run('ffmpeg', ['-v', 'error', ...inOneThread(['-f', 'lavfi', '-i', source, ...look, file])])
     return await readFile(file)
   } finally {
     await rm(folder, { recursive: true })

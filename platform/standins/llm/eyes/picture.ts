@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process'
+import { inOneThread } from '../../oneThread'
 
 type Colour = [red: number, green: number, blue: number]
 
@@ -24,7 +25,8 @@ export interface Sight {
 }
 
 export function pixelsOf(base64: string): Pixels {
-  const args = ['-v', 'error', '-i', 'pipe:0', '-frames:v', '1', '-f', 'image2pipe', '-c:v', 'ppm', '-']
+  const output = ['-frames:v', '1', '-f', 'image2pipe', '-c:v', 'ppm', '-']
+  const args = ['-v', 'error', ...inOneThread(['-i', 'pipe:0', ...output])]
   const ppm = execFileSync('ffmpeg', args, { input: Buffer.from(base64, 'base64'), maxBuffer: 2 ** 28 })
   const head = /^P6\s+(\d+)\s+(\d+)\s+255\s/.exec(ppm.toString('latin1', 0, 64))!
   const [width, height] = [Number(head[1]), Number(head[2])]
