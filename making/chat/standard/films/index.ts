@@ -41,6 +41,11 @@ function isLastWish(film: string, messages: readonly ChatMessage[]): boolean {
   return !asked || film.includes(asked.text.trim())
 }
 
+const isKind = /^(?:film|video|clip|trailer|reel|doku|werbung)/i
+/** Models say the whole order once more when it changes: its subject stands in both. */
+const isSameFilm = (film: string, about: string) =>
+  (film.match(/\p{Lu}\p{L}{3,}/gu) ?? []).some((noun) => !isKind.test(noun) && about.includes(noun))
+
 interface Surroundings {
   footage: Footage | null
   /** The request came with videos of its own. */
@@ -69,10 +74,9 @@ export async function filmTools(
   const isEmpty = project.state().media.every(({ type }) => type === 'audio')
   // Who changes the order of a film that was stopped or declined wants the rest of it as it was.
   const stopped = pendingAutoOf(getChatRun(chatId))
-  const isMeant = stopped && (isEmpty || isLastWish(stopped.prompt, loadChatMessages(chatId)))
-  const isChange = isMeant && !ordersFilm(prompt, { hasFilm: false, unmade: stopped.prompt })
-  const unmade = isChange ? await loadManifest(fs, project.path, stopped.autoRunId) : null
-  const changed = unmade?.brief
+  const mayChange = stopped && !ordersFilm(prompt, { hasFilm: false, unmade: stopped.prompt })
+  const left = mayChange ? await loadManifest(fs, project.path, stopped.autoRunId) : null
+  const isLast = isEmpty || (left !== null && isLastWish(stopped!.prompt, loadChatMessages(chatId)))
 
   return [
     recutTool({
@@ -86,11 +90,13 @@ export async function filmTools(
     }),
     generateVideoTool({
       request: prompt,
-      hasFootage: footage !== null && !(changed && isEmpty),
-      isEmpty: footage === null && isEmpty && !changed,
+      hasFootage: footage !== null && !(left && isEmpty),
+      isEmpty: footage === null && isEmpty && !left,
       async runAuto({ prompt: about, asked }) {
         // The film goes into the project as it stands on the disk.
         await project.commit()
+        const unmade = left && (isLast || isSameFilm(stopped!.prompt, about)) ? left : null
+        const changed = unmade?.brief
         const chatType = chatTypeFor(chatId)
         const state = project.state()
         // The user's own words come first: a model may have put them into its language. What the first request of a

@@ -174,11 +174,12 @@ test.each([
 )
 
 test.each([
-  ['right after it was stopped', ['Ein Film über Wale', 'Warum so teuer?'], ['r1']],
-  ['after an edit of the clips', ['Ein Film über Wale', 'Schneide die Pausen raus'], undefined],
-])('beside clips, what the assistant has made %s is the same film', async (_, said, replaces) => {
+  ['right after it was stopped', ['Ein Film über Wale', 'Warum so teuer?'], 'whales', ['r1']],
+  ['after an edit of the clips', ['Ein Film über Wale', 'Schneide die Pausen raus'], 'Wale', ['r1']],
+  ['of the clips after their edit', ['Ein Film über Wale', 'Schneide die Pausen raus'], 'Strand', undefined],
+])('beside clips, what the assistant has made %s is the same film', async (_, said, about, replaces) => {
   filesWith({ r1: { brief: { prompt: 'Ein Film über Wale' } } })
-  const chatId = `beside ${said}`
+  const chatId = `beside ${said} ${about}`
   const texts = [...said, 'Auf Englisch bitte']
   upsertChatMessages(
     chatId,
@@ -197,7 +198,7 @@ test.each([
     { path: '/film', state: () => state, commit() {}, reload() {} } as unknown as FollowedProject,
     { footage: null, bringsVideos: false, startInNewProject: async () => ({ ok: false }) },
   )
-  await tools.find(({ name }) => name === 'generate_video')!.run(null as never, { prompt: 'Wale' })
+  await tools.find(({ name }) => name === 'generate_video')!.run(null as never, { prompt: about })
   const [[{ brief }]] = startChild.mock.calls as unknown as [[{ brief: AutoBrief }]]
   expect(brief.replaces).toEqual(replaces)
   vi.unstubAllGlobals()
