@@ -7,6 +7,7 @@ import { clipAt, croppedBox, isSeenAt } from './boxes'
 import { CanvasDrawing, type CanvasView, pointOnCanvas } from './CanvasDrawing'
 import { isCroppable } from './crop'
 import { MotionPathOverlay } from './MotionPath'
+import { boxInPart } from './partOfFrame'
 import { SelectionFrame, SelectionGrips } from './SelectionOverlay'
 import type { SnapLine } from './snapping'
 import type { SceneAt } from './tracking/sourcePlace'
@@ -85,7 +86,8 @@ function TransformSurface({ clips, tracks, canvas, time, sceneAt, scale, pan }: 
     })
   }
 
-  const box = measured && live ? { ...measured, matrix: live.live.multiply(measured.matrix) } : measured
+  const moved = measured && live ? { ...measured, matrix: live.live.multiply(measured.matrix) } : measured
+  const box = moved && boxInPart(moved, { ...selected?.props, ...live?.props }, canvas)
   const top = frame.current
     ? (surface.current!.getBoundingClientRect().top - frame.current.getBoundingClientRect().top) / scale
     : 0

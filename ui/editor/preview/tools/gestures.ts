@@ -11,6 +11,8 @@ export interface GestureStart {
   /** Where the pointer went down, and what the clip turns and grows around, on the canvas. */
   from: Point
   middle: Point
+  /** The middle of what is seen of the clip. */
+  seenMiddle?: Point
 }
 
 export interface GestureStep {
@@ -66,9 +68,13 @@ const LARGEST = 500
 const around = ({ x, y }: Point, change: (matrix: DOMMatrix) => DOMMatrix) =>
   change(new DOMMatrix().translate(x, y)).translate(-x, -y)
 
+const distance = (one: Point, other: Point) => Math.hypot(one.x - other.x, one.y - other.y)
+
 /** Every handle scales evenly. */
-export function resized({ place, from, middle }: GestureStart, to: Point): GestureStep {
-  const reach = (point: Point) => Math.hypot(point.x - middle.x, point.y - middle.y)
+export function resized({ place, from, middle, seenMiddle = middle }: GestureStart, to: Point): GestureStep {
+  // What is left of a cropped picture can have a handle on the middle that it grows around.
+  const isAtMiddle = distance(from, middle) < distance(from, seenMiddle) / 2
+  const reach = (point: Point) => distance(point, isAtMiddle ? seenMiddle : middle)
   const before = reach(from)
   const wanted = before < 1 ? place.scale : (place.scale * reach(to)) / before
   const scale = tenths(Math.min(LARGEST, Math.max(SMALLEST, wanted)))

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { Insets } from '@/common/geometry'
 import type { Point, TimelineTrack } from '@/common/project'
 import { type CropHandle, croppedBy } from './crop'
-import { dragged, type GestureStart, widened } from './gestures'
+import { dragged, type GestureStart, resized, widened } from './gestures'
 import { snapToCanvasGuides, snapToClipRects } from './snapping'
 import { middleOf, newTextClip, trackForText } from './textClips'
 
@@ -46,6 +46,25 @@ test.each([
   const start = { place, from: { x: 0, y: 0 }, middle: { x: 560, y: 440 } }
   const room = { bounds: box(459.5, 390), others: [], canvas, settings: {}, toOwn: (own: Point) => own }
   expect(dragged(start, { x: way, y: 0 }, isFree, room).props).toEqual({ posX, posY: -100 })
+  vi.unstubAllGlobals()
+})
+
+test.each([
+  ['its outer edge', 0, 110],
+  ['its inner edge, which lies where it grows from,', 961, 110],
+])('half a picture is scaled evenly by %s', (_, edge, scale) => {
+  vi.stubGlobal(
+    'DOMMatrix',
+    class {
+      translate = () => this
+      scale = () => this
+    },
+  )
+  const place = { scale: 100 } as GestureStart['place']
+  const [middle, seenMiddle] = [960, 480].map((x) => ({ x, y: 540 })) as [Point, Point]
+  const start = { place, from: { x: edge, y: 540 }, middle, seenMiddle }
+  const out = edge ? 48 : -96
+  expect(resized(start, { x: edge + out, y: 540 }).props.scale).toBeCloseTo(scale, 0)
   vi.unstubAllGlobals()
 })
 

@@ -1,6 +1,7 @@
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
 import { thousandths } from '@/common/basics'
 import type { Gesture as EditGesture } from '@/common/editing'
+import { type ClipRect, clipRectToCssInset, normalizeClipRect } from '@/common/frame'
 import { clipPropertyAt, ownWays, placementOf } from '@/common/layout'
 import { effectiveGuideAreas, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
@@ -18,6 +19,7 @@ import {
   rotated,
   widened,
 } from './gestures'
+import { boxInPart, freePartOf, movedPart, pathOfStillPart } from './partOfFrame'
 import { restingBox } from './restingBox'
 import type { SceneAt } from './tracking/sourcePlace'
 
@@ -35,6 +37,8 @@ interface Gesture extends GestureStart {
   edit?: EditGesture
   /** Stays in its place on the picture while the clip moves under it. */
   stillMask: ShapeMask | null
+  /** The part of the frame that the clip is limited to, where that goes along. */
+  part: ClipRect | null
   /** What a press that moves nothing means. */
   onPress?: () => void
 }
@@ -80,9 +84,15 @@ export function useTransformGesture(settings: GestureSettings) {
   const [live, setLive] = useState<GestureStep | null>(null)
 
   function show(step: GestureStep | null) {
-    for (const layer of gesture.current ? layersOf(gesture.current.clip, elements) : []) {
+    const { clip, part } = gesture.current ?? {}
+    const stillPart = part ? null : normalizeClipRect(clip?.props?.clipRect)
+    for (const layer of clip ? layersOf(clip, elements) : []) {
       layer.style.transformOrigin = step ? '0 0' : ''
       layer.style.transform = step ? step.live.toString() : ''
+      if (stillPart && layer.style.clipPath)
+        layer.style.clipPath = step
+          ? pathOfStillPart(stillPart, step.live, canvas)
+          : clipRectToCssInset(clip!.props, canvas.width, canvas.height)!
     }
     setLive(step)
   }
@@ -90,26 +100,36 @@ export function useTransformGesture(settings: GestureSettings) {
     dispatch({ type: 'UPDATE_CLIP_PROPS_BATCH', payload: { clipId, props, currentTime: time } })
 
   /** The guides and neighbours that a moved clip can snap to; what is still coming counts where it will stand. */
-  function roomOf(clip: ActiveClip, box: DrawnBox): DragRoom {
+  function roomOf(clip: ActiveClip, box: DrawnBox, part: ClipRect | null): DragRoom {
     const { guides, gridSnap, gridSpacing } = getState()
     const scene = sceneAt(time)
+    const whole = (other: ActiveClip, itsBox: DrawnBox) => croppedBox(restingBox(itsBox, other, scene), other)
+    const seen = (other: ActiveClip, itsBox: DrawnBox) =>
+      boundsOf(boxInPart(whole(other, itsBox), other.props, canvas))
     return {
       canvas,
-      bounds: boundsOf(croppedBox(restingBox(box, clip, scene), clip)),
+      bounds: part ? seen(clip, box) : boundsOf(whole(clip, box)),
       others: clips.flatMap((other) => {
         const otherBox = other.id === clip.id ? null : drawnBoxOf(other, elements)
-        return otherBox ? [boundsOf(croppedBox(restingBox(otherBox, other, scene), other))] : []
+        return otherBox ? [seen(other, otherBox)] : []
       }),
       settings: { guides, gridSnap, gridSpacing, safeAreas: effectiveGuideAreas(getState()) },
       toOwn: ownWays({ ...clip, animation: undefined }, scene),
     }
   }
 
+  /** What is animated has another place at other times, and a part of the frame has one. */
+  function partAlong(clip: ActiveClip, handle: Gesture['handle']): ClipRect | null {
+    const changes = handle === 'rotate' ? null : handle === 'move' ? ['posX', 'posY'] : ['scale']
+    const isKeyed = getState().autoKeyframe || changes?.some((name) => clip.keyframes?.[name]?.length)
+    return changes && !isKeyed ? freePartOf(clip.props) : null
+  }
+
   function begin(event: PointerEvent, clip: ActiveClip, handle: Gesture['handle'], onPress?: () => void) {
     const box = drawnBoxOf(clip, elements)
     if (!box) return
     surface.current!.setPointerCapture(event.pointerId)
-    const mask = shapeMaskOf(clip.props)
+    const [mask, part] = [shapeMaskOf(clip.props), partAlong(clip, handle)]
     gesture.current = {
       clip,
       box,
@@ -119,8 +139,10 @@ export function useTransformGesture(settings: GestureSettings) {
       place: placementOf(clip),
       from: toCanvas(event),
       middle: onCanvas(box, ...pivotOf(clip)),
-      room: roomOf(clip, box),
+      seenMiddle: onCanvas(boxInPart(croppedBox(box, clip), clip.props, canvas), 0, 0),
+      room: roomOf(clip, box, part),
       stillMask: handle === 'move' && mask.enabled && getState().maskEditingActive ? mask : null,
+      part,
     }
   }
 
@@ -138,12 +160,14 @@ export function useTransformGesture(settings: GestureSettings) {
       const start = { ...current, width: box.width, matrix: box.matrix, props: clip.props ?? {} }
       return commit(clip.id, widened(start, to, handle as 'ml' | 'mr'))
     }
-    current.step =
+    const step =
       handle === 'move'
         ? dragged(current, to, event.shiftKey, current.room)
         : handle === 'rotate'
           ? rotated(current, to, event.shiftKey)
           : resized(current, to)
+    const along = current.part && { clipRect: movedPart(current.part, step.live, canvas) }
+    current.step = { ...step, props: { ...step.props, ...along } }
     if (!current.stillMask) return show(current.step)
     if (isFirst) current.edit = beginGesture()
     commit(clip.id, { ...current.step.props, mask: maskLeftBehind(current.stillMask, current, canvas) })
