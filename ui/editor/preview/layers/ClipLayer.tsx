@@ -59,9 +59,19 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
         <>
           {hasEffects ? (
             <EffectedLayer clip={clip} scene={scene} style={style} effects={effects}>
-              {(place) =>
-                room || <Layer clip={clip} style={place} scene={scene} offsets={offsets} address={address} />
-              }
+              {(place) => (
+                <>
+                  <Layer
+                    clip={clip}
+                    // The tools find a lit clip by it.
+                    style={isLit ? { ...place, opacity: 0 } : place}
+                    scene={scene}
+                    offsets={offsets}
+                    address={address}
+                  />
+                  {room}
+                </>
+              )}
             </EffectedLayer>
           ) : (
             <Layer
