@@ -134,6 +134,32 @@ test('a sound that reaches beyond its picture stays outside and follows what tha
   )
 })
 
+test.each([
+  [['a', 'b'], '', 'A 0–4, B 4–8'],
+  [['b'], 'A 0–4, B 4–8', undefined],
+])(
+  'of %j sounds go along that fade into each other, and none that fades into one outside',
+  (clipIds, outside, inside) => {
+    const sounds = [clip('A', 0, 4), clip('B', 4, 4)].map((sound) => ({ ...sound, type: 'audio' as const }))
+    const tracks = [
+      track('over', [clip('a', 0, 4), clip('b', 4, 4)]),
+      { ...track('a1', sounds), type: 'audio' as const },
+    ]
+    const linkedPairs = [linkPair('a', 'A'), linkPair('b', 'B')]
+    const nested = run(
+      { ...createEditorState(), tracks, linkedPairs },
+      {
+        type: 'ADD_AUDIO_CROSSFADE',
+        payload: { clipId1: 'A', clipId2: 'B', duration: 1, type: 'constantPower' },
+      },
+      { type: 'PRECOMPOSE_CLIPS', payload: { clipIds, name: 'Szene', compositionId: 'x' } },
+    )
+    expect(layout(nested, 'a1')).toBe(outside)
+    const open = run(nested, { type: 'OPEN_PRECOMP', payload: { compositionId: 'x' } })
+    expect(open.tracks[1] && layout(open, 'x-2')).toBe(inside)
+  },
+)
+
 test('a composition can be played as far as its clips have come to reach', () => {
   const nested = syncedReducer(
     { ...createEditorState(), tracks: [track('v2', [clip('a', 0, 4)])] },

@@ -20,10 +20,22 @@ import { overlaps } from '../ops/ripple'
 import { isSoundTrack } from '../ops/sound'
 import { step } from '../reducer/definition'
 
+const FADES = ['crossfadeIn', 'crossfadeOut'] as const
+
 interface PrecomposeClips {
   clipIds: string[]
   name: string
   compositionId?: string
+}
+
+/** Without sounds that fade into one which stays, and so stay with it. */
+function withoutFadesTo(
+  clips: readonly TimelineClip[],
+  pictures: ReadonlySet<string>,
+): ReadonlySet<TimelineClip> {
+  const ids = new Set([...pictures, ...clips.map(({ id }) => id)])
+  const going = clips.filter((clip) => FADES.every((side) => !clip[side] || ids.has(clip[side].linkedClipId)))
+  return going.length === clips.length ? new Set(going) : withoutFadesTo(going, pictures)
 }
 
 /** Sounds that go along: chosen or linked ones that begin and end with the pictures, and fade into no other. */
@@ -31,16 +43,16 @@ function soundsAlong(state: EditorState, ids: ReadonlySet<string>, start: number
   const isAlong = (clip: TimelineClip) => {
     const pictures = state.linkedPairs.filter(({ audioClipId }) => audioClipId === clip.id)
     const isMeant = pictures.length ? pictures.every((pair) => ids.has(pair.videoClipId)) : ids.has(clip.id)
-    const isApart = !clip.crossfadeIn && !clip.crossfadeOut
-    return isMeant && isApart && clip.start > start - SEAM_S && clipEnd(clip) < end + SEAM_S
+    return isMeant && clip.start > start - SEAM_S && clipEnd(clip) < end + SEAM_S
   }
-  return state.tracks
-    .filter((track) => isSoundTrack(track))
-    .map((track) => ({ track, clips: track.clips.filter((clip) => !isHeld(track, clip) && isAlong(clip)) }))
+  const tracks = state.tracks.filter(isSoundTrack)
+  const along = tracks.flatMap((track) => track.clips.filter((clip) => !isHeld(track, clip) && isAlong(clip)))
+  const sounds = new Set(tracks.flatMap(({ clips }) => clips.map(({ id }) => id)))
+  const going = withoutFadesTo(along, new Set([...ids].filter((id) => !sounds.has(id))))
+  return tracks
+    .map((track) => ({ track, clips: track.clips.filter((clip) => going.has(clip)) }))
     .filter(({ clips }) => clips.length > 0)
 }
-
-const FADES = ['crossfadeIn', 'crossfadeOut'] as const
 
 /** The crossfades of clips with others: those of a whole composition, where nothing else is heard in it. */
 function outerFades(clips: readonly TimelineClip[]): Pick<TimelineClip, (typeof FADES)[number]> {
