@@ -1,5 +1,5 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
-import { compositionWith } from '@/common/editing'
+import { actionWith, compositionWith } from '@/common/editing'
 import type { BezierMask, Point } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import type { ActiveClip } from '@/common/timeline'
@@ -11,6 +11,7 @@ import { globalToast } from '@/ui/shell/toast'
 import { usePreviewScope } from '../../panel/previewScope'
 import { CanvasDrawing, pointOnCanvas } from '../CanvasDrawing'
 import { type HandToolProps, type Held, type LongToolProps, useHeldWork } from '../handwork/HandTool'
+import { freePartOf } from '../partOfFrame'
 import { useToolKeys } from '../useToolKeys'
 import { afterSearch, commonSpan, followPlan, takeAround } from './followPlan'
 import { maskPathAlong } from './maskPath'
@@ -135,7 +136,14 @@ function TrackSurface(props: TrackSurfaceProps) {
         const keyframeData = followPlan({ ...now, time, sceneAt, fps })
         if (keyframeData.posX.length < 2)
           throw new Error('Die beiden Clips sind nicht lange genug zugleich zu sehen.')
-        project.apply([{ type: 'APPLY_TRACKING_DATA', payload: { targetClipId: target.id, keyframeData } }])
+        const isBoxed = freePartOf(now.target.props) !== null
+        project.apply([
+          { type: 'APPLY_TRACKING_DATA', payload: { targetClipId: target.id, keyframeData } },
+          // A picture in the picture would leave its box on the way.
+          ...(isBoxed
+            ? [actionWith('UPDATE_CLIP_PROPS', { clipId: target.id, props: { clipRect: undefined } })]
+            : []),
+        ])
       }
       const lost = way.places.filter(({ confidence }) => confidence < LOST).length / way.places.length
       if (lost > 0.05)
