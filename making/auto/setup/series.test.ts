@@ -119,6 +119,23 @@ test('episodes that are ordered with the same reference film follow each other',
   ])
 })
 
+test('a series goes on with its own story also when a film for the look comes along', async () => {
+  const projectFolder = { id: 'look', name: 'Hof', path: '/hof', kind: 'series' }
+  await makeEpisode('l1', 'Zwei Schwestern backen', 'Die Bäckerei', { projectFolder })
+  const story = { text: 'WHAT IT IS: a dance', people: [] } as unknown as ReferenceStory
+  const referenceStyle = { story, styleBible: { ...EMPTY_STYLE, look: 'live action' } }
+  const made = { referenceStyle } as Partial<AutoVideoManifest>
+  const { state } = await makeEpisode(
+    'l2',
+    'Nächste Folge: Der Käufer',
+    'Der Käufer',
+    { projectFolder },
+    made,
+  )
+  expect([state.brief.episodeNo, goesOnAfter(state)]).toEqual([2, false])
+  expect(state.referenceStyle).toMatchObject({ isOnlyLook: true, story: null })
+})
+
 test.each<[string, Partial<AutoBrief>, boolean]>([
   ['as the one before', {}, true],
   ['as was chosen for it', { chosen: { fields: ['styleId'] } }, false],

@@ -156,17 +156,18 @@ async function ofRequest(run: AutoVideoManifest, deps: Files): Promise<Choice> {
   return { series: createSeriesBible({ premise }), chosenBy: null }
 }
 
-/** Whether a series only looks like the film that its next episode is still ordered with. */
+/** Whether an episode goes on with its series, and only looks like the film that it is ordered with. */
 async function isOnlyLikeFilm({ brief, referenceStyle }: AutoVideoManifest, deps: Files): Promise<boolean> {
   const { story, styleBible } = referenceStyle ?? {}
   if (!story || !styleBible?.look || !detectEpisodeRequest(brief.prompt)) return false
-  const { projectFolder } = brief
-  const ids = projectFolder
-    ? [seriesIdOf(projectFolder)]
-    : (await listSeries(deps.fs, deps.libraryPath)).map(({ id }) => id)
-  for (const id of ids) {
+  const isAfterIt = ({ madeAfter }: SeriesBible) => madeAfter === beginningOf(story)
+  if (brief.projectFolder) {
+    const known = await load(deps, seriesIdOf(brief.projectFolder))
+    return known !== null && known.episodes.length > 0 && !isAfterIt(known)
+  }
+  for (const { id } of await listSeries(deps.fs, deps.libraryPath)) {
     const known = await load(deps, id)
-    if (known?.styleBible?.look === styleBible.look) return known.madeAfter !== beginningOf(story)
+    if (known?.styleBible?.look === styleBible.look) return !isAfterIt(known)
   }
   return false
 }
