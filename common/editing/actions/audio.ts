@@ -168,8 +168,8 @@ export const audioActions = {
         if (spoken.includes(clip)) return clip
         const drawn = duckingKeyframes(clip, spoken, payload.params)
         const lowered = withKeyframes(clip, 'volume', drawn)
-        // It would give way twice.
-        return drawn.length && clip.props?.isDuckable ? withProps(lowered, { duckAmount: 0 }) : lowered
+        // As music, which it can also become later, it would give way twice.
+        return drawn.length ? withProps(lowered, { duckAmount: 0 }) : lowered
       })
     },
     'Audio-Ducking',

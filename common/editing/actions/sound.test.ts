@@ -124,23 +124,30 @@ describe('sound', () => {
     expect(levels).toEqual([0, 20, 40, 4, 40, 20, 0])
   })
 
-  test('music goes down under speech and comes back', () => {
+  test.each([
+    ['music', { isDuckable: true }, {}],
+    ['what becomes music later', {}, { isDuckable: true }],
+  ])('%s goes down under speech once, and comes back', (_, before, later) => {
     const state = project([
       track('a1', [
         clip('speech', 4, 2),
         clip('photo', 8, 2, { type: 'image' }),
         clip('silent', 12, 2, { audio: { muted: true } }),
       ]),
-      track('a2', [clip('music', 2, 20, { type: 'audio', props: { volume: 100, isDuckable: true } })]),
+      track('a2', [clip('music', 2, 20, { type: 'audio', props: { volume: 100, ...before } })]),
     ])
-    const ducked = run(state, {
-      type: 'APPLY_AUDIO_DUCKING',
-      payload: {
-        dialogTrackId: 'a1',
-        musicTrackId: 'a2',
-        params: { duckAmount: -20, attack: 0.5, release: 1, holdTime: 0.5 },
+    const ducked = run(
+      state,
+      {
+        type: 'APPLY_AUDIO_DUCKING',
+        payload: {
+          dialogTrackId: 'a1',
+          musicTrackId: 'a2',
+          params: { duckAmount: -20, attack: 0.5, release: 1, holdTime: 0.5 },
+        },
       },
-    })
+      { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'music', props: later } },
+    )
     expect(clipOf(ducked, 'music').keyframes!.volume!.map(({ time, value }) => [time, value])).toEqual([
       [0, 100],
       [1.5, 100],
