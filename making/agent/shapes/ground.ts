@@ -87,7 +87,7 @@ export function groundIn(
     return {
       position: lowest,
       ...(there.length > 0 && {
-        note: `it is seen around ${listed(there)}, which lie over it: to hide them, add_track a video track at position ${above(there)} and move_clip it there`,
+        note: `it is seen around ${listed(there)}, which lie over it: to hide them, add_track a video track at position ${above(there)} and move_clip it there. ${roomBetween(film)}`,
       }),
     }
   const ids = listed(full)
@@ -101,6 +101,6 @@ export function groundIn(
       }
     : {
         position: above(full),
-        note: `it hides ${ids} while it lasts. ${roomBetween(film)}`,
+        note: `it hides ${ids} while it lasts. If it was to lie behind them, delete it, give them a scale below 100 and add it again. ${roomBetween(film)}`,
       }
 }

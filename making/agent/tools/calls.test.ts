@@ -395,7 +395,8 @@ test.each<[string, ToolInput, string, string?]>([
   ],
   ['add_clip', { clip: { type: 'solid', color: 'blau', start: 0, duration: 2 } }, 'words * t1', 'it hides a'],
   ['add_clip', { clip: { type: 'solid', start: 0, duration: 10, opacity: 40 } }, 'words * t1'],
-  ['add_clip', { clip: { type: 'solid', start: 10, duration: 2 } }, 'words t1 *'],
+  ['add_clip', { clip: { type: 'solid', start: 10, duration: 2 } }, 'words t1'],
+  ['add_clip', { clip: { type: 'solid', start: 9, duration: 3 } }, 'words t1 *', 'to hide them'],
   ['add_clip', { clip: { mediaId: 'p', start: 0, scale: 40 } }, 'words * t1'],
   ['add_clip', { clip: { text: 'Neu', start: 1, duration: 2 } }, '* words t1', 'it stands on title'],
   ['add_clip', { clip: { text: 'Neu', start: 1, duration: 2, posY: 300 } }, '* words t1'],
@@ -438,6 +439,17 @@ test.each([
     (one) => `${result.madeTrack === one.id ? '' : one.id}${isIts(one) ? '*' : ''}`,
   )
   expect(names.join(' ')).toBe(order)
+})
+
+test('a closing card goes on following the film, and its words are told to be left behind', async () => {
+  const row = project([track('t1', [clip('a', 0, 6), clip('b', 6, 4)])], { media })
+  const card = await callTool('add_clip', { clip: { type: 'solid', start: 10, duration: 3 } }, row)
+  for (const film of [row, card.after]) {
+    const words = await callTool('add_clip', { clip: { text: 'Danke', start: 10, duration: 3 } }, film)
+    const { result, after } = await callTool('delete_clip', { clipId: 'a', forceRipple: true }, words.after)
+    expect(result.warnings).toEqual([expect.stringMatching(/^text_.* begin 6s earlier now/)])
+    if (film !== row) expect(layout(after, 't1')).toBe(`b 0–4, ${card.result.clipId} 4–7`)
+  }
 })
 
 test('a ground is seen beside a picture that was pushed aside', async () => {
@@ -489,7 +501,8 @@ test.each([
 test('pauses are cut out of the film without music that jumps', async () => {
   const cut = (keep: string) =>
     callTool('extract_range', { in_time: 2, out_time: 3, keep_track_ids: [keep] }, film())
-  const { after } = await cut('Musik')
+  const { result, after } = await cut('Musik')
+  expect(result.warnings).toContainEqual(expect.stringContaining('call apply_ducking again'))
   expect(layout(after, 'music')).toBe('song 0–5, next 5–10')
   expect(layout(after, 't1')).toBe('a_liftL 0–2, a_liftR 2–5, b 5–9')
   expect((await cut('voice')).result.error).toContain('cut with their pictures')

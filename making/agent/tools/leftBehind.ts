@@ -18,13 +18,17 @@ export function leftBehindWarnings(before: EditorState, after: Tracks): string[]
   const movedBy = ({ id, start }: TimelineClip) => thousandths((starts.get(id) ?? start) - start)
   const moved = clipsWhere(before, true).filter((clip) => Math.abs(movedBy(clip)) > CUT_TOLERANCE_S)
   if (moved.length === 0) return []
+  const end = Math.max(...clipsWhere(before, true).map(clipEnd))
+  /** The last picture leads what comes behind it, such as words at the end. */
+  const leads = (picture: TimelineClip, clip: TimelineClip) =>
+    lieOver(picture, clip) || (clipEnd(picture) === end && clip.start > end - CUT_TOLERANCE_S)
   const left = new Map<number, string[]>()
   // They go with their picture.
   const led = new Set(before.linkedPairs.map(({ audioClipId }) => audioClipId))
   const areMain = new Set(clipsWhere(after, true).map(({ id }) => id))
   for (const clip of clipsWhere(before, false)) {
     if (led.has(clip.id) || areMain.has(clip.id)) continue
-    const picture = starts.get(clip.id) === clip.start && moved.find((one) => lieOver(one, clip))
+    const picture = starts.get(clip.id) === clip.start && moved.find((one) => leads(one, clip))
     if (picture) left.set(movedBy(picture), [...(left.get(movedBy(picture)) ?? []), clip.id])
   }
   return [...left].map(([by, ids]) => {
@@ -32,6 +36,6 @@ export function leftBehindWarnings(before: EditorState, after: Tracks): string[]
     const more = ids.length > MOST_NAMED ? ` and ${ids.length - MOST_NAMED} more` : ''
     // So none meets another on its way.
     const [where, begin] = by < 0 ? ['earlier', 'first'] : ['later', 'last']
-    return `${named}${more} stayed where they were, while the pictures that they lay over begin ${Math.abs(by)}s ${where} now — move_clip them as far, from the ${begin} one on, unless the user wants that`
+    return `${named}${more} stayed where they were, while the pictures that they lay over or followed begin ${Math.abs(by)}s ${where} now — move_clip them as far, from the ${begin} one on, unless the user wants that`
   })
 }

@@ -2,7 +2,7 @@ import { isNumber, thousandths } from '@/common/basics'
 import { editTime, heldClips } from '@/common/editing'
 import { clipEnd, type EditorState } from '@/common/project'
 import type { AgentTool } from '../types'
-import { listed, refuse, trackNamed } from './input'
+import { listed, refuse, trackNamed, withWarnings } from './input'
 
 /** Tracks that are to play on as if nothing was cut; the sounds of films go with their pictures. */
 function tracksToKeep(state: EditorState, ids: readonly string[] = []): ReadonlySet<string> {
@@ -11,6 +11,18 @@ function tracksToKeep(state: EditorState, ids: readonly string[] = []): Readonly
   const led = tracks.find(({ clips }) => clips.some(({ id }) => linked.has(id)))
   if (led) refuse(`track ${led.id} holds sounds of the films, which are cut with their pictures`)
   return new Set(tracks.map(({ id }) => id))
+}
+
+/** Told of music that goes on giving way where somebody spoke before the cut. */
+function drawnNotes({ tracks }: EditorState, kept: ReadonlySet<string>, cut: number): string[] {
+  const drawn = tracks.filter(
+    ({ id, clips }) =>
+      kept.has(id) && clips.some((clip) => clipEnd(clip) > cut && clip.keyframes?.volume?.length),
+  )
+  return drawn.map(
+    ({ id }) =>
+      `the volume of track ${id} is drawn for the times before this cut: if it gives way to speech, call apply_ducking again after the last cut`,
+  )
 }
 
 const rangeTool = (
@@ -59,6 +71,7 @@ const rangeTool = (
       ...(left.length > 0 && {
         note: `locked, so they stay as they are: ${listed(left.map(({ id }) => id))}`,
       }),
+      ...withWarnings(closesGap ? drawnNotes(state, keep, inTime) : []),
     }
   },
 })

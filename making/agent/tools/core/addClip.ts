@@ -5,6 +5,7 @@ import {
   CLIP_KINDS,
   type ClipType,
   type Composition,
+  CUT_TOLERANCE_S,
   canvasOf,
   clipIs,
   clipKind,
@@ -114,15 +115,22 @@ function draftOf(state: EditorState, given: ToolInput, notes: string[]): Draft {
   return clip
 }
 
-/** Whether it takes the whole frame, as far as its shape allows. */
-const isWholePicture = ({ type, props }: TimelineClip) =>
-  ['video', 'image', 'precomp'].includes(type) && Number(props?.scale) >= 100
+const isOpaqueColour = ({ type, props, blendMode }: TimelineClip) =>
+  type === 'solid' && Number(props?.opacity) >= 100 && !blendMode
 
-/** A colour that is as long as the film is its ground, and no cover. */
-const groundFor = (state: EditorState, { props, blendMode, ...clip }: TimelineClip) =>
-  Number(props?.opacity) >= 100 && Number(props?.scale) >= 100 && !blendMode
+/** Whether it takes the whole frame, as far as its shape allows. */
+const isWholePicture = (clip: TimelineClip) =>
+  (['video', 'image', 'precomp'].includes(clip.type) || isOpaqueColour(clip)) &&
+  Number(clip.props?.scale) >= 100
+
+/** A colour beside the film is its ground or covers it; one behind the last clip is the film's next picture. */
+function groundFor(state: EditorState, clip: TimelineClip) {
+  const row = state.tracks.find(isMainTrack)
+  const isNext = row && row.clips.length > 0 && clip.start > trackEnd(row) - CUT_TOLERANCE_S
+  return isOpaqueColour(clip) && isWholePicture(clip) && !isNext
     ? groundIn(state, clip, canvasOf(state))
     : null
+}
 
 /** The track for a clip that names none, or one that does not exist yet. */
 function choosePlace(state: EditorState, clip: Draft, trackId: string | undefined): Place {
@@ -295,7 +303,7 @@ function wholeClip(state: EditorState, draft: Draft, notes: string[]): TimelineC
 export const addClip: AgentTool = {
   name: 'add_clip',
   description:
-    'Put a clip on the timeline. Times are seconds. Clips on one track never overlap. Without trackId it finds its track: footage behind the last clip continues the film, all else lies over it, whole pictures below titles and logos. Footage that goes before or between clips: insert_from_source. For footage give clip {type, mediaId, start, duration, inPoint, outPoint} with a media id from list_state; for words clip {text, start, duration, props {color, fontSize, fontFamily, posX, posY}} (posX and posY are pixels from the centre).',
+    'Put a clip on the timeline. Times are seconds. Clips on one track never overlap. Without trackId it finds its track: footage or a colour behind the last clip continues the film, all else lies over it, whole pictures below titles and logos. Footage that goes before or between clips: insert_from_source. For footage give clip {type, mediaId, start, duration, inPoint, outPoint} with a media id from list_state; for words clip {text, start, duration, props {color, fontSize, fontFamily, posX, posY}} (posX and posY are pixels from the centre).',
   // Models also write properties beside `props`.
   input: { trackId: { type: 'string' }, clip: { type: 'object', properties: FIELDS, isOpen: true } },
   required: ['clip'],
@@ -321,7 +329,7 @@ export const addClip: AgentTool = {
     const place = settlePlace(state, clip, chosen)
     const { track, isNew, position = positionFor(state, track) } = place
     const whole = wholeClip(state, clip, notes)
-    if (!trackId) notes.push(...coverNotes(state, whole, place))
+    if (!trackId && !ground) notes.push(...coverNotes(state, whole, place))
     notes.push(...wordsNotes(state, whole))
     const actions: EditorAction[] = [
       { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip: whole } },
