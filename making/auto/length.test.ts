@@ -47,6 +47,8 @@ test.each([
   ['Ein Video über Wale 30 Sekunden im Hochformat', 30],
   ['Ein Video über Wale. 2 Minuten. Auf Englisch.', 120],
   ['Ein Video über Wale 15 Sek hochkant', 15],
+  ['Ein Video über Hunde 2min', 120],
+  ['Ein Film über die schönsten 5 Minuten', null],
   ['Ein Video über Wale, 15-30 Sekunden', 23],
   ['Ein Video über Wale, eine halbe Minute', 30],
   ['Eine Doku über Wale, 3 Minuten', 180],

@@ -106,6 +106,8 @@ const WAYS = [
   // "Mach einen Film über Wale in 90 Sekunden", "Kurzes Video über Wale 15 Sekunden"
   `(?<=^${WITHIN}(?:(?<!rezept-?|koch-?|back-?)(?:video|film|clip)|${STORY}|(?<!\\p{L})(?:erzähl|erklär|tell|explain)\\p{L}*\\s)${WITHIN}\\s)in\\s+${ABOUT}${TIME}${ENDS}`,
   `(?<=^${WITHIN}${FILM}${WITHIN}\\s)(?<!(?:${NOT_LONG})\\s+)⟦(\\d+)⟧${ENDS}`,
+  // "Ein Video über Hunde 2min"
+  `(?<=^${WITHIN}(?:video|film|clip|doku)\\s+(?:über|about)\\s${WITHIN}\\s)(?<!(?:${NOT_LONG}|die|meine|unsere|\\p{L}+sten)\\s+)${TIME}${ENDS}`,
   // What changes the order of a film that was stopped
   `(?:mach|make)\\s+(?:ihn|es|it)\\s+(?:(?:bitte|nur|doch|lieber|just|only)\\s+)*${ABOUT}${TIME}${LONG}`,
   `(?:kürz|verlänger)e?\\s+(?:\\p{L}+\\s+){0,3}auf\\s+${TIME}`,

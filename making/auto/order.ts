@@ -5,6 +5,7 @@ import { initKeyStatus } from '@/making/world/proxy'
 import { type AutoBrief, normaliseAutoBrief, storedAutoBrief } from './brief'
 import { currentFolder } from './folder'
 import { changeAutoBrief } from './held'
+import { requestedKind } from './kind'
 import { asRequested } from './requested'
 import { hasSeries } from './setup/series'
 
@@ -16,10 +17,13 @@ export function takeOrder(request: string): AutoBrief {
   return order
 }
 
-/** "Nächste Folge: …" in the folder of a series, where no kind of film was chosen. */
-async function isNextOfFolder({ projectFolder, videoTypeId, chosen }: AutoBrief, request: string) {
-  const isOpen = videoTypeId === DEFAULT_VIDEO_TYPE_ID && !chosen?.fields.includes('videoTypeId')
-  return projectFolder && isOpen && detectEpisodeRequest(request) ? hasSeries(projectFolder) : false
+/** "Nächste Folge: …" in the folder of a series, or "Folge 1: …" in any, where no kind of film was chosen. */
+async function isEpisodeOfFolder({ projectFolder, videoTypeId, chosen }: AutoBrief, request: string) {
+  if (!projectFolder || videoTypeId !== DEFAULT_VIDEO_TYPE_ID || chosen?.fields.includes('videoTypeId'))
+    return false
+  return detectEpisodeRequest(request)
+    ? hasSeries(projectFolder)
+    : requestedKind(request, { videoTypeId, projectFolder: null, prompt: '' }) === 'series'
 }
 
 /**
@@ -35,5 +39,5 @@ export async function orderFor(
   const brief = normaliseAutoBrief(order ?? takeOrder(request))
   const projectFolder = await currentFolder(brief.projectFolder)
   const asked = asRequested({ ...brief, projectFolder }, request, project)
-  return (await isNextOfFolder(asked, request)) ? { ...asked, videoTypeId: 'series' } : asked
+  return (await isEpisodeOfFolder(asked, request)) ? { ...asked, videoTypeId: 'series' } : asked
 }

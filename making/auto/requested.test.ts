@@ -43,6 +43,10 @@ test.each<[string, Partial<AutoBrief>]>([
   ['Mach ihn auf Englisch mit Untertiteln', { subtitles: true, language: 'en' }],
   ['Auf Englisch und nur 40 Sekunden', { targetSeconds: 40, language: 'en' }],
   ['Ein Film über Wale, Englisch, 1 Minute', { targetSeconds: 60, language: 'en' }],
+  [
+    'Ein Werbespot für mein Restaurant, italienisch, 20 Sekunden',
+    { videoTypeId: 'advert', targetSeconds: 20 },
+  ],
   ['Eine Instagram-Story über Wale', { ratioId: '9:16' }],
   ['Ein englisches Video über Wale', { language: 'en' }],
   ['Ein Video über Wale auf Englisch und mit Untertiteln', { subtitles: true, language: 'en' }],
@@ -161,4 +165,5 @@ test('the next episode in the folder of a series is one, and a film there that i
   expect(await kindOf('Nächste Folge: Der Käufer kommt', 'f')).toBe('series')
   expect(await kindOf('Ein Film über Füchse', 'f')).toBe('story')
   expect(await kindOf('Nächste Folge: Der Käufer kommt', 'narrated')).toBe('story')
+  expect(await kindOf('Folge 1: Anna zieht ein', 'new')).toBe('series')
 })

@@ -82,10 +82,14 @@ const LANGUAGES = SCRIPT_LANGUAGES.map(({ id, name }) => {
     // Not "ein Junge, der auf Englisch träumt".
     `(?<!\\p{L})${TOLD}[^.,;:!?\\n]*\\s${spoken}${MORE}`,
     `${ORDERED}${german}(?:sprachig)?e[nrms]?\\s+${FILM}`,
-    // "Ein Film über Wale, Englisch, 1 Minute"
-    `(?<=${TOLD}[^:]*[,.(]\\s*)(?:${german}|${name})(?=\\s*(?:$|[.,;)]))`,
   )
-  return [id, isSaid] as const
+  // "Ein Film über Wale, Englisch, 1 Minute", but not "Werbung für mein Restaurant, italienisch, gemütlich"
+  const asWord = new RegExp(`(?<=${TOLD}[^:]*[,.(]\\s*)(?:${german}|${name})(?=\\s*(?:$|[.,;)]))`, 'iu')
+  const isNamed = (request: string) => {
+    const [word = ''] = asWord.exec(request) ?? []
+    return id === 'en' ? word !== '' : /^\p{Lu}/u.test(word)
+  }
+  return [id, (request: string) => isSaid(request) || isNamed(request)] as const
 })
 
 /** "Make a video about whales": whoever orders a film in a language wants it told in that. */
