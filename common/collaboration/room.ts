@@ -1,4 +1,11 @@
-import { type Composition, clipEnd, isMainTrack, type LinkedPair, type TimelineClip } from '@/common/project'
+import {
+  type Composition,
+  clipEnd,
+  isMainTrack,
+  isPieceOf,
+  type LinkedPair,
+  type TimelineClip,
+} from '@/common/project'
 import type { SharedContent } from './content'
 
 const ROUNDING = 1e-6
@@ -29,7 +36,7 @@ function behind(
 const clipsOf = (compositions: readonly Composition[], isWanted: typeof isMainTrack = () => true) =>
   compositions.flatMap(({ tracks }) => tracks.filter(isWanted).flatMap(({ clips }) => clips))
 
-/** Clips that weren't there before, or not on the main track, and what is linked to them. */
+/** Clips that weren't there before, or not on the main track, and what is linked to them; pieces of others aren't new. */
 function newcomers(
   now: readonly Composition[],
   before: readonly Composition[],
@@ -37,7 +44,8 @@ function newcomers(
 ): ReadonlySet<string> {
   const since = (isWanted?: typeof isMainTrack) => {
     const known = new Set(clipsOf(before, isWanted).map(({ id }) => id))
-    return clipsOf(now, isWanted).flatMap(({ id }) => (known.has(id) ? [] : [id]))
+    const isKnown = (id: string) => known.has(id) || [...known].some((whole) => isPieceOf(id, whole))
+    return clipsOf(now, isWanted).flatMap(({ id }) => (isKnown(id) ? [] : [id]))
   }
   const ids = new Set([...since(), ...since(isMainTrack)])
   const pairs = linkedPairs.map(({ videoClipId, audioClipId }) => [videoClipId, audioClipId])
@@ -80,18 +88,41 @@ export function withRoomForStep(
   )
 }
 
-/** Two who rearrange a film at once can lay its clips over each other: each begins after the one before. */
+/** Clips of the film that have nothing between them and the one before, wherever they are. */
+function closeClips(versions: readonly SharedContent[]): ReadonlySet<string> {
+  const close = new Set<string>()
+  const loose = new Set<string>()
+  for (const track of versions.flatMap(({ compositions = [] }) =>
+    compositions.flatMap(({ tracks }) => tracks.filter(isMainTrack)),
+  )) {
+    let end = 0
+    for (const clip of track.clips.toSorted((a, b) => a.start - b.start)) {
+      const kind = clip.start - end > ROUNDING ? loose : close
+      kind.add(clip.id)
+      end = clipEnd(clip)
+    }
+  }
+  return new Set([...close].filter((id) => !loose.has(id)))
+}
+
+/**
+ * Two who rearrange a film at once can lay its clips over each other, or tear them apart: each begins after the one
+ * before, and at once where it did so for both.
+ */
 export function withClipsApart(
   compositions: readonly Composition[],
   linkedPairs: readonly LinkedPair[],
+  versions: readonly SharedContent[] = [],
 ): Composition[] {
   const partners = new Map(linkedPairs.map(({ videoClipId, audioClipId }) => [audioClipId, videoClipId]))
+  const close = closeClips(versions)
   return compositions.map((composition) => {
     const film = composition.tracks.find(isMainTrack)?.clips.toSorted((a, b) => a.start - b.start) ?? []
     const shifts = new Map<string, number>()
     let end = 0
     for (const { id, start, duration } of film) {
-      const by = end - start > ROUNDING ? end - start : 0
+      const isOff = end - start > ROUNDING || (start - end > ROUNDING && close.has(id))
+      const by = isOff ? end - start : 0
       shifts.set(id, by)
       end = start + by + duration
     }

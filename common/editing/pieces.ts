@@ -1,17 +1,12 @@
-import type { EditorState, TimelineClip, TimelineTrack } from '@/common/project'
+import { type EditorState, isPieceOf, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { compositionOf } from './compositionOf'
 import type { OpenProject } from './openProject'
-
-/** What cuts, inserts and lifts add to a clip's id; its sound on a track of its own is no piece of it. */
-const CUT = /^(_(?!audio(_|$))[a-z]+)+$/i
 
 /** What became of a clip while something was made for it: itself, its pieces, or nothing. */
 export function piecesOf(tracks: readonly TimelineTrack[], clipId: string): TimelineClip[] {
   const clips = tracks.flatMap((track) => track.clips)
   const own = clips.filter(({ id }) => id === clipId)
-  return own.length > 0
-    ? own
-    : clips.filter(({ id }) => id.startsWith(clipId) && CUT.test(id.slice(clipId.length)))
+  return own.length > 0 ? own : clips.filter(({ id }) => isPieceOf(id, clipId))
 }
 
 const homeOf = ({ activeCompositionId, tracks, compositions }: EditorState, clipId: string) =>

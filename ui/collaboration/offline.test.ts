@@ -101,19 +101,41 @@ test('two who put a clip of another track at the end of the film at once hide no
   await agree(ada, ben)
 })
 
-test('who rearranges a film on the train hides nothing below a clip that has become longer', async () => {
+const cut: EditorAction = { type: 'SPLIT_CLIP', payload: { clipId: 'last', splitTime: 9 } }
+const remove: EditorAction = { type: 'DELETE_CLIP', payload: { clipId: 'first', forceRipple: true } }
+const append: EditorAction = {
+  type: 'ADD_CLIP_TO_TRACK',
+  payload: { trackId: 't1', clip: clip('new', 12, 5) },
+}
+
+test.each<[string, EditorAction[], EditorAction, string]>([
+  [
+    'rearranges a film whose last clip becomes longer',
+    [{ type: 'MOVE_CLIP', payload: { clipId: 'second', newStart: 12 } }],
+    { type: 'TRIM_CLIP', payload: { clipId: 'last', newDuration: 6 } },
+    'first 0–4, last 4–10, second 10–14',
+  ],
+  [
+    'cuts a film that goes on after it',
+    [cut, { type: 'TRIM_CLIP', payload: { clipId: 'first', newDuration: 6 } }],
+    append,
+    'first 0–6, second 6–10, last_a 10–11, last_b 11–14, new 14–19',
+  ],
+  ['shortens a film that goes on after it', [remove], append, 'second 0–4, last 4–8, new 8–13'],
+  ['goes on with a film that becomes shorter', [append], remove, 'second 0–4, last 4–8, new 8–13'],
+])('who %s on the train finds it whole and in order', async (_, own, theirs, film) => {
   const ada = await join('ada')
   const ben = await join('ben')
-  const film = [clip('first', 0, 4), clip('second', 4, 4), clip('last', 8, 4)]
-  ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: track('t1', film), position: 0 } })
+  const clips = [clip('first', 0, 4), clip('second', 4, 4), clip('last', 8, 4)]
+  ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: track('t1', clips), position: 0 } })
   await agree(ada, ben)
   await leaveNetwork(ben)
-  ben.editor.dispatch({ type: 'MOVE_CLIP', payload: { clipId: 'second', newStart: 12 } })
-  ada.editor.dispatch({ type: 'TRIM_CLIP', payload: { clipId: 'last', newDuration: 6 } })
+  for (const action of own) ben.editor.dispatch(action)
+  ada.editor.dispatch(theirs)
   await wait(60)
   vi.stubGlobal('WebSocket', Socket)
   const shown = () => layout(ada.editor.getState(), 't1')
-  await vi.waitFor(() => expect(shown()).toBe('first 0–4, last 4–10, second 10–14'), { timeout: 10_000 })
+  await vi.waitFor(() => expect(shown()).toBe(film), { timeout: 10_000 })
   await agree(ada, ben)
 })
 

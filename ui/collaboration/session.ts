@@ -77,12 +77,11 @@ export class CollaborationSession {
     service.on('remoteOp', ({ payload }) => {
       this.#collect()
       for (const id of clipChanges(payload).keys()) this.#shared.add(id)
-      const before = this.#confirmed
+      const [before, own] = [this.#confirmed, this.#seen]
       this.#confirmed = withEdit(before, inFolder(payload, this.#folder))
       this.#show()
       // Else the user is asked first.
-      const isDisputed = this.#pending.some(({ change }) => disputedClip(change, payload))
-      if (this.#pending.length > 0 && !isDisputed) this.#makeRoom(before)
+      if (!this.#pending.some(({ change }) => disputedClip(change, payload))) this.#makeRoom(before, own)
     })
     service.on('ack', (id) => {
       const isInTurn = this.#pending[0]?.operation.id === id
@@ -142,7 +141,7 @@ export class CollaborationSession {
   /** The own project starts the session, or takes over what the others have. */
   async #join(content: SharedContent | null, arrived: ReadonlySet<string>) {
     this.#collect()
-    const before = this.#confirmed
+    const [before, own] = [this.#confirmed, this.#seen]
     if (!content) {
       this.#pending = []
       this.service.sendContent(withoutFolder(this.#seen, this.#folder))
@@ -180,7 +179,7 @@ export class CollaborationSession {
     for (const { operation } of this.#pending)
       if (!this.#asked.includes(operation.id)) this.service.resend(operation)
     this.#isJoined = true
-    if (this.#pending.length > 0) this.#makeRoom(before)
+    this.#makeRoom(before, own)
     this.#tellPlace()
   }
 
@@ -275,12 +274,15 @@ export class CollaborationSession {
   }
 
   /** Own edits that others had not seen can lie in the same place as theirs. */
-  #makeRoom(before?: SharedContent) {
+  #makeRoom(before: SharedContent, own: SharedContent) {
+    if (this.#pending.length === 0) return
+    this.#arrangeFilm((now) => withRoomForAll(now, this.#confirmed, before), [this.#confirmed, own])
+  }
+
+  #arrangeFilm(arrange = (now: Composition[]) => now, versions: SharedContent[] = []) {
     if (!canHoldClips(this.service.getRole())) return
     const { linkedPairs } = this.#editor.getState()
-    const withNewcomers = (now: Composition[]) =>
-      before ? withRoomForAll(now, this.#confirmed, before) : now
-    if (this.#arrange((now) => withClipsApart(withNewcomers(now), linkedPairs))) this.#collect()
+    if (this.#arrange((now) => withClipsApart(arrange(now), linkedPairs, versions))) this.#collect()
   }
 
   #give(id: string | undefined) {
@@ -303,7 +305,7 @@ export class CollaborationSession {
       if (choice === 'accept-remote') this.#give(id)
       else if (edit) this.service.resend(edit.operation)
     }
-    this.#makeRoom()
+    this.#arrangeFilm()
   }
 
   /** Others see where one is, and the clip in hand is one's own. */

@@ -1,0 +1,5 @@
+/** What cuts, inserts and lifts add to a clip's id; its sound on a track of its own is no piece of it. */
+const CUT = /^(_(?!audio(_|$))[a-z]+)+$/i
+
+export const isPieceOf = (id: string, wholeId: string): boolean =>
+  id.startsWith(wholeId) && CUT.test(id.slice(wholeId.length))
