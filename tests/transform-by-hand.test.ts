@@ -81,6 +81,19 @@ test('a corner scales the film around its middle, the knob turns it', async () =
   await vi.waitFor(async () => expect(await shownValue('Skalierung: Wert')).toBe('100%'))
 })
 
+test('a small picture is dragged with the box of the frame that it is limited to', async () => {
+  await drag(await handle('tl'), await at(25, 25))
+  await page.locator('aside [role=tab]::-p-text(Frame)').click()
+  await click(page, 'aside [aria-label="Auf Box begrenzen"]')
+  const left = async () => Number.parseFloat(await shownValue('X'))
+  await vi.waitFor(async () => expect(await left()).toBeCloseTo(25, 0))
+  await drag(await at(60, 60), await at(71, 60))
+  await vi.waitFor(async () => expect(await left()).toBeCloseTo(36, 0))
+  for (let step = 0; step < 3; step++) await pressKeys(page, 'Control+z')
+  await page.locator('aside [role=tab]::-p-text(Einfach)').click()
+  await vi.waitFor(async () => expect(await shownValue('Skalierung: Wert')).toBe('100%'))
+})
+
 test('both parts of a place are typed one after the other', async () => {
   await click(page, 'aside [aria-label="Position X"]')
   await page.keyboard.type('90')
