@@ -11,13 +11,21 @@ test('nobody gets the identifier or name of somebody else, and everybody keeps t
     await once(socket, 'open')
     socket.send(JSON.stringify({ kind: 'join', userId: 'ada', userName: 'Ada', projectId: 'film', key }))
     const greeting = JSON.parse(String((await once(socket, 'message'))[0]))
-    return greeting as Extract<ServerMessage, { kind: 'sync' }>
+    const leave = () => socket.send(JSON.stringify({ kind: 'leave', userId: greeting.userId }))
+    return { ...(greeting as Extract<ServerMessage, { kind: 'sync' }>), leave }
   }
   expect((await join('a')).userId).toBe('ada')
   const other = await join('b')
   expect(other.userId).not.toBe('ada')
   expect(other.users?.map(({ name }) => name)).toEqual(['Ada', 'Ada (2)'])
   expect([(await join('a')).userId, (await join('b')).userId]).toEqual(['ada', other.userId])
+  const comesBack = async () => {
+    const { users, leave } = await join(crypto.randomUUID())
+    leave()
+    expect(users?.at(-1)?.name).toBe('Ada (3)')
+  }
+  await comesBack()
+  await vi.waitFor(comesBack)
   await server.close()
 })
 

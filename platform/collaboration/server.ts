@@ -160,10 +160,12 @@ class Session {
     this.tell({ kind: 'operation', operation: taken }, member)
   }
 
-  leave(member: Member) {
+  /** A broken connection only interrupts; who leaves for good leaves the name, too, and may come back under it. */
+  leave(member: Member, isForGood = false) {
     if (!this.members.delete(member)) return
     const { id } = member.user
     if ([...this.members].some(({ user }) => user.id === id)) return
+    if (isForGood) for (const [key, person] of this.#people) if (person.id === id) this.#people.delete(key)
     for (const [clipId, { userId }] of this.locks) if (userId === id) this.unlock(member, clipId)
     this.tell({ kind: 'leave', userId: id })
   }
@@ -196,7 +198,7 @@ function receive(session: Session, member: Member, message: ClientMessage) {
     case 'unlock':
       return session.unlock(member, message.clipId)
     case 'leave':
-      return session.leave(member)
+      return session.leave(member, true)
     case 'heartbeat':
       return session.send(member, { kind: 'heartbeat' })
   }
