@@ -22,6 +22,18 @@ export function normalizeClipRect(value: unknown): ClipRect | null {
   return Number.isFinite(radius) && radius > 0 ? { ...rect, r: radius } : rect
 }
 
+/** Percent of the frame's width or height from which on a part counts as reaching from edge to edge. */
+const ALL = 99
+
+/**
+ * The part of the frame that a clip is limited to, where it stands free like a picture in the picture: it goes along
+ * with the clip. Within one that reaches from edge to edge, as in a split frame, the picture is moved.
+ */
+export function freePartOf(props: ClipProps | null | undefined): ClipRect | null {
+  const part = normalizeClipRect(props?.clipRect)
+  return part && part.w < ALL && part.h < ALL ? part : null
+}
+
 /** Whether a clip may be seen at a place of the frame, in pixels from its upper left corner. */
 export function isInClipRect(
   props: ClipProps | null | undefined,

@@ -26,6 +26,16 @@ test('pictures line up by their edges, titles as they are drawn, and sounds coun
   expect(clipOf(left, 'sound')).toBe(clipOf(state, 'sound'))
 })
 
+test.each([
+  ['takes its own box of the frame along', { x: 40, y: 45, w: 20, h: 20 }, 30],
+  ['moves in its half of the frame', { x: 40, y: 0, w: 20, h: 100 }, 40],
+])('a small picture that is aligned %s', (_, clipRect, x) => {
+  const boxed = { ...picture('a', 0), props: { posX: 0, scale: 10, clipRect } }
+  const state = project([track('v1', [boxed]), track('v2', [picture('b', -192)])])
+  const after = run(state, { type: 'ALIGN_CLIPS', payload: { clipIds: ['a', 'b'], alignType: 'left' } })
+  expect(clipOf(after, 'a').props).toMatchObject({ posX: -192, clipRect: { ...clipRect, x } })
+})
+
 /** The left half of the frame. */
 const SURFACE = { cornerPinTLX: 0, cornerPinTLY: 0, cornerPinTRX: 50, cornerPinTRY: 0 }
 const PINNED = { ...SURFACE, cornerPinBRX: 50, cornerPinBRY: 100, cornerPinBLX: 0, cornerPinBLY: 100 }

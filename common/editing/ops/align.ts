@@ -1,3 +1,5 @@
+import { thousandths } from '@/common/basics'
+import { freePartOf } from '@/common/frame'
 import { clipAtTime, ownWays, savedPictureAt, throughMatrix } from '@/common/layout'
 import { type EditorState, hasPlace, type Point, type TimelineClip } from '@/common/project'
 import { type ActiveClip, parentAmong } from '@/common/timeline'
@@ -68,6 +70,13 @@ function alignedBy(type: AlignType, spans: ReadonlyMap<string, Span>): Map<strin
   return new Map(all.map(([id, span]) => [id, (low + high) / 2 - middleOf(span)]))
 }
 
+/** A small picture takes the box that it is limited to along, unless it moves on through that. */
+function withBox(clip: TimelineClip, axis: 'x' | 'y', percent: number): TimelineClip {
+  const box = clip.keyframes?.[POSITIONS[axis]]?.length ? null : freePartOf(clip.props)
+  if (!box) return clip
+  return { ...clip, props: { ...clip.props, clipRect: { ...box, [axis]: thousandths(box[axis] + percent) } } }
+}
+
 /** What moves keeps its way. */
 function moved(clip: TimelineClip, way: Point): TimelineClip {
   let { keyframes } = clip
@@ -117,6 +126,7 @@ export function align(state: EditorState, payload: Align): EditorState {
   }
   return mapFreeClips(state, (clip) => {
     const by = moves.has(clip.id) ? moves.get(clip.id)! - ledBy(clip) : 0
-    return Math.abs(by) < NOTHING ? clip : moved(clip, ownWay(clip, by))
+    if (Math.abs(by) < NOTHING) return clip
+    return withBox(moved(clip, ownWay(clip, by)), axis, (100 * moves.get(clip.id)!) / canvas[axis])
   })
 }

@@ -1,6 +1,6 @@
 import { tenths } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
-import type { ResponsivePlacement } from '@/common/frame'
+import { freePartOf, type ResponsivePlacement } from '@/common/frame'
 import type { Size } from '@/common/geometry'
 import { keyframeValueAt } from '@/common/keyframes'
 import { FRAME_PLACES, type TimelineClip } from '@/common/project'
@@ -81,8 +81,13 @@ export function planPin(
     const moved = list.map((keyframe) => ({ ...keyframe, value: tenths(Number(keyframe.value) - now) }))
     return [{ type: 'SET_KEYFRAMES', payload: { clipId: id, property, keyframes: moved } }]
   })
+  // The box that a small picture is limited to would hide it there.
+  const unboxed = freePartOf(props) && { clipRect: undefined }
   return [
-    { type: 'UPDATE_CLIP_PROPS', payload: { clipId: id, props: { responsive, posX: 0, posY: 0 } } },
+    {
+      type: 'UPDATE_CLIP_PROPS',
+      payload: { clipId: id, props: { responsive, posX: 0, posY: 0, ...unboxed } },
+    },
     ...ways,
     { type: 'SET_RESPONSIVE_PIN', payload: { clipId: id, pin } },
   ]

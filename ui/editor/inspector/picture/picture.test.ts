@@ -62,7 +62,7 @@ test('a quarter of the frame holds the whole clip, whatever the size of the canv
 test.each([
   [
     'a small picture with a place of its own',
-    { scale: 25, posX: 600, posY: 340 },
+    { scale: 25, posX: 600, posY: 340, clipRect: { x: 68, y: 68, w: 26, h: 26 } },
     { x: [1334, 1814], y: [751, 1021] },
   ],
   ['a picture that fills the frame', {}, { x: [0, 1920], y: [0, 1080] }],
@@ -86,6 +86,7 @@ test.each([
     const drawn = { width: wide.width * size, height: wide.height * size }
     const state = project([track('v', [clip])])
     const held = clipOf(run(state, ...planPin(clip, pin, drawn, wide, 2)), 'c')
+    expect(held.props?.clipRect).toBeUndefined()
     const { seen, matrix } = savedPictureAt(held, { id: 'm', name: 'Bild', type: 'image', ...wide }, wide, 2)!
     const [from, to] = [
       throughMatrix(matrix, { x: seen.x0, y: seen.y0 }),

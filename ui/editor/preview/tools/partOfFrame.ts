@@ -4,18 +4,6 @@ import type { Size } from '@/common/geometry'
 import type { ClipProps } from '@/common/project'
 import { boundsOf, type DrawnBox, fromCanvas } from './boxes'
 
-/** Percent of the frame's width or height from which on a part counts as reaching from edge to edge. */
-const ALL = 99
-
-/**
- * The part of the frame that a clip is limited to, where it stands free like a picture in the picture: it goes along
- * with the clip. Within one that reaches from edge to edge, as in a split frame, the picture is moved.
- */
-export function freePartOf(props: ClipProps | undefined): ClipRect | null {
-  const part = normalizeClipRect(props?.clipRect)
-  return part && part.w < ALL && part.h < ALL ? part : null
-}
-
 /** Where a part of the frame lies when it is moved and scaled with its clip. */
 export function movedPart(
   { x, y, w, h, r }: ClipRect,

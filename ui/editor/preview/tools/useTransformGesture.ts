@@ -1,7 +1,7 @@
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
 import { thousandths } from '@/common/basics'
 import type { Gesture as EditGesture } from '@/common/editing'
-import { type ClipRect, clipRectToCssInset, normalizeClipRect } from '@/common/frame'
+import { type ClipRect, clipRectToCssInset, freePartOf, normalizeClipRect } from '@/common/frame'
 import { clipPropertyAt, ownWays, placementOf } from '@/common/layout'
 import { effectiveGuideAreas, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
@@ -19,7 +19,7 @@ import {
   rotated,
   widened,
 } from './gestures'
-import { boxInPart, freePartOf, movedPart, pathOfStillPart } from './partOfFrame'
+import { boxInPart, movedPart, pathOfStillPart } from './partOfFrame'
 import { restingBox } from './restingBox'
 import type { SceneAt } from './tracking/sourcePlace'
 
