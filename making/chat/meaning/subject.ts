@@ -94,8 +94,10 @@ export function namesSubject(text: string): boolean {
   return sentences.filter((sentence) => !isOfClips(sentence)).length >= STORY_SENTENCES
 }
 
+/** "Doch lieber nicht" */
+const NOT_NOW = `\\s+(?:${words('doch')}\\s+)?${words('nicht|später|morgen', 'not|later')}[\\s.!]*$`
 const INSTEAD = pattern(
-  `^(?:\\p{L}+[\\s,]+)?${words('lieber', 'stattdessen', 'instead', 'rather')}`,
+  `^(?:\\p{L}+[\\s,]+)?${words('lieber', 'stattdessen', 'instead', 'rather')}(?!${NOT_NOW})`,
   words('statt', 'anstatt', 'instead of'),
 )
 /** "Lieber eine Katze", "Ein Fuchs statt eines Hundes": of a film that was ordered before. */

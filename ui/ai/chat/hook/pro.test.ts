@@ -93,6 +93,7 @@ test('the videos of a saved plan whose example was taken away are cut anew', asy
 test.each([
   ['Lieber nur 10 Sekunden', 0, 'pro', 'Schneide das\nÄnderung: Lieber nur 10 Sekunden'],
   ['Lieber nur 10 Sekunden', 1, 'standard', 'Lieber nur 10 Sekunden'],
+  ['Doch lieber nicht', 0, 'standard', 'Doch lieber nicht'],
   ['Warum dauert das 30 Sekunden?', 0, 'standard', 'Warum dauert das 30 Sekunden?'],
   ['Leg sie hintereinander', 0, 'standard', 'Leg sie hintereinander'],
 ] as const)('“%s” after a cut was stopped, beside %i clips', async (text, count, kind, prompt) => {
