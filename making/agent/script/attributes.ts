@@ -2,7 +2,8 @@ import { numberIn, plain } from './lexer'
 
 type Fields = Record<string, unknown>
 
-const MOVE = /^([a-z]+):(-?[\d.,]+)>(-?[\d.,]+)@(-?[\d.,]+)\+([\d.,]+)(?::([a-z-]+))?$/i
+const MOVE =
+  /^([a-z]+):(-?[\d.,]+)(?:px|%|°)?>(-?[\d.,]+)(?:px|%|°)?@(-?[\d.,]+)s?\+([\d.,]+)s?(?::([a-z-]+))?$/i
 
 const DRAW_PROPERTY_ALIASES: Readonly<Record<string, string>> = {
   op: 'opacity',
@@ -71,7 +72,7 @@ function readGradient(text: string): Fields {
       type,
       stops: names(stops).map((stop) => {
         const [color, offset] = stop.split('@')
-        return { color, offset: numberIn(offset) ?? 0 }
+        return { color, offset: numberIn(offset?.replace('%', '')) ?? 0 }
       }),
       ...(type === 'radial' ? filled({ cx, cy, r }) : { angle: numberIn(settings) ?? 90 }),
     },
@@ -107,7 +108,7 @@ function readTyping(token: string): Fields {
 
 const number =
   (name: string) =>
-  (text: string): Fields => ({ [name]: numberIn(text) })
+  (text: string): Fields => ({ [name]: numberIn(text) ?? text })
 const text =
   (name: string) =>
   (value: string): Fields => ({ [name]: value })

@@ -13,10 +13,12 @@ export const plain = (token: string | undefined) =>
   (token ?? '').replace(/(\\)?"/g, (_, own) => (own ? '"' : ''))
 
 const DECIMAL_COMMA = /(?<=^-?\d*),(?=\d+$)/
+/** Units that every number of its kind has anyway, and the comma of a list. */
+const ENDING = /(?<=\d)(?:px|s|deg|°)?,?$/i
 
 /** Absent for what is no number. */
 export function numberIn(token: string | undefined): number | undefined {
-  const text = plain(token)
+  const text = plain(token).replace(ENDING, '')
   const value = text.trim() === '' ? Number.NaN : Number(text.replace(DECIMAL_COMMA, '.'))
   return Number.isFinite(value) ? value : undefined
 }

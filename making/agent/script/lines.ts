@@ -1,3 +1,4 @@
+import { SHAPE_TYPES } from '@/common/project'
 import { parseDrawAttributes } from './attributes'
 import { numberIn, plain, type ScriptLine } from './lexer'
 
@@ -10,7 +11,7 @@ export interface Drawn {
   fields: Fields
 }
 
-const SHAPES: Readonly<Record<string, string>> = {
+const SHAPES: Readonly<Record<string, keyof typeof SHAPE_TYPES>> = {
   rect: 'rectangle',
   ellipse: 'ellipse',
   path: 'path',
@@ -19,10 +20,9 @@ const SHAPES: Readonly<Record<string, string>> = {
 
 const numbered = (names: readonly string[], tokens: readonly string[]): Fields =>
   Object.fromEntries(
-    names.flatMap((name, index) => {
-      const value = numberIn(tokens[index])
-      return value === undefined ? [] : [[name, value]]
-    }),
+    names
+      .slice(0, tokens.length)
+      .map((name, index) => [name, numberIn(tokens[index]) ?? plain(tokens[index])]),
   )
 
 const BOX = ['x', 'y', 'w', 'h']
@@ -30,6 +30,13 @@ const POINT = ['x', 'y']
 
 /** "fill=red" or "x:0>50@0+1". */
 const isAttribute = (token: string) => /^[a-z]+[=:]/i.test(token)
+
+/** Whether a line goes on with its places where the last of its words belongs: it has no name. */
+function isNameless(tokens: readonly string[], places: readonly string[]): boolean {
+  const end = tokens.findIndex((token) => token.startsWith('"') || numberIn(token) === undefined)
+  return isAttribute(tokens[0] ?? '') || (end < 0 ? tokens.length : end) === places.length
+}
+
 const KINDS = 'bg, rect, ellipse, path, line, text, image, camera, scene, repeat'
 
 export function readDrawLine(
@@ -38,8 +45,15 @@ export function readDrawLine(
   errors: string[],
 ): Drawn | null {
   const refuse = (reason: string) => void errors.push(`line ${number}: ${reason}`)
-  const [first = '', ...rest] = tokens
+  const [first = '', ...given] = tokens
   const word = first.toLowerCase()
+  const isShape = Object.hasOwn(SHAPES, word)
+  const isNamed = !(
+    (isShape && isNameless(given, BOX)) ||
+    (word === 'text' && isNameless(given.slice(1), POINT)) ||
+    (word === 'image' && isNameless(given.slice(1), BOX))
+  )
+  const rest = isNamed ? given : [isShape ? SHAPE_TYPES[SHAPES[word]!].name : given[0]!, ...given]
   /** Numbers at their places, and the settings behind them; who leaves numbers out begins with those earlier. */
   const placed = (names: readonly string[], from: number): Fields => {
     const numbers = rest.slice(from, from + names.length)
@@ -60,7 +74,7 @@ export function readDrawLine(
       fields: { name: 'Background', shapeType: 'rectangle', ...box, ...fill, ...settings },
     }
   }
-  if (Object.hasOwn(SHAPES, word))
+  if (isShape)
     return {
       tool: 'add_shapes',
       fields: { name, shapeType: SHAPES[word], ...placed(BOX, 1) },

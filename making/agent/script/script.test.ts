@@ -96,6 +96,15 @@ test.each<[string, object[]]>([
       shape({ name: 'Background', gradient: { type: 'linear', angle: 90 } }),
     ],
   ],
+  [
+    'rect 10, 20, 30px, 40 at=0,5s\ntext "Hallo" 96 54 op=50%\ntext Zahl 7 96 54\nellipse x=5 w=50%',
+    [
+      shape({ name: 'Rechteck', x: 10, y: 20, w: 30, h: 40, start: 0.5 }),
+      { arguments: { name: 'Hallo', text: 'Hallo', x: 96, y: 54, opacity: '50%' } },
+      { arguments: { name: 'Zahl', text: '7', x: 96, y: 54 } },
+      shape({ shapeType: 'ellipse', x: 5, w: '50%' }),
+    ],
+  ],
   ['rect C 0 0 10 10 fill=#abc # note\n#\n', [shape({ name: 'C', fill: '#abc' })]],
   [
     'scene 1 4\nrect A 0 0 9 9\nrect B 0 0 9 9\ncamera 96 54 except=B scale:100>120@1+2',

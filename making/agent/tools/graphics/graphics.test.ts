@@ -60,6 +60,18 @@ describe('in a graphic', () => {
     expect(compOf(history.getState()).layers).toHaveLength(0)
   })
 
+  test('a script reads its settings as the single tools do, and tells those that nobody can read', async () => {
+    const script = 'rect Box 50% 60 80 20 op=0.5 fill=#00000080\ntext Titel Hallo 960 540 op=40%'
+    const { result, after } = await callTool('draw', { script }, graphic())
+    expect(result.problems).toEqual([
+      'Box.x is in pixels, got "50%"',
+      'Box.opacity 0.5 was read as 50 percent',
+    ])
+    const opacity = (name: string) => layerValueAt(layerNamed(after, name), 'transform/opacity', 0)
+    expect([opacity('Box'), opacity('Titel')]).toEqual([50, 40])
+    expect((await list(after)).at(-1)).toMatchObject({ contents: [{ items: [{}, {}, { opacity: 50 }] }] })
+  })
+
   test('places are those of the picture, also when a camera carries the layer', async () => {
     const { state } = await calls([
       ['add_shapes', { shapes: [box] }],
