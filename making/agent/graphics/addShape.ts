@@ -101,14 +101,14 @@ function drawShape(
   warnings: string[],
 ) {
   const { shape, size, isOpen, more } = shapeGeometryFromSpec(spec)
-  const { stroke, fill } = spec
+  const { stroke, fill, fillOpacity = 100 } = spec
   runner.run('layer.new.shape', {
     layerId,
     shape,
     size,
     position: [spec.x + spec.w / 2, spec.y + spec.h / 2],
     name: spec.name || SHAPE_TYPES[spec.shapeType].name,
-    fill: fill === 'none' || isOpen ? { opacity: 0 } : { color: fill, opacity: 100 },
+    fill: fill === 'none' || isOpen ? { opacity: 0 } : { color: fill, opacity: fillOpacity },
     ...(stroke && { stroke: { color: stroke.color, width: stroke.width, opacity: 100 } }),
   })
   const t = setTiming(runner, layerId, spec.start, spec.duration)

@@ -76,7 +76,12 @@ function resize(
 
 const COLOR_PATHS: Readonly<Record<string, string>> = { solid: 'contents/color', text: 'text/color' }
 
-function refill(runner: GraphicEditRunner, layer: GraphicLayer, fill: string, t: number): string | null {
+function refill(
+  runner: GraphicEditRunner,
+  layer: GraphicLayer,
+  { fill, fillOpacity }: ShapeSpec,
+  t: number,
+): string | null {
   const item = shapeHandleTargets(layer).fill
   const gradient = findShapeItem(shapeContentsOutline(layer).items, (kind) => kind === 'gfill')?.item.path
   // It would lie over the colour.
@@ -86,8 +91,8 @@ function refill(runner: GraphicEditRunner, layer: GraphicLayer, fill: string, t:
   if (fill === 'none') runner.set(layer.id, `${item}/opacity`, 0, t)
   else {
     runner.set(layer.id, path, fill, t)
-    if (item && layerValueAt(layer, `${item}/opacity`, t) === 0)
-      runner.set(layer.id, `${item}/opacity`, 100, t)
+    if (item && (fillOpacity !== undefined || layerValueAt(layer, `${item}/opacity`, t) === 0))
+      runner.set(layer.id, `${item}/opacity`, fillOpacity ?? 100, t)
   }
   return null
 }
@@ -164,7 +169,7 @@ export function updateGraphicLayer(
     ] as const
     runner.set(layerId, 'transform/position', positionForCentre(runner.comp, layer, centre, t), t)
   }
-  const unfilled = patch.fill === undefined ? null : refill(runner, layer, spec.fill, t)
+  const unfilled = patch.fill === undefined ? null : refill(runner, layer, spec, t)
   if (unfilled) warnings.push(unfilled)
   if (patch.stroke !== undefined) restroke(runner, layer, patch.stroke, spec, t, warnings)
   for (const name of ['opacity', 'rotation'] as const)

@@ -14,9 +14,13 @@ export interface ShapeActions {
   errors: string[]
 }
 
-export const fillProps = ({ fill, gradient }: Pick<ShapeSpec, 'fill' | 'gradient'>) => {
+export const fillProps = ({
+  fill,
+  fillOpacity = 100,
+  gradient,
+}: Pick<ShapeSpec, 'fill' | 'fillOpacity' | 'gradient'>) => {
   if (gradient) return { type: `${gradient.type}-gradient`, opacity: 100, gradient: gradient.gradient }
-  return fill === 'none' ? { type: 'none' } : { type: 'solid', color: fill, opacity: 100 }
+  return fill === 'none' ? { type: 'none' } : { type: 'solid', color: fill, opacity: fillOpacity }
 }
 
 export const NO_TRIM = { start: 0, end: 100, offset: 0 }

@@ -6,6 +6,7 @@ import type { ClipProps, TimelineClip } from '@/common/project'
 import { atPlayhead, isText, MOVE_BY_PROPERTY } from '../tools/input'
 import { needsOutline, normalizeShapeAnimations } from './animation'
 import { centreOf, fillProps, NO_TRIM, OUTLINE_ADDED, type ShapeActions, USUAL_OUTLINE } from './build'
+import { paintText } from './color'
 import { clipShapeOf, clipShapeSize, resizedPath } from './geometry'
 import type { WholeCanvas } from './ground'
 import { movedKeyframes } from './keyframes'
@@ -49,7 +50,7 @@ export function describeShapeClip(clip: TimelineClip, canvas: WholeCanvas) {
     y: hundredths(place.y),
     w: hundredths(place.w),
     h: hundredths(place.h),
-    fill: fill?.type === 'solid' ? (fill.color ?? 'none') : 'none',
+    fill: fill?.type === 'solid' && fill.color ? paintText({ ...fill, color: fill.color }) : 'none',
     stroke: stroke ? { color: stroke.color, width: stroke.width } : null,
     opacity,
     rotation,
@@ -115,7 +116,7 @@ export function buildUpdateShapeActions(
     changes.shape = { ...props.shape, ...clipShapeOf({ ...spec, pathData }) }
   }
   if (has('fill', 'gradient')) {
-    changes.fill = { ...fillProps(spec), opacity: paints.fill?.opacity || 100 }
+    changes.fill = { ...fillProps(spec), opacity: spec.fillOpacity ?? (paints.fill?.opacity || 100) }
     if (props.fills) changes.fills = undefined
   }
   if (has('stroke')) {

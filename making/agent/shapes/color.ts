@@ -1,3 +1,5 @@
+import { clamp01 } from '@/common/basics'
+
 const COLOR_NAMES: Readonly<Record<string, string | null>> = {
   black: '#000000',
   white: '#ffffff',
@@ -72,3 +74,31 @@ export function normalizeShapeColor(value: unknown): string | null {
     ? `#${parts.map((part) => Math.min(255, Number(part)).toString(16).padStart(2, '0')).join('')}`
     : null
 }
+
+interface Paint {
+  color: string
+  /** Percent, where the colour says it. */
+  opacity?: number
+}
+
+/** A colour that can let something through, such as rgba(0, 0, 0, 0.5) or #00000080. */
+export function readPaint(value: unknown): Paint | null {
+  const text = typeof value === 'string' ? value.trim() : ''
+  const [, solid, last] = /^(#[\da-f]{6})([\da-f]{2})$/i.exec(text) ?? []
+  const [, share, percent] = /^rgba?\((?:[^,]+,){3}\s*([\d.]+)(%?)\s*\)$/i.exec(text) ?? []
+  const color = normalizeShapeColor(solid ?? text)
+  if (!color) return null
+  if (!last && !share) return { color }
+  const seen = last ? Number.parseInt(last, 16) / 255 : Number(share) / (percent ? 100 : 1)
+  return { color, opacity: Math.round(clamp01(seen) * 100) }
+}
+
+/** The same as one word. */
+export const paintText = ({ color, opacity = 100 }: Paint): string =>
+  opacity < 100
+    ? `${color}${Math.round((opacity * 255) / 100)
+        .toString(16)
+        .padStart(2, '0')}`
+    : color
+
+export const isOpaque = (color: unknown) => (readPaint(color)?.opacity ?? 100) === 100

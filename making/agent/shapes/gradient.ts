@@ -1,5 +1,6 @@
 import { clamp, clamp01, isNumber, isRecord } from '@/common/basics'
-import { normalizeShapeColor } from './color'
+import { percentFrom } from '../tools/fields'
+import { readPaint } from './color'
 
 export interface ShapeGradient {
   type: 'linear' | 'radial'
@@ -14,22 +15,33 @@ export interface ShapeGradient {
   }
 }
 
+/** Some write it as a share. */
+const opacityOf = (value: number) => clamp(percentFrom(value, 100), 0, 100)
+
 function readStops(input: Record<string, unknown>) {
   const given = input.stops ?? input.colors
   const list: unknown[] = Array.isArray(given) ? given : []
-  return list
+  const stops = list
     .map((entry, index) => {
       const stop = isRecord(entry) ? entry : {}
       const even = list.length > 1 ? index / (list.length - 1) : 0
+      const said = typeof entry === 'string' ? entry : stop.color
+      const isClear = String(said).trim().toLowerCase() === 'transparent'
+      const paint = readPaint(said)
       const offset = [stop.offset, stop.at, stop.position].find(isNumber) ?? even
       return {
         // Some write percent.
         offset: clamp01(offset > 1 ? offset / 100 : offset),
-        color: normalizeShapeColor(typeof entry === 'string' ? entry : stop.color) ?? '#ffffff',
-        opacity: isNumber(stop.opacity) ? clamp(stop.opacity, 0, 100) : 100,
+        color: isClear ? null : (paint?.color ?? '#ffffff'),
+        opacity: isClear ? 0 : isNumber(stop.opacity) ? opacityOf(stop.opacity) : (paint?.opacity ?? 100),
       }
     })
     .sort((a, b) => a.offset - b.offset)
+  // What fades away keeps its colour.
+  return stops.map((stop, index) => ({
+    ...stop,
+    color: stop.color ?? stops[index - 1]?.color ?? stops[index + 1]?.color ?? '#000000',
+  }))
 }
 
 /** A gradient out of a description; null when it has none or fewer than two colours. */

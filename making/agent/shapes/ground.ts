@@ -9,6 +9,7 @@ import {
   isMainTrack,
   type TimelineClip,
 } from '@/common/project'
+import { isOpaque } from './color'
 import type { ShapeSpec } from './spec'
 
 export interface WholeCanvas {
@@ -26,7 +27,7 @@ export const hidesAll = (spec: ShapeSpec, canvas: WholeCanvas): boolean =>
   coversCanvas(spec, canvas) &&
   (spec.gradient
     ? spec.gradient.gradient.stops.every((stop) => stop.opacity === 100)
-    : spec.fill !== 'none') &&
+    : spec.fill !== 'none' && (spec.fillOpacity ?? 100) === 100) &&
   spec.opacity === 100 &&
   spec.blendMode === 'normal' &&
   !spec.animations.some(({ property, to }) => property === 'opacity' && to < 100)
@@ -42,6 +43,7 @@ const EDGE = 0.1
 export function fillsPicture({ media = [] }: Film, clip: TimelineClip, canvas: WholeCanvas): boolean {
   const { type, mediaId, blendMode = 'normal', props: { opacity = 100 } = {} } = clip
   if (!['video', 'image', 'solid'].includes(type) || opacity < 100 || blendMode !== 'normal') return false
+  if (type === 'solid' && !isOpaque(clip.props?.solidColor)) return false
   const medium = media.find(({ id }) => id === mediaId)
   const { x, y, w, h } = transformToClipRect(clip, medium, canvas)
   return Math.max(x, y) < EDGE && Math.min(x + w, y + h) > 100 - EDGE

@@ -1,7 +1,7 @@
 export { type CurrentValue, normalizeShapeAnimations, type ShapeAnimation } from './animation'
 export { buildAddShapeActions, type ShapeActions } from './build'
 export { buildAnimateShapeActions, buildUpdateShapeActions, describeShapeClip } from './change'
-export { clipColor, normalizeShapeColor } from './color'
+export { clipColor, isOpaque, normalizeShapeColor } from './color'
 export type { ShapeGradient } from './gradient'
 export { coversCanvas, fillsPicture, groundIn, hidesAll, roomBetween, type WholeCanvas } from './ground'
 export { ROUNDNESS_NAMES, type ShapeSpec, validateShapeSpec, withLineColor } from './spec'

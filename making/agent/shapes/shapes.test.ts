@@ -46,6 +46,23 @@ test.each<[object, object | string]>([
     { gradient: { type: 'linear', gradient: { angle: 90, stops: [{ offset: 0 }, { offset: 1 }] } } },
   ],
   [
+    {
+      type: 'rect',
+      gradient: { stops: ['transparent', 'rgba(0, 0, 255, 80%)', { color: 'red', opacity: 1 }] },
+    },
+    {
+      gradient: {
+        gradient: {
+          stops: [
+            { color: '#0000ff', opacity: 0 },
+            { color: '#0000ff', opacity: 80 },
+            { color: '#ff0000', opacity: 100 },
+          ],
+        },
+      },
+    },
+  ],
+  [
     { type: 'rect', blend: 'Color Dodge', corner: 9 },
     { blendMode: 'color-dodge', roundness: 9 },
   ],

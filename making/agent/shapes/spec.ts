@@ -1,7 +1,7 @@
 import { clamp, isNumber, isRecord } from '@/common/basics'
 import { lengthUntil } from '../moves/course'
 import { normalizeShapeAnimations, type ShapeAnimation } from './animation'
-import { normalizeShapeColor } from './color'
+import { normalizeShapeColor, readPaint } from './color'
 import { readGradient, type ShapeGradient } from './gradient'
 import {
   type MoveProperty,
@@ -32,6 +32,8 @@ export interface ShapeSpec {
   h: number
   /** "#rrggbb" or "none". */
   fill: string
+  /** Percent, where the fill says it. */
+  fillOpacity?: number
   stroke: ShapeStroke | null
   points: number
   innerRatio: number
@@ -122,7 +124,7 @@ function fillOf(kind: ShapeKind, { fill }: Input, isOutlined: boolean): string {
   if (fill === undefined) return isOutlined ? 'none' : SHAPE_DEFAULT_FILLS[kind]
   if (isRecord(fill)) return SHAPE_DEFAULT_FILLS[kind]
   if (fill === null || fill === '' || plain(fill) === 'none') return 'none'
-  const color = normalizeShapeColor(fill)
+  const color = readPaint(fill)?.color
   if (!color) throw new Refusal(`fill "${fill}" ist keine Hex-Farbe (#rrggbb) oder "none".`)
   return color
 }
@@ -176,6 +178,7 @@ function readSpec(
     shapeType: kind,
     ...box,
     fill: fillOf(kind, input, stroke !== null),
+    fillOpacity: readPaint(input.fill)?.opacity,
     stroke,
     points: clamp(Math.round(numberOr(input.points, corners)), 3, 64),
     innerRatio: clamp(numberOr(input.innerRatio, 0.45), 0.05, 1),

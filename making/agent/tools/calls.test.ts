@@ -395,6 +395,8 @@ test.each<[string, ToolInput, string, string?]>([
   ],
   ['add_clip', { clip: { type: 'solid', color: 'blau', start: 0, duration: 2 } }, 'words * t1', 'it hides a'],
   ['add_clip', { clip: { type: 'solid', start: 0, duration: 10, opacity: 40 } }, 'words * t1'],
+  ['add_clip', { clip: { type: 'solid', start: 0, color: 'rgba(0, 0, 0, 0.4)' } }, 'words * t1'],
+  ['add_shapes', { shapes: [{ ...cover, fill: 'rgba(0, 0, 0, 0.4)' }] }, 'words * t1'],
   ['add_clip', { clip: { type: 'solid', start: 10, duration: 2 } }, 'words t1'],
   ['add_clip', { clip: { type: 'solid', start: 9, duration: 3 } }, 'words t1 *', 'to hide them'],
   ['add_clip', { clip: { mediaId: 'p', start: 0, scale: 40 } }, 'words * t1'],
@@ -637,4 +639,19 @@ test('a line is coloured, renamed and resized by whatever tool and name a model 
   }
   const { result } = await callTool('update_shape', { id, w: '50%' }, drawn.after)
   expect(result.error).toBe('w is in pixels, got "50%"')
+})
+
+test('a translucent bar stays so in another colour, until it is told to be opaque', async () => {
+  const bar = { shapeType: 'rectangle', y: 800, w: 900, h: 100, fill: 'rgba(0, 0, 0, 0.5)' }
+  let { result, after } = await callTool('add_shapes', { shapes: [bar] }, film())
+  const [id] = result.ids as [string]
+  for (const [fill, listed] of [
+    [undefined, '#00000080'],
+    ['blau', '#0000ff80'],
+    ['#0000ffff', '#0000ff'],
+  ]) {
+    if (fill) ({ after } = await callTool('update_shape', { id, fill }, after))
+    ;({ result } = await callTool('list_graphic', {}, after))
+    expect(result.shapes).toMatchObject([{ id, fill: listed, opacity: 100 }])
+  }
 })

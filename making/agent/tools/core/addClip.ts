@@ -21,7 +21,7 @@ import {
   trackEnd,
 } from '@/common/project'
 import { compositionLength } from '@/common/timeline'
-import { fillsPicture, groundIn, roomBetween } from '../../shapes'
+import { fillsPicture, groundIn, isOpaque, roomBetween } from '../../shapes'
 import type { AgentTool, FieldSchema, ToolInput } from '../../types'
 import { freshId, isText, listed, refuse, withWarnings } from '../input'
 import { endsWithFilm, filmLength, roomInFilm } from '../tail'
@@ -116,7 +116,7 @@ function draftOf(state: EditorState, given: ToolInput, notes: string[]): Draft {
 }
 
 const isOpaqueColour = ({ type, props, blendMode }: TimelineClip) =>
-  type === 'solid' && Number(props?.opacity) >= 100 && !blendMode
+  type === 'solid' && Number(props?.opacity) >= 100 && isOpaque(props?.solidColor) && !blendMode
 
 /** Whether it takes the whole frame, as far as its shape allows. */
 const isWholePicture = (clip: TimelineClip) =>
