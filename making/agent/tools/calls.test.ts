@@ -424,6 +424,7 @@ test.each([
   ['above the film, below a logo', { start: 0, duration: 2 }, 'logo scene * film ground'],
   ['above what covers the film', { start: 6, duration: 2 }, 'logo * scene film ground'],
   ['behind the last clip of the film', { start: 10, duration: 2 }, 'logo scene film* ground'],
+  ['there also by a rounded time', { start: 9.97, duration: 2 }, 'logo scene film* ground'],
   ['small, above all that is whole', { start: 6, duration: 2, scale: 40 }, '* logo scene film ground'],
 ])('a photo lands %s', async (_, photo, order) => {
   const row = project(

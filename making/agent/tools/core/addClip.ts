@@ -83,6 +83,9 @@ function compositionNamed(state: EditorState, wanted: string): Composition {
   )
 }
 
+/** Where the film's next picture begins; 0 without a main track. */
+const rowEnd = ({ tracks }: EditorState) => trackEnd(tracks.find(isMainTrack) ?? { clips: [] })
+
 /** The clip as far as it can be filled in. */
 function draftOf(state: EditorState, given: ToolInput, notes: string[]): Draft {
   const { end, ...clip }: Draft = { ...given }
@@ -95,6 +98,8 @@ function draftOf(state: EditorState, given: ToolInput, notes: string[]): Draft {
     Object.assign(clip, { type: 'precomp', compositionId: inner.id, title: clip.title ?? inner.name })
   if (!clip.type && isText(clip.text ?? clip.props?.text)) clip.type = 'text'
   clip.start ??= 0
+  // Models round times: neither a black frame nor one over the last picture is meant.
+  if (Math.abs(clip.start - rowEnd(state)) < CUT_TOLERANCE_S) clip.start = rowEnd(state)
   if (clip.duration === undefined && isNumber(end)) clip.duration = end - clip.start
   if (clip.duration === undefined || clip.duration === null) {
     const until = isNumber(clip.outPoint)
@@ -125,8 +130,7 @@ const isWholePicture = (clip: TimelineClip) =>
 
 /** A colour beside the film is its ground or covers it; one behind the last clip is the film's next picture. */
 function groundFor(state: EditorState, clip: TimelineClip) {
-  const row = state.tracks.find(isMainTrack)
-  const isNext = row && row.clips.length > 0 && clip.start > trackEnd(row) - CUT_TOLERANCE_S
+  const isNext = rowEnd(state) > 0 && clip.start >= rowEnd(state)
   return isOpaqueColour(clip) && isWholePicture(clip) && !isNext
     ? groundIn(state, clip, canvasOf(state))
     : null
