@@ -310,6 +310,8 @@ export interface AutoVideoManifest {
   changedSheets?: string[]
   changedItems?: string[]
   changedScenes?: string[]
+  /** The answer to a review is being followed: what has changed by now is not spoken and drawn yet. */
+  isHalfRevised?: boolean
   deletedEntities?: string[]
   voiceRounds?: Record<string, number>
   /** Voices that somebody had before. */

@@ -117,6 +117,7 @@ export async function removeEntitiesFromFilm({ ids, transport, ctl }: Removal): 
   )
   await ctl.keep(({ references, voices, voiceRefs, voicePreviews, sketchFiles, deletedEntities = [] }) => ({
     storyboard: left,
+    isHalfRevised: true,
     references: { ...references, packs: without(references.packs, gone)! },
     voices: without(voices, gone),
     voiceRefs: without(voiceRefs, gone),

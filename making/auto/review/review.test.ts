@@ -335,6 +335,20 @@ test('a run that ends while somebody is being taken out asks again', async () =>
   expect(saved.at(-1)!.approved?.sheets).toBeUndefined()
 })
 
+test('a film that is stopped while notes are followed speaks what has changed before it is released', async () => {
+  const saved: AutoVideoManifest[] = []
+  const line = { id: 'sc1_l1', speaker: 'anna', kind: 'speech', text: 'Wer da?' }
+  const answers = [released, marked('line:sc1:sc1_l1', 'Kürzer'), released]
+  const { state } = await review(answers, { saved, replies: [{ lines: [line] }] })
+  expect(state.isHalfRevised).toBe(false)
+  const left = saved.find(({ isHalfRevised }) => isHalfRevised)!
+  expect(Object.keys(left.assets.lines)).toEqual(['sc1_l2'])
+  const { done, cards, told } = await review([released], { run: left })
+  expect(done).toEqual(['speech', 'rooms', 'sheets', 'speech', 'rooms', 'sheets'])
+  expect(cards.map(({ stage }) => stage)).toEqual(['script'])
+  expect(told).toContainEqual(expect.stringContaining('gestoppt'))
+})
+
 test('a marked moment changes the room of its shot, a marked sentence is written anew', async () => {
   const words = { lines: [{ id: 'sc1_l1', speaker: 'anna', kind: 'speech', text: 'Tritt ein!' }] }
   const camera = { pos: [0, 1.5, 1], lookAt: [0, 1.5, 4] }

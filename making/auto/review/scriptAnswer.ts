@@ -30,6 +30,12 @@ const replaceScene = (storyboard: Storyboard, scene: Scene): Storyboard => ({
     .filter(({ shots }) => shots.length > 0),
 })
 
+const shotsIn = (run: AutoVideoManifest, scenes: ReadonlySet<string>) =>
+  new Set(plannedShots(run).flatMap(({ id, sceneId }) => (scenes.has(sceneId) ? [id] : [])))
+
+const sketchesWithout = ({ sketchFiles = {} }: AutoVideoManifest, stale: ReadonlySet<string>) =>
+  Object.fromEntries(Object.entries(sketchFiles).filter(([id]) => !stale.has(id)))
+
 /** Has marked sentences and pictures written anew, scene by scene. */
 async function reviseWords(
   flags: readonly ReviewFlag[],
@@ -69,12 +75,16 @@ async function reviseWords(
     changed.items.push(...ids)
     changed.scenes.add(sceneId)
     if (changes!.lines.length > 0) changed.hasNewWords = true
-    await ctl.keep(({ assets }) => ({
+    await ctl.keep((run) => ({
       storyboard: next,
+      isHalfRevised: true,
+      changedItems: changed.items,
+      changedScenes: [...changed.scenes],
+      sketchFiles: sketchesWithout(run, shotsIn(run, new Set([sceneId]))),
       assets: {
-        ...assets,
-        lines: Object.fromEntries(Object.entries(assets.lines).filter(([id]) => !ids.includes(id))),
-        sfx: Object.fromEntries(Object.entries(assets.sfx).filter(([id]) => isHeard.has(id))),
+        ...run.assets,
+        lines: Object.fromEntries(Object.entries(run.assets.lines).filter(([id]) => !ids.includes(id))),
+        sfx: Object.fromEntries(Object.entries(run.assets.sfx).filter(([id]) => isHeard.has(id))),
       },
     }))
   }
@@ -156,7 +166,7 @@ export async function applyScriptNotes(
   for (const id of await correctRooms(noted, transport, deps, ctl)) scenes.add(id)
 
   const run = ctl.state()
-  const stale = new Set(plannedShots(run).flatMap(({ id, sceneId }) => (scenes.has(sceneId) ? [id] : [])))
+  const stale = shotsIn(run, scenes)
   let storyboard = run.storyboard!
   if (items.length > 0) {
     const { throwIfStopped } = ctl
@@ -173,11 +183,11 @@ export async function applyScriptNotes(
     }
     storyboard = assignShotJoins(followed.storyboard, { cuts: !factsOf(run).seamless })
   }
-  await ctl.keep(({ sketchFiles = {} }) => ({
+  await ctl.keep((now) => ({
     storyboard,
     changedItems: items,
     changedScenes: [...scenes],
-    sketchFiles: Object.fromEntries(Object.entries(sketchFiles).filter(([id]) => !stale.has(id))),
+    sketchFiles: sketchesWithout(now, stale),
   }))
   return { hasNewWords }
 }

@@ -131,6 +131,7 @@ export async function applySheetNotes(
     notes: wishes,
     voiceRounds: rounds,
     storyboard: { ...storyboard!, entities },
+    isHalfRevised: true,
     ...again,
   })
   if (factsOf(ctl.state()).speechInClip) await leaveToClips(voices, deps, ctl)

@@ -20,8 +20,21 @@ const sheetsIntro = (hasSamples: boolean) =>
 const SCRIPT_INTRO =
   'Jeder Satz und jedes Bild der Folge, dazu die grobe 3D-Skizze jeder Szene. Markiere Sätze, Bilder oder Szenen, die nicht stimmen, und schreib dazu, was anders sein soll.'
 
+/** Where a run was stopped while it followed an answer, the user is asked again once all fits together. */
+const wholeAgain = (review: AutoStep): AutoStep => ({
+  ...review,
+  async run(run, deps, ctl) {
+    if (!run.isHalfRevised) return { ...(await review.run(run, deps, ctl)), isHalfRevised: false }
+    const message =
+      'Der Film wurde gestoppt, während deine Anmerkungen umgesetzt wurden. Sieh bei der Freigabe nach, ob noch eine fehlt.'
+    deps.tell({ phase: 'warning', message })
+    ctl.goBackTo('speech')
+    return { isHalfRevised: false }
+  },
+})
+
 /** Shows everybody, everything and every place, until the user releases them. */
-export const reviewSheets: AutoStep = {
+export const reviewSheets = wholeAgain({
   id: 'review-sheets',
   label: () => 'Wartet auf deine Freigabe',
   cost: (run, deps) => (run.estimate && isToReview(run, deps, 'sheets') ? sampleCosts(run) : []),
@@ -49,10 +62,10 @@ export const reviewSheets: AutoStep = {
     ctl.goBackTo(isShorter ? 'speech' : sheets.length > 0 || hasNew ? 'sheets' : 'review-sheets')
     return {}
   },
-}
+})
 
 /** Shows what happens in the film, in words and as grey models, until the user releases it. */
-export const reviewScript: AutoStep = {
+export const reviewScript = wholeAgain({
   id: 'review-script',
   label: () => 'Wartet auf deine Freigabe',
   async run(run, deps, ctl) {
@@ -75,4 +88,4 @@ export const reviewScript: AutoStep = {
     ctl.goBackTo(hasNewWords ? 'speech' : 'rooms')
     return {}
   },
-}
+})
