@@ -168,11 +168,11 @@ export function startClipDrag(
   })
 }
 
-/** A sound let go beside another one on its track fades into it. */
+/** A sound let go beside another one on its track fades into it, unless it lay there already. */
 function addCrossfades(stage: Stage, transaction: EditTransaction, clip: TimelineClip, from: TimelineTrack) {
   const dropped = findClip(stage.tracks(), clip.id)
   if (dropped?.track.type !== 'audio' || dropped.track.id !== from.id) return
-  const fades = crossfadesOnDrop(dropped.clip, dropped.track.clips)
+  const fades = crossfadesOnDrop(dropped.clip, dropped.track.clips, from.clips)
   if (!fades.length) return
   transaction.begin()
   for (const fade of fades) stage.editor.dispatch(fade)

@@ -1,14 +1,23 @@
 import { hundredths } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
-import { CUT_TOLERANCE_S, clipEnd, type TimelineClip } from '@/common/project'
+import { CUT_TOLERANCE_S, clipEnd, SAME_TIME_S, type TimelineClip } from '@/common/project'
 
 const SHORTEST = 0.01
 
-/** Crossfades between a dropped sound and the neighbours that it touches or overlaps. */
-export function crossfadesOnDrop(dropped: TimelineClip, clips: readonly TimelineClip[]): EditorAction[] {
+/**
+ * Crossfades between a dropped sound and the neighbours that it touches or overlaps. Those that lay beside it in the
+ * same way before the drag keep the cut that they had.
+ */
+export function crossfadesOnDrop(
+  dropped: TimelineClip,
+  clips: readonly TimelineClip[],
+  clipsBefore: readonly TimelineClip[] = [],
+): EditorAction[] {
+  const startsBefore = new Map(clipsBefore.map(({ id, start }) => [id, start]))
+  const movedBy = ({ id, start }: TimelineClip) => start - (startsBefore.get(id) ?? Number.NaN)
   const actions: EditorAction[] = []
   for (const other of clips) {
-    if (other.id === dropped.id) continue
+    if (other.id === dropped.id || Math.abs(movedBy(other) - movedBy(dropped)) < SAME_TIME_S) continue
     // Negative while there is a gap between the two.
     const overlap = Math.min(clipEnd(dropped), clipEnd(other)) - Math.max(dropped.start, other.start)
     if (overlap <= -CUT_TOLERANCE_S) continue

@@ -411,3 +411,14 @@ test.each([
   const [action] = crossfadesOnDrop(clip('a', 0, 5), [clip('a', 0, 5), other])
   expect(payloadOf(action)?.duration ?? null).toBe(duration)
 })
+
+test.each([
+  ['where it lay', 5, 10, []],
+  ['with the one behind it', 7, 12, []],
+  ['behind that', 8, 5, [['c', 'b']]],
+])('a sound dropped %s fades only into neighbours that are new', (_, b, c, expected) => {
+  const before = [clip('a', 0, 5), clip('b', 5, 5), clip('c', 10, 3)]
+  const dropped = clip('b', b, 5)
+  const fades = crossfadesOnDrop(dropped, [before[0]!, dropped, clip('c', c, 3)], before)
+  expect(fades.map((fade) => [payloadOf(fade)?.clipId1, payloadOf(fade)?.clipId2])).toEqual(expected)
+})
