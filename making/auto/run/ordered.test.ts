@@ -37,8 +37,11 @@ test.each([
     else expect(clip).not.toContain('music:')
 })
 
-test('people, things and places of an anime are drawn as such before its clips are made', async () => {
-  const look = 'hand-drawn anime'
+test.each([
+  ['an anime', 'hand-drawn anime', 6],
+  ['a film noir', 'black and white crime film', 6],
+  ['a filmed night, which only the place has', 'night drama, oven light', 1],
+])('before the clips are made, the sheets have the look of %s', async (_, look, count) => {
   const { orders } = await makeFilm(film({ pipeline: 'advanced' }), (request) => {
     const text = sampleAnswer(BAKERY, request)
     if (!text?.includes('"style_bible"')) return text
@@ -47,7 +50,7 @@ test('people, things and places of an anime are drawn as such before its clips a
   })
   const sheets = orders.filter((order) => order.includes('REFERENCE'))
   expect(sheets).toHaveLength(6)
-  for (const sheet of sheets) expect(sheet).toContain(look)
+  expect(sheets.filter((sheet) => sheet.includes(look))).toHaveLength(count)
 })
 
 test('animals are drawn as such, and their pictures not taken for faulty because no person is in them', async () => {

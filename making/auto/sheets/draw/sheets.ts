@@ -1,7 +1,7 @@
 import type { Picture } from '@/common/media'
 import type { ReferenceImage } from '@/making/generation'
 import { isCancel } from '@/making/model'
-import type { Entity, Storyboard } from '@/making/script'
+import { type Entity, isDrawnLook, type Storyboard } from '@/making/script'
 import { failureInWords } from '@/making/world/services'
 import { isDiskFull } from '../../diskFull'
 import { cleanStyleText } from '../../prompts/look'
@@ -40,16 +40,26 @@ interface SheetOrder {
 
 const MOST_LOOKS = 3
 
+const MONOCHROME = /black[- ]and[- ]white|monochrome|sepia/i
+
 /** Draws one sheet of everybody, everything and each place, and takes it apart into views. */
 export async function generateSheetPacks(storyboard: Storyboard, options: SheetOptions): Promise<number> {
   const { engine, draw, shelf, onProgress, onWarning, throwIfCancelled, rejectStill } = options
   const { faces = {}, faceViews = {}, looks = {}, notes = {}, round = 0, roomFrames = {} } = options
 
-  /** People and things of an anime are drawn, too. The film's light and colours belong to its pictures. */
-  const manner = labelled(
-    'STYLE — everything here is drawn like this, also what the supplied pictures show otherwise: ',
-    cleanStyleText({ ...storyboard.styleBible, lighting: '', lens: '', palette: [], grade: '' }),
-  )
+  const { styleBible } = storyboard
+  const { look } = styleBible
+  /**
+   * People and things of an anime are drawn, too. What a filmed look says belongs to the film's pictures: a sheet has
+   * its own light and ground, and a product looks as its photo does.
+   */
+  const manner =
+    isDrawnLook(look) || MONOCHROME.test(look)
+      ? labelled(
+          'STYLE — everything here looks like this, also what the supplied pictures show otherwise: ',
+          cleanStyleText({ ...styleBible, lighting: '', lens: '', palette: [], grade: '' }),
+        )
+      : ''
 
   async function drawOnce(entity: Entity, order: SheetOrder, attempt = 0, more = '') {
     const { view, references = [] } = order

@@ -154,7 +154,8 @@ const OF_LOOKS = new RegExp(
 const DRAWN_LOOK = bounded(
   `(?:hand-?)?${DRAWN}`,
   '(?:hand-?)?drawn|drawings?|animated|illustrat(?:ed|ions?)|paintings?|cel-shad(?:ed|ing)|vector',
-  'plasticine|pixel art|voxel|cut-paper|woodblock|linocut',
+  'plasticine|pixel art|voxel|cut-paper|woodblock|linocut|(?:risograph|screen) print|poster|spray paint',
+  'stained-glass window|blueprint|bauhaus',
 )
 /** Whether pictures with this look are drawn or animated, and not filmed. */
 export const isDrawnLook = (look: string): boolean => DRAWN_LOOK.test(look)
