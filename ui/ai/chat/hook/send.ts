@@ -62,7 +62,9 @@ export function createSender(
     const mode = modeFor(request, attachments, asked.agent)
     if (mode !== 'auto') return mode
     const { kind } = runRegistry.activeRunForChat(chatId) ?? {}
-    const hasFilm = kind === 'auto' || kind === 'pro' || loadChatMessages(chatId).some(isFilm)
+    // The request before this one may still be getting its project.
+    const isSecond = roomOf(chatId).sending.length > 1
+    const hasFilm = kind === 'auto' || kind === 'pro' || isSecond || loadChatMessages(chatId).some(isFilm)
     // A project that isn't open is no empty one.
     const hasClips = asked.agent ? clipsOfFilm(asked.agent.state()).length > 0 : !request.isDraft
     const unmade = pendingAutoOf(getChatRun(chatId))?.prompt

@@ -197,3 +197,14 @@ test('what is said of the clips of a project that is not open orders no film eit
   for (const text of ['Der Anfang gefällt mir nicht', 'Rom an einem Tag']) await sendPrompt(text)
   expect(modes).toEqual(['standard', 'auto'])
 })
+
+test('what is said of a film whose project is still being made orders no other one', async () => {
+  const inputs = () => ({ onProjectHandoff: () => new Promise<never>(() => {}) })
+  const chat = createChat(inputs)
+  chat.setAiVideos(true)
+  const { sendPrompt } = createSender(chat, inputs)
+  void sendPrompt('Wale')
+  for (const text of ['Auf Englisch bitte', 'Ein Film über Möwen']) await sendPrompt(text)
+  const waiting = queuedChatMessages(chat.state.get().chatId)
+  expect(waiting.map(({ opts }) => opts.mode)).toEqual(['standard', 'auto'])
+})
