@@ -36,7 +36,7 @@ const AT_ANY_TIME = new Set(['help', 'style'])
 const ANSWERED_HERE = new Set([...AT_ANY_TIME, 'unknown'])
 
 const WAITS_FOR_RELEASE =
-  'Der Film wartet auf deine Freigabe: Markiere oben, was anders sein soll, und schreib es dort dazu.'
+  'Der Film wartet auf deine Freigabe: Gib ihn oben frei, oder markiere dort, was anders sein soll, und schreib es dazu.'
 
 /** What can only be done to a film that is there; anything else may change its order. */
 const isEdit = meaning(['change', 'clip', 'cut', 'scenes'])

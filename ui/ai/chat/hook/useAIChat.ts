@@ -85,6 +85,7 @@ function createOperations(inputs: () => AIChatInputs) {
           action,
         ),
       reviewAnswer(messageId: string, answer: ReviewAnswer) {
+        chat.patch({ error: null })
         if (remote.call('reviewAnswer', messageId, answer)) return true
         const isTaken = runRegistry.answerReviewByMessage(messageId, answer)
         if (!isTaken) chat.patch({ error: NOBODY_WAITS })
