@@ -1,5 +1,6 @@
 import { clipAudioOf } from '@/common/audio'
 import { clamp } from '@/common/basics'
+import { freePartOf } from '@/common/frame'
 import {
   type ClipProps,
   type EditorState,
@@ -50,7 +51,15 @@ function setProps(clip: TimelineClip, name: string, value: unknown, row?: Proper
   const path = (row?.at ?? name).replace(/^props\./, '')
   const along = row ? alongWith(clip, name, value, row) : {}
   if (isOwnField(name) || (!path.includes('.') && Object.keys(along).length === 0))
-    return { type: 'UPDATE_CLIP_PROPS', payload: { clipId, property: isOwnField(name) ? name : path, value } }
+    return {
+      type: 'UPDATE_CLIP_PROPS',
+      payload: {
+        clipId,
+        property: isOwnField(name) ? name : path,
+        value,
+        ...(freePartOf(clip.props) && { withBox: true }),
+      },
+    }
   const props = propsWithAll(clip.props ?? {}, withLists(clip, { ...along, [path]: value }))
   return { type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } }
 }

@@ -1,3 +1,4 @@
+import { thousandths } from '@/common/basics'
 import type { Size } from '@/common/geometry'
 import type { ClipProps, Point } from '@/common/project'
 
@@ -32,6 +33,21 @@ const ALL = 99
 export function freePartOf(props: ClipProps | null | undefined): ClipRect | null {
   const part = normalizeClipRect(props?.clipRect)
   return part && part.w < ALL && part.h < ALL ? part : null
+}
+
+/** Where a part of the frame lies when it is moved and scaled with its clip. */
+export function movedPart(
+  { x, y, w, h, r }: ClipRect,
+  { a, d, e, f }: Pick<DOMMatrix, 'a' | 'd' | 'e' | 'f'>,
+  canvas: Size,
+): ClipRect {
+  return {
+    x: thousandths(a * x + (100 * e) / canvas.width),
+    y: thousandths(d * y + (100 * f) / canvas.height),
+    w: thousandths(a * w),
+    h: thousandths(d * h),
+    ...(r && { r: thousandths(a * r) }),
+  }
 }
 
 /** Whether a clip may be seen at a place of the frame, in pixels from its upper left corner. */

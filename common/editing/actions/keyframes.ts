@@ -1,4 +1,5 @@
 import { DEFAULT_BEZIER_HANDLES } from '@/common/easing'
+import { freePartOf } from '@/common/frame'
 import { sketchedKeyframes } from '@/common/keyframes'
 import {
   type BezierHandles,
@@ -125,12 +126,14 @@ function applySketch(state: EditorState, { clipId, samples }: { clipId: string; 
       .filter((sample) => sample.time >= 0 && sample.time <= clip.duration)
     const [from, to] = [inside[0]?.time, inside.at(-1)?.time]
     if (from === undefined || to === undefined || from === to) return clip
+    // A small picture would leave the box of the frame that it is limited to on its way.
+    const free = freePartOf(clip.props) ? withProps(clip, { clipRect: undefined }) : clip
     return (['posX', 'posY'] as const).reduce((next, property) => {
       const path = inside.map((sample) => ({ time: sample.time, value: sample[property] }))
       const outside = keyframesOf(next, property).filter(({ time }) => time < from || time > to)
       const sketched = sketchedKeyframes(path, SKETCH_TOLERANCE)
       return withKeyframes(next, property, [...outside, ...sketched].sort(byTime))
-    }, clip)
+    }, free)
   })
   return { ...drawn, motionSketchActive: false }
 }

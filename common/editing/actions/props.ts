@@ -1,5 +1,6 @@
 import {
   type ClipProps,
+  canvasOf,
   clipPropertiesOf,
   type EditorState,
   isOwnField,
@@ -14,6 +15,7 @@ import { follows } from '@/common/timeline'
 import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
 import { align } from '../ops/align'
+import { boxAlong } from '../ops/boxAlong'
 import { findClip, mapKeeping, updateClipById } from '../ops/find'
 import { setKeyframeAt } from '../ops/keyframes'
 import { merging, step } from '../reducer/definition'
@@ -42,6 +44,8 @@ interface PropsChange {
   props?: PropsPatch
   /** Seconds after its start at which a text is written that changes over time. */
   time?: number
+  /** Whether the box of the frame that a small picture is limited to goes along with its place. */
+  withBox?: boolean
 }
 
 const patchOf = ({ property, value, props }: PropsChange): PropsPatch =>
@@ -58,7 +62,11 @@ function propsLabel(payload: PropsChange, after?: EditorState, before?: EditorSt
 
 function changeProps(state: EditorState, payload: PropsChange): EditorState {
   const { clipId, compositionId } = payload
-  const change = (clip: TimelineClip) => withProps(clip, patchOf(payload), payload.time)
+  const patch = patchOf(payload)
+  const change = (clip: TimelineClip) => {
+    const along = payload.withBox && boxAlong(clip, patch, canvasOf(state))
+    return withProps(clip, { ...patch, ...along }, payload.time)
+  }
   if (!compositionId || compositionId === state.activeCompositionId)
     return updateClipById(state, clipId, change)
   const compositions = mapKeeping(state.compositions, (composition) => {
@@ -74,11 +82,12 @@ const PLACEMENT = new Set<string>(clipPropertiesOf('place', 'stretch', 'space'))
 
 /** The clip with other values at a time of the timeline: what is animated gets a keyframe there, or they would not show. */
 export function withPropsAt(
-  { autoKeyframe, fps }: Pick<EditorState, 'autoKeyframe' | 'fps'>,
+  state: Pick<EditorState, 'autoKeyframe' | 'fps' | 'canvasSettings' | 'canvasWidth' | 'canvasHeight'>,
   clip: TimelineClip,
   props: PropsPatch,
   currentTime: number,
 ): TimelineClip {
+  const { autoKeyframe, fps } = state
   const time = Math.min(clip.duration, Math.max(0, currentTime - clip.start))
   const frame = 1 / (fps || 30)
   const keyframes = { ...clip.keyframes }
@@ -91,7 +100,8 @@ export function withPropsAt(
       keyframes[key] = setKeyframeAt(keyframes[key], { time, easing: 'ease-in-out', ...near, value })
     else fixed[key] = value
   }
-  return withProps({ ...clip, keyframes }, fixed)
+  const moved = { ...clip, keyframes }
+  return withProps(moved, { ...fixed, ...boxAlong(moved, props, canvasOf(state)) })
 }
 
 const changeOnCanvas = (

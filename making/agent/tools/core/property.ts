@@ -1,6 +1,7 @@
 import { clipAudioOf, drawnAt } from '@/common/audio'
 import { clamp, isRecord } from '@/common/basics'
 import { type EditorAction, editorReducer, propertyActions, soundBeside } from '@/common/editing'
+import { freePartOf } from '@/common/frame'
 import { shapePropsOf } from '@/common/graphics'
 import {
   clipProperty,
@@ -195,7 +196,11 @@ function movingActions(
     return { easing: 'linear', ...move, property: name, ...(isWhole && { duration: clip.duration - start }) }
   })
   const keyframes = textKeyframes(clip, entries, notes, state.fps || 30) ?? refuse(notes.join(' '))
-  return [{ type: 'UPDATE_CLIP_KEYFRAMES', payload: { clipId: clip.id, keyframes } } as const]
+  const actions: EditorAction[] = [{ type: 'UPDATE_CLIP_KEYFRAMES', payload: { clipId: clip.id, keyframes } }]
+  // A small picture would leave the box of the frame that it is limited to on its way.
+  if ((name === 'posX' || name === 'posY') && freePartOf(clip.props))
+    actions.push({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { clipRect: undefined } } })
+  return actions
 }
 
 /** The edits that set a property as a model names it, and what it should know of them. */
@@ -237,7 +242,9 @@ export function withSettings(
   const made = () => scratch.tracks[0]!.clips[0]!
   // What is said to be off stays so, whatever else is said of its look.
   const offLast = Object.entries(values).toSorted(([, a], [, b]) => Number(!a) - Number(!b))
-  for (const [name, value] of offLast) {
+  // A place takes the box along that is there, and this one is told for the new place.
+  const boxLast = offLast.toSorted(([a], [b]) => Number(a === 'clipRect') - Number(b === 'clipRect'))
+  for (const [name, value] of boxLast) {
     if (isInitial(name, value)) continue
     // Forms and the like are whole records, which nobody changes by a single value.
     const isWhole = isRecord(value) && propertyOfClip(made(), name)?.kind === 'record'

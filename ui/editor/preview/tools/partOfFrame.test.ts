@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { type ClipRect, freePartOf } from '@/common/frame'
+import { type ClipRect, freePartOf, movedPart } from '@/common/frame'
 import { matrixOfText } from '@/common/layout'
 import type { DrawnBox } from './boxes'
-import { boxInPart, movedPart } from './partOfFrame'
+import { boxInPart } from './partOfFrame'
 
 const canvas = { width: 1920, height: 1080 }
 

@@ -1,23 +1,7 @@
-import { thousandths } from '@/common/basics'
 import { type ClipRect, normalizeClipRect } from '@/common/frame'
 import type { Size } from '@/common/geometry'
 import type { ClipProps } from '@/common/project'
 import { boundsOf, type DrawnBox, fromCanvas } from './boxes'
-
-/** Where a part of the frame lies when it is moved and scaled with its clip. */
-export function movedPart(
-  { x, y, w, h, r }: ClipRect,
-  { a, d, e, f }: Pick<DOMMatrix, 'a' | 'd' | 'e' | 'f'>,
-  canvas: Size,
-): ClipRect {
-  return {
-    x: thousandths(a * x + (100 * e) / canvas.width),
-    y: thousandths(d * y + (100 * f) / canvas.height),
-    w: thousandths(a * w),
-    h: thousandths(d * h),
-    ...(r && { r: thousandths(a * r) }),
-  }
-}
 
 /** The path that keeps a part of the frame in its place while the layer that it cuts is moved. */
 export function pathOfStillPart({ x, y, w, h }: ClipRect, live: DOMMatrix, canvas: Size): string {

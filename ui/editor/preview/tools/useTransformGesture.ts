@@ -1,7 +1,7 @@
 import { type PointerEvent, type RefObject, useEffect, useRef, useState } from 'react'
 import { thousandths } from '@/common/basics'
 import type { Gesture as EditGesture } from '@/common/editing'
-import { type ClipRect, clipRectToCssInset, freePartOf, normalizeClipRect } from '@/common/frame'
+import { type ClipRect, clipRectToCssInset, freePartOf, movedPart, normalizeClipRect } from '@/common/frame'
 import { clipPropertyAt, ownWays, placementOf } from '@/common/layout'
 import { effectiveGuideAreas, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
@@ -19,7 +19,7 @@ import {
   rotated,
   widened,
 } from './gestures'
-import { boxInPart, movedPart, pathOfStillPart } from './partOfFrame'
+import { boxInPart, pathOfStillPart } from './partOfFrame'
 import { restingBox } from './restingBox'
 import type { SceneAt } from './tracking/sourcePlace'
 
@@ -84,8 +84,9 @@ export function useTransformGesture(settings: GestureSettings) {
   const [live, setLive] = useState<GestureStep | null>(null)
 
   function show(step: GestureStep | null) {
-    const { clip, part } = gesture.current ?? {}
-    const stillPart = part ? null : normalizeClipRect(clip?.props?.clipRect)
+    const { clip, handle } = gesture.current ?? {}
+    const isAlong = handle !== 'rotate' && freePartOf(clip?.props) !== null
+    const stillPart = isAlong ? null : normalizeClipRect(clip?.props?.clipRect)
     for (const layer of clip ? layersOf(clip, elements) : []) {
       layer.style.transformOrigin = step ? '0 0' : ''
       layer.style.transform = step ? step.live.toString() : ''
@@ -120,9 +121,10 @@ export function useTransformGesture(settings: GestureSettings) {
 
   /** What is animated has another place at other times, and a part of the frame has one. */
   function partAlong(clip: ActiveClip, handle: Gesture['handle']): ClipRect | null {
-    const changes = handle === 'rotate' ? null : handle === 'move' ? ['posX', 'posY'] : ['scale']
-    const isKeyed = getState().autoKeyframe || changes?.some((name) => clip.keyframes?.[name]?.length)
-    return changes && !isKeyed ? freePartOf(clip.props) : null
+    if (handle === 'rotate') return null
+    const places = ['posX', 'posY', ...(handle === 'move' ? [] : ['scale'])]
+    const isKeyed = getState().autoKeyframe || places.some((name) => clip.keyframes?.[name]?.length)
+    return isKeyed ? null : freePartOf(clip.props)
   }
 
   function begin(event: PointerEvent, clip: ActiveClip, handle: Gesture['handle'], onPress?: () => void) {
