@@ -85,7 +85,7 @@ export function withPaint(
   const frameAt = (frame: number) => Math.round(place(frame / fps) * nextFps)
   const paintStrokes = clip.paintStrokes.map(({ frame, frameRange: range, ...stroke }) => ({
     ...stroke,
-    frame: frameAt(frame),
+    frame: frameAt(frame ?? 0),
     ...(range && { frameRange: [frameAt(range[0]), frameAt(range[1])] as [number, number] }),
   }))
   return { ...clip, paintStrokes }

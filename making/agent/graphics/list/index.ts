@@ -25,7 +25,7 @@ export function describeGraphicComp(doc: GraphicDocument, compId: string, t: num
   }
 }
 
-export const timelineLength = ({ tracks }: Pick<EditorState, 'tracks'>) =>
+const timelineLength = ({ tracks }: Pick<EditorState, 'tracks'>) =>
   Math.max(5, ...tracks.flatMap(({ clips }) => clips.map(clipEnd)))
 
 /** The shapes of a film's timeline. */
