@@ -195,6 +195,8 @@ export interface AutoDeps extends CardServices, Partial<FootageServices>, Partia
   generateFoley?: typeof generateFoley
   /** Two roads to a larger clip; the first is quick, and closed on some machines. */
   upscaleFile?: typeof upscaleFile
+  /** The one clip that is made again: the others stay as they are in the film. */
+  onlyShot?: string
   upscaleVideo?: typeof upscaleVideo
   vision?: VisionServices | null
   /** What looks things up in the web, and a model that looks at photos. */

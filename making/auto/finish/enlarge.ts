@@ -11,12 +11,13 @@ const isLtx = (engineId: string | null) => /^ltx/.test(engineId ?? '')
 
 /** Brings clips of engines that draw small to the size of the film. */
 export async function enlargeClips(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): Promise<void> {
-  const { localVideoOptions, upscaleFile, upscaleVideo, persist, fs, tell } = deps
+  const { localVideoOptions, upscaleFile, upscaleVideo, persist, fs, tell, onlyShot } = deps
   const run = ctl.state()
   const { engine, ratio } = factsOf(run)
   if (!isLtx(engine.id) || !localVideoOptions.upscale || !(upscaleFile || upscaleVideo)) return
   const clips = Object.entries(run.assets.shots).filter(
-    ([, { kind, upscaled, engineId }]) => kind === 'video' && !upscaled && isLtx(engineId ?? engine.id),
+    ([id, { kind, upscaled, engineId }]) =>
+      kind === 'video' && !upscaled && isLtx(engineId ?? engine.id) && (onlyShot ?? id) === id,
   )
   if (clips.length === 0) return
   const beganAt = Date.now()

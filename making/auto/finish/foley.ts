@@ -72,7 +72,7 @@ export async function addFoley(deps: AutoDeps, ctl: StepControl<AutoVideoManifes
   const silent = plannedShots(run).filter((shot) => {
     const clip = shots[shot.id]
     const isVoiced = clip?.voiced || (engine.audioDriven && shot.wantsDialogue)
-    return clip?.kind === 'video' && !sfx[shot.id] && !isVoiced
+    return clip?.kind === 'video' && !sfx[shot.id] && !isVoiced && (deps.onlyShot ?? shot.id) === shot.id
   })
   if (silent.length === 0) return
   const total = silent.length

@@ -10,7 +10,7 @@ let hasToldWhyNot = false
 
 /** Lets the mouths of clips follow the recordings that they were made with. */
 export async function syncLips(
-  { lips, persist, tell }: AutoDeps,
+  { lips, persist, tell, onlyShot }: AutoDeps,
   ctl: StepControl<AutoVideoManifest>,
 ): Promise<void> {
   const note = (message: string, isFault = false) =>
@@ -19,7 +19,7 @@ export async function syncLips(
   const clips = Object.entries(shots).flatMap(([id, clip]) => {
     const { kind, voiced, voicedWhole, voicedLineId, lipsynced } = clip
     const recording = lines[voicedLineId ?? '']?.path
-    return kind === 'video' && voiced && voicedWhole && recording && !lipsynced
+    return kind === 'video' && voiced && voicedWhole && recording && !lipsynced && (onlyShot ?? id) === id
       ? [{ id, clip, recording }]
       : []
   })

@@ -148,6 +148,32 @@ test('who wants other words in a clip has them said, and not the old ones', asyn
   await expect(recorded).rejects.toThrow('Text-zu-Sprache')
 })
 
+test('a clip that is made again is enlarged alone, and the others are still found in the film', async () => {
+  const { state, world } = await makeFilm(film({}), (request) => sampleAnswer(BAKERY, request))
+  const { fs } = filesInMemory()
+  vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, fs: asDesktopFs(fs) })
+  const upscaleFile = vi.fn(async () => ({ url: '4' }))
+  await runRework({
+    projectPath: '/projects/film',
+    manifest: state,
+    shotId: 'sc1_s2',
+    note: 'Mehr Dampf',
+    io: { nextMsgId: () => 'm', pushMessage() {}, patchMessage() {} } as unknown as RunIo,
+    ctl: { signal: new AbortController().signal, setLabel() {}, setStatus() {} } as unknown as RunControl,
+    // The model for that was installed since.
+    createDeps: async () =>
+      ({
+        ...world,
+        upscaleFile,
+        localVideoOptions: { ...world.localVideoOptions, upscale: true },
+      }) as unknown as typeof world,
+  })
+  expect(upscaleFile).toHaveBeenCalledTimes(1)
+  const saved = (await loadManifest(fs, '/projects/film', state.runId))!
+  for (const [id, { mediaId }] of Object.entries(state.assets.shots))
+    if (id !== 'sc1_s2') expect(saved.assets.shots[id]?.mediaId).toBe(mediaId)
+})
+
 test('two clips that are made again in one request are both found afterwards', async () => {
   const { state, world } = await makeFilm(film({}), (request) => sampleAnswer(BAKERY, request))
   const { fs } = filesInMemory()

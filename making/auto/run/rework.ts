@@ -179,7 +179,7 @@ async function remake(rework: Rework): Promise<Remade> {
       ...(says && { storyboard: withWords(begun.storyboard!, spoken!.lineId, spoken!.text, says) }),
       reworkNotes: { ...begun.reworkNotes, [shotId]: wish.text },
     },
-    world: deps,
+    world: { ...deps, onlyShot: shotId },
     signal: ctl.signal,
     save(run) {
       last = run
