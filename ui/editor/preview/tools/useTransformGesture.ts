@@ -51,6 +51,10 @@ const isWidening = ({ clip, handle }: Gesture) =>
 const pivotOf = (clip: ActiveClip): [x: number, y: number] =>
   clip.type === 'shape' ? [clipPropertyAt(clip, 'anchorX', 0), clipPropertyAt(clip, 'anchorY', 0)] : [0, 0]
 
+/** Whether the part of the frame that a clip is limited to doesn't stay in its place. */
+const isAlong = ({ clip, handle }: Pick<Gesture, 'clip' | 'handle'>) =>
+  handle !== 'rotate' && freePartOf(clip.props) !== null
+
 /** A mask moves with its clip, so it goes back by as much as that has gone. */
 function maskLeftBehind(
   mask: ShapeMask,
@@ -84,9 +88,9 @@ export function useTransformGesture(settings: GestureSettings) {
   const [live, setLive] = useState<GestureStep | null>(null)
 
   function show(step: GestureStep | null) {
-    const { clip, handle } = gesture.current ?? {}
-    const isAlong = handle !== 'rotate' && freePartOf(clip?.props) !== null
-    const stillPart = isAlong ? null : normalizeClipRect(clip?.props?.clipRect)
+    const { clip } = gesture.current ?? {}
+    const isStill = gesture.current && !isAlong(gesture.current)
+    const stillPart = isStill ? normalizeClipRect(clip?.props?.clipRect) : null
     for (const layer of clip ? layersOf(clip, elements) : []) {
       layer.style.transformOrigin = step ? '0 0' : ''
       layer.style.transform = step ? step.live.toString() : ''
@@ -168,7 +172,9 @@ export function useTransformGesture(settings: GestureSettings) {
         : handle === 'rotate'
           ? rotated(current, to, event.shiftKey)
           : resized(current, to)
-    const along = current.part && { clipRect: movedPart(current.part, step.live, canvas) }
+    const along = isAlong(current) && {
+      clipRect: current.part ? movedPart(current.part, step.live, canvas) : undefined,
+    }
     current.step = { ...step, props: { ...step.props, ...along } }
     if (!current.stillMask) return show(current.step)
     if (isFirst) current.edit = beginGesture()
