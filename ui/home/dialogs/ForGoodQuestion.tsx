@@ -21,7 +21,7 @@ export function ForGoodQuestion({ projects, onCancel, onConfirm }: ForGoodQuesti
   const text =
     first && others.length === 0
       ? `${whyOf(first)} Es kommt nicht in den Papierkorb und lässt sich später nicht wiederherstellen.`
-      : `${counted(projects.length, 'Projekt', 'Projekte')} gibt es nur in der Cloud oder sind noch nicht importiert. Sie kommen nicht in den Papierkorb und lassen sich später nicht wiederherstellen.`
+      : `${counted(projects.length, 'Projekt', 'Projekte')} liegen nur in der Cloud oder sind noch nicht importiert. Sie kommen nicht in den Papierkorb und lassen sich später nicht wiederherstellen.`
   return (
     <Modal
       title="Endgültig löschen?"

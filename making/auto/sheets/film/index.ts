@@ -17,14 +17,14 @@ import { readThings } from './things'
 
 /** Whether people, places and things can be taken from a reference film; told when they can't. */
 export function hasFilm(run: AutoVideoManifest, deps: AutoDeps): boolean {
-  if (!run.brief.reference || run.referenceStyle?.isOnlyLook) return false
+  if (!run.brief.reference) return false
   const reason = reasonAgainst(run, deps)
   if (reason)
     deps.tell({
       phase: 'warning',
       message: `Bilder aus der Vorlage: ${reason} — Orte, Look und Gesichter werden nach Worten gezeichnet.`,
     })
-  return reason === null
+  return reason === null && !run.referenceStyle?.isOnlyLook
 }
 
 /** Each place from all sides that the film shows. */
