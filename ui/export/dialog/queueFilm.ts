@@ -1,7 +1,8 @@
-import { findFormat } from '@/common/export'
+import { findFormat, isUnfinished } from '@/common/export'
 import { globalToast } from '@/ui/shell/toast'
 import { fileNameOf } from '../fileName'
 import { enqueueExport } from '../queue/run'
+import { exportQueue } from '../queue/store'
 import { askSavePath } from '../savePath'
 import { exportFailure, type FilmOrder, filmRequest } from './film'
 
@@ -12,8 +13,10 @@ export async function queueFilm(order: Omit<FilmOrder, 'signal' | 'onProgress'>)
     const { extension, label } = findFormat(order.settings.format)!
     const outputPath = await askSavePath('Video exportieren nach...', order.baseName, extension, label)
     if (!outputPath) return false
-    await enqueueExport({ ...request, outputPath })
-    globalToast.info(`„${fileNameOf(outputPath)}“ wird im Hintergrund exportiert.`)
+    const id = await enqueueExport({ ...request, outputPath })
+    const waits = exportQueue.get().some((job) => job.id !== id && isUnfinished(job))
+    const when = waits ? 'nach den anderen Exporten' : 'im Hintergrund'
+    globalToast.info(`„${fileNameOf(outputPath)}“ wird ${when} exportiert.`)
     return true
   } catch (error) {
     globalToast.error(exportFailure(error) ?? 'Der Export wurde abgebrochen.')
