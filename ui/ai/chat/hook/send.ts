@@ -49,6 +49,10 @@ const isFilm = (message: ChatMessage) =>
 type Taken = Pick<StartedRun, 'finished'> | { finished?: undefined } | null
 const DONE: Taken = {}
 
+/** Whether a film or a cut is being made in a chat. */
+const isMaking = (chatId: string) =>
+  ['auto', 'pro'].includes(runRegistry.activeRunForChat(chatId)?.kind ?? '')
+
 export function createSender(
   chat: Chat,
   inputs: () => AIChatInputs,
@@ -61,10 +65,9 @@ export function createSender(
     const { chatId, text, attachments, inputs: asked } = request
     const mode = modeFor(request, attachments, asked.agent)
     if (mode !== 'auto') return mode
-    const { kind } = runRegistry.activeRunForChat(chatId) ?? {}
     // The request before this one may still be getting its project.
     const isSecond = roomOf(chatId).sending.length > 1
-    const hasFilm = kind === 'auto' || kind === 'pro' || isSecond || loadChatMessages(chatId).some(isFilm)
+    const hasFilm = isMaking(chatId) || isSecond || loadChatMessages(chatId).some(isFilm)
     // A project that isn't open is no empty one.
     const hasClips = asked.agent ? clipsOfFilm(asked.agent.state()).length > 0 : !request.isDraft
     const unmade = pendingAutoOf(getChatRun(chatId))?.prompt
@@ -76,9 +79,8 @@ export function createSender(
     const { chatId, text, attachments, chatType, aiVideos } = request
     const mode = options.mode ?? modeOf(request)
     const order = mode === 'auto' ? (request.order ?? (await orderNow(chatType, text))) : undefined
-    const isMade = ['auto', 'pro'].includes(runRegistry.activeRunForChat(chatId)?.kind ?? '')
     const isWish = !parseSlashCommand(text) && (isForLater(text) || isEdit.test(text))
-    const forResult = isMade && mode === 'standard' && isWish
+    const forResult = isMaking(chatId) && mode === 'standard' && isWish
     const opts = { ...options, attachments, chatType, aiVideos, mode, order, forResult }
     enqueueChatMessage({ chatId, text, opts, owner: chat.token })
   }

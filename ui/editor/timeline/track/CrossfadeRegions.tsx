@@ -51,7 +51,7 @@ interface RegionProps {
   isOfPictures: boolean
 }
 
-function Region({ clip, linked, fade, pxPerSec, isOfPictures }: RegionProps) {
+const Region = memo(function Region({ clip, linked, fade, pxPerSec, isOfPictures }: RegionProps) {
   const stage = useStage()
   const { editor } = stage
   const [menu, setMenu] = useState<{ x: number; y: number } | null>(null)
@@ -154,4 +154,4 @@ function Region({ clip, linked, fade, pxPerSec, isOfPictures }: RegionProps) {
       )}
     </div>
   )
-}
+})
