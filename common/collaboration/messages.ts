@@ -46,7 +46,13 @@ export type ClientMessage =
   /** The key is known to nobody else: by it a person is the same after a broken connection. */
   | { kind: 'join'; userId: string; userName: string; projectId: string; key?: string }
   | { kind: 'leave'; userId: string; sessionId: string | null }
-  | { kind: 'operation'; operation: CollabOperation; sessionId: string | null }
+  | {
+      kind: 'operation'
+      operation: CollabOperation
+      sessionId: string | null
+      /** Made before its author could know who has a clip in hand now: that doesn't keep it out. */
+      isLate?: boolean
+    }
   | {
       kind: 'presence'
       userId: string

@@ -133,7 +133,7 @@ class Session {
   }
 
   /** Takes an edit into the project, in the order in which they come. */
-  operate(member: Member, operation: CollabOperation) {
+  operate(member: Member, operation: CollabOperation, isLate = false) {
     const { type, payload, version } = operation
     const own = { ...operation, userId: member.user.id }
     if (!this.content) return
@@ -145,7 +145,7 @@ class Session {
     const locked = clipsInWork(payload)
       .map((id) => this.lockOf(id))
       .find((lock) => lock?.userId !== member.user.id && lock)
-    if (locked && canHoldClips(member.role))
+    if (locked && !isLate && canHoldClips(member.role))
       return this.refuse(member, own, `${locked.username} arbeitet gerade an diesem Clip.`)
     const meanwhile = this.operations.find(
       (other) =>
@@ -179,7 +179,7 @@ function receive(session: Session, member: Member, message: ClientMessage) {
   if (!canHoldClips(member.role) && FOR_WORKERS.has(message.kind)) return
   switch (message.kind) {
     case 'operation':
-      return session.operate(member, message.operation)
+      return session.operate(member, message.operation, message.isLate)
     case 'content':
       // Two may have been the first at the same time.
       session.content ??= message.content

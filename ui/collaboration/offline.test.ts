@@ -36,6 +36,22 @@ test.each([
   expect(warnings.at(-1)).toContain('Sicherung')
 })
 
+test('work that was done on the train arrives, whoever has selected its clip by then', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  const select = (payload: string): EditorAction => ({ type: 'SELECT_CLIP', payload })
+  ada.editor.dispatch(select('b'))
+  await vi.waitFor(() => expect(ben.session.service.isClipLocked('b')).toBe(true), { timeout: 60_000 })
+  await leaveNetwork(ben)
+  ben.editor.dispatch(move('a', 60))
+  ada.editor.dispatch(select('a'))
+  await wait(60)
+  vi.stubGlobal('WebSocket', Socket)
+  await vi.waitFor(() => expect(clips(ada)[0]!.props?.opacity).toBe(60), { timeout: 10_000 })
+  await agree(ada, ben)
+  expect([...ben.session.service.getAllLocks().keys()], 'what nobody holds any more is free').toEqual(['a'])
+})
+
 const add = (name: string, duration: number): EditorAction => ({
   type: 'ADD_MEDIA_TO_TIMELINE',
   payload: { mediaId: 'm', name, duration },

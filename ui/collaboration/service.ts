@@ -183,17 +183,20 @@ export class CollaborationService {
       this.isOutOfStep = true
       return null
     }
-    this.resend(operation)
+    this.#sendEdit(operation)
     return operation
   }
 
   /** Once more, knowing what the others did: after a refusal, or when the connection is back. */
-  resend(operation: CollabOperation) {
+  resend = (operation: CollabOperation) => this.#sendEdit(operation, true)
+
+  #sendEdit(operation: CollabOperation, isLate = false) {
     if (!this.#isGreeted) return
     this.#send({
       kind: 'operation',
       operation: { ...operation, version: this.#version },
       sessionId: this.#sessionId,
+      isLate,
     })
   }
 
@@ -298,6 +301,8 @@ export class CollaborationService {
           this.#users = new Map(message.users.map((user) => [user.id, user]))
           this.#tellPresence()
         }
+        // Others may have left theirs while there was no connection.
+        for (const clipId of this.getAllLocks().keys()) this.#setLock(clipId, null)
         for (const [clipId, lock] of Object.entries(message.locks ?? {})) this.#setLock(clipId, lock)
         this.#events.content?.(message.content ?? null, message.arrived ?? [])
         return

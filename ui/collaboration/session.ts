@@ -179,6 +179,8 @@ export class CollaborationSession {
     for (const { operation } of this.#pending)
       if (!this.#asked.includes(operation.id)) this.service.resend(operation)
     this.#isJoined = true
+    // What was in hand before the connection broke is nobody's since then.
+    this.#lockedClip = null
     this.#makeRoom(before, own)
     this.#tellPlace()
   }
