@@ -1,4 +1,4 @@
-import type { Composition, TimelineClip, TimelineTrack } from '@/common/project'
+import { type Composition, isPieceOf, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { type Change, collide, withoutFields } from './changes'
 
 const REMOVED: Change = { to: null }
@@ -57,15 +57,25 @@ function emptiedClip(one: Change, other: Change): string | undefined {
   )?.[0]
 }
 
+/** A piece that one edit cuts from a clip which the other removes, or cuts in another way. */
+function orphanedPiece(ones: ReadonlyMap<string, Change>, others: ReadonlyMap<string, Change>) {
+  const gone = [...others].flatMap(([id, { to }]) => (to === null ? [id] : []))
+  return [...ones].find(
+    ([id, { to }]) => Array.isArray(to) && !others.has(id) && gone.some((whole) => isPieceOf(id, whole)),
+  )?.[0]
+}
+
 /** The clip over which two edits disagree. */
 export function disputedClip(one: Change, other: Change): string | undefined {
-  const others = clipChanges(other)
-  const disputed = [...clipChanges(one)].find(([id, change]) => {
+  const [ones, others] = [clipChanges(one), clipChanges(other)]
+  const disputed = [...ones].find(([id, change]) => {
     const theirs = others.get(id)
     return theirs && collide(change, theirs)
   })
   return (
     disputed?.[0] ??
+    orphanedPiece(ones, others) ??
+    orphanedPiece(others, ones) ??
     strandedClip(one, other) ??
     strandedClip(other, one) ??
     emptiedClip(one, other) ??

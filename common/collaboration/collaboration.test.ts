@@ -84,6 +84,19 @@ test.each([
   expect(where).toEqual([homes[1]])
 })
 
+const cut = (clipId: string, splitTime: number) => ({ type: 'SPLIT_CLIP', payload: { clipId, splitTime } })
+
+test.each([
+  ['is deleted', [{ type: 'DELETE_CLIP', payload: { clipId: 'a' } }]],
+  ['is cut into more pieces', [cut('a', 1), cut('a_b', 1.5)]],
+])(
+  'who cuts a clip that %s by somebody else at once is asked, instead of having it there twice',
+  (_, theirs) => {
+    const [one, other] = [[cut('a', 1)], theirs].map((edits) => changeBy(start(), ...(edits as never[])))
+    expect([disputedClip(one!, other!), disputedClip(other!, one!)]).not.toContain(undefined)
+  },
+)
+
 test('a clip whose removal was refused is there once also in the steps before', () => {
   const past = project([track('w', []), ...start().tracks])
   const payload = { clipId: 'a', targetTrackId: 'w', newStart: 9 }
