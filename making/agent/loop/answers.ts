@@ -1,7 +1,7 @@
 import type { ModelCallSuccess } from '@/common/models'
 import { canvasCheck } from './canvasCheck'
 import { callOwedTool } from './extraTools'
-import { CLAIMS_DONE_PATTERN, PROMISES_MORE } from './patterns'
+import { ASKS_BACK, CLAIMS_DONE_PATTERN, PROMISES_MORE } from './patterns'
 import type { Run } from './run'
 import {
   EMPTY_AFTER_TOOLS_TEXT,
@@ -82,7 +82,7 @@ export async function judgeAnswer(
   if (claimed) return callInstead(claimed)
   if (run.toolsets.drawing && hasRequest && run.calls > 0 && once('canvas'))
     return send(await canvasCheck(run))
-  const promises = hasRequest && run.calls > 0 && answer !== '' && PROMISES_MORE.test(answer)
+  const promises = hasRequest && run.calls > 0 && !ASKS_BACK.test(answer) && PROMISES_MORE.test(answer)
   if (promises && canAsk && run.promises < MOST_PROMISES) {
     run.promises++
     return send(NUDGE_PROMISED_STEP)

@@ -210,6 +210,12 @@ test.each<[string, Said[], object, string[]]>([
   ],
   ['no space twice', [cut, cut], { text: '', stuck: true, truncated: true }, ['ran out of space']],
   [
+    'an offer that waits for the user',
+    [split, 'Geteilt. Soll ich den Titel noch animieren?'],
+    { text: 'Geteilt. Soll ich den Titel noch animieren?' },
+    [],
+  ],
+  [
     'promises without end',
     [split, 'Jetzt füge ich Text ein.'],
     { text: 'Jetzt füge ich Text ein.' },
@@ -228,6 +234,7 @@ test.each([
   ['Die Musik muss noch leiser werden', true],
   ['Der Clip ist geteilt.', false],
   ['Outlets are open.', false],
+  ['Let me know if you want more.', false],
 ])('"%s" announces a step: %s', (text, promises) => {
   expect(PROMISES_MORE_FOR_TEST.test(text)).toBe(promises)
 })

@@ -26,7 +26,7 @@ export const CLAIMS_DONE_PATTERN = new RegExp(`${START}(?:${DONE.join('|')})${EN
 
 const ENGLISH = [
   "let['’]?s",
-  'let me',
+  'let me(?! know)',
   '(?:next|now),? (?:i|we)',
   "i(?:['’]ll| will) now",
   "i(?:['’]ll| will) (?:add|create|draw|make|animate)",
@@ -50,3 +50,6 @@ export const PROMISES_MORE = new RegExp(
   `${START}(?:(?:${ENGLISH.join('|')})${END}|${GERMAN.join('|')})`,
   'iu',
 )
+
+/** "Soll ich ihn noch animieren?" waits for the user's word. A question in quotes is none of the model's. */
+export const ASKS_BACK = /\?(?=\s|$)/
