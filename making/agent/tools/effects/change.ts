@@ -14,6 +14,11 @@ import { coerceEffectParams } from './params'
 
 const MOST_SUGGESTIONS = 8
 
+/** It evens out what was measured; by itself it changes nothing. */
+const STABILIZER = 'warpStabilizer'
+const NOT_MEASURED =
+  'Zum Stabilisieren muss das Video erst analysiert werden, und das geht nur von Hand: Eigenschaften › Video › Qualität › Stabilisierung › Video analysieren'
+
 function effectNamed(effectId: string) {
   const text = String(effectId).toLowerCase()
   const alike = EFFECT_CATALOG.filter(({ id }) => id.toLowerCase().includes(text)).slice(0, MOST_SUGGESTIONS)
@@ -41,6 +46,7 @@ const applyEffect: AgentTool = {
   run(project, { clip_id: clipId, effect_id: effectId, params: given }) {
     if (!clipId || !effectId) refuse('clip_id and effect_id are required')
     const definition = effectNamed(effectId)
+    if (definition.id === STABILIZER) refuse(NOT_MEASURED)
     const { clip } = clipNamed(project.state(), clipId)
     if (!takesEffect(clip, definition))
       refuse(
