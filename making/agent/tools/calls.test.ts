@@ -182,6 +182,12 @@ test.each<[string, ToolInput, string, object]>([
     'b',
     { effectInstances: [{ params: { keyColor: '#0000ff', tolerance: 50 } }] },
   ],
+  [
+    'apply_effect',
+    { clip_id: 'b', effect_id: 'grayscale', params: { amount: 100 } },
+    'b',
+    { effectInstances: [{ params: { amount: -100 } }] },
+  ],
 ])('%s %j is done where the film reads it', async (name, input, id, wanted) => {
   const { result, after } = await callTool(name, input, film())
   expect(result).toMatchObject({ ok: true })

@@ -38,7 +38,9 @@ function numberParam(parameter: EffectParameter, value: unknown, notes: string[]
     numberFrom(value) ??
     refuse(`${name} must be a number from ${min ?? '-∞'} to ${max ?? '∞'}, got ${told(value)}`)
   const isPercent = unit === '%' && step === 1 && !String(value).includes('%')
-  const number = isPercent ? signedPercentFrom(given) : given
+  const percent = isPercent ? signedPercentFrom(given) : given
+  // "100" of what can only be taken away.
+  const number = max === 0 ? -Math.abs(percent) : percent
   if (number !== given) notes.push(`${name} ${given} was read as ${number} percent`)
   const clamped = Math.min(max ?? Number.POSITIVE_INFINITY, Math.max(min ?? Number.NEGATIVE_INFINITY, number))
   if (clamped !== number) notes.push(`${name} clamped to ${clamped} (range ${min ?? '-∞'}..${max ?? '∞'})`)
