@@ -22,6 +22,11 @@ test.each<[string, ToolInput, string]>([
     { id: 'n', name: 'N', url: 'u', type: 'pdf' },
     'type must be one of video, audio, image, got "pdf"',
   ],
+  [
+    'import_media',
+    { id: 'n', name: 'Musik', url: 'https://musik.example/froh.mp3', type: 'audio' },
+    'never make a file up',
+  ],
   ['set_canvas', { width: 15, height: 600 }, 'width must be a number >= 16'],
   ['set_playhead', { time: -1 }, 'time must be a non-negative number'],
   ['set_project_name', { name: ' ' }, 'name must be a non-empty string'],

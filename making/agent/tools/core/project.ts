@@ -1,5 +1,6 @@
 import { isNumber } from '@/common/basics'
 import { findComp, LARGEST_SIDE } from '@/common/graphics'
+import { toLocalMediaUrl } from '@/common/media'
 import { aspectRatioOf, holdsSounds, type MediaItem, type TimelineTrack } from '@/common/project'
 import { world } from '@/making/world'
 import type { AgentTool } from '../../types'
@@ -27,7 +28,7 @@ const MEDIA_TYPES = ['video', 'audio', 'image'] as const
 const importMedia: AgentTool = {
   name: 'import_media',
   description:
-    'Add a file to the media of the project. It is not on the timeline yet: add_clip with its id puts it there.',
+    'Add a file that the user has named to the media of the project. It is not on the timeline yet: add_clip with its id puts it there.',
   input: {
     id: { type: 'string' },
     name: { type: 'string' },
@@ -37,12 +38,27 @@ const importMedia: AgentTool = {
   },
   required: ['id', 'name', 'url', 'type'],
   changes: true,
-  run(project, { id, name, url, type, duration }) {
-    if (!id || !name || !url || !type) refuse('id, name, url, type are all required')
-    if (![id, name, url].every(isText)) refuse('id, name and url must be texts')
+  async run(project, { id, name, url: given, type, duration }) {
+    if (!id || !name || !given || !type) refuse('id, name, url, type are all required')
+    if (![id, name, given].every(isText)) refuse('id, name and url must be texts')
     if (!MEDIA_TYPES.includes(type)) refuse(`type must be video|audio|image, got ${type}`)
     if (project.state().media.some((item) => item.id === id)) refuse(`media id ${id} already exists`)
-    const item: MediaItem = { id, name, url, type, ...(isNumber(duration) && { duration }) }
+    const url = toLocalMediaUrl(given)!
+    const facts =
+      (await world.media.read(url, type)) ??
+      refuse(
+        `media ${given} not found — never make a file up: ask the user to bring it in by the media panel, where music and pictures can be looked for, too`,
+      )
+    const { width, height } = facts
+    const seconds = facts.duration || duration
+    const item: MediaItem = {
+      id,
+      name,
+      url,
+      type,
+      ...(isNumber(seconds) && { duration: seconds }),
+      ...(width > 0 && { width, height }),
+    }
     project.apply([{ type: 'ADD_MEDIA', payload: item }])
     return { id }
   },
