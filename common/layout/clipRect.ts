@@ -1,8 +1,11 @@
 import { hundredths } from '@/common/basics'
-import type { ClipRect } from '@/common/frame'
-import type { Size } from '@/common/geometry'
-import type { MediaItem, TimelineClip } from '@/common/project'
-import { savedPictureAt, throughMatrix } from './pictureAt'
+import { type ClipRect, freePartOf } from '@/common/frame'
+import { cropOf, type Size } from '@/common/geometry'
+import { type ClipProps, clipIs, type MediaItem, type TimelineClip } from '@/common/project'
+import { fitOf } from './picture'
+import { backThroughMatrix, savedPictureAt, throughMatrix } from './pictureAt'
+import { newShapeOf } from './reframe'
+import { steadyingOf } from './steady'
 
 const ALL: ClipRect = { x: 0, y: 0, w: 100, h: 100 }
 
@@ -32,4 +35,39 @@ export function transformToClipRect(
     frame.height,
   )
   return w && h ? { x, y, w, h } : ALL
+}
+
+/** Share of a picture by which its box may reach over it. */
+const NEARLY = 0.01
+
+/**
+ * What frees a small picture from the box of the frame that it is limited to: that has one place, and the picture moves
+ * on. One that covers more than its box is cropped to it instead, and so doesn't grow.
+ */
+export function withoutBox(clip: TimelineClip, medium: MediaItem | null | undefined, frame: Size): ClipProps {
+  const box = freePartOf(clip.props)
+  if (!box) return {}
+  const free = { clipRect: undefined }
+  const isPlain =
+    clipIs(clip, 'cropped') && fitOf(clip) === 'contain' && !newShapeOf(clip) && !steadyingOf(clip)
+  const still = { ...clip, keyframes: undefined, animation: undefined }
+  const place = isPlain && savedPictureAt(still, medium, frame)
+  const back = place && backThroughMatrix(place.matrix)
+  if (!back) return free
+  const corners = [0, 1].flatMap((x) =>
+    [0, 1].map((y) =>
+      back({
+        x: ((box.x + x * box.w) / 100 - 0.5) * frame.width,
+        y: ((box.y + y * box.h) / 100 - 0.5) * frame.height,
+      }),
+    ),
+  )
+  const [xs, ys] = [corners.map(({ x }) => x), corners.map(({ y }) => y)]
+  const isTurned = Math.abs(xs[0]! - xs[1]!) > NEARLY
+  const sides = [Math.min(...ys), 1 - Math.max(...xs), 1 - Math.max(...ys), Math.min(...xs)]
+  if (isTurned || sides.some((side) => side < -NEARLY)) return free
+  const [cropTop, cropRight, cropBottom, cropLeft] = cropOf(clip.props ?? {}).map((old, side) =>
+    Math.max(old, hundredths(100 * sides[side]!)),
+  )
+  return { ...free, cropTop, cropRight, cropBottom, cropLeft }
 }

@@ -1,11 +1,12 @@
 import { DEFAULT_BEZIER_HANDLES } from '@/common/easing'
-import { freePartOf } from '@/common/frame'
 import { sketchedKeyframes } from '@/common/keyframes'
+import { withoutBox } from '@/common/layout'
 import {
   type BezierHandles,
   type ClipAnimation,
   type ClipExpression,
   type ClipProps,
+  canvasOf,
   clipPropertyLabel,
   type EasingName,
   type EditorState,
@@ -127,7 +128,8 @@ function applySketch(state: EditorState, { clipId, samples }: { clipId: string; 
     const [from, to] = [inside[0]?.time, inside.at(-1)?.time]
     if (from === undefined || to === undefined || from === to) return clip
     // A small picture would leave the box of the frame that it is limited to on its way.
-    const free = freePartOf(clip.props) ? withProps(clip, { clipRect: undefined }) : clip
+    const medium = state.media.find(({ id }) => id === clip.mediaId)
+    const free = withProps(clip, withoutBox(clip, medium, canvasOf(state)))
     return (['posX', 'posY'] as const).reduce((next, property) => {
       const path = inside.map((sample) => ({ time: sample.time, value: sample[property] }))
       const outside = keyframesOf(next, property).filter(({ time }) => time < from || time > to)

@@ -1,6 +1,5 @@
 import {
   type ClipProps,
-  canvasOf,
   clipPropertiesOf,
   type EditorState,
   isOwnField,
@@ -64,7 +63,7 @@ function changeProps(state: EditorState, payload: PropsChange): EditorState {
   const { clipId, compositionId } = payload
   const patch = patchOf(payload)
   const change = (clip: TimelineClip) => {
-    const along = payload.withBox && boxAlong(clip, patch, canvasOf(state))
+    const along = payload.withBox && boxAlong(clip, patch, state)
     return withProps(clip, { ...patch, ...along }, payload.time)
   }
   if (!compositionId || compositionId === state.activeCompositionId)
@@ -82,7 +81,10 @@ const PLACEMENT = new Set<string>(clipPropertiesOf('place', 'stretch', 'space'))
 
 /** The clip with other values at a time of the timeline: what is animated gets a keyframe there, or they would not show. */
 export function withPropsAt(
-  state: Pick<EditorState, 'autoKeyframe' | 'fps' | 'canvasSettings' | 'canvasWidth' | 'canvasHeight'>,
+  state: Pick<
+    EditorState,
+    'autoKeyframe' | 'fps' | 'media' | 'canvasSettings' | 'canvasWidth' | 'canvasHeight'
+  >,
   clip: TimelineClip,
   props: PropsPatch,
   currentTime: number,
@@ -101,7 +103,7 @@ export function withPropsAt(
     else fixed[key] = value
   }
   const moved = { ...clip, keyframes }
-  return withProps(moved, { ...fixed, ...boxAlong(moved, props, canvasOf(state)) })
+  return withProps(moved, { ...fixed, ...boxAlong(moved, props, state) })
 }
 
 const changeOnCanvas = (

@@ -70,12 +70,10 @@ function alignedBy(type: AlignType, spans: ReadonlyMap<string, Span>): Map<strin
   return new Map(all.map(([id, span]) => [id, (low + high) / 2 - middleOf(span)]))
 }
 
-/** A small picture takes the box that it is limited to along, and leaves it where it moves on. */
+/** A small picture takes the box that it is limited to along. */
 function withBox(clip: TimelineClip, axis: 'x' | 'y', percent: number): TimelineClip {
   const box = freePartOf(clip.props)
   if (!box) return clip
-  if (clip.keyframes?.[POSITIONS[axis]]?.length)
-    return { ...clip, props: { ...clip.props, clipRect: undefined } }
   return { ...clip, props: { ...clip.props, clipRect: { ...box, [axis]: thousandths(box[axis] + percent) } } }
 }
 

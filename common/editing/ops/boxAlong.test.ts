@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { savedPictureAt } from '@/common/layout'
+import { intoBox } from '@/common/plan/box'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { propertyActions } from '../setProperty'
 import { clip, clipOf, project, run, track } from '../testing'
@@ -40,6 +42,33 @@ test.each<[string, (state: EditorState) => EditorState, Partial<TimelineClip>, u
   const other = clip('other', 0, 4, { props: { scale: 25, posX: -624, posY: -351 } })
   const state = project([track('v1', [other]), track('v2', [clip('c', 0, 4, { props: small, ...more })])])
   expect(clipOf(edit(state), 'c').props?.clipRect).toEqual(clipRect)
+})
+
+const portrait = { id: 'm', name: 'Ada', type: 'image' as const, width: 800, height: 1000 }
+const BOX = { x: 55, y: 60, w: 40, h: 35 }
+const slowZoom = { scale: [100, 130].map((value, time) => ({ time, value })) }
+
+test.each<[string, (state: EditorState) => EditorState, TimelineClip['keyframes'], unknown]>([
+  [
+    'moves with its part when it gets a way',
+    drag({ posX: 100 }),
+    { posX: [{ time: 0, value: 0 }] },
+    undefined,
+  ],
+  ['zooms within its box', set({ scale: 150 }, 1), slowZoom, BOX],
+  ['zooms within its box when it is scaled by hand', drag({ scale: 150 }), slowZoom, BOX],
+  ['keeps that while it zooms and is moved', drag({ posY: 216 }), slowZoom, { ...BOX, y: 52.5 }],
+])('a portrait that a plan has laid over a box %s', (_, edit, keyframes, clipRect) => {
+  const medium = { mediaId: 'm', type: 'image' as const }
+  const bare = project([track('v', [clip('c', 0, 4, medium)])], { media: [portrait] })
+  const laid = run(bare, ...intoBox(bare, clipOf(bare, 'c'), portrait, BOX))
+  const state = run(laid, { type: 'UPDATE_CLIP_KEYFRAMES', payload: { clipId: 'c', keyframes: keyframes! } })
+  const after = clipOf(edit(state), 'c')
+  expect(after.props?.clipRect).toEqual(clipRect)
+  if (clipRect) return
+  const { seen, matrix } = savedPictureAt(after, portrait, { width: 1920, height: 1080 })!
+  const height = (seen.y1 - seen.y0) * matrix[5]!
+  expect(height).toBeCloseTo(0.35 * 1080, 0)
 })
 
 test('what a run moves within a box leaves that where it is', () => {

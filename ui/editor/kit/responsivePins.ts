@@ -1,9 +1,10 @@
 import { tenths } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
-import { freePartOf, type ResponsivePlacement } from '@/common/frame'
+import type { ResponsivePlacement } from '@/common/frame'
 import type { Size } from '@/common/geometry'
 import { keyframeValueAt } from '@/common/keyframes'
-import { FRAME_PLACES, type TimelineClip } from '@/common/project'
+import { withoutBox } from '@/common/layout'
+import { FRAME_PLACES, type MediaItem, type TimelineClip } from '@/common/project'
 
 type AnchorX = 'left' | 'center' | 'right'
 type AnchorY = 'top' | 'center' | 'bottom'
@@ -57,12 +58,14 @@ const marginFor = (length: number | undefined, side: number) =>
  * distance that people have set stays. One that moves is there at a time of the timeline, and keeps its way.
  */
 export function planPin(
-  { id, props, keyframes = {}, start }: Pick<TimelineClip, 'id' | 'props' | 'keyframes' | 'start'>,
+  clip: TimelineClip,
   { anchorX, anchorY, pin }: ResponsivePin,
   drawn: Size | null,
   canvas: Size,
   time: number,
+  medium?: MediaItem,
 ): EditorAction[] {
+  const { id, props, keyframes = {}, start } = clip
   const stored = props?.responsive as ResponsivePlacement | undefined
   const own = stored?.isFitted ? undefined : stored
   const responsive = {
@@ -82,7 +85,7 @@ export function planPin(
     return [{ type: 'SET_KEYFRAMES', payload: { clipId: id, property, keyframes: moved } }]
   })
   // The box that a small picture is limited to would hide it there.
-  const unboxed = freePartOf(props) && { clipRect: undefined }
+  const unboxed = withoutBox(clip, medium, canvas)
   return [
     {
       type: 'UPDATE_CLIP_PROPS',

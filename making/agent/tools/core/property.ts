@@ -3,7 +3,9 @@ import { clamp, isRecord } from '@/common/basics'
 import { type EditorAction, editorReducer, propertyActions, soundBeside } from '@/common/editing'
 import { freePartOf } from '@/common/frame'
 import { shapePropsOf } from '@/common/graphics'
+import { withoutBox } from '@/common/layout'
 import {
+  canvasOf,
   clipProperty,
   type EditorState,
   type PropertyRow,
@@ -198,8 +200,11 @@ function movingActions(
   const keyframes = textKeyframes(clip, entries, notes, state.fps || 30) ?? refuse(notes.join(' '))
   const actions: EditorAction[] = [{ type: 'UPDATE_CLIP_KEYFRAMES', payload: { clipId: clip.id, keyframes } }]
   // A small picture would leave the box of the frame that it is limited to on its way.
-  if ((name === 'posX' || name === 'posY') && freePartOf(clip.props))
-    actions.push({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { clipRect: undefined } } })
+  if ((name === 'posX' || name === 'posY') && freePartOf(clip.props)) {
+    const medium = state.media.find(({ id }) => id === clip.mediaId)
+    const props = withoutBox(clip, medium, canvasOf(state))
+    actions.push({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props } })
+  }
   return actions
 }
 

@@ -36,21 +36,21 @@ export function AlignButtons() {
   const align = (alignType: AlignType) => {
     const state = getState()
     const clips = chosenPictures(state)
+    const canvas = canvasOf(state)
     const drawn = Object.fromEntries(
       clips.flatMap((clip) => {
         const medium = state.media.find(({ id }) => id === clip.mediaId)
-        const bounds = clipBounds(clip, medium)
+        const bounds = clipBounds(clip, medium, canvas)
         return bounds ? [[clip.id, bounds]] : []
       }),
     )
-    const { width, height } = canvasOf(state)
     dispatch({
       type: 'ALIGN_CLIPS',
       payload: {
         clipIds: clips.map(({ id }) => id),
         alignType,
-        canvasWidth: width,
-        canvasHeight: height,
+        canvasWidth: canvas.width,
+        canvasHeight: canvas.height,
         drawn,
         time: playhead.getTime(),
       },

@@ -49,12 +49,11 @@ export function AnchorSection() {
               aria-label={label}
               onClick={() => {
                 const state = getState()
-                const drawn = clipBounds(
-                  clip,
-                  state.media.find(({ id }) => id === clip.mediaId),
-                )
+                const canvas = canvasOf(state)
+                const medium = state.media.find(({ id }) => id === clip.mediaId)
+                const drawn = clipBounds(clip, medium, canvas)
                 const place = { anchorX, anchorY, pin, label }
-                apply(planPin(clip, place, drawn, canvasOf(state), playhead.getTime()))
+                apply(planPin(clip, place, drawn, canvas, playhead.getTime(), medium))
               }}
               className="flex h-7 items-center justify-center rounded bg-text/6 hover:bg-text/12"
             >

@@ -39,6 +39,8 @@ interface Gesture extends GestureStart {
   stillMask: ShapeMask | null
   /** The part of the frame that the clip is limited to, where that goes along. */
   part: ClipRect | null
+  /** Whether that stays in its place instead. */
+  isPartStill: boolean
   /** What a press that moves nothing means. */
   onPress?: () => void
 }
@@ -50,10 +52,6 @@ const isWidening = ({ clip, handle }: Gesture) =>
 /** What a clip turns and grows around, from the middle of its box: shapes can have a point of their own. */
 const pivotOf = (clip: ActiveClip): [x: number, y: number] =>
   clip.type === 'shape' ? [clipPropertyAt(clip, 'anchorX', 0), clipPropertyAt(clip, 'anchorY', 0)] : [0, 0]
-
-/** Whether the part of the frame that a clip is limited to doesn't stay in its place. */
-const isAlong = ({ clip, handle }: Pick<Gesture, 'clip' | 'handle'>) =>
-  handle !== 'rotate' && freePartOf(clip.props) !== null
 
 /** A mask moves with its clip, so it goes back by as much as that has gone. */
 function maskLeftBehind(
@@ -89,8 +87,7 @@ export function useTransformGesture(settings: GestureSettings) {
 
   function show(step: GestureStep | null) {
     const { clip } = gesture.current ?? {}
-    const isStill = gesture.current && !isAlong(gesture.current)
-    const stillPart = isStill ? normalizeClipRect(clip?.props?.clipRect) : null
+    const stillPart = gesture.current?.isPartStill ? normalizeClipRect(clip?.props?.clipRect) : null
     for (const layer of clip ? layersOf(clip, elements) : []) {
       layer.style.transformOrigin = step ? '0 0' : ''
       layer.style.transform = step ? step.live.toString() : ''
@@ -123,19 +120,21 @@ export function useTransformGesture(settings: GestureSettings) {
     }
   }
 
-  /** What is animated has another place at other times, and a part of the frame has one. */
-  function partAlong(clip: ActiveClip, handle: Gesture['handle']): ClipRect | null {
-    if (handle === 'rotate') return null
-    const places = ['posX', 'posY', ...(handle === 'move' ? [] : ['scale'])]
-    const isKeyed = getState().autoKeyframe || places.some((name) => clip.keyframes?.[name]?.length)
-    return isKeyed ? null : freePartOf(clip.props)
+  /** A part of the frame has one place: what moves on its way leaves it, and what only grows there zooms within it. */
+  function partAlong(clip: ActiveClip, handle: Gesture['handle']): Pick<Gesture, 'part' | 'isPartStill'> {
+    const part = handle === 'rotate' ? null : freePartOf(clip.props)
+    const { autoKeyframe } = getState()
+    const isKeyed = (name: string) => Boolean(clip.keyframes?.[name]?.length)
+    const isMoving = isKeyed('posX') || isKeyed('posY') || (handle === 'move' && autoKeyframe)
+    const isZooming = !isMoving && handle !== 'move' && (isKeyed('scale') || autoKeyframe)
+    return { part: isMoving || isZooming ? null : part, isPartStill: !part || isZooming }
   }
 
   function begin(event: PointerEvent, clip: ActiveClip, handle: Gesture['handle'], onPress?: () => void) {
     const box = drawnBoxOf(clip, elements)
     if (!box) return
     surface.current!.setPointerCapture(event.pointerId)
-    const [mask, part] = [shapeMaskOf(clip.props), partAlong(clip, handle)]
+    const [mask, along] = [shapeMaskOf(clip.props), partAlong(clip, handle)]
     gesture.current = {
       clip,
       box,
@@ -146,9 +145,9 @@ export function useTransformGesture(settings: GestureSettings) {
       from: toCanvas(event),
       middle: onCanvas(box, ...pivotOf(clip)),
       seenMiddle: onCanvas(boxInPart(croppedBox(box, clip), clip.props, canvas), 0, 0),
-      room: roomOf(clip, box, part),
+      room: roomOf(clip, box, along.part),
       stillMask: handle === 'move' && mask.enabled && getState().maskEditingActive ? mask : null,
-      part,
+      ...along,
     }
   }
 
@@ -172,9 +171,7 @@ export function useTransformGesture(settings: GestureSettings) {
         : handle === 'rotate'
           ? rotated(current, to, event.shiftKey)
           : resized(current, to)
-    const along = isAlong(current) && {
-      clipRect: current.part ? movedPart(current.part, step.live, canvas) : undefined,
-    }
+    const along = current.part && { clipRect: movedPart(current.part, step.live, canvas) }
     current.step = { ...step, props: { ...step.props, ...along } }
     if (!current.stillMask) return show(current.step)
     if (isFirst) current.edit = beginGesture()

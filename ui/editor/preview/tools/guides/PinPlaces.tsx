@@ -28,7 +28,8 @@ export function PinPlaces({ canvas, scale, pan }: CanvasView) {
               if (event.button !== 0) return
               event.stopPropagation()
               const medium = getState().media.find(({ id }) => id === clip.mediaId)
-              const plan = planPin(clip, pin, clipBounds(clip, medium), canvas, playhead.getTime())
+              const drawn = clipBounds(clip, medium, canvas)
+              const plan = planPin(clip, pin, drawn, canvas, playhead.getTime(), medium)
               apply(plan, { label: 'Ankerpunkt' })
             }}
           >

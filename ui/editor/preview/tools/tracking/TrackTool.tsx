@@ -1,6 +1,6 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import { actionWith, compositionWith } from '@/common/editing'
-import { freePartOf } from '@/common/frame'
+import { withoutBox } from '@/common/layout'
 import type { BezierMask, Point } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import type { ActiveClip } from '@/common/timeline'
@@ -136,13 +136,11 @@ function TrackSurface(props: TrackSurfaceProps) {
         const keyframeData = followPlan({ ...now, time, sceneAt, fps })
         if (keyframeData.posX.length < 2)
           throw new Error('Die beiden Clips sind nicht lange genug zugleich zu sehen.')
-        const isBoxed = freePartOf(now.target.props) !== null
+        const props = withoutBox(now.target, now.target.mediaItem, canvas)
         project.apply([
           { type: 'APPLY_TRACKING_DATA', payload: { targetClipId: target.id, keyframeData } },
           // A picture in the picture would leave its box on the way.
-          ...(isBoxed
-            ? [actionWith('UPDATE_CLIP_PROPS', { clipId: target.id, props: { clipRect: undefined } })]
-            : []),
+          ...('clipRect' in props ? [actionWith('UPDATE_CLIP_PROPS', { clipId: target.id, props })] : []),
         ])
       }
       const lost = way.places.filter(({ confidence }) => confidence < LOST).length / way.places.length
