@@ -65,6 +65,7 @@ export async function addEpisode(
       ...lasting,
       referenceFaces,
       madeAfter: referenceStyle?.story ? beginningOf(referenceStyle.story) : undefined,
+      madeLike: referenceStyle?.isOnlyLook && referenceStyle.digest,
     }),
   )
   const { summary, openThreads } = after.episodes.find((episode) => episode.runId === runId)!

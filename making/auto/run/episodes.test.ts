@@ -68,26 +68,32 @@ test('people look in each episode after one reference film as in the one before,
   expect([Bert, Toni]).toEqual([expect.stringContaining('baker of about fifty'), looks.Toni])
 })
 
-test('a series that is only to look like a film goes on with its own people, also ordered with that film', async () => {
-  const reference = { kind: 'video', name: 'dance.mp4', sourcePath: '/dance.mp4' } as AutoBrief['reference']
-  const people = [{ label: 'F0', name: 'Figure 0', looks: 'a tall dancer', seen: 9 }]
-  const story = { text: 'A dancer', people, transcriptLines: [], shots: [] } as unknown as ReferenceStory
-  const styleBible = { ...EMPTY_STYLE, look: 'live action' }
-  let { files } = ordered({})
-  for (const [index, prompt] of ['Zwei Schwestern backen', 'Nächste Folge: Der Käufer'].entries()) {
-    const { run, ...from } = ordered({ ...BAKERY.brief, engineId: 'ltx-2.5-local', prompt, reference })
-    const referenceStyle = { reference, story, styleBible, rhythm: null } as ReferenceStyle
-    const { state, kills } = await makeFilm(
-      { ...from, files, run: { ...run, runId: `e${index}`, referenceStyle } },
-      (request) =>
-        String(request.messages[0]?.content).includes('"ownSubject"')
-          ? '{"ownSubject": true}'
-          : sampleAnswer(BAKERY, request),
-    )
-    files = kills.at(-1)!.files
-    const { entities, styleBible: drawn } = state.storyboard!
-    expect(state.brief.episodeNo).toBe(index + 1)
-    expect(drawn.look).toBe('live action')
-    expect(entities.find(({ id }) => id === 'vera')!.descriptor).toContain('baker of about fifty')
-  }
-})
+test.each([
+  ['', 'live action'],
+  [', als Knetanimation', 'intimate night drama, oven light, flour in the air'],
+])(
+  'a series of its own story that is ordered with a film%s goes on with its people and look',
+  async (wish, look) => {
+    const reference = { kind: 'video', name: 'dance.mp4', sourcePath: '/dance.mp4' } as AutoBrief['reference']
+    const people = [{ label: 'F0', name: 'Figure 0', looks: 'a tall dancer', seen: 9 }]
+    const story = { text: 'A dancer', people, transcriptLines: [], shots: [] } as unknown as ReferenceStory
+    const styleBible = { ...EMPTY_STYLE, look: 'live action' }
+    let { files } = ordered({})
+    for (const [index, prompt] of [`Zwei Schwestern backen${wish}`, 'Nächste Folge: Der Käufer'].entries()) {
+      const { run, ...from } = ordered({ ...BAKERY.brief, engineId: 'ltx-2.5-local', prompt, reference })
+      const referenceStyle = { reference, story, styleBible, rhythm: null, digest: 'd' } as ReferenceStyle
+      const { state, kills } = await makeFilm(
+        { ...from, files, run: { ...run, runId: `e${index}`, referenceStyle } },
+        (request) =>
+          String(request.messages[0]?.content).includes('"ownSubject"')
+            ? '{"ownSubject": true}'
+            : sampleAnswer(BAKERY, request),
+      )
+      files = kills.at(-1)!.files
+      const { entities, styleBible: drawn } = state.storyboard!
+      expect(state.brief.episodeNo).toBe(index + 1)
+      expect(drawn.look).toBe(look)
+      expect(entities.find(({ id }) => id === 'vera')!.descriptor).toContain('baker of about fifty')
+    }
+  },
+)

@@ -34,12 +34,16 @@ export const isAfterSameFilm = ({ referenceStyle, series }: AfterFilm): boolean 
 export const playedIn = (run: AfterFilm): readonly Entity[] =>
   isAfterSameFilm(run) ? (run.series?.cast ?? []) : []
 
-/** A film that is retold as an anime stays one in the next episode. */
+/** Whether the series has an episode that was made like the same reference film, with a story of its own. */
+const isLikeSameFilm = ({ referenceStyle, series }: AfterFilm): boolean =>
+  series?.madeLike !== undefined && series.madeLike === referenceStyle?.digest
+
+/** A film that is made as an anime stays one in the next episode. */
 function withOwnLook(run: AfterFilm): AfterFilm['referenceStyle'] {
   const { referenceStyle, series } = run
   const look = series?.styleBible?.look
   const isOther = look && !look.startsWith(referenceStyle?.styleBible?.look ?? '')
-  return referenceStyle && isOther && isAfterSameFilm(run)
+  return referenceStyle && isOther && (isAfterSameFilm(run) || isLikeSameFilm(run))
     ? { ...referenceStyle, styleBible: null }
     : referenceStyle
 }
@@ -159,7 +163,7 @@ async function ofRequest(run: AutoVideoManifest, deps: Files): Promise<Choice> {
 /** Whether an episode goes on with its series, and only looks like the film that it is ordered with. */
 async function isOnlyLikeFilm({ brief, referenceStyle }: AutoVideoManifest, deps: Files): Promise<boolean> {
   const { story, styleBible } = referenceStyle ?? {}
-  if (!story || !styleBible?.look || !detectEpisodeRequest(brief.prompt)) return false
+  if (!story || !detectEpisodeRequest(brief.prompt)) return false
   const isAfterIt = ({ madeAfter }: SeriesBible) => madeAfter === beginningOf(story)
   if (brief.projectFolder) {
     const known = await load(deps, seriesIdOf(brief.projectFolder))
@@ -167,7 +171,8 @@ async function isOnlyLikeFilm({ brief, referenceStyle }: AutoVideoManifest, deps
   }
   for (const { id } of await listSeries(deps.fs, deps.libraryPath)) {
     const known = await load(deps, id)
-    if (known?.styleBible?.look === styleBible.look) return !isAfterIt(known)
+    const looksSo = styleBible?.look && known?.styleBible?.look === styleBible.look
+    if (known && (looksSo || isLikeSameFilm({ referenceStyle, series: known }))) return !isAfterIt(known)
   }
   return false
 }

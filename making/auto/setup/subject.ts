@@ -9,11 +9,11 @@ const LETTERS_TOLD = 1500
 /** Whoever orders a film about something else wants it made like the reference, and not its story. */
 export async function hasOwnSubject(
   order: string,
-  { story, styleBible }: Pick<ReferenceStyle, 'story' | 'styleBible'>,
+  { story }: Pick<ReferenceStyle, 'story'>,
   askJson: AskJson | null,
 ): Promise<boolean> {
-  // A film of another look has only the story from there, and a further episode goes on with one.
-  if (!askJson || !story?.text || !styleBible || !order.trim() || detectEpisodeRequest(order)) return false
+  // A further episode goes on with a story.
+  if (!askJson || !story?.text || !order.trim() || detectEpisodeRequest(order)) return false
   const user = `THE ORDER: ${order}\n\nTHE REFERENCE: ${story.text.slice(0, LETTERS_TOLD)}`
   const answer = await askJson({ system: SYSTEM, user })
   return answer !== null && 'ownSubject' in answer && answer.ownSubject === true

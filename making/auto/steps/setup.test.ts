@@ -90,7 +90,7 @@ const STORY = { text: 'Two dancers meet in a hall.' }
 
 test.each([
   ['Zwei Schwestern erben eine Bäckerei', null],
-  ['Zwei Schwestern erben eine Bäckerei, als Knetanimation', STORY],
+  ['Mach so ein Video über eine Bäckerei, als Knetanimation', null],
   ['Nächste Folge: Der Käufer kommt', STORY],
 ])('“%s” beside a film about dancers is made after this story: %j', async (prompt, story) => {
   const reference = { kind: 'video', name: 'Tanz.mp4', sourcePath: '/tanz.mp4' }

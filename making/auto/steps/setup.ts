@@ -26,8 +26,8 @@ export const setup: AutoStep = {
     let referenceStyle = isOther ? { ...read!, styleBible: null } : read
     if (referenceStyle && !run.storyboard && (await hasOwnSubject(ordered.prompt, referenceStyle, askJson))) {
       referenceStyle = withoutStory(referenceStyle)
-      const message =
-        'Von der Vorlage kommen Look und Schnitt. Erzählt wird, was du bestellt hast, und nicht ihre Geschichte.'
+      const taken = referenceStyle.styleBible ? 'kommen Look und Schnitt' : 'kommt nur der Schnitt'
+      const message = `Von der Vorlage ${taken}. Erzählt wird, was du bestellt hast, und nicht ihre Geschichte.`
       deps.tell({ phase: 'reference', message })
     }
     // What a written script says is settled, and nothing is read twice.

@@ -38,6 +38,8 @@ export interface SeriesBible {
   referenceFaces?: Record<string, true>
   /** How the story of the reference film begins that its latest episodes were made after. */
   madeAfter?: string
+  /** The file of a reference film that gave them no story. */
+  madeLike?: string
   episodes: EpisodeEntry[]
 }
 
@@ -90,6 +92,7 @@ interface FinishedEpisode {
   voices?: Record<string, unknown>
   referenceFaces?: readonly string[]
   madeAfter?: string
+  madeLike?: string
 }
 
 const withPath = (pack: SheetPack): SheetPack =>
@@ -106,7 +109,17 @@ function mergedPacks(stored: SeriesBible['packs'], added: SeriesBible['packs'] =
 
 /** The series after another episode; the one before stays as it was. */
 export function addEpisodeToSeries(bible: SeriesBible, episode: FinishedEpisode): SeriesBible {
-  const { runId, storyboard, record, world, packs, voices, referenceFaces = [], madeAfter } = episode
+  const {
+    runId,
+    storyboard,
+    record,
+    world,
+    packs,
+    voices,
+    referenceFaces = [],
+    madeAfter,
+    madeLike,
+  } = episode
   const ofKind = (kind: Entity['kind']) => storyboard.entities.filter((entity) => entity.kind === kind)
   /** Who pauses for an episode is not forgotten. */
   const withNew = (known: readonly Entity[], kind: Entity['kind']) => {
@@ -135,6 +148,7 @@ export function addEpisodeToSeries(bible: SeriesBible, episode: FinishedEpisode)
     world: world ?? bible.world ?? emptyWorldState(),
     voices: { ...bible.voices, ...voices },
     madeAfter: madeAfter ?? bible.madeAfter,
+    madeLike: madeLike ?? bible.madeLike,
     referenceFaces: {
       ...bible.referenceFaces,
       ...Object.fromEntries(referenceFaces.map((id) => [id, true as const])),
