@@ -31,7 +31,7 @@ export interface MadeShot {
 
 /**
  * The run and the shot that each medium was made for, whatever its clips are called by now. Of a clip that was made
- * again, the earlier ones lead there too.
+ * again, the earlier ones lead there too, and of one that is missing the picture in its place.
  */
 export async function shotsByMedium(
   fs: RunStateFs | null,
@@ -39,8 +39,9 @@ export async function shotsByMedium(
 ): Promise<Map<string, MadeShot>> {
   const found = new Map<string, MadeShot>()
   for (const manifest of await loadManifests(fs, projectPath)) {
-    const { assets, shotHistory = {} } = manifest
+    const { assets, shotHistory = {}, standIns = {} } = manifest
     for (const [shotId, { mediaId }] of Object.entries(assets.shots)) found.set(mediaId, { manifest, shotId })
+    for (const [shotId, mediaId] of Object.entries(standIns)) found.set(mediaId, { manifest, shotId })
     for (const [shotId, earlier] of Object.entries(shotHistory))
       for (const { mediaId } of earlier) found.set(mediaId, { manifest, shotId })
   }

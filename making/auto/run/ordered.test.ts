@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { editorReducer } from '@/common/editing'
 import type { RunControl, RunIo } from '@/making/runs'
 import { allLines, allShots } from '@/making/script'
 import { ADVERT, BAKERY, sampleAnswer, ZEBRA } from '@/platform/standins/llm/samples'
-import { loadManifest } from '../manifest'
+import { loadManifest, shotsByMedium } from '../manifest'
 import { asDesktopFs, filesInMemory } from '../manifest/testing'
 import { shotExpectation } from '../sheets/judge/expectation'
 import { runRework } from './rework'
@@ -172,6 +173,46 @@ test('a clip that is made again is enlarged alone, and the others are still foun
   const saved = (await loadManifest(fs, '/projects/film', state.runId))!
   for (const [id, { mediaId }] of Object.entries(state.assets.shots))
     if (id !== 'sc1_s2') expect(saved.assets.shots[id]?.mediaId).toBe(mediaId)
+})
+
+test('in a film that lacks a clip, another one is made again alone, and the missing one is heard once it is there', async () => {
+  const { state, world, film: whole, orders } = await makeFilm(film({}), (r) => sampleAnswer(BAKERY, r))
+  const { fs } = filesInMemory()
+  vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, fs: asDesktopFs(fs) })
+  const { sc1_s2: late, ...shots } = state.assets.shots
+  const manifest = {
+    ...state,
+    phase: 'video' as const,
+    assets: { ...state.assets, shots },
+    standIns: { sc1_s2: 'picture' },
+  }
+  const before = orders.length
+  const remake = (shotId: string) =>
+    runRework({
+      projectPath: '/projects/film',
+      manifest,
+      shotId,
+      note: 'Mehr Dampf',
+      io: { nextMsgId: () => 'm', pushMessage() {}, patchMessage() {} } as unknown as RunIo,
+      ctl: { signal: new AbortController().signal, setLabel() {}, setStatus() {} } as unknown as RunControl,
+      createDeps: async () => world,
+    })
+  expect((await remake('sc1_s1')).more).toBeUndefined()
+  expect(orders).toHaveLength(before + 1)
+  expect((await shotsByMedium(fs, '/projects/film')).get('picture')?.shotId).toBe('sc1_s2')
+
+  const { more } = await remake('sc1_s2')
+  expect(orders).toHaveLength(before + 2)
+  const tracks = whole.tracks.map((track) => ({
+    ...track,
+    clips: track.clips.map((clip) =>
+      clip.mediaId === late!.mediaId ? { ...clip, mediaId: 'picture', props: { volume: 0 } } : clip,
+    ),
+  }))
+  const heard = more!({ ...whole, tracks }).reduce(editorReducer, { ...whole, tracks })
+  const there = heard.tracks.flatMap(({ clips }) => clips).find(({ mediaId }) => mediaId === 'picture')
+  expect(there?.props?.volume).toBe(100)
+  expect((await loadManifest(fs, '/projects/film', state.runId))?.phase).toBe('done')
 })
 
 test('two clips that are made again in one request are both found afterwards', async () => {

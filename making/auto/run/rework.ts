@@ -1,5 +1,7 @@
 import { untilAborted } from '@/common/async'
+import type { EditorAction } from '@/common/editing'
 import { estimateRun } from '@/common/generation'
+import type { EditorState } from '@/common/project'
 import { acquireRunLane, createLane } from '@/making/generation'
 import { type RunControl, type RunIo, runSteps } from '@/making/runs'
 import { allLines, type Storyboard } from '@/making/script'
@@ -9,8 +11,9 @@ import { createTellers } from '../chat/phases'
 import { createStepCards } from '../chat/steps'
 import { withOwnWords } from '../clips/spokenPart'
 import { withoutOrder } from '../clips/work'
+import { soundAndWords } from '../commit/late'
 import type { AutoDeps } from '../deps'
-import { factsOf, plannedShots } from '../facts'
+import { factsOf, missingShots, plannedShots, unmadeShots } from '../facts'
 import { createDefaultFs, loadManifest, saveManifest } from '../manifest'
 import type { AutoVideoManifest, ShotAsset, SoundAsset } from '../records'
 import { createAutoDeps } from '../services'
@@ -28,13 +31,24 @@ const NOT_MADE = 'Der Clip wurde nicht neu gemacht.'
 const RECORDED =
   'Was hier gesagt wird, ist eine eigene Aufnahme auf der Spur „Sprecher“ und nicht Teil des Clips. Ein anderer Satz entsteht mit „Text-zu-Sprache“ und kommt an ihre Stelle.'
 
-/** Clips that were being made again when the application ended: the film has them as they were. */
-const leftInFilm = ({ assets, shotHistory = {} }: AutoVideoManifest): Record<string, ShotAsset> =>
+/**
+ * Clips that were being made again when the application ended: the film has them as they were. For those that it still
+ * lacks it has pictures, and nobody has ordered them along with another one.
+ */
+const leftInFilm = (run: AutoVideoManifest): Record<string, ShotAsset> =>
   Object.fromEntries(
-    Object.entries(shotHistory).flatMap(([id, earlier]) =>
-      assets.shots[id] ? [] : earlier.slice(-1).map((last) => [id, last]),
-    ),
+    missingShots(run).map(({ id, quantisedSeconds: durationS }) => {
+      const file = { mediaId: run.standIns?.[id] ?? id, url: '', path: '' }
+      const picture = { ...file, kind: 'image' as const, durationS, engineId: null, substituted: true }
+      return [id, run.shotHistory?.[id]?.at(-1) ?? picture]
+    }),
   )
+
+/** The picture that stands in the film for a clip that could not be made. */
+function pictureFor(run: AutoVideoManifest, shotId: string): string | undefined {
+  const was = run.assets.shots[shotId] ?? leftInFilm(run)[shotId]
+  return run.standIns?.[shotId] ?? (was?.substituted ? was.mediaId : undefined)
+}
 
 /** The clip goes into the shot's history, with what was wrong with it. */
 function withoutClip(run: AutoVideoManifest, shotId: string, note: string): AutoVideoManifest {
@@ -113,6 +127,8 @@ export interface Remade {
   noise: { was: string; now: SoundAsset } | null
   /** Other words that are spoken in it now. */
   says: string | null
+  /** What else it needs where only a picture was. */
+  more?(film: EditorState): EditorAction[]
 }
 
 /** Of each film one clip at a time: the record that one keeps has what the one before has made. */
@@ -142,8 +158,8 @@ async function remake(rework: Rework): Promise<Remade> {
   const tellers = createTellers()
   const notice = (content: string) =>
     io.pushMessage({ id: io.nextMsgId(), role: 'system', isNotice: true, content })
-  const keep = (run: AutoVideoManifest) =>
-    saveManifest(fs, projectPath, { ...run, phase: manifest.phase, steps: manifest.steps })
+  const keep = (run: AutoVideoManifest, phase = manifest.phase) =>
+    saveManifest(fs, projectPath, { ...run, phase, steps: manifest.steps })
 
   await startLocalServer(notice)
   await initKeyStatus()
@@ -216,13 +232,21 @@ async function remake(rework: Rework): Promise<Remade> {
   const clip = { ...made, mediaId, path, url }
   const noise = await newNoise(projectPath, manifest.assets.sfx[shotId], state.assets.sfx[shotId])
   const { shots, sfx } = state.assets
-  await keep({
+  const { [shotId]: _, ...standIns } = state.standIns ?? {}
+  const whole = {
     ...state,
+    standIns,
     assets: {
       ...state.assets,
       shots: { ...shots, [shotId]: clip },
       sfx: noise ? { ...sfx, [shotId]: noise.now } : sfx,
     },
-  })
-  return { clip, noise, says }
+  }
+  const picture = pictureFor(manifest, shotId)
+  if (!picture) {
+    await keep(whole)
+    return { clip, noise, says }
+  }
+  await keep(whole, unmadeShots(whole).length === 0 ? 'done' : manifest.phase)
+  return { clip, noise, says, more: (film) => soundAndWords([[shotId, picture]], whole, film) }
 }

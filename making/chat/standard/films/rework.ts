@@ -97,13 +97,14 @@ export const reworkTool = ({ shots, runRework, swap, reword }: Surroundings): Ru
     const shot = shots.get(mediaId)!
     if (heldClips(place.tracks).has(clip.id))
       refuse('Dieser Clip oder seine Spur ist gesperrt. Entsperre sie, dann wird er neu gemacht.')
-    const { clip: made, noise, says } = await runRework(shot, note)
+    const { clip: made, noise, says, more } = await runRework(shot, note)
     shots.set(made.mediaId, shot)
     const name = `Neu: ${clip.title || shot.shotId}`
     const actions = [
       ...swap(project.state(), mediaId, made, name),
       ...(noise ? swap(project.state(), noise.was, noise.now, name, 'audio') : []),
       ...(says ? reword(project.state(), mediaId, says) : []),
+      ...(more?.(project.state()) ?? []),
     ]
     project.apply(actions, { by: 'assistant', label: 'KI-Clip neu gemacht' })
     if (!clipsOfFilm(project.state()).some((one) => one.mediaId === made.mediaId))
