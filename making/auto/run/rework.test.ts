@@ -5,6 +5,7 @@ import type { AutoDeps } from '../deps'
 import { createManifest, loadManifest } from '../manifest'
 import { asDesktopFs, filesInMemory } from '../manifest/testing'
 import type { AutoVideoManifest } from '../records'
+import { storyboard } from '../sheets/testing'
 import { runRework } from './rework'
 
 vi.mock('./server', () => ({ startLocalServer: async () => {} }))
@@ -39,6 +40,12 @@ const shot = (mediaId: string) => ({
   engineId: null,
 })
 
+const [scene] = storyboard!.scenes
+const film = {
+  ...storyboard!,
+  scenes: [{ ...scene!, narration: [], shots: ['s1', 's2'].map((id) => ({ ...scene!.shots[0]!, id })) }],
+}
+
 test.each([
   ['a clip that could not be made again still counts as the film’s', { shots: ['s1', 's2'] }],
   [
@@ -52,7 +59,7 @@ test.each([
   vi.stubGlobal('desktopApi', { fs: asDesktopFs(fs) })
   onTestFinished(() => void vi.unstubAllGlobals())
   const manifest = {
-    ...createManifest({ runId: 'r', brief: DEFAULT_AUTO_BRIEF }),
+    ...createManifest({ runId: 'r', brief: DEFAULT_AUTO_BRIEF, storyboard: film }),
     assets: { shots: Object.fromEntries(shots.map((id) => [id, shot(id)])), lines: {}, sfx: {} },
     shotHistory: Object.fromEntries(history.map((id) => [id, [shot(id)]])),
   } as unknown as AutoVideoManifest
