@@ -14,6 +14,7 @@ function memory(stored?: string) {
 test('messages of a chat are taken one at a time, by the view that wrote them while it is there', () => {
   const queue = createChatQueue(() => memory())
   const [mine, other] = [{}, {}]
+  const leave = queue.registerChatQueueView('a', mine)
   queue.enqueueChatMessage({ chatId: 'a', text: 'eins', owner: mine })
   queue.enqueueChatMessage({ chatId: 'a', text: 'zwei' })
   expect(queue.takeQueuedChatMessage('a', other)).toBeNull()
@@ -21,11 +22,13 @@ test('messages of a chat are taken one at a time, by the view that wrote them wh
   expect(queue.takeQueuedChatMessage('a', mine)).toBeNull()
   queue.releaseChatQueueTake('a')
   expect(queue.takeQueuedChatMessage('a', other)?.text).toBe('zwei')
-  expect(queue.queuedChatsWithoutOwner()).toEqual(['a'])
-  const leave = queue.registerChatQueueView('a', mine)
+  queue.releaseChatQueueTake('a')
   expect(queue.queuedChatsWithoutOwner()).toEqual([])
   leave()
+  // Its video was looked at for longer than the view was there.
+  queue.enqueueChatMessage({ chatId: 'a', text: 'drei', owner: mine })
   expect(queue.queuedChatsWithoutOwner()).toEqual(['a'])
+  expect(queue.takeQueuedChatMessage('a', other)?.text).toBe('drei')
 })
 
 test('what waits is there after a restart, for whoever comes first', () => {

@@ -107,7 +107,9 @@ export function createChatQueue(storage: () => KeyValues | undefined = () => glo
       owner?: unknown
     }): QueuedChatMessage {
       const id = `queued_${Date.now().toString(36)}_${++count}`
-      const queued = { opts: {}, owner: null, ...message, id }
+      // Its screen may have gone while a video was looked at.
+      const owner = views.get(message.chatId)?.has(message.owner) ? message.owner : null
+      const queued = { opts: {}, ...message, owner, id }
       change([...queue, queued])
       return queued
     },
