@@ -48,7 +48,7 @@ export const tellRooms = () => {
 
 /** New chats that have got their project, and with it another id. */
 const settled = new Map<string, string>()
-const nowOf = (chatId: string) => settled.get(chatId) ?? chatId
+export const nowOf = (chatId: string) => settled.get(chatId) ?? chatId
 
 export const roomOf = (chatId: string): Room => rooms.get(nowOf(chatId)) ?? EMPTY
 

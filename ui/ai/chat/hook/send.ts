@@ -24,7 +24,7 @@ import { startProRun } from './pro'
 import { projectOf } from './project'
 import { createRemoteChat } from './remote'
 import type { Request } from './request'
-import { beginSending, roomOf, type SendingMark, withMore } from './room'
+import { beginSending, nowOf, roomOf, type SendingMark, withMore } from './room'
 import { startStandardRun } from './standard'
 import type { AIChatInputs } from './types'
 import { userMessage } from './userMessage'
@@ -199,10 +199,13 @@ export function createSender(
     if (!fromQueue && !command && !hasVideos(taken) && answersQuestion(chat, text)) return
     if (hasVideos(taken)) patch({ attachments: NO_ATTACHMENTS }, chatId)
     const sending = beginSending(chatId, command || options.shown ? '' : text)
-    const request = { chatId, isDraft, text, chatType, aiVideos, ...options, inputs: inputs() }
+    const written = { chatId, isDraft, text, chatType, aiVideos, ...options, inputs: inputs() }
     let run: Taken = null
     try {
       if (hasVideos(taken)) taken = await whenLookedAt(taken)
+      // The request before it may have made the chat's project meanwhile.
+      const place = nowOf(chatId)
+      const request = { ...written, chatId: place, isDraft: isDraft && place === chatId }
       const videos = hasVideos(taken) ? readyVideos(chat, request, taken) : sent
       run = videos && (await carryOut({ ...request, attachments: videos }, options, command, sending))
     } finally {

@@ -164,6 +164,28 @@ test('a request whose video takes its time comes first, wherever people look mea
   expect(chat.state.get().messages).toHaveLength(loadChatMessages(pinnedChatId).length)
 })
 
+test('a request whose video is ready only after its new chat has got a project goes there', async () => {
+  const project = newChat()
+  let make = () => {}
+  const onProjectHandoff = vi.fn(
+    () =>
+      new Promise<{ ok: true; chatId: string }>((done) => (make = () => done({ ok: true, chatId: project }))),
+  )
+  const { chat, sendPrompt } = open({ onProjectHandoff })
+  chat.newChat()
+  const first = sendPrompt('Wale')
+  await vi.waitFor(() => expect(onProjectHandoff).toHaveBeenCalled(), { timeout: 60_000 })
+  const see = attach(chat, 'urlaub.mp4')
+  void sendPrompt('Nimm das dazu')
+  make()
+  await first
+  see()
+  await vi.waitFor(() => expect(onProjectHandoff).toHaveBeenCalledTimes(2), { timeout: 60_000 })
+  make()
+  const place = { fromChatId: project, fromDraft: false }
+  expect(onProjectHandoff).toHaveBeenLastCalledWith('Nimm das dazu', 'pro', expect.objectContaining(place))
+})
+
 test('a video that can’t be read comes back with its request, into the chat that it was written in', async () => {
   const [own, other] = [newChat(), newChat()]
   const { chat, sendPrompt } = open({ agent: agent() })
