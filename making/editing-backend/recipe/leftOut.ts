@@ -1,5 +1,6 @@
 import { clipKind, holdsSounds, isRemapped, type TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
+import { isUntouched } from '@/common/timeline'
 import { type EditedProject, seenClips, sourceFileOf, textClips, videoClips } from './write'
 
 function nameOf(clip: TimelineClip, { media }: EditedProject): string {
@@ -14,6 +15,13 @@ const changesSpeed = (clip: TimelineClip) =>
   isRemapped(clip) ||
   !['standard', undefined].includes(clip.speed?.mode)
 
+/** Whether its picture was given a look here: the backend takes only its own effects. */
+function isStyled(clip: TimelineClip): boolean {
+  const { id, type, start, duration, props, keyframes, animation, effectInstances, bezierMasks } = clip
+  const look = { props, keyframes, animation, effectInstances, bezierMasks }
+  return !isUntouched({ id, type, start, duration, ...look })
+}
+
 const OF_BACKEND: ReadonlySet<string> = new Set(['content', 'style', 'text'])
 
 /** What the backend can't take along of an edited project, in the user's words; each thing once. */
@@ -21,6 +29,7 @@ export function leftOutOf(project: EditedProject): string[] {
   const { tracks, preservedFields } = project
   const cut = videoClips(tracks)
   const isKnown = (clip: TimelineClip) => sourceFileOf(clip, project) !== undefined
+  const styled = cut.filter((clip) => isKnown(clip) && isStyled(clip))
   // The sound of a known film comes along with its picture.
   const sounds = tracks
     .filter((track) => holdsSounds(track) && !track.muted)
@@ -42,7 +51,7 @@ export function leftOutOf(project: EditedProject): string[] {
       ...cut
         .filter((clip) => isKnown(clip) && changesSpeed(clip))
         .map((clip) => `Tempoverlauf von ${nameOf(clip, project)}`),
-      ...texts.map((clip) => `Gestaltung von ${nameOf(clip, project)}`),
+      ...[...styled, ...texts].map((clip) => `Gestaltung von ${nameOf(clip, project)}`),
     ]),
   ]
 }

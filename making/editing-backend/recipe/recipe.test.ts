@@ -123,6 +123,17 @@ test('what the backend doesn’t have is named, and never sent as a source', () 
   expect(serializeRecipe(project).segments!.map(({ id }) => id)).toEqual(['g1', 'g2'])
 })
 
+test.each([
+  [{ props: { volume: 80, opacity: 100 } }, []],
+  [{ props: { saturation: 0 } }, ['Gestaltung von Video „meer.mp4“']],
+  [{ props: { scale: 150 } }, ['Gestaltung von Video „meer.mp4“']],
+  [{ isReversed: true, reversedMediaPath: '/r.mp4' }, ['Tempoverlauf von Video „meer.mp4“']],
+])('of a clip with %j the backend leaves out %j', (change, missing) => {
+  const project = open()
+  Object.assign(project.tracks[0]!.clips[0]!, change)
+  expect(leftOutOf(project)).toEqual(missing)
+})
+
 test('a film is sent as it is seen here: no colour as a source, nothing that is switched off, titles as they are written', () => {
   const project = open()
   const [cut, , titles] = project.tracks
