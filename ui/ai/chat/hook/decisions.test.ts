@@ -1,8 +1,16 @@
 import { expect, test, vi } from 'vitest'
+import { projectChatId } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import type { CommandEnvironment } from '../commands'
 import { createChat } from './chat'
 import { decideBlocked } from './decisions'
+import { commandEnvironment } from './environment'
+import { createSender } from './send'
+
+vi.mock('@/making/generation', async (original) => ({
+  ...(await original<object>()),
+  refreshLocalAvailability: async () => {},
+}))
 
 test('a film whose engine can’t work is made by another one as it was ordered', async () => {
   stubPageStorage()
@@ -20,4 +28,22 @@ test('a film whose engine can’t work is made by another one as it was ordered'
   const order = { ...brief, engineId: 'gen4.5' }
   expect(sendPrompt).toHaveBeenCalledWith(card.prompt, false, expect.objectContaining({ order }))
   stop()
+})
+
+test('a film whose server had to be started goes on in its own chat, whichever is shown by then', async () => {
+  stubPageStorage()
+  const [own, other] = ['1', '2'].map((n) => projectChatId(`${n.repeat(8)}-5555-3333-4444-555555555555`)!)
+  const onProjectHandoff = vi.fn(async () => ({ ok: true, chatId: own }))
+  const inputs = () => ({ onProjectHandoff })
+  const chat = createChat(inputs)
+  chat.openChat(own!)
+  chat.say(own!, { id: 'm', role: 'auto_blocked', prompt: 'Ein Film über Wale', decision: null } as never)
+  const start = async () => ({ running: chat.openChat(other!) })
+  vi.stubGlobal('desktopApi', { comfy: { start } })
+  const { sendPrompt } = createSender(chat, inputs)
+  const environment = () => commandEnvironment(chat, inputs())
+  await decideBlocked(chat, { sendPrompt, environment }, 'm', 'start')
+  const place = expect.objectContaining({ fromChatId: own, fromDraft: false })
+  expect(onProjectHandoff).toHaveBeenCalledWith('Ein Film über Wale', 'auto', place)
+  vi.unstubAllGlobals()
 })

@@ -70,7 +70,7 @@ export async function decideBlocked(
   messageId: string,
   action: BlockedDecision,
 ): Promise<void> {
-  const { chatId, messages, startingLocalServer } = chat.state.get()
+  const { chatId, chatType, aiVideos, messages, startingLocalServer } = chat.state.get()
   const card = messages.find(({ id }) => id === messageId)
   if (card?.role !== 'auto_blocked' || card.decision || startingLocalServer) return
   const decide = (decision: Decision) =>
@@ -92,17 +92,19 @@ export async function decideBlocked(
     })
   }
   if (runRegistry.hasActiveRun(chatId)) return chat.patch({ error: IS_BUSY }, chatId)
+  // A server takes its time, and people look at another chat meanwhile.
+  const here = environment()
   /** Behind what is made, where there is something. */
   const goOn = async (engineId?: string) => {
     const { prompt = '' } = card
-    const here = environment()
     const begun = await begunRun(card, here)
     if (begun?.phase === 'done') return chat.patch({ error: IS_MADE }, chatId)
     // Once there is a script, what is made need not be made again.
     if (!begun?.storyboard || !here.runAuto) {
       const order = begun ? { ...begun.brief, ...(engineId && { engineId }) } : undefined
       const attachments = videosOf(messages, card)
-      return sendPrompt(prompt, false, { mode: 'auto', shown: true, attachments, order })
+      const place = { chatId, chatType, aiVideos }
+      return sendPrompt(prompt, false, { mode: 'auto', shown: true, attachments, order, ...place })
     }
     const { changeEngine } = await import('@/making/auto')
     const resume = engineId ? await changeEngine(begun, engineId, here.projectPath) : begun
@@ -122,7 +124,7 @@ export async function decideBlocked(
   chat.patch({ startingLocalServer: true }, chatId)
   try {
     // Others may use the server by now.
-    if ((await begunRun(card, environment()))?.phase === 'done') return chat.patch({ error: IS_MADE }, chatId)
+    if ((await begunRun(card, here))?.phase === 'done') return chat.patch({ error: IS_MADE }, chatId)
     const status = await comfy[action]()
     if (!status.running) return fail(status.error || NOT_UP)
     const { refreshLocalAvailability } = await import('@/making/generation')

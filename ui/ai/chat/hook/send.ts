@@ -192,20 +192,22 @@ export function createSender(
   async function sendPrompt(given: string, fromQueue = false, options: SendOptions = {}): Promise<void> {
     const text = given.trim()
     const command = parseSlashCommand(text)
-    const { chatId, isDraft, chatType, aiVideos, attachments: beside } = state.get()
+    const { chatId: shown, isDraft, chatType, aiVideos, attachments: beside } = state.get()
+    const { chatId = shown } = options
     let taken = command || fromQueue || options.attachments ? NO_ATTACHMENTS : beside
     const { attachments: sent = [] } = options
     if (!text && sent.length === 0 && !hasVideos(taken)) return
-    if (!fromQueue && !command && !hasVideos(taken) && answersQuestion(chat, text)) return
+    const isSaidNow = !fromQueue && !command && !options.shown
+    if (isSaidNow && !hasVideos(taken) && answersQuestion(chat, text)) return
     if (hasVideos(taken)) patch({ attachments: NO_ATTACHMENTS }, chatId)
     const sending = beginSending(chatId, command || options.shown ? '' : text)
-    const written = { chatId, isDraft, text, chatType, aiVideos, ...options, inputs: inputs() }
+    const written = { text, chatType, aiVideos, ...options, inputs: inputs() }
     let run: Taken = null
     try {
       if (hasVideos(taken)) taken = await whenLookedAt(taken)
       // The request before it may have made the chat's project meanwhile.
       const place = nowOf(chatId)
-      const request = { ...written, chatId: place, isDraft: isDraft && place === chatId }
+      const request = { ...written, chatId: place, isDraft: isDraft && place === shown }
       const videos = hasVideos(taken) ? readyVideos(chat, request, taken) : sent
       run = videos && (await carryOut({ ...request, attachments: videos }, options, command, sending))
     } finally {

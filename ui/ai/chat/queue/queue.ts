@@ -7,6 +7,8 @@ export const CHAT_QUEUE_KEY = 'zq_chat_queue_v1'
 
 /** How a message is to be sent. */
 export interface SendOptions {
+  /** Instead of the one that is shown. */
+  chatId?: string
   /** Instead of the chat's own. */
   mode?: ChatModeId
   /** It stands in the chat already. */
