@@ -3,6 +3,10 @@ import type { ActiveChatMeta, AIChatInputs, AIChatState } from './types'
 
 type Shown = Pick<AIChatState, 'chatId' | 'chatList' | 'isDraft'>
 
+/** An editor's panel can also show the chat of another project, which is changed where it lies. */
+export const inputsOf = ({ chatId }: Pick<Shown, 'chatId'>, inputs: AIChatInputs): AIChatInputs =>
+  !inputs.pinnedChatId || inputs.pinnedChatId === chatId ? inputs : { ...inputs, agent: null }
+
 /** The project that a chat belongs to, as far as it is known. */
 export function projectOf({ chatId, chatList }: Shown, { agent }: AIChatInputs) {
   const entry = chatList.find(({ id }) => id === chatId)

@@ -97,7 +97,7 @@ export function createSender(
     patch({ lastPickReason: pickReason })
     const chatId = request.isDraft ? await settleDraft(chat, request, resolvedMode) : request.chatId
     if (!chatId) return null
-    if (!asked.agent) {
+    if (!asked.agent && !projectOf({ ...state.get(), chatId }, asked).projectPath) {
       tellFailure(chat, chatId, 'Der KI-Chat braucht die Desktop-App.')
       return null
     }

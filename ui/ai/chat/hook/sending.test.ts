@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
 import { changeAutoBrief } from '@/making/auto'
-import { loadChatMessages, projectChatId } from '@/making/chat/storage'
+import { loadChatMessages, projectChatId, upsertChatListEntry } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import { type CraftQuestion, craftQuestionBroker, type Runner, runRegistry } from '@/making/runs'
 import { currentProject } from '@/making/world/projects'
@@ -12,6 +12,7 @@ import { createAttachments } from './attachments/operations'
 import type { ChatAttachment } from './attachments/types'
 import { createChat } from './chat'
 import { drainQueue } from './drain'
+import { inputsOf } from './project'
 import { orderOf, turnedTo } from './questions'
 import { createSender } from './send'
 import type { AIChatInputs } from './types'
@@ -210,6 +211,25 @@ test('a video that can’t be read comes back with its request, into the chat th
   })
   beside.removeAttachment(chat.state.get().attachments.targets[0]!.id)
   expect(chat.state.get().error, 'once it is gone').toBeNull()
+})
+
+test('what is written in the chat of another project, shown beside an open one, changes that other one', async () => {
+  const [pinnedChatId, other] = [newChat(), newChat()]
+  upsertChatListEntry(other, { projectPath: '/projects/other' })
+  const inputs = { pinnedChatId, agent: agent() }
+  const chat = createChat(() => inputs)
+  const { sendPrompt } = createSender(chat, () => inputsOf(chat.state.get(), inputs))
+  for (const [chatId, path] of [
+    [other, '/projects/other'],
+    [pinnedChatId, '/projects/film'],
+  ] as const) {
+    chat.openChat(chatId)
+    void sendPrompt('Lösch alle Titel')
+    await vi.waitFor(() => expect(runRegistry.activeRunForChat(chatId)?.projectPath).toBe(path), {
+      timeout: 60_000,
+    })
+    end()
+  }
 })
 
 test('a film whose video is gone by now is not made, and its request comes back with the reason', async () => {

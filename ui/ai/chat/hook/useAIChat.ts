@@ -18,7 +18,7 @@ import { drainQueue } from './drain'
 import { commandEnvironment } from './environment'
 import { createFilms, restoreRunResults } from './films'
 import { modeFor } from './mode'
-import { activeChatMeta } from './project'
+import { activeChatMeta, inputsOf } from './project'
 import { createRemoteChat } from './remote'
 import { registerRunners } from './runners'
 import { createSender } from './send'
@@ -27,8 +27,9 @@ import type { AIChat, AIChatInputs } from './types'
 
 registerRunners()
 
-function createOperations(inputs: () => AIChatInputs) {
-  const chat = createChat(inputs)
+function createOperations(given: () => AIChatInputs) {
+  const chat = createChat(given)
+  const inputs = () => inputsOf(chat.state.get(), given())
   const remote = createRemoteChat(chat, inputs)
   const sender = createSender(chat, inputs, remote)
   const { sendPrompt } = sender
@@ -109,7 +110,7 @@ export function useAIChat(inputs: AIChatInputs = {}): AIChat {
   const [{ chat, sender, remote, operations }] = useState(() => createOperations(() => latest.current))
   const state = useStoreSelector(chat.state, (now) => now)
   const { chatId } = state
-  const { pinnedChatId, agent, onProjectHandoff, unseen } = inputs
+  const { pinnedChatId, agent, onProjectHandoff, unseen } = inputsOf(state, inputs)
 
   useEffect(() => chat.mount(), [chat])
   useEffect(() => {
