@@ -242,7 +242,8 @@ export class CollaborationService {
   }
 
   unlockClip(clipId: string) {
-    if (this.#locks.get(clipId)?.userId !== this.userId) return
+    // Without an answer yet, it may become one's own.
+    if (this.isClipLocked(clipId)) return
     this.#send({ kind: 'unlock', userId: this.userId, clipId, sessionId: this.#sessionId })
     this.#setLock(clipId, null)
   }

@@ -141,6 +141,23 @@ test('whoever holds a clip is left alone, and a role allows what it says', async
   await vi.waitFor(() => expect(ben.session.service.isClipLocked('a')).toBe(false), { timeout: 60_000 })
 })
 
+test('a clip is held as long as somebody works on it, and not for a click on the way to another one', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  for (const payload of ['a', 'b']) ada.editor.dispatch({ type: 'SELECT_CLIP', payload })
+  const { service } = ben.session
+  await vi.waitFor(() => expect(service.isClipLocked('b')).toBe(true), { timeout: 60_000 })
+  expect(service.isClipLocked('a')).toBe(false)
+
+  const held = () => [ada, ben].map(({ session }) => session.service.getClipLockInfo('b')!)
+  await vi.waitFor(() => expect(held()).not.toContain(null), { timeout: 60_000 })
+  for (const lock of held()) lock.timestamp = 0
+  ada.editor.dispatch(move('b', 40))
+  await vi.waitFor(() => expect(held().map(({ timestamp }) => timestamp)).not.toContain(0), {
+    timeout: 10_000,
+  })
+})
+
 test('others can cut before a clip that somebody holds', async () => {
   const ada = await join('ada')
   const ben = await join('ben')
