@@ -6,6 +6,7 @@ import {
   type LinkedPair,
   type TimelineClip,
 } from '@/common/project'
+import { type Change, mapParts, withoutFields } from './changes'
 import type { SharedContent } from './content'
 
 const ROUNDING = 1e-6
@@ -86,6 +87,29 @@ export function withRoomForStep(
       () => false,
     ),
   )
+}
+
+/** An edit goes along with the clips that it cuts or trims, where others have moved them since it was made. */
+export function inPlace(
+  edit: Change,
+  { compositions: before = [] }: SharedContent,
+  { compositions: now = [] }: SharedContent,
+): Change {
+  const places = new Map(clipsOf(now).map(({ id, start }) => [id, start]))
+  const shifts = clipsOf(before).map(({ id, start }) => ({ id, by: (places.get(id) ?? start) - start }))
+  const moved = (part: Change, name: string): Change => {
+    if ('to' in part) {
+      const clip = part.to as TimelineClip
+      const by = shifts.find(({ id }) => isPieceOf(name, id))?.by
+      return by ? { to: { ...clip, start: clip.start + by } } : part
+    }
+    const start = part.inside?.start?.to
+    const by = shifts.find(({ id }) => id === name)?.by
+    // What is only laid elsewhere lies where its user wants it.
+    if (!by || typeof start !== 'number' || !withoutFields(part, (field) => field === 'start')) return part
+    return { ...part, inside: { ...part.inside, start: { to: start + by } } }
+  }
+  return mapParts(edit, ['compositions', '*', 'tracks', '*', 'clips', '*'], moved) ?? edit
 }
 
 /** Clips of the film that have nothing between them and the one before, wherever they are. */

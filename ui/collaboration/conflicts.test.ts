@@ -97,3 +97,33 @@ test('who keeps a clip that two have put into the film at once hides none of the
   await vi.waitFor(() => expect(shown()).toBe('first 0–4, hers 4–6, his 6–9, last 9–13'), { timeout: 20_000 })
   await agree(ada, ben)
 })
+
+test.each<[string, EditorAction, string]>([
+  [
+    'cut',
+    { type: 'SPLIT_CLIP', payload: { clipId: 'second', splitTime: 6 } },
+    'second_a 0–2, second_b 2–4, last 4–8',
+  ],
+  ['removal', { type: 'DELETE_CLIP', payload: { clipId: 'second', forceRipple: true } }, 'last 0–4'],
+])(
+  'who keeps a %s made while somebody else shortened the film before it finds it in its place',
+  async (_, action, wanted) => {
+    const ada = await join('ada')
+    const ben = await join('ben')
+    const film = [clip('first', 0, 4), clip('second', 4, 4), clip('last', 8, 4)]
+    ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: track('t1', film), position: 0 } })
+    await agree(ada, ben)
+    Socket.all[1]!.pause()
+    const { service } = ada.session
+    const before = service.getVersion()
+    ada.editor.dispatch({ type: 'DELETE_CLIP', payload: { clipId: 'first', forceRipple: true } })
+    await vi.waitFor(() => expect(service.getVersion()).toBe(before + 1), { timeout: 60_000 })
+    ben.editor.dispatch(action)
+    await wait(60)
+    Socket.all[1]!.resume()
+    await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
+    ben.session.resolve('keep-local')
+    await vi.waitFor(() => expect(layout(ada.editor.getState(), 't1')).toBe(wanted), { timeout: 20_000 })
+    await agree(ada, ben)
+  },
+)

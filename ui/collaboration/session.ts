@@ -6,6 +6,7 @@ import {
   clipChanges,
   clipsInWork,
   disputedClip,
+  inPlace,
   remoteChange,
   type SharedContent,
   sharedChange,
@@ -26,6 +27,8 @@ import { type CollabConflict, CollaborationService } from './service'
 
 /** Changes of one moment are one edit; a drag is one when it ends. */
 const GATHER_MS = 30
+/** Much less than it takes until a clip in hand counts as left. */
+const HOLDS_ANEW_MS = 60_000
 
 const KEPT_ASIDE =
   'Es gilt der gemeinsame Stand; deiner liegt als Sicherung im Projektordner unter „timeline/history“.'
@@ -34,6 +37,8 @@ interface PendingEdit {
   operation: CollabOperation
   /** With the paths of this computer. */
   change: Change
+  /** What it was made on. */
+  before: SharedContent
 }
 
 interface Person {
@@ -225,7 +230,8 @@ export class CollaborationSession {
     if (type === 'UNDO' || type === 'REDO')
       this.#arrange((now) => withRoomForStep(now, this.#seen.compositions))
     const now = sharedContent(this.#editor.getState())
-    const change = sharedChange(this.#seen, now, this.#folder)
+    const before = this.#seen
+    const change = sharedChange(before, now, this.#folder)
     this.#seen = now
     if (!change) return
     const locked = clipsInWork(change).find(this.service.isClipLocked)
@@ -237,7 +243,8 @@ export class CollaborationSession {
     }
     const operation = this.service.sendOperation(type, withoutFolder(change, this.#folder))
     if (operation) {
-      this.#pending.push({ operation, change })
+      this.#pending.push({ operation, change, before })
+      this.#holdOn(change)
       if (
         type === 'UNDO' &&
         [...clipChanges(change)].some(([id, { to }]) => to === null && this.#shared.has(id))
@@ -302,12 +309,31 @@ export class CollaborationSession {
   /** One answer counts for all edits that came too late meanwhile. */
   resolve(choice: 'keep-local' | 'accept-remote') {
     this.#editor.dispatch({ type: 'SHOW_CONFLICT_DIALOG', payload: null })
-    for (const id of this.#asked.splice(0)) {
-      const edit = this.#pending.find(({ operation }) => operation.id === id)
-      if (choice === 'accept-remote') this.#give(id)
-      else if (edit) this.service.resend(edit.operation)
+    const asked = this.#asked.splice(0)
+    if (choice === 'accept-remote') {
+      for (const id of asked) this.#give(id)
+      return this.#arrangeFilm()
     }
-    this.#arrangeFilm()
+    this.#collect()
+    const versions = [this.#confirmed]
+    let content = this.#confirmed
+    for (const edit of this.#pending.filter(({ operation }) => asked.includes(operation.id))) {
+      versions.push(withEdit(edit.before, edit.change))
+      edit.change = inPlace(edit.change, edit.before, content)
+      content = withEdit(content, edit.change)
+      edit.operation = { ...edit.operation, payload: withoutFolder(edit.change, this.#folder) }
+      this.service.resend(edit.operation)
+    }
+    this.#show()
+    this.#arrangeFilm(undefined, versions)
+  }
+
+  /** Whoever goes on working on a clip keeps it, also when somebody else selects it after a while. */
+  #holdOn(change: Change) {
+    const clipId = this.#lockedClip
+    if (!clipId || !clipsInWork(change).includes(clipId)) return
+    const heldAt = this.service.getClipLockInfo(clipId)?.timestamp ?? 0
+    if (Date.now() - heldAt > HOLDS_ANEW_MS) this.service.lockClip(clipId)
   }
 
   /** Others see where one is, and the clip in hand is one's own. */
@@ -316,8 +342,9 @@ export class CollaborationSession {
     const { selectedClipId } = this.#editor.getState()
     this.service.sendPresence(this.#editor.playhead.getTime(), selectedClipId)
     if (selectedClipId === this.#lockedClip) return
-    if (this.#lockedClip) this.service.unlockClip(this.#lockedClip)
+    const former = this.#lockedClip
     this.#lockedClip = selectedClipId
+    if (former) this.service.unlockClip(former)
     if (selectedClipId && canHoldClips(this.service.getRole())) this.service.lockClip(selectedClipId)
   }
 }
