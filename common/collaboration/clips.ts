@@ -1,7 +1,9 @@
 import { type Composition, isPieceOf, type TimelineClip, type TimelineTrack } from '@/common/project'
-import { type Change, collide, withoutFields } from './changes'
+import { type Change, collide, mapParts, withoutFields } from './changes'
 
 const REMOVED: Change = { to: null }
+/** Where the clips of a project are in a change. */
+export const CLIPS = ['compositions', '*', 'tracks', '*', 'clips', '*']
 
 const lists = (parent: Change | undefined, field: string) =>
   Object.values(parent?.inside ?? {}).flatMap(({ inside }) => inside?.[field] ?? [])
@@ -81,4 +83,23 @@ export function disputedClip(one: Change, other: Change): string | undefined {
     emptiedClip(one, other) ??
     emptiedClip(other, one)
   )
+}
+
+const toOtherTracks = (change: Change) => {
+  const all = clipChanges(change)
+  return trackChanges(change.inside?.compositions).flatMap(([, { inside }]) =>
+    (inside?.clips?.removed ?? []).filter((id) => all.get(id)?.to),
+  )
+}
+
+/** Likewise for an edit that goes in place first: what it cuts, trims or closes up may lie elsewhere on its track by now. */
+export function disputedInPlace(edit: Change, theirs: Change): string | undefined {
+  if (clipsInWork(edit).length === 0) return disputedClip(edit, theirs)
+  const elsewhere = new Set([edit, theirs].flatMap(toOtherTracks))
+  const [one, other] = [edit, theirs].map((change) =>
+    mapParts(change, CLIPS, (part, id) =>
+      elsewhere.has(id) ? part : withoutFields(part, (field) => field === 'start'),
+    ),
+  )
+  return one && other ? disputedClip(one, other) : undefined
 }

@@ -9,7 +9,7 @@ import {
   withOpen,
 } from '@/common/project'
 import { type Change, changeBetween, changed, mapParts, withoutFields } from './changes'
-import { clipChanges } from './clips'
+import { CLIPS, clipChanges } from './clips'
 import { changeOfPast } from './past'
 
 /** Marks and settings of one's own work, and what belongs to the open composition: others may have another one open. */
@@ -107,7 +107,7 @@ export function sharedChange(before: SharedContent, after: SharedContent, folder
   if (!change) return null
   const anew = mediaMadeAnew(before, after, folder)
   const ofMedia = mapParts(change, ['media', '*'], (part, id) => (anew.has(id) ? part : sharedMedium(part)))
-  const shared = ofMedia && mapParts(ofMedia, ['compositions', '*', 'tracks', '*', 'clips', '*'], sharedClip)
+  const shared = ofMedia && mapParts(ofMedia, CLIPS, sharedClip)
   return shared && withLostClips(shared, before)
 }
 

@@ -6,7 +6,8 @@ import {
   type LinkedPair,
   type TimelineClip,
 } from '@/common/project'
-import { type Change, mapParts, withoutFields } from './changes'
+import { type Change, mapParts } from './changes'
+import { clipsInWork } from './clips'
 import type { SharedContent } from './content'
 
 const ROUNDING = 1e-6
@@ -89,27 +90,39 @@ export function withRoomForStep(
   )
 }
 
-/** An edit goes along with the clips that it cuts or trims, where others have moved them since it was made. */
+/**
+ * An edit goes along with what it cuts, trims, closes up or adds to, where others have moved that since it was made. What
+ * is only laid elsewhere lies where its user wants it.
+ */
 export function inPlace(
   edit: Change,
   { compositions: before = [] }: SharedContent,
   { compositions: now = [] }: SharedContent,
 ): Change {
-  const places = new Map(clipsOf(now).map(({ id, start }) => [id, start]))
-  const shifts = clipsOf(before).map(({ id, start }) => ({ id, by: (places.get(id) ?? start) - start }))
-  const moved = (part: Change, name: string): Change => {
-    if ('to' in part) {
-      const clip = part.to as TimelineClip
-      const by = shifts.find(({ id }) => isPieceOf(name, id))?.by
-      return by ? { to: { ...clip, start: clip.start + by } } : part
-    }
-    const start = part.inside?.start?.to
-    const by = shifts.find(({ id }) => id === name)?.by
-    // What is only laid elsewhere lies where its user wants it.
-    if (!by || typeof start !== 'number' || !withoutFields(part, (field) => field === 'start')) return part
-    return { ...part, inside: { ...part.inside, start: { to: start + by } } }
+  if (clipsInWork(edit).length === 0) return edit
+  const ofComposition = (part: Change, id: string) => {
+    const [then, since] = [before, now].map((all) => all.filter((composition) => composition.id === id))
+    const places = new Map(clipsOf(since!).map((clip) => [clip.id, clip.start]))
+    const isThere = (clip: TimelineClip) => places.has(clip.id)
+    const known = new Map(clipsOf(then!).map((clip) => [clip.id, clip]))
+    const film = clipsOf(then!, isMainTrack)
+      .filter(isThere)
+      .toSorted((a, b) => a.start - b.start)
+    const shiftOf = (clip?: TimelineClip) => (clip && isThere(clip) ? places.get(clip.id)! - clip.start : 0)
+    return mapParts(part, ['tracks', '*', 'clips', '*'], (change, name) => {
+      if (!('to' in change)) {
+        const start = change.inside?.start?.to
+        if (typeof start !== 'number') return change
+        return { ...change, inside: { ...change.inside, start: { to: start + shiftOf(known.get(name)) } } }
+      }
+      const clip = change.to as TimelineClip
+      const origin =
+        [...known.values()].find((other) => isPieceOf(name, other.id) || isPieceOf(other.id, name)) ??
+        film.findLast(({ id, start }) => id !== name && start <= clip.start + ROUNDING)
+      return { to: { ...clip, start: clip.start + shiftOf(origin) } }
+    })
   }
-  return mapParts(edit, ['compositions', '*', 'tracks', '*', 'clips', '*'], moved) ?? edit
+  return mapParts(edit, ['compositions', '*'], ofComposition) ?? edit
 }
 
 /** Clips of the film that have nothing between them and the one before, wherever they are. */

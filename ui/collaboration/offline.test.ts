@@ -139,6 +139,18 @@ test.each<[string, EditorAction[], EditorAction, string]>([
   ],
   ['shortens a film that goes on after it', [remove], append, 'second 0–4, last 4–8, new 8–13'],
   ['goes on with a film that becomes shorter', [append], remove, 'second 0–4, last 4–8, new 8–13'],
+  [
+    'cuts and trims a film that becomes shorter before that',
+    [cut, { type: 'TRIM_CLIP', payload: { clipId: 'second', newDuration: 3 } }],
+    remove,
+    'second 0–3, last_a 3–4, last_b 4–7',
+  ],
+  [
+    'shortens a film that becomes shorter behind that',
+    [remove],
+    { type: 'DELETE_CLIP', payload: { clipId: 'second', forceRipple: true } },
+    'last 0–4',
+  ],
 ])('who %s on the train finds it whole and in order', async (_, own, theirs, film) => {
   const ada = await join('ada')
   const ben = await join('ben')

@@ -6,6 +6,7 @@ import {
   clipChanges,
   clipsInWork,
   disputedClip,
+  disputedInPlace,
   inPlace,
   remoteChange,
   type SharedContent,
@@ -160,6 +161,7 @@ export class CollaborationSession {
         (edit) => !disputed.includes(edit) && !arrived.has(edit.operation.id),
       )
       this.#confirmed = common
+      this.#putInPlace(this.#pending)
       // What only this copy has stays in the list of its versions.
       const isOther = isNew ? sharedChange(this.#seen, common, this.#folder) !== null : disputed.length > 0
       const kept = isOther ? await this.#keepAside() : null
@@ -197,8 +199,19 @@ export class CollaborationSession {
       .reduce((content, { change }) => withEdit(content, change), this.#confirmed)
     const theirs = sharedChange(known, common, this.#folder)
     return this.#pending.filter(
-      ({ operation, change }) => theirs && !arrived.has(operation.id) && disputedClip(change, theirs),
+      ({ operation, change }) => theirs && !arrived.has(operation.id) && disputedInPlace(change, theirs),
     )
+  }
+
+  /** Own edits that others have not seen yet, as they are on top of what those have done meanwhile. */
+  #putInPlace(edits: readonly PendingEdit[]) {
+    let content = this.#confirmed
+    for (const edit of edits) {
+      edit.change = inPlace(edit.change, edit.before, content)
+      edit.before = content
+      edit.operation = { ...edit.operation, payload: withoutFolder(edit.change, this.#folder) }
+      content = withEdit(content, edit.change)
+    }
   }
 
   /** The versions of ordinary saves make room for later ones; this one stays. */
@@ -315,15 +328,10 @@ export class CollaborationSession {
       return this.#arrangeFilm()
     }
     this.#collect()
-    const versions = [this.#confirmed]
-    let content = this.#confirmed
-    for (const edit of this.#pending.filter(({ operation }) => asked.includes(operation.id))) {
-      versions.push(withEdit(edit.before, edit.change))
-      edit.change = inPlace(edit.change, edit.before, content)
-      content = withEdit(content, edit.change)
-      edit.operation = { ...edit.operation, payload: withoutFolder(edit.change, this.#folder) }
-      this.service.resend(edit.operation)
-    }
+    const kept = this.#pending.filter(({ operation }) => asked.includes(operation.id))
+    const versions = [this.#confirmed, ...kept.map(({ before, change }) => withEdit(before, change))]
+    this.#putInPlace(kept)
+    for (const { operation } of kept) this.service.resend(operation)
     this.#show()
     this.#arrangeFilm(undefined, versions)
   }
