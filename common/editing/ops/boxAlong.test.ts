@@ -55,6 +55,12 @@ test.each<[string, (state: EditorState) => EditorState, TimelineClip['keyframes'
     { posX: [{ time: 0, value: 0 }] },
     undefined,
   ],
+  [
+    'moves with its part when it was told to grow before',
+    (state) => drag({ posX: 100 })({ ...set({ scale: 150 }, 1)(state), autoKeyframe: true }),
+    slowZoom,
+    undefined,
+  ],
   ['zooms within its box', set({ scale: 150 }, 1), slowZoom, BOX],
   ['zooms within its box when it is scaled by hand', drag({ scale: 150 }), slowZoom, BOX],
   ['keeps that while it zooms and is moved', drag({ posY: 216 }), slowZoom, { ...BOX, y: 52.5 }],
