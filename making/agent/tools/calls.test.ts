@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { clip, clipOf, layout, project, run, track } from '@/common/editing/testing'
-import type { EditorState, MediaItem, TimelineTrack } from '@/common/project'
+import { createEditorState, type EditorState, type MediaItem, type TimelineTrack } from '@/common/project'
 import { textOf } from '@/common/text'
 import { callTool } from '../testing'
 import type { ToolInput } from '../types'
@@ -351,6 +351,15 @@ test.each<[string, ToolInput]>([
   const row = project([track('t1', [clip('a', 0, 6), clip('b', 6, 4)]), music], { media })
   const { result } = await callTool(name, input, row)
   expect(result.warnings).toEqual([expect.stringContaining('over black')])
+})
+
+test('music for the sound track of a new project is told where it lies', async () => {
+  const row = { ...createEditorState(), media }
+  const trackId = 't2'
+  const { result, after } = await callTool('add_clip', { trackId, clip: { mediaId: 's', duration: 9 } }, row)
+  expect(layout(after, result.trackId as string)).toBe(`${result.clipId} 0–9`)
+  const quiet = await callTool('set_track_audio', { track_id: trackId, volume: 30 }, after)
+  expect(quiet.result.warnings).toEqual([expect.stringContaining('music lies on other tracks')])
 })
 
 test('a logo or ground that lasts longer than the film once that is cut is told', async () => {

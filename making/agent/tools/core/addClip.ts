@@ -312,12 +312,17 @@ export const addClip: AgentTool = {
   input: { trackId: { type: 'string' }, clip: { type: 'object', properties: FIELDS, isOpen: true } },
   required: ['clip'],
   changes: true,
-  run(project, { trackId, clip: given }) {
+  run(project, { trackId: wanted, clip: given }) {
     if (!given || typeof given !== 'object') refuse('clip is required')
     const state = project.state()
     const notes: string[] = []
     const clip = draftOf(state, given, notes)
     checkFields(clip)
+    // It only shows what the films are heard with; music lies where all other sounds do.
+    const filmSound =
+      clip.type === 'audio' &&
+      state.tracks.find(({ id, name, isMainAudioTrack }) => isMainAudioTrack && [id, name].includes(wanted))
+    const trackId = filmSound ? undefined : wanted
     const ground = trackId || clip.type !== 'solid' ? null : groundFor(state, wholeClip(state, clip, []))
     if (ground?.note) notes.push(ground.note)
     const chosen: Place = ground
@@ -332,6 +337,8 @@ export const addClip: AgentTool = {
     checkKind(state, clip, chosen.track)
     const place = settlePlace(state, clip, chosen)
     const { track, isNew, position = positionFor(state, track) } = place
+    if (filmSound)
+      notes.push(`track ${filmSound.id} is the films' own sound, so the clip lies on track ${track.id}`)
     const whole = wholeClip(state, clip, notes)
     if (!trackId && !ground) notes.push(...coverNotes(state, whole, place))
     notes.push(...wordsNotes(state, whole))

@@ -23,8 +23,9 @@ export const setTrackAudio: AgentTool = {
   changes: true,
   run(project, { track_id: wantedTrack, volume: wanted, ...input }) {
     if (!wantedTrack) refuse('track_id is required')
-    const { id: trackId } = trackNamed(project.state(), wantedTrack)
+    const { id: trackId, isMainAudioTrack } = trackNamed(project.state(), wantedTrack)
     const notes: string[] = []
+    if (isMainAudioTrack) notes.push(`track ${trackId} is the films' own sound; music lies on other tracks`)
     const actions: EditorAction[] = []
     const set: Record<string, unknown> = {}
     if (wanted !== undefined && wanted !== null) {
