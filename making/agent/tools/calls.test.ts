@@ -353,6 +353,17 @@ test.each<[string, ToolInput]>([
   expect(result.warnings).toEqual([expect.stringContaining('over black')])
 })
 
+test.each([
+  [60, 'it fades out at 60s, but the last picture ends at 10s'],
+  [10, undefined],
+])('music of %ss that is to fade out under a film of 10 s is told: %s', async (duration, warning) => {
+  const song = clip('song', 0, duration, { type: 'audio', mediaId: 's' })
+  const row = project([track('t1', [clip('a', 0, 10)]), track('music', [song], { type: 'audio' })], { media })
+  const call = { clipId: 'song', property: 'fadeOut', value: 3 }
+  const { result } = await callTool('update_clip_prop', call, row)
+  expect(result.warnings).toEqual(warning && [expect.stringContaining(warning)])
+})
+
 test('music for the sound track of a new project is told where it lies', async () => {
   const row = { ...createEditorState(), media }
   const trackId = 't2'

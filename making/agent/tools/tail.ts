@@ -44,6 +44,16 @@ export function roomInFilm(film: Tracks, { type, start = 0 }: Partial<TimelineCl
 export const endsWithFilm = (room: number, length: number, field: string) =>
   `it ends with the film after ${thousandths(room)}s; give ${field} if it shall last ${length}s`
 
+/** Told of a sound that fades away long after the last picture, where nobody takes it for the film's end. */
+export function lateFadeNotes(film: Tracks, sound: TimelineClip): string[] {
+  const end = picturesEnd(film)
+  return sound.start < end && clipEnd(sound) > end + UNNOTICED_S
+    ? [
+        `it fades out at ${thousandths(clipEnd(sound))}s, but the last picture ends at ${thousandths(end)}s — trim_clip it to end there, unless the user wants that`,
+      ]
+    : []
+}
+
 /** How long the film is black at its end while sounds go on. */
 function blackTail(film: Tracks): number {
   const end = picturesEnd(film)

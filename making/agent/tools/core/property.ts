@@ -18,6 +18,7 @@ import { clipColor } from '../../shapes'
 import { TEXT_KEYFRAME_PROPS, textKeyframes } from '../../texts/keyframes'
 import { choiceFrom, numberFrom, parsed, percentFrom, refuseMoreOrLess, switchFrom } from '../fields'
 import { atPlayhead, captionStands, clampToRange, isText, listed, refuse } from '../input'
+import { lateFadeNotes } from '../tail'
 import { lineBreaks } from './text'
 import { newTrack, trackTypeForClip } from './trackTypes'
 
@@ -225,6 +226,7 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
   if (course) notes.push('its volume changes over time: the whole course was made louder or quieter')
   else if (actions.some(({ type }) => type === 'ADD_KEYFRAME'))
     notes.push(`${atPlayhead([name])}, ${time}s after the clip's start`)
+  if (name === 'fadeOut' && set) notes.push(...lateFadeNotes(state, soundBeside(state, clip) ?? clip))
   if (name === 'text' && clip.sourceTextKeyframes?.length) {
     actions.unshift({ type: 'SET_SOURCE_TEXTS', payload: { clipId: clip.id, texts: [] } })
     notes.push('its words changed over time and now stand still — animate_text lets them type or count again')
