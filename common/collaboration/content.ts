@@ -9,8 +9,9 @@ import {
   withOpen,
 } from '@/common/project'
 import { type Change, changeBetween, changed, mapParts, withoutFields } from './changes'
-import { CLIPS, clipChanges } from './clips'
+import { CLIPS, clipChanges, clipsInWork } from './clips'
 import { changeOfPast } from './past'
+import { withClipsApart, withLostAlong } from './room'
 
 /** Marks and settings of one's own work, and what belongs to the open composition: others may have another one open. */
 const OWN: ReadonlySet<StateField> = new Set<StateField>([
@@ -137,11 +138,25 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
   )
   const { compositions, ...others } = inside
   if (!compositions) return (state) => changed(state, { inside })
-  const ofPast = changeOfPast(wholeCompositions(present), compositions)
+  const here = wholeCompositions(present)
+  const now = changed(here, compositions)
+  const ofPast = changeOfPast(here, compositions)
+  const edit = { inside: { compositions } }
+  const isTimed = [...clipChanges(edit).values()].some(
+    (part) => 'to' in part || part.inside?.start || part.inside?.duration,
+  )
+  const isRearranged = clipsInWork(edit).length === 0
+  const along = withLostAlong(here, isRearranged ? here : now)
+  const inPast = (whole: Composition[], { linkedPairs }: EditorState) =>
+    withClipsApart(ofPast(whole.map((composition) => along(composition, linkedPairs))), linkedPairs, [
+      { compositions: whole },
+      { compositions: now },
+    ])
   return (state) => {
     const whole = wholeCompositions(state)
+    const past = isTimed ? inPast : ofPast
     const next = changed(
-      { ...state, compositions: state === present ? changed(whole, compositions) : ofPast(whole) },
+      { ...state, compositions: state === present ? now : past(whole, state) },
       { inside: others },
     )
     const active = next.compositions.find(({ id }) => id === next.activeCompositionId)

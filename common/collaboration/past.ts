@@ -1,6 +1,6 @@
-import type { Composition, TimelineClip } from '@/common/project'
+import { type Composition, isMainTrack, isPieceOf, type TimelineClip } from '@/common/project'
 import { type Change, changeBetween, changed, mapParts } from './changes'
-import { clipChanges } from './clips'
+import { clipChanges, clipsInWork } from './clips'
 
 interface Place {
   composition: string
@@ -8,7 +8,7 @@ interface Place {
   clip: TimelineClip
 }
 
-function placesOf(compositions: readonly Composition[], ids: ReadonlyMap<string, unknown>) {
+function placesOf(compositions: readonly Composition[], ids: { has(id: string): boolean }) {
   const places = new Map<string, Place>()
   for (const { id: composition, tracks } of compositions)
     for (const { id: track, clips } of tracks)
@@ -18,6 +18,19 @@ function placesOf(compositions: readonly Composition[], ids: ReadonlyMap<string,
 
 const isSamePlace = (one: Place, other: Place) =>
   one.composition === other.composition && one.track === other.track
+
+/** The clip that a new one goes with: what it is cut from or joined of, or what it lies over or behind. */
+function leaderOf({ composition, clip }: Place, compositions: readonly Composition[]) {
+  const tracks = compositions.find(({ id }) => id === composition)?.tracks ?? []
+  const isPart = ({ id }: TimelineClip) => isPieceOf(clip.id, id) || isPieceOf(id, clip.id)
+  return (
+    tracks.flatMap(({ clips }) => clips).find(isPart) ??
+    tracks
+      .find(isMainTrack)
+      ?.clips.filter(({ id, start }) => id !== clip.id && start <= clip.start)
+      .toSorted((a, b) => b.start - a.start)[0]
+  )
+}
 
 type Lists = Record<
   string,
@@ -60,12 +73,28 @@ export function changeOfPast(present: readonly Composition[], change: Change) {
   const touched = clipChanges({ inside: { compositions: change } })
   const now = changed(present, change)
   const [before, after] = [placesOf(present, touched), placesOf(now, touched)]
+  const leaders = new Map(
+    [...after].flatMap(([id, is]): [string, TimelineClip][] => {
+      const was = before.get(id)
+      const leader = was && isSamePlace(was, is) ? undefined : leaderOf(is, present)
+      return leader ? [[id, leader]] : []
+    }),
+  )
+  const wanted = new Set([...touched.keys(), ...[...leaders.values()].map(({ id }) => id)])
+  const films = new Set(now.flatMap(({ tracks }) => tracks.filter(isMainTrack).map(({ id }) => id)))
+  // What is only laid elsewhere lies where its user wants it; in a film it lies among others.
+  const isOnlyLaid =
+    clipsInWork({ inside: { compositions: change } }).length === 0 &&
+    ![...after.values()].some(({ track }) => films.has(track))
   const edited = new Map<TimelineClip, TimelineClip>()
   /** Steps of the history share most of their clips, and go on doing so. */
   const withEdit = (clip: TimelineClip, was: TimelineClip, is: TimelineClip) => {
-    const next = edited.get(clip) ?? (clip === was ? is : changed(clip, changeBetween(was, is) ?? {}))
-    edited.set(clip, next)
-    return next
+    const known = edited.get(clip)
+    if (known) return known
+    const next = clip === was ? is : changed(clip, changeBetween(was, is) ?? {})
+    const start = clip.start + is.start - was.start
+    edited.set(clip, isOnlyLaid || next.start === start ? next : { ...next, start })
+    return edited.get(clip)!
   }
   const orderOn = ({ composition, track }: Place) =>
     now
@@ -75,7 +104,7 @@ export function changeOfPast(present: readonly Composition[], change: Change) {
   const rest = mapParts(change, ['*', 'tracks', '*', 'clips'], () => null) ?? {}
 
   return (past: readonly Composition[]): Composition[] => {
-    const places = placesOf(past, touched)
+    const places = placesOf(past, wanted)
     const lists: Lists = {}
     const listOf = ({ composition, track }: Place) => {
       lists[composition] ??= {}
@@ -83,7 +112,10 @@ export function changeOfPast(present: readonly Composition[], change: Change) {
     }
     const add = (place: Place, clip: TimelineClip) => {
       const list = listOf(place)
-      list.inside[clip.id] = { to: clip }
+      const leader = leaders.get(clip.id)
+      const by = leader ? (places.get(leader.id)?.clip.start ?? leader.start) - leader.start : 0
+      const start = place.clip.start + by
+      list.inside[clip.id] = { to: clip.start === start ? clip : { ...clip, start } }
       list.order ??= orderOn(place)
     }
     for (const id of touched.keys()) {

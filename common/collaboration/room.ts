@@ -125,6 +125,44 @@ export function inPlace(
   return mapParts(edit, ['compositions', '*'], ofComposition) ?? edit
 }
 
+/** What a step will bring back to the film goes along with the clips beside it while it is away. */
+export function withLostAlong(before: readonly Composition[], now: readonly Composition[]) {
+  const present = new Set(clipsOf(before).map(({ id }) => id))
+  const places = new Map(clipsOf(now, isMainTrack).map(({ id, start }) => [id, start]))
+  const shifts = clipsOf(before, isMainTrack).flatMap(({ id, start }): [string, number][] =>
+    places.has(id) ? [[id, places.get(id)! - start]] : [],
+  )
+  const known = new Map<string, number | undefined>(shifts)
+  const shiftOf = ({ id }: TimelineClip) => {
+    if (!known.has(id))
+      known.set(id, shifts.find(([other]) => isPieceOf(other, id) || isPieceOf(id, other))?.[1])
+    return known.get(id)
+  }
+  const isStill = shifts.every(([, by]) => by === 0)
+  const isLost = ({ id }: TimelineClip) => !present.has(id)
+  const isThere = (clip: TimelineClip) => shiftOf(clip) !== undefined
+
+  return (composition: Composition, linkedPairs: readonly LinkedPair[]): Composition => {
+    const film = clipsOf([composition], isMainTrack).toSorted((a, b) => a.start - b.start)
+    if (isStill || !film.some(isLost)) return composition
+    const moves = new Map<string, number>()
+    for (const [index, clip] of film.entries()) {
+      const beside = film.slice(index).find(isThere) ?? film.findLast(isThere)
+      if (isLost(clip) && beside) moves.set(clip.id, shiftOf(beside)!)
+    }
+    for (const { videoClipId, audioClipId } of linkedPairs)
+      if (moves.has(videoClipId) && !present.has(audioClipId)) moves.set(audioClipId, moves.get(videoClipId)!)
+    const along = (clip: TimelineClip) => {
+      const by = moves.get(clip.id)
+      return by ? { ...clip, start: clip.start + by } : clip
+    }
+    return {
+      ...composition,
+      tracks: composition.tracks.map((track) => ({ ...track, clips: track.clips.map(along) })),
+    }
+  }
+}
+
 /** Clips of the film that have nothing between them and the one before, wherever they are. */
 function closeClips(versions: readonly SharedContent[]): ReadonlySet<string> {
   const close = new Set<string>()

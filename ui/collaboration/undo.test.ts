@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { EditorAction } from '@/common/editing'
-import { clip, track } from '@/common/editing/testing'
+import { clip, layout, track } from '@/common/editing/testing'
 import { agree, clips, join, move, type Person, wait, warnings } from './testing'
 
 const trackN: EditorAction = { type: 'ADD_TRACK', payload: { track: track('n', []), position: 0 } }
@@ -116,5 +116,57 @@ test('a deleted clip that comes back does not hide what others have put in its p
   ben.editor.undo()
   const places = () => Object.fromEntries(clips(ada).map(({ id, start }) => [id, start]))
   await vi.waitFor(() => expect(places()).toEqual({ first: 0, last: 4, theirs: 8 }), { timeout: 60_000 })
+  await agree(ada, ben)
+})
+
+const remove = (clipId: string): EditorAction => ({
+  type: 'DELETE_CLIP',
+  payload: { clipId, forceRipple: true },
+})
+const cut = (clipId: string, splitTime: number): EditorAction => ({
+  type: 'SPLIT_CLIP',
+  payload: { clipId, splitTime },
+})
+
+test.each<[string, EditorAction, EditorAction, string]>([
+  [
+    'brings back a clip before one that others have cut since',
+    remove('one'),
+    cut('two', 1),
+    'one 0–6, two_a 6–7, two_b 7–10, three 10–14, four 14–18',
+  ],
+  [
+    'makes a clip long again before one that others have cut since',
+    { type: 'TRIM_CLIP', payload: { clipId: 'one', newDuration: 2 } },
+    cut('three', 7),
+    'one 0–6, two 6–10, three_a 10–11, three_b 11–14, four 14–18',
+  ],
+  [
+    'brings back a clip of a film that others have shortened before it',
+    remove('three'),
+    remove('one'),
+    'two 0–4, three 4–8, four 8–12',
+  ],
+  [
+    'joins a clip again of a film that others have shortened before it',
+    cut('three', 11),
+    remove('one'),
+    'two 0–4, three 4–8, four 8–12',
+  ],
+])('who %s finds the film whole and in order', async (_, own, theirs, film) => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  const clips = [clip('one', 0, 6), clip('two', 6, 4), clip('three', 10, 4), clip('four', 14, 4)]
+  ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: track('t1', clips), position: 0 } })
+  const places = ({ editor }: Person) => editor.getState().tracks[0]!.clips.map(({ start }) => start)
+  await vi.waitFor(() => expect(places(ben)).toEqual([0, 6, 10, 14]), { timeout: 60_000 })
+  const arrives = async (from: Person, to: Person, action: EditorAction) => {
+    from.editor.dispatch(action)
+    await vi.waitFor(() => expect(places(to)).toEqual(places(from)), { timeout: 60_000 })
+  }
+  await arrives(ben, ada, own)
+  await arrives(ada, ben, theirs)
+  ben.editor.undo()
+  await vi.waitFor(() => expect(layout(ada.editor.getState(), 't1')).toBe(film), { timeout: 20_000 })
   await agree(ada, ben)
 })
