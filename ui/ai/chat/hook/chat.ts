@@ -171,7 +171,10 @@ export function createChat(inputs: () => AIChatInputs) {
       const run = runRegistry.activeRunForChat(chatId)
       if (run) runRegistry.cancel(run.id, { orphan: true })
       refreshChatList()
-      if (chatId === view.get().chatId && !isPinned()) newChat()
+      if (chatId !== view.get().chatId) return
+      const { pinnedChatId } = inputs()
+      if (pinnedChatId) visit(pinnedChatId)
+      else newChat()
     },
     deleteMessage: (id: string) =>
       changeChat(view.get().chatId, (messages) => messages.filter((message) => message.id !== id)),

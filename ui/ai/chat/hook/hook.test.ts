@@ -90,6 +90,14 @@ test('a deleted chat takes along what waits in it, and the next request there be
   end()
 })
 
+test('an editor that shows the chat of another project has its own one back once that is deleted', () => {
+  const { chat, pinnedChatId } = editorChat()
+  const other = projectChatId(newProject())!
+  chat.openChat(other)
+  chat.deleteChat(other)
+  expect(chat.state.get().chatId).toBe(pinnedChatId)
+})
+
 test('what is to change in a film that is being made waits as a change, and orders no other film', async () => {
   const { chat, sendPrompt, asked, end, pinnedChatId } = editorChat()
   chat.setAiVideos(true)
