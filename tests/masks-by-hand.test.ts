@@ -41,6 +41,11 @@ test('a drawn corner follows the pointer, and one step takes it back', async () 
 test('the pen draws a mask that cuts the clip', async () => {
   const before = (await page.$$('[data-mask-id]')).length
   await pressKeys(page, 'Escape')
+  // Whoever put it away while it followed the hand sets points with it again.
+  await page.click('[aria-label="Freihand zeichnen"]')
+  await page.waitForSelector('[data-testid=pen-tool]')
+  await pressKeys(page, 'Escape')
+  await page.waitForSelector('[data-testid=pen-tool]', { hidden: true })
   await pressKeys(page, 'p')
   await page.waitForSelector('[data-testid=pen-tool]')
   for (const [x, y] of [

@@ -1,11 +1,11 @@
-import { type PointerEvent, useRef, useState } from 'react'
+import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import type { MaskVertex, Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { CanvasDrawing, type CanvasView } from '../CanvasDrawing'
 import { useDrawnBox } from '../useDrawnBox'
 import { useToolKeys } from '../useToolKeys'
-import { editMask, maskEditing, newMask } from './editing'
+import { editMask, maskEditing, newMask, setPoints } from './editing'
 import { frameSpace } from './frameSpace'
 import { fromHand } from './fromHand'
 import { MaskOutline } from './MaskOutline'
@@ -21,6 +21,9 @@ const canBeMasked = (clip: ActiveClip | undefined): clip is ActiveClip =>
 export function PenTool({ clips, ...view }: PenToolProps) {
   const isInHand = useEditorSelector((state) => state.toolMode === 'pen')
   const selectedId = useEditorSelector((state) => state.selectedClipId)
+  useEffect(() => {
+    if (!isInHand) setPoints()
+  }, [isInHand])
   if (!isInHand) return null
   const clip = clips.find(({ id }) => id === selectedId)
   if (canBeMasked(clip)) return <PenSurface key={clip.id} {...view} clip={clip} />
@@ -105,7 +108,11 @@ function PenSurface({ clip, canvas, scale, pan }: CanvasView & { clip: ActiveCli
   }
   function release() {
     isDown.current = false
-    if (maskEditing.get().isFreehand) finish(fromHand(hand.current, canvas))
+    if (!maskEditing.get().isFreehand) return
+    const outline = fromHand(hand.current, canvas)
+    // A press without a way is no mask yet.
+    if (outline.length < 3) setVertices([])
+    else finish(outline)
   }
 
   return (

@@ -22,6 +22,10 @@ export const editMask = (clipId: string, maskId: string | null) =>
 export const selectMaskVertex = (vertexIndex: number) =>
   maskEditing.set((editing) => (editing.vertexIndex === vertexIndex ? editing : { ...editing, vertexIndex }))
 
+/** The pen sets points again for whoever takes it up next. */
+export const setPoints = () =>
+  maskEditing.set((editing) => (editing.isFreehand ? { ...editing, isFreehand: false } : editing))
+
 /** Stores an outline: where the path is keyed, as it is at the playhead. */
 export const outlineEdit = (
   clip: Pick<TimelineClip, 'id'>,
