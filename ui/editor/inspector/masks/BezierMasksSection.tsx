@@ -1,7 +1,7 @@
 import type { MaskVertex } from '@/common/project'
 import { FixedSection } from '@/ui/editor/kit'
 import { editMask, maskEditing, newMask } from '@/ui/editor/preview'
-import { useDispatch, useStoreSelector } from '@/ui/editor/state'
+import { useEditor, useStoreSelector } from '@/ui/editor/state'
 import { defaultEllipseMaskVertices, defaultRectangleMaskVertices } from '@/ui/render/geometry'
 import { cx, IconButton } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
@@ -11,7 +11,8 @@ import { MaskFields } from './MaskFields'
 /** The masks that are drawn on a clip, one card each; the open one can also be changed on the picture. */
 export function BezierMasksSection() {
   const { clip } = useClip()
-  const dispatch = useDispatch()
+  const editor = useEditor()
+  const { dispatch } = editor
   const activeId = useStoreSelector(maskEditing, ({ clipId, maskId }) => (clipId === clip.id ? maskId : null))
   const masks = clip.bezierMasks ?? []
   const add = (vertices: MaskVertex[]) => {
@@ -34,7 +35,7 @@ export function BezierMasksSection() {
         <>
           {button('square', 'Rechteck-Maske hinzufügen', () => add(defaultRectangleMaskVertices()))}
           {button('circle', 'Ellipsen-Maske hinzufügen', () => add(defaultEllipseMaskVertices()))}
-          {button('draw', 'Freihand zeichnen', () => drawMask(dispatch))}
+          {button('draw', 'Freihand zeichnen', () => drawMask(editor, clip))}
         </>
       }
     >

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
-import { useDispatch } from '@/ui/editor/state'
+import { useEditor } from '@/ui/editor/state'
 import { DEFAULT_CLIP_MASK, MASK_SHAPE_PRESETS, type ShapeMask, shapeMaskOf } from '@/ui/render/masks'
 import { Dropdown, LabeledRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
@@ -28,7 +28,8 @@ const OPTIONS = [
 /** Cuts a clip out in a ready-made shape. */
 export function MaskChoiceSection() {
   const { clip, changeProps } = useClip()
-  const dispatch = useDispatch()
+  const editor = useEditor()
+  const { dispatch } = editor
   const mask = shapeMaskOf(clip.props)
   const isDrawn = mask.enabled && mask.type === 'custom'
   const preset = mask.enabled && !isDrawn ? (mask.presetId ?? NONE) : NONE
@@ -45,7 +46,7 @@ export function MaskChoiceSection() {
   function choose(id: string) {
     if (id === DRAWN) {
       change({ enabled: true, type: 'custom', presetId: null })
-      if (!clip.bezierMasks?.length) drawMask(dispatch)
+      if (!clip.bezierMasks?.length) drawMask(editor, clip)
       return
     }
     const chosen = MASK_SHAPE_PRESETS.find((shape) => shape.id === id)

@@ -1,10 +1,12 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { EditorAction } from '@/common/editing'
 import { createEditorHistory } from '@/common/editing/history/history'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import type { EffectInstance } from '@/common/project'
+import type { ToolHand } from '@/ui/editor/commands'
 import { defaultEllipseMaskVertices } from '@/ui/render/geometry'
 import { cuttingMasks, drawMasks } from '@/ui/render/masks'
+import { drawMask } from './drawMask'
 
 const mask = (id: string) => ({ id, name: id, vertices: defaultEllipseMaskVertices() })
 const effect = (instanceId: string, effectId: string, maskIds: string[] = []): EffectInstance => ({
@@ -51,4 +53,17 @@ test.each<[string, EditorAction[]]>([
   const after = clipOf(history.getState(), 'A')
   expect(after.effectInstances?.some(({ maskIds }) => maskIds?.length)).toBe(false)
   expect(cuttingMasks(after).map(({ id }) => id)).toEqual(['cut'])
+})
+
+test.each([
+  ['stays on a clip that is seen', 5, []],
+  ['goes to one that is not, since nobody could draw on it', 1, [[4]]],
+])('for a mask by hand the playhead %s', (_, time, sought) => {
+  const history = createEditorHistory(project([track('v1', [clip('A', 0, 4), clip('B', 4, 4)])]))
+  const seek = vi.fn()
+  const playhead = { getTime: () => time, pause: vi.fn(), seek } as unknown as ToolHand['playhead']
+  const dispatch = (action: EditorAction) => void history.apply([action])
+  drawMask({ dispatch, getState: history.getState, playhead }, clipOf(history.getState(), 'B'))
+  expect(seek.mock.calls).toEqual(sought)
+  expect(history.getState()).toMatchObject({ toolMode: 'pen', selectedClipId: 'B' })
 })
