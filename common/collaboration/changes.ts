@@ -1,5 +1,8 @@
 import { isRecord } from '@/common/basics'
-import type { LinkedPair } from '@/common/project'
+import type { EditorState, LinkedPair } from '@/common/project'
+
+/** What people who work on one project have in common. */
+export type SharedContent = Partial<EditorState>
 
 /** What became of a value: another one, or changes inside of it. Plain data, for the way between computers. */
 export interface Change {

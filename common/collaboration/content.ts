@@ -8,7 +8,7 @@ import {
   wholeCompositions,
   withOpen,
 } from '@/common/project'
-import { type Change, changeBetween, changed, mapParts, withoutFields } from './changes'
+import { type Change, changeBetween, changed, mapParts, type SharedContent, withoutFields } from './changes'
 import { CLIPS, clipChanges, clipsInWork } from './clips'
 import { changeOfPast } from './past'
 import { withClipsApart, withLostAlong } from './room'
@@ -25,8 +25,6 @@ const OWN: ReadonlySet<StateField> = new Set<StateField>([
 ])
 
 const SHARED = CONTENT_FIELDS.filter((field) => !OWN.has(field))
-
-export type SharedContent = Partial<EditorState>
 
 /** In and Out points are one's own, in each of them. */
 function sharedComposition(composition: Composition): Composition {

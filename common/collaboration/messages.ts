@@ -1,5 +1,4 @@
-import type { Change } from './changes'
-import type { SharedContent } from './content'
+import type { Change, SharedContent } from './changes'
 import type { CollaborationRole } from './roles'
 
 /** The code with which the server closes when its session is over; other connections come back. */

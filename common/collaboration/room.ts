@@ -6,9 +6,8 @@ import {
   type LinkedPair,
   type TimelineClip,
 } from '@/common/project'
-import { type Change, mapParts } from './changes'
+import { type Change, mapParts, type SharedContent } from './changes'
 import { clipsInWork } from './clips'
-import type { SharedContent } from './content'
 
 const ROUNDING = 1e-6
 
