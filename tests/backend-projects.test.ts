@@ -31,8 +31,9 @@ const mainClips = (project: string) =>
 /** What the editing backend keeps of a project that it has made: ours, with another name and id. */
 function giveToBackend(project: string, film: string) {
   mkdirSync(place, { recursive: true })
-  // Its cover may be on the way.
-  cpSync(project, join(place, 'archive'), { recursive: true, filter: (name) => !name.includes('.tmp.') })
+  // Its cover may be on the way, and what holds the project goes once it is closed.
+  const isKept = (name: string) => !/\.tmp\.|\.lock$/.test(name)
+  cpSync(project, join(place, 'archive'), { recursive: true, filter: isKept })
   cpSync(film, join(place, 'output.mp4'))
   const manifest = join(place, 'archive/project.json')
   write(manifest, { ...read<ProjectManifest>(manifest), project_id: crypto.randomUUID() })
