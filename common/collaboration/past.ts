@@ -1,4 +1,4 @@
-import { type Composition, isMainTrack, isPieceOf, type TimelineClip } from '@/common/project'
+import { areOfOneClip, type Composition, isMainTrack, type TimelineClip } from '@/common/project'
 import { type Change, changeBetween, changed, mapParts } from './changes'
 import { clipChanges, clipsInWork } from './clips'
 
@@ -22,7 +22,7 @@ const isSamePlace = (one: Place, other: Place) =>
 /** The clip that a new one goes with: what it is cut from or joined of, or what it lies over or behind. */
 function leaderOf({ composition, clip }: Place, compositions: readonly Composition[]) {
   const tracks = compositions.find(({ id }) => id === composition)?.tracks ?? []
-  const isPart = ({ id }: TimelineClip) => isPieceOf(clip.id, id) || isPieceOf(id, clip.id)
+  const isPart = ({ id }: TimelineClip) => areOfOneClip(clip.id, id)
   return (
     tracks.flatMap(({ clips }) => clips).find(isPart) ??
     tracks

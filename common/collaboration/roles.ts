@@ -1,4 +1,5 @@
 import { type Change, mapParts, withoutFields } from './changes'
+import { CLIPS } from './clips'
 
 export type CollaborationRole = 'owner' | 'editor' | 'reviewer' | 'viewer'
 
@@ -34,10 +35,7 @@ export function canPerform(role: string, type: string): boolean {
 /** Whether somebody in this role works on clips; others only look at them. */
 export const canHoldClips = (role: string): boolean => canPerform(role, 'UPDATE_CLIP_PROPS')
 
-const MARKED = [
-  ['compositions', '*', 'tracks', '*', 'clips', '*'],
-  ['compositions', '*'],
-]
+const MARKED = [CLIPS, ['compositions', '*']]
 const withoutMarkers = (part: Change) => withoutFields(part, (field) => field === 'markers')
 
 /** The name of a change is a claim; what it touches is a fact. */

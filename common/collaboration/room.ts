@@ -1,4 +1,5 @@
 import {
+  areOfOneClip,
   type Composition,
   clipEnd,
   isMainTrack,
@@ -18,7 +19,7 @@ const touch = (one: TimelineClip, other: TimelineClip) =>
 function behind(
   composition: Composition,
   isMoved: (id: string) => boolean,
-  isLater: (id: string) => boolean,
+  isLater: (id: string) => boolean = () => false,
 ) {
   const main = composition.tracks.find(isMainTrack)?.clips.filter(({ id }) => !isLater(id)) ?? []
   const film = main.filter(({ id }) => !isMoved(id))
@@ -66,7 +67,7 @@ export function withRoomForAll(
   const theirs = newcomers(common, before, linkedPairs)
   const isOwn = (id: string) => own.has(id)
   const isTheirs = (id: string) => theirs.has(id) && !own.has(id)
-  return compositions.map((composition) => behind(behind(composition, isTheirs, isOwn), isOwn, () => false))
+  return compositions.map((composition) => behind(behind(composition, isTheirs, isOwn), isOwn))
 }
 
 /** What a step that is taken back or done anew brings to its old place can lie where others have put theirs since. */
@@ -80,13 +81,7 @@ export function withRoomForStep(
       places.get(id) === `${start} ${duration}` ? [id] : [],
     ),
   )
-  return compositions.map((composition) =>
-    behind(
-      composition,
-      (id) => still.has(id),
-      () => false,
-    ),
-  )
+  return compositions.map((composition) => behind(composition, (id) => still.has(id)))
 }
 
 /**
@@ -116,7 +111,7 @@ export function inPlace(
       }
       const clip = change.to as TimelineClip
       const origin =
-        [...known.values()].find((other) => isPieceOf(name, other.id) || isPieceOf(other.id, name)) ??
+        [...known.values()].find((other) => areOfOneClip(name, other.id)) ??
         film.findLast(({ id, start }) => id !== name && start <= clip.start + ROUNDING)
       return { to: { ...clip, start: clip.start + shiftOf(origin) } }
     })
@@ -133,8 +128,7 @@ export function withLostAlong(before: readonly Composition[], now: readonly Comp
   )
   const known = new Map<string, number | undefined>(shifts)
   const shiftOf = ({ id }: TimelineClip) => {
-    if (!known.has(id))
-      known.set(id, shifts.find(([other]) => isPieceOf(other, id) || isPieceOf(id, other))?.[1])
+    if (!known.has(id)) known.set(id, shifts.find(([other]) => areOfOneClip(other, id))?.[1])
     return known.get(id)
   }
   const isStill = shifts.every(([, by]) => by === 0)
@@ -186,7 +180,7 @@ function closeClips(versions: readonly SharedContent[]): ReadonlySet<string> {
 export function withClipsApart(
   compositions: readonly Composition[],
   linkedPairs: readonly LinkedPair[],
-  versions: readonly SharedContent[] = [],
+  versions: readonly SharedContent[],
 ): Composition[] {
   const partners = new Map(linkedPairs.map(({ videoClipId, audioClipId }) => [audioClipId, videoClipId]))
   const close = closeClips(versions)

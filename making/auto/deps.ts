@@ -195,9 +195,11 @@ export interface AutoDeps extends CardServices, Partial<FootageServices>, Partia
   generateFoley?: typeof generateFoley
   /** Two roads to a larger clip; the first is quick, and closed on some machines. */
   upscaleFile?: typeof upscaleFile
+  upscaleVideo?: typeof upscaleVideo
   /** The one clip that is made again: the others stay as they are in the film. */
   onlyShot?: string
-  upscaleVideo?: typeof upscaleVideo
+  /** What is spoken in it from now on. */
+  onlyWords?: string
   vision?: VisionServices | null
   /** What looks things up in the web, and a model that looks at photos. */
   lookups?: { fetchBytes: FetchBytes; ask: AskVision | null } | null

@@ -119,6 +119,7 @@ const WAYS = [
 /** How long a film is to be, in seconds, where its request says so; null for none, and for several. */
 export function namedLength(request: string): number | null {
   const told = withTimes(request)
+  if (!told.includes('⟦')) return null
   const named = WAYS.flatMap((way) => [...told.matchAll(way)].map(([, seconds]) => Number(seconds)))
   const [first, ...others] = new Set(named)
   return first && others.length === 0 && first >= SHORTEST_S && first <= LONGEST_S ? first : null

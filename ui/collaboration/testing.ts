@@ -87,4 +87,4 @@ export const agree = (...people: Person[]) =>
     { timeout: 60_000 },
   )
 export const clips = ({ editor }: Person) => editor.getState().tracks[0]!.clips
-export const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+export { sleep as wait } from '@/common/basics'

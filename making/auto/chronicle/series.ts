@@ -42,7 +42,7 @@ export async function addEpisode(
     ? answer
     : {
         summary: storyboard.logline || storyboard.title,
-        endState: { characters: {}, places: {} },
+        endState: answer?.endState ?? { characters: {}, places: {} },
         openThreads: textIn(storyboard.spine, 'hook'),
         planted: textIn(storyboard.spine, 'planted'),
       }

@@ -19,11 +19,12 @@ export function sharedWords(text: string, seconds: readonly number[]): string[] 
   return clauses.every(Boolean) ? clauses : share(text.match(/\S+\s*/gu) ?? [])
 }
 
-/** The film as one clip is told of it: where several say a line, each has its own part of the words. */
+/** The film as one clip is told of it: where several say a line, each has its own part of the words, or new ones. */
 export function withOwnWords(
   storyboard: Storyboard,
   { id, lineId }: PlannedShot,
   planned: readonly PlannedShot[],
+  words?: string,
 ): Storyboard {
   const clips = lineId ? planned.filter((shot) => shot.lineId === lineId) : []
   if (clips.length < 2) return storyboard
@@ -34,7 +35,7 @@ export function withOwnWords(
     scenes: storyboard.scenes.map((scene) => ({
       ...scene,
       narration: scene.narration.map((line) =>
-        line.id === lineId ? { ...line, text: sharedWords(line.text, seconds)[at] ?? '' } : line,
+        line.id === lineId ? { ...line, text: words ?? sharedWords(line.text, seconds)[at] ?? '' } : line,
       ),
     })),
   }

@@ -79,7 +79,9 @@ export async function makeTake(
   const run = ctl.state()
   const { brief, shotHistory, reworkNotes, notes, sketchFiles, voiceRefs } = run
   const { ratio, speechInClip } = factsOf(run)
-  const storyboard = speechInClip ? withOwnWords(run.storyboard!, planned, work.planned) : run.storyboard!
+  const storyboard = speechInClip
+    ? withOwnWords(run.storyboard!, planned, work.planned, deps.onlyWords)
+    : run.storyboard!
   const { distilled, motionBoost, attempt } = options
   const { start, identity } = pictures
   const end = options.isFree ? null : pictures.end

@@ -7,7 +7,7 @@ import { materialOf } from './material'
 import { editClipsOf } from './swap'
 
 /** Shots whose clips came later, with the media that stand in the film for them. */
-export type Due = readonly (readonly [shotId: string, standIn: string])[]
+type Due = readonly (readonly [shotId: string, standIn: string])[]
 
 /** A picture is silent; its clip is to be heard as the others, but for those that lie under a narrator. */
 function volumeBeside(state: EditorState, { shots }: AutoAssets): number {

@@ -84,9 +84,10 @@ function withoutStill(run: AutoVideoManifest, shotId: string, { drawPicture }: A
 }
 
 /** What is spoken in a clip, or recorded for it. */
-function spokenIn({ storyboard, assets, ...run }: AutoVideoManifest, shotId: string) {
+function spokenIn(run: AutoVideoManifest, shotId: string) {
+  const { storyboard, assets } = run
   if (!storyboard) return null
-  const planned = plannedShots({ ...run, assets, storyboard })
+  const planned = plannedShots(run)
   const shot = planned.find(({ id }) => id === shotId)
   const own = shot && allLines(withOwnWords(storyboard, shot, planned)).find(({ id }) => id === shot.lineId)
   return own && own.kind !== 'beat'
@@ -195,7 +196,7 @@ async function remake(rework: Rework): Promise<Remade> {
       ...(says && { storyboard: withWords(begun.storyboard!, spoken!.lineId, spoken!.text, says) }),
       reworkNotes: { ...begun.reworkNotes, [shotId]: wish.text },
     },
-    world: { ...deps, onlyShot: shotId },
+    world: { ...deps, onlyShot: shotId, ...(says && { onlyWords: says }) },
     signal: ctl.signal,
     save(run) {
       last = run

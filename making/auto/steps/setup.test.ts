@@ -63,6 +63,22 @@ test('a film is cut as the reference that it has now, with its subtitles where t
   expect(state.brief.subtitleStyle.position).toBe('top')
 })
 
+/** What of a reference film is followed by an order that a model has judged. */
+async function followed(prompt: string, judged: object, film: object) {
+  const reference = { kind: 'video', name: 'Tanz.mp4', sourcePath: '/tanz.mp4' }
+  const { transport } = scriptedTransport(() => JSON.stringify(judged))
+  const resolveReferenceStyle = async () => ({ engine: '', rhythm: null, styleBible: LOOK, ...film })
+  const { state } = await runSteps<AutoVideoManifest, AutoDeps>({
+    steps: [setup],
+    state: createManifest({ runId: 'r', brief: { ...DEFAULT_AUTO_BRIEF, prompt, reference } as never }),
+    world: { tell() {}, hasKey: () => true, clients: {}, qwen: transport, resolveReferenceStyle } as never,
+    signal: new AbortController().signal,
+    save: async () => {},
+    approve: async () => true,
+  })
+  return state.referenceStyle
+}
+
 test.each([
   ['Ein Zeichentrickfilm über Hunde', true, null],
   ['Im gleichen Stil, nur mit Katzen', false, LOOK],
@@ -71,18 +87,7 @@ test.each([
 ])(
   '“%s” beside a reference film, which its model takes for another look: %s',
   async (prompt, otherLook, look) => {
-    const reference = { kind: 'video', name: 'Spot.mp4', sourcePath: '/spot.mp4' }
-    const { transport } = scriptedTransport(() => JSON.stringify({ otherLook }))
-    const resolveReferenceStyle = async () => ({ engine: '', rhythm: null, story: null, styleBible: LOOK })
-    const { state } = await runSteps<AutoVideoManifest, AutoDeps>({
-      steps: [setup],
-      state: createManifest({ runId: 'r', brief: { ...DEFAULT_AUTO_BRIEF, prompt, reference } as never }),
-      world: { tell() {}, hasKey: () => true, clients: {}, qwen: transport, resolveReferenceStyle } as never,
-      signal: new AbortController().signal,
-      save: async () => {},
-      approve: async () => true,
-    })
-    expect(state.referenceStyle?.styleBible).toEqual(look)
+    expect((await followed(prompt, { otherLook }, { story: null }))?.styleBible).toEqual(look)
   },
 )
 
@@ -93,16 +98,5 @@ test.each([
   ['Mach so ein Video über eine Bäckerei, als Knetanimation', null],
   ['Nächste Folge: Der Käufer kommt', STORY],
 ])('“%s” beside a film about dancers is made after this story: %j', async (prompt, story) => {
-  const reference = { kind: 'video', name: 'Tanz.mp4', sourcePath: '/tanz.mp4' }
-  const { transport } = scriptedTransport(() => JSON.stringify({ ownSubject: true }))
-  const resolveReferenceStyle = async () => ({ engine: '', rhythm: null, story: STORY, styleBible: LOOK })
-  const { state } = await runSteps<AutoVideoManifest, AutoDeps>({
-    steps: [setup],
-    state: createManifest({ runId: 'r', brief: { ...DEFAULT_AUTO_BRIEF, prompt, reference } as never }),
-    world: { tell() {}, hasKey: () => true, clients: {}, qwen: transport, resolveReferenceStyle } as never,
-    signal: new AbortController().signal,
-    save: async () => {},
-    approve: async () => true,
-  })
-  expect(state.referenceStyle?.story).toEqual(story)
+  expect((await followed(prompt, { ownSubject: true }, { story: STORY }))?.story).toEqual(story)
 })

@@ -61,7 +61,10 @@ export function clipMover(context: MoveContext): Mover {
       start = isPacked ? Math.max(0, drag.moved(clip.start, held.travel)) : snappedStart(drag, held.travel)
       if (isPacked) drag.show({ snapTime: null })
       if (leader) arrange(leader)
-      else if (!elsewhere) drag.anew(() => moveTo(context, clip, nearestFree(others, clip.duration, start)))
+      else if (!elsewhere) {
+        const free = nearestFree(others, clip.duration, start)
+        if (free !== drag.latest()?.start) drag.anew(() => moveTo(context, clip, free))
+      }
 
       const now = drag.latest()?.start ?? start
       const target = trackUnder(context, held)

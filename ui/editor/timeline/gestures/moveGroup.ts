@@ -34,7 +34,8 @@ export function groupMover(
   let elsewhere: HeldAt['elsewhere'] = null
   let place: SequencePlace | null = null
 
-  const isFollower = (member: TimelineClip) => ids.has(member.id) && !leads.includes(member)
+  const leadIds = new Set(leads.map(({ id }) => id))
+  const isFollower = ({ id }: TimelineClip) => ids.has(id) && !leadIds.has(id)
 
   /** The tracks on which they need room; the packed one makes it by itself, and sounds find it beside their pictures. */
   const crowded = (target: TimelineTrack | undefined): TimelineTrack[] => {
