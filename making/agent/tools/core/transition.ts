@@ -11,7 +11,7 @@ import {
 import { DEFAULT_TRANSITION_DURATION, transitionOver } from '@/common/timeline'
 import { TRANSITION_CATALOGUE } from '@/common/transitions'
 import type { AgentTool } from '../../types'
-import { captionStands, clipNamed, refuse, withWarnings } from '../input'
+import { captionStands, clipNamed, refuse, UNCHANGED, withWarnings } from '../input'
 
 const NONE = ['none', 'cut']
 const KINDS = [...TRANSITION_CATALOGUE.map(({ id }) => id), ...NONE]
@@ -97,11 +97,11 @@ export const setTransition: AgentTool = {
     if (isSound) {
       if (!other)
         refuse(`no sound touches clip ${clipId} there — fade it with update_clip_prop fadeIn or fadeOut`)
+      if (isGone) return { ...told, note: UNCHANGED }
       const [clipId1, clipId2] = isIn ? [other!, clipId] : [clipId, other!]
-      if (!isGone)
-        project.apply([
-          { type: 'ADD_AUDIO_CROSSFADE', payload: { clipId1, clipId2, type: 'constantPower', duration } },
-        ])
+      project.apply([
+        { type: 'ADD_AUDIO_CROSSFADE', payload: { clipId1, clipId2, type: 'constantPower', duration } },
+      ])
       return told
     }
     // Both clips of a cut have a record, each for its own side.

@@ -41,10 +41,12 @@ function isLastWish(film: string, messages: readonly ChatMessage[]): boolean {
   return !asked || film.includes(asked.text.trim())
 }
 
-const isKind = /^(?:film|video|clip|trailer|reel|doku|werbung)/i
-/** Models say the whole order once more when it changes: its subject stands in both. */
+const isKind = /^(?:film|video|clip|trailer|reel|doku|werbung|geschichte|märchen|sekunde|minute)/i
+/** Models say the whole order once more when it changes: its subject stands in both, inside of a sentence. */
 const isSameFilm = (film: string, about: string) =>
-  (film.match(/\p{Lu}\p{L}{3,}/gu) ?? []).some((noun) => !isKind.test(noun) && about.includes(noun))
+  (film.match(/(?<=[\p{Ll}\d:,] )\p{Lu}\p{L}{3,}/gu) ?? []).some(
+    (noun) => !isKind.test(noun) && about.includes(noun),
+  )
 
 interface Surroundings {
   footage: Footage | null

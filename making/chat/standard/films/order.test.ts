@@ -177,15 +177,22 @@ test.each([
   ['right after it was stopped', ['Ein Film über Wale', 'Warum so teuer?'], 'whales', ['r1']],
   ['after an edit of the clips', ['Ein Film über Wale', 'Schneide die Pausen raus'], 'Wale', ['r1']],
   ['of the clips after their edit', ['Ein Film über Wale', 'Schneide die Pausen raus'], 'Strand', undefined],
+  [
+    'of another story after an edit',
+    ['Eine Geschichte über einen Wal', 'Schneide die Pausen raus'],
+    'Eine Geschichte über einen Fuchs',
+    undefined,
+  ],
 ])('beside clips, what the assistant has made %s is the same film', async (_, said, about, replaces) => {
-  filesWith({ r1: { brief: { prompt: 'Ein Film über Wale' } } })
+  const [prompt] = said as [string]
+  filesWith({ r1: { brief: { prompt } } })
   const chatId = `beside ${said} ${about}`
   const texts = [...said, 'Auf Englisch bitte']
   upsertChatMessages(
     chatId,
     texts.map((text, at) => ({ id: `${at}`, role: 'user', text })),
   )
-  startChatRun({ chatId, mode: 'auto', prompt: 'Ein Film über Wale' })
+  startChatRun({ chatId, mode: 'auto', prompt })
   patchChatRun(chatId, { autoRunId: 'r1' })
   finishChatRun(chatId, { status: 'stopped' })
   startChatRun({ chatId, mode: 'standard', prompt: 'Auf Englisch bitte' })
