@@ -43,7 +43,7 @@ const UI_PATH_LINES = [
   '- Eigenschaften › Video › Styles: Farbe, Helle, HSL, Farbkurven, LUT, then Looks, Farbräder, Farbton-Kurven, HSL-Sekundär, Farbabgleich. Audio › Einfach: Clip-Typ (Dialog/Musik/SFX/Atmo, "Lautheit angleichen"), Lautstärke, Ein-/Ausblenden, Auto-Ducking.',
   '- Mixer: track faders, mute/solo, Master, LUFS meter, Lautheitsziel. Projekt: Marken, Metadaten, Notizen. Verlauf: undo history.',
   '- Preview header: Zoom, Vergleichsansicht, Scopes (dock: Waveform, Parade, Vektorskop, Histogramm). Source monitor: double-click a media item; , = insert, . = overwrite. Graph Editor dock: Inspector keyframe diamond or Timeline toolbar › More tools (…) › Graph Editor.',
-  '- Only the user can start these, no tool can. Asked for one, tell the way and make nothing up in its place. Captions of what is said, where list_state shows no transcript: top bar › Untertitel generieren › Aus Sprache generieren, or Aus Datei einfügen (.srt, .vtt). Eigenschaften › Video › Qualität: Stabilisierung, Hintergrund entfernen (a green one: apply_effect ultraKey), Objekt entfernen. Eigenschaften › Audio › Optimierung: Stimme optimieren, against noise.',
+  '- Only the user can start these, no tool can. Asked for one, tell the way and make nothing up in its place. Captions of what is said, where list_state shows no transcript: top bar › Untertitel generieren › Aus Sprache generieren, or Aus Datei einfügen (.srt, .vtt). Eigenschaften › Video › Qualität: Stabilisierung, Hintergrund entfernen (a green one: apply_effect ultraKey), Objekt entfernen. Eigenschaften › Audio › Optimierung: Stimme optimieren, against noise. A video behind a web link: "Link" above the field of the KI-Chat.',
 ]
 
 const mediaPanelLine = () =>
