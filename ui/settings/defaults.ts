@@ -151,8 +151,9 @@ const SETTINGS = {
     defaultDuration: 180,
     createBackups: shown(true, {
       kind: 'toggle',
-      label: 'Frühere Stände behalten',
-      description: 'Legt beim automatischen Speichern ab und zu eine Sicherung in den Projektordner.',
+      label: 'Sicherungen anlegen',
+      description:
+        'Legt beim automatischen Speichern ab und zu eine in den Projektordner. Lässt sich ein Projekt nicht mehr lesen, stehen sie beim Öffnen zur Wahl.',
     }),
     backupInterval: shown(300, {
       kind: 'slider',
