@@ -21,6 +21,7 @@ export const world: World = {
     isEnabled: () => false,
     plan: () => [],
     placesInFormat: () => [],
+    lineBreaks: () => ({}),
     shortcut: () => null,
     panels: () => [],
     mediaSources: () => [],

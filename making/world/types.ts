@@ -1,6 +1,6 @@
 import type { EditorAction } from '@/common/editing'
 import type { ExportProgressEvent, ExportQueueJob, QueuedExport } from '@/common/export'
-import type { EditorState, MediaKind } from '@/common/project'
+import type { ClipProps, EditorState, MediaKind, TimelineClip } from '@/common/project'
 
 /** Short texts that the user sees, whatever the window shows. */
 interface Messages {
@@ -71,6 +71,8 @@ interface EditorWindow {
   plan(commandId: string, state: EditorState, args: Record<string, unknown>): EditorAction[]
   /** What keeps titles, logos and the like in the picture when the film gets another size. */
   placesInFormat(state: EditorState, size: Size): EditorAction[]
+  /** What a title needs whose lines would be cut off on both sides of a frame; nothing for others. */
+  lineBreaks(clip: TimelineClip, frameWidth: number): ClipProps
   /** Name and key of a command, as the user has it; null without a key. */
   shortcut(commandId: string): { key: string; label: string } | null
   /** The tabs of its right panel, in their order. */

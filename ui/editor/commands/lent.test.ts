@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { type EditorAction, editorReducer, filmOf } from '@/common/editing'
 import { project, track } from '@/common/editing/testing'
-import { MAIN_COMPOSITION_ID } from '@/common/project'
+import { type EditorState, MAIN_COMPOSITION_ID } from '@/common/project'
 import { clip } from '@/common/project/testing'
 import { callTool, openProject } from '@/making/agent/testing'
 import { provideWorld } from '@/making/world'
@@ -47,6 +47,28 @@ test('titles stay in the picture when the assistant makes a film upright', async
   const { locked, props } = after.tracks[0]!.clips[0]!
   expect(locked).toBe(true)
   expect(props!.posX).toBeLessThan(500)
+})
+
+test('long words of the assistant break at the sides of the picture, as if they were typed by hand', async () => {
+  const upright = project([track('t', [], { type: 'text' })], {
+    canvasSettings: { ...film.canvasSettings, width: 1080, height: 1920 },
+  })
+  const text = 'Willkommen zu unserem Sommerurlaub 2026 an der Ostsee'
+  const added = await callTool(
+    'add_clip',
+    { clip: { text, start: 0, duration: 4, props: { posX: 50 } } },
+    upright,
+  )
+  const { clipId } = added.result
+  const set = (state: EditorState, property: string, value: unknown) =>
+    callTool('update_clip_prop', { clipId, property, value }, state)
+  const propsOf = ({ after }: typeof added) => after.tracks[0]!.clips[0]!.props
+  expect(propsOf(added)).toMatchObject({ posX: 0, textWidth: 972, wrapToWidth: true })
+  const larger = await set(added.after, 'scale', 150)
+  expect(propsOf(larger)).toMatchObject({ scale: 150, textWidth: 648 })
+  expect(larger.result.warnings).toEqual([expect.stringContaining('its lines break at the sides')])
+  expect(propsOf(await set(larger.after, 'color', 'rot'))).toMatchObject({ textWidth: 648 })
+  expect(propsOf(await set(larger.after, 'text', 'Hallo'))!.wrapToWidth).toBeUndefined()
 })
 
 test('keys are told as they stand on the keyboard', () => {

@@ -1,5 +1,5 @@
 import type { World } from '@/making/world'
-import { placesInFormat } from '@/ui/editor/kit'
+import { lineBreaksOf, placesInFormat } from '@/ui/editor/kit'
 import { getEditorUiBridge } from '@/ui/editor/tables'
 import { editorSettings, sameShortcut, shortcutLabel } from '@/ui/settings'
 import { getCommand, isCommandEnabled, listCommands, planCommand } from './registry'
@@ -18,6 +18,7 @@ export const lentEditor: Omit<World['editor'], 'panels' | 'mediaSources'> = {
   isEnabled: isCommandEnabled,
   plan: planCommand,
   placesInFormat,
+  lineBreaks: lineBreaksOf,
   shortcut(id) {
     const command = getCommand(id)
     const key = command && readableKey(id, command.keys)

@@ -3,6 +3,7 @@ import { type EditorAction, wouldShowItself } from '@/common/editing'
 import { graphicTrackInsertIndex } from '@/common/graphics'
 import {
   CLIP_KINDS,
+  type ClipProps,
   type ClipType,
   type Composition,
   CUT_TOLERANCE_S,
@@ -26,7 +27,7 @@ import type { AgentTool, FieldSchema, ToolInput } from '../../types'
 import { freshId, isText, listed, refuse, withWarnings } from '../input'
 import { endsWithFilm, filmLength, roomInFilm } from '../tail'
 import { withSettings } from './property'
-import { lineBreaks } from './text'
+import { lineBreaks, withinFrame } from './text'
 import { clipFitsTrack, newTrack, overlappingClip, topTrackCount, trackTypeForClip } from './trackTypes'
 
 const TITLE_LETTERS = 40
@@ -339,7 +340,8 @@ export const addClip: AgentTool = {
     const { track, isNew, position = positionFor(state, track) } = place
     if (filmSound)
       notes.push(`track ${filmSound.id} is the films' own sound, so the clip lies on track ${track.id}`)
-    const whole = wholeClip(state, clip, notes)
+    const made = wholeClip(state, clip, notes)
+    const whole = { ...made, props: { ...made.props, ...withinFrame(state, made, notes) } as ClipProps }
     if (!trackId && !ground) notes.push(...coverNotes(state, whole, place))
     notes.push(...wordsNotes(state, whole))
     const actions: EditorAction[] = [

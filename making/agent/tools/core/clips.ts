@@ -16,6 +16,7 @@ import { sourceRangeOf } from '@/common/speed'
 import type { AgentTool } from '../../types'
 import { clipNamed, refuse, trackNamed, withWarnings } from '../input'
 import { settingActions } from './property'
+import { withinFrameAgain } from './text'
 import { clipFitsTrack, trackTypeForClip } from './trackTypes'
 
 const updateClipProp: AgentTool = {
@@ -30,6 +31,9 @@ const updateClipProp: AgentTool = {
     const state = project.state()
     const { clip } = clipNamed(state, clipId)
     const { actions, notes, ...set } = settingActions(state, clip, property, value)
+    const after = clipNamed(actions.reduce(editorReducer, state), clipId).clip
+    const props = withinFrameAgain(state, [clip, after], set.name, notes)
+    if (Object.keys(props).length > 0) actions.push({ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } })
     project.apply(actions)
     return { clipId, property: set.name, value: set.value, ...withWarnings(notes) }
   },

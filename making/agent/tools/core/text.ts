@@ -1,2 +1,35 @@
+import { canvasOf, type EditorState, type PropsPatch, type TimelineClip } from '@/common/project'
+import { world } from '@/making/world'
+
 /** Models often write a line break as two characters. */
 export const lineBreaks = (text: string) => text.replaceAll('\\n', '\n')
+
+/** What makes a title wider. */
+const WIDENING: ReadonlySet<string> = new Set(
+  'text scale fontSize fontFamily fontWeight fontStyle letterSpacing textTransform'.split(' '),
+)
+
+const BROKEN = 'it is wider than the picture, so its lines break at the sides'
+
+/** Nobody sees here that words are cut off on both sides: their lines break there, as if they were typed by hand. */
+export function withinFrame(state: EditorState, clip: TimelineClip, notes: string[]): PropsPatch {
+  const breaks = world.editor.lineBreaks(clip, canvasOf(state).width)
+  if (breaks.textWidth) notes.push(BROKEN)
+  return breaks
+}
+
+/** The same for a title that has changed; lines that broke at the sides do so anew, others were chosen. */
+export function withinFrameAgain(
+  state: EditorState,
+  [before, after]: readonly [TimelineClip, TimelineClip],
+  property: string,
+  notes: string[],
+): PropsPatch {
+  if (!WIDENING.has(property) || before.keyframes !== after.keyframes) return {}
+  const unbroken = { textWidth: undefined, wrapToWidth: undefined }
+  const free = (clip: TimelineClip) => ({ ...clip, props: { ...clip.props, ...unbroken } }) as TimelineClip
+  const old = before.props?.textWidth
+  if (!old) return withinFrame(state, after, notes)
+  const { textWidth } = world.editor.lineBreaks(free(before), canvasOf(state).width)
+  return old === textWidth ? { ...unbroken, ...withinFrame(state, free(after), notes) } : {}
+}
