@@ -1,9 +1,11 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 
 import { clip, track } from '@/common/project/testing'
-import { pressClip } from './clipPress'
+import { pressClip, selectClipUnder } from './clipPress'
 import { createMarquee, pressLane } from './lanePress'
 import type { Stage } from './stage'
+
+afterEach(() => vi.unstubAllGlobals())
 
 test.each([
   [0, 1],
@@ -25,4 +27,22 @@ test.each([
   expect(pressClip(stage, event)).toBe(true)
   pressLane(stage, createMarquee(), event)
   expect(dispatch).toHaveBeenCalledTimes(2 * cuts)
+})
+
+test.each([
+  ['a click selects it alone', 0, ['A', 'B'], 1],
+  ['a menu is for all that are selected with it', 2, ['A', 'B'], 0],
+  ['a menu of another one selects that', 2, ['B', 'C'], 1],
+])('of a clip below the playhead, %s', (_, button, selectedClipIds, selections) => {
+  const onClipSelect = vi.fn()
+  const element = { dataset: { clipId: 'A' }, closest: () => element }
+  vi.stubGlobal('document', { elementsFromPoint: () => [element] })
+  const stage = {
+    area: { contains: () => true },
+    editor: { getState: () => ({ selectedClipIds }) },
+    operations: { onClipSelect },
+    tracks: () => [track('v2', [clip('A', 0, 8)])],
+  } as unknown as Stage
+  selectClipUnder(stage, { button } as PointerEvent)
+  expect(onClipSelect).toHaveBeenCalledTimes(selections)
 })

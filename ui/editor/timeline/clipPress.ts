@@ -122,10 +122,10 @@ const clipElementUnder = (stage: Stage, { clientX, clientY }: PointerEvent) =>
     .map((element) => element.closest('[data-clip-id]'))
     .find((element) => element && stage.area?.contains(element))
 
-/** A click on the playhead that moved nothing was meant for the clip below. */
+/** A click on the playhead that moved nothing, or opens a menu, was meant for the clip below. */
 export function selectClipUnder(stage: Stage, event: PointerEvent) {
   const found = clipUnder(stage, clipElementUnder(stage, event) ?? null)
-  if (found) stage.operations.onClipSelect(found.clip.id, event)
+  if (found) selectAtPress(stage, event, found.clip)()
 }
 
 /** A press on something thin that lies over a cut; the edges of the clips there stay within reach. */
