@@ -6,6 +6,8 @@ const VOICE_WORD =
 const BEFORE = new RegExp(`[^.!?\\n]{0,40}${VOICE_WORD}`, 'i')
 const AFTER = new RegExp(`${VOICE_WORD}[^.!?\\n]{0,40}`, 'i')
 
+const SPOKEN_BY = /(?<!\p{L})(?:gesprochen|(?:vor)?gelesen) von (?:\p{L}+ ){1,2}?(frau|mann)(?!\p{L})/iu
+
 const hasWord = (text: string, word: string, ending = '') =>
   new RegExp(`(?<![\\p{L}\\p{N}_])${word}${ending}(?![\\p{L}\\p{N}_])`, 'iu').test(text)
 
@@ -33,14 +35,25 @@ export function voiceFromPrompt(prompt?: string | null): { row: StudioVoice | nu
   const gender = (): 'f' | 'm' | '' => {
     if (anyWord(text, ['sprecherin', 'erzählerin', 'frauenstimme'])) return 'f'
     if (hasWord(text, 'männerstimme')) return 'm'
-    if (hasWord(context, 'weiblich', '\\p{L}*') || anyWord(context, ['female', 'woman', 'frau', 'feminine']))
-      return 'f'
-    if (
-      anyWord(context, ['männlich', 'männer'], '\\p{L}*') ||
-      anyWord(context, ['male', 'mann', 'masculine'])
-    )
-      return 'm'
+    const [, reader] = SPOKEN_BY.exec(text) ?? []
+    if (reader) return reader.toLowerCase() === 'frau' ? 'f' : 'm'
+    // What the film is about may stand beside it.
+    if (hasWord(context, 'weiblich', '\\p{L}*')) return 'f'
+    if (anyWord(context, ['männlich', 'männer'], '\\p{L}*')) return 'm'
+    if (anyWord(context, ['female', 'woman', 'frau', 'feminine'])) return 'f'
+    if (anyWord(context, ['male', 'mann', 'masculine'])) return 'm'
     return ''
   }
   return { row: null, gender: gender() }
+}
+
+/** "Lieber eine Männerstimme", "…, weibliche Stimme", but not "Die Sprecherin soll langsamer reden" */
+const speaksOfOther =
+  /(?<!\p{L})(?:lieber|doch|ander\p{L}*|statt\p{L}*|mit|eine?[nmr]?|instead|other|different|an?|with)(?!\p{L})|(?:^|[,.;(–-]\s*)(?:\p{L}+e[rs]?\s+)?(?:\p{L}*stimme|sprecher(?:in)?|erzähler(?:in)?)(?=\s*(?:$|[,.;)–-]|bitte))/iu
+const speaksOfVoice = /(?:ander\p{L}*|other|different)\s+(?:\p{L}*stimme|sprecher|erzähler|voice|narrator)/iu
+
+/** Whether a request wants another voice than the one that was chosen before. */
+export function wantsOtherVoice(prompt: string): boolean {
+  const { row, gender } = voiceFromPrompt(prompt)
+  return speaksOfVoice.test(prompt) || ((row !== null || gender !== '') && speaksOfOther.test(prompt))
 }

@@ -51,6 +51,8 @@ test.each([
   ['Lass es eine Erzählerin sprechen', undefined, 'f'],
   ['Mit weiblicher Stimme', undefined, 'f'],
   ['Ein Mann erklärt den Motor', undefined, ''],
+  ['Ein Film über eine Frau, gesprochen von einem Mann', undefined, 'm'],
+  ['Ein Film für meine Frau mit männlicher Stimme', undefined, 'm'],
   ['', undefined, ''],
 ])('"%s" asks for %s %s', (prompt, id, gender) => {
   const found = voiceFromPrompt(prompt)

@@ -1,4 +1,4 @@
-import { voiceFromPrompt } from '@/common/voices'
+import { wantsOtherVoice } from '@/common/voices'
 import type { AutoBrief } from '@/making/auto'
 import { wantsOwnLook } from '@/making/script'
 
@@ -6,15 +6,6 @@ const speaksOfSeries = /serie|(?<!\p{L})folgen?(?!\p{L})|episode/iu
 const speaksOfMusic = /musi[ck]/iu
 const refusesReference =
   /(?<!\p{L})(?:ohne|keine|without|no)\s+(?:\p{L}+\s+){0,2}(?:vorlage|referenz|reference)/iu
-/** "Lieber eine Männerstimme", but not "Die Sprecherin soll langsamer reden". */
-const speaksOfOther =
-  /(?<!\p{L})(?:lieber|doch|ander\p{L}*|statt\p{L}*|mit|eine?[nmr]?|instead|other|different|an?|with)(?!\p{L})/iu
-const speaksOfVoice = /(?:ander\p{L}*|other|different)\s+(?:\p{L}*stimme|sprecher|erzähler|voice|narrator)/iu
-
-function wantsOtherVoice(prompt: string): boolean {
-  const { row, gender } = voiceFromPrompt(prompt)
-  return speaksOfVoice.test(prompt) || ((row !== null || gender !== '') && speaksOfOther.test(prompt))
-}
 
 /** The order of a film that was stopped, with what was set in the form since, and without what a request changes. */
 export function orderSince(ordered: AutoBrief, form: AutoBrief, prompt: string): AutoBrief {
