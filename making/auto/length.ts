@@ -1,3 +1,5 @@
+import { inOneLine } from './oneLine'
+
 /** Three scenes, each with a clip that can be followed. */
 export const SHORTEST_FILM_S = 12
 /** Less is no length of a film. */
@@ -27,7 +29,7 @@ const NUMBERS = new Map(IN_WORDS.flatMap(([number, words]) => words.split(' ').m
 const NUMBER = `\\d+(?:[.,]\\d+)?|${[...NUMBERS.keys()].join('|')}`
 const SECONDS = 's|sek\\.?|sekunden?|sekündig\\p{L}*|seconds?|secs?'
 const MINUTES = 'min\\.?|minuten?|minütig\\p{L}*|minutes?|mins?'
-const alone = (pattern: string) => new RegExp(`(?<![\\p{L}\\d]|\\d[.,])${pattern}(?![\\p{L}\\d])`, 'giu')
+const alone = (pattern: string) => new RegExp(`(?<![\\p{L}\\d]|\\d[.,:])${pattern}(?![\\p{L}\\d])`, 'giu')
 /** "15-30 Sekunden": their middle is meant as well. */
 const RANGE = alone(
   `(${NUMBER})\\s*(?:-|–|bis(?:\\s+zu)?|to)\\s*(${NUMBER})(?=[\\s-]*(?:${MINUTES}|${SECONDS})(?!\\p{L}))`,
@@ -41,15 +43,15 @@ const numberOf = (text = '0') => NUMBERS.get(text.toLowerCase()) ?? Number(text.
 
 /** The request with each time as "⟦seconds⟧"; one of minutes alone has an "m" before them. */
 const withTimes = (request: string) =>
-  request
-    .replace(RANGE, (_, least: string, most: string) => `${(numberOf(least) + numberOf(most)) / 2}`)
-    .replace(
-      TIMES,
-      (_, minutes?: string, more?: string, seconds?: string, before?: string, after?: string) => {
-        const total = 60 * numberOf(minutes ?? before) + numberOf(more ?? seconds ?? after)
-        return `⟦${minutes && !more ? 'm' : ''}${Math.round(total)}⟧`
-      },
-    )
+  inOneLine(
+    request.replace(RANGE, (_, least: string, most: string) => `${(numberOf(least) + numberOf(most)) / 2}`),
+  ).replace(
+    TIMES,
+    (_, minutes?: string, more?: string, seconds?: string, before?: string, after?: string) => {
+      const total = 60 * numberOf(minutes ?? before) + numberOf(more ?? seconds ?? after)
+      return `⟦${minutes && !more ? 'm' : ''}${Math.round(total)}⟧`
+    },
+  )
 
 const TIME = '⟦m?(\\d+)⟧'
 const ABOUT =
@@ -73,9 +75,10 @@ const LONG = '\\s+(?:lang|long|dauern|gehen)(?!\\p{L})'
 const NOT_LONG =
   'letzten|ersten|nächsten|alle|nach|für|seit|um|über|in|unter|von|vor|bis|zu|jede|last|first|next|for|after|every|within'
 
-/** What follows says something else of the film. */
-const ENDS =
-  '(?=\\s*(?:$|[.!,;–—]|bitte|auf\\s+\\p{L}+isch|(?:im\\s+)?(?:hoch|quer)format|hochkant|vertikal|(?:mit|ohne)\\s+(?:\\p{L}+\\s+)?(?:untertitel|musik|ton|sprecher)|für\\s+(?:insta|tiktok|youtube)))'
+/** What else is said of a film. */
+const BESIDE =
+  '(?:auf\\s+\\p{L}+sch|(?:im\\s+)?(?:hoch|quer)format|hochkant|vertikal|(?:mit|ohne)\\s+(?:\\p{L}+\\s+)?(?:untertitel|musik|ton|sprecher)|für\\s+(?:insta|tiktok|youtube))'
+const ENDS = `(?=\\s*(?:$|[.!,;–—]|bitte|${BESIDE}))`
 
 /** The first clause, with its dates. */
 const WITHIN = '(?:[^.,:;!?(–—⟦]|\\d\\.)*'
@@ -97,6 +100,8 @@ const WAYS = [
   `(?<=\\?\\s*)${ABOUT}${TIME}(?=\\s*(?:$|[.,;!)]))`,
   // "Ein Video über Wale, 2 Minuten, auf Englisch"
   `(?<=^${WITHIN}${FILM}${WITHIN}[.,;!(–—]\\s*)${ABOUT}${TIME}(?=\\s*(?:$|[.,;!)–—]))`,
+  // "Die Mondlandung, auf Englisch, 2 Minuten"
+  `(?<=^${WITHIN}(?:,\\s*${BESIDE})*,\\s*)${ABOUT}${TIME}(?=[.!]?\\s*$|,\\s*${BESIDE})`,
   `(?:nicht\\s+(?:länger|mehr)\\s+als|no\\s+longer\\s+than)\\s+${TIME}`,
   `(?<=^|[.,;:(–—]\\s*)${ABOUT}${TIME}\\s+(?:lang|long)(?=\\s*(?:$|[.,;!)–—]))`,
   // "… es soll 30 Sekunden dauern", "Ein Video über Wale, das 30 Sekunden geht", "… mit 30 Sekunden Länge"

@@ -61,6 +61,18 @@ test.each<[string, Partial<AutoBrief>]>([
   ['Make a video about whales', { language: 'en' }],
   ['Explain why stars die', { language: 'en', videoTypeId: 'explain' }],
   ['Fais une vidéo sur les baleines', { language: 'fr' }],
+  ['Film über Wale - 30 Sek - englisch - vertikal', { targetSeconds: 30, ratioId: '9:16', language: 'en' }],
+  [
+    'Video über Wale:\n- 30 Sekunden\n- Englisch\n- Untertitel',
+    { targetSeconds: 30, subtitles: true, language: 'en' },
+  ],
+  ['Ein Video über Wale.\n1 Minute\nSprache: Englisch', { targetSeconds: 60, language: 'en' }],
+  ['Ein Video über Wale. Der Sprecher soll Englisch sprechen.', { language: 'en' }],
+  ['Ein Video über Wale, englische Sprecherin', { language: 'en' }],
+  ['Es soll auf Englisch sein', { language: 'en' }],
+  ['Die Mondlandung auf Englisch', { language: 'en' }],
+  ['Lea singt auf Englisch', {}],
+  ['Ein Film über einen Jungen. Er soll Englisch lernen.', {}],
   ['The Walking Dead in 30 Sekunden erklärt', { videoTypeId: 'explain', targetSeconds: 30 }],
   ['Make-up-Tutorial für Anfänger', { videoTypeId: 'lesson' }],
   ['Ein Film über einen Jungen, der auf Englisch träumt', {}],
@@ -136,10 +148,15 @@ test('a film beside clips that are there has their shape, unless another one was
   expect(shapeFor({ ...DEFAULT_AUTO_BRIEF, chosen: { fields: ['ratioId'] } })).toBe('16:9')
 })
 
-test('who wants another language gets another voice', () => {
+test('who wants another language or voice doesn’t hear the one that was chosen before', () => {
   const brief = { ...DEFAULT_AUTO_BRIEF, voiceId: 'anna', voiceProvider: 'piper' }
   expect(asRequested(brief, 'Ein Film über Wale, auf Englisch').voiceId).toBeNull()
   expect(asRequested(brief, 'Ein Film über Wale, auf Deutsch').voiceId).toBe('anna')
+  expect(asRequested(brief, 'Ein Film über Wale mit einer Männerstimme').voiceId).toBeNull()
+  expect(asRequested(brief, 'Wale, männliche Stimme').voiceId).toBeNull()
+  expect(asRequested(brief, 'Die Sprecherin soll langsamer reden').voiceId).toBe('anna')
+  const heard = { ...brief, chosen: { fields: ['voiceId'] as const } }
+  expect(asRequested(heard, 'Ein Film über Wale mit einer Männerstimme').voiceId).toBe('anna')
   const chosen = { ...brief, chosen: { fields: ['language'] as const } }
   expect(asRequested(chosen, 'Make a video about whales').language).toBe('de')
 })

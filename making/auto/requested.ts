@@ -1,8 +1,10 @@
 import type { EditorState } from '@/common/project'
 import { getLanguage, SCRIPT_LANGUAGES } from '@/common/speech'
+import { wantsOtherVoice } from '@/common/voices'
 import { type AutoBrief, DEFAULT_AUTO_BRIEF } from './brief'
 import { requestedKind } from './kind'
 import { namedLength, SHORTEST_FILM_S } from './length'
+import { inOneLine } from './oneLine'
 import { settledShape } from './shape'
 
 const FILM =
@@ -55,7 +57,10 @@ const SHAPES: readonly (readonly [string, (request: string) => boolean])[] = [
 ]
 
 const SUBTITLES = 'untertiteln?|subtitles|captions'
-const hasSubtitles = found(alone(`(?:mit|with|inklusive|inkl\\.)\\s+(?:\\p{L}+\\s+){0,4}(?:${SUBTITLES})`))
+const hasSubtitles = found(
+  alone(`(?:mit|with|inklusive|inkl\\.)\\s+(?:\\p{L}+\\s+){0,4}(?:${SUBTITLES})`),
+  clause(`(?:\\p{L}+e\\s+)?(?:${SUBTITLES})(?:\\s+dazu)?`),
+)
 const hasNone = found(alone(`(?:ohne|keine|without|no)\\s+(?:${SUBTITLES})`))
 
 const IN_GERMAN: Readonly<Record<string, string>> = {
@@ -74,23 +79,46 @@ const TOLD = `(?:${FILM}|\\p{L}*(?:rezept|tutorial|geschichte|märchen|serie|fol
 /** What else is said of a film, before its language and behind it. */
 const BESIDE = '\\d+\\s*\\p{L}+|(?:im\\s+)?(?:hoch|quer)format|mit\\s+untertiteln'
 const MORE = `(?=\\s*(?:$|[.,;:!?)\\n–—]|(?:${BESIDE}|über|about|bitte|please|mit|with|ohne|without|und|and|für|for|machen)(?!\\p{L})))`
-const LANGUAGES = SCRIPT_LANGUAGES.map(({ id, name }) => {
-  const german = IN_GERMAN[id]
-  const spoken = `(?:(?:auf|in)\\s+(?:${german}|${name})|in\\s+${german}er\\s+sprache|mit\\s+${german}e[mnr]\\s+(?:stimme|sprecher|ton)(?:in)?)`
-  const isSaid = found(
-    `(?<=(?:^|[.,;:!?(\\n–—])\\s*(?:(?:${BEFORE}|${BESIDE})\\s+)*)(?:${spoken}|(?:sprache|language):?\\s+(?:${german}|${name}))${MORE}`,
+const SPEAKER = 'sprecher(?:in)?|erzähler(?:in)?|stimme|sprache|ton'
+const SAYS = '(?<=(?:^|[.,;:!?(–—])\\s*(?:(?:der|die|das)\\s+)?)'
+/** "Die Mondlandung auf Englisch", but not "Lea singt auf Englisch" */
+const TITLE = /^(?:(?:[Dd](?:er|ie|as)|[Ee]ine?)\s+)?(?:\p{Lu}[\p{L}-]*\s+){1,3}$/u
+const IDS = new Map(
+  SCRIPT_LANGUAGES.flatMap(({ id, name }) => [[IN_GERMAN[id]!, id] as const, [name.toLowerCase(), id]]),
+)
+const LANGUAGE = `(?:${[...IDS.keys()].join('|')})`
+const languageIn = (said: string) => IDS.get(new RegExp(LANGUAGE, 'iu').exec(said)![0].toLowerCase())!
+const SPOKEN = `(?:(?:auf|in)\\s+${LANGUAGE}|in\\s+${LANGUAGE}er\\s+sprache|mit\\s+${LANGUAGE}e[mnr]\\s+(?:stimme|sprecher|ton)(?:in)?)`
+const SAID = new RegExp(
+  [
+    `(?<=(?:^|[.,;:!?(\\n–—])\\s*(?:(?:${BEFORE}|${BESIDE})\\s+)*)(?:${SPOKEN}|(?:sprache|language):?\\s+${LANGUAGE})${MORE}`,
     // Not "ein Junge, der auf Englisch träumt".
-    `(?<!\\p{L})${TOLD}[^.,;:!?\\n]*\\s${spoken}${MORE}`,
-    `${ORDERED}${german}(?:sprachig)?e[nrms]?\\s+${FILM}`,
-  )
-  // "Ein Film über Wale, Englisch, 1 Minute", but not "Werbung für mein Restaurant, italienisch, gemütlich"
-  const asWord = new RegExp(`(?<=${TOLD}[^:]*[,.(]\\s*)(?:${german}|${name})(?=\\s*(?:$|[.,;)]))`, 'iu')
-  const isNamed = (request: string) => {
-    const [word = ''] = asWord.exec(request) ?? []
-    return id === 'en' ? word !== '' : /^\p{Lu}/u.test(word)
-  }
-  return [id, (request: string) => isSaid(request) || isNamed(request)] as const
-})
+    `(?<=(?<!\\p{L})${TOLD}[^.,;:!?\\n]*\\s)${SPOKEN}${MORE}`,
+    `${ORDERED}${LANGUAGE}(?:sprachig)?e[nrms]?\\s+${FILM}`,
+    // "Der Sprecher soll Englisch sprechen", "Englische Stimme bitte", "Es soll auf Englisch sein"
+    `${SAYS}(?:${SPEAKER}):?\\s+(?:(?:soll|bitte|ist|auf)\\s+)*${LANGUAGE}(?:\\s+(?:sein|sprechen|reden))?${MORE}`,
+    `${SAYS}${LANGUAGE}e[rs]?\\s+(?:${SPEAKER})${MORE}`,
+    `${SAYS}(?:es|er|alles|video|film)\\s+soll\\s+auf\\s+${LANGUAGE}(?:\\s+sein)?${MORE}`,
+  ].join('|'),
+  'giu',
+)
+/** "Ein Film über Wale, Englisch, 1 Minute", but not "Werbung für mein Restaurant, italienisch, gemütlich" */
+const AS_WORD = new RegExp(
+  `(?<=(?:${TOLD}[^:]*|^(?:\\p{L}+\\s+){0,2}\\p{L}+\\s*)[,.(]\\s*)${LANGUAGE}(?=\\s*(?:$|[.,;)]))`,
+  'giu',
+)
+const AT_END = new RegExp(`auf\\s+${LANGUAGE}(?=\\s*(?:$|[.,;!]))`, 'giu')
+
+/** The only language that a request orders; who names several tells of them. */
+function languageOf(request: string): string | undefined {
+  const words = [...request.matchAll(AS_WORD)].map(([word]) => word)
+  const titled = [...request.matchAll(AT_END)].filter(({ index }) => TITLE.test(request.slice(0, index)))
+  const named = [
+    ...[...request.matchAll(SAID), ...titled].map(([said]) => languageIn(said)),
+    ...words.filter((word) => languageIn(word) === 'en' || /^\p{Lu}/u.test(word)).map(languageIn),
+  ]
+  return new Set(named).size === 1 ? named[0] : undefined
+}
 
 /** "Make a video about whales": whoever orders a film in a language wants it told in that. */
 const WRITTEN: readonly (readonly [string, (request: string) => boolean])[] = [
@@ -127,10 +155,11 @@ const REFUSED = /(?<!\p{L})(?:nicht|kein\p{L}*|not|no)\s+(?:(?:im|in|auf|als)\s+
 /** What a request itself says of the order's fields. */
 function requested(request: string): Partial<AutoBrief> {
   const seconds = namedLength(request)
-  const wanted = request.replace(REFUSED, ' ')
+  const listed = inOneLine(request)
+  const wanted = listed.replace(REFUSED, ' ')
   const ratioId = only(SHAPES, wanted)
-  const language = only(LANGUAGES, wanted)
-  const subtitles = hasNone(request) ? false : hasSubtitles(request) || undefined
+  const language = languageOf(wanted)
+  const subtitles = hasNone(listed) ? false : hasSubtitles(listed) || undefined
   return {
     ...(seconds !== null && { targetSeconds: Math.max(seconds, SHORTEST_FILM_S) }),
     ...(ratioId && { ratioId }),
@@ -159,7 +188,8 @@ export function asRequested(brief: AutoBrief, request: string, project?: EditorS
   const order: AutoBrief = { ...brief, ...Object.fromEntries(said) }
   // Videos that come along leave it so.
   order.chosen = { fields: [...chosen, ...said.map(([field]) => field as keyof AutoBrief)] }
-  const isSpokenOtherwise = getLanguage(order.language) !== getLanguage(brief.language)
+  const isSpokenOtherwise =
+    getLanguage(order.language) !== getLanguage(brief.language) || wantsOtherVoice(text)
   return isSpokenOtherwise && !chosen.includes('voiceId')
     ? { ...order, voiceId: null, voiceProvider: null }
     : order
