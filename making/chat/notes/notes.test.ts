@@ -18,6 +18,14 @@ test.each<[string, Partial<ChatRunRecord>, string | null]>([
     'Previous run in this chat: Auto-Modus finished — it generated a video from the brief „Wale im Eis“ and applied 7 actions to the OPEN timeline (title „Wale“) — 6 clips, 30 s. The user',
   ],
   [
+    'longer auto',
+    {
+      summary: { appliedCount: 7 },
+      prompt: `${'Wale im Eis. '.repeat(20)}Am Ende kommt ein Schiff.`,
+    },
+    'Am Ende kommt ein Schiff.“ and applied 7 actions',
+  ],
+  [
     'stopped',
     { status: 'stopped', prompt: `${'Wale im Eis. '.repeat(20)}Am Ende kommt ein Schiff.` },
     'Am Ende kommt ein Schiff.“. Unless `list_state` shows clips of it, there is no video yet.',

@@ -78,12 +78,16 @@ function autoRunNote({ prompt, summary, status }: ChatRunRecord, outcome: string
     typeof durationSeconds === 'number' ? `${Math.round(durationSeconds)} s` : '',
   ].filter(Boolean)
   const parts = [
-    `Previous run in this chat: Auto-Modus ${outcome} — it generated a video from the brief ${quoted(prompt, 160)}`,
+    `Previous run in this chat: Auto-Modus ${outcome} — it generated a video from the brief ${quoted(prompt, MOST_ORDER_LETTERS)}`,
     target,
     isText(title) ? `(title ${quoted(title)})` : '',
     size.length > 0 ? `— ${size.join(', ')}` : '',
   ]
-  return `${parts.filter(Boolean).join(' ')}. The user's next request most likely refers to that video. Call list_state before editing it.`
+  return [
+    `${parts.filter(Boolean).join(' ')}.`,
+    "The user's next request most likely refers to that video. Call list_state before editing it.",
+    'Only when they want it made once more, as no edit can change it (spoken in another language, another story), call `generate_video` with the WHOLE order as it is then.',
+  ].join(' ')
 }
 
 /** What the chat's last request did, when it was one of the long runs. */
