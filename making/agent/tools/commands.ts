@@ -28,12 +28,19 @@ const HOW_TO_NAME = 'name the clips that are meant as args.clipIds, and a time i
 
 /** Beside the chosen clips, commands take what lies at the playhead instead. */
 function checkMeant(id: string, clipIds: readonly string[], actions: readonly EditorAction[]): void {
-  const other = actions
-    .map(({ payload }) => isRecord(payload) && payload.clipId)
+  const payloads = actions.map(({ payload }) => payload).filter(isRecord)
+  const other = payloads
+    .map(({ clipId }) => clipId)
     .find((clipId) => isText(clipId) && !clipIds.includes(clipId))
   if (other)
     refuse(
       `command ${id} would change clip ${other}, not ${listed(clipIds)} — give a time inside of it as args.time`,
+    )
+  const isAtCut = ({ clipAId, clipBId }: Record<string, unknown>) =>
+    clipIds.every((clipId) => clipId === clipAId || clipId === clipBId)
+  if (payloads.some((payload) => payload.clipAId && !isAtCut(payload)))
+    refuse(
+      `command ${id} takes the cut nearest to args.time, not that of ${listed(clipIds)} — use set_transition`,
     )
 }
 

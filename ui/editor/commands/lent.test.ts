@@ -39,6 +39,14 @@ test.each(['timeline.split', 'timeline.rippleTrimPrev', 'timeline.rippleTrimNext
   },
 )
 
+test('a transition is made between no other clips than those that the assistant names', async () => {
+  const cut = project([track('v', [clip('a', 0, 4), clip('b', 4, 4), clip('c', 8, 4)])])
+  const call = (clipIds: string[]) =>
+    callTool('run_command', { command_id: 'clip.addTransition', args: { clipIds } }, cut)
+  expect((await call(['b', 'c'])).result.error).toContain('use set_transition')
+  expect((await call(['a', 'b'])).result.ok).toBe(true)
+})
+
 test('titles stay in the picture when the assistant makes a film upright', async () => {
   const title = clip('t', 0, 4, { type: 'text', locked: true, props: { text: 'Hallo', posX: 800 } })
   const wide = project([track('t', [title])])
