@@ -22,7 +22,7 @@ import { clipFitsTrack, trackTypeForClip } from './trackTypes'
 const updateClipProp: AgentTool = {
   name: 'update_clip_prop',
   description:
-    'Set one property of a clip: opacity, scale, volume (percent; scale 100 fits a picture into the frame), posX, posY (pixels from the centre), rotation (degrees), muted, blendMode, for titles and captions text, color, fontSize, fontFamily and the like, for colour areas color. What moves over time gets the value at the playhead. To let scale, posX, posY, rotation or opacity of a film, photo or title change slowly, give a move as value: {from: 100, to: 130} for scale zooms in over the whole clip; start and duration are seconds from the start of the clip. An unknown property is answered with those that the clip has.',
+    'Set one property of a clip: opacity, scale, volume (percent; scale 100 fits a picture into the frame), posX, posY (pixels from the centre), rotation (degrees), muted, blendMode, blurredBackground (true fills black bars with the blurred picture), for titles and captions text, color, fontSize, fontFamily and the like, for colour areas color. What moves over time gets the value at the playhead. To let scale, posX, posY, rotation or opacity of a film, photo or title change slowly, give a move as value: {from: 100, to: 130} for scale zooms in over the whole clip; start and duration are seconds from the start of the clip. An unknown property is answered with those that the clip has.',
   input: { clipId: { type: 'string' }, property: { type: 'string' }, value: {} },
   required: ['clipId', 'property', 'value'],
   changes: true,
@@ -78,6 +78,24 @@ const splitClip: AgentTool = {
 
 const TRIM_FIELDS = ['newStart', 'newDuration', 'newInPoint', 'newOutPoint'] as const
 
+/** Source seconds that a second on the timeline takes. */
+function paceOf(clip: TimelineClip): number {
+  const range = sourceRangeOf(clip)
+  return (range.out - range.in) / clip.duration || 1
+}
+
+/** Whoever cuts off the beginning of a faster or slower clip often counts as many seconds of its source. */
+function inPointMeant(
+  clip: TimelineClip,
+  ends: { newDuration: number; newInPoint: number; newOutPoint: number },
+) {
+  const range = sourceRangeOf(clip)
+  const cutOff = clip.duration - ends.newDuration
+  const isSame = (one: number, other: number) => Math.abs(one - other) < CUT_TOLERANCE_S
+  const isBeginning = isSame(ends.newOutPoint, range.out) && isSame(ends.newInPoint - range.in, cutOff)
+  return isBeginning ? range.in + cutOff * paceOf(clip) : ends.newInPoint
+}
+
 /** As by mouse on the main track: first the beginning, then the end, and what lies behind follows. */
 function rippledTrim(
   clip: TimelineClip,
@@ -85,8 +103,7 @@ function rippledTrim(
 ): EditorAction[] {
   const { id: clipId, duration } = clip
   const range = sourceRangeOf(clip)
-  const pace = (range.out - range.in) / duration || 1
-  const cutOff = (ends.newInPoint - range.in) / pace
+  const cutOff = (ends.newInPoint - range.in) / paceOf(clip)
   const isStartKept = Math.abs(cutOff) < CUT_TOLERANCE_S || cutOff >= duration
   const rest = isStartKept ? duration : duration - cutOff
   const start = { clipId, newDuration: rest, newInPoint: ends.newInPoint, newOutPoint: range.out }
@@ -110,11 +127,12 @@ const trimClip: AgentTool = {
   },
   required: ['clipId', ...TRIM_FIELDS],
   changes: true,
-  run(project, { clipId, newStart, newDuration, newInPoint, newOutPoint }) {
+  run(project, { clipId, newStart, newDuration, newInPoint: wantedInPoint, newOutPoint }) {
     if (!clipId) refuse('clipId is required')
-    const times = [newStart, newDuration, newInPoint, newOutPoint]
+    const times = [newStart, newDuration, wantedInPoint, newOutPoint]
     if (!times.every(isNumber)) refuse(`${TRIM_FIELDS.join(', ')} must all be numbers`)
     const { clip, track } = clipNamed(project.state(), clipId)
+    const newInPoint = inPointMeant(clip, { newDuration, newInPoint: wantedInPoint, newOutPoint })
     if (isMainTrack(track)) {
       project.apply(rippledTrim(clip, { newDuration, newInPoint, newOutPoint }))
       const note = 'the clips behind it on the main track follow, so it leaves no gap'

@@ -325,4 +325,12 @@ describe('trim_clip on the main track', () => {
     const { inPoint, outPoint } = clipOf(after, 'b')
     expect([inPoint, outPoint].map((time) => Number(time!.toFixed(6)))).toEqual(ends)
   })
+
+  test.each(['t1', 'music'])('cuts as many seconds off a fast clip as were meant, on %s', async (id) => {
+    const speed = { mode: 'standard', rate: 2 } as const
+    const fast = clip('f', 0, 5, { mediaId: 'm', inPoint: 0, outPoint: 10, speed })
+    const input = { clipId: 'f', newStart: 0, newDuration: 3, newInPoint: 2, newOutPoint: 10 }
+    const { after } = await callTool('trim_clip', input, project([track(id, [fast])]))
+    expect(clipOf(after, 'f')).toMatchObject({ start: 0, duration: 3, inPoint: 4, outPoint: 10 })
+  })
 })
