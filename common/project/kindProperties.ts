@@ -108,7 +108,12 @@ const SHAPED: Rows = {
 
 const FITTED: Rows = {
   fitMode: choice('Bild im Rahmen', 'contain', { contain: 'Ganz', cover: 'Ausfüllen' }),
+  blurredBackground: { ...onOff('Unscharfer Hintergrund'), at: 'props.bgBlur.enabled' },
   ...records('Hintergrund', 'bgBlur'),
+  cropTop: number('Zuschnitt oben', '%', 0, [0, 99]),
+  cropRight: number('Zuschnitt rechts', '%', 0, [0, 99]),
+  cropBottom: number('Zuschnitt unten', '%', 0, [0, 99]),
+  cropLeft: number('Zuschnitt links', '%', 0, [0, 99]),
   ...records('Zwischenbilder', 'frameBlending'),
 }
 

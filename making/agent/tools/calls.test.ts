@@ -168,6 +168,12 @@ test.each<[string, ToolInput, string, object]>([
     { transitionIn: { type: 'fade', duration: 0.5 } },
   ],
   ['delete_clip', { clipId: 'ground', forceRipple: 'nein' }, 'b', { start: 6 }],
+  [
+    'update_clip_prop',
+    { clipId: 'b', property: 'bgBlur', value: true },
+    'b',
+    { props: { bgBlur: { enabled: true } } },
+  ],
   ['text_preset', { clipId: 'typed', in: 'none' }, 'typed', { animation: { in: null } }],
   ['update_clip_prop', { clipId: 'b', property: 'opacity', value: 500 }, 'b', { props: { opacity: 100 } }],
   [
@@ -362,6 +368,11 @@ test.each([
   const call = { clipId: 'song', property: 'fadeOut', value: 3 }
   const { result } = await callTool('update_clip_prop', call, row)
   expect(result.warnings).toEqual(warning && [expect.stringContaining(warning)])
+})
+
+test('whoever lets the sound of a film fade in hears what its picture needs', async () => {
+  const { result } = await callTool('update_clip_prop', { clipId: 'b', property: 'fadeIn', value: 1 }, film())
+  expect(result).toMatchObject({ ok: true, warnings: [expect.stringContaining('set_transition lets')] })
 })
 
 test('music for the sound track of a new project is told where it lies', async () => {

@@ -159,7 +159,7 @@ const setCanvas: AgentTool = {
         'The layers keep their places in pixels: call list_graphic and move those that now stand outside or off the middle.',
       !fills &&
         bare.length > 0 &&
-        `${bare.length} of the film's pictures now leave black bars: call set_canvas again with fill true, unless the user wants to see all of them.`,
+        `${bare.length} of the film's pictures now leave black bars: call set_canvas again with fill true, or to show all of them set their blurredBackground to true, unless the user wants the bars.`,
     ].filter(Boolean)
     return {
       width,

@@ -6,6 +6,7 @@ import { shapePropsOf } from '@/common/graphics'
 import { withoutBox } from '@/common/layout'
 import {
   canvasOf,
+  clipKind,
   clipProperty,
   type EditorState,
   type PropertyRow,
@@ -48,7 +49,13 @@ const NAMES: Readonly<Record<string, readonly string[]>> = {
   width: ['shape.width'],
   height: ['shape.height'],
   roundness: ['shape.roundness'],
+  borderRadius: ['bgBoxRadius', 'shape.roundness'],
+  cornerRadius: ['bgBoxRadius', 'shape.roundness'],
+  bgBlur: ['blurredBackground'],
+  backgroundBlur: ['blurredBackground'],
 }
+
+const MASK = 'Eigenschaften › Video › Frame › Maskenform, as only the user can'
 
 /** What other tools change. */
 const OTHER_TOOLS: Readonly<Record<string, string>> = {
@@ -63,6 +70,10 @@ const OTHER_TOOLS: Readonly<Record<string, string>> = {
   effects: 'apply_effect',
   effectInstances: 'apply_effect',
   blur: 'apply_effect with gaussianBlur',
+  crop: '"cropTop", "cropRight", "cropBottom" and "cropLeft", each in percent',
+  mask: MASK,
+  borderRadius: MASK,
+  cornerRadius: MASK,
   brightness: 'set_color with exposure',
   exposure: 'set_color',
   contrast: 'set_color',
@@ -226,6 +237,8 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
   if (course) notes.push('its volume changes over time: the whole course was made louder or quieter')
   else if (actions.some(({ type }) => type === 'ADD_KEYFRAME'))
     notes.push(`${atPlayhead([name])}, ${time}s after the clip's start`)
+  if ((name === 'fadeIn' || name === 'fadeOut') && set && clipKind(clip)?.picture !== null)
+    notes.push('only its sound fades — set_transition lets the picture fade')
   if (name === 'fadeOut' && set) notes.push(...lateFadeNotes(state, soundBeside(state, clip) ?? clip))
   if (name === 'text' && clip.sourceTextKeyframes?.length) {
     actions.unshift({ type: 'SET_SOURCE_TEXTS', payload: { clipId: clip.id, texts: [] } })

@@ -20,6 +20,7 @@ import { callTool } from '@/making/agent/testing'
 import { blendModeOf } from '@/ui/render/blend-modes'
 import { newScopeState, type PreviewScope, PreviewScopeContext } from '../panel/previewScope'
 import { spaceView } from '../space/layers'
+import { bgBlurOf } from './BackgroundBlurCanvas'
 import { ClipLayer } from './ClipLayer'
 import { CaptionLayer } from './captions'
 import { LAYER_KINDS } from './kinds'
@@ -105,7 +106,8 @@ function shown(state: EditorState): string {
   const sounds = planSounds(timeline).map((sound) =>
     [0.1, 1, 3.9].flatMap((time) => [sound.volumeAt(time), sound.levelAt(time), sound.panAt(time)]),
   )
-  return JSON.stringify([layers, clips.map(({ blendMode }) => blendModeOf(blendMode)), room, sounds])
+  const around = clips.map((clip) => [blendModeOf(clip.blendMode), bgBlurOf(clip)])
+  return JSON.stringify([layers, around, room, sounds])
 }
 
 /** Another value than the clip has. */
