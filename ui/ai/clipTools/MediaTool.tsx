@@ -7,7 +7,14 @@ import { addAIResultToMediaLibrary } from '@/making/generation'
 import { useStoreSelector } from '@/ui/shell/store'
 import { AddToTimelineButton, AiToolSection, ResultNote } from './AiToolSection'
 import type { TaskContext } from './job'
-import { type AiResultMarker, inOneStep, type MarkerKey, markerAction, sameLooks } from './results'
+import {
+  type AiResultMarker,
+  inOneStep,
+  type MarkerKey,
+  markerAction,
+  type Placing,
+  sameLooks,
+} from './results'
 import { useClipTool, useToolClip } from './useClipTool'
 
 export interface ToolTask extends TaskContext {
@@ -25,18 +32,14 @@ export interface MadeByTool {
 }
 
 /** A tool whose result is a new medium of the project. */
-export interface MediaTool {
+export interface MediaTool extends Placing {
   id: string
   title: string
   icon: string
   marker: MarkerKey
   kind: MediaKind
-  /** People speak in its results. */
-  isHeard?: boolean
   /** Its results show something else than the clip. */
   isNewPicture?: boolean
-  /** Its results are sounds that belong under the clip. */
-  isBeside?: boolean
   /** Why it can't run for this clip. */
   blocked(clip: TimelineClip, media: MediaItem | null): string | null
   /** Makes the result. */
@@ -103,9 +106,7 @@ function ToolView({ tool, clip, media }: { tool: MediaTool; clip: TimelineClip; 
         <p className="text-muted text-xs">{tool.about()}</p>
       )}
       {note && <ResultNote onRedo={blocked === null && !job.running ? begin : undefined}>{note}</ResultNote>}
-      {isReady && (
-        <AddToTimelineButton onClick={() => place({ isHeard: tool.isHeard, isBeside: tool.isBeside })} />
-      )}
+      {isReady && <AddToTimelineButton onClick={() => place(tool)} />}
     </AiToolSection>
   )
 }

@@ -4,6 +4,7 @@ import { createEffectInstance } from '@/common/editing/effects'
 import {
   createEditorState,
   emptyTrack,
+  findClip,
   type MediaItem,
   type TimelineClip,
   type TimelineTrack,
@@ -110,4 +111,15 @@ it.each([
   [{ width: 1600, height: 900 }, 16 / 9, null],
 ])('%o lacks for a frame of %d: %o', (picture, ratio, sides) => {
   expect(missingSides(picture, ratio)).toEqual(sides)
+})
+
+it.each([
+  ['is heard in its place', { isInstead: true }, {}, true],
+  ['joins its own sound', {}, {}, undefined],
+  ['lies elsewhere by now', { isInstead: true }, { isReversed: true }, undefined],
+])('a clip falls silent only when what was made for it %s', (_, how, now, muted) => {
+  const spoken = { ...clip('film', 5), ...now }
+  const project = projectWith(spoken)
+  placeResult(project, spoken, { at: 0, mediaId: 's' }, { isBeside: true, ...how })
+  expect(findClip(project.state().tracks, 'film')!.clip.audio?.muted).toBe(muted)
 })

@@ -1,5 +1,5 @@
 import { generateId } from '@/common/basics'
-import { type EditorAction, type OpenProject, piecesOf } from '@/common/editing'
+import { type EditorAction, type OpenProject, piecesOf, propertyActions } from '@/common/editing'
 import { createEffectInstance } from '@/common/editing/effects'
 import {
   clipEnd,
@@ -187,19 +187,33 @@ export function placeBeside(
   return clip.start
 }
 
+/** How a tool's results come onto the timeline. */
+export interface Placing {
+  /** People speak in them. */
+  isHeard?: boolean
+  /** They are sounds that belong under the clip. */
+  isBeside?: boolean
+  /** They are heard in place of the clip, which falls silent. */
+  isInstead?: boolean
+}
+
 /** Puts all that was made for a clip onto the timeline, as one step, and answers where it begins. */
 export function placeResult(
   project: OpenProject,
   clip: TimelineClip,
   marker: AiResultMarker,
-  { isHeard, isBeside }: { isHeard?: boolean; isBeside?: boolean },
+  { isHeard, isBeside, isInstead }: Placing,
 ): number | null {
   const step = inOneStep(project, 'KI-Ergebnis zur Timeline')
+  const goesAlong = isBeside && runsForwards(clip)
   const { masterClipEffects: looks } = project.state().media.find(({ id }) => id === clip.mediaId) ?? {}
   const starts = mediaOf(marker).map((id) =>
-    isBeside && runsForwards(clip)
+    goesAlong
       ? placeBeside(step, id, clip, marker.begins)
       : addAIResultToTrack(step, id, { isHeard, effect: marker.effect, looks }),
   )
-  return starts.find((start) => start !== null) ?? null
+  const start = starts.find((found) => found !== null) ?? null
+  if (isInstead && goesAlong && start !== null)
+    step.apply(propertyActions(project.state(), clip, 'muted', true))
+  return start
 }

@@ -6,7 +6,7 @@ import { removeMedia } from '@/ui/editor/media'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { globalToast } from '@/ui/shell/toast'
 import { type TaskContext, useAiJob } from './job'
-import { type MarkerKey, markerAction, markerOf, mediaOf, placeResult } from './results'
+import { type MarkerKey, markerAction, markerOf, mediaOf, type Placing, placeResult } from './results'
 
 /** The clip that the inspector shows, with its medium. */
 export function useToolClip(): { clip: TimelineClip; media: MediaItem | null } | null {
@@ -60,10 +60,10 @@ export function useClipTool({ id, title, marker: key }: Tool, clip: TimelineClip
     endOwn,
     start: <Result>(task: (context: TaskContext) => Promise<Result>) =>
       job.run(task, { clipId: clip.id, title }),
-    place({ isHeard, isBeside }: { isHeard?: boolean; isBeside?: boolean } = {}) {
+    place(how: Placing = {}) {
       const project = currentProject.get()
       if (!project || !marker?.mediaId) return
-      const start = placeResult(project, clip, marker, { isHeard, isBeside })
+      const start = placeResult(project, clip, marker, how)
       if (start !== null) return editor.zoom.bringIntoView(start)
       globalToast.info('Das Ergebnis liegt nicht mehr in den Medien.')
       forget()

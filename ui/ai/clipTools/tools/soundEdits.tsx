@@ -95,6 +95,7 @@ export const voiceSwap: MediaTool = {
   marker: 'aiVoiceSwap',
   kind: 'audio',
   isBeside: true,
+  isInstead: true,
   choice: newVoice,
   Leading: VoiceChoice,
   blocked: (clip, media) =>
@@ -131,6 +132,7 @@ export const dubbing: MediaTool = {
   marker: 'aiDubbedSound',
   kind: 'audio',
   isBeside: true,
+  isInstead: true,
   choice: language,
   Leading: () => <LanguageChoice title="Sprache des Tons" store={language} />,
   blocked: (clip, media) => needsKey('elevenlabs', 'ElevenLabs') ?? needsSound(clip, media),
@@ -201,6 +203,7 @@ export const stemSeparation: MediaTool = {
   marker: 'aiStems',
   kind: 'audio',
   isBeside: true,
+  isInstead: true,
   blocked: (clip, media) => needsKey('elevenlabs', 'ElevenLabs') ?? needsSound(clip, media),
   about: () =>
     'Trennt ein Musikstück in Gesang, Schlagzeug und weitere Spuren. Sie kommen in die Medien. Die Musik geht dafür zu ElevenLabs.',
