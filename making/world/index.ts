@@ -22,6 +22,7 @@ export const world: World = {
     plan: () => [],
     placesInFormat: () => [],
     lineBreaks: () => ({}),
+    titleWidth: () => 0,
     shortcut: () => null,
     panels: () => [],
     mediaSources: () => [],

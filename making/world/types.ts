@@ -73,6 +73,8 @@ interface EditorWindow {
   placesInFormat(state: EditorState, size: Size): EditorAction[]
   /** What a title needs whose lines would be cut off on both sides of a frame; nothing for others. */
   lineBreaks(clip: TimelineClip, frameWidth: number): ClipProps
+  /** How many pixels of the frame a title takes from left to right; 0 where nobody knows. */
+  titleWidth(clip: TimelineClip): number
   /** Name and key of a command, as the user has it; null without a key. */
   shortcut(commandId: string): { key: string; label: string } | null
   /** The tabs of its right panel, in their order. */

@@ -1,17 +1,22 @@
 import { transformToClipRect } from '@/common/layout'
 import { canvasOf, type EditorState, type TimelineClip } from '@/common/project'
+import { world } from '@/making/world'
 
 const MOVING = ['posX', 'posY', 'scale'] as const
 
 /** So much of a side may lie outside without being seen. */
 const UNNOTICED = 0.01
-/** So far from the middle, in shares of a side, can words stand, whose size nobody knows here. */
+/** So far from the middle, in shares of a side, can words stand whose size nobody knows. */
 const FOR_WORDS = 0.45
 
 /** How far from the middle something can stand and is still seen whole. */
 function roomFor(state: EditorState, clip: TimelineClip): { x: number; y: number } | null {
   const { width, height } = canvasOf(state)
-  if (clip.type === 'text') return { x: width * FOR_WORDS, y: height * FOR_WORDS }
+  if (clip.type === 'text') {
+    const taken = world.editor.titleWidth(clip)
+    const x = taken ? Math.max(0, Math.round((width - taken) / 2)) : width * FOR_WORDS
+    return { x, y: height * FOR_WORDS }
+  }
   const medium = state.media.find(({ id }) => id === clip.mediaId)
   const { w, h } = transformToClipRect(clip, medium, { width, height })
   // What is as large as the frame is cut by it on purpose.

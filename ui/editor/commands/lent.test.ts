@@ -39,6 +39,13 @@ test.each(['timeline.split', 'timeline.rippleTrimPrev', 'timeline.rippleTrimNext
   },
 )
 
+test('the assistant hears how far to the side a title can stand', async () => {
+  const props = { posX: -700, posY: 400 }
+  const input = { clip: { text: 'Anna Müller, Geschäftsführerin', start: 0, duration: 4, props } }
+  const { result } = await callTool('add_clip', input, film)
+  expect(result.warnings).toEqual([expect.stringContaining('posX from -564 to 564')])
+})
+
 test('a transition is made between no other clips than those that the assistant names', async () => {
   const cut = project([track('v', [clip('a', 0, 4), clip('b', 4, 4), clip('c', 8, 4)])])
   const call = (clipIds: string[]) =>

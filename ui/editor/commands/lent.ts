@@ -1,5 +1,5 @@
 import type { World } from '@/making/world'
-import { lineBreaksOf, placesInFormat } from '@/ui/editor/kit'
+import { lineBreaksOf, placesInFormat, titleWidth } from '@/ui/editor/kit'
 import { getEditorUiBridge } from '@/ui/editor/tables'
 import { editorSettings, sameShortcut, shortcutLabel } from '@/ui/settings'
 import { getCommand, isCommandEnabled, listCommands, planCommand } from './registry'
@@ -19,6 +19,7 @@ export const lentEditor: Omit<World['editor'], 'panels' | 'mediaSources'> = {
   plan: planCommand,
   placesInFormat,
   lineBreaks: lineBreaksOf,
+  titleWidth,
   shortcut(id) {
     const command = getCommand(id)
     const key = command && readableKey(id, command.keys)

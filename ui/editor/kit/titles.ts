@@ -35,6 +35,13 @@ export function widthsOf({ props = {} }: TimelineClip, measure: TextMeasure): { 
   return { line: longest(text.split('\n')), word: longest(text.split(/\s+/)) }
 }
 
+/** How wide a title is drawn; 0 for one that is turned. */
+export function titleWidth(clip: TimelineClip, measure = defaultTextMeasure()): number {
+  const { scale = 100, rotation, textWidth, wrapToWidth } = clip.props ?? {}
+  const set = wrapToWidth ? Number(textWidth) : 0
+  return rotation ? 0 : ((set || widthsOf(clip, measure).line) * scale) / 100
+}
+
 /** Lines that break at the sides of a frame. */
 export const linesWithin = (width: number, scale: number) => ({
   textWidth: Math.ceil((100 * width) / scale),
