@@ -1,8 +1,8 @@
 import { asksForChange, editsVideos, laysClip } from './edit'
 import {
   clausesOf,
+  GOAL,
   MAKE,
-  NO_SUBJECT,
   NOT,
   PLACE,
   pattern,
@@ -68,17 +68,26 @@ const CHANGED = pattern(
 
 const EXTRA = `(?:${words('de[nrm]|die|das|the')}\\s+)?(?:(?!${LINKS}|${words('und', 'and')})[\\p{L}-]+\\s+){0,2}${words(
   '\\p{L}*musik|ton|sound|(?:unter)?titeln?|text(?:en)?|logo|sprecher(?:in)?|\\p{L}*stimme|übergängen|effekten',
-  '\\d+ (?:sekunden?|minuten?|szenen)|happy[ -]end',
-  'schnitten|highlights|stellen|szenen|momenten|intro|outro|abspann',
+  '\\d+ ?(?:sekunden?|minuten?|szenen|p|mb|fps)|happy[ -]end|zeitlupe|zeitraffer|kapiteln',
+  'schnitten|\\p{L}*highlights|stellen|szenen|momenten|intro|outro|abspann',
   'music|subtitles|captions|titles?|voice(?:over)?|effects|transitions',
 )}`
-const HAS_NO_SUBJECT = pattern(`^\\s*${NO_SUBJECT}`)
+const EQUIPPED = `${words('mit', 'with')}\\s+${EXTRA}(?:(?:,|\\s+${words('und', 'and', 'mit', 'with')})\\s+${EXTRA})*`
+/** "Mach ein Reel für Instagram, 15 Sekunden, mit den besten Szenen" */
+const HAS_NO_SUBJECT = pattern(
+  `^\\s*${GOAL}(?:[\\s,]+(?:${EQUIPPED}|${words('aus', 'from')}\\s+${EXTRA}|${words(
+    'bitte|please|(?:im )?(?:hoch|quer)format|hochkant|vertikal|in (?:4k|hd)|auf \\p{L}+sch',
+    '(?:(?:von|in|mit|höchstens|maximal)\\s+)*\\d+[\\s-]*(?:s|sek|sekunden?|min|minuten?|seconds?|minutes?)',
+  )}|(?:${words('und|and')}\\s+)?(?:${words('eine?[nrs]?|one')}\\s+)?${words('für|for')}\\s+${GOAL}))*[\\s.!?]*$`,
+)
 /** "Ein Video mit ruhiger Musik und Untertiteln" says nothing of what it is about. */
 const IS_EQUIPPED = pattern(
-  `^${words('mit', 'with')}\\s+${EXTRA}(?:(?:,|\\s+${words('und', 'and', 'mit', 'with')})\\s+${EXTRA})*(?:\\s+${words('bitte|please|dazu|drunter|drin', SPOT)})*[\\s.!?]*$`,
+  `^${EQUIPPED}(?:\\s+${words('bitte|please|dazu|drunter|drin|auf \\p{L}+sch', SPOT)})*[\\s.!?]*$`,
 )
 /** "Einen Clip von einem Hund für den Schluss": it goes into the film that is there. */
-const IS_PLACED = pattern(`${SPOT}(?:\\s+(?:und|and)\\s+\\d+)?[\\s.!?]*$`)
+const IS_PLACED = pattern(
+  `(?:${SPOT}(?:\\s+(?:und|and)\\s+\\d+)?|${words('(?:dazu|drin|rein)(?: haben| machen| nehmen)?')})[\\s.!?]*$`,
+)
 
 /** "Video zu dunkel", "Film: Titel größer", "Video für Oma speichern": the one that is there. */
 const NAMED = pattern(`^${words('video', 'film', 'clip')}`)
@@ -87,7 +96,7 @@ const TOO = `${words('zu', 'too')}\\s+${words(
   'dark|bright|long|short|loud|quiet|fast|slow|big|small|boring',
 )}`
 const isTooMuch = pattern(TOO)
-/** "Ein Video über Wale habe ich schon", "Film über Wale exportieren", "Ein Video über Wale?" */
+/** "Ein Video über Wale habe ich schon", "Film über Wale exportieren", "Ein Video über Wale?", "Werbung für …: Preis falsch" */
 const IS_THERE = pattern(
   `${words('hab(?:e|en)?\\s+(?:ich|wir)', 'gibt\\s+es')}\\s+(?:\\p{L}+\\s+)?${words('schon', 'bereits')}`,
   `^(?:${ONE}\\s+)?${KIND}\\s[^]*${words('ist', 'wäre', 'war')}\\s+(?:mir\\s+)?${words('schon', 'zu', 'besser', 'leider')}`,
@@ -96,6 +105,7 @@ const IS_THERE = pattern(
     '(?:he)?runterladen|hochladen|verschicken|kürzer|länger|leiser|lauter|heller|dunkler|schneller|langsamer',
   )}|${TOO})[\\s.!]*$`,
   `^(?:${ONE}\\s+)?${KIND}\\s[^:]*\\?$`,
+  `^${KIND}\\s[^:]*:\\s[^]*${words('falsch', 'falsch geschrieben')}[\\s.!]*$`,
 )
 
 const IS_ABOUT = pattern(words('über', 'about'))

@@ -53,11 +53,13 @@ const THIS = words(
 /** The film that is there, or a part of it. */
 export const THE_FILM = `${THIS}\\s+(?:\\p{L}+e[nr]?\\s+)?${words('films?', 'videos?', 'clips?', 'movie', 'projekts?', 'project')}`
 
+const SITE = words('insta(?:gram)?', 'tiktok', 'youtube', 'whatsapp', 'facebook', 'linkedin')
 /** "Für Instagram", "zum Film": where a film goes or what it is made of, and nothing that it is about. */
-export const NO_SUBJECT = `(?:${THE_FILM}|${words(
-  ...['film', 'video', 'clip', 'insta(?:gram)?', 'tiktok', 'youtube', 'whatsapp', 'facebook'],
-  ...['linkedin', 'reels?', 'shorts?', 'story', 'stories', 'status', 'download'],
-)})(?:\\s+${words('bitte', 'please')})?[\\s.!?]*$`
+export const GOAL = `(?:${THE_FILM}|(?:${words('mein\\p{L}*|unser\\p{L}*|de[nr]|die|das', 'my|our|the')}\\s+)?(?:${SITE}[\\s-]+)?${words(
+  ...['film', 'video', 'clip', 'reels?', 'shorts?', 'story', 'stories', 'status', 'download'],
+  ...['kanal', 'profil', 'handy', 'web(?:seite|site)', 'homepage', 'channel', 'phone'],
+)}|${SITE})`
+export const NO_SUBJECT = `${GOAL}(?:\\s+${words('bitte', 'please')})?[\\s.!?]*$`
 
 const POLITE = new RegExp(
   `^${words('kannst', 'könntest', 'könnt', 'könnten', 'würdest', 'magst', 'can', 'could', 'would')}\\s+${words('du', 'sie', 'ihr', 'wir', 'you', 'we')}\\s+(?:${words('bitte', 'mir', 'uns', 'mal', 'danach', 'jetzt', 'please')}\\s+)*`,
