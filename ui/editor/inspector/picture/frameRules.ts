@@ -39,11 +39,18 @@ export const SPLIT_LAYOUTS: readonly SplitLayout[] = [
   { id: 'quad-bl', label: 'Unten links', area: [0, 50, 50, 50] },
 ]
 
-/** A half of the frame shows that half of the clip, a quarter all of it at half its size. */
-export function splitLayoutProps({ id, area }: SplitLayout, canvas: Size): ClipProps {
+/** A half of the frame shows what a clip has there, also a mirrored one, a quarter all of it at half its size. */
+export function splitLayoutProps(
+  { id, area }: SplitLayout,
+  canvas: Size,
+  { flipH, flipV }: ClipProps = {},
+): ClipProps {
   const [x, y, width, height] = area
   const isQuarter = width === 50 && height === 50
-  const [cropX, cropY, cropW, cropH] = isQuarter ? [0, 0, 100, 100] : area
+  const [left, top, cropW, cropH] = isQuarter ? [0, 0, 100, 100] : area
+  // A crop counts in the clip's own directions.
+  const cropX = flipH ? 100 - left - cropW : left
+  const cropY = flipV ? 100 - top - cropH : top
   return {
     splitLayout: id,
     scale: isQuarter ? 50 : 100,

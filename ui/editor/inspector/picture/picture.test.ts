@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { clip, clipOf, project, run, track } from '@/common/editing/testing'
 import { ASPECT_RATIOS } from '@/common/geometry'
 import { savedPictureAt, throughMatrix } from '@/common/layout'
-import type { TimelineClip } from '@/common/project'
+import type { ClipProps, TimelineClip } from '@/common/project'
 import { planPin, RESPONSIVE_PINS } from '@/ui/editor/kit'
 import { frameAspectProps, hasFrameAspect, SPLIT_LAYOUTS, splitLayoutProps } from './frameRules'
 import { useSourceSize } from './useSourceSize'
@@ -57,6 +57,20 @@ test('a quarter of the frame holds the whole clip, whatever the size of the canv
     posY: -100,
     cropW: 100,
   })
+})
+
+test.each([
+  ['before', { flipH: true }, {}],
+  ['after', {}, { flipH: true }],
+  ['there and back', { flipH: true }, { flipH: false }],
+])('a clip in the left half of the frame is seen there when it is mirrored %s', (_, props, later) => {
+  const half = SPLIT_LAYOUTS.find(({ id }) => id === 'split-left')!
+  const set = (props: ClipProps) => ({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'c', props } }) as const
+  const film = project([track('t', [clip('c', 0, 4, { type: 'video', props })])])
+  const after = run(film, set(splitLayoutProps(half, wide, props)), set(later))
+  const { matrix, seen } = savedPictureAt(clipOf(after, 'c'), null, wide)!
+  const sides = [seen.x0, seen.x1].map((x) => Math.round(throughMatrix(matrix, { x, y: 0.5 }).x))
+  expect(sides.toSorted((a, b) => a - b)).toEqual([-960, 0])
 })
 
 test.each([
