@@ -22,6 +22,17 @@ const film = () =>
 test.each<[string, ToolInput, string[]]>([
   ['update_clip_prop', { clipId: 'a', property: 'volume', value: 40 }, ['Lautstärke von „Strand“: 40 %']],
   ['update_clip_prop', { clipId: 't', property: 'fontSize', value: 82 }, ['Schriftgröße von „Sommer“: 82']],
+  ['update_clip_prop', { clipId: 't', property: 'text', value: 'Herbst' }, ['Text von „Sommer“: „Herbst“']],
+  [
+    'update_clip_prop',
+    { clipId: 't', property: 'shadowColor', value: 'rot' },
+    ['Schattenfarbe von „Sommer“: #ff0000'],
+  ],
+  [
+    'update_clip_prop',
+    { clipId: 'b', property: 'blurredBackground', value: true },
+    ['Unscharfer Hintergrund von „Meer“: ja'],
+  ],
   [
     'trim_clip',
     { clipId: 'b', newStart: 5.2, newDuration: 4.8, newInPoint: 1.2, newOutPoint: 6 },

@@ -5,7 +5,7 @@ import {
 } from '@/common/animations'
 import { isRecord } from '@/common/basics'
 import { TRANSITION_CATALOGUE } from '@/common/transitions'
-import { colourValues, number, propertyName, seconds, shownValue } from './values'
+import { colourValues, isNamed, number, propertyName, seconds, shownValue } from './values'
 
 /** What things are called in a plan, by their ids. */
 export interface Names {
@@ -50,9 +50,15 @@ function transitionLine({ clipAId, clipBId, transition }: Payload, { clip }: Nam
     : `Übergang ${place} entfernen`
 }
 
-function propertyLine({ clipId, property, value }: Payload, { clip }: Names): string {
-  // Size, place and the like at once.
-  if (property === undefined) return `Einstellungen von ${clip(clipId)}`
+function propertyLine({ clipId, property, value, props = {} }: Payload, names: Names): string {
+  const { clip } = names
+  if (property === undefined) {
+    const known = Object.keys(props).filter(isNamed)
+    if (known.length === 1)
+      return propertyLine({ clipId, property: known[0], value: props[known[0]!] }, names)
+    // Its lines break with its words and letters; else it is size, place and the like at once.
+    return known.length === 0 && 'wrapToWidth' in props ? '' : `Einstellungen von ${clip(clipId)}`
+  }
   // They follow from the kind of sound.
   if (property === 'isSpeech' || property === 'isDuckable') return ''
   if (property === 'simpleColor')

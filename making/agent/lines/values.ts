@@ -29,6 +29,11 @@ const PROPERTIES: Readonly<Record<string, string>> = {
   flipH: 'Waagerecht spiegeln',
   flipV: 'Senkrecht spiegeln',
   clipRect: 'Sichtbarer Bereich',
+  bgBlur: 'Unscharfer Hintergrund',
+  cropTop: 'Zuschnitt oben',
+  cropRight: 'Zuschnitt rechts',
+  cropBottom: 'Zuschnitt unten',
+  cropLeft: 'Zuschnitt links',
   cornerRadius: 'Eckenradius',
   fill: 'Füllfarbe',
   stroke: 'Linienfarbe',
@@ -64,6 +69,9 @@ const WORDS: Readonly<Record<string, string>> = {
   cover: 'ausgefüllt',
 }
 
+export const isNamed = (property: string): boolean =>
+  Boolean(clipProperty(property)) || Object.hasOwn(PROPERTIES, property)
+
 export const propertyName = (property: string): string =>
   clipProperty(property)
     ? clipPropertyLabel(property)
@@ -84,6 +92,7 @@ export function shownValue(property: string, value: unknown): string {
   if (unit !== undefined) return `${number(value)}${unit && unit !== '°' ? ' ' : ''}${unit}`
   if (typeof value === 'boolean') return value ? 'ja' : 'nein'
   if (typeof value === 'number') return number(value)
+  if (isRecord(value) && typeof value.enabled === 'boolean') return value.enabled ? 'ja' : 'nein'
   if (typeof value !== 'string') return ''
   if (property === 'text' || property === 'title') return `„${value}“`
   return Object.hasOwn(WORDS, value) ? WORDS[value]! : value
