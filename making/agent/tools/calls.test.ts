@@ -120,6 +120,19 @@ test.each<[string, ToolInput, string, object]>([
   ],
   [
     'update_clip_prop',
+    { clipId: 'a', property: 'scale', value: { from: 100, to: 100 } },
+    'a',
+    {
+      keyframes: {
+        scale: [
+          { time: 0, value: 100 },
+          { time: 6, value: 100 },
+        ],
+      },
+    },
+  ],
+  [
+    'update_clip_prop',
     { clipId: 'song', property: 'volume', value: 40 },
     'song',
     { keyframes: { volume: [{ value: 40 }, { value: 10 }, { value: 40 }] } },

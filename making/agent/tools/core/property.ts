@@ -236,7 +236,9 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
     notes.push('it is muted and stays silent: set muted to false to hear it')
   if (course) notes.push('its volume changes over time: the whole course was made louder or quieter')
   else if (actions.some(({ type }) => type === 'ADD_KEYFRAME'))
-    notes.push(`${atPlayhead([name])}, ${time}s after the clip's start`)
+    notes.push(
+      `${atPlayhead([name])}, ${time}s after the clip's start${TEXT_KEYFRAME_PROPS.includes(name) ? ` — {"from": ${set}, "to": ${set}} ends its moves` : ''}`,
+    )
   if ((name === 'fadeIn' || name === 'fadeOut') && set && clipKind(clip)?.picture !== null)
     notes.push('only its sound fades — set_transition lets the picture fade')
   if (name === 'fadeOut' && set) notes.push(...lateFadeNotes(state, soundBeside(state, clip) ?? clip))
