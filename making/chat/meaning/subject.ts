@@ -40,8 +40,9 @@ const OF_CLIPS = pattern(
   )}[\\s.!]*$`,
   `^wie\\s+${words('im|in|bei|eine?')}\\s+\\p{L}+[\\s.!]*$`,
 )
-/** "Das Rauschen entfernen", "Der Himmel blauer" */
-const CHANGED = /^(?:[Dd](?:er|ie|as)|[Mm]eine?|[Uu]nsere?)\s(?:.*\s)?\p{Ll}+(?:en|er|eln|ern)[\s.!]*$/u
+/** "Das Rauschen entfernen", "Der Himmel blauer", "Die Katze schwarz" */
+const CHANGED =
+  /^(?:[Dd](?:er|ie|as)|[Mm]eine?|[Uu]nsere?)\s(?:(?:.*\s)?\p{Ll}+(?:en|er|eln|ern)|\p{Lu}\p{L}+\s\p{Ll}+(?<!t))[\s.!]*$/u
 const THE = `(?:${words('der|die|das|eine?[nmrs]?|mein\\p{L}*|unser\\p{L}*', 'the|an?|my|our')}\\s+)?`
 /** "Auf Englisch", "mit einer Männerstimme" */
 const MADE_SO = words(
@@ -61,7 +62,7 @@ const OF_ITS_MAKING = pattern(
   `^${words('die', 'the')}\\s+${words('geschichte|handlung', 'story')}\\s+${words('spielt|endet|beginnt', 'ends|starts|begins')}`,
   `^${THE}[\\p{L}-]+\\s+heißt\\s+(?:${words('übrigens|aber|jetzt')}\\s+)?\\S+[\\s.!]*$`,
   `^${words('es gibt|there (?:is|are)|zeige?|show')}\\s+${words('auch|noch', 'also')}`,
-  `${words('auch', 'reich(?:t|en)', 'genüg(?:t|en)', 'too')}[\\s.!]*$`,
+  `${words('als\\s+(?:sprecher|erzähler)(?:in)?', 'auch', 'weniger', 'mehr', 'reich(?:t|en)', 'genüg(?:t|en)', 'too')}[\\s.!]*$`,
   `^${words('warum|wieso|weshalb')}\\s+${words('so|denn', 'wurde\\s+(?:gestoppt|abgebrochen)')}`,
   `^${words('wer')}\\s+${words('spricht|erzählt')}(?:\\s+${words('da|hier|dort')})?\\s*\\?`,
 )

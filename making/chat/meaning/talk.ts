@@ -8,6 +8,8 @@ const KIND_WORDS = words(
   'gemacht|hast|du|echt|voll|mega|top|klappt|freut|mich|lieb|von',
   'video|ja|nein|ok|okay|hallo|hi|hey|moin|stopp?|halt|warte|fertig',
   'hilfe|abbrechen|abbruch|bitte|noch ?mal|neu|help|cancel|again|please',
+  '(?:von|auf|ganz) (?:vorne?|anfang)|fang(?:e|en)?|anfangen|an|einmal|erneut|versuch(?:e|en)?|probier(?:e|en)?',
+  'noch ein|wiederhol(?:e|en)?|neuer|zweiter|retry|try|start over|once more',
   'wow|hammer|hm+|naja|schade|oje|langweilig|schrecklich|(?:schön|toll|gut)e[nrs]?|ein|musik|schnitt|anfang',
   'thanks|thank|you|great|nice|perfect|looks|it|is|the|love|i|yes|hello',
   "merci|c[’']est|beaucoup|gracias|muchas|grazie|mille|obrigad[oa]|bedankt|teşekkürler|dziękuję|спасибо",
@@ -31,7 +33,9 @@ const MANNER = pattern(
 const OF_HERE = words(
   'du|dir|dich|dein\\p{L}*|ich|mir|mich|wir|man|hier|das|es|you|i|it',
   'film\\p{L}*|videos?|clips?|szenen?|titel|untertitel|musik|projekt\\p{L}*|export\\p{L}*',
-  'fertig|folgen?|episoden?|this',
+  'fertig|folgen?|episoden?|this|elevenlabs|jamendo|comfyui|gateway',
+  // "Was ist passiert?", but not "Was ist 1989 in Berlin passiert?"
+  '(?:ist|war)\\s+(?:(?:denn|da|jetzt)\\s+)*(?:passiert|los|schief\\p{L}+)(?=\\s*\\?)',
 )
 export const isOfHere = pattern(OF_HERE)
 const isSubject = pattern(`^${ASKED}`)
