@@ -15,6 +15,18 @@ export const CONTINUE_PATTERN = new RegExp(
   'iu',
 )
 
+const AGAIN = words('noch ?mal', 'nochmals', 'noch einmal', 'erneut', 'wieder', 'again', 'once more')
+const TRY = words(
+  '(?:versuche?|probiere?|mache?|starte?|try|do)(?:\\s+(?:es|das|ihn|den film|das video|it|this))?',
+)
+/** "Versuch es noch mal", but not "Noch mal von vorn". */
+const TRY_AGAIN = new RegExp(
+  `^(?:${words('please', 'bitte', 'ja', 'ok', 'jetzt', 'dann')}[\\s,]+)*(?:(?:${TRY}\\s+(?:${words('doch', 'bitte', 'jetzt', 'einfach')}\\s+)*)?${AGAIN}|${words('noch ein(?:en)? versuch', 'retry')})(?:\\s+${words('bitte', 'please', 'versuchen', 'probieren', 'starten', 'machen')})*[\\s.!…]*$`,
+  'iu',
+)
+/** Whoever says so after a failure wants what failed. */
+export const triesAgain = (text: string): boolean => TRY_AGAIN.test(text.trim())
+
 const LATER = new RegExp(
   `^${words('danach|anschließend|hinterher|später|afterwards|later', 'wenn\\s[^,]{1,40}\\sfertig', 'als nächstes')}`,
   'iu',

@@ -4,10 +4,12 @@ import {
   isAside,
   isForLater,
   isInstead,
+  meaning,
   ordersFilm,
+  triesAgain,
 } from '@/making/chat/meaning'
 import { NO_INTERRUPTED_RUN_TEXT } from '@/making/chat/modes'
-import { planRunContinue } from '@/making/chat/records'
+import { getChatRun, planRunContinue } from '@/making/chat/records'
 import { type CraftQuestion, craftQuestionBroker, runRegistry } from '@/making/runs'
 import { globalToast } from '@/ui/shell/toast'
 import { type CommandEnvironment, runSlashCommand } from '../commands'
@@ -42,6 +44,21 @@ export function answersQuestion({ state, say }: Chat, text: string): boolean {
   return chosen
     ? craftQuestionBroker.answer(chosen.id, { optionId: optionOf(chosen, text)!.id })
     : craftQuestionBroker.answer(shown.id, { text })
+}
+
+const isWork = meaning(['film', 'clip', 'cut', 'scenes', 'change'])
+
+/**
+ * "Versuch es noch mal" after a film or cut that was stopped or has failed, and nothing else was asked for since: what
+ * is made of it, and paid for, stays.
+ */
+export function meansFailed(chatId: string, text: string): boolean {
+  const record = getChatRun(chatId)
+  const plan = planRunContinue(record)
+  if (!triesAgain(text) || !record || record.isDeclined) return false
+  if (plan.action === 'auto' && record.autoRunId) return plan.runId === record.autoRunId
+  const isLong = plan.action === 'auto' || plan.action === 'pro'
+  return isLong && (record.mode === plan.action || !isWork.test(record.prompt))
 }
 
 /** "Weiter" can mean a long run that was interrupted; false when there is none. */

@@ -17,7 +17,7 @@ import { busyOf } from './busy'
 import type { Chat } from './chat'
 import { commandEnvironment } from './environment'
 import { tellFailure } from './failure'
-import { answersQuestion, changedCut, continuesRun } from './meant'
+import { answersQuestion, changedCut, continuesRun, meansFailed } from './meant'
 import { modeFor } from './mode'
 import { handOff, settleDraft } from './newProject'
 import { startProRun } from './pro'
@@ -159,7 +159,7 @@ export function createSender(
       return (await remote.sendRemoteJob(given, mode)) ? DONE : null
     }
     const environment = commandEnvironment(chat, asked, chatId)
-    if (command || CONTINUE_PATTERN.test(given.text)) {
+    if (command || CONTINUE_PATTERN.test(given.text) || meansFailed(chatId, given.text)) {
       // Whatever goes on now says itself that the chat is busy.
       sending.end()
       if (command) await runSlashCommand({ ...command, undoCard: options.undoCard ?? null }, environment)

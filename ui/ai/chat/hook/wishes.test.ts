@@ -183,6 +183,37 @@ test('what follows a film that was stopped changes its order, and is no film of 
   expect(kinds).toEqual(['auto', 'standard', 'standard', 'auto', 'auto'])
 })
 
+test('who wants a film that failed tried again keeps what is made of it, also after asking why', async () => {
+  const pinnedChatId = projectChatId('77777777-7777-3333-4444-555555555555')!
+  const agent = openEditor('/projects/film', project([])).open
+  const manifest = { version: 1, runId: 'r1', phase: 'video', brief: { prompt: 'Wale' }, assets: {} }
+  const data = new TextEncoder().encode(JSON.stringify(manifest))
+  const fs = { exists: async () => ({ exists: true }), readFile: async () => ({ success: true, data }) }
+  vi.stubGlobal('desktopApi', { fs })
+  const inputs = () => ({ pinnedChatId, agent })
+  const chat = createChat(inputs)
+  chat.setAiVideos(true)
+  const { sendPrompt } = createSender(chat, inputs)
+  const begun: unknown[] = []
+  runRegistry.setRunner('auto', async ({ job: { chatId, prompt }, resume }) => {
+    begun.push(resume?.runId ?? prompt)
+    startChatRun({ chatId, mode: 'auto', prompt })
+    patchChatRun(chatId, { autoRunId: 'r1' })
+    finishChatRun(chatId, { status: 'error' })
+    return { outcome: 'error' }
+  })
+  runRegistry.setRunner('standard', async ({ job: { chatId, prompt } }) => {
+    begun.push(prompt)
+    startChatRun({ chatId, mode: 'standard', prompt })
+    finishChatRun(chatId)
+    return { outcome: 'done' }
+  })
+  const said = ['Wale', 'Versuch es noch mal', 'Was ist passiert?', 'Nochmal bitte', 'Noch mal von vorn']
+  for (const text of said) await sendPrompt(text)
+  expect(begun).toEqual(['Wale', 'r1', 'Was ist passiert?', 'r1', 'Noch mal von vorn'])
+  vi.unstubAllGlobals()
+})
+
 test('what is said of the clips of a project that is not open orders no film either', async () => {
   const pinnedChatId = projectChatId('99999999-7777-3333-4444-555555555555')!
   const modes: unknown[] = []
