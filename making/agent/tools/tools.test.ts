@@ -228,6 +228,20 @@ describe('sound', () => {
   })
 })
 
+test('music that was lowered under a whole film gives way to those clips alone that are said to speak', async () => {
+  const talk = [clip('a', 0, 4), clip('b', 4, 4)]
+  const tracks = [track('t1', talk), track('a2', [clip('music', 0, 8, { type: 'audio' })])]
+  const duck = { dialog_track_id: 't1', music_track_id: 'a2' }
+  const low = await callTool('apply_ducking', duck, project(tracks))
+  const music = await callTool('set_audio_role', { clip_id: 'music', role: 'music' }, low.after)
+  expect(clipOf(music.after, 'music').keyframes?.volume).not.toHaveLength(0)
+  const { result, after } = await callTool('set_audio_role', { clip_id: 'b', role: 'dialogue' }, music.after)
+  expect(result.note).toContain('music now gives way by itself')
+  const { props, keyframes } = clipOf(after, 'music')
+  expect([props!.duckAmount, keyframes?.volume ?? []]).toEqual([undefined, []])
+  expect((await callTool('apply_ducking', duck, after)).result.error).toContain('only b speak')
+})
+
 test('a stretch of a medium lands on the timeline', async () => {
   const input = { media_id: 'm', mode: 'insert', source_in: 7, source_out: 12, timeline_time: 8 }
   const { result, after } = await callTool('insert_from_source', input, film())

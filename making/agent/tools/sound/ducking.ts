@@ -2,7 +2,7 @@ import { isNumber } from '@/common/basics'
 import { clipsWithSounds } from '@/common/editing'
 import { clipIs, type TimelineClip } from '@/common/project'
 import type { AgentTool } from '../../types'
-import { clampToRange, refuse, trackNamed, withWarnings } from '../input'
+import { clampToRange, listed, refuse, trackNamed, withWarnings } from '../input'
 
 /** Loudness and seconds of a common duck; the amount takes 70 percent away. */
 const SETTINGS = {
@@ -33,15 +33,20 @@ export const applyDucking: AgentTool = {
   required: ['dialog_track_id', 'music_track_id'],
   changes: true,
   run(project, input) {
-    const { dialog_track_id: speaking, music_track_id: playing } = input
-    if (!speaking || !playing) refuse('dialog_track_id and music_track_id are required')
-    const [dialogue, music] = [trackNamed(project.state(), speaking), trackNamed(project.state(), playing)]
+    const { dialog_track_id: wanted, music_track_id: playing } = input
+    if (!wanted || !playing) refuse('dialog_track_id and music_track_id are required')
+    const [dialogue, music] = [trackNamed(project.state(), wanted), trackNamed(project.state(), playing)]
     const [dialogTrackId, musicTrackId] = [dialogue.id, music.id]
     if (dialogTrackId === musicTrackId) refuse('dialog_track_id and music_track_id must be different tracks')
     const isHeard = (clip: TimelineClip) =>
       clipIs(clip, 'heard') && !clip.audio?.muted && !clip.disabled && clip.duration > 0
-    if (!clipsWithSounds(project.state(), dialogue).some(isHeard))
-      refuse(`dialogue track ${dialogTrackId} has no (unmuted) clips to duck under`)
+    const heard = clipsWithSounds(project.state(), dialogue).filter(isHeard)
+    if (heard.length === 0) refuse(`dialogue track ${dialogTrackId} has no (unmuted) clips to duck under`)
+    const speaking = heard.filter(({ props }) => props?.isSpeech)
+    if (speaking.length > 0 && speaking.length < heard.length)
+      refuse(
+        `of track ${dialogTrackId} only ${listed(speaking.map(({ id }) => id))} speak — music gives way to them alone, by itself, once set_audio_role has made its clips music`,
+      )
     if (!music.clips.some((clip) => clipIs(clip, 'heard')))
       refuse(`music track ${musicTrackId} has no clips that are heard`)
 

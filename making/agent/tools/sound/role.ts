@@ -27,11 +27,26 @@ export const setAudioRole: AgentTool = {
       type: 'UPDATE_CLIP_PROPS',
       payload: { clipId: heardId, property, value: on },
     })
+    const clips = state.tracks.flatMap((one) => one.clips)
+    const speaks = isSpeech || clips.some(({ id, props }) => id !== heardId && props?.isSpeech)
+    // What apply_ducking has drawn would keep music from giving way to those clips alone that speak.
+    const drawn = clips.filter(
+      ({ id, props, keyframes }) =>
+        (id === heardId ? isDuckable : props?.isDuckable) &&
+        props?.duckAmount === 0 &&
+        keyframes?.volume?.length,
+    )
+    const freed = speaks ? drawn.map(({ id }) => id) : []
     project.apply([
       { type: 'SET_ESSENTIAL_SOUND_TYPE', payload: { clipId: heardId, soundType: value, effects: {} } },
       set('isSpeech', isSpeech),
       set('isDuckable', isDuckable),
+      ...freed.flatMap((id): EditorAction[] => [
+        { type: 'SET_KEYFRAMES', payload: { clipId: id, property: 'volume', keyframes: [] } },
+        { type: 'UPDATE_CLIP_PROPS', payload: { clipId: id, props: { duckAmount: undefined } } },
+      ]),
     ])
-    return { clipId: heardId, role, isSpeech, isDuckable }
+    const note = `${listed(freed)} now gives way by itself, in place of the volume that apply_ducking had drawn`
+    return { clipId: heardId, role, isSpeech, isDuckable, ...(freed.length > 0 && { note }) }
   },
 }
