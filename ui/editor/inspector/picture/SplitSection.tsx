@@ -1,9 +1,10 @@
 import { cropOf } from '@/common/geometry'
+import { drawnPicture } from '@/common/layout'
 import { FixedSection } from '@/ui/editor/kit'
 import { cx } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { SPLIT_LAYOUTS, type SplitLayout, splitLayoutProps } from './frameRules'
-import { useCanvasSize } from './useSourceSize'
+import { useCanvasSize, useMediaSize } from './useSourceSize'
 
 /** The frame with the part that a clip fills. */
 const SplitGlyph = ({ area: [x, y, width, height] }: SplitLayout) => (
@@ -21,11 +22,12 @@ const NO_CROP = { frameAspect: null, cropTop: 0, cropRight: 0, cropBottom: 0, cr
 export function SplitSection() {
   const { clip, editClipProperties } = useClip()
   const canvas = useCanvasSize()
+  const picture = drawnPicture(clip, useMediaSize(clip) ?? canvas, canvas)
   const current = String(clip.props?.splitLayout ?? 'none')
   const apply = (layout: SplitLayout) => {
     // A crop by hand would hide that of the layout.
     const isCropped = cropOf(clip.props ?? {}).some((side) => side > 0)
-    editClipProperties({ ...splitLayoutProps(layout, canvas, clip.props), ...(isCropped && NO_CROP) })
+    editClipProperties({ ...splitLayoutProps(layout, canvas, picture), ...(isCropped && NO_CROP) })
   }
   return (
     <FixedSection

@@ -39,26 +39,25 @@ export const SPLIT_LAYOUTS: readonly SplitLayout[] = [
   { id: 'quad-bl', label: 'Unten links', area: [0, 50, 50, 50] },
 ]
 
-/** A half of the frame shows what a clip has there, also a mirrored one, a quarter all of it at half its size. */
-export function splitLayoutProps(
-  { id, area }: SplitLayout,
-  canvas: Size,
-  { flipH, flipV }: ClipProps = {},
-): ClipProps {
+/**
+ * A half of the frame is filled with the middle of a clip's picture, a quarter has all of it at half its size.
+ * `picture` is its size where the whole frame is the clip's.
+ */
+export function splitLayoutProps({ id, area }: SplitLayout, canvas: Size, picture: Size = canvas): ClipProps {
   const [x, y, width, height] = area
-  const isQuarter = width === 50 && height === 50
-  const [left, top, cropW, cropH] = isQuarter ? [0, 0, 100, 100] : area
-  // A crop counts in the clip's own directions.
-  const cropX = flipH ? 100 - left - cropW : left
-  const cropY = flipV ? 100 - top - cropH : top
+  const isHalf = width !== height
+  const covering = Math.max((width * canvas.width) / picture.width, (height * canvas.height) / picture.height)
+  // Rounded up: else a line of the ground shows at the edge.
+  const scale = isHalf ? Math.ceil(covering * 100) / 100 : width
+  const [cropW, cropH] = [(100 * width) / scale, (100 * height) / scale]
   return {
     splitLayout: id,
-    scale: isQuarter ? 50 : 100,
-    posX: isQuarter ? ((x + width / 2 - 50) / 100) * canvas.width : 0,
-    posY: isQuarter ? ((y + height / 2 - 50) / 100) * canvas.height : 0,
-    cropX,
+    scale,
+    posX: ((x + width / 2 - 50) / 100) * canvas.width,
+    posY: ((y + height / 2 - 50) / 100) * canvas.height,
+    cropX: 50 - cropW / 2,
     cropW,
-    cropY,
+    cropY: 50 - cropH / 2,
     cropH,
   }
 }
