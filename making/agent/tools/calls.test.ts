@@ -397,6 +397,14 @@ test('music for the sound track of a new project is told where it lies', async (
   expect(quiet.result.warnings).toEqual([expect.stringContaining('music lies on other tracks')])
 })
 
+test('whoever switches the sound of all films off hears which of them still sound', async () => {
+  const own = track('own', [], { type: 'audio', isMainAudioTrack: true })
+  const state = film()
+  const input = { track_id: 'own', muted: true }
+  const { result } = await callTool('set_track_audio', input, { ...state, tracks: [...state.tracks, own] })
+  expect(result.warnings).toContainEqual(expect.stringContaining('stay as they are: sound'))
+})
+
 test('a logo or ground that lasts longer than the film once that is cut is told', async () => {
   const logo = clip('logo', 0, 10, { type: 'image', props: { scale: 20 } })
   const row = track('t1', [clip('a', 0, 6), clip('b', 6, 4)])

@@ -1,7 +1,7 @@
 import { tenths } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { AgentTool } from '../../types'
-import { clampToRange, refuse, trackNamed, withWarnings } from '../input'
+import { clampToRange, listed, refuse, trackNamed, withWarnings } from '../input'
 
 /** The mixer and the track's head both mute; the toggles set both. */
 const SWITCHES = [
@@ -23,9 +23,15 @@ export const setTrackAudio: AgentTool = {
   changes: true,
   run(project, { track_id: wantedTrack, volume: wanted, ...input }) {
     if (!wantedTrack) refuse('track_id is required')
-    const { id: trackId, isMainAudioTrack } = trackNamed(project.state(), wantedTrack)
+    const { tracks, linkedPairs } = project.state()
+    const { id: trackId, isMainAudioTrack } = trackNamed({ tracks }, wantedTrack)
     const notes: string[] = []
-    if (isMainAudioTrack) notes.push(`track ${trackId} is the films' own sound; music lies on other tracks`)
+    if (isMainAudioTrack) {
+      notes.push(`track ${trackId} is the films' own sound; music lies on other tracks`)
+      const apart = linkedPairs.map(({ audioClipId }) => audioClipId)
+      if (apart.length > 0)
+        notes.push(`sounds that were taken out of their film stay as they are: ${listed(apart)}`)
+    }
     const actions: EditorAction[] = []
     const set: Record<string, unknown> = {}
     if (wanted !== undefined && wanted !== null) {
