@@ -33,3 +33,18 @@ const LATER = new RegExp(
 )
 /** "Danach …": it is meant for when what runs has ended. */
 export const isForLater = (text: string): boolean => LATER.test(text.trim())
+
+const ONLY_STOP = new RegExp(
+  `^(?:${words('bitte', 'please', 'nein', 'ok', 'halt')}[\\s,.!]+)*${words(
+    '(?:stopp?e?n?|halt|abbrechen|abbruch|anhalten|aufhören|cancel|höre? auf)',
+    '(?:stopp?e?|cancel)\\s+(?:das|es|ihn|den film|das video|it|this)',
+    'brich\\s+(?:(?:das|es|ihn|den film|das video)\\s+)?(?:(?:bitte|jetzt)\\s+)?ab',
+  )}(?:\\s+${words('bitte', 'please', 'sofort', 'jetzt', 'mal')})*[\\s.!]*$`,
+  'iu',
+)
+const STOP_FIRST = /^(?:nein[\s,]+)?stopp?\s*[,.!–]/iu
+/** Whether what works just now is to end: "Stopp!", or first, as in "Stopp, lieber auf Englisch". */
+export function asksToStop(text: string): 'only' | 'first' | null {
+  if (ONLY_STOP.test(text.trim())) return 'only'
+  return STOP_FIRST.test(text.trim()) ? 'first' : null
+}

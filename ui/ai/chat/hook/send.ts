@@ -1,6 +1,6 @@
 import { clipsOfFilm } from '@/common/project'
 import { inWords } from '@/common/reasons'
-import { CONTINUE_PATTERN, isForLater, meaning, ordersFilm } from '@/making/chat/meaning'
+import { asksToStop, CONTINUE_PATTERN, isForLater, meaning, ordersFilm } from '@/making/chat/meaning'
 import type { ChatMessage } from '@/making/chat/messages'
 import { type ChatModeId, modelForMode, parseSlashCommand, type SlashCommand } from '@/making/chat/modes'
 import { chatTitleFrom } from '@/making/chat/pieces'
@@ -188,6 +188,12 @@ export function createSender(
     return startHere(request, mode, sending, options.shown)
   }
 
+  /** Ends what the shown chat works at; false when there is nothing. */
+  function stop(): boolean {
+    const run = runRegistry.activeRunForChat(state.get().chatId)
+    return remote.stop() || (run !== null && runRegistry.cancel(run.id))
+  }
+
   /** All that the request needs is taken now: what people do next is none of its business. */
   async function sendPrompt(given: string, fromQueue = false, options: SendOptions = {}): Promise<void> {
     const text = given.trim()
@@ -198,6 +204,9 @@ export function createSender(
     const { attachments: sent = [] } = options
     if (!text && sent.length === 0 && !hasVideos(taken)) return
     const isSaidNow = !fromQueue && !command && !options.shown
+    const wantsStop = isSaidNow && asksToStop(text)
+    // What stands behind it waits until the run has ended.
+    if (wantsStop && stop() && wantsStop === 'only') return say(chatId, userMessage(text))
     if (isSaidNow && !hasVideos(taken) && answersQuestion(chat, text)) return
     if (hasVideos(taken)) patch({ attachments: NO_ATTACHMENTS }, chatId)
     const sending = beginSending(chatId, command || options.shown ? '' : text)
@@ -218,5 +227,5 @@ export function createSender(
     await run?.finished
   }
 
-  return { sendPrompt }
+  return { sendPrompt, stop }
 }

@@ -249,6 +249,22 @@ test('a film whose video is gone by now is not made, and its request comes back 
   ])
 })
 
+test.each([
+  ['Stopp!', true, 0],
+  ['Brich den Film bitte ab', true, 0],
+  ['Stopp, lieber auf Englisch', true, 1],
+  ['Stop-Motion bitte', false, 1],
+])('“%s”, written while a film is made, ends it: %s', async (written, isEnded, waiting) => {
+  const { chat, sendPrompt } = open()
+  chat.setAiVideos(true)
+  void sendPrompt('Ein Film über Wale')
+  await untilRan(1)
+  await sendPrompt(written)
+  const { chatId } = chat.state.get()
+  expect(runRegistry.activeRunForChat(chatId)?.cancelling).toBe(isEnded)
+  expect(queuedChatMessages(chatId)).toHaveLength(waiting)
+})
+
 const option = (label: string) => ({ id: `id-${label}`, label })
 const question = (text: string, more: Partial<CraftQuestion>) => ({ question: text, ...more })
 

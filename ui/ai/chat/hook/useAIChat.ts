@@ -50,11 +50,7 @@ function createOperations(given: () => AIChatInputs) {
       ...attachments,
       ...films,
       sendPrompt,
-      stopStreaming() {
-        if (remote.stop()) return
-        const run = runRegistry.activeRunForChat(chat.state.get().chatId)
-        if (run) runRegistry.cancel(run.id)
-      },
+      stopStreaming: () => void sender.stop(),
       newChat: chat.newChat,
       openChat: chat.openChat,
       deleteChat: chat.deleteChat,
