@@ -1,6 +1,6 @@
 import { isNumber } from '@/common/basics'
 import { type EditorAction, resolveSourceEdit } from '@/common/editing'
-import { clipEnd, type EditorState } from '@/common/project'
+import { CUT_TOLERANCE_S, clipEnd, type EditorState } from '@/common/project'
 import type { AgentTool } from '../types'
 import { listed, refuse, withWarnings } from './input'
 
@@ -37,6 +37,15 @@ function soundsOfPictures(
     .filter((clip) => linked.has(clip.id) && clip.start < start + duration && clipEnd(clip) > start)
     .map(({ id }) => id)
 }
+
+/** The sounds in the midst of which another one would be put. */
+const soundsAround = (
+  { tracks }: EditorState,
+  { start, targets }: NonNullable<ReturnType<typeof resolveSourceEdit>>,
+): string[] =>
+  (tracks.find(({ id }) => id === targets.audio)?.clips ?? [])
+    .filter((clip) => clip.start < start - CUT_TOLERANCE_S && clipEnd(clip) > start + CUT_TOLERANCE_S)
+    .map(({ id }) => id)
 
 export const insertFromSource: AgentTool = {
   name: 'insert_from_source',
@@ -94,6 +103,11 @@ export const insertFromSource: AgentTool = {
     if (lost.length > 0)
       refuse(
         `that would delete the film's own sound there (${listed(lost)}) — put music or a voice beside it with add_clip; to hear it alone, also set muted of those clips`,
+      )
+    const parted = mode === 'insert' && item.type === 'audio' ? soundsAround(state, placed) : []
+    if (parted.length > 0)
+      refuse(
+        `that would interrupt ${listed(parted)} for as long as it lasts — let it sound at the same time with add_clip`,
       )
     const actions: EditorAction[] = [
       { type: 'SET_SOURCE_MEDIA', payload: { mediaId } },

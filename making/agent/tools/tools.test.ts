@@ -30,7 +30,10 @@ const film = (more: Partial<EditorState> = {}) =>
       track('a2', [clip('music', 0, 10, { type: 'audio' })]),
     ],
     {
-      media: [{ id: 'm', name: 'Strand', type: 'video', duration: 10, hasAudio: false }],
+      media: [
+        { id: 'm', name: 'Strand', type: 'video', duration: 10, hasAudio: false },
+        { id: 'talk', name: 'Stimme', type: 'audio', duration: 4 },
+      ],
       markers: [{ id: 'm1', time: 5, label: 'Hier' }],
       ...more,
     },
@@ -42,6 +45,11 @@ test.each<[string, ToolInput, string]>([
     'insert_from_source',
     { media_id: 'm', mode: 'insert', source_in: 10 },
     'source_in 10s is at or past the end of the media (10s)',
+  ],
+  [
+    'insert_from_source',
+    { media_id: 'talk', mode: 'insert', timeline_time: 3 },
+    'that would interrupt voice for as long as it lasts',
   ],
   [
     'set_color',
