@@ -9,6 +9,7 @@ import {
   type Said,
   SPOT,
   sentencesOf,
+  THE_FILM,
   verbs,
   WANT,
   words,
@@ -80,6 +81,9 @@ const HAS_NO_SUBJECT = pattern(
     '(?:(?:von|in|mit|höchstens|maximal)\\s+)*\\d+[\\s-]*(?:s|sek|sekunden?|min|minuten?|seconds?|minutes?)',
   )}|(?:${words('und|and')}\\s+)?(?:${words('eine?[nrs]?|one')}\\s+)?${words('für|for')}\\s+${GOAL}))*[\\s.!?]*$`,
 )
+/** "Ein Video über Instagram" has that for its subject. */
+const SAYS_ABOUT = pattern(`${words('über', 'about')}$`)
+const IS_THE_FILM = pattern(`^\\s*${THE_FILM}[\\s.!?]*$`)
 /** "Ein Video mit ruhiger Musik und Untertiteln" says nothing of what it is about. */
 const IS_EQUIPPED = pattern(
   `^${EQUIPPED}(?:\\s+${words('bitte|please|dazu|drunter|drin|auf \\p{L}+sch', SPOT)})*[\\s.!?]*$`,
@@ -130,7 +134,9 @@ function orders({ text, isPolite }: Said, bringsVideos: boolean): boolean {
     const found = order.exec(text)?.[0]
     if (found === undefined || IS_NONE.test(found)) return false
     const rest = text.slice(found.length)
-    const isOpen = HAS_NO_SUBJECT.test(rest) || IS_EQUIPPED.test(text.slice(found.search(/\S+$/)))
+    const isOpen =
+      (SAYS_ABOUT.test(found) ? IS_THE_FILM : HAS_NO_SUBJECT).test(rest) ||
+      IS_EQUIPPED.test(text.slice(found.search(/\S+$/)))
     return !OVERLAID.test(rest) && (bringsVideos || !isOpen)
   })
 }

@@ -130,6 +130,7 @@ const WISHES: readonly [text: string, meaning: Meaning, withFootage?: Meaning][]
   ['Mach mir ein kurzes Video über Wale', 'film'],
   ['Mach noch ein Video über Delfine', 'film', 'cut'],
   ['Ein Film über Möwen', 'film'],
+  ['Mach ein Video über mein Handy', 'film'],
   ['Mach ein Reel für Instagram über Möwen, 15 Sekunden', 'film'],
   ['Ich brauche ein Video für meine Webseite, wir sind eine Zahnarztpraxis', 'film'],
   ['Mach ein Video über Musik', 'film'],
