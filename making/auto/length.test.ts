@@ -79,6 +79,8 @@ test.each([
   ['Ein Spion hat 30 Sekunden Zeit, die Bombe zu entschärfen', null],
   ['Bitte auf 45 Sekunden kürzen', 45],
   ['Kürze den Film auf 1 Minute', 60],
+  ['Kürze Clip 2 auf 5 Sekunden', null],
+  ['Kürze den Titel auf 5 Sekunden', null],
   ['Nur 8 Minuten kochen', null],
   ['Werbung für Eier, die 8 Minuten kochen', null],
   ['Ein Film, der um 1:30 Uhr spielt', null],

@@ -57,7 +57,7 @@ const TIME = '⟦m?(\\d+)⟧'
 const ABOUT =
   '(?:(?:so|ca\\.?|circa|etwa|ungefähr|rund|genau|maximal|max\\.?|höchstens|about|around|exactly)\\s+){0,2}'
 const STORY = '(?:geschichte|märchen|doku(?:mentation)?|documentary|(?<!\\p{L})(?:story|folge))'
-const FILM = `\\p{L}*(?:clips?|videos?|films?|filme?|spots?|reels?|shorts?|trailers?|werbung|ads?|vlog|tutorial|serie|${STORY})(?![\\p{L}\\d])`
+const FILM = `\\p{L}*(?:clips?|videos?|films?|filme?|spots?|reels?|shorts?|trailers?|werbung|ads?|vlog|tutorial|serie|${STORY})(?![\\p{L}\\d]|\\s+\\d)`
 const TELL =
   '(?:erklär|erzähl|zeig|stell|fass|beschreib|präsentier|explain|tell|show|describe|present|sum)\\p{L}*'
 /** "Mach ihn …", "Lieber nur …", "… reichen auch" */
@@ -89,7 +89,7 @@ const WAYS = [
   `${FILM}\\s+(?:von|mit|of|with)\\s+${ABOUT}${TIME}`,
   `${FILM}(?:\\s+\\p{L}+){0,3}\\s+${ABOUT}${TIME}${LONG}`,
   `${TELL}(?:\\s+\\p{L}+){0,3}\\s+in\\s+${ABOUT}${TIME}`,
-  `(?:länge|dauer|length|duration)\\s*(?::|von|of)?\\s*${ABOUT}${TIME}`,
+  `(?:länge|dauer|length|duration)\\s*(?::|von|of|auf)?\\s*${ABOUT}${TIME}`,
   `${FILM}\\s*\\(${ABOUT}${TIME}`,
   `in\\s+${ABOUT}${TIME}\\s+(?:erklärt|erzählt|explained|told)`,
   `(?<=^\\s*)${ABOUT}${TIME},?\\s+(?:über|about)\\s`,
@@ -115,7 +115,7 @@ const WAYS = [
   `(?<=^${WITHIN}(?:video|film|clip|doku)\\s+(?:über|about)\\s${WITHIN}\\s)(?<!(?:${NOT_LONG}|die|meine|unsere|\\p{L}+sten)\\s+)${TIME}${ENDS}`,
   // What changes the order of a film that was stopped
   `(?:mach|make)\\s+(?:ihn|es|it)\\s+(?:(?:bitte|nur|doch|lieber|just|only)\\s+)*${ABOUT}${TIME}${LONG}`,
-  `(?:kürz|verlänger)e?\\s+(?:\\p{L}+\\s+){0,3}auf\\s+${TIME}`,
+  `(?:kürz|verlänger)e?\\s+(?:(?:de[nr]|das|es|ihn|alles|ganze|bitte|film|video|clip|doch)\\s+){0,4}auf\\s+${TIME}`,
   `(?<=^|[.,;–—]\\s*|\\s(?:und|and)\\s+)(?:${SMALL}\\s+)*⟦(\\d+)⟧${ENDS}`,
   `(?<=^\\s*)${BEFORE}+${TIME}${AFTER}*(?=\\s*(?:$|[.,;!?–—]))`,
   `(?<=^\\s*)${TIME}${AFTER}*(?=[.!?]?\\s*$)`,

@@ -70,6 +70,8 @@ test.each<[string, Partial<AutoBrief>]>([
   ['Ein Video über Wale. Der Sprecher soll Englisch sprechen.', { language: 'en' }],
   ['Ein Video über Wale, englische Sprecherin', { language: 'en' }],
   ['Es soll auf Englisch sein', { language: 'en' }],
+  ['Ändere die Sprache auf Englisch', { language: 'en' }],
+  ['Ändere die Länge auf 30 Sekunden', { targetSeconds: 30 }],
   ['Die Mondlandung auf Englisch', { language: 'en' }],
   ['Lea singt auf Englisch', {}],
   ['Ein Film über einen Jungen. Er soll Englisch lernen.', {}],

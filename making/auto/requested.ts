@@ -80,7 +80,7 @@ const TOLD = `(?:${FILM}|\\p{L}*(?:rezept|tutorial|geschichte|märchen|serie|fol
 const BESIDE = '\\d+\\s*\\p{L}+|(?:im\\s+)?(?:hoch|quer)format|mit\\s+untertiteln'
 const MORE = `(?=\\s*(?:$|[.,;:!?)\\n–—]|(?:${BESIDE}|über|about|bitte|please|mit|with|ohne|without|und|and|für|for|machen)(?!\\p{L})))`
 const SPEAKER = 'sprecher(?:in)?|erzähler(?:in)?|stimme|sprache|ton'
-const SAYS = '(?<=(?:^|[.,;:!?(–—])\\s*(?:(?:der|die|das)\\s+)?)'
+const SAYS = '(?<=(?:^|[.,;:!?(–—])\\s*(?:(?:änder|stell|wechsl)\\p{L}*\\s+)?(?:(?:der|die|das)\\s+)?)'
 /** "Die Mondlandung auf Englisch", but not "Lea singt auf Englisch" */
 const TITLE = /^(?:(?:[Dd](?:er|ie|as)|[Ee]ine?)\s+)?(?:\p{Lu}[\p{L}-]*\s+){1,3}$/u
 const IDS = new Map(

@@ -21,6 +21,16 @@ export async function orderNow(chatType: ChatTypeId, request: string): Promise<A
   return (await import('@/making/auto')).takeOrder(request)
 }
 
+const SETTLED_BY_ORDER = new Set(['language', 'ratioId', 'targetSeconds'])
+
+/** "Mach den Film auf Englisch": of a film that isn't there yet, that changes the order. */
+export async function changesOrder(text: string): Promise<boolean> {
+  const { asRequested, DEFAULT_AUTO_BRIEF } = await import('@/making/auto')
+  // An edit in English wants no English film.
+  const { chosen } = asRequested({ ...DEFAULT_AUTO_BRIEF, language: 'en' }, text)
+  return chosen?.fields.some((field) => SETTLED_BY_ORDER.has(field)) ?? false
+}
+
 interface AutoStart {
   prompt: string
   /** Where an interrupted run goes on. */

@@ -130,12 +130,12 @@ test('what is to change in a film waits while that is stopped, and holds nothing
   chat.setAiVideos(true)
   const first = sendPrompt('Ein Film über Wale')
   await isMade()
-  const others = ['/undo', 'Was kostet das?', 'Auf Englisch bitte']
+  const others = ['/undo', 'Was kostet das?', 'Auf Englisch bitte', 'Mach den Film 20 Sekunden lang']
   const again = 'Der Titel soll größer sein'
   for (const text of ['Die Musik leiser', again, ...others]) await sendPrompt(text)
   runRegistry.cancel(runRegistry.activeRunForChat(pinnedChatId)!.id)
   await first
-  for (const count of [1, 2]) {
+  for (const count of [1, 2, 3]) {
     await vi.waitFor(() => expect(asked).toEqual(others.slice(1, count + 1)), { timeout: 60_000 })
     end()
   }

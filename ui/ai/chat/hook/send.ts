@@ -12,7 +12,7 @@ import { type LeftToDo, mayMeanFolders, takeFolderWork } from '../folders'
 import { cancelQueuedChatMessage, enqueueChatMessage, queuedChatMessages, type SendOptions } from '../queue'
 import { readyVideos, whenLookedAt } from './attachments/ready'
 import { hasVideos, NO_ATTACHMENTS } from './attachments/types'
-import { orderAs, orderNow, startAutoRun } from './auto'
+import { changesOrder, orderAs, orderNow, startAutoRun } from './auto'
 import { busyOf } from './busy'
 import type { Chat } from './chat'
 import { commandEnvironment } from './environment'
@@ -79,8 +79,8 @@ export function createSender(
     const { chatId, text, attachments, chatType, aiVideos } = request
     const mode = options.mode ?? modeOf(request)
     const order = mode === 'auto' ? (request.order ?? (await orderNow(chatType, text))) : undefined
-    const isWish = !parseSlashCommand(text) && (isForLater(text) || isEdit.test(text))
-    const forResult = isMaking(chatId) && mode === 'standard' && isWish
+    const isMeant = isMaking(chatId) && mode === 'standard' && !parseSlashCommand(text)
+    const forResult = isMeant && (isForLater(text) || (isEdit.test(text) && !(await changesOrder(text))))
     const opts = { ...options, attachments, chatType, aiVideos, mode, order, forResult }
     enqueueChatMessage({ chatId, text, opts, owner: chat.token })
   }
