@@ -29,7 +29,9 @@ export function PenTool({ clips, ...view }: PenToolProps) {
   if (canBeMasked(clip)) return <PenSurface key={clip.id} {...view} clip={clip} />
   return (
     <p className="-translate-x-1/2 pointer-events-none absolute bottom-4 left-1/2 z-30 rounded bg-scrim px-3 py-1.5 text-xs">
-      Wähle zuerst den Clip, der eine Maske bekommt.
+      {selectedId && !clip
+        ? 'Der ausgewählte Clip ist hier nicht im Bild.'
+        : 'Wähle zuerst den Clip, der eine Maske bekommt.'}
     </p>
   )
 }
