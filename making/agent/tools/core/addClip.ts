@@ -281,6 +281,14 @@ const FIELDS = {
   modelData: {},
 } as const satisfies Record<string, FieldSchema>
 
+/** Told of a copy of a faster or slower clip, which plays at its own pace at first. */
+function paceNotes({ mediaId, type, inPoint = 0, duration }: TimelineClip, wanted: unknown): string[] {
+  const end = inPoint + duration
+  return mediaId && type !== 'image' && isNumber(wanted) && Math.abs(wanted - end) > CUT_TOLERANCE_S
+    ? [`it plays ${inPoint}s to ${end}s of its medium at normal speed, not up to ${wanted}s — see set_speed`]
+    : []
+}
+
 function wholeClip(state: EditorState, draft: Draft, notes: string[]): TimelineClip {
   const { text: said, props: { text: written, ...props } = {}, ...given } = draft
   const entries = Object.entries(given)
@@ -343,7 +351,7 @@ export const addClip: AgentTool = {
     const made = wholeClip(state, clip, notes)
     const whole = { ...made, props: { ...made.props, ...withinFrame(state, made, notes) } as ClipProps }
     if (!trackId && !ground) notes.push(...coverNotes(state, whole, place))
-    notes.push(...wordsNotes(state, whole))
+    notes.push(...wordsNotes(state, whole), ...paceNotes(whole, given.outPoint))
     const actions: EditorAction[] = [
       { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip: whole } },
     ]

@@ -194,6 +194,18 @@ test('an upright film is filled by the clips that would leave black bars, and th
   ])
 })
 
+test('a title that was typed by hand can be copied to the same place', async () => {
+  const lines = { textWidth: 972, wrapToWidth: true }
+  const look = { shadowEnabled: true, shadowDistance: 8, wordStyles: [], textPath: null }
+  const props = { text: 'Hallo', x: 50, y: 50, posX: 0, posY: -200, fontSize: 60, ...lines, ...look }
+  const film = project([track('titles', [clip('t', 0, 3, { type: 'text', props })], { type: 'text' })])
+  const { result } = await callTool('list_state', {}, film)
+  const [known] = (result.state as EditorState).tracks[0]!.clips
+  const copy = { type: 'text', start: 5, duration: 3, props: known!.props }
+  const { result: made, after } = await callTool('add_clip', { clip: copy }, film)
+  expect(clipOf(after, made.clipId as string).props).toMatchObject({ posX: 0, posY: -200, shadowDistance: 8 })
+})
+
 test('a transition lies on the cut between two clips', async () => {
   const { after, result } = await callTool('set_transition', {
     clipId: 'a',

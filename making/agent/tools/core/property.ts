@@ -2,7 +2,7 @@ import { clipAudioOf, drawnAt } from '@/common/audio'
 import { clamp, isRecord } from '@/common/basics'
 import { type EditorAction, editorReducer, propertyActions, soundBeside } from '@/common/editing'
 import { freePartOf } from '@/common/frame'
-import { shapePropsOf } from '@/common/graphics'
+import { shapePropsOf, valuesEqual } from '@/common/graphics'
 import { withoutBox } from '@/common/layout'
 import {
   canvasOf,
@@ -250,7 +250,14 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
 }
 
 /** Whether nobody chose it: models copy whole records, and other kinds of clips have more in them. */
-const isInitial = (name: string, value: unknown) => clipProperty(name)?.initial === value
+const isInitial = (name: string, value: unknown) =>
+  clipProperty(name)?.initial === value || value === null || (Array.isArray(value) && value.length === 0)
+
+/** Whether another clip of its kind has just that, which can only be copied. */
+const isCopied = ({ tracks }: EditorState, { type }: TimelineClip, name: string, value: unknown) =>
+  tracks.some(({ clips }) =>
+    clips.some((clip) => clip.type === type && valuesEqual(clip.props?.[name], value)),
+  )
 
 /** A clip that lies nowhere yet, with properties as a model names them. */
 export function withSettings(
@@ -268,8 +275,10 @@ export function withSettings(
   const boxLast = offLast.toSorted(([a], [b]) => Number(a === 'clipRect') - Number(b === 'clipRect'))
   for (const [name, value] of boxLast) {
     if (isInitial(name, value)) continue
+    const row = propertyOfClip(made(), name)
     // Forms and the like are whole records, which nobody changes by a single value.
-    const isWhole = isRecord(value) && propertyOfClip(made(), name)?.kind === 'record'
+    const isStored = !row || row.kind === 'record'
+    const isWhole = isStored && ((row && isRecord(value)) || isCopied(state, clip, name, value))
     const setting = isWhole
       ? { actions: propertyActions(scratch, made(), name, value), notes: [] }
       : settingActions(scratch, made(), name, value)

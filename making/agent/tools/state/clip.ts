@@ -52,6 +52,12 @@ function crossfadesOf(state: EditorState, clip: TimelineClip) {
   return { ...(crossfadeIn && { crossfadeIn }), ...(crossfadeOut && { crossfadeOut }) }
 }
 
+/** Older names of a place, which nobody reads, and how lines break in the frame: a copy of a title gets that by itself. */
+const NOT_COPIED: ReadonlySet<string> = new Set('x y textWidth textHeight wrapToWidth narrowed'.split(' '))
+
+const ownProps = ({ props = {} }: TimelineClip) =>
+  Object.fromEntries(Object.entries(props).filter(([name]) => !NOT_COPIED.has(name)))
+
 /** Everything that a model may want to know of a clip. */
 export const describeClip = (state: EditorState, clip: TimelineClip) => ({
   id: clip.id,
@@ -67,7 +73,7 @@ export const describeClip = (state: EditorState, clip: TimelineClip) => ({
   groupId: clip.groupId ?? null,
   ...(clip.type === 'text' && { text: textOf(clip) }),
   ...(isRetimed(clip) && { speed: { mode: clip.speed!.mode, rate: clip.speed!.rate } }),
-  props: { ...clip.props, ...heardOf(state, clip) },
+  props: { ...ownProps(clip), ...heardOf(state, clip) },
   keyframedProps: Object.keys(clip.keyframes ?? {}).filter((name) => clip.keyframes![name]!.length > 0),
   effects: (clip.effects ?? []).map(({ id, type, name, enabled }) => ({ id, type, name, enabled })),
   effectInstances: (clip.effectInstances ?? []).map((instance) => ({
