@@ -10,8 +10,10 @@ const VOICE =
   '(?:sprecher(?:in)?(?:text|stimme)?|erzähler(?:in)?|erzählstimme|kommentar(?:stimme)?|off-?(?:stimme|text)|sprache|gesprochene[nrs]? \\p{L}+|dialoge?|narrat(?:or|ion)|voice-?over|speech|dialogue|talking|spoken words)'
 /** "…, nur Musik, keine Stimme", but not "Ein Sänger ohne Stimme" */
 const NO_VOICE = `(?<=(?:^|[.,;:!(–—])\\s*(?:(?:und|aber|bitte|and|but) )?)${NO} (?:stimmen?|voices?)(?=\\s*(?:$|[.,;!)–—]))`
+/** "…, nur mit Musik", but not "Er hört nur Musik" */
+const ONLY_MUSIC = `(?<=(?:^|[.,;:!(–—-])\\s*(?:(?:und|bitte|and) )?)(?:nur|only)(?: mit| with)?(?: \\p{L}+)? musi[ck](?=\\s*(?:$|[.,;!)–—-]|und bilder))`
 const SILENT = new RegExp(
-  `(?<!\\p{L})(?:${NO_VOICE}|${NO} (?:jede[nr]? |any |eine[nr]? )?${VOICE}|(?:film|video|clip|spot)s? (?:ganz )?(?:ohne worte|without words)|niemand (?:spricht|redet|sagt etwas)|nobody (?:speaks|talks))(?!\\p{L})`,
+  `(?<!\\p{L})(?:${NO_VOICE}|${ONLY_MUSIC}|${NO} (?:jede[nr]? |any |eine[nr]? )?${VOICE}|(?:film|video|clip|spot)s? (?:ganz )?(?:ohne worte|without words)|niemand (?:spricht|sprechen|redet|reden|sagt etwas)|nicht (?:gesprochen|geredet) werden|nobody (?:speaks|talks))(?!\\p{L})`,
   'iu',
 )
 /** "Ohne Dialoge, mit Sprecher" */
