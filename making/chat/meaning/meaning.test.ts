@@ -182,6 +182,7 @@ const WISHES: readonly [text: string, meaning: Meaning, withFootage?: Meaning][]
   ['Warum haben Zebras Streifen?', 'subject'],
   ['Stell dir vor, es gäbe zwei Monde', 'subject'],
   ['Legenden der Antike', 'subject'],
+  ['Ein neuer Anfang', 'subject'],
   ['Ein Junge will Filme schneiden', 'subject'],
   ['Ein Schmied findet Gold und macht daraus einen Ring', 'subject'],
   ['Szene 1: Ein Fuchs im Wald. Szene 2: Er findet einen Ball.', 'subject'],

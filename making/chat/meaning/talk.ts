@@ -9,7 +9,7 @@ const KIND_WORDS = words(
   'video|ja|nein|ok|okay|hallo|hi|hey|moin|stopp?|halt|warte|fertig',
   'hilfe|abbrechen|abbruch|bitte|noch ?mal|neu|help|cancel|again|please',
   '(?:von|auf|ganz) (?:vorne?|anfang)|fang(?:e|en)?|anfangen|an|einmal|erneut|versuch(?:e|en)?|probier(?:e|en)?',
-  'noch ein|wiederhol(?:e|en)?|neuer|zweiter|retry|try|start over|once more',
+  'noch ein|wiederhol(?:e|en)?|(?:neuer|zweiter) versuch|retry|try|start over|once more',
   'wow|hammer|hm+|naja|schade|oje|langweilig|schrecklich|(?:schön|toll|gut)e[nrs]?|ein|musik|schnitt|anfang',
   'thanks|thank|you|great|nice|perfect|looks|it|is|the|love|i|yes|hello',
   "merci|c[’']est|beaucoup|gracias|muchas|grazie|mille|obrigad[oa]|bedankt|teşekkürler|dziękuję|спасибо",
