@@ -181,6 +181,11 @@ test('a run is followed and approved from elsewhere, and says after a restart th
   await page.waitForSelector(`${toast} ::-p-text(Verwerfen)`)
   await click(page, `${toast} ::-p-text(Starten)`)
   await page.waitForSelector(`${toast} ::-p-text(Bilder zeichnen)`)
+  // Who only wanted the card away loses nothing.
+  await click(page, `${toast} button[title="Abbrechen"]`)
+  await click(page, `[role=dialog] ${button('Weiterlaufen lassen')}`)
+  await page.waitForSelector('[role=dialog]', { hidden: true })
+  await page.waitForSelector(`${toast} ::-p-text(Bilder zeichnen)`)
   await app.stop()
   app = await start()
   await click(app.page, section('KI-Chat'))

@@ -1,6 +1,7 @@
+import { useState } from 'react'
 import { counted } from '@/common/basics'
 import { isActiveRunStatus, type RunJob, runRegistry } from '@/making/runs'
-import { Button, cx, IconButton } from '@/ui/shell/kit'
+import { Button, cx, DialogActions, IconButton, Modal } from '@/ui/shell/kit'
 import { RunProgressBar, RunStatusIcon } from './pieces'
 import { runCount, runDisplayStatus, runStatusLabel } from './status'
 
@@ -25,6 +26,34 @@ function Costs({ id, gate }: Pick<RunJob, 'id' | 'gate'>) {
   )
 }
 
+/** Whoever only wants the card out of the way presses the same cross. */
+function CancelQuestion({
+  name,
+  onCancel,
+  onClose,
+}: Record<'onCancel' | 'onClose', () => void> & { name: string }) {
+  return (
+    <Modal
+      title="Lauf abbrechen?"
+      variant="plain"
+      bodyClassName="mt-2 mb-5"
+      onClose={onClose}
+      footer={
+        <DialogActions
+          cancelLabel="Weiterlaufen lassen"
+          confirmLabel="Lauf abbrechen"
+          onCancel={onClose}
+          onConfirm={onCancel}
+        />
+      }
+    >
+      <p className="text-[13px] text-muted">
+        Die KI arbeitet noch an „{name}“. „weiter“ im Chat macht später dort weiter.
+      </p>
+    </Modal>
+  )
+}
+
 interface RunToastProps {
   job: RunJob
   onOpen: (job: RunJob) => void
@@ -33,6 +62,7 @@ interface RunToastProps {
 /** One run whose chat is out of sight. */
 export function RunToast({ job, onOpen }: RunToastProps) {
   const { id, status, cancelling } = job
+  const [isAsking, setAsking] = useState(false)
   const isActive = isActiveRunStatus(status)
   const isWorking = status === 'running' && !cancelling
   const name = job.projectName || NAMELESS[job.kind]
@@ -77,7 +107,14 @@ export function RunToast({ job, onOpen }: RunToastProps) {
           iconSize={14}
           title={isActive ? 'Abbrechen' : 'Ausblenden'}
           className="absolute! top-2 right-2 size-6!"
-          onClick={() => (isActive ? runRegistry.cancel(id) : runRegistry.dismiss(id))}
+          onClick={() => (isActive ? setAsking(true) : runRegistry.dismiss(id))}
+        />
+      )}
+      {isAsking && isActive && !cancelling && (
+        <CancelQuestion
+          name={name}
+          onCancel={() => runRegistry.cancel(id)}
+          onClose={() => setAsking(false)}
         />
       )}
     </section>
