@@ -1,14 +1,24 @@
 // Installs what a fresh machine lacks: the Node packages, a browser and FFmpeg, and Xvfb for quick exports.
 // Tests also need what single features use: OpenCV, Tesseract, a speaking voice and Blender.
-import { spawnSync } from 'node:child_process'
-import { readFileSync, statfsSync, writeFileSync } from 'node:fs'
+import { spawn, spawnSync } from 'node:child_process'
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statfsSync,
+  writeFileSync,
+} from 'node:fs'
 import { join, resolve } from 'node:path'
 import { createInterface } from 'node:readline/promises'
 import { findBrowser, findProgram } from '../platform/programs/find.mjs'
 
 const root = resolve(import.meta.dirname, '..')
-/** The Node that the packages were installed for: some of them bring programs that fit one only. */
-const INSTALLED_FOR = join(root, 'node_modules', '.node-version')
+const packages = join(root, 'node_modules')
+/** Names the Node that the packages were installed for: some of them bring programs that fit one only. */
+const INSTALLED_FOR = '.node-version'
 const NEEDED_BYTES = 1.5 * 1024 ** 3
 
 const isThere =
@@ -139,11 +149,7 @@ function giveUp(sentence) {
   process.exit(1)
 }
 
-const run = ([program, ...args]) => {
-  // Windows starts its command files through a shell only.
-  const shell = process.platform === 'win32' && program !== process.execPath
-  return spawnSync(program, args, { cwd: root, stdio: 'inherit', shell }).status === 0
-}
+const run = ([program, ...args]) => spawnSync(program, args, { cwd: root, stdio: 'inherit' }).status === 0
 
 /** Whether every package stands there in the version that the lock file names, installed for this Node. */
 function arePackagesFresh() {
@@ -151,7 +157,7 @@ function arePackagesFresh() {
     const read = (file) => JSON.parse(readFileSync(join(root, file), 'utf8')).packages
     const installed = read('node_modules/.package-lock.json')
     return (
-      readFileSync(INSTALLED_FOR, 'utf8') === process.version &&
+      readFileSync(join(packages, INSTALLED_FOR), 'utf8') === process.version &&
       Object.entries(read('package-lock.json')).every(
         ([path, { version, optional }]) => path === '' || optional || installed[path]?.version === version,
       )
@@ -175,14 +181,40 @@ const npm = /npm-cli\.js$/.test(process.env.npm_execpath ?? '')
   ? [process.execPath, process.env.npm_execpath]
   : ['npm']
 
-/** Answers false when the packages are old and new ones can't be had. */
-function installPackages() {
+/** Ends at once when we are ended: it would go on writing while the next start installs. */
+async function runNpm(args, cwd) {
+  const [program, ...first] = npm
+  // Windows starts its command files through a shell only.
+  const shell = process.platform === 'win32' && program !== process.execPath
+  const child = spawn(program, [...first, ...args], { cwd, stdio: 'inherit', shell })
+  const stop = () => {
+    child.kill('SIGKILL')
+    process.exit(1)
+  }
+  const signals = ['SIGINT', 'SIGTERM', 'SIGHUP']
+  for (const signal of signals) process.on(signal, stop)
+  const status = await new Promise((end) => child.once('error', end).once('close', end))
+  for (const signal of signals) process.off(signal, stop)
+  return status === 0
+}
+
+/** Answers false when the packages are old and new ones can't be had; the old ones stay then. */
+async function installPackages() {
   if (arePackagesFresh()) return true
   if (freeBytes() < NEEDED_BYTES)
     giveUp('Auf diesem Datenträger sind weniger als 1,5 GB frei: Schaffe Platz und starte noch einmal.')
-  console.log('Die Node-Pakete werden geladen…')
-  if (!run([...npm, 'ci', '--no-audit', '--no-fund'])) return false
-  writeFileSync(INSTALLED_FOR, process.version)
+  console.log('Die Node-Pakete werden geladen. Das kann ein paar Minuten dauern…')
+  const unfinished = join(root, '.cache', 'packages')
+  rmSync(unfinished, { recursive: true, force: true })
+  mkdirSync(unfinished, { recursive: true })
+  for (const file of ['package.json', 'package-lock.json'])
+    copyFileSync(join(root, file), join(unfinished, file))
+  // Their own scripts only advertise, or fill in what we don't use.
+  if (!(await runNpm(['ci', '--no-audit', '--no-fund', '--ignore-scripts'], unfinished))) return false
+  writeFileSync(join(unfinished, 'node_modules', INSTALLED_FOR), process.version)
+  if (existsSync(packages)) renameSync(packages, join(unfinished, 'old'))
+  renameSync(join(unfinished, 'node_modules'), packages)
+  rmSync(unfinished, { recursive: true, force: true })
   return true
 }
 
@@ -244,7 +276,7 @@ async function installPrograms(missing) {
 
 /** Answers whether everything is as the sources want it; false when only an earlier build can run. */
 export async function setUp({ forTests = false } = {}) {
-  const isFresh = installPackages()
+  const isFresh = await installPackages()
   const missing = [...NEEDED, ...(forTests ? FOR_TESTS : [])].filter((program) => !program.isThere())
   if (missing.length > 0) await installPrograms(missing)
   return isFresh

@@ -2,9 +2,9 @@ import { spawn, spawnSync } from 'node:child_process'
 import {
   chmodSync,
   cpSync,
-  existsSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   rmSync,
   writeFileSync,
@@ -33,7 +33,7 @@ function computer(programs: Record<string, string>) {
   for (const folder of ['scripts', 'platform/programs'])
     cpSync(join(root, folder), join(home, folder), { recursive: true })
   mkdirSync(join(home, 'node_modules'))
-  for (const file of ['package-lock.json', 'node_modules/.package-lock.json'])
+  for (const file of ['package.json', 'package-lock.json', 'node_modules/.package-lock.json'])
     writeFileSync(join(home, file), '{"packages":{}}')
   writeFileSync(join(home, 'node_modules/.node-version'), process.version)
   const setUp = (env: NodeJS.ProcessEnv = {}) => {
@@ -87,20 +87,50 @@ test.each([
   expect(answer).toMatchObject({ status, told: expect.stringContaining(told) })
 })
 
-test('another Node gets its packages anew, by the npm that started it', () => {
-  const { home, setUp } = computer({ chromium: NOTHING, ffmpeg: NOTHING, ffprobe: NOTHING, Xvfb: NOTHING })
+const ALL = { chromium: NOTHING, ffmpeg: NOTHING, ffprobe: NOTHING, Xvfb: NOTHING }
+
+test('another Node gets its packages anew, by the npm that started it; the old ones go only for new ones', () => {
+  const { home, setUp } = computer(ALL)
   const npm = join(home, 'npm-cli.js')
-  writeFileSync(npm, "require('node:fs').writeFileSync('asked', process.argv.slice(2).join(' '))")
-  writeFileSync(join(home, 'node_modules/.node-version'), 'v20.0.0')
-  expect(setUp({ npm_execpath: npm })).toMatchObject({ status: 0 })
-  expect(readFileSync(join(home, 'asked'), 'utf8')).toBe('ci --no-audit --no-fund')
-  rmSync(join(home, 'asked'))
-  setUp({ npm_execpath: npm })
-  expect(existsSync(join(home, 'asked'))).toBe(false)
-  // Without a connection the last build has to do.
-  writeFileSync(join(home, 'node_modules/.node-version'), 'v20.0.0')
-  writeFileSync(npm, 'process.exit(1)')
+  const packages = join(home, 'node_modules')
+  const anotherNode = () => writeFileSync(join(packages, '.node-version'), 'v20.0.0')
+  writeFileSync(join(packages, 'old'), '')
+  anotherNode()
+  // Half of them came, then the connection went.
+  const half = "require('node:fs').mkdirSync('node_modules/new', { recursive: true })"
+  writeFileSync(npm, `${half}; process.exit(1)`)
   expect(setUp({ npm_execpath: npm }).told).toContain('ready false')
+  expect(readdirSync(packages)).toEqual(['.node-version', '.package-lock.json', 'old'])
+
+  const whole = "require('node:fs').copyFileSync('package-lock.json', 'node_modules/.package-lock.json')"
+  writeFileSync(npm, `${half}; ${whole}; console.log('asked to', process.argv[2])`)
+  expect(setUp({ npm_execpath: npm }).told).toMatch(/asked to ci\nready true/)
+  expect(readdirSync(packages)).toEqual(['.node-version', '.package-lock.json', 'new'])
+  expect(setUp({ npm_execpath: npm }).told).toBe('ready true\n')
+})
+
+test('a set-up that is broken off leaves no npm at work', async () => {
+  const { home } = computer(ALL)
+  rmSync(join(home, 'node_modules'), { recursive: true })
+  const npm = join(home, 'npm-cli.js')
+  // Like the real one, it would rather tidy up first.
+  writeFileSync(
+    npm,
+    "process.on('SIGINT', () => {}); console.log('at work'); setTimeout(() => console.log('tidied up'), 10_000)",
+  )
+  const script = "await (await import('./scripts/setup.mjs')).setUp()"
+  const starting = spawn(process.execPath, ['--input-type=module', '-e', script], {
+    cwd: home,
+    env: { PATH: join(home, 'bin'), npm_execpath: npm },
+  })
+  let told = ''
+  starting.stdout.on('data', (chunk) => {
+    told += chunk
+    if (told.endsWith('at work\n')) starting.kill('SIGINT')
+  })
+  // Whoever still writes keeps the output open.
+  await new Promise((ended) => starting.on('close', ended))
+  expect(told).toMatch(/at work\n$/)
 })
 
 test.each([

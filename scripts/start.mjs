@@ -66,7 +66,13 @@ await alone(join(root, '.cache', 'setting-up'), async () => {
   console.log('Die neuen Node-Pakete ließen sich nicht laden: Es startet der letzte Stand.')
 })
 
-const running = spawn(process.execPath, [host, ...process.argv.slice(2)], { cwd: root, stdio: 'inherit' })
+const running = spawn(process.execPath, [host, ...process.argv.slice(2)], {
+  cwd: root,
+  stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
+})
+running.once('message', () =>
+  console.log('\nZerquill läuft. Strg+C beendet es hier; was noch kommt, ist sein Protokoll.\n'),
+)
 // The host ends everything in order before it goes.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => running.kill(signal))
 // npm ends without telling the scripts it runs.
