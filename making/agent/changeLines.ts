@@ -40,7 +40,7 @@ export function changeLabels(made: readonly EditorAction[], state: Tracks): stri
   const actions = made.map(innermost)
   let named = withNewTracks(state, actions)
   const names = namesOf(state, actions)
-  return actions.map((action) => {
+  const labels = actions.map((action) => {
     const own = Object.hasOwn(LINES, action.type) && isRecord(action.payload)
     const said = own ? LINES[action.type]!(action.payload, names) : undefined
     if (said !== undefined) return said
@@ -49,6 +49,9 @@ export function changeLabels(made: readonly EditorAction[], state: Tracks): stri
     const line = describeChanges([action], named)[0]!
     return (line === action.type ? historyActionLabel(action, named, named) : line) + newWords(action)
   })
+  const isSaid = (index: number) =>
+    actions[index]!.type === 'UPDATE_CAPTION' && labels[index] === labels[index - 1]
+  return labels.map((label, index) => (isSaid(index) ? '' : label))
 }
 
 /** The same without repetitions: "Keyframe (3×)". Facts that nobody would take back have no line. */

@@ -80,6 +80,14 @@ test('what a run sets of a clip at once is one line', () => {
   expect(changeLines([placed], film())).toEqual(['Einstellungen von „Meer“'])
 })
 
+test('another look of all captions is one line', () => {
+  const restyled = ['a', 'b', 's'].map((clipId) => ({
+    type: 'UPDATE_CAPTION' as const,
+    payload: { clipId, caption: { style: { size: 40 } } },
+  }))
+  expect(changeLines(restyled, film())).toEqual(['Untertitel: Schriftgröße 40'])
+})
+
 test('a new text of a graphic is told with its words', () => {
   const params = { compId: 'c', text: { content: ' Ein\nblauer Kreis ' } }
   const payload = { id: 'layer.new.text', params }

@@ -67,6 +67,21 @@ function propertyLine({ clipId, property, value, props = {} }: Payload, names: N
   return `${propertyName(property)} von ${clip(clipId)}${shown && `: ${shown}`}`
 }
 
+const CAPTION_STYLE: Readonly<Record<string, string>> = {
+  font: 'fontFamily',
+  size: 'fontSize',
+  background: 'backgroundColor',
+  alignment: 'textAlign',
+}
+
+/** The same for one and for all, which is told once. */
+function captionLine({ caption }: Payload): string | undefined {
+  const [[name, value] = []] = Object.entries(caption?.style ?? {})
+  if (!name) return undefined
+  const property = CAPTION_STYLE[name] ?? name
+  return `Untertitel: ${isNamed(property) ? propertyName(property) : 'Aussehen'} ${shownValue(property, value)}`
+}
+
 const trimLine =
   (end: string) =>
   ({ clipId, newDuration }: Payload, { clip }: Names) =>
@@ -81,6 +96,7 @@ const switched = (on: unknown, ifOn: string, ifOff: string) =>
 /** What an action says to people; an empty line belongs to the one before it. */
 export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => string | undefined>> = {
   UPDATE_CLIP_PROPS: propertyLine,
+  UPDATE_CAPTION: captionLine,
   SPLIT_CLIP: ({ clipId, splitTime }, { clip }) => `${clip(clipId)} bei ${seconds(splitTime)} teilen`,
   TRIM_CLIP_FULL: ({ clipId, newStart, newDuration }, { clip }) =>
     `${clip(clipId)} zuschneiden: ab ${seconds(newStart)}, ${seconds(newDuration)} lang`,

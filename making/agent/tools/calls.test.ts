@@ -405,6 +405,22 @@ test('whoever switches the sound of all films off hears which of them still soun
   expect(result.warnings).toContainEqual(expect.stringContaining('stay as they are: sound'))
 })
 
+test('the look of all captions changes in one call, their words and locked ones never', async () => {
+  const said = (id: string, start: number, more = {}) =>
+    clip(id, start, 2, { type: 'text', captionData: { text: id }, ...more })
+  const words = [said('eins', 0), said('zwei', 2), said('drei', 4), said('vier', 6, { locked: true })]
+  const state = project([track('said', words, { type: 'text' })])
+  const set = (clipId: string, property: string, value: unknown, from = state) =>
+    callTool('update_clip_prop', { clipId, property, value }, from)
+  const one = await set('eins', 'color', 'gelb')
+  expect(one.result.warnings).toEqual([expect.stringContaining('with clipId said changes all')])
+  const { result, after } = await set('said', 'color', 'gelb', one.after)
+  expect(result).toMatchObject({ ok: true, captions: 3 })
+  const colours = after.tracks[0]!.clips.map(({ captionData }) => captionData!.style?.color)
+  expect(colours).toEqual(['#ffff00', '#ffff00', '#ffff00', undefined])
+  expect((await set('said', 'text', 'Hallo')).result.error).toContain('clip said not found')
+})
+
 test('a logo or ground that lasts longer than the film once that is cut is told', async () => {
   const logo = clip('logo', 0, 10, { type: 'image', props: { scale: 20 } })
   const row = track('t1', [clip('a', 0, 6), clip('b', 6, 4)])

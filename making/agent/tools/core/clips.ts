@@ -19,23 +19,56 @@ import { settingActions } from './property'
 import { withinFrameAgain } from './text'
 import { clipFitsTrack, trackTypeForClip } from './trackTypes'
 
+const captionsOf = ({ clips }: TimelineTrack) => clips.filter(({ captionData }) => captionData)
+
+const WORDS: ReadonlySet<string> = new Set(['text', 'title', 'name', 'content', 'notes'])
+
+/** People mean all captions when they speak of their look, and a film has hundreds: a track's id stands for them. */
+function clipsMeant(state: EditorState, id: string, property: string): TimelineClip[] {
+  const track = WORDS.has(property) ? undefined : state.tracks.find((one) => one.id === id)
+  const captions = track ? captionsOf(track) : []
+  const held = heldClips(state.tracks)
+  const free = captions.filter((caption) => !held.has(caption.id))
+  if (captions.length > 0) return free.length > 0 ? free : captions
+  return [clipNamed(state, id).clip]
+}
+
+/** Told of one caption that no longer looks like the others. */
+function othersNotes(state: EditorState, { id, captionData }: TimelineClip, property: string): string[] {
+  const { track } = clipNamed(state, id)
+  const others = captionData && !WORDS.has(property) ? captionsOf(track).length - 1 : 0
+  return others > 0
+    ? [
+        `the ${others} other captions keep their look — the same call with clipId ${track.id} changes all of them`,
+      ]
+    : []
+}
+
 const updateClipProp: AgentTool = {
   name: 'update_clip_prop',
   description:
-    'Set one property of a clip: opacity, scale, volume (percent; scale 100 fits a picture into the frame), posX, posY (pixels from the centre), rotation (degrees), muted, blendMode, blurredBackground (true fills black bars with the blurred picture), for titles and captions text, color, fontSize, fontFamily and the like, for colour areas color. What moves over time gets the value at the playhead. To let scale, posX, posY, rotation or opacity of a film, photo or title change slowly, give a move as value: {from: 100, to: 130} for scale zooms in over the whole clip; start and duration are seconds from the start of the clip. An unknown property is answered with those that the clip has.',
+    'Set one property of a clip: opacity, scale, volume (percent; scale 100 fits a picture into the frame), posX, posY (pixels from the centre), rotation (degrees), muted, blendMode, blurredBackground (true fills black bars with the blurred picture), for titles and captions text, color, fontSize, fontFamily and the like, for colour areas color. What moves over time gets the value at the playhead. To let scale, posX, posY, rotation or opacity of a film, photo or title change slowly, give a move as value: {from: 100, to: 130} for scale zooms in over the whole clip; start and duration are seconds from the start of the clip. The look of all captions at once: the id of their track as clipId. An unknown property is answered with those that the clip has.',
   input: { clipId: { type: 'string' }, property: { type: 'string' }, value: {} },
   required: ['clipId', 'property', 'value'],
   changes: true,
   run(project, { clipId, property, value }) {
     if (!clipId || !property || value === undefined) refuse('clipId, property and value are required')
     const state = project.state()
-    const { clip } = clipNamed(state, clipId)
+    const clips = clipsMeant(state, clipId, property)
+    const [clip] = clips as [TimelineClip]
+    if (clips.length > 1) {
+      const all = clips.map((one) => settingActions(state, one, property, value))
+      project.apply(all.flatMap(({ actions }) => actions))
+      return { clipId, captions: clips.length, property: all[0]!.name, value: all[0]!.value }
+    }
     const { actions, notes, ...set } = settingActions(state, clip, property, value)
-    const after = clipNamed(actions.reduce(editorReducer, state), clipId).clip
+    notes.push(...othersNotes(state, clip, property))
+    const after = clipNamed(actions.reduce(editorReducer, state), clip.id).clip
     const props = withinFrameAgain(state, [clip, after], set.name, notes)
-    if (Object.keys(props).length > 0) actions.push({ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } })
+    if (Object.keys(props).length > 0)
+      actions.push({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props } })
     project.apply(actions)
-    return { clipId, property: set.name, value: set.value, ...withWarnings(notes) }
+    return { clipId: clip.id, property: set.name, value: set.value, ...withWarnings(notes) }
   },
 }
 
