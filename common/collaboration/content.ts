@@ -10,6 +10,7 @@ import {
 } from '@/common/project'
 import { type Change, changeBetween, changed, mapParts, type SharedContent, withoutFields } from './changes'
 import { CLIPS, clipChanges, clipsInWork } from './clips'
+import { gapsOfPast, orderOfPast } from './order'
 import { changeOfPast } from './past'
 import { withClipsApart, withLostAlong } from './room'
 
@@ -145,18 +146,20 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
   )
   const isRearranged = clipsInWork(edit).length === 0
   const along = withLostAlong(here, isRearranged ? here : now)
+  const inOrder = orderOfPast(here, now)
+  const gaps = gapsOfPast(here, now)
   const inPast = (whole: Composition[], { linkedPairs }: EditorState) =>
-    withClipsApart(ofPast(whole.map((composition) => along(composition, linkedPairs))), linkedPairs, [
-      { compositions: whole },
-      { compositions: now },
-    ])
+    withClipsApart(
+      ofPast(whole.map((composition) => along(composition, linkedPairs))),
+      linkedPairs,
+      gaps(whole),
+      inOrder(whole),
+    )
   return (state) => {
     const whole = wholeCompositions(state)
     const past = isTimed ? inPast : ofPast
-    const next = changed(
-      { ...state, compositions: state === present ? now : past(whole, state) },
-      { inside: others },
-    )
+    const rest = changed(state, { inside: others })
+    const next = { ...rest, compositions: state === present ? now : past(whole, rest) }
     const active = next.compositions.find(({ id }) => id === next.activeCompositionId)
     if (active) return { ...next, tracks: active.tracks, markers: active.markers ?? [] }
     const isThere = (id: string) => next.compositions.some((composition) => composition.id === id)

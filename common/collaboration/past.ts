@@ -80,6 +80,14 @@ export function changeOfPast(present: readonly Composition[], change: Change) {
       return leader ? [[id, leader]] : []
     }),
   )
+  const gone = [...before.keys()].filter((id) => !after.has(id))
+  /** What new clips were cut from, or joined of. */
+  const origins = new Map(
+    [...after.keys()].flatMap((id): [string, string][] => {
+      const origin = before.has(id) ? undefined : gone.find((other) => areOfOneClip(id, other))
+      return origin ? [[id, origin]] : []
+    }),
+  )
   const wanted = new Set([...touched.keys(), ...[...leaders.values()].map(({ id }) => id)])
   const films = new Set(now.flatMap(({ tracks }) => tracks.filter(isMainTrack).map(({ id }) => id)))
   // What is only laid elsewhere lies where its user wants it; in a film it lies among others.
@@ -122,8 +130,11 @@ export function changeOfPast(present: readonly Composition[], change: Change) {
       const [was, is, then] = [before.get(id), after.get(id), places.get(id)]
       const stays = was && is && isSamePlace(was, is)
       if (then && !stays) listOf(then).removed.push(id)
-      if (is && !was) add(is, is.clip)
-      else if (is && was && then) {
+      const origin = origins.get(id)
+      if (is && !was) {
+        // A piece of what wasn't there yet wasn't there either.
+        if (!origin || places.has(origin)) add(is, is.clip)
+      } else if (is && was && then) {
         const clip = withEdit(then.clip, was.clip, is.clip)
         if (stays) listOf(then).inside[id] = { to: clip }
         else add(is, clip)

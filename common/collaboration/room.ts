@@ -2,6 +2,7 @@ import {
   areOfOneClip,
   type Composition,
   clipEnd,
+  inTimeOrder,
   isMainTrack,
   isPieceOf,
   type LinkedPair,
@@ -181,23 +182,24 @@ export function withClipsApart(
   compositions: readonly Composition[],
   linkedPairs: readonly LinkedPair[],
   versions: readonly SharedContent[],
+  inOrder?: (film: readonly TimelineClip[], compositionId: string) => readonly TimelineClip[],
 ): Composition[] {
   const partners = new Map(linkedPairs.map(({ videoClipId, audioClipId }) => [audioClipId, videoClipId]))
   const close = closeClips(versions)
   return compositions.map((composition) => {
-    const film = composition.tracks.find(isMainTrack)?.clips.toSorted((a, b) => a.start - b.start) ?? []
+    const film = inTimeOrder(composition.tracks.find(isMainTrack)?.clips ?? [])
     const shifts = new Map<string, number>()
     let end = 0
-    for (const { id, start, duration } of film) {
+    for (const { id, start, duration } of inOrder?.(film, composition.id) ?? film) {
       const isOff = end - start > ROUNDING || (start - end > ROUNDING && close.has(id))
       const by = isOff ? end - start : 0
       shifts.set(id, by)
       end = start + by + duration
     }
     if (![...shifts.values()].some(Boolean)) return composition
-    // What lies over a clip of the film goes with it.
+    // What lies over a clip of the film goes with it; in the past it lies where it did.
     const below = ({ start }: TimelineClip) =>
-      film.findLast((clip) => clip.start <= start + ROUNDING)?.id ?? ''
+      inOrder ? '' : (film.findLast((clip) => clip.start <= start + ROUNDING)?.id ?? '')
     const moved = (clip: TimelineClip) => {
       const leader = [clip.id, partners.get(clip.id) ?? ''].find((id) => shifts.has(id)) ?? below(clip)
       const by = shifts.get(leader)

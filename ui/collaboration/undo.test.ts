@@ -127,6 +127,14 @@ const cut = (clipId: string, splitTime: number): EditorAction => ({
   type: 'SPLIT_CLIP',
   payload: { clipId, splitTime },
 })
+const putLast = (clipId: string): EditorAction => ({
+  type: 'MOVE_CLIP',
+  payload: { clipId, newStart: 100, beforeClipId: null },
+})
+const append = (start: number): EditorAction => ({
+  type: 'ADD_CLIP_TO_TRACK',
+  payload: { trackId: 't1', clip: clip('new', start, 2) },
+})
 
 test.each<[string, EditorAction, EditorAction, string]>([
   [
@@ -153,13 +161,44 @@ test.each<[string, EditorAction, EditorAction, string]>([
     remove('one'),
     'two 0–4, three 4–8, four 8–12',
   ],
+  [
+    'brings back a clip of a film that others have shortened behind it',
+    remove('one'),
+    remove('two'),
+    'one 0–6, three 6–10, four 10–14',
+  ],
+  [
+    'brings back a clip of a film that others have put in another order',
+    remove('two'),
+    putLast('one'),
+    'two 0–4, three 4–8, four 8–12, one 12–18',
+  ],
+  [
+    'takes back another order of a film that others have made longer',
+    putLast('one'),
+    append(18),
+    'one 0–6, two 6–10, three 10–14, four 14–18, new 18–20',
+  ],
+  [
+    'takes back a clip that others have cut',
+    append(18),
+    cut('new', 19),
+    'one 0–6, two 6–10, three 10–14, four 14–18',
+  ],
+  [
+    'joins a clip again behind a gap that others have left',
+    cut('two', 8),
+    { type: 'DELETE_CLIP', payload: { clipId: 'one' } },
+    'two 6–10, three 10–14, four 14–18',
+  ],
 ])('who %s finds the film whole and in order', async (_, own, theirs, film) => {
   const ada = await join('ada')
   const ben = await join('ben')
   const clips = [clip('one', 0, 6), clip('two', 6, 4), clip('three', 10, 4), clip('four', 14, 4)]
   ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: track('t1', clips), position: 0 } })
-  const places = ({ editor }: Person) => editor.getState().tracks[0]!.clips.map(({ start }) => start)
-  await vi.waitFor(() => expect(places(ben)).toEqual([0, 6, 10, 14]), { timeout: 60_000 })
+  const places = ({ editor }: Person) =>
+    editor.getState().tracks[0]!.clips.map(({ id, start }) => `${id} ${start}`)
+  await vi.waitFor(() => expect(places(ben)).toHaveLength(4), { timeout: 60_000 })
   const arrives = async (from: Person, to: Person, action: EditorAction) => {
     from.editor.dispatch(action)
     await vi.waitFor(() => expect(places(to)).toEqual(places(from)), { timeout: 60_000 })
@@ -168,5 +207,7 @@ test.each<[string, EditorAction, EditorAction, string]>([
   await arrives(ada, ben, theirs)
   ben.editor.undo()
   await vi.waitFor(() => expect(layout(ada.editor.getState(), 't1')).toBe(film), { timeout: 20_000 })
+  // As music does.
+  expect(layout(ada.editor.getState(), 'v'), 'what lies over the film stays there').toBe('a 0–4, b 4–8')
   await agree(ada, ben)
 })
