@@ -17,6 +17,7 @@ import { align } from '../ops/align'
 import { boxAlong } from '../ops/boxAlong'
 import { findClip, mapKeeping, updateClipById } from '../ops/find'
 import { setKeyframeAt } from '../ops/keyframes'
+import { splitSide } from '../ops/splitSide'
 import { merging, step } from '../reducer/definition'
 
 /** The clip with other values; `time` is that after its start at which it says them. */
@@ -24,7 +25,7 @@ export function withProps(clip: TimelineClip, { text, ...others }: PropsPatch, t
   const isWritten = clip.type === 'text' && typeof text === 'string'
   const said = isWritten ? withText(clip, text, time) : clip
   const patch = isWritten || text === undefined ? others : { ...others, text }
-  const props: ClipProps = { ...said.props }
+  const props: ClipProps = { ...said.props, ...splitSide(said.props, patch) }
   const next: TimelineClip = { ...said, props }
   for (const [name, value] of Object.entries(patch)) {
     if (isOwnField(name)) Object.assign(next, { [OWN_FIELDS[name]]: value })

@@ -27,7 +27,10 @@ export function SplitSection() {
   const apply = (layout: SplitLayout) => {
     // A crop by hand would hide that of the layout.
     const isCropped = cropOf(clip.props ?? {}).some((side) => side > 0)
-    editClipProperties({ ...splitLayoutProps(layout, canvas, picture), ...(isCropped && NO_CROP) })
+    editClipProperties({
+      ...splitLayoutProps(layout, canvas, picture, clip.props),
+      ...(isCropped && NO_CROP),
+    })
   }
   return (
     <FixedSection
