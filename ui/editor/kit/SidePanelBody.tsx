@@ -44,7 +44,7 @@ export function SidePanelBody({
       )}
       {toolbar}
       <div
-        className={`min-h-0 flex-1 ${scroll ? 'overflow-y-auto' : 'overflow-hidden'} ${BODY_CLASS[body]} ${bodyClassName}`}
+        className={`min-h-0 flex-1 ${scroll ? 'clear-of-runs overflow-y-auto' : 'overflow-hidden'} ${BODY_CLASS[body]} ${bodyClassName}`}
       >
         {children}
       </div>

@@ -43,7 +43,7 @@ export function TrackMixer() {
   const tracks = useEditorSelector(soundingTracks, shallowEqual)
   const masterVolume = useEditorSelector((state) => state.masterVolume ?? 100)
   return (
-    <div className="flex h-full min-h-0 flex-col gap-3 overflow-y-auto p-3">
+    <div className="clear-of-runs flex h-full min-h-0 flex-col gap-3 overflow-y-auto p-3">
       <header className="flex items-baseline justify-between">
         <h2 className="font-semibold text-xs">Audiospur-Mixer</h2>
         <span className="text-[11px] text-muted">{counted(tracks.length, 'Spur', 'Spuren')}</span>

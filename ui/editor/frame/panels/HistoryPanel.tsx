@@ -56,7 +56,7 @@ export const HistoryPanel = memo(function HistoryPanel() {
           <p className="mt-1 text-xs">Änderungen werden hier aufgezeichnet</p>
         </EmptyState>
       ) : (
-        <ol className="min-h-0 flex-1 overflow-y-auto p-1">
+        <ol className="clear-of-runs min-h-0 flex-1 overflow-y-auto p-1">
           {steps.map((entry, index) => (
             <Step key={`${entry.timestamp}${index}`} entry={entry} onJump={() => jumpToHistory(index)} />
           ))}

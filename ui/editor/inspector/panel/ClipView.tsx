@@ -150,7 +150,7 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
           <div
             key={`${category}/${tab}`}
             ref={keptScroll}
-            className="min-h-0 flex-1 overflow-y-auto border-line border-t px-3"
+            className="clear-of-runs min-h-0 flex-1 overflow-y-auto border-line border-t px-3"
           >
             {isLocked && <LockNotice clip={clip} isTrackLocked={isTrackLocked} />}
             <div inert={isLocked} className={cx('peer', isLocked && 'opacity-50')}>
