@@ -105,20 +105,23 @@ function orderOf(before: readonly string[], now: readonly string[]) {
     return order
   }
 
-  return (past: readonly string[]): string[] =>
-    (moved.size > 0 ? withMoved(past) : past).flatMap((id) => pieces.get(id) ?? [id])
+  let latest: { past: readonly string[]; places: ReadonlyMap<string, number> } | undefined
+  return (past: readonly string[]): ReadonlyMap<string, number> => {
+    // Most steps leave the order as it was.
+    if (latest?.past.length === past.length && latest.past.every((id, at) => id === past[at]))
+      return latest.places
+    const order = (moved.size > 0 ? withMoved(past) : past).flatMap((id) => pieces.get(id) ?? [id])
+    latest = { past, places: new Map(order.map((id, at) => [id, at])) }
+    return latest.places
+  }
 }
 
 /** Puts the films of the past in order, with what somebody else has done to the present ones. */
 export function orderOfPast(before: readonly Composition[], now: readonly Composition[]) {
   const orders = new Map(now.map(({ id }) => [id, orderOf(idsOf(before, id), idsOf(now, id))]))
   return (past: readonly Composition[]) => (film: readonly TimelineClip[], id: string) => {
-    const places = new Map(
-      orders
-        .get(id)?.(idsOf(past, id))
-        .map((clip, at) => [clip, at]),
-    )
-    return film.toSorted((a, b) => (places.get(a.id) ?? 0) - (places.get(b.id) ?? 0))
+    const places = orders.get(id)?.(idsOf(past, id))
+    return film.toSorted((a, b) => (places?.get(a.id) ?? 0) - (places?.get(b.id) ?? 0))
   }
 }
 
@@ -137,12 +140,13 @@ const without = (compositions: readonly Composition[], ids: ReadonlySet<string>)
 
 /** The versions of a film that tell where it had gaps in the past, with those that somebody else has opened since. */
 export function gapsOfPast(before: readonly Composition[], now: readonly Composition[]) {
+  const known = new Map(before.map(({ id }) => [id, gapsIn(filmOf(before, id))]))
   const opened = new Set<string>()
   /** Deleted, and their places kept. */
   const holes = new Set<string>()
   for (const { id } of now) {
     const [former, film] = [filmOf(before, id), filmOf(now, id)]
-    if (!isGap(gapsIn(film) - gapsIn(former))) continue
+    if (!isGap(gapsIn(film) - (known.get(id) ?? 0))) continue
     opened.add(id)
     const left = new Map(film.map((clip, at) => [clip.id, clip.start - (at ? clipEnd(film[at - 1]!) : 0)]))
     for (const [at, clip] of former.entries()) {
@@ -153,7 +157,7 @@ export function gapsOfPast(before: readonly Composition[], now: readonly Composi
   return (past: readonly Composition[]) => {
     // Gaps that own steps have opened or closed since say nothing about the past.
     const isTold = ({ id }: Composition) =>
-      opened.has(id) || !isGap(Math.abs(gapsIn(filmOf(past, id)) - gapsIn(filmOf(before, id))))
+      opened.has(id) || !isGap(Math.abs(gapsIn(filmOf(past, id)) - (known.get(id) ?? 0)))
     return [
       { compositions: holes.size > 0 ? without(past, holes) : [...past] },
       { compositions: now.filter(isTold) },
