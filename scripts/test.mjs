@@ -4,12 +4,13 @@ import { spawn } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
+import { alone } from './alone.mjs'
 import { setUp } from './setup.mjs'
 import { sharingTests } from './sharingTests.mjs'
 import { countPassed, failuresOf, readResults, remarksOn, secondsOf } from './testResults.mjs'
 
 const root = resolve(import.meta.dirname, '..')
-if (!(await setUp({ forTests: true }))) process.exit(1)
+if (!(await alone(join(root, '.cache', 'setting-up'), () => setUp({ forTests: true })))) process.exit(1)
 
 const bin = (name) => join(root, 'node_modules', '.bin', name)
 
