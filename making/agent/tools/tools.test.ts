@@ -247,7 +247,20 @@ test('music that was lowered under a whole film gives way to those clips alone t
   expect(result.note).toContain('music now gives way by itself')
   const { props, keyframes } = clipOf(after, 'music')
   expect([props!.duckAmount, keyframes?.volume ?? []]).toEqual([undefined, []])
-  expect((await callTool('apply_ducking', duck, after)).result.error).toContain('only b speak')
+  const lower = await callTool('apply_ducking', { ...duck, amount_db: -20 }, after)
+  expect(lower.result.warnings).toEqual([expect.stringContaining('only b of track t1 speaks')])
+  expect(clipOf(lower.after, 'music').props).toMatchObject({ isDuckable: true, duckAmount: 90 })
+})
+
+test('music that was lowered under speech stays so when something else becomes an effect', async () => {
+  const volume = [{ time: 0, value: 10, easing: 'linear' as const }]
+  const low = { type: 'audio', props: { isDuckable: true, duckAmount: 0 }, keyframes: { volume } } as const
+  const tracks = [
+    track('t1', [clip('talk', 0, 4, { props: { isSpeech: true } }), clip('boom', 4, 1)]),
+    track('a2', [clip('music', 0, 8, low)]),
+  ]
+  const { after } = await callTool('set_audio_role', { clip_id: 'boom', role: 'sfx' }, project(tracks))
+  expect(clipOf(after, 'music').keyframes).toEqual({ volume })
 })
 
 test('a stretch of a medium lands on the timeline', async () => {

@@ -3,6 +3,7 @@ import { clipsWithSounds } from '@/common/editing'
 import { clipIs, type TimelineClip } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { clampToRange, listed, refuse, trackNamed, withWarnings } from '../input'
+import { givingWay } from './givingWay'
 
 /** Loudness and seconds of a common duck; the amount takes 70 percent away. */
 const SETTINGS = {
@@ -19,7 +20,7 @@ const timeField = (what: string, { min, max, usual }: (typeof SETTINGS)['attack'
 export const applyDucking: AgentTool = {
   name: 'apply_ducking',
   description:
-    'Auto-ducking: lower the music track wherever the dialogue track has clips, by writing volume keyframes onto every clip of the music track (replacing their existing volume keyframes). Where only some clips of that track speak, set their role to dialogue and that of the music to music with set_audio_role instead: the music then gives way to them alone, by itself.',
+    'Auto-ducking: lower the music track wherever the dialogue track has clips, by writing volume keyframes onto every clip of the music track (replacing their existing volume keyframes). Where only some clips of that track speak, set their role to dialogue with set_audio_role first: the music then gives way to them alone, by itself.',
   input: {
     dialog_track_id: { type: 'string', description: 'Track holding the speech.' },
     music_track_id: { type: 'string', description: 'Track to lower.' },
@@ -33,9 +34,9 @@ export const applyDucking: AgentTool = {
   required: ['dialog_track_id', 'music_track_id'],
   changes: true,
   run(project, input) {
-    const { dialog_track_id: wanted, music_track_id: playing } = input
-    if (!wanted || !playing) refuse('dialog_track_id and music_track_id are required')
-    const [dialogue, music] = [trackNamed(project.state(), wanted), trackNamed(project.state(), playing)]
+    const { dialog_track_id: wanted, music_track_id: under } = input
+    if (!wanted || !under) refuse('dialog_track_id and music_track_id are required')
+    const [dialogue, music] = [trackNamed(project.state(), wanted), trackNamed(project.state(), under)]
     const [dialogTrackId, musicTrackId] = [dialogue.id, music.id]
     if (dialogTrackId === musicTrackId) refuse('dialog_track_id and music_track_id must be different tracks')
     const isHeard = (clip: TimelineClip) =>
@@ -43,12 +44,8 @@ export const applyDucking: AgentTool = {
     const heard = clipsWithSounds(project.state(), dialogue).filter(isHeard)
     if (heard.length === 0) refuse(`dialogue track ${dialogTrackId} has no (unmuted) clips to duck under`)
     const speaking = heard.filter(({ props }) => props?.isSpeech)
-    if (speaking.length > 0 && speaking.length < heard.length)
-      refuse(
-        `of track ${dialogTrackId} only ${listed(speaking.map(({ id }) => id))} speak — music gives way to them alone, by itself, once set_audio_role has made its clips music`,
-      )
-    if (!music.clips.some((clip) => clipIs(clip, 'heard')))
-      refuse(`music track ${musicTrackId} has no clips that are heard`)
+    const sounds = music.clips.filter((clip) => clipIs(clip, 'heard'))
+    if (sounds.length === 0) refuse(`music track ${musicTrackId} has no clips that are heard`)
 
     const notes: string[] = []
     const read = (name: keyof typeof SETTINGS) => {
@@ -62,8 +59,18 @@ export const applyDucking: AgentTool = {
       return clampToRange(value, name, range, notes)
     }
     const [duckAmount, attack, release] = [read('amount_db'), read('attack'), read('release')]
-    const params = { duckAmount, attack, release, holdTime: HOLD }
-    project.apply([{ type: 'APPLY_AUDIO_DUCKING', payload: { dialogTrackId, musicTrackId, params } }])
+    if (speaking.length > 0 && speaking.length < heard.length) {
+      const percent = Math.round(100 * (1 - 10 ** (duckAmount / 20)))
+      const props = { isDuckable: true, duckAmount: percent, duckAttack: attack, duckRelease: release }
+      const playing = sounds.filter(({ props }) => !props?.isSpeech)
+      project.apply(playing.flatMap((clip) => givingWay(clip, props)))
+      notes.push(
+        `only ${listed(speaking.map(({ id }) => id))} of track ${dialogTrackId} speaks, so the music gives way to that alone`,
+      )
+    } else {
+      const params = { duckAmount, attack, release, holdTime: HOLD }
+      project.apply([{ type: 'APPLY_AUDIO_DUCKING', payload: { dialogTrackId, musicTrackId, params } }])
+    }
     return {
       dialog_track_id: dialogTrackId,
       music_track_id: musicTrackId,

@@ -3,6 +3,7 @@ import { type EditorAction, soundBeside } from '@/common/editing'
 import { holdsSounds } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { clipNamed, listed, refuse } from '../input'
+import { givingWay, isDrawnLow } from './givingWay'
 
 const ROLES = AUDIO_ROLES.map(({ value }) => value)
 
@@ -27,26 +28,22 @@ export const setAudioRole: AgentTool = {
       type: 'UPDATE_CLIP_PROPS',
       payload: { clipId: heardId, property, value: on },
     })
-    const clips = state.tracks.flatMap((one) => one.clips)
-    const speaks = isSpeech || clips.some(({ id, props }) => id !== heardId && props?.isSpeech)
+    const others = state.tracks.flatMap(({ clips }) => clips).filter(({ id }) => id !== heardId)
+    const heard = clipNamed(state, heardId).clip
     // What apply_ducking has drawn would keep music from giving way to those clips alone that speak.
-    const drawn = clips.filter(
-      ({ id, props, keyframes }) =>
-        (id === heardId ? isDuckable : props?.isDuckable) &&
-        props?.duckAmount === 0 &&
-        keyframes?.volume?.length,
-    )
-    const freed = speaks ? drawn.map(({ id }) => id) : []
+    const drawn = isSpeech
+      ? others.filter(({ props }) => props?.isDuckable)
+      : isDuckable && others.some(({ props }) => props?.isSpeech)
+        ? [heard]
+        : []
+    const freed = drawn.filter(isDrawnLow)
     project.apply([
       { type: 'SET_ESSENTIAL_SOUND_TYPE', payload: { clipId: heardId, soundType: value, effects: {} } },
       set('isSpeech', isSpeech),
       set('isDuckable', isDuckable),
-      ...freed.flatMap((id): EditorAction[] => [
-        { type: 'SET_KEYFRAMES', payload: { clipId: id, property: 'volume', keyframes: [] } },
-        { type: 'UPDATE_CLIP_PROPS', payload: { clipId: id, props: { duckAmount: undefined } } },
-      ]),
+      ...freed.flatMap((one) => givingWay(one)),
     ])
-    const note = `${listed(freed)} now gives way by itself, in place of the volume that apply_ducking had drawn`
+    const note = `${listed(freed.map(({ id }) => id))} now gives way by itself to what speaks, in place of the volume that apply_ducking had drawn`
     return { clipId: heardId, role, isSpeech, isDuckable, ...(freed.length > 0 && { note }) }
   },
 }
