@@ -15,14 +15,18 @@ export const CONTINUE_PATTERN = new RegExp(
   'iu',
 )
 
-const AGAIN = words('noch ?mal', 'nochmals', 'noch einmal', 'erneut', 'wieder', 'again', 'once more')
-const TRY = words(
-  '(?:versuche?|probiere?|mache?|starte?|try|do)(?:\\s+(?:es|das|ihn|den film|das video|it|this))?',
-)
+const SMALL = 'bitte|please|ja|ok|jetzt|dann|doch|einfach|mal|kannst|du|es|das|ihn|den|film|video|it|this|the'
+/** One of these words, and beside it nothing but small ones: "Kannst du es bitte noch mal versuchen?" */
+const nothingBut = (wanted: string, small: string) =>
+  new RegExp(
+    `^(?=[^]*?${words(wanted)})[^\\p{L}\\p{N}]*(?:${words(wanted, SMALL, small)}[^\\p{L}\\p{N}]*)+$`,
+    'iu',
+  )
+
 /** "Versuch es noch mal", but not "Noch mal von vorn". */
-const TRY_AGAIN = new RegExp(
-  `^(?:${words('please', 'bitte', 'ja', 'ok', 'jetzt', 'dann')}[\\s,]+)*(?:(?:${TRY}\\s+(?:${words('doch', 'bitte', 'jetzt', 'einfach')}\\s+)*)?${AGAIN}|${words('noch ein(?:en)? versuch', 'retry')})(?:\\s+${words('bitte', 'please', 'versuchen', 'probieren', 'starten', 'machen')})*[\\s.!…]*$`,
-  'iu',
+const TRY_AGAIN = nothingBut(
+  'noch ?mals?|noch einmal|erneut|wieder|wiederhol(?:e|en)?|again|once more|retry|noch ein(?:en)? versuch',
+  '(?:versuch|probier|mach|start)(?:e|en|s)?|s|halt|try|do',
 )
 /** Whoever says so after a failure wants what failed. */
 export const triesAgain = (text: string): boolean => TRY_AGAIN.test(text.trim())
@@ -34,15 +38,11 @@ const LATER = new RegExp(
 /** "Danach …": it is meant for when what runs has ended. */
 export const isForLater = (text: string): boolean => LATER.test(text.trim())
 
-const ONLY_STOP = new RegExp(
-  `^(?:${words('bitte', 'please', 'nein', 'ok', 'halt')}[\\s,.!]+)*${words(
-    '(?:stopp?e?n?|halt|abbrechen|abbruch|anhalten|aufhören|cancel|höre? auf)',
-    '(?:stopp?e?|cancel)\\s+(?:das|es|ihn|den film|das video|it|this)',
-    'brich\\s+(?:(?:das|es|ihn|den film|das video)\\s+)?(?:(?:bitte|jetzt)\\s+)?ab',
-  )}(?:\\s+${words('bitte', 'please', 'sofort', 'jetzt', 'mal')})*[\\s.!]*$`,
-  'iu',
+const ONLY_STOP = nothingBut(
+  'stopp?(?:e|en)?|halt|abbrechen|abbruch|brich|anhalten|aufhören|höre? (?:bitte )?auf|cancel',
+  'ab|nein|sofort|lieber|damit|ich|will|möchte',
 )
-const STOP_FIRST = /^(?:nein[\s,]+)?stopp?\s*[,.!–]/iu
+const STOP_FIRST = /^(?:nein[\s,]+)?(?:stopp?|abbrechen|abbruch)(?:\s*[,.!–]|\s+(?:-|ich|das ist)\s)/iu
 /** Whether what works just now is to end: "Stopp!", or first, as in "Stopp, lieber auf Englisch". */
 export function asksToStop(text: string): 'only' | 'first' | null {
   if (ONLY_STOP.test(text.trim())) return 'only'

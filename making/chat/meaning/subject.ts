@@ -64,7 +64,6 @@ const OF_ITS_MAKING = pattern(
   `^${words('es gibt|there (?:is|are)|zeige?|show')}\\s+${words('auch|noch', 'also')}`,
   `${words('als\\s+(?:sprecher|erzähler)(?:in)?', 'auch', 'weniger', 'mehr', 'reich(?:t|en)', 'genüg(?:t|en)', 'too')}[\\s.!]*$`,
   `^${words('warum|wieso|weshalb')}\\s+${words('so|denn', 'wurde\\s+(?:gestoppt|abgebrochen)')}`,
-  `^${words('wer')}\\s+${words('spricht|erzählt')}(?:\\s+${words('da|hier|dort')})?\\s*\\?`,
 )
 const ASKS = pattern(`^${words('wie|was|wo|wann|warum|how|what|why')}\\s+(?:\\p{L}+\\s+)?${SEEMS}`)
 const namesPart = pattern(words(PARTS))

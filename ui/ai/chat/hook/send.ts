@@ -159,7 +159,8 @@ export function createSender(
       return (await remote.sendRemoteJob(given, mode)) ? DONE : null
     }
     const environment = commandEnvironment(chat, asked, chatId)
-    if (command || CONTINUE_PATTERN.test(given.text) || meansFailed(chatId, given.text)) {
+    const isAgain = attachments.length === 0 && meansFailed(chatId, given.text)
+    if (command || CONTINUE_PATTERN.test(given.text) || isAgain) {
       // Whatever goes on now says itself that the chat is busy.
       sending.end()
       if (command) await runSlashCommand({ ...command, undoCard: options.undoCard ?? null }, environment)

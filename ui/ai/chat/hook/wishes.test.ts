@@ -49,6 +49,7 @@ const CHANGES = [
 const TALK = [
   'Wie lang ist der Film?',
   'Was kostet das?',
+  'Warum haben Zebras Streifen?',
   'Ist der Film schon fertig?',
   'Wo finde ich die fertigen Videos?',
   'Warum dauert das so lange?',
@@ -93,7 +94,6 @@ const SUBJECTS = [
   'Reise-Reel aus Lissabon: Sonnenaufgang, Straßenbahn, Pastéis de Nata — Schnitte auf den Beat.',
   'Erkläre in 45 Sekunden, wie Kompostieren funktioniert. Freundlicher Ton, mit Untertiteln.',
   'Zwei Schwestern erben eine Bäckerei',
-  'Warum haben Zebras Streifen?',
   'Der Herbst in den Bergen',
   'Die drei kleinen Schweinchen bauen ein Haus',
   'Es war einmal ein König',
@@ -189,7 +189,8 @@ test('who wants a film that failed tried again keeps what is made of it, also af
   const manifest = { version: 1, runId: 'r1', phase: 'video', brief: { prompt: 'Wale' }, assets: {} }
   const data = new TextEncoder().encode(JSON.stringify(manifest))
   const fs = { exists: async () => ({ exists: true }), readFile: async () => ({ success: true, data }) }
-  vi.stubGlobal('desktopApi', { fs })
+  const ffmpeg = { getMetadata: async () => ({ success: false, error: 'ENOENT: no such file' }) }
+  vi.stubGlobal('desktopApi', { fs, ffmpeg })
   const inputs = () => ({ pinnedChatId, agent })
   const chat = createChat(inputs)
   chat.setAiVideos(true)
@@ -211,6 +212,9 @@ test('who wants a film that failed tried again keeps what is made of it, also af
   const said = ['Wale', 'Versuch es noch mal', 'Was ist passiert?', 'Nochmal bitte', 'Noch mal von vorn']
   for (const text of said) await sendPrompt(text)
   expect(begun).toEqual(['Wale', 'r1', 'Was ist passiert?', 'r1', 'Noch mal von vorn'])
+  const attachments = [{ slot: 'target' as const, fileName: 'wal.mp4', sourcePath: '/wal.mp4' }]
+  await sendPrompt('Versuch es noch mal', false, { attachments })
+  expect(chat.state.get().error, 'with a video, it is made of that').toContain('angehängten Videos')
   vi.unstubAllGlobals()
 })
 
