@@ -25,6 +25,20 @@ function roomFor(state: EditorState, clip: TimelineClip): { x: number; y: number
     : null
 }
 
+/** Words that grow or move don't break at the sides by themselves, and lose letters there. */
+function tooWide(state: EditorState, clip: TimelineClip): string | null {
+  const { keyframes = {}, props = {} } = clip
+  // What comes in from a side is meant to lie outside at first.
+  if (clip.type !== 'text' || keyframes.posX?.length) return null
+  const sizes = (keyframes.scale ?? []).map(({ value }) => Number(value) || 0)
+  const scale = sizes.length > 0 ? Math.max(...sizes) : (props.scale ?? 100)
+  const { width } = canvasOf(state)
+  const taken = world.editor.titleWidth({ ...clip, props: { ...props, scale } })
+  return taken > width * (1 + UNNOTICED)
+    ? `the words of clip ${clip.id} grow wider than the picture and may lose letters on both sides: keep scale up to ${Math.floor((scale * width) / taken)}, or break them into shorter lines with \\n`
+    : null
+}
+
 /** Logos, small pictures and titles that stand outside of the frame, or reach out of it. */
 function outside(state: EditorState): Map<string, string> {
   const { width, height } = canvasOf(state)
@@ -32,9 +46,14 @@ function outside(state: EditorState): Map<string, string> {
   for (const clip of state.tracks.flatMap(({ clips }) => clips)) {
     const { type, captionData, parentClipId, keyframes, props = {} } = clip
     const { posX = 0, posY = 0, responsive } = props
-    const isMeant = ['text', 'image', 'video'].includes(type) && !captionData && (posX || posY)
     // What others lead or hold stands elsewhere.
-    if (!isMeant || parentClipId || responsive || MOVING.some((name) => keyframes?.[name]?.length)) continue
+    if (!['text', 'image', 'video'].includes(type) || captionData || parentClipId || responsive) continue
+    if (MOVING.some((name) => keyframes?.[name]?.length)) {
+      const warning = tooWide(state, clip)
+      if (warning) found.set(clip.id, warning)
+      continue
+    }
+    if (!posX && !posY) continue
     const room = roomFor(state, clip)
     const isOut = (place: number, most: number, side: number) => Math.abs(place) > most + side * UNNOTICED
     if (room && (isOut(posX, room.x, width) || isOut(posY, room.y, height)))

@@ -86,6 +86,32 @@ test('long words of the assistant break at the sides of the picture, as if they 
   expect(propsOf(await set(larger.after, 'text', 'Hallo'))!.wrapToWidth).toBeUndefined()
 })
 
+test('the assistant hears when words that grow over time lose letters at the sides', async () => {
+  const words = { type: 'text', props: { text: 'Willkommen zu unserem Sommerurlaub 2026' } } as const
+  const call = (
+    value: unknown,
+    property = 'scale',
+    state = project([track('t', [clip('t', 0, 4, words)])]),
+  ) => callTool('update_clip_prop', { clipId: 't', property, value }, state)
+  const slow = await call({ from: 100, to: 110 })
+  expect(slow.result.warnings).toBeUndefined()
+  const warnings = [expect.stringContaining('may lose letters on both sides')]
+  expect((await call({ from: 100, to: 300 })).result).toMatchObject({ ok: true, warnings })
+  const longer = 'Willkommen zu unserem Sommerurlaub 2026 an der Ostsee und an der Nordsee'
+  expect((await call(longer, 'text', slow.after)).result).toMatchObject({ ok: true, warnings })
+})
+
+test('a copy of a title has lines of the same width where the user chose it', async () => {
+  const copied = async (textWidth: number) => {
+    const text = 'Willkommen zu unserem Sommerurlaub 2026 an der Ostsee und an der Nordsee und auf dem Meer'
+    const props = { text, textWidth, wrapToWidth: true }
+    const state = project([track('t', [clip('t', 0, 4, { type: 'text', props })])])
+    const { result } = await callTool('list_state', {}, state)
+    return (result.state as EditorState).tracks[0]!.clips[0]!.props!.textWidth
+  }
+  expect([await copied(500), await copied(1728)]).toEqual([500, undefined])
+})
+
 test('keys are told as they stand on the keyboard', () => {
   expect(lentEditor.shortcut('playback.play')?.key).toBe('Leertaste')
   expect(lentEditor.shortcut('clip.fly')).toBeNull()

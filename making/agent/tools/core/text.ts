@@ -18,6 +18,16 @@ export function withinFrame(state: EditorState, clip: TimelineClip, notes: strin
   return breaks
 }
 
+const UNBROKEN = { textWidth: undefined, wrapToWidth: undefined }
+
+const unbroken = (clip: TimelineClip) => ({ ...clip, props: { ...clip.props, ...UNBROKEN } }) as TimelineClip
+
+/** Whether the lines of a title break at the sides of the picture, and nobody chose another width. */
+export function breaksAtSides(state: EditorState, clip: TimelineClip): boolean {
+  const width = clip.props?.textWidth
+  return Boolean(width) && world.editor.lineBreaks(unbroken(clip), canvasOf(state).width).textWidth === width
+}
+
 /** The same for a title that has changed; lines that broke at the sides do so anew, others were chosen. */
 export function withinFrameAgain(
   state: EditorState,
@@ -26,10 +36,6 @@ export function withinFrameAgain(
   notes: string[],
 ): PropsPatch {
   if (!WIDENING.has(property) || before.keyframes !== after.keyframes) return {}
-  const unbroken = { textWidth: undefined, wrapToWidth: undefined }
-  const free = (clip: TimelineClip) => ({ ...clip, props: { ...clip.props, ...unbroken } }) as TimelineClip
-  const old = before.props?.textWidth
-  if (!old) return withinFrame(state, after, notes)
-  const { textWidth } = world.editor.lineBreaks(free(before), canvasOf(state).width)
-  return old === textWidth ? { ...unbroken, ...withinFrame(state, free(after), notes) } : {}
+  if (!before.props?.textWidth) return withinFrame(state, after, notes)
+  return breaksAtSides(state, before) ? { ...UNBROKEN, ...withinFrame(state, unbroken(after), notes) } : {}
 }

@@ -3,6 +3,7 @@ import { soundBeside } from '@/common/editing'
 import { clipIs, type EditorState, type EffectInstance, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { textOf } from '@/common/text'
+import { breaksAtSides } from '../core/text'
 import { crossfadeAt, transitionAt } from '../core/transition'
 
 const MOST_ENTRIES = 32
@@ -52,11 +53,15 @@ function crossfadesOf(state: EditorState, clip: TimelineClip) {
   return { ...(crossfadeIn && { crossfadeIn }), ...(crossfadeOut && { crossfadeOut }) }
 }
 
-/** Older names of a place, which nobody reads, and how lines break in the frame: a copy of a title gets that by itself. */
-const NOT_COPIED: ReadonlySet<string> = new Set('x y textWidth textHeight wrapToWidth narrowed'.split(' '))
+/** Older names of a place, which nobody reads, and what the frame makes of a title. */
+const NOT_COPIED: readonly string[] = ['x', 'y', 'textHeight', 'narrowed']
+/** Where lines break: a copy of a title gets that by itself, unless somebody chose it. */
+const LINES: readonly string[] = ['textWidth', 'wrapToWidth']
 
-const ownProps = ({ props = {} }: TimelineClip) =>
-  Object.fromEntries(Object.entries(props).filter(([name]) => !NOT_COPIED.has(name)))
+function ownProps(state: EditorState, clip: TimelineClip) {
+  const left = breaksAtSides(state, clip) ? [...NOT_COPIED, ...LINES] : NOT_COPIED
+  return Object.fromEntries(Object.entries(clip.props ?? {}).filter(([name]) => !left.includes(name)))
+}
 
 /** Everything that a model may want to know of a clip. */
 export const describeClip = (state: EditorState, clip: TimelineClip) => ({
@@ -73,7 +78,7 @@ export const describeClip = (state: EditorState, clip: TimelineClip) => ({
   groupId: clip.groupId ?? null,
   ...(clip.type === 'text' && { text: textOf(clip) }),
   ...(isRetimed(clip) && { speed: { mode: clip.speed!.mode, rate: clip.speed!.rate } }),
-  props: { ...ownProps(clip), ...heardOf(state, clip) },
+  props: { ...ownProps(state, clip), ...heardOf(state, clip) },
   keyframedProps: Object.keys(clip.keyframes ?? {}).filter((name) => clip.keyframes![name]!.length > 0),
   effects: (clip.effects ?? []).map(({ id, type, name, enabled }) => ({ id, type, name, enabled })),
   effectInstances: (clip.effectInstances ?? []).map((instance) => ({
