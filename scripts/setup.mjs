@@ -263,21 +263,21 @@ async function installPrograms(missing) {
   const typed = withoutRights ? commands : await withRights(commands, titles)
   if (typed.toType)
     return goOn(`Es fehlt: ${titles}. Installiere es so und starte noch einmal:\n\n  ${typed.toType}`)
-  console.log(`${packages.join(', ')} wird installiert…`)
+  console.log(`Installiert wird: ${packages.join(', ')}…`)
   for (const command of typed) run(command)
   const left = missing.filter((program) => !program.isThere())
   for (const { without } of left) if (without) console.log(without)
   const vital = left.filter(({ without }) => !without)
   if (vital.length > 0)
     giveUp(
-      `${vital.map(({ title }) => title).join(' und ')} ${vital.length === 1 ? 'ließ' : 'ließen'} sich nicht installieren (siehe oben). Installiere das von Hand und starte noch einmal.`,
+      `${new Intl.ListFormat('de').format(vital.map(({ title }) => title))} ${vital.length === 1 ? 'ließ' : 'ließen'} sich nicht installieren (siehe oben). Installiere das von Hand und starte noch einmal.`,
     )
 }
 
 /** Answers whether everything is as the sources want it; false when only an earlier build can run. */
 export async function setUp({ forTests = false } = {}) {
-  const isFresh = await installPackages()
+  // What may ask the user comes before what takes minutes.
   const missing = [...NEEDED, ...(forTests ? FOR_TESTS : [])].filter((program) => !program.isThere())
   if (missing.length > 0) await installPrograms(missing)
-  return isFresh
+  return installPackages()
 }
