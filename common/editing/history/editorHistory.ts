@@ -28,7 +28,6 @@ export interface Gesture {
 
 /** A step of the undo history. */
 export interface HistoryEntry {
-  state: EditorState
   actionType: string
   actionLabel: string
   /** Milliseconds since the epoch. */

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { EditorState } from '@/common/project'
 import type { ActionDefinition } from '../reducer/definition'
 import { type EditorAction, editorActions } from '../reducer/table'
 import { clip, clipOf, project, run, track } from '../testing'
@@ -381,6 +382,28 @@ test("undo takes back the user's own steps and leaves what others did meanwhile"
   history.redo()
   expect(history.getState().tracks[0]!.clips[0]!.props?.opacity).toBe(40)
 })
+
+test.each([
+  ['at once', 0],
+  ['later', 60_000],
+])(
+  'in a long history, what others did holds up nobody, and is in each step that is undone %s',
+  (_, after) => {
+    const history = open(20)
+    for (let step = 0; step < 200; step++) history.apply([opacity(`c${step % 10}`, step % 90)])
+    const edit = vi.fn((state: EditorState, scale: number) =>
+      run(state, { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'c15', props: { scale } } }),
+    )
+    for (const scale of [50, 60]) history.absorb((state) => edit(state, scale))
+    expect(edit.mock.calls.length).toBeLessThan(10)
+    vi.advanceTimersByTime(after)
+    for (let step = 0; step < 200; step++) {
+      history.undo()
+      expect(clipOf(history.getState(), 'c15').props!.scale).toBe(60)
+    }
+    expect(clipOf(history.getState(), 'c9').props!.opacity).toBe(100)
+  },
+)
 
 test('a clip of a run stays marked until anybody else changes it', () => {
   const made = project([track('v', [clip('a', 0, 4, { runId: 'r' }), clip('b', 4, 4, { runId: 'r' })])])

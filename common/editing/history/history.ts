@@ -13,6 +13,7 @@ import { definitionOf, type EditorAction } from '../reducer/table'
 import type { EditOptions, EditorHistory, Gesture, HistoryEntry } from './editorHistory'
 import { isSameWork, restoreState } from './kept'
 import { historyActionLabel, historyCoalesceKey, INITIAL_HISTORY_LABEL } from './labels'
+import { createPast, type Past } from './past'
 
 const HISTORY_CAP = 500
 const HISTORY_MERGE_MS = 500
@@ -40,7 +41,11 @@ interface WaitingStep extends OpenStep {
 }
 
 /** A step, with the state that it began from: selection and In and Out points may have changed since the last one. */
-type Step = HistoryEntry & { before?: EditorState; partOf?: string }
+interface Step extends HistoryEntry {
+  after: Past
+  before?: Past
+  partOf?: string
+}
 
 interface HistoryOptions {
   reduce?: (state: EditorState, action: EditorAction) => EditorState
@@ -57,8 +62,9 @@ export function createEditorHistory(
   initialState: EditorState = editorInitialState,
   { reduce = syncedReducer, isHeld = () => false, isPressed = () => false, onHeld }: HistoryOptions = {},
 ): EditorHistory {
+  const past = createPast(() => entries.flatMap(({ after, before }) => (before ? [after, before] : [after])))
   const firstEntry = (): Step => ({
-    state,
+    after: past.keep(state),
     actionType: 'INIT',
     actionLabel: INITIAL_HISTORY_LABEL,
     timestamp: Date.now(),
@@ -96,8 +102,8 @@ export function createEditorHistory(
     }
     const first = partOf !== undefined && entries[index]!.partOf === partOf ? entries[index] : undefined
     const entry: Step = {
-      state,
-      before: first?.before ?? before,
+      after: past.keep(state),
+      before: first?.before ?? past.keep(before),
       partOf,
       actionType: action?.type ?? 'EDIT',
       actionLabel: label ?? historyActionLabel(action, state, before),
@@ -260,9 +266,9 @@ export function createEditorHistory(
 
   function goTo(target: number) {
     const undone = target < index ? entries[target + 1]?.before : undefined
-    const left = entries[index]!.state
+    const left = past.stateOf(entries[index]!.after)
     index = target
-    state = restoreState(undone ?? entries[target]!.state, state, left)
+    state = restoreState(past.stateOf(undone ?? entries[target]!.after), state, left)
     shown = undefined
   }
 
@@ -280,20 +286,9 @@ export function createEditorHistory(
     inOneStep,
     beginGesture,
     absorb(change) {
-      const known = new Map<EditorState, EditorState>()
-      const later = (earlier: EditorState) => {
-        const next = known.get(earlier) ?? change(earlier)
-        known.set(earlier, next)
-        return next
-      }
+      const later = past.absorb(change)
       state = later(state)
-      entries = entries.map((entry) => ({
-        ...entry,
-        state: later(entry.state),
-        ...(entry.before && { before: later(entry.before) }),
-      }))
       for (const step of [waiting, running]) if (step) step.before = later(step.before)
-      shown = undefined
       notify()
     },
     latestEdit: () => latest,
@@ -343,6 +338,7 @@ export function createEditorHistory(
     },
     dispose() {
       forgetWaiting()
+      past.dispose()
       listeners.clear()
     },
   }
