@@ -1,15 +1,23 @@
 import type { AgentTool } from '../types'
-import { isText, refuse } from './input'
+import { isGiven, isText, refuse } from './input'
+
+const MOST_CHARACTERS = 1000
 
 export const setProjectNotes: AgentTool = {
   name: 'set_project_notes',
   description:
-    'Write the project notes (Projekt › Notizen). Replaces them, or with append adds the text on a new line.',
+    'Write the project notes (Projekt › Notizen). append true adds the text to them on a new line, append false replaces them.',
   input: { text: { type: 'string' }, append: { type: 'boolean' } },
   required: ['text'],
   changes: true,
   run(project, { text, append }) {
     if (!isText(text)) refuse('text must be a string')
+    // Models don't see what the user has written there.
+    const old = project.state().projectNotes?.trim()
+    if (old && !isGiven(append))
+      refuse(
+        `there are notes already: "${old.slice(0, MOST_CHARACTERS)}" — call it again with append true to keep them, or false to replace them`,
+      )
     project.apply([
       append
         ? { type: 'APPEND_PROJECT_NOTES', payload: { text } }

@@ -354,6 +354,10 @@ test('ranges, notes and exports', async () => {
     film({ projectNotes: 'Alt\n\n' }),
   )
   expect(notes.after.projectNotes).toBe('Alt\nNeu')
+  const written = (more: ToolInput) =>
+    callTool('set_project_notes', { text: 'Neu', ...more }, film({ projectNotes: 'Alt' }))
+  expect((await written({})).result.error).toContain('there are notes already: "Alt"')
+  expect((await written({ append: false })).after.projectNotes).toBe('Neu')
   const queued = await callTool('export_with_preset', { preset_id: 'social-vertical' }, film({ fps: 25 }))
   expect(queued.after.backgroundExportQueue).toMatchObject([
     { preset_id: 'social-vertical', fps: 30, source: 'agent' },
