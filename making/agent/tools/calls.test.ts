@@ -415,7 +415,11 @@ test('the look of all captions changes in one call, their words and locked ones 
   const one = await set('eins', 'color', 'gelb')
   expect(one.result.warnings).toEqual([expect.stringContaining('with clipId said changes all')])
   const { result, after } = await set('said', 'color', 'gelb', one.after)
-  expect(result).toMatchObject({ ok: true, captions: 3 })
+  expect(result).toMatchObject({
+    ok: true,
+    captions: 3,
+    warnings: [expect.stringContaining('1 locked')],
+  })
   const colours = after.tracks[0]!.clips.map(({ captionData }) => captionData!.style?.color)
   expect(colours).toEqual(['#ffff00', '#ffff00', '#ffff00', undefined])
   expect((await set('said', 'text', 'Hallo')).result.error).toContain('clip said not found')

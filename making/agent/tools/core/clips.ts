@@ -56,10 +56,18 @@ const updateClipProp: AgentTool = {
     const state = project.state()
     const clips = clipsMeant(state, clipId, property)
     const [clip] = clips as [TimelineClip]
-    if (clips.length > 1) {
+    if (clip.id !== clipId) {
       const all = clips.map((one) => settingActions(state, one, property, value))
       project.apply(all.flatMap(({ actions }) => actions))
-      return { clipId, captions: clips.length, property: all[0]!.name, value: all[0]!.value }
+      const locked = captionsOf(trackNamed(state, clipId)).length - clips.length
+      const notes = locked > 0 ? [`${locked} locked captions stay as they are`] : []
+      return {
+        clipId,
+        captions: clips.length,
+        property: all[0]!.name,
+        value: all[0]!.value,
+        ...withWarnings(notes),
+      }
     }
     const { actions, notes, ...set } = settingActions(state, clip, property, value)
     notes.push(...othersNotes(state, clip, property))
