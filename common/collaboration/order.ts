@@ -15,92 +15,52 @@ const filmOf = (compositions: readonly Composition[], id: string) =>
 const idsOf = (compositions: readonly Composition[], id: string) =>
   filmOf(compositions, id).map((clip) => clip.id)
 
-/** How many ids of a list, up to each of them, can follow one another as in the other list. */
-function runsOf(list: readonly string[], other: readonly string[]): ReadonlyMap<string, number> {
-  const places = new Map(other.map((id, at) => [id, at]))
-  const ends: number[] = []
-  const runs = new Map<string, number>()
-  for (const id of list) {
-    const at = places.get(id)
-    if (at === undefined) continue
-    const run = ends.findLastIndex((end) => end < at) + 1
-    ends[run] = at
-    runs.set(id, run + 1)
-  }
-  return runs
+interface Run {
+  id: string
+  place: number
+  before?: Run
 }
 
-/** What keeps its place when as few as possible have moved; one of two that changed places. */
+/** What keeps its place when as few as possible have moved. */
 function steadyIn(list: readonly string[], other: readonly string[]): ReadonlySet<string> {
-  const runs = runsOf(list, other)
   const places = new Map(other.map((id, at) => [id, at]))
-  const steady = new Set<string>()
-  let run = Math.max(0, ...runs.values())
-  let end = other.length
-  for (const id of list.toReversed()) {
-    if (runs.get(id) !== run || places.get(id)! >= end) continue
-    steady.add(id)
-    end = places.get(id)!
-    run--
+  /** For each length, what ends the run that goes on best. */
+  const runs: Run[] = []
+  for (const id of list) {
+    const place = places.get(id)
+    if (place === undefined) continue
+    const length = runs.findLastIndex((run) => run.place < place) + 1
+    runs[length] = { id, place, before: runs[length - 1] }
   }
+  const steady = new Set<string>()
+  for (let run = runs.at(-1); run; run = run.before) steady.add(run.id)
   return steady
-}
-
-/** Likewise, with both of two that changed places. */
-function maybeSteadyIn(list: readonly string[], other: readonly string[]): ReadonlySet<string> {
-  const [before, behind] = [runsOf(list, other), runsOf(list.toReversed(), other.toReversed())]
-  const most = Math.max(0, ...before.values())
-  return new Set([...before.keys()].filter((id) => before.get(id)! + behind.get(id)! > most))
 }
 
 /** How the clips of a film followed one another in the past, with what somebody else has done to the present one. */
 function orderOf(before: readonly string[], now: readonly string[]) {
-  const [former, present] = [new Set(before), new Set(now)]
+  const [former, present, steady] = [new Set(before), new Set(now), steadyIn(now, before)]
   const gone = before.filter((id) => !present.has(id))
-  const steady = steadyIn(now, before)
   /** What was cut or joined stands where it was. */
-  const wholes = new Map<string, string>()
   const pieces = new Map<string, string[]>()
   const moved = new Set<string>()
   for (const id of now) {
     if (steady.has(id)) continue
     const whole = former.has(id) ? undefined : gone.find((other) => areOfOneClip(id, other))
-    if (!whole) moved.add(id)
-    else {
-      wholes.set(id, whole)
-      pieces.set(whole, [...(pieces.get(whole) ?? []), id])
-    }
+    if (whole) pieces.set(whole, [...(pieces.get(whole) ?? []), id])
+    else moved.add(id)
   }
   const last = now.findLastIndex((id) => !moved.has(id))
-  const known = new Map<string, readonly string[]>()
-  /** What has been cut or joined since goes by other names now; what is gone has none. */
-  const namesOf = (id: string) => {
-    const names = known.get(id) ?? (former.has(id) ? [id] : before.filter((other) => areOfOneClip(other, id)))
-    known.set(id, names)
-    return names
-  }
 
-  function withMoved(past: readonly string[]): readonly string[] {
-    const thenOf = new Map(past.flatMap((id) => namesOf(id).map((name) => [name, id])))
-    const anchors = maybeSteadyIn(
-      before.map((id) => thenOf.get(id) ?? id),
-      past,
-    )
-    const order = past.filter((id) => !moved.has(id))
-    let anchor: string | undefined
+  /** What has moved follows the same clip as now; what came to the end is there. */
+  function ordered(past: readonly string[]): readonly string[] {
+    const order = past.flatMap((id) => (moved.has(id) ? [] : (pieces.get(id) ?? [id])))
     for (const [index, id] of now.entries()) {
-      if (!moved.has(id)) {
-        const then = thenOf.get(wholes.get(id) ?? id)
-        if (then && anchors.has(then)) anchor = then
-        continue
-      }
-      const from = anchor === undefined ? 0 : order.indexOf(anchor) + 1
-      // What is gone stays with what it followed.
-      const next = order.findIndex(
-        (other, at) => at >= from && (moved.has(other) || namesOf(other).length > 0),
-      )
-      order.splice(index > last || next < 0 ? order.length : next, 0, id)
-      anchor = id
+      if (!moved.has(id)) continue
+      let place = index > last ? order.length - 1 : -1
+      for (let at = index - 1; at >= 0 && place < 0; at--)
+        place = order.findLastIndex((other) => other === now[at] || areOfOneClip(other, now[at]!))
+      order.splice(place + 1, 0, id)
     }
     return order
   }
@@ -108,10 +68,8 @@ function orderOf(before: readonly string[], now: readonly string[]) {
   let latest: { past: readonly string[]; places: ReadonlyMap<string, number> } | undefined
   return (past: readonly string[]): ReadonlyMap<string, number> => {
     // Most steps leave the order as it was.
-    if (latest?.past.length === past.length && latest.past.every((id, at) => id === past[at]))
-      return latest.places
-    const order = (moved.size > 0 ? withMoved(past) : past).flatMap((id) => pieces.get(id) ?? [id])
-    latest = { past, places: new Map(order.map((id, at) => [id, at])) }
+    if (latest?.past.length !== past.length || latest.past.some((id, at) => id !== past[at]))
+      latest = { past, places: new Map(ordered(past).map((id, at) => [id, at])) }
     return latest.places
   }
 }
