@@ -46,7 +46,7 @@ const CHANGES = pattern(
     'füg|setz|leg|häng|pack|schieb|verschieb|zieh|lösch|entfern|kürz',
     'schneid|trenn|blend|spiegel|tausch|ersetz|schreib|änder|färb|korrigier',
     'exportier|benenn|nenn|stell(?!\\s+dir)|nimm|kopier|duplizier|verlänger',
-    'übersetz|speicher',
+    'übersetz|speicher|importier|öffn',
     'add|insert|move|delete|remove|split|trim|cut|replace|change|export|rename',
   )}\\s`,
   `^${words('lade?', 'zeige?', 'spiele?', 'brich')}\\s+(?:${words('mir', 'mal', 'bitte')}\\s+)*${words('den film|das video|das|es|ihn|alles')}`,

@@ -74,7 +74,7 @@ export function ordersFilm(
   const wish = meaningOf(text)
   const isNew = () =>
     (!hasClips && (unmade === null || text.trim() === unmade)) ||
-    (!text.trim().endsWith('?') && namesSubject(text) && (unmade === null || !isInstead(text)))
+    (namesSubject(text) && (unmade === null || !isInstead(text)))
   if (bringsVideos && !hasFilm) return !(hasClips && wish === 'change' && namesPlace(text))
   if (bringsVideos && (wish === 'cut' || asksForFilm(text, { bringsVideos }))) return true
   return wish === 'film' || (wish === 'subject' && !hasFilm && isNew())

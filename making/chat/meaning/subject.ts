@@ -1,11 +1,9 @@
 import { isScript } from './edit'
-import { isOfHere } from './talk'
 import { NO_SUBJECT, PART, pattern, type Said, SPOT, sentencesOf, THE_FILM, words } from './words'
 
 /** How people begin who say what a film is to be about. */
 const TOPIC = pattern(
   `^${words('der|die|das|eine?|zwei|drei|vier|fünf|sieben|alle|mein\\p{L}*|unser\\p{L}*', 'the|an?|two|three|my|our')}\\s(?!${words('minuten?|sekunden?|minutes?|seconds?')})`,
-  `^${words('warum|wieso|weshalb|wie|was|wer|wo|wann|woher', 'why|how|what|who|where|when')}\\s`,
   `^${words('es war einmal|es gibt|stell dir|stellt euch|thema', 'once upon|there (?:is|was)|imagine')}`,
   `^${words('erklär\\p{L}*|erzähl\\p{L}*|beschreib\\p{L}*', 'explain|tell|describe')}\\s`,
   `^${words('zeige?|show')}\\s[^]*${words('wie|warum|was', 'how|why|what')}\\s`,
@@ -38,7 +36,6 @@ const OF_CLIPS = pattern(
     'raus|weg|rein|dazu|drunter|drüber|drauf|dran|vorne|hinten|oben|unten|rechts|links|unscharf|schwarzweiß',
     '\\p{L}+(?:schneiden|fügen|blenden|setzen|legen|drehen)',
   )}[\\s.!]*$`,
-  `^wie\\s+${words('im|in|bei|eine?')}\\s+\\p{L}+[\\s.!]*$`,
 )
 /** "Das Rauschen entfernen", "Der Himmel blauer", "Die Katze schwarz" */
 const CHANGED =
@@ -57,28 +54,20 @@ const OF_ITS_MAKING = pattern(
     'voice|music|narrator|style|format|(?:cheaper|better|other|different) model',
     '(?:kurz|trick|zeichentrick|[\\d-]+(?:sekunden|minuten))?-?(?:film|video)',
   )}(?:\\s+${MADE_SO})*[\\s.!]*$`,
-  `^${words('das gleiche|dasselbe|noch ?mal', 'the same')}`,
+  `^${words('das gleiche|dasselbe|noch ?mal|eine? andere[nrs]?', 'the same')}`,
   `^${words('erzähl\\p{L}*|erklär\\p{L}*|beschreib\\p{L}*', 'explain|tell')}\\s+(?:${words('es|ihn|sie', 'it')}|${words('die geschichte')}\\s+(?!${words('von|vom|über|des|der|eine[rs]')}))`,
   `^${words('die', 'the')}\\s+${words('geschichte|handlung', 'story')}\\s+${words('spielt|endet|beginnt', 'ends|starts|begins')}`,
   `^${THE}[\\p{L}-]+\\s+heißt\\s+(?:${words('übrigens|aber|jetzt')}\\s+)?\\S+[\\s.!]*$`,
   `^${words('es gibt|there (?:is|are)|zeige?|show')}\\s+${words('auch|noch', 'also')}`,
-  `${words('als\\s+(?:sprecher|erzähler)(?:in)?', 'auch', 'weniger', 'mehr', 'reich(?:t|en)', 'genüg(?:t|en)', 'too')}[\\s.!]*$`,
-  `^${words('warum|wieso|weshalb')}\\s+${words('so|denn', 'wurde\\s+(?:gestoppt|abgebrochen)')}`,
+  `${words('als\\s+(?:sprecher|erzähler)(?:in)?', 'auch', 'besser', 'weniger', 'mehr', 'reich(?:t|en)', 'genüg(?:t|en)', 'too')}[\\s.!]*$`,
 )
-const ASKS = pattern(`^${words('wie|was|wo|wann|warum|how|what|why')}\\s+(?:\\p{L}+\\s+)?${SEEMS}`)
-const namesPart = pattern(words(PARTS))
 
 const SHORT = 6
 const NAMED = pattern(PART, THE_FILM)
 const isBrief = (text: string) => text.split(/\s+/).length <= SHORT && NAMED.test(text)
 
 const isOfClips = ({ text, isPolite }: Said): boolean =>
-  isPolite ||
-  isBrief(text) ||
-  OF_CLIPS.test(text) ||
-  OF_ITS_MAKING.test(text) ||
-  CHANGED.test(text) ||
-  (ASKS.test(text) && (isOfHere.test(text) || namesPart.test(text)))
+  isPolite || isBrief(text) || OF_CLIPS.test(text) || OF_ITS_MAKING.test(text) || CHANGED.test(text)
 
 /** Whoever tells a story says as much. */
 const STORY_SENTENCES = 3

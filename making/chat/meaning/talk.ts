@@ -6,7 +6,8 @@ const KIND_WORDS = words(
   'wunderbar|genial|cool|stark|gut|gute|arbeit|gefällt|mir|das|es|ist|war',
   'wirklich|richtig|ganz|geworden|sieht|aus|passt|für|alles|und|der|film',
   'gemacht|hast|du|echt|voll|mega|top|klappt|freut|mich|lieb|von',
-  'video|ja|nein|ok|okay|hallo|hi|hey|moin|stopp?|halt|warte|fertig',
+  'video|ja|nein|ok|okay|hallo|hi|hey|moin|guten (?:morgen|tag|abend)|stopp?|halt|warte|fertig',
+  'ich|habe|eine|frage|brauche|hilf|test|los|servus|was|wie|kostet|teuer|geht|s|kann',
   'hilfe|abbrechen|abbruch|bitte|noch ?mal|neu|help|cancel|again|please',
   '(?:von|auf|ganz) (?:vorne?|anfang)|fang(?:e|en)?|anfangen|an|einmal|erneut|versuch(?:e|en)?|probier(?:e|en)?',
   'noch ein|wiederhol(?:e|en)?|(?:neuer|zweiter) versuch|retry|try|start over|once more',
@@ -15,7 +16,7 @@ const KIND_WORDS = words(
   "merci|c[’']est|beaucoup|gracias|muchas|grazie|mille|obrigad[oa]|bedankt|teşekkürler|dziękuję|спасибо",
 )
 const PRAISE = new RegExp(
-  `^(?=[^])[\\s\\p{Extended_Pictographic}\\uFE0F]*(?:${KIND_WORDS}[\\s,.!:)\\p{Extended_Pictographic}\\uFE0F]*)*$`,
+  `^(?=[^])[\\s\\p{Extended_Pictographic}\\uFE0F]*(?:${KIND_WORDS}[\\s,.!?:)’'\\p{Extended_Pictographic}\\uFE0F]*)*$`,
   'iu',
 )
 const ASKED = words('warum|wieso|weshalb|wie|was|wer|wo|wann|woher|why|how|what|who')
@@ -37,7 +38,7 @@ const OF_HERE = words(
   // "Was ist passiert?", but not "Was ist 1989 in Berlin passiert?"
   '(?:ist|war)\\s+(?:(?:denn|da|jetzt)\\s+)*(?:passiert|los|schief\\p{L}+)(?=\\s*\\?)',
 )
-export const isOfHere = pattern(OF_HERE)
+const isOfHere = pattern(OF_HERE)
 const isSubject = pattern(`^${ASKED}`)
 
 const PLAIN_ANSWER = pattern(`^${words('ja|nein|ok|okay|yes|no')}`)

@@ -79,7 +79,7 @@ export function createSender(
     const { chatId, text, attachments, chatType, aiVideos } = request
     const mode = options.mode ?? modeOf(request)
     const order = mode === 'auto' ? (request.order ?? (await orderNow(chatType, text))) : undefined
-    const isMeant = isMaking(chatId) && mode === 'standard' && !parseSlashCommand(text)
+    const isMeant = isMaking(chatId) && mode === 'standard' && !parseSlashCommand(text) && !asksToStop(text)
     const forResult = isMeant && (isForLater(text) || (isEdit.test(text) && !(await changesOrder(text))))
     const opts = { ...options, attachments, chatType, aiVideos, mode, order, forResult }
     enqueueChatMessage({ chatId, text, opts, owner: chat.token })

@@ -253,6 +253,7 @@ test.each([
   ['Stopp!', true, 0],
   ['Brich den Film bitte ab', true, 0],
   ['Stopp, lieber auf Englisch', true, 1],
+  ['Stopp, mach das Pferd weiß', true, 1],
   ['Stop-Motion bitte', false, 1],
 ])('“%s”, written while a film is made, ends it: %s', async (written, isEnded, waiting) => {
   const { chat, sendPrompt } = open()
@@ -262,7 +263,8 @@ test.each([
   await sendPrompt(written)
   const { chatId } = chat.state.get()
   expect(runRegistry.activeRunForChat(chatId)?.cancelling).toBe(isEnded)
-  expect(queuedChatMessages(chatId)).toHaveLength(waiting)
+  const waits = queuedChatMessages(chatId).filter(({ opts }) => !opts.forResult)
+  expect(waits, 'and not for the film').toHaveLength(waiting)
 })
 
 const option = (label: string) => ({ id: `id-${label}`, label })
