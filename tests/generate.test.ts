@@ -212,6 +212,15 @@ test('a picture is painted over and erased there; a recording gets another langu
   await click(app.page, 'button ::-p-text(Zur Timeline hinzufügen)')
   const translated = async () => (await clips()).find(({ title }) => title === 'Film.mp4 (Englisch)')?.start
   await expect.poll(translated).toBe((await recording()).start)
+  expect((await recording()).audio?.muted).toBe(true)
+
+  // The account's voices are known as soon as its key is.
+  await app.page.evaluate(() => setApiKey('elevenlabs', ''))
+  await app.page.waitForSelector('text/ElevenLabs-API-Key fehlt')
+  await app.page.evaluate(() => setApiKey('elevenlabs', 'key'))
+  await click(app.page, 'button[title="Stimme wählen"]')
+  await click(app.page, '[role^=menuitem]::-p-text(Anna)')
+  await app.page.waitForSelector('[aria-label="Stimme tauschen starten"]:not([disabled])')
 })
 
 test('a film that was ordered before the application was closed arrives afterwards', async () => {

@@ -1,11 +1,13 @@
 import { unzipSync } from 'fflate'
 import { useEffect, useState } from 'react'
 import { base64Of } from '@/common/media'
+import { inWords } from '@/common/reasons'
 import { playedSourceLength } from '@/common/speed'
 import { createStore } from '@/common/store'
 import { addAIResultToMediaLibrary, generateFoley, loadCloud, whyNotLocal } from '@/making/generation'
 import { ElevenLabsClient } from '@/making/voices'
 import type { Sendable } from '@/making/world/media'
+import { onKeyStatus } from '@/making/world/proxy'
 import { JobFailedError } from '@/making/world/services'
 import { followLocalServer } from '@/ui/ai/backends'
 import { MenuButton } from '@/ui/shell/kit'
@@ -68,22 +70,44 @@ interface Choice {
 /** Who speaks the next recording that changes its voice. */
 const newVoice = createStore<Choice | null>(null)
 
-function VoiceChoice() {
-  const [voices, setVoices] = useState<readonly Choice[]>([])
-  const chosen = useStoreSelector(newVoice, (voice) => voice)
+/** The account's voices, asked for again when its key changes, or why there are none. */
+function useAccountVoices() {
+  const [found, setFound] = useState<{ voices: readonly Choice[]; why: string }>({ voices: [], why: '' })
   useEffect(() => {
-    if (ElevenLabsClient.isAvailable()) ElevenLabsClient.getVoices().then(setVoices, () => {})
+    let isShown = true
+    const show = (voices: readonly Choice[], why: string) => isShown && setFound({ voices, why })
+    const load = () => {
+      const missing = needsKey('elevenlabs', 'ElevenLabs')
+      if (missing) return show([], missing)
+      ElevenLabsClient.getVoices().then(
+        (voices) => show(voices, 'In diesem Konto gibt es keine Stimmen.'),
+        (error) => show([], inWords(error)),
+      )
+    }
+    load()
+    const end = onKeyStatus(load)
+    return () => {
+      isShown = false
+      end()
+    }
   }, [])
+  return found
+}
+
+function VoiceChoice() {
+  const { voices, why } = useAccountVoices()
+  const chosen = useStoreSelector(newVoice, (voice) => voice)
+  const entries = voices.map(({ id, name }) => ({
+    label: name,
+    checked: id === chosen?.id,
+    onSelect: () => newVoice.set({ id, name }),
+  }))
   return (
     <MenuButton
       icon="record_voice_over"
       size="xs"
       title={chosen ? `Stimme: ${chosen.name}` : 'Stimme wählen'}
-      entries={voices.map(({ id, name }) => ({
-        label: name,
-        checked: id === chosen?.id,
-        onSelect: () => newVoice.set({ id, name }),
-      }))}
+      entries={entries.length > 0 ? entries : [{ heading: why || 'Stimmen werden geladen…' }]}
     />
   )
 }

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { localVoiceCatalog } from '@/common/voices'
 import { ElevenLabsClient, LocalVoiceClient, VoiceStudioClient } from '@/making/voices'
-import { hasKey, initKeyStatus } from '@/making/world/proxy'
+import { hasKey, initKeyStatus, onKeyStatus } from '@/making/world/proxy'
 import { LANGUAGES } from '../tools'
 import type { VoiceOption } from '../types'
 
@@ -44,11 +44,18 @@ export function useVoices(known: readonly VoiceOption[] | null): readonly VoiceO
       if (isShown) setVoices([...known.filter(isReady), ...own, ...here])
     }
     void look()
-    // A program may have been started, or a key entered.
+    // A program may have been started, or a key entered: outside, or in the settings.
     addEventListener('focus', look)
+    let hasAccount = ElevenLabsClient.isAvailable()
+    const endKeys = onKeyStatus(() => {
+      if (hasAccount === ElevenLabsClient.isAvailable()) return
+      hasAccount = !hasAccount
+      void look()
+    })
     return () => {
       isShown = false
       removeEventListener('focus', look)
+      endKeys()
     }
   }, [known])
   return voices
