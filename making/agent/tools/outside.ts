@@ -1,6 +1,7 @@
 import { transformToClipRect } from '@/common/layout'
 import { canvasOf, type EditorState, type TimelineClip } from '@/common/project'
 import { world } from '@/making/world'
+import { wideTexts } from './wideTexts'
 
 const MOVING = ['posX', 'posY', 'scale'] as const
 
@@ -65,9 +66,12 @@ function outside(state: EditorState): Map<string, string> {
   return found
 }
 
+const news = (known: ReadonlyMap<string, string>, now: ReadonlyMap<string, string>) =>
+  [...now].flatMap(([id, warning]) => (known.has(id) ? [] : [warning]))
+
 /** Told of what has come to stand outside of the picture. */
 export function outsideWarnings(before: EditorState, after: EditorState): string[] {
+  if (before.graphicDocument !== after.graphicDocument) return news(wideTexts(before), wideTexts(after))
   if (before.tracks === after.tracks && before.canvasSettings === after.canvasSettings) return []
-  const known = outside(before)
-  return [...outside(after)].flatMap(([id, warning]) => (known.has(id) ? [] : [warning]))
+  return news(outside(before), outside(after))
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { type EditorAction, editorReducer, filmOf } from '@/common/editing'
 import { project, track } from '@/common/editing/testing'
+import { Desk } from '@/common/graphics/testing'
 import { type EditorState, MAIN_COMPOSITION_ID } from '@/common/project'
 import { clip } from '@/common/project/testing'
 import { callTool, openProject } from '@/making/agent/testing'
@@ -99,6 +100,18 @@ test('the assistant hears when words that grow over time lose letters at the sid
   expect((await call({ from: 100, to: 300 })).result).toMatchObject({ ok: true, warnings })
   const longer = 'Willkommen zu unserem Sommerurlaub 2026 an der Ostsee und an der Nordsee'
   expect((await call(longer, 'text', slow.after)).result).toMatchObject({ ok: true, warnings })
+})
+
+test.each([
+  [{ text: 'Willkommen zu unserem Sommerurlaub 2026 an der Ostsee und an der Nordsee' }, 'loses letters'],
+  [{ text: 'Sommerurlaub', x: 100 }, 'loses letters'],
+  [{ text: 'Sommerurlaub', x: 100, textAlign: 'left' }, undefined],
+  [{ text: 'Sommerurlaub' }, undefined],
+])('in a graphic, the assistant hears whether the text %j is cut off', async (input, warning) => {
+  const graphic = project([], { graphicDocument: new Desk().doc })
+  const { result } = await callTool('add_text', input, graphic)
+  expect(result.ok).toBe(true)
+  expect(result.warnings).toEqual(warning && [expect.stringContaining(warning)])
 })
 
 test('a copy of a title has lines of the same width where the user chose it', async () => {
