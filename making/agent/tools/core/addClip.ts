@@ -1,4 +1,4 @@
-import { isNumber } from '@/common/basics'
+import { isNumber, isRecord } from '@/common/basics'
 import { type EditorAction, wouldShowItself } from '@/common/editing'
 import { graphicTrackInsertIndex } from '@/common/graphics'
 import {
@@ -23,6 +23,7 @@ import {
 } from '@/common/project'
 import { compositionLength } from '@/common/timeline'
 import { fillsPicture, groundIn, isOpaque, roomBetween } from '../../shapes'
+import { buildTextClipAnimation } from '../../texts'
 import type { AgentTool, FieldSchema, ToolInput } from '../../types'
 import { freshId, isText, listed, refuse, withWarnings } from '../input'
 import { endsWithFilm, filmLength, roomInFilm } from '../tail'
@@ -313,6 +314,9 @@ function wholeClip(state: EditorState, draft: Draft, notes: string[]): TimelineC
   return withSettings(state, whole, { ...loose, ...props }, notes)
 }
 
+/** A title's ready-made moves, as text_preset takes them; a single one lets it enter. */
+const presetsIn = (animation: unknown) => (isRecord(animation) ? animation : { in: animation })
+
 export const addClip: AgentTool = {
   name: 'add_clip',
   description:
@@ -325,7 +329,10 @@ export const addClip: AgentTool = {
     if (!given || typeof given !== 'object') refuse('clip is required')
     const state = project.state()
     const notes: string[] = []
-    const clip = draftOf(state, given, notes)
+    const { animation, ...fields }: ToolInput = given
+    const clip = draftOf(state, fields, notes)
+    // Others are told how they move.
+    if (animation && clip.type !== 'text') Object.assign(clip, { animation })
     checkFields(clip)
     // It only shows what the films are heard with; music lies where all other sounds do.
     const filmSound =
@@ -352,8 +359,12 @@ export const addClip: AgentTool = {
     const whole = { ...made, props: { ...made.props, ...withinFrame(state, made, notes) } as ClipProps }
     if (!trackId && !ground) notes.push(...coverNotes(state, whole, place))
     notes.push(...wordsNotes(state, whole), ...paceNotes(whole, given.outPoint))
+    const moves =
+      animation && clip.type === 'text' ? buildTextClipAnimation(whole, presetsIn(animation)) : null
+    notes.push(...(moves?.errors ?? []))
     const actions: EditorAction[] = [
       { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip: whole } },
+      ...(moves?.actions ?? []),
     ]
     if (isNew)
       actions.unshift({

@@ -180,6 +180,7 @@ test('an upright film is filled by the clips that would leave black bars, and th
     clip('a', 0, 2, { mediaId: 'wide' }),
     clip('b', 2, 2, { mediaId: 'high' }),
     clip('c', 4, 2, { mediaId: 'wide', props: { scale: 40, posX: 300 } }),
+    clip('d', 6, 2, { mediaId: 'wide', props: { splitLayout: 'split-left', cropW: 50 } }),
   ]
   const state = project([track('t1', film)], { media })
   const phone = { width: 1080, height: 1920 }
@@ -187,8 +188,9 @@ test('an upright film is filled by the clips that would leave black bars, and th
   expect(result.note).toMatch(/^1 of the film's pictures .* fill true/)
   const { result: filled, after: then } = await callTool('set_canvas', { ...phone, fill: true }, after)
   expect(filled).not.toHaveProperty('note')
-  expect(['a', 'b', 'c'].map((id) => clipOf(then, id).props?.fitMode)).toEqual([
+  expect(film.map(({ id }) => clipOf(then, id).props?.fitMode)).toEqual([
     'cover',
+    undefined,
     undefined,
     undefined,
   ])
@@ -198,12 +200,17 @@ test('a title that was typed by hand can be copied to the same place', async () 
   const lines = { textWidth: 972, wrapToWidth: true }
   const look = { shadowEnabled: true, shadowDistance: 8, wordStyles: [], textPath: null }
   const props = { text: 'Hallo', x: 50, y: 50, posX: 0, posY: -200, fontSize: 60, ...lines, ...look }
-  const film = project([track('titles', [clip('t', 0, 3, { type: 'text', props })], { type: 'text' })])
+  const animation = { in: { presetId: 'fade-in', durationMs: 800 } }
+  const film = project([
+    track('titles', [clip('t', 0, 3, { type: 'text', props, animation })], { type: 'text' }),
+  ])
   const { result } = await callTool('list_state', {}, film)
   const [known] = (result.state as EditorState).tracks[0]!.clips
-  const copy = { type: 'text', start: 5, duration: 3, props: known!.props }
+  const copy = { type: 'text', start: 5, duration: 3, props: known!.props, animation: known!.animation }
   const { result: made, after } = await callTool('add_clip', { clip: copy }, film)
-  expect(clipOf(after, made.clipId as string).props).toMatchObject({ posX: 0, posY: -200, shadowDistance: 8 })
+  const title = clipOf(after, made.clipId as string)
+  expect(title.props).toMatchObject({ posX: 0, posY: -200, shadowDistance: 8 })
+  expect(title.animation).toEqual(animation)
 })
 
 test('a transition lies on the cut between two clips', async () => {

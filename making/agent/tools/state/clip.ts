@@ -63,6 +63,19 @@ function ownProps(state: EditorState, clip: TimelineClip) {
   return Object.fromEntries(Object.entries(clip.props ?? {}).filter(([name]) => !left.includes(name)))
 }
 
+/** The ready-made moves of a title, as text_preset and add_clip take them. */
+function presetsOf({ type, animation }: TimelineClip) {
+  const parts = (['in', 'out', 'loop'] as const).flatMap((kind) => {
+    const { presetId: preset, durationMs, delayMs } = animation?.[kind] ?? {}
+    const times = {
+      ...(durationMs && { seconds: durationMs / 1000 }),
+      ...(delayMs && { delay: delayMs / 1000 }),
+    }
+    return preset ? [[kind, { preset, ...times }]] : []
+  })
+  return type === 'text' && parts.length > 0 ? { animation: Object.fromEntries(parts) } : {}
+}
+
 /** Everything that a model may want to know of a clip. */
 export const describeClip = (state: EditorState, clip: TimelineClip) => ({
   id: clip.id,
@@ -77,6 +90,7 @@ export const describeClip = (state: EditorState, clip: TimelineClip) => ({
   locked: Boolean(clip.locked),
   groupId: clip.groupId ?? null,
   ...(clip.type === 'text' && { text: textOf(clip) }),
+  ...presetsOf(clip),
   ...(isRetimed(clip) && { speed: { mode: clip.speed!.mode, rate: clip.speed!.rate } }),
   props: { ...ownProps(state, clip), ...heardOf(state, clip) },
   keyframedProps: Object.keys(clip.keyframes ?? {}).filter((name) => clip.keyframes![name]!.length > 0),
