@@ -145,7 +145,7 @@ export function withLostAlong(before: readonly Composition[], now: readonly Comp
       if (isLost(clip) && beside) moves.set(clip.id, shiftOf(beside)!)
     }
     for (const { videoClipId, audioClipId } of linkedPairs)
-      if (moves.has(videoClipId) && !present.has(audioClipId)) moves.set(audioClipId, moves.get(videoClipId)!)
+      if (moves.has(videoClipId)) moves.set(audioClipId, moves.get(videoClipId)!)
     const along = (clip: TimelineClip) => {
       const by = moves.get(clip.id)
       return by ? { ...clip, start: clip.start + by } : clip

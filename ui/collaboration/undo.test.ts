@@ -196,6 +196,7 @@ test.each<[string, EditorAction, EditorAction, string]>([
   const ben = await join('ben')
   const clips = [clip('one', 0, 6), clip('two', 6, 4), clip('three', 10, 4), clip('four', 14, 4)]
   ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: track('t1', clips), position: 0 } })
+  ada.editor.dispatch(soundOf('two'))
   const places = ({ editor }: Person) =>
     editor.getState().tracks[0]!.clips.map(({ id, start }) => `${id} ${start}`)
   await vi.waitFor(() => expect(places(ben)).toHaveLength(4), { timeout: 60_000 })
@@ -210,4 +211,7 @@ test.each<[string, EditorAction, EditorAction, string]>([
   // As music does.
   expect(layout(ada.editor.getState(), 'v'), 'what lies over the film stays there').toBe('a 0–4, b 4–8')
   await agree(ada, ben)
+  const all = ada.editor.getState().tracks.flatMap((on) => on.clips)
+  const startOf = (id: string) => all.find((one) => one.id === id)?.start
+  if (startOf('two') !== undefined) expect(startOf('two_audio')).toBe(startOf('two'))
 })
