@@ -15,6 +15,11 @@ test.each([
   expect(payloadOf(actions.find(({ type }) => type === 'ADD_KEYFRAME'))?.keyframe).toEqual(keyframe)
 })
 
+test('what is taken away of a clip is not keyed', () => {
+  const actions = propertyActions({ ...project([]), autoKeyframe: true }, plain, 'responsivePin', undefined)
+  expect(actions.map(({ type }) => type)).toEqual(['UPDATE_CLIP_PROPS'])
+})
+
 test.each([
   ['an inner line', 'innerLineEnabled', false, { innerLineEnabled: false }],
   ['a box for each line', 'bgBoxPerLine', false, { bgBoxPerLine: false }],

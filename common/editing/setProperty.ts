@@ -95,6 +95,7 @@ export function propertyActions(
   if (name === 'text')
     return [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { text: String(value) }, time } }]
   const change = setProps(clip, name, value, row)
-  const isKeyed = clip.keyframes?.[name]?.length || (state.autoKeyframe && (!row || row.moves))
+  const isKeyed =
+    value !== undefined && (clip.keyframes?.[name]?.length || (state.autoKeyframe && (!row || row.moves)))
   return isKeyed ? [keyframeAction(state, clip, name, time, value), change] : [change]
 }

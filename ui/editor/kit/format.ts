@@ -5,12 +5,14 @@ import {
   type ClipProps,
   type EditorState,
   FRAME_PLACES,
+  type MediaItem,
   type PropsPatch,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { defaultTextMeasure, type TextMeasure } from '@/ui/render/text'
+import { splitInFormat } from './splitInFormat'
 import { titleInside } from './titleInside'
 import { isFree, isInFrame } from './titles'
 
@@ -29,9 +31,17 @@ export const isInPixels = ({ type, captionData }: TimelineClip) =>
   (type === 'text' && !captionData) || type === 'shape' || type === 'sticker'
 
 /** Where a clip lies in a frame of another size, and how large it is there. */
-function placed(clip: TimelineClip, from: Frame, size: Size, measure: TextMeasure) {
+function placed(
+  clip: TimelineClip,
+  medium: MediaItem | undefined,
+  from: Frame,
+  size: Size,
+  measure: TextMeasure,
+) {
   // It goes with the film below it.
   if (isHeldOnFilm(clip)) return null
+  const split = splitInFormat(clip, medium, { width: from.canvasWidth, height: from.canvasHeight }, size)
+  if (split) return { props: split, ways: [] }
   const { props: old = {}, keyframes = {} } = clip
   const finer = isInPixels(clip) ? finerBy(size, from) : 1
   const grown = { width: size.width / from.canvasWidth, height: size.height / from.canvasHeight }
@@ -70,14 +80,16 @@ function placed(clip: TimelineClip, from: Frame, size: Size, measure: TextMeasur
 /** What was put somewhere in the picture keeps its place in a frame of another size, also if it is locked; titles stay inside. */
 export function placesInFormat(
   state: Pick<EditorState, 'tracks' | 'canvasWidth' | 'canvasHeight'> &
-    Partial<Pick<EditorState, 'compositions' | 'activeCompositionId'>>,
+    Partial<Pick<EditorState, 'compositions' | 'activeCompositionId' | 'media'>>,
   size: Size,
   measure: TextMeasure = defaultTextMeasure(),
 ): EditorAction[] {
-  const { tracks, canvasWidth, canvasHeight, compositions = [], activeCompositionId } = state
+  const { tracks, canvasWidth, canvasHeight, compositions = [], activeCompositionId, media = [] } = state
   if (size.width === canvasWidth && size.height === canvasHeight) return []
+  const known = new Map(media.map((item) => [item.id, item]))
+  const mediumOf = ({ mediaId }: TimelineClip) => known.get(mediaId ?? '')
   const inClip = (clip: TimelineClip): EditorAction[] => {
-    const found = placed(clip, state, size, measure)
+    const found = placed(clip, mediumOf(clip), state, size, measure)
     if (!found) return []
     const change = (props: PropsPatch): EditorAction => ({
       type: 'UPDATE_CLIP_PROPS',

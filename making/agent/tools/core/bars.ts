@@ -5,8 +5,8 @@ import { type EditorState, isMainTrack, type TimelineClip } from '@/common/proje
 /** The main track's clips that would leave black bars in a frame of this size; who put one somewhere else wants it there. */
 export function clipsWithBars({ tracks, media }: Pick<EditorState, 'tracks' | 'media'>, frame: Size) {
   const hasBars = ({ type, mediaId, locked, props = {} }: TimelineClip) => {
-    const { posX, posY, scale = 100, clipRect, fitMode, bgBlur } = props
-    const isPlaced = posX || posY || scale < 100 || clipRect
+    const { posX, posY, scale = 100, clipRect, splitLayout = 'none', fitMode, bgBlur } = props
+    const isPlaced = posX || posY || scale < 100 || clipRect || splitLayout !== 'none'
     const isFilled = fitMode === 'cover' || (bgBlur as { enabled?: boolean } | undefined)?.enabled
     if (locked || isPlaced || isFilled || (type !== 'video' && type !== 'image')) return false
     const { width, height } = media.find(({ id }) => id === mediaId) ?? {}

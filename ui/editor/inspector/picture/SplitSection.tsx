@@ -1,9 +1,8 @@
-import { cropOf } from '@/common/geometry'
-import { drawnPicture } from '@/common/layout'
+import { drawnPicture, SPLIT_LAYOUTS, type SplitLayout, splitLayoutProps } from '@/common/layout'
 import { FixedSection } from '@/ui/editor/kit'
 import { cx } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
-import { SPLIT_LAYOUTS, type SplitLayout, splitLayoutProps } from './frameRules'
+import { freeForLayout } from './frameRules'
 import { useCanvasSize, useMediaSize } from './useSourceSize'
 
 /** The frame with the part that a clip fills. */
@@ -16,22 +15,17 @@ const SplitGlyph = ({ area: [x, y, width, height] }: SplitLayout) => (
   </span>
 )
 
-const NO_CROP = { frameAspect: null, cropTop: 0, cropRight: 0, cropBottom: 0, cropLeft: 0 }
-
 /** Several clips side by side: each fills its part of the frame. */
 export function SplitSection() {
   const { clip, editClipProperties } = useClip()
   const canvas = useCanvasSize()
   const picture = drawnPicture(clip, useMediaSize(clip) ?? canvas, canvas)
   const current = String(clip.props?.splitLayout ?? 'none')
-  const apply = (layout: SplitLayout) => {
-    // A crop by hand would hide that of the layout.
-    const isCropped = cropOf(clip.props ?? {}).some((side) => side > 0)
+  const apply = (layout: SplitLayout) =>
     editClipProperties({
+      ...freeForLayout(clip.props),
       ...splitLayoutProps(layout, canvas, picture, clip.props),
-      ...(isCropped && NO_CROP),
     })
-  }
   return (
     <FixedSection
       title="Aufteilung"

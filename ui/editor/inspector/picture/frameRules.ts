@@ -21,55 +21,11 @@ export const hasFrameAspect = (props: ClipProps, ratio: AspectRatio, source: Siz
   props.frameAspect === ratio.id &&
   cropOf(props).every((side, i) => side === cropOf(frameAspectProps(ratio, source))[i])
 
-export interface SplitLayout {
-  id: string
-  label: string
-  /** Percent of the frame that the clip then fills. */
-  area: [x: number, y: number, width: number, height: number]
-}
+const NO_CROP = { frameAspect: null, cropTop: 0, cropRight: 0, cropBottom: 0, cropLeft: 0 }
+const HOLDS = ['clipRect', 'responsive', 'responsivePin']
 
-export const SPLIT_LAYOUTS: readonly SplitLayout[] = [
-  { id: 'none', label: 'Vollbild', area: [0, 0, 100, 100] },
-  { id: 'split-left', label: 'Linke Hälfte', area: [0, 0, 50, 100] },
-  { id: 'split-right', label: 'Rechte Hälfte', area: [50, 0, 50, 100] },
-  { id: 'split-top', label: 'Obere Hälfte', area: [0, 0, 100, 50] },
-  { id: 'split-bottom', label: 'Untere Hälfte', area: [0, 50, 100, 50] },
-  { id: 'quad-tl', label: 'Oben links', area: [0, 0, 50, 50] },
-  { id: 'quad-tr', label: 'Oben rechts', area: [50, 0, 50, 50] },
-  { id: 'quad-bl', label: 'Unten links', area: [0, 50, 50, 50] },
-]
-
-/**
- * A half of the frame shows what a clip that fills the frame has there, and is filled with the middle of any other
- * one; a quarter has all of it at half its size. `picture` is its size where the whole frame is the clip's.
- */
-export function splitLayoutProps(
-  { id, area }: SplitLayout,
-  canvas: Size,
-  picture: Size = canvas,
-  { flipH, flipV }: ClipProps = {},
-): ClipProps {
-  const [x, y, width, height] = area
-  const isHalf = width !== height
-  const fillsFrame =
-    Math.abs(picture.width - canvas.width) < 1 && Math.abs(picture.height - canvas.height) < 1
-  if (isHalf && fillsFrame) {
-    // A crop counts in the clip's own directions.
-    const [cropX, cropY] = [flipH ? 100 - x - width : x, flipV ? 100 - y - height : y]
-    return { splitLayout: id, scale: 100, posX: 0, posY: 0, cropX, cropW: width, cropY, cropH: height }
-  }
-  const covering = Math.max((width * canvas.width) / picture.width, (height * canvas.height) / picture.height)
-  // Rounded up: else a line of the ground shows at the edge.
-  const scale = isHalf ? Math.ceil(covering * 100) / 100 : width
-  const [cropW, cropH] = [(100 * width) / scale, (100 * height) / scale]
-  return {
-    splitLayout: id,
-    scale,
-    posX: ((x + width / 2 - 50) / 100) * canvas.width,
-    posY: ((y + height / 2 - 50) / 100) * canvas.height,
-    cropX: 50 - cropW / 2,
-    cropW,
-    cropY: 50 - cropH / 2,
-    cropH,
-  }
-}
+/** What would hide a clip's part of the frame, or hold the clip elsewhere, is gone where it fills that part. */
+export const freeForLayout = (props: ClipProps = {}): ClipProps => ({
+  ...Object.fromEntries(HOLDS.filter((name) => props[name] !== undefined).map((name) => [name, undefined])),
+  ...(cropOf(props).some((side) => side > 0) && NO_CROP),
+})

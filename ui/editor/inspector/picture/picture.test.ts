@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest'
 import { clip, clipOf, project, run, track } from '@/common/editing/testing'
 import { ASPECT_RATIOS } from '@/common/geometry'
-import { drawnPicture, savedPictureAt, throughMatrix } from '@/common/layout'
+import { drawnPicture, SPLIT_LAYOUTS, savedPictureAt, splitLayoutProps, throughMatrix } from '@/common/layout'
 import type { ClipProps, MediaItem, TimelineClip } from '@/common/project'
-import { planPin, RESPONSIVE_PINS } from '@/ui/editor/kit'
-import { frameAspectProps, hasFrameAspect, SPLIT_LAYOUTS, splitLayoutProps } from './frameRules'
+import { placesInFormat, planPin, RESPONSIVE_PINS } from '@/ui/editor/kit'
+import { frameAspectProps, freeForLayout, hasFrameAspect } from './frameRules'
 import { useSourceSize } from './useSourceSize'
 
 const open = vi.hoisted(() => ({ state: null as unknown }))
@@ -78,11 +78,24 @@ const upright = { width: 1080, height: 1920 }
 test.each([
   ['an upright clip', 'split-right', upright, wide, {}],
   ['a wide one in an upright film', 'split-top', wide, upright, {}],
-])('%s fills its half of the frame with its middle', (_, id, medium, frame, props) => {
+  ['one in a box elsewhere', 'split-right', upright, wide, { clipRect: { x: 0, y: 0, w: 50, h: 100 } }],
+  ['one that was held at a side', 'split-left', upright, wide, { responsive: { anchorX: 'right' } }],
+  ['an upright clip of a film that was upright before', 'split-left', upright, wide, {}, upright],
+  ['a wide clip of a film that was wide before', 'split-bottom', wide, upright, {}, wide],
+])('%s fills its half of the frame with its middle', (_, id, size, frame, own: ClipProps, before = frame) => {
   const layout = SPLIT_LAYOUTS.find((one) => one.id === id)!
-  const whole = clip('c', 0, 4, { type: 'video', props })
-  const half = splitLayoutProps(layout, frame, drawnPicture(whole, medium, frame))
-  const place = savedPictureAt({ ...whole, props: { ...props, ...half } }, medium as MediaItem, frame)!
+  const medium: MediaItem = { id: 'm', name: 'm', type: 'video', ...size }
+  const whole = clip('c', 0, 4, { type: 'video', mediaId: 'm', props: own })
+  const half = splitLayoutProps(layout, before, drawnPicture(whole, size, before))
+  const props = { ...freeForLayout(own), ...half }
+  const laid = run(
+    project([track('t', [whole])], { media: [medium] }),
+    { type: 'SET_CANVAS_SETTINGS', payload: before },
+    { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'c', props } },
+  )
+  const film = run(laid, { type: 'SET_CANVAS_SETTINGS', payload: frame }, ...placesInFormat(laid, frame))
+  expect(clipOf(film, 'c').props?.clipRect).toBeUndefined()
+  const place = savedPictureAt(clipOf(film, 'c'), medium, frame)!
   const { x0, x1, y0, y1 } = place.seen
   expect([x0 + x1, y0 + y1].map((sum) => sum.toFixed(4))).toEqual(['1.0000', '1.0000'])
   const [one, other] = [
