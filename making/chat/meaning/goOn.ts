@@ -1,20 +1,5 @@
 import { words } from './words'
 
-const GO_ON = words(
-  'continue|resume|keep going|go on|carry on|weitermachen|weiter|mache?\\s+weiter',
-  'fortsetzen|setze?\\s+(?:ihn\\s+|es\\s+|den film\\s+|das video\\s+)?fort',
-)
-const WITH_IT = words(
-  '(?:mit|with)\\s+(?:de[mr]|diesem|the|this)\\s+(?:film|video|lauf|auftrag|run|movie)',
-  ...['bitte', 'please', 'jetzt', 'now', 'damit', 'machen', "geht[’']?s", 'den film', 'das video', 'ok'],
-)
-
-/** "Go on", said in words, and nothing else: whatever follows it is a wish of its own. */
-export const CONTINUE_PATTERN = new RegExp(
-  `^(?:${words('please', 'bitte', 'ja', 'ok', 'jetzt')}[\\s,]+)*${GO_ON}(?:[\\s,]+${WITH_IT})*[\\s.!…]*$`,
-  'iu',
-)
-
 const SMALL = 'bitte|please|ja|ok|jetzt|dann|doch|einfach|mal|kannst|du|es|das|ihn|den|film|video|it|this|the'
 /** One of these words, and beside it nothing but small ones: "Kannst du es bitte noch mal versuchen?" */
 const nothingBut = (wanted: string, small: string) =>
@@ -22,6 +7,12 @@ const nothingBut = (wanted: string, small: string) =>
     `^(?=[^]*?${words(wanted)})[^\\p{L}\\p{N}]*(?:${words(wanted, SMALL, small)}[^\\p{L}\\p{N}]*)+$`,
     'iu',
   )
+
+/** "Go on", said in words, and nothing else: whatever follows it is a wish of its own. */
+export const CONTINUE_PATTERN = nothingBut(
+  "continue|resume|keep going|go on|carry on|weiter(?:machen| geht[’']?s)?|fortsetzen|fortfahren|fort",
+  'machen?|mach|setze?|mit|with|de[mr]|diesem|damit|now|lauf|auftrag|run|movie',
+)
 
 /** "Versuch es noch mal", but not "Noch mal von vorn". */
 const TRY_AGAIN = nothingBut(

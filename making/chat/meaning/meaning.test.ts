@@ -198,6 +198,11 @@ const WISHES: readonly [text: string, meaning: Meaning, withFootage?: Meaning][]
   ['Warum man nicht schlafen kann', 'subject'],
   ['weiter', 'continue'],
   ['Bitte weitermachen', 'continue'],
+  ['Mach bitte weiter', 'continue'],
+  ['Film fortsetzen', 'continue'],
+  ['Setz den Film fort', 'continue'],
+  ['Kannst du weitermachen?', 'continue'],
+  ['Geht es weiter?', 'talk'],
   ['Weiter mit dem Film, bitte', 'continue'],
   ['Go on', 'continue'],
 ]

@@ -1,10 +1,11 @@
-import { CONTINUE_PATTERN } from '../meaning'
+import { CONTINUE_PATTERN, triesAgain } from '../meaning'
 import type { ChatMessage, MessageOf, StoredAttachment } from '../messages'
 import { parseSlashCommand } from '../modes'
 
-/** "/retry" and "weiter" mean the request before them, and its videos. */
+/** "/retry", "weiter" and "noch mal" mean the request before them, and its videos. */
 const isRequest = ({ text, attachments = [] }: MessageOf<'user'>) =>
-  attachments.length > 0 || !(parseSlashCommand(text) || CONTINUE_PATTERN.test(text.trim()))
+  attachments.length > 0 ||
+  !(parseSlashCommand(text) || CONTINUE_PATTERN.test(text.trim()) || triesAgain(text))
 
 /** What the user asked for last, in their own words. */
 export const lastRequest = (messages: readonly ChatMessage[]): MessageOf<'user'> | undefined =>

@@ -111,6 +111,7 @@ test.each([
   ['Noch ein Titel', []],
   ['/retry', ['a.mp4']],
   ['weiter', ['a.mp4']],
+  ['Versuch es noch mal', ['a.mp4']],
 ])('behind “%s” the request works with %j', (text, names) => {
   const attachments = [{ slot: 'target', fileName: 'a.mp4', sourcePath: '/v/a.mp4' }]
   const messages = [
