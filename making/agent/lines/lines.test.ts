@@ -78,6 +78,10 @@ test('what a run sets of a clip at once is one line', () => {
   const props = { scale: 140, posX: 480, fitContain: true }
   const placed = { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'b', props } } as const
   expect(changeLines([placed], film())).toEqual(['Einstellungen von „Meer“'])
+  const low = { clipId: 's', props: { isDuckable: true, duckAmount: 90 } }
+  expect(changeLines([{ type: 'UPDATE_CLIP_PROPS', payload: low }], film())).toEqual([
+    '„Lied“ wird leiser, solange jemand spricht',
+  ])
 })
 
 test('another look of all captions is one line', () => {

@@ -53,6 +53,7 @@ function transitionLine({ clipAId, clipBId, transition }: Payload, { clip }: Nam
 function propertyLine({ clipId, property, value, props = {} }: Payload, names: Names): string {
   const { clip } = names
   if (property === undefined) {
+    if ('duckAmount' in props) return `${clip(clipId)} wird leiser, solange jemand spricht`
     const known = Object.keys(props).filter(isNamed)
     if (known.length === 1)
       return propertyLine({ clipId, property: known[0], value: props[known[0]!] }, names)
