@@ -156,6 +156,12 @@ test.each<[string, EditorAction, EditorAction, string]>([
     'two 0–4, three 4–8, four 8–12',
   ],
   [
+    'brings back the picture of a sound that stayed in a film that others have shortened before it',
+    remove('two'),
+    remove('one'),
+    'two 0–4, three 4–8, four 8–12',
+  ],
+  [
     'joins a clip again of a film that others have shortened before it',
     cut('three', 11),
     remove('one'),
