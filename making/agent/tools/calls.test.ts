@@ -397,13 +397,16 @@ test('music for the sound track of a new project is told where it lies', async (
   expect(quiet.result.warnings).toEqual([expect.stringContaining('music lies on other tracks')])
 })
 
-test('whoever switches the sound of all films off hears which of them still sound', async () => {
-  const own = track('own', [], { type: 'audio', isMainAudioTrack: true })
-  const state = film()
-  const input = { track_id: 'own', muted: true }
-  const { result } = await callTool('set_track_audio', input, { ...state, tracks: [...state.tracks, own] })
-  expect(result.warnings).toContainEqual(expect.stringContaining('stay as they are: sound'))
-})
+test.each(['own', 't1'])(
+  'whoever switches the films of %s off hears which of them still sound',
+  async (id) => {
+    const own = track('own', [], { type: 'audio', isMainAudioTrack: true })
+    const state = film()
+    const input = { track_id: id, muted: true }
+    const { result } = await callTool('set_track_audio', input, { ...state, tracks: [...state.tracks, own] })
+    expect(result.warnings).toContainEqual(expect.stringContaining('stay as they are: sound'))
+  },
+)
 
 test('the look of all captions changes in one call, their words and locked ones never', async () => {
   const said = (id: string, start: number, more = {}) =>

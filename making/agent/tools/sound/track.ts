@@ -24,14 +24,15 @@ export const setTrackAudio: AgentTool = {
   run(project, { track_id: wantedTrack, volume: wanted, ...input }) {
     if (!wantedTrack) refuse('track_id is required')
     const { tracks, linkedPairs } = project.state()
-    const { id: trackId, isMainAudioTrack } = trackNamed({ tracks }, wantedTrack)
+    const { id: trackId, isMainAudioTrack, clips } = trackNamed({ tracks }, wantedTrack)
     const notes: string[] = []
-    if (isMainAudioTrack) {
-      notes.push(`track ${trackId} is the films' own sound; music lies on other tracks`)
-      const apart = linkedPairs.map(({ audioClipId }) => audioClipId)
-      if (apart.length > 0)
-        notes.push(`sounds that were taken out of their film stay as they are: ${listed(apart)}`)
-    }
+    if (isMainAudioTrack) notes.push(`track ${trackId} is the films' own sound; music lies on other tracks`)
+    const films = new Set(clips.map(({ id }) => id))
+    const apart = linkedPairs
+      .filter(({ videoClipId }) => isMainAudioTrack || films.has(videoClipId))
+      .map(({ audioClipId }) => audioClipId)
+    if (apart.length > 0)
+      notes.push(`sounds that were taken out of their film stay as they are: ${listed(apart)}`)
     const actions: EditorAction[] = []
     const set: Record<string, unknown> = {}
     if (wanted !== undefined && wanted !== null) {
