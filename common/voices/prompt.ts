@@ -49,7 +49,7 @@ export function voiceFromPrompt(prompt?: string | null): { row: StudioVoice | nu
 
 /** "Lieber eine Männerstimme", "…, weibliche Stimme", but not "Die Sprecherin soll langsamer reden" */
 const speaksOfOther =
-  /(?<!\p{L})(?:lieber|doch|ander\p{L}*|statt\p{L}*|mit|eine?[nmr]?|instead|other|different|an?|with)(?!\p{L})|(?:^|[,.;(–-]\s*)(?:\p{L}+e[rs]?\s+)?(?:\p{L}*stimme|sprecher(?:in)?|erzähler(?:in)?)(?=\s*(?:$|[,.;)–-]|bitte))/iu
+  /(?<!\p{L})(?:lieber|doch|ander\p{L}*|statt\p{L}*|mit|eine?[nmr]?|instead|other|different|an?|with)(?!\p{L})|(?:^|[,.;(\n–-]\s*)(?:\p{L}+e[rs]?\s+)?(?:\p{L}*stimme|sprecher(?:in)?|erzähler(?:in)?)(?=\s*(?:$|[,.;:)\n–-]|bitte))/iu
 const speaksOfVoice = /(?:ander\p{L}*|other|different)\s+(?:\p{L}*stimme|sprecher|erzähler|voice|narrator)/iu
 
 /** Whether a request wants another voice than the one that was chosen before. */

@@ -69,6 +69,9 @@ test.each<[string, Partial<AutoBrief>]>([
   ['Ein Video über Wale.\n1 Minute\nSprache: Englisch', { targetSeconds: 60, language: 'en' }],
   ['Ein Video über Wale. Der Sprecher soll Englisch sprechen.', { language: 'en' }],
   ['Ein Video über Wale, englische Sprecherin', { language: 'en' }],
+  ['Wale, 30 Sekunden, hochkant, englisch', { targetSeconds: 30, ratioId: '9:16', language: 'en' }],
+  ['Wale\nUntertitel: nein', { subtitles: false }],
+  ['Werbung für unser Restaurant\nItalienisch\nGemütlich', { videoTypeId: 'advert' }],
   ['Es soll auf Englisch sein', { language: 'en' }],
   ['Ändere die Sprache auf Englisch', { language: 'en' }],
   ['Ändere die Länge auf 30 Sekunden', { targetSeconds: 30 }],
@@ -156,6 +159,7 @@ test('who wants another language or voice doesn’t hear the one that was chosen
   expect(asRequested(brief, 'Ein Film über Wale, auf Deutsch').voiceId).toBe('anna')
   expect(asRequested(brief, 'Ein Film über Wale mit einer Männerstimme').voiceId).toBeNull()
   expect(asRequested(brief, 'Wale, männliche Stimme').voiceId).toBeNull()
+  expect(asRequested(brief, 'Wale\nSprecher: Mann').voiceId).toBeNull()
   expect(asRequested(brief, 'Die Sprecherin soll langsamer reden').voiceId).toBe('anna')
   const heard = { ...brief, chosen: { fields: ['voiceId'] as const } }
   expect(asRequested(heard, 'Ein Film über Wale mit einer Männerstimme').voiceId).toBe('anna')

@@ -59,9 +59,12 @@ const SHAPES: readonly (readonly [string, (request: string) => boolean])[] = [
 const SUBTITLES = 'untertiteln?|subtitles|captions'
 const hasSubtitles = found(
   alone(`(?:mit|with|inklusive|inkl\\.)\\s+(?:\\p{L}+\\s+){0,4}(?:${SUBTITLES})`),
-  clause(`(?:\\p{L}+e\\s+)?(?:${SUBTITLES})(?:\\s+dazu)?`),
+  clause(`(?:\\p{L}+e\\s+)?(?:${SUBTITLES})(?:\\s+dazu|:?\\s+ja)?`),
 )
-const hasNone = found(alone(`(?:ohne|keine|without|no)\\s+(?:${SUBTITLES})`))
+const hasNone = found(
+  alone(`(?:ohne|keine|without|no)\\s+(?:${SUBTITLES})`),
+  clause(`(?:${SUBTITLES}):?\\s+(?:nein|aus|no)`),
+)
 
 const IN_GERMAN: Readonly<Record<string, string>> = {
   de: 'deutsch',
@@ -77,7 +80,7 @@ const IN_GERMAN: Readonly<Record<string, string>> = {
 /** "Rezept für Pfannkuchen auf Englisch", "Erkläre Magneten auf Englisch" */
 const TOLD = `(?:${FILM}|\\p{L}*(?:rezept|tutorial|geschichte|märchen|serie|folge)(?!\\p{L})|^(?:erklär|erzähl|zeig)\\p{L}*)`
 /** What else is said of a film, before its language and behind it. */
-const BESIDE = '\\d+\\s*\\p{L}+|(?:im\\s+)?(?:hoch|quer)format|mit\\s+untertiteln'
+const BESIDE = '\\d+\\s*\\p{L}+|(?:im\\s+)?(?:hoch|quer)format|hochkant|vertikal|mit\\s+untertiteln'
 const MORE = `(?=\\s*(?:$|[.,;:!?)\\n–—]|(?:${BESIDE}|über|about|bitte|please|mit|with|ohne|without|und|and|für|for|machen)(?!\\p{L})))`
 const SPEAKER = 'sprecher(?:in)?|erzähler(?:in)?|stimme|sprache|ton'
 const SAYS = '(?<=(?:^|[.,;:!?(–—])\\s*(?:(?:änder|stell|wechsl)\\p{L}*\\s+)?(?:(?:der|die|das)\\s+)?)'
@@ -104,7 +107,7 @@ const SAID = new RegExp(
 )
 /** "Ein Film über Wale, Englisch, 1 Minute", but not "Werbung für mein Restaurant, italienisch, gemütlich" */
 const AS_WORD = new RegExp(
-  `(?<=(?:${TOLD}[^:]*|^(?:\\p{L}+\\s+){0,2}\\p{L}+\\s*)[,.(]\\s*)${LANGUAGE}(?=\\s*(?:$|[.,;)]))`,
+  `(?<=(?:${TOLD}[^:]*|^(?:\\p{L}+\\s+){0,2}\\p{L}+(?:,\\s*(?:${BESIDE}))*\\s*)[,.(]\\s*)${LANGUAGE}(?=\\s*(?:$|[.,;)]))`,
   'giu',
 )
 const AT_END = new RegExp(`auf\\s+${LANGUAGE}(?=\\s*(?:$|[.,;!]))`, 'giu')

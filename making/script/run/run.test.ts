@@ -68,6 +68,8 @@ test.each([
   ['Wale, mit Musik ohne Sprecher', true],
   ['Ein Video über Wale, nur Musik, keine Stimme', true],
   ['Ein Video über Wale, nur mit Musik', true],
+  ['Ein Video über Wale, nur mit ruhiger Musik', true],
+  ['Ein Video über Wale. Bitte nur ruhige Musik', false],
   ['Ein Video über Wale. Es soll niemand sprechen.', true],
   ['Ein Junge hört nur Musik', false],
   ['Ein Sänger ohne Stimme', false],

@@ -11,7 +11,7 @@ const VOICE =
 /** "…, nur Musik, keine Stimme", but not "Ein Sänger ohne Stimme" */
 const NO_VOICE = `(?<=(?:^|[.,;:!(–—])\\s*(?:(?:und|aber|bitte|and|but) )?)${NO} (?:stimmen?|voices?)(?=\\s*(?:$|[.,;!)–—]))`
 /** "…, nur mit Musik", but not "Er hört nur Musik" */
-const ONLY_MUSIC = `(?<=(?:^|[.,;:!(–—-])\\s*(?:(?:und|bitte|and) )?)(?:nur|only)(?: mit| with)?(?: \\p{L}+)? musi[ck](?=\\s*(?:$|[.,;!)–—-]|und bilder))`
+const ONLY_MUSIC = `(?<=(?:^|[.,;:!(–—-])\\s*(?:(?:und|bitte|and) )?)(?:nur|only)(?: (?:mit|with)(?: \\p{L}+)?)? musi[ck](?=\\s*(?:$|[.,;!)–—-]|und bilder))`
 const SILENT = new RegExp(
   `(?<!\\p{L})(?:${NO_VOICE}|${ONLY_MUSIC}|${NO} (?:jede[nr]? |any |eine[nr]? )?${VOICE}|(?:film|video|clip|spot)s? (?:ganz )?(?:ohne worte|without words)|niemand (?:spricht|sprechen|redet|reden|sagt etwas)|nicht (?:gesprochen|geredet) werden|nobody (?:speaks|talks))(?!\\p{L})`,
   'iu',
