@@ -65,7 +65,7 @@ export const applyDucking: AgentTool = {
       const playing = sounds.filter(({ props }) => !props?.isSpeech)
       project.apply(playing.flatMap((clip) => givingWay(clip, props)))
       notes.push(
-        `only ${listed(speaking.map(({ id }) => id))} of track ${dialogTrackId} speaks, so the music gives way to that alone`,
+        `only ${listed(speaking.map(({ id }) => id))} of track ${dialogTrackId} speaks: the music gives way to what is marked as dialogue, not to the whole track`,
       )
     } else {
       const params = { duckAmount, attack, release, holdTime: HOLD }
