@@ -85,7 +85,8 @@ const MORE = `(?=\\s*(?:$|[.,;:!?)\\n–—]|(?:${BESIDE}|über|about|bitte|plea
 const SPEAKER = 'sprecher(?:in)?|erzähler(?:in)?|stimme|sprache|ton'
 const SAYS = '(?<=(?:^|[.,;:!?(–—])\\s*(?:(?:änder|stell|wechsl)\\p{L}*\\s+)?(?:(?:der|die|das)\\s+)?)'
 /** "Die Mondlandung auf Englisch", but not "Lea singt auf Englisch" */
-const TITLE = /^(?:(?:[Dd](?:er|ie|as)|[Ee]ine?)\s+)?(?:\p{Lu}[\p{L}-]*\s+){1,3}$/u
+const TITLE =
+  /^(?!(?:\p{L}+\s+)?(?:Untert|T)itel)(?:(?:[Dd](?:er|ie|as)|[Ee]ine?)\s+)?(?:\p{Lu}[\p{L}-]*\s+){1,3}$/u
 const IDS = new Map(
   SCRIPT_LANGUAGES.flatMap(({ id, name }) => [[IN_GERMAN[id]!, id] as const, [name.toLowerCase(), id]]),
 )
@@ -107,7 +108,7 @@ const SAID = new RegExp(
 )
 /** "Ein Film über Wale, Englisch, 1 Minute", but not "Werbung für mein Restaurant, italienisch, gemütlich" */
 const AS_WORD = new RegExp(
-  `(?<=(?:${TOLD}[^:]*|^(?:\\p{L}+\\s+){0,2}\\p{L}+(?:,\\s*(?:${BESIDE}))*\\s*)[,.(]\\s*)${LANGUAGE}(?=\\s*(?:$|[.,;)]))`,
+  `(?:(?<=${TOLD}[^:]*[,.(]\\s*)${LANGUAGE}|(?<=^(?:\\p{L}+\\s+){0,2}\\p{L}+(?:,\\s*(?:${BESIDE}))*\\s*[,.(]\\s*)(?:englisch|english))(?=\\s*(?:$|[.,;)]))`,
   'giu',
 )
 const AT_END = new RegExp(`auf\\s+${LANGUAGE}(?=\\s*(?:$|[.,;!]))`, 'giu')
@@ -118,7 +119,9 @@ function languageOf(request: string): string | undefined {
   const titled = [...request.matchAll(AT_END)].filter(({ index }) => TITLE.test(request.slice(0, index)))
   const named = [
     ...[...request.matchAll(SAID), ...titled].map(([said]) => languageIn(said)),
-    ...words.filter((word) => languageIn(word) === 'en' || /^\p{Lu}/u.test(word)).map(languageIn),
+    ...(new Set(words.map(languageIn)).size === 1 ? words : [])
+      .filter((word) => languageIn(word) === 'en' || /^\p{Lu}/u.test(word))
+      .map(languageIn),
   ]
   return new Set(named).size === 1 ? named[0] : undefined
 }
