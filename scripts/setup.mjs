@@ -231,7 +231,9 @@ async function withRights(commands, titles) {
   }
   const asTyped = commands.map((command) => ['sudo', ...command])
   const terminal = createInterface({ input: process.stdin, output: process.stdout })
-  const answer = await terminal.question(`Es fehlt: ${titles}. Jetzt „${asLine(asTyped)}“ ausführen? [J/n] `)
+  const question = `Es fehlt: ${titles}. Jetzt „${asLine(asTyped)}“ ausführen? [J/n] `
+  // Strg+C is an answer, too.
+  const answer = await terminal.question(question).catch(() => giveUp('Abgebrochen.'))
   terminal.close()
   return /^(y.*|j.*|)$/i.test(answer.trim()) ? asTyped : { toType: asLine(asTyped) }
 }
