@@ -269,6 +269,7 @@ test.each([
 test.each([
   'Ein Fuchs im Schnee',
   'Die Geschichte des Fahrrads',
+  'Wie Bienen Honig machen',
   'Lea geht in den Wald. Dort trifft sie einen Fuchs. Am Abend sind sie Freunde.',
   'Szene 1: Ein Fuchs im Wald. Szene 2: Er findet einen Ball.',
 ])('“%s” can be what a film is about, also beside clips', (text) => {
@@ -304,7 +305,7 @@ test.each([
   ['Der Hund heißt Bello', false],
   ['Erzähl die Geschichte von Noah', true],
   ['Ein Hund im Schnee, der einen Ball sucht', true],
-  ['Wie Bienen Honig machen', false],
+  ['Wie Bienen Honig machen', true],
   ['Doch lieber ein Video über Delfine', true],
   ['Ein Hund im Schnee', true],
 ])('“%s”, after a film that was stopped, orders another one: %s', (text, isFilm) => {

@@ -10,6 +10,8 @@ const TOPIC = pattern(
   // "Rom an einem Tag", "Produktvorstellung für meine neue Kollektion"
   `^[\\p{L}-]+(?:\\s+(?:und|and)\\s+[\\p{L}-]+)?\\s+${words('an|in|aus|für|von|ohne|of|from|for|without')}\\s`,
 )
+/** "Wie Bienen Honig machen", but not "wie mache ich das" */
+const TELLS_HOW = /^(?:[Ww]ie|[Ww]arum|[Ww]ieso)\s(?:man|eine?|\p{Lu}\p{L}+)\s/u
 
 const PARTS = 'anfang|beginn|intro|ende|schluss'
 const THERE = words(
@@ -79,7 +81,8 @@ const STORY_SENTENCES = 3
 export function namesSubject(text: string): boolean {
   const sentences = sentencesOf(text.normalize('NFC'))
   const [first] = sentences
-  if (isScript(text) || (first && TOPIC.test(first.text) && !isOfClips(first))) return true
+  const isTopic = first && (TOPIC.test(first.text) || TELLS_HOW.test(first.text)) && !isOfClips(first)
+  if (isScript(text) || isTopic) return true
   return sentences.filter((sentence) => !isOfClips(sentence)).length >= STORY_SENTENCES
 }
 

@@ -124,7 +124,7 @@ export async function filmTools(
           ...(unmade && { replaces: [unmade.runId, ...(unmade.brief.replaces ?? [])] }),
         }
         // Models shorten what they pass on: a price, a name, a closing sentence.
-        const isWhole = ordersFilm(prompt, { hasFilm: false, hasClips: !isEmpty })
+        const isWhole = ordersFilm(prompt, { hasFilm: false, hasClips: true })
         const own = changed ? [changed.prompt, `Änderung: ${prompt}`] : isWhole ? [prompt] : []
         const film = { prompt: joined([...own, about]), projectPath: project.path }
         const earlier = getChatRun(chatId)?.pendingAuto ?? null
