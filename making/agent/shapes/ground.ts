@@ -36,6 +36,8 @@ export interface Film extends Pick<EditorState, 'tracks'> {
   media?: EditorState['media']
 }
 
+type Span = Pick<TimelineClip, 'start' | 'duration'>
+
 /** Percent of the frame that nobody sees. */
 const EDGE = 0.1
 
@@ -47,6 +49,33 @@ export function fillsPicture({ media = [] }: Film, clip: TimelineClip, canvas: W
   const medium = media.find(({ id }) => id === mediaId)
   const { x, y, w, h } = transformToClipRect(clip, medium, canvas)
   return Math.max(x, y) < EDGE && Math.min(x + w, y + h) > 100 - EDGE
+}
+
+/** Until when clips that fill the picture hide all behind them, from a time on without a gap. */
+function hiddenUntil(full: TimelineClip[], start: number): number {
+  let until = start
+  for (const clip of inTimeOrder(full))
+    if (clip.start < until + CUT_TOLERANCE_S) until = Math.max(until, clipEnd(clip))
+  return until
+}
+
+const areTogether = (one: Span, other: Span) =>
+  one.start < other.start + other.duration && one.start + one.duration > other.start
+
+/** Told of a clip that nobody sees, since it lies on a track below what fills the picture. */
+export function hiddenNotes(film: Film, clip: TimelineClip, canvas: WholeCanvas): string[] {
+  const own = film.tracks.findIndex(({ clips }) => clips.some(({ id }) => id === clip.id))
+  const full = film.tracks
+    .slice(0, own)
+    .filter((track) => isDrawn(track) && !track.hidden)
+    .flatMap(({ clips }) => clips.filter((one) => !one.disabled && areTogether(one, clip)))
+    .filter((one) => fillsPicture(film, one, canvas))
+  const isHidden = full.length > 0 && hiddenUntil(full, clip.start) > clipEnd(clip) - CUT_TOLERANCE_S
+  return isHidden && isDrawn(film.tracks[own]!)
+    ? [
+        `nobody sees it: its track lies below ${listed(full)}, which fill the picture — it needs one above them`,
+      ]
+    : []
 }
 
 /** How what is no footage gets a place of its own in the film. */
@@ -68,24 +97,17 @@ interface Ground {
 }
 
 /** Where something that fills the picture belongs: below all, or right above the pictures that would always hide it. */
-export function groundIn(
-  film: Film,
-  { start, duration }: Pick<TimelineClip, 'start' | 'duration'>,
-  canvas: WholeCanvas,
-): Ground {
+export function groundIn(film: Film, { start, duration }: Span, canvas: WholeCanvas): Ground {
   const end = start + duration
   const pictures = film.tracks
     .filter((track) => isDrawn(track) && !holdsWords(track) && !track.hidden)
     .flatMap(({ clips }) => clips.filter((clip) => !clip.disabled))
-  const there = pictures.filter((clip) => clip.start < end && clipEnd(clip) > start)
+  const there = pictures.filter((clip) => areTogether(clip, { start, duration }))
   const full = there.filter((clip) => fillsPicture(film, clip, canvas))
   const above = (clips: TimelineClip[]) =>
     film.tracks.findIndex((track) => track.clips.some((clip) => clips.includes(clip)))
-  let hiddenUntil = start
-  for (const clip of inTimeOrder(full))
-    if (clip.start < hiddenUntil + CUT_TOLERANCE_S) hiddenUntil = Math.max(hiddenUntil, clipEnd(clip))
   const lowest = film.tracks.length
-  if (hiddenUntil < end - CUT_TOLERANCE_S)
+  if (hiddenUntil(full, start) < end - CUT_TOLERANCE_S)
     return {
       position: lowest,
       ...(there.length > 0 && {

@@ -3,6 +3,14 @@ export { buildAddShapeActions, type ShapeActions } from './build'
 export { buildAnimateShapeActions, buildUpdateShapeActions, describeShapeClip } from './change'
 export { clipColor, isOpaque, normalizeShapeColor } from './color'
 export type { ShapeGradient } from './gradient'
-export { coversCanvas, fillsPicture, groundIn, hidesAll, roomBetween, type WholeCanvas } from './ground'
+export {
+  coversCanvas,
+  fillsPicture,
+  groundIn,
+  hiddenNotes,
+  hidesAll,
+  roomBetween,
+  type WholeCanvas,
+} from './ground'
 export { ROUNDNESS_NAMES, type ShapeSpec, validateShapeSpec, withLineColor } from './spec'
 export * from './tables'

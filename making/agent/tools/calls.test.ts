@@ -465,6 +465,24 @@ test.each([
   expect(result.warnings).toEqual(warning && [expect.stringContaining(warning)])
 })
 
+test.each<[string, ToolInput, string?]>([
+  [
+    'add_clip',
+    { trackId: 'words', clip: { text: 'Hallo', start: 2, duration: 4 } },
+    'a, b, which fill the picture',
+  ],
+  ['add_clip', { trackId: 'words', clip: { text: 'Hallo', start: 8, duration: 4 } }],
+  ['add_clip', { trackId: 'low', clip: { mediaId: 'p', start: 2, duration: 4 } }, 'nobody sees it'],
+  ['move_clip', { clipId: 'logo', trackId: 'low', start: 0 }, 'nobody sees it'],
+])('%s %j below the film is told that nobody sees it', async (name, input, warning) => {
+  const logo = clip('logo', 0, 2, { type: 'image', mediaId: 'p', props: { scale: 20 } })
+  const row = track('t1', [clip('a', 0, 4, { mediaId: 'm' }), clip('b', 4, 6, { mediaId: 'm' })])
+  const tracks = [track('up', [logo]), row, track('low', []), track('words', [], { type: 'text' })]
+  const { result } = await callTool(name, input, project(tracks, { media }))
+  expect(result.ok).toBe(true)
+  expect(result.warnings ?? []).toEqual(warning ? [expect.stringContaining(warning)] : [])
+})
+
 const cover = { shapeType: 'rectangle', x: 0, y: 0, w: 1920, h: 1080, fill: 'blau' }
 
 test.each<[string, ToolInput, string, string?]>([

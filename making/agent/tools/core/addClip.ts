@@ -1,5 +1,5 @@
 import { isNumber, isRecord } from '@/common/basics'
-import { type EditorAction, wouldShowItself } from '@/common/editing'
+import { type EditorAction, editorReducer, wouldShowItself } from '@/common/editing'
 import { graphicTrackInsertIndex } from '@/common/graphics'
 import {
   CLIP_KINDS,
@@ -22,7 +22,7 @@ import {
   trackEnd,
 } from '@/common/project'
 import { compositionLength } from '@/common/timeline'
-import { fillsPicture, groundIn, isOpaque, roomBetween } from '../../shapes'
+import { fillsPicture, groundIn, hiddenNotes, isOpaque, roomBetween } from '../../shapes'
 import { buildTextClipAnimation } from '../../texts'
 import type { AgentTool, FieldSchema, ToolInput } from '../../types'
 import { freshId, isText, listed, refuse, withWarnings } from '../input'
@@ -371,6 +371,7 @@ export const addClip: AgentTool = {
         type: 'ADD_TRACK',
         payload: holdsSounds(track) ? { track } : { track, position },
       })
+    if (trackId) notes.push(...hiddenNotes(actions.reduce(editorReducer, state), whole, canvasOf(state)))
     project.apply(actions)
     return {
       trackId: track.id,

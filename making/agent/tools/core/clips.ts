@@ -3,6 +3,7 @@ import { type EditorAction, editorReducer, editTime, heldClips, withLinkedSounds
 import {
   CUT_TOLERANCE_S,
   canCutAt,
+  canvasOf,
   clipEnd,
   type EditorState,
   findClip,
@@ -13,6 +14,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
+import { hiddenNotes } from '../../shapes'
 import type { AgentTool } from '../../types'
 import { clipNamed, refuse, trackNamed, withWarnings } from '../input'
 import { settingActions } from './property'
@@ -269,7 +271,9 @@ const moveClip: AgentTool = {
     const target = trackId ? trackNamed(state, trackId) : track
     const action = moveTo({ clip, track, target, newStart: Math.max(0, start) })
     project.apply([action])
-    const moved = findClip(editorReducer(state, action).tracks, clipId)?.clip.start
+    const after = editorReducer(state, action)
+    const now = findClip(after.tracks, clipId)?.clip
+    const moved = now?.start
     if (target === track && moved === clip.start && start !== moved && !heldClips(state.tracks).has(clipId))
       refuse(`clip ${clipId} stays at ${moved}s: ${start}s is taken, or the track has no gaps`)
     return {
@@ -277,6 +281,7 @@ const moveClip: AgentTool = {
       trackId: target.id,
       start: moved,
       ...(moved !== start && { note: `it lies at ${moved}s: ${start}s was taken, or the track has no gaps` }),
+      ...withWarnings(now && target !== track ? hiddenNotes(after, now, canvasOf(state)) : []),
     }
   },
 }

@@ -1,4 +1,4 @@
-import { isNumber } from '@/common/basics'
+import { clamp, isNumber } from '@/common/basics'
 import { findComp, LARGEST_SIDE } from '@/common/graphics'
 import { toLocalMediaUrl } from '@/common/media'
 import { aspectRatioOf, holdsSounds, type MediaItem, type TimelineTrack } from '@/common/project'
@@ -86,7 +86,9 @@ const addTrack: AgentTool = {
     const asked = [wanted, own].find(isNumber)
     // Sounds go to the bottom by themselves.
     const position =
-      asked === undefined && holdsSounds(track) ? undefined : Math.max(asked ?? 0, topTrackCount(state))
+      asked === undefined && holdsSounds(track)
+        ? undefined
+        : clamp(asked ?? 0, topTrackCount(state), state.tracks.length)
     const whole: TimelineTrack = { clips: [], muted: false, locked: false, hidden: false, ...track }
     project.apply([
       { type: 'ADD_TRACK', payload: { track: whole, ...(position !== undefined && { position }) } },
