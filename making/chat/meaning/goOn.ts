@@ -30,8 +30,9 @@ const LATER = new RegExp(
 export const isForLater = (text: string): boolean => LATER.test(text.trim())
 
 const ONLY_STOP = nothingBut(
-  'stopp?(?:e|en)?|halt|abbrechen|abbruch|brich|anhalten|aufhören|höre? (?:bitte )?auf|cancel',
-  'ab|nein|sofort|lieber|damit|ich|will|möchte',
+  // Not "Den Film halt".
+  '(?<=^(?:nein\\P{L}+)?)halt|stopp?(?:e|en)?|abbrechen|abbruch|brich|anhalten|aufhören|höre? (?:bitte )?auf|cancel',
+  'halt|ab|nein|sofort|lieber|damit|ich|will|möchte',
 )
 const STOP_FIRST = /^(?:nein[\s,]+)?(?:stopp?|abbrechen|abbruch)(?:\s*[,.!–]|\s+(?:-|ich|das ist)\s)/iu
 /** Whether what works just now is to end: "Stopp!", or first, as in "Stopp, lieber auf Englisch". */
