@@ -210,10 +210,16 @@ async function installPackages() {
   for (const file of ['package.json', 'package-lock.json'])
     copyFileSync(join(root, file), join(unfinished, file))
   // Their own scripts only advertise, or fill in what we don't use.
-  if (!(await runNpm(['ci', '--no-audit', '--no-fund', '--ignore-scripts'], unfinished))) return false
-  writeFileSync(join(unfinished, 'node_modules', INSTALLED_FOR), process.version)
-  if (existsSync(packages)) renameSync(packages, join(unfinished, 'old'))
-  renameSync(join(unfinished, 'node_modules'), packages)
+  const install = ['ci', '--no-audit', '--no-fund', '--ignore-scripts']
+  if (!(await runNpm(install, unfinished))) return false
+  try {
+    if (existsSync(packages)) renameSync(packages, join(unfinished, 'old'))
+    renameSync(join(unfinished, 'node_modules'), packages)
+  } catch {
+    // One of the folders lies on another disk.
+    if (!(await runNpm(install, root))) return false
+  }
+  writeFileSync(join(packages, INSTALLED_FOR), process.version)
   rmSync(unfinished, { recursive: true, force: true })
   return true
 }
