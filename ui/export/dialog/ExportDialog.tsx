@@ -72,7 +72,8 @@ function partInWords(state: EditorState): string | null {
   const range = renderRangeOf(state)
   if (!isPartOf(state, range)) return null
   const [from, to] = [range.startSec, range.endSec].map((time) => formatTimecode(time, state.fps))
-  return `Exportiert wird nur der Arbeitsbereich zwischen In- und Out-Punkt: ${from} bis ${to}.`
+  const way = withKey('Für den ganzen Film lösche zuerst In und Out', 'playback.clearInOut')
+  return `Exportiert wird nur der Arbeitsbereich zwischen In- und Out-Punkt: ${from} bis ${to}. ${way}.`
 }
 
 /** The tracks that alone are heard in the film. */
