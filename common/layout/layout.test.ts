@@ -3,6 +3,7 @@ import type { ActiveClip } from '@/common/timeline'
 import {
   backThroughMatrix,
   drawnPicture,
+  fittedPicture,
   flatPlaceOf,
   type LayoutScene,
   layOut,
@@ -166,6 +167,13 @@ describe('a picture is found where it is seen', () => {
     const sides = [0.5 - width / 4, 0, 0.5 + width / 2, 1].map((side) => expect.closeTo(side, 3))
     expect([seen.x0, seen.y0, seen.x1, seen.y1]).toEqual(sides)
     expect(drawnPicture(upright, wide, tall)).toEqual({ width: 1080, height: expect.closeTo(1920) })
+  })
+
+  test('lies whole in the frame that it fills where another format is cut out of it', () => {
+    // A frame hides what lies beyond its edges, and a face may be there.
+    const quality = { autoReframe: { enabled: true, targetAspect: '9:16' } }
+    const { width } = fittedPicture(clip({ props: { quality, fitMode: 'cover' } }), wide, tall)
+    expect(width).toBe(tall.width)
   })
 })
 

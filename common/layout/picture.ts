@@ -5,8 +5,12 @@ import { partShift } from './shownPart'
 
 type Fitted = Pick<TimelineClip, 'props'>
 
-/** Whether a picture fills the frame or is shown whole in it. */
-export const fitOf = ({ props }: Fitted) => (props?.fitMode === 'cover' ? 'cover' : 'contain')
+/**
+ * Whether a picture fills the frame or is shown whole in it. One that another format is cut out of has to be there
+ * whole: what is cut out may lie beyond the frame's edges.
+ */
+export const fitOf = (clip: Fitted) =>
+  clip.props?.fitMode === 'cover' && !newShapeOf(clip) ? 'cover' : 'contain'
 
 export interface FittedPicture extends Size {
   /** Of its middle, from the frame's. */

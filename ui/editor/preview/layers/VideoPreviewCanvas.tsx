@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { clamp, extentOf } from '@/common/basics'
-import { fitOf } from '@/common/layout'
+import { fitInto } from '@/common/geometry'
+import { fitOf, reframeScale } from '@/common/layout'
 import type { EffectInstance } from '@/common/project'
 import { type ActiveClip, parentIdOf } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
@@ -85,15 +86,12 @@ export function VideoPreviewCanvas({ clip, scene, effects, className }: Props) {
     const { mediaItem } = clip
     // A light copy of the medium is smaller than what the film is made of.
     const lightness = exportMode ? 1 : Math.max(1, (mediaItem?.width ?? 0) / mediumWidth)
-    const film = filmPictureSize(
-      { width: mediumWidth * lightness, height: mediumHeight * lightness },
-      // A film may be larger than its project.
-      {
-        frame: scene,
-        fit: fitOf(clip),
-        zoom: exportMode ? mostScaleOf(clip) * Math.max(1, scene.seen ?? 1) : 1,
-      },
-    )
+    const medium = { width: mediumWidth * lightness, height: mediumHeight * lightness }
+    const fit = fitOf(clip)
+    const cutOut = reframeScale(clip, scene, fitInto(medium, scene, fit))
+    // A film may be larger than its project.
+    const zoom = exportMode ? mostScaleOf(clip) * Math.max(1, scene.seen ?? 1) : 1
+    const film = filmPictureSize(medium, { frame: scene, fit, zoom: zoom * cutOut })
     const longest = Math.max(film.width, film.height)
     const smaller = exportMode
       ? 1
