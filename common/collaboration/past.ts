@@ -133,7 +133,7 @@ export function changeOfPast(present: readonly Composition[], change: Change) {
       const origin = origins.get(id)
       if (is && !was) {
         // A piece of what wasn't there yet wasn't there either.
-        if (!origin || places.has(origin)) add(is, is.clip)
+        if (then || !origin || places.has(origin)) add(is, is.clip)
       } else if (is && was && then) {
         const clip = withEdit(then.clip, was.clip, is.clip)
         if (stays) listOf(then).inside[id] = { to: clip }

@@ -75,6 +75,22 @@ test('who takes back a clip that others have worked on is told so, and can bring
   await vi.waitFor(() => expect(clips(ada)[1]!.props?.opacity).toBe(40), { timeout: 60_000 })
 })
 
+test('a clip whose cut was refused stays in the film when the cut is taken back', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  const isHeld = () => ada.session.service.isClipLocked('a')
+  ben.editor.dispatch({ type: 'SELECT_CLIP', payload: 'a' })
+  await vi.waitFor(() => expect(isHeld()).toBe(true), { timeout: 60_000 })
+  ada.editor.dispatch({ type: 'SPLIT_CLIP', payload: { clipId: 'a', splitTime: 2 } })
+  await vi.waitFor(() => expect(warnings.join()).toContain('arbeitet gerade'), { timeout: 60_000 })
+  ben.editor.dispatch({ type: 'SELECT_CLIP', payload: null })
+  await vi.waitFor(() => expect(isHeld()).toBe(false), { timeout: 60_000 })
+  ada.editor.undo()
+  await wait(60)
+  await agree(ada, ben)
+  expect(clips(ben).map(({ id }) => id)).toEqual(['a', 'b'])
+})
+
 test('who comments marks a clip, takes the mark back and holds up nobody', async () => {
   const ada = await join('ada')
   const rita = await join('rita', 'reviewer')
