@@ -58,6 +58,27 @@ test.each<[string, string, ClipProps, ClipProps | null]>([
   else expect(action).toBeUndefined()
 })
 
+test.each<[string, string, ClipProps, ClipProps]>([
+  ['an upright', '1080x1920', { posX: 670.8, posY: 259.2, scale: 40 }, { posX: 259.2, posY: 460.8 }],
+  ['a wide', '1920x1080', { posX: 640, posY: 302.4, scale: 30 }, { posX: 360, posY: 695.1 }],
+])(
+  '%s picture in the corner of a film stays inside an upright frame, and goes back',
+  (_, size, props, there) => {
+    const [width, height] = size.split('x').map(Number)
+    const wide = { width: 1920, height: 1080 }
+    const placeIn = (from: typeof wide, to: typeof wide, props: ClipProps) => {
+      const clip = { id: 't', type: 'video', mediaId: 'm', start: 0, duration: 5, props }
+      const state = { tracks: [{ clips: [clip] }], canvasWidth: from.width, canvasHeight: from.height }
+      return placesInFormat({ ...state, media: [{ id: 'm', width, height }] } as never, to, estimateTextWidth)
+    }
+    expect(placeIn(wide, upright, props)).toMatchObject([{ payload: { props: there } }])
+    const { posX, posY } = props
+    expect(placeIn(upright, wide, { ...props, ...there })).toMatchObject([
+      { payload: { props: { posX, posY } } },
+    ])
+  },
+)
+
 test('in an upright frame a photo with a slow zoom comes in, and what moves keeps its way', () => {
   const keyframes = {
     posX: [-800, 800].map((value, time) => ({ time, value })),

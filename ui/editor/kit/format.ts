@@ -12,6 +12,7 @@ import {
 } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { defaultTextMeasure, type TextMeasure } from '@/ui/render/text'
+import { insetInFormat } from './insetInFormat'
 import { splitInFormat } from './splitInFormat'
 import { titleInside } from './titleInside'
 import { isFree, isInFrame } from './titles'
@@ -40,11 +41,15 @@ function placed(
 ) {
   // It goes with the film below it.
   if (isHeldOnFilm(clip)) return null
-  const split = splitInFormat(clip, medium, { width: from.canvasWidth, height: from.canvasHeight }, size)
+  const frame = { width: from.canvasWidth, height: from.canvasHeight }
+  const split = splitInFormat(clip, medium, frame, size)
   if (split) return { props: split, ways: [] }
   const { props: old = {}, keyframes = {} } = clip
   const finer = isInPixels(clip) ? finerBy(size, from) : 1
-  const grown = { width: size.width / from.canvasWidth, height: size.height / from.canvasHeight }
+  const grown = insetInFormat(clip, medium, frame, size) ?? {
+    width: size.width / frame.width,
+    height: size.height / frame.height,
+  }
   const changes = [
     ...(isInFrame(clip)
       ? FRAME_PLACES.map(({ name, along }) => ({ name, by: grown[along], initial: 0 }))
