@@ -176,11 +176,13 @@ test('an upright film is filled by the clips that would leave black bars, and th
     { id: 'wide', name: 'Meer.mp4', type: 'video' as const, width: 1920, height: 1080 },
     { id: 'high', name: 'Turm.mp4', type: 'video' as const, width: 1080, height: 1920 },
   ]
+  const autoReframe = { enabled: true, targetAspect: '9:16' }
   const film = [
     clip('a', 0, 2, { mediaId: 'wide' }),
     clip('b', 2, 2, { mediaId: 'high' }),
     clip('c', 4, 2, { mediaId: 'wide', props: { scale: 40, posX: 300 } }),
     clip('d', 6, 2, { mediaId: 'wide', props: { splitLayout: 'split-left', cropW: 50 } }),
+    clip('e', 8, 2, { mediaId: 'wide', props: { quality: { autoReframe } } }),
   ]
   const state = project([track('t1', film)], { media })
   const phone = { width: 1080, height: 1920 }
@@ -190,6 +192,7 @@ test('an upright film is filled by the clips that would leave black bars, and th
   expect(filled).not.toHaveProperty('note')
   expect(film.map(({ id }) => clipOf(then, id).props?.fitMode)).toEqual([
     'cover',
+    undefined,
     undefined,
     undefined,
     undefined,
