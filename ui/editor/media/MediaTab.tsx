@@ -11,7 +11,6 @@ import {
   EmptyState,
   IconButton,
   SearchField,
-  Spinner,
   useOneStop,
   whileHeld,
 } from '@/ui/shell/kit'
@@ -24,6 +23,7 @@ import { MediaCard } from './cards/MediaCard'
 import { MediaListView } from './cards/MediaListView'
 import { type MediaSelection, NO_SELECTION, selectMediaItems } from './cards/selection'
 import { mediaUsageCounts } from './cards/usage'
+import { type ImportProgress, ImportStatus } from './import/ImportStatus'
 import { importMediaFiles, openBinId } from './import/importFiles'
 import { InterpretFootageDialog } from './menus/InterpretFootageDialog'
 import { MediaMenu } from './menus/MediaMenu'
@@ -73,7 +73,7 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
   const [selection, setSelection] = useState<MediaSelection>(NO_SELECTION)
   const [menu, setMenu] = useState<{ x: number; y: number; ids: readonly string[] } | null>(null)
   const [interpreted, setInterpreted] = useState<MediaItem | null>(null)
-  const [importing, setImporting] = useState<{ done: number; total: number } | null>(null)
+  const [importing, setImporting] = useState<ImportProgress | null>(null)
   const [over, setOver] = useState(false)
   const chooser = useRef<HTMLInputElement>(null)
 
@@ -265,16 +265,8 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
         )}
         {shown.length < filtered.length && <div ref={sentinel} className="h-8" />}
       </div>
-      {importing && (
-        // Below the cards, which would jump away from the pointer when it goes.
-        <p
-          role="status"
-          className="flex shrink-0 items-center gap-2 border-line border-t px-3 py-2 text-muted text-xs"
-        >
-          <Spinner size={12} inline />
-          Datei {importing.done + 1} von {importing.total} wird importiert…
-        </p>
-      )}
+      {/* Below the cards, which would jump away from the pointer when it goes. */}
+      {importing && <ImportStatus {...importing} className="shrink-0 border-line border-t px-3 py-2" />}
       <div
         className={cx(
           'pointer-events-none absolute inset-1 rounded-lg border-2 border-accent border-dashed bg-accent/10 transition-opacity',

@@ -9,7 +9,11 @@ import { appendMediaActions } from './placeMedia'
  * Imports files of the desktop and lays media one after another at the end of their track. Templates and animations
  * become clips by themselves.
  */
-export async function dropFiles(stage: Stage, files: readonly File[]): Promise<void> {
+export async function dropFiles(
+  stage: Stage,
+  files: readonly File[],
+  onProgress?: (done: number, total: number) => void,
+): Promise<void> {
   const { editor } = stage
   const open = currentProject.get()!
   const { activeCompositionId } = open.state()
@@ -17,7 +21,7 @@ export async function dropFiles(stage: Stage, files: readonly File[]): Promise<v
   const followed = await followProject(open.path, { label: 'Medien einfügen' })
   try {
     const film = compositionOf(followed, activeCompositionId)
-    const items = await importMediaFiles(files, editor)
+    const items = await importMediaFiles(files, editor, { onProgress })
     // One drop, one undo.
     editor.inOneStep(() => {
       for (const item of items) {
