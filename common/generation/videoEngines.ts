@@ -1,3 +1,4 @@
+import { aspectRatioById } from '@/common/geometry'
 import { type ClipDurations, durationRange } from './durations'
 
 /** Services that are paid for each clip. */
@@ -219,6 +220,13 @@ export function engineFps(id?: string | null): number {
 
 export const engineSupportsRatio = (one: VideoEngine | null | undefined, ratio: string): boolean =>
   Boolean(one?.ratios.includes(ratio))
+
+/** The shape of the clips for a film: where their engine doesn't know that of the film, they fill its frame. */
+export function clipRatio(filmRatio: string, one = videoEngineById(DEFAULT_VIDEO_ENGINE_ID)): string {
+  if (engineSupportsRatio(one, filmRatio)) return filmRatio
+  const film = aspectRatioById(filmRatio)
+  return film && film.width < film.height ? '9:16' : '16:9'
+}
 
 /** What a picker shows of an engine. */
 export function videoEngineSummary(one: VideoEngine) {

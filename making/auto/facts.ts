@@ -1,5 +1,6 @@
 import {
   acceptsStartFrame,
+  clipRatio,
   DEFAULT_VIDEO_ENGINE_ID,
   imageEngineById,
   styleById,
@@ -35,9 +36,8 @@ const lookOf = ({ brief, referenceStyle, series }: Known) =>
 export function factsOf(run: Known) {
   const { brief, engineId, imageEngineId } = run
   const { videoTypeId, referenceRhythm, speechSource, voiceId } = brief
-  const ratio = aspectRatioById(brief.ratioId) ?? aspectRatioById('16:9')!
   const type = videoTypeFor(videoTypeId)
-  const form = videoFormFor(type.id, { ratioId: ratio.id, rhythm: referenceRhythm })
+  const form = videoFormFor(type.id, { ratioId: brief.ratioId, rhythm: referenceRhythm })
   const engine = videoEngineById(engineId) ?? videoEngineById(DEFAULT_VIDEO_ENGINE_ID)!
   const imageEngine = imageEngineById(imageEngineId)
   const startImages = imageEngine !== null && acceptsStartFrame(engine)
@@ -47,7 +47,8 @@ export function factsOf(run: Known) {
   const isRecorded = speechSource === 'recorded' || (isProtagonist && voiceId !== null)
   const speechInClip = speaksThemselves && Boolean(engine.nativeAudio || (engine.speaksPrompt && !isRecorded))
   return {
-    ratio,
+    /** Of the pictures and clips that are made. */
+    ratio: aspectRatioById(clipRatio(brief.ratioId, engine))!,
     type,
     form,
     engine,

@@ -80,6 +80,22 @@ test.each([
   expect(texts).toContainEqual(expect.stringMatching(`^${beginning}`))
 })
 
+test.each([
+  ['1:1', 1080, '16:9'],
+  ['4:5', 1350, '9:16'],
+])(
+  'a film in %s is as ordered, and filled by clips in a shape that their engine knows',
+  async (ratioId, height, made) => {
+    const { film: whole, shapes } = await makeFilm(film({ ratioId }), (request) =>
+      sampleAnswer(BAKERY, request),
+    )
+    expect(whole.canvasSettings).toMatchObject({ width: 1080, height })
+    expect(new Set(shapes)).toEqual(new Set([made]))
+    const clips = whole.tracks.flatMap((track) => (track.type === 'video' ? track.clips : []))
+    expect(new Set(clips.map(({ props }) => props?.fitMode))).toEqual(new Set(['cover']))
+  },
+)
+
 test('each clip in which somebody speaks knows how they shall sound, also when it is made again', async () => {
   const from = film({})
   from.run = {

@@ -48,12 +48,14 @@ export async function makeFilm(from: Left, answer: (request: ModelCallRequest) =
   /** Letters of the last recording. */
   let said = 0
   const orders: string[] = []
+  const shapes: (string | undefined)[] = []
   const kills: Left[] = []
   const { transport } = scriptedTransport((request) => answer(request) ?? '{}')
   // A service goes on with what it was given, whoever still waits for it.
   const client: VideoClient = {
-    async generate(prompt, { duration, onJob }) {
+    async generate(prompt, { duration, aspectRatio, onJob }) {
       orders.push(`clip ${prompt}`)
+      shapes.push(aspectRatio)
       onJob?.({ duration })
       await new Promise((done) => setTimeout(done, 2))
       return { url: `${duration}` }
@@ -110,7 +112,7 @@ export async function makeFilm(from: Left, answer: (request: ModelCallRequest) =
     },
     approve: async () => true,
   })
-  return { orders, kills, film, state, world: world as AutoDeps }
+  return { orders, shapes, kills, film, state, world: world as AutoDeps }
 }
 
 /** A film that has just been ordered. */

@@ -1,6 +1,6 @@
 import {
   acceptsStartFrame,
-  engineSupportsRatio,
+  clipRatio,
   keepsFirstFrame,
   pickImageEngine,
   pickVideoEngine,
@@ -19,10 +19,11 @@ import type { Alternative, AutoVideoManifest } from '../records'
 type Ordered = Pick<AutoVideoManifest, 'brief' | 'engineId' | 'imageEngineId' | 'referenceStyle'>
 
 /** How the automatic choice goes for an order. */
-const needsOf = (run: Ordered, deps: Pick<AutoDeps, 'hasKey'>) => {
-  const { ratio, seamless } = factsOf(run)
-  return { ratioId: ratio.id, seamless, hasKey: deps.hasKey }
-}
+const needsOf = (run: Ordered, { hasKey }: Pick<AutoDeps, 'hasKey'>) => ({
+  ratioId: clipRatio(run.brief.ratioId),
+  seamless: factsOf(run).seamless,
+  hasKey,
+})
 const styleIdOf = ({ brief, referenceStyle }: Ordered) => (referenceStyle ? null : brief.styleId)
 
 const alternativeOf = ({ id, name, costPerSecondUsd }: VideoEngine): Alternative => ({
@@ -55,7 +56,7 @@ export const faultOf = (engine: VideoEngine, faultCode: string, alternative: Alt
 /** Raises why an engine can't make the clips of this run. */
 export function checkEngine(engine: VideoEngine, run: Ordered, deps: AutoDeps): void {
   const { id, name, local, keyService } = engine
-  const { ratio, seamless } = factsOf(run)
+  const { seamless } = factsOf(run)
   const fail = (message: string, code: string) => {
     throw new RunFault(message, faultOf(engine, code, alternativeTo(engine, run, deps)))
   }
@@ -64,12 +65,10 @@ export function checkEngine(engine: VideoEngine, run: Ordered, deps: AutoDeps): 
     const { code, message } = deps.explainUnavailable(id)
     fail(message ?? `${name} ist nicht erreichbar — läuft der lokale Server?`, code)
   }
-  if (!engineSupportsRatio(engine, ratio.id)) fail(`${name} kann ${ratio.id} nicht ausgeben.`, 'ratio')
   if (!seamless || keepsFirstFrame(engine)) return
   const other = seamlessAlternativeEngine(engine, {
     styleId: styleIdOf(run),
-    ratioId: ratio.id,
-    hasKey: deps.hasKey,
+    ...needsOf(run, deps),
   })
   const help = other ? `${other.name} kann es.` : 'Schalte Schnitte ein oder wähle ein anderes Videomodell.'
   throw new RunFault(

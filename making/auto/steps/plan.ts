@@ -37,7 +37,7 @@ function estimateOf(
   isSheet: boolean,
 ): AutoEstimate {
   const { storyboard, brief } = run
-  const { engine, ratio, seamless } = factsOf(run)
+  const { engine, seamless } = factsOf(run)
   const shots = plannedShots(run)
   const parallelism = clipParallelism(engine)
   const pictures = picturesOf(run, isSheet)
@@ -62,7 +62,7 @@ function estimateOf(
       }),
     ),
     targetSeconds: brief.targetSeconds,
-    ratioId: ratio.id,
+    ratioId: brief.ratioId,
     seamless,
     subtitles: brief.subtitles,
     pricedAt: PRICED_AT,

@@ -32,7 +32,7 @@ export function EngineRows({ brief, onChange, disabled, facts, hasKey }: EngineR
           className={CHOICE_CLASS}
           disabled={disabled}
           value={brief.ratioId}
-          options={ratioOptions(hasKey)}
+          options={ratioOptions(brief.ratioId, hasKey)}
           onChange={({ value }) => onChange({ ratioId: value })}
         />
       </LabeledRow>

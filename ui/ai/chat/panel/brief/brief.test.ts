@@ -14,7 +14,7 @@ const said = (brief: AutoBrief, hasKey = all) =>
 
 describe('the engine of the next film', () => {
   test('nothing can be made without one, and three reasons say why', () => {
-    expect(ratioOptions(none)).toEqual([])
+    expect(ratioOptions('16:9', none)).toEqual([])
     const [text] = said(order(), none)
     expect(text).toMatch(/^Kein passendes Videomodell: LTX/)
     expect(text!.split(' · ')).toHaveLength(3)
@@ -25,9 +25,12 @@ describe('the engine of the next film', () => {
     expect(said(brief, none)[0]).toMatch(
       /\(Port 8188\)\. Starte den lokalen Server, oder wähle ein anderes Videomodell\./,
     )
-    expect(factsOf(order({ engineId: 'ltx-2.5-local', ratioId: '4:5' })).problem).toBe(
-      '4:5 wird nicht unterstützt',
-    )
+  })
+
+  test('a square film is made of clips that fill it', () => {
+    const brief = order({ ratioId: '1:1' })
+    expect(factsOf(brief)).toMatchObject({ engine: { id: 'ltx-2.5-local' }, problem: '' })
+    expect(ratioOptions(brief.ratioId, all).map(({ value }) => value)).toEqual(['16:9', '9:16', '1:1'])
   })
 
   test('a reference decides the engine, unless the user has', () => {

@@ -1,4 +1,5 @@
 import {
+  clipRatio,
   type EngineChoice,
   engineSupportsRatio,
   keepsFirstFrame,
@@ -33,25 +34,25 @@ export interface EngineFacts {
   problem: string
 }
 
-function problemOf(engine: VideoEngine, ratioId: string, hasKey: HasKey, explain: Explain): string {
-  if (hasKey(engine.keyService, engine.id))
-    return engineSupportsRatio(engine, ratioId) ? '' : `${ratioId} wird nicht unterstützt`
+function problemOf(engine: VideoEngine, hasKey: HasKey, explain: Explain): string {
+  if (hasKey(engine.keyService, engine.id)) return ''
   if (!engine.local) return 'kein API-Key hinterlegt'
   return explain(engine.id)?.replace(/\.$/, '') || 'lokaler Server nicht erreichbar'
 }
 
 export function engineFacts(brief: AutoBrief, hasKey: HasKey, explain: Explain): EngineFacts {
-  const { styleId, ratioId, cuts, engineId } = brief
+  const { styleId, cuts, engineId } = brief
+  const ratioId = clipRatio(brief.ratioId)
   const { engine: automatic, rejected } = pickVideoEngine(styleId, { ratioId, seamless: !cuts, hasKey })
   const engine = videoEngineById(engineId) ?? automatic
-  return { engine, automatic, rejected, problem: engine ? problemOf(engine, ratioId, hasKey, explain) : '' }
+  return { engine, automatic, rejected, problem: engine ? problemOf(engine, hasKey, explain) : '' }
 }
 
-/** The formats that some engine can make now. */
-export const ratioOptions = (hasKey: HasKey): DropdownOption[] =>
+/** The formats that some engine can make now, and the one that the request or its project has. */
+export const ratioOptions = (ordered: string, hasKey: HasKey): DropdownOption[] =>
   ASPECT_RATIOS.filter(({ id }) =>
     textToVideoEngines().some(
-      (engine) => engineSupportsRatio(engine, id) && hasKey(engine.keyService, engine.id),
+      (engine) => (id === ordered || engineSupportsRatio(engine, id)) && hasKey(engine.keyService, engine.id),
     ),
   ).map(({ id, name }) => ({ value: id, label: id, hint: name }))
 
@@ -129,7 +130,7 @@ function engineLine(brief: AutoBrief, facts: EngineFacts, hasKey: HasKey): Statu
   }
   if (brief.cuts || keepsFirstFrame(engine)) return { text: engine.caveat }
   const { styleId, ratioId } = brief
-  const other = seamlessAlternativeEngine(engine, { styleId, ratioId, hasKey })
+  const other = seamlessAlternativeEngine(engine, { styleId, ratioId: clipRatio(ratioId), hasKey })
   const help = other ? `wähle ${other.name}` : 'schalte Schnitte ein'
   return {
     text: `${engine.caveat} · Ohne Schnitte ungeeignet — ${startFrameRejectReason(engine)}; ${help}.`,
