@@ -18,7 +18,7 @@ import { hiddenNotes } from '../../shapes'
 import type { AgentTool } from '../../types'
 import { clipNamed, refuse, trackNamed, withWarnings } from '../input'
 import { settingActions } from './property'
-import { withinFrameAgain } from './text'
+import { brokenWordNotes, withinFrameAgain } from './text'
 import { clipFitsTrack, trackTypeForClip } from './trackTypes'
 
 const captionsOf = ({ clips }: TimelineTrack) => clips.filter(({ captionData }) => captionData)
@@ -46,10 +46,13 @@ function othersNotes(state: EditorState, { id, captionData }: TimelineClip, prop
     : []
 }
 
+const sizeNotes = (state: EditorState, captions: readonly TimelineClip[], property: string) =>
+  property === 'fontSize' ? brokenWordNotes(state, captions) : []
+
 const updateClipProp: AgentTool = {
   name: 'update_clip_prop',
   description:
-    'Set one property of a clip: opacity, scale, volume (percent; scale 100 fits a picture into the frame), posX, posY (pixels from the centre), rotation (degrees), muted, blendMode, blurredBackground (true fills black bars with the blurred picture), for titles and captions text, color, fontSize, fontFamily and the like, for colour areas color. What moves over time gets the value at the playhead. To let scale, posX, posY, rotation or opacity of a film, photo or title change slowly, give a move as value: {from: 100, to: 130} for scale zooms in over the whole clip; start and duration are seconds from the start of the clip. The look of all captions at once: the id of their track as clipId. An unknown property is answered with those that the clip has.',
+    'Set one property of a clip: opacity, scale, volume (percent; scale 100 fits a picture into the frame), posX, posY (pixels from the centre), rotation (degrees), muted, blendMode, blurredBackground (true fills black bars with the blurred picture), for titles and captions text, color, fontSize, fontFamily and the like, for colour areas color. What moves over time gets the value at the playhead. To let scale, posX, posY, rotation or opacity of a film, photo or title change slowly, give a move as value: {from: 100, to: 130} for scale zooms in over the whole clip; start and duration are seconds from the start of the clip. The look of all captions at once: the id of their track as clipId; their fontSize is 24 at first, 32 is large. An unknown property is answered with those that the clip has.',
   input: { clipId: { type: 'string' }, property: { type: 'string' }, value: {} },
   required: ['clipId', 'property', 'value'],
   changes: true,
@@ -60,9 +63,12 @@ const updateClipProp: AgentTool = {
     const [clip] = clips as [TimelineClip]
     if (clip.id !== clipId) {
       const all = clips.map((one) => settingActions(state, one, property, value))
-      project.apply(all.flatMap(({ actions }) => actions))
+      const actions = all.flatMap((one) => one.actions)
+      project.apply(actions)
+      const changed = actions.reduce(editorReducer, state)
+      const notes = sizeNotes(changed, captionsOf(trackNamed(changed, clipId)), all[0]!.name)
       const locked = captionsOf(trackNamed(state, clipId)).length - clips.length
-      const notes = locked > 0 ? [`${locked} locked captions stay as they are`] : []
+      if (locked > 0) notes.push(`${locked} locked captions stay as they are`)
       return {
         clipId,
         captions: clips.length,
@@ -74,6 +80,7 @@ const updateClipProp: AgentTool = {
     const { actions, notes, ...set } = settingActions(state, clip, property, value)
     notes.push(...othersNotes(state, clip, property))
     const after = clipNamed(actions.reduce(editorReducer, state), clip.id).clip
+    if (clip.captionData) notes.push(...sizeNotes(state, [after], set.name))
     const props = withinFrameAgain(state, [clip, after], set.name, notes)
     if (Object.keys(props).length > 0)
       actions.push({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props } })

@@ -1,4 +1,6 @@
+import { CAPTION_STYLE, largestCaptionSize } from '@/common/captions'
 import { canvasOf, type EditorState, type PropsPatch, type TimelineClip } from '@/common/project'
+import { textOf } from '@/common/text'
 import { world } from '@/making/world'
 
 /** Models often write a line break as two characters. */
@@ -38,4 +40,20 @@ export function withinFrameAgain(
   if (!WIDENING.has(property) || before.keyframes !== after.keyframes) return {}
   if (!before.props?.textWidth) return withinFrame(state, after, notes)
   return breaksAtSides(state, before) ? { ...UNBROKEN, ...withinFrame(state, unbroken(after), notes) } : {}
+}
+
+const MEASURED = 100
+
+/** Told of captions whose letters are so large that long words break within. */
+export function brokenWordNotes(state: EditorState, captions: readonly TimelineClip[]): string[] {
+  const style = { ...CAPTION_STYLE, ...captions[0]?.captionData?.style }
+  const text = captions.flatMap((caption) => textOf(caption).split(/\s+/)).join('\n')
+  const props = { text, fontFamily: style.font, fontSize: MEASURED, fontWeight: 400 }
+  const width = world.editor.titleWidth({ id: '', type: 'text', start: 0, duration: 1, props })
+  const most = largestCaptionSize(width / MEASURED, canvasOf(state))
+  return style.size > most
+    ? [
+        `long words break within, since a line has no room for them: fontSize ${most} is the most that keeps them whole`,
+      ]
+    : []
 }

@@ -1,6 +1,12 @@
 import { clipAudioOf, volumeKeyframesOf } from '@/common/audio'
 import { soundBeside } from '@/common/editing'
-import { clipIs, type EditorState, type EffectInstance, type TimelineClip } from '@/common/project'
+import {
+  clipIs,
+  type EditorState,
+  type EffectInstance,
+  settingOfClip,
+  type TimelineClip,
+} from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { textOf } from '@/common/text'
 import { breaksAtSides } from '../core/text'
@@ -60,7 +66,10 @@ const LINES: readonly string[] = ['textWidth', 'wrapToWidth']
 
 function ownProps(state: EditorState, clip: TimelineClip) {
   const left = breaksAtSides(state, clip) ? [...NOT_COPIED, ...LINES] : NOT_COPIED
-  return Object.fromEntries(Object.entries(clip.props ?? {}).filter(([name]) => !left.includes(name)))
+  const own = Object.entries(clip.props ?? {}).filter(([name]) => !left.includes(name))
+  // “Larger” is said of a size that has to be known.
+  if (clip.captionData) own.push(['fontSize', settingOfClip(clip, 'fontSize')])
+  return Object.fromEntries(own)
 }
 
 /** The ready-made moves of a title, as text_preset and add_clip take them. */

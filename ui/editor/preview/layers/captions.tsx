@@ -1,5 +1,13 @@
 import { Fragment } from 'react'
-import { CAPTION_STYLE, type TimedWord, withRoomForLines, wordGaps } from '@/common/captions'
+import {
+  CAPTION_PADDING,
+  CAPTION_STYLE,
+  captionFontSize,
+  captionRoom,
+  type TimedWord,
+  withRoomForLines,
+  wordGaps,
+} from '@/common/captions'
 import type { Size } from '@/common/geometry'
 import type { ActiveClip } from '@/common/timeline'
 import { codePointLength, defaultTextMeasure, fitFontString } from '@/ui/render/text'
@@ -18,20 +26,12 @@ function litPart({ start, end }: TimedWord, time: number): number {
 
 const isSpoken = ({ start, end }: TimedWord, time: number) => time >= start && time < end
 
-/** In pixels of a frame with this longer side: an upright film is seen on a phone, where letters have to be as large. */
-const captionFontSize = (size: number, longerSide: number) => (size / 24) * 0.03 * longerSide
-
 const PLACES: Readonly<Record<string, object>> = {
   top: { top: '5%' },
   center: { top: '50%', transform: 'translateY(-50%)' },
   bottom: { bottom: '8%' },
 }
 const SIDES: Readonly<Record<string, string>> = { left: 'flex-start', right: 'flex-end' }
-
-/** Share of the frame's width that a box takes at most: 90 % of what its margins leave. */
-const WIDEST = 0.9 * 0.9
-/** At both sides of the text, in shares of its size. */
-const PADDING = 0.6
 
 const MEASURED = 100
 
@@ -76,8 +76,8 @@ function Caption({ clip, frame }: CaptionProps) {
   const look = { ...CAPTION_STYLE, ...style }
   const seconds = clip.timelineClipTime
   const family = fontFamilyStack(look.font, written)
-  const fontSize = captionFontSize(look.size, Math.max(frame.width, frame.height))
-  const room = WIDEST * frame.width - 2 * PADDING * fontSize
+  const fontSize = captionFontSize(look.size, frame)
+  const room = captionRoom(fontSize, frame)
   const font = fitFontString(false, 400, fontSize, family)
   const text = withRoomForLines(written, (line) => defaultTextMeasure()(line, font) <= room)
   const gaps = wordGaps(text, words?.length ?? 0)
@@ -94,7 +94,7 @@ function Caption({ clip, frame }: CaptionProps) {
       <span
         className="max-w-[90%] rounded-[4px] leading-[1.4] text-pretty whitespace-pre-wrap wrap-anywhere"
         style={{
-          padding: `0.2em ${PADDING}em`,
+          padding: `0.2em ${CAPTION_PADDING}em`,
           fontFamily: family,
           fontSize,
           color: look.color,
