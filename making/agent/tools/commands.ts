@@ -69,8 +69,12 @@ export const runCommand: AgentTool = {
       return { commands: world.editor.commands().map(({ id, label, category }) => ({ id, label, category })) }
     }
     if (!world.editor.isKnown(id)) refuseCommand(`unknown command ${id}`)
-    if (!world.editor.commands().some((command) => command.id === id))
-      refuseCommand(`command ${id} cannot be run by the agent`)
+    if (!world.editor.commands().some((command) => command.id === id)) {
+      const { key, label } = world.editor.shortcut(id) ?? {}
+      refuseCommand(
+        `command ${id} cannot be run by the agent${key ? `, only by the user: ${key} ${label}` : ''}`,
+      )
+    }
     const { clipIds, ...others }: { clipIds?: string[]; time?: number } = args ?? {}
     const before = project.state()
     for (const clipId of clipIds ?? []) clipNamed(before, clipId)

@@ -22,7 +22,7 @@ test('the assistant runs the commands that change the project, and no others', a
   const split = await run({ command_id: 'timeline.splitAll', args: { time: 3 } })
   expect(split.after.tracks.map(({ clips }) => clips.length)).toEqual([2, 2])
   expect((await run({ command_id: 'edit.undo' })).result.error).toContain(
-    'command edit.undo cannot be run by the agent. Available: timeline.split',
+    'edit.undo cannot be run by the agent, only by the user: Ctrl+Z Rückgängig. Available: timeline.split',
   )
   expect((await run({ command_id: 'clip.duplicate' })).result.error).toContain('not available in the current')
   expect((await run({ command_id: 'clip.fly' })).result.error).toContain('unknown command clip.fly')
@@ -100,6 +100,25 @@ test('the assistant hears when words that grow over time lose letters at the sid
   expect((await call({ from: 100, to: 300 })).result).toMatchObject({ ok: true, warnings })
   const longer = 'Willkommen zu unserem Sommerurlaub 2026 an der Ostsee und an der Nordsee'
   expect((await call(longer, 'text', slow.after)).result).toMatchObject({ ok: true, warnings })
+})
+
+test('the assistant knows how large captions are, and hears when long words break within', async () => {
+  const said = clip('s', 0, 2, { type: 'text', captionData: { text: 'Alle Sehenswürdigkeiten' } })
+  const upright = project([track('t', [said], { type: 'text' })], {
+    canvasSettings: { ...film.canvasSettings, width: 1080, height: 1920 },
+  })
+  const { result } = await callTool('list_state', {}, upright)
+  expect((result.state as EditorState).tracks[0]!.clips[0]!.props).toMatchObject({ fontSize: 24 })
+  const sizes = [
+    ['s', 28, undefined],
+    ['t', 28, undefined],
+    ['s', 60, [expect.stringContaining('long words break within')]],
+    ['t', 60, [expect.stringContaining('long words break within')]],
+  ] as const
+  for (const [clipId, value, warnings] of sizes) {
+    const input = { clipId, property: 'fontSize', value }
+    expect((await callTool('update_clip_prop', input, upright)).result.warnings).toEqual(warnings)
+  }
 })
 
 test.each([
