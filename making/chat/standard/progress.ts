@@ -23,7 +23,12 @@ const MAKES_PROJECT = new Set(['create_graphic', 'recut_in_new_project', 'use_sa
 /** "Ich habe … gekürzt", but not "Ich habe nichts gekürzt". */
 const CLAIMS_CHANGE =
   /^\s*(?:erledigt|fertig|done)\s*[.!]|\b(?:ich habe|wurden?|(?:ist|sind) jetzt|i(?:['’]ve| have))\b(?:(?!\b(?:nichts?|kein\w*|not|nothing)\b)[^.?!]){0,80}\b(?:erstellt|angelegt|eingefügt|hinzugefügt|geschnitten|gekürzt|geteilt|entfernt|gelöscht|verschoben|geändert|angepasst|angewendet|umbenannt|created|added|trimmed|split|removed|deleted|moved|changed|applied)\b/i
+/** "Die Musik ist jetzt leiser." */
+const CLAIMS_DIFFERENCE =
+  /\b(?:ist|sind|steht|stehen|läuft|laufen) (?:jetzt|nun) (?:etwas |ein wenig |viel |deutlich )?(?:leiser|lauter|höher|tiefer|weiter (?:oben|unten|links|rechts)|größer|kleiner|kürzer|länger|heller|dunkler|schneller|langsamer|wärmer|kühler|schwarz-?weiß)/i
 const CLAIMS_PROJECT = /projekt[^.]{0,40}(?:erstellt|angelegt)|new project[^.]{0,40}created/i
+
+const claimsChange = (text: string) => CLAIMS_CHANGE.test(text) || CLAIMS_DIFFERENCE.test(text)
 
 function wordsOf({ text, stuck, truncated, hasActed }: Extract<AgentEvent, { kind: 'final' }>): string {
   if (text) return text
@@ -98,7 +103,7 @@ export function reportTo(io: RunIo, isOnDisk: () => boolean) {
           notice('Hinweis: Die Antwort war zu lang und wurde hier abgeschnitten.')
         if (!hasMadeProject && CLAIMS_PROJECT.test(event.text)) notice(NOTHING_MADE)
         else if (!event.hasActed && refusal) notice(`Nichts geändert: ${refusal}`)
-        else if (!event.hasActed && CLAIMS_CHANGE.test(event.text)) notice(NOTHING_CHANGED)
+        else if (!event.hasActed && claimsChange(event.text)) notice(NOTHING_CHANGED)
         return
       case 'error':
         closeStep('error')

@@ -215,6 +215,8 @@ test('a change that nobody made is denied, an answer to a question is not', asyn
   expect(denials()).toHaveLength(0)
   await ask('Kürze den Clip', ['Ich habe den Clip gekürzt.'])
   expect(denials()).toHaveLength(1)
+  await ask('Mach die Musik leiser', ['Die Musik ist jetzt etwas leiser.'])
+  expect(denials()).toHaveLength(2)
 })
 
 test('a request whose only change was refused is not done, whatever the model says', async () => {
