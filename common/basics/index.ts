@@ -96,3 +96,9 @@ export const listIn = (value: unknown): unknown[] => (Array.isArray(value) ? val
 export const withoutSlashes = (address: string): string => address.replace(/\/+$/, '')
 
 export const sleep = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms))
+
+/** Browsers write long texts into room that is there several times as fast as by `encode`. */
+export function textBytes(text: string): Uint8Array<ArrayBuffer> {
+  const room = new Uint8Array(text.length * 3)
+  return room.subarray(0, new TextEncoder().encodeInto(text, room).written)
+}

@@ -14,3 +14,10 @@ test('bytes cross as bytes, wherever they stand in a message', () => {
 test('a message without bytes stays text', () => {
   expect(encodeMessage({ a: [1, null, 'x'] })).toBe('{"a":[1,null,"x"]}')
 })
+
+test('a long text crosses as bytes and arrives as it was', () => {
+  const sent = { args: ['Größe „42“ 🎬 '.repeat(20_000), { $bytes: 0 }], id: 3 }
+  const frame = encodeMessage(sent)
+  expect(frame).toBeInstanceOf(Uint8Array)
+  expect(decodeMessage(frame)).toEqual(sent)
+})

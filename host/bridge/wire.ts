@@ -1,7 +1,7 @@
-import { formatBytes } from '@/common/basics'
+import { formatBytes, textBytes } from '@/common/basics'
 
 /**
- * How a message crosses between a page and the host: text when it holds no bytes, otherwise
+ * How a message crosses between a page and the host: text when it is short and holds no bytes, otherwise
  * one binary frame of a JSON head and the byte arrays it refers to, so that pictures and sound
  * never become text.
  */
@@ -12,7 +12,6 @@ interface BytesReference {
   $bytes: number
 }
 
-const encoder = new TextEncoder()
 const decoder = new TextDecoder()
 
 function asBytes(value: unknown): Uint8Array | null {
@@ -22,10 +21,18 @@ function asBytes(value: unknown): Uint8Array | null {
   return null
 }
 
+const holdsBytes = (value: unknown): boolean =>
+  typeof value === 'object' &&
+  value !== null &&
+  (asBytes(value) !== null || Object.values(value).some(holdsBytes))
+
 const tooLarge = (size: number, largest: number) =>
   new Error(
     `Das sind mit ${formatBytes(size)} zu viele Daten auf einmal: Höchstens ${formatBytes(largest)} gehen. Nimm eine kleinere Datei oder einen kürzeren Ausschnitt.`,
   )
+
+/** Longer texts cross as bytes: a page that sends a large project as text stands still for longer. */
+const LONG_TEXT = 100_000
 
 export function encodeMessage(message: WireValue, largest = Infinity): string | Uint8Array<ArrayBuffer> {
   const parts: Uint8Array[] = []
@@ -34,15 +41,16 @@ export function encodeMessage(message: WireValue, largest = Infinity): string | 
     return bytes ? ({ $bytes: parts.push(bytes) - 1 } satisfies BytesReference) : value
   }
   // Node's Buffer would become a number for each byte before a replacer sees it, so what holds one is copied without.
-  const head = JSON.stringify(refer(message), (_key, value) => {
+  const withReferences = (_key: string, value: unknown) => {
     if (!value || typeof value !== 'object') return value
     if (Array.isArray(value)) return value.some(asBytes) ? value.map(refer) : value
     if (!Object.values(value).some(asBytes)) return value
     return Object.fromEntries(Object.entries(value).map(([key, part]) => [key, refer(part)]))
-  })
-  if (parts.length === 0) return head
+  }
+  const head = JSON.stringify(refer(message), holdsBytes(message) ? withReferences : undefined)
+  if (parts.length === 0 && head.length < LONG_TEXT) return head
 
-  const headBytes = encoder.encode(head)
+  const headBytes = textBytes(head)
   const size = parts.reduce((sum, part) => sum + 4 + part.byteLength, 4 + headBytes.byteLength)
   if (size > largest) throw tooLarge(size, largest)
   const frame = new Uint8Array(size)
@@ -67,7 +75,9 @@ export function decodeMessage(frame: string | ArrayBuffer | Uint8Array): WireVal
     at += 4 + length
   }
   const [head, ...rest] = parts
-  return JSON.parse(decoder.decode(head), (_key, value) =>
+  const text = decoder.decode(head)
+  if (rest.length === 0) return JSON.parse(text)
+  return JSON.parse(text, (_key, value) =>
     value && typeof value === 'object' && typeof value.$bytes === 'number' ? rest[value.$bytes] : value,
   )
 }

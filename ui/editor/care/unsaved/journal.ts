@@ -1,3 +1,4 @@
+import { textBytes } from '@/common/basics'
 import { editorReducer, isSameWork } from '@/common/editing'
 import { CONTENT_FIELDS, type EditorState, loadProjectPayload, timelineStateOf } from '@/common/project'
 import { createStore } from '@/common/store'
@@ -59,7 +60,7 @@ export function keepUnsavedWork(editor: EditorContextValue): () => void {
     const begun = performance.now()
     const depth = getState().graphicDocument ? GRAPHIC_DEPTH : WORK_DEPTH
     void api.timelineAPI
-      .writeJournal(folder, work && new TextEncoder().encode(workText(work, depth)))
+      .writeJournal(folder, work && textBytes(workText(work, depth)!))
       .then((answer) => answer.success || console.warn('[Journal] Not written:', answer.error))
       .catch((error) => console.warn('[Journal] Not written:', error))
     const ended = performance.now()
