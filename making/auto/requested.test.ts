@@ -7,6 +7,7 @@ import { changeAutoBrief } from './held'
 import { asDesktopFs, filesInMemory } from './manifest/testing'
 import { orderFor } from './order'
 import { asRequested } from './requested'
+import { inShapeOf } from './shape'
 
 beforeEach(() => void stubPageStorage())
 afterEach(() => void vi.unstubAllGlobals())
@@ -154,6 +155,16 @@ test('a film beside clips that are there has their shape, unless another one was
   const shapeFor = (brief: AutoBrief) => asRequested(brief, 'Ein Film über Wale', upright).ratioId
   expect(shapeFor(DEFAULT_AUTO_BRIEF)).toBe('9:16')
   expect(shapeFor({ ...DEFAULT_AUTO_BRIEF, chosen: { fields: ['ratioId'] } })).toBe('16:9')
+})
+
+test('a film for an empty project that was made upright is upright, unless something else was said', () => {
+  const empty = project([])
+  const upright = { ...empty, canvasSettings: { ...empty.canvasSettings, width: 1080, height: 1920 } }
+  const shapeFor = (brief: AutoBrief, request: string) =>
+    asRequested(inShapeOf(upright, brief), request, upright).ratioId
+  expect(shapeFor(DEFAULT_AUTO_BRIEF, 'Ein Film über Wale')).toBe('9:16')
+  expect(shapeFor(DEFAULT_AUTO_BRIEF, 'Ein Film über Wale im Querformat')).toBe('16:9')
+  expect(shapeFor({ ...DEFAULT_AUTO_BRIEF, chosen: { fields: ['ratioId'] } }, 'Wale')).toBe('16:9')
 })
 
 test('who wants another language or voice doesn’t hear the one that was chosen before', () => {

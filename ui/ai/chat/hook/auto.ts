@@ -46,9 +46,10 @@ export async function startAutoRun(
   { prompt, resume = null, attachments, order }: AutoStart,
   chatId = chat.state.get().chatId,
 ): Promise<StartedRun | null> {
-  const { orderFor } = await import('@/making/auto')
+  const { inShapeOf, orderFor, takeOrder } = await import('@/making/auto')
   const project = projectOf({ ...chat.state.get(), chatId }, inputs)
-  const asked = resume?.brief ?? (await orderFor(prompt, order, inputs.agent?.state()))
+  const film = inputs.agent?.state()
+  const asked = resume?.brief ?? (await orderFor(prompt, order ?? inShapeOf(film, takeOrder(prompt)), film))
   const brief = resume
     ? asked
     : await withVideos(asked, attachments).catch((error) => {

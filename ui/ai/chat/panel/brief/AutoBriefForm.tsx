@@ -3,7 +3,7 @@ import type { OpenProject } from '@/common/editing'
 import { styleById, VIDEO_STYLES, videoTypeById } from '@/common/generation'
 import { shallowEqual } from '@/common/store'
 import { clock } from '@/common/time'
-import { type AutoBrief, asRequested, autoBrief, changeAutoBrief } from '@/making/auto'
+import { type AutoBrief, asRequested, autoBrief, changeAutoBrief, inShapeOf } from '@/making/auto'
 import { whyNotLocal } from '@/making/generation'
 import { cx, Icon, Toggle } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
@@ -112,7 +112,10 @@ export default function AutoBriefForm({
   // It shows what the request says of it while that is written.
   const brief = useStoreSelector(
     written,
-    (texts) => ({ ...asRequested(order, texts[chatId] ?? '', project?.state()), chosen: undefined }),
+    (texts) => {
+      const film = project?.state()
+      return { ...asRequested(inShapeOf(film, order), texts[chatId] ?? '', film), chosen: undefined }
+    },
     shallowEqual,
   )
   const hasKey = useEngines()
