@@ -82,11 +82,16 @@ test('while the user looks at what a film will show, another one is made', async
   await untilFilm(app)
 })
 
-test('another voice costs one request for a voice and no picture, another sentence one recording', async () => {
+async function lookAtOtherFilm() {
   const { page } = app
   await click(page, 'button[title="Alle Chats"]')
   await page.waitForSelector('li button[aria-current]')
   await click(page, 'li button[title^="/"]:not([aria-current])')
+}
+
+test('another voice costs one request for a voice and no picture, another sentence one recording', async () => {
+  const { page } = app
+  await lookAtOtherFilm()
   const [said, drawn] = [spokenIn(folder).length, studio.generation.seen.graphs.length]
   await click(page, 'button[title="Im Fenster ansehen, markieren oder löschen"] ::-p-text(Mia)')
   const large = '[role=dialog][aria-label="Zwischenstand ansehen"]'
@@ -94,6 +99,10 @@ test('another voice costs one request for a voice and no picture, another senten
   await click(page, `${large} button ::-p-text(Markieren)`)
   await page.keyboard.type('Stimme tiefer')
   await page.keyboard.press('Escape')
+  // What was marked is still there after a look at another chat.
+  await lookAtOtherFilm()
+  await page.waitForSelector(inCard(SHEETS, 1), { hidden: true })
+  await lookAtOtherFilm()
   await press(SHEETS, 1, 'Markierte neu machen (1)')
   await page.waitForSelector(inCard(SHEETS, 2))
   expect(spokenIn(folder)).toHaveLength(said + 1)

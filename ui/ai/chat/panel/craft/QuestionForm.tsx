@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { type CraftOption, type CraftQuestion, craftQuestionBroker } from '@/making/runs'
 import { ensureFontsReady, primaryFontFamily } from '@/ui/shell/fonts'
 import { Button, cx, inputClass } from '@/ui/shell/kit'
+import { useDraft } from '../useDraft'
 import { Carousel } from './Carousel'
 import { type ControlValues, CraftControls } from './Controls'
 import { playVoiceSample, stopVoiceSample } from './sample'
@@ -45,12 +46,12 @@ interface QuestionFormProps {
 
 export function QuestionForm({ question, language, aspect }: QuestionFormProps) {
   const { id, options, controls, preview, suggested, freeText } = question
-  const [optionId, setOptionId] = useState(suggested ?? options[0]?.id ?? null)
-  const [values, setValues] = useState<ControlValues>(() =>
+  const [optionId, setOptionId] = useDraft(`${id} option`, suggested ?? options[0]?.id ?? null)
+  const [values, setValues] = useDraft<ControlValues>(`${id} controls`, () =>
     Object.fromEntries(controls.map((control) => [control.id, control.value])),
   )
-  const [position, setPosition] = useState(preview?.position ?? USUAL_PLACE)
-  const [text, setText] = useState('')
+  const [position, setPosition] = useDraft(`${id} position`, preview?.position ?? USUAL_PLACE)
+  const [text, setText] = useDraft(`${id} text`, '')
   const { playingId, play } = useSamples(language)
   useFontsOf(question)
 

@@ -81,7 +81,7 @@ export function ReviewCard({ message, onAnswer }: ReviewCardProps) {
   const { stage, round, title, intro, items } = card
   const hasRun = useStoreSelector(runSnapshots, () => runRegistry.hasJob(runIdOfMessage(message)))
   const isLost = !answer && !cancelled && !hasRun
-  const marking = useMarks(answer, Boolean(answer) || cancelled || isLost)
+  const marking = useMarks(message, Boolean(answer) || cancelled || isLost)
   const [index, setIndex] = useState<number | null>(null)
   const entries = reviewEntries(items)
   const view = (itemId?: string, address?: string) =>

@@ -1,14 +1,14 @@
-import { useState } from 'react'
-import type { ReviewAnswer } from '@/making/chat/messages'
+import type { MessageOf } from '@/making/chat/messages'
+import { useDraft } from '../useDraft'
 import type { Marks } from './answers'
 import type { Marking } from './marking'
 
 const EMPTY = { note: '', time: '' }
 
 /** What the user marks and deletes until the answer is sent. */
-export function useMarks(answer: ReviewAnswer | null, readOnly: boolean): Marking {
-  const [marks, setMarks] = useState<Marks>({})
-  const [deleted, setDeleted] = useState<readonly string[]>([])
+export function useMarks({ id, answer }: MessageOf<'auto_review'>, readOnly: boolean): Marking {
+  const [marks, setMarks] = useDraft<Marks>(`${id} marks`, {})
+  const [deleted, setDeleted] = useDraft<readonly string[]>(`${id} deleted`, [])
   return {
     marks: answer ? {} : marks,
     deleted: answer ? (answer.deleted ?? []) : deleted,
