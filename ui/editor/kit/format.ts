@@ -46,7 +46,8 @@ function placed(
   if (split) return { props: split, ways: [] }
   const { props: old = {}, keyframes = {} } = clip
   const finer = isInPixels(clip) ? finerBy(size, from) : 1
-  const grown = insetInFormat(clip, medium, frame, size) ?? {
+  const inset = insetInFormat(clip, medium, frame, size)
+  const grown = inset ?? {
     width: size.width / frame.width,
     height: size.height / frame.height,
   }
@@ -60,7 +61,8 @@ function placed(
   const keyed = changes.filter(({ name }) => keyframes[name]?.length)
   const isMoved = keyed.length > 0 || finer !== 1 || changes.some(({ name }) => old[name])
   // What fills the frame was moved to show another part of it.
-  if (!isTitle && (old.fitMode === 'cover' || !isMoved)) return null
+  const isFilling = old.fitMode === 'cover' && !inset
+  if (!isTitle && (isFilling || !isMoved)) return null
   const ways = keyed.map(({ name, by, initial }) => ({
     property: name,
     keyframes: keyframes[name]!.map((keyframe) => ({
