@@ -9,6 +9,7 @@ export {
   groundIn,
   hiddenNotes,
   hidesAll,
+  isCutOut,
   roomBetween,
   type WholeCanvas,
 } from './ground'

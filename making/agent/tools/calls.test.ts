@@ -483,6 +483,20 @@ test.each<[string, ToolInput, string?]>([
   expect(result.warnings ?? []).toEqual(warning ? [expect.stringContaining(warning)] : [])
 })
 
+test.each([
+  ['what was filmed before a green screen', { effectInstances: [{ effectId: 'ultraKey' }] }, 't1 *'],
+  ['a picture with a mask', { props: { mask: { enabled: true } } }, 't1 *'],
+  ['a whole picture', { effectInstances: [{ effectId: 'ultraKey', enabled: false }] }, '* t1'],
+])('a photo beside %s is where it is seen with it', async (_name, look, order) => {
+  const row = project([track('t1', [clip('a', 0, 10, { mediaId: 'm', ...look } as never)])], { media })
+  const added = await callTool('add_clip', { clip: { mediaId: 'p', start: 0 } }, row)
+  const rows = added.after.tracks.map(({ id }) => (id === 't1' ? id : '*'))
+  expect(rows.join(' ')).toBe(order)
+  const low = { ...row, tracks: [...row.tracks, track('low', [])] }
+  const { result } = await callTool('add_clip', { trackId: 'low', clip: { mediaId: 'p', start: 0 } }, low)
+  expect(result.warnings).toEqual(order === 't1 *' ? undefined : [expect.stringContaining('nobody sees it')])
+})
+
 const cover = { shapeType: 'rectangle', x: 0, y: 0, w: 1920, h: 1080, fill: 'blau' }
 
 test.each<[string, ToolInput, string, string?]>([

@@ -8,6 +8,7 @@ import {
   type Composition,
   CUT_TOLERANCE_S,
   canvasOf,
+  clipEnd,
   clipIs,
   clipKind,
   clipPropertiesOf,
@@ -22,7 +23,7 @@ import {
   trackEnd,
 } from '@/common/project'
 import { compositionLength } from '@/common/timeline'
-import { fillsPicture, groundIn, hiddenNotes, isOpaque, roomBetween } from '../../shapes'
+import { fillsPicture, groundIn, hiddenNotes, isCutOut, isOpaque, roomBetween } from '../../shapes'
 import { buildTextClipAnimation } from '../../texts'
 import type { AgentTool, FieldSchema, ToolInput } from '../../types'
 import { freshId, isText, listed, refuse, withWarnings } from '../input'
@@ -130,12 +131,21 @@ const isWholePicture = (clip: TimelineClip) =>
   (['video', 'image', 'precomp'].includes(clip.type) || isOpaqueColour(clip)) &&
   Number(clip.props?.scale) >= 100
 
-/** A colour beside the film is its ground or covers it; one behind the last clip is the film's next picture. */
+/** Whether the film has room for a picture behind what is left of its own, such as somebody before a green screen. */
+function isBehindFilm({ tracks }: EditorState, clip: TimelineClip): boolean {
+  const film = tracks.find(isMainTrack)?.clips ?? []
+  const there = film.filter((other) => other.start < clipEnd(clip) && clipEnd(other) > clip.start)
+  return there.some(isCutOut)
+}
+
+/**
+ * A colour beside the film is its ground or covers it; one behind the last clip is the film's next picture. Other
+ * pictures are a ground where something was cut out of the film.
+ */
 function groundFor(state: EditorState, clip: TimelineClip) {
   const isNext = rowEnd(state) > 0 && clip.start >= rowEnd(state)
-  return isOpaqueColour(clip) && isWholePicture(clip) && !isNext
-    ? groundIn(state, clip, canvasOf(state))
-    : null
+  const isGround = isOpaqueColour(clip) || (clip.type !== 'solid' && isBehindFilm(state, clip))
+  return isGround && isWholePicture(clip) && !isNext ? groundIn(state, clip, canvasOf(state)) : null
 }
 
 /** The track for a clip that names none, or one that does not exist yet. */
@@ -339,11 +349,11 @@ export const addClip: AgentTool = {
       clip.type === 'audio' &&
       state.tracks.find(({ id, name, isMainAudioTrack }) => isMainAudioTrack && [id, name].includes(wanted))
     const trackId = filmSound ? undefined : wanted
-    const ground = trackId || clip.type !== 'solid' ? null : groundFor(state, wholeClip(state, clip, []))
+    const ground = trackId ? null : groundFor(state, wholeClip(state, clip, []))
     if (ground?.note) notes.push(ground.note)
     const chosen: Place = ground
       ? {
-          track: newTrack(freshId('ground'), 'Farbfläche', 'video'),
+          track: newTrack(freshId('ground'), clip.type === 'solid' ? 'Farbfläche' : 'Hintergrund', 'video'),
           isNew: true,
           position: ground.position,
         }
