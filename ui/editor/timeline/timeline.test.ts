@@ -128,6 +128,7 @@ test('a cut that a clip plays on through is marked, a slipped one is not', () =>
   const left = clip('l', 0, 3, { mediaId: 'm', inPoint: 1, outPoint: 4 })
   const right = (inPoint: number, mediaId = 'm') => clip('r', 3, 3, { mediaId, inPoint })
   expect(throughEdits([right(4), left])).toHaveLength(1)
+  expect(throughEdits([right(4), left], (time) => time > 3)).toHaveLength(0)
   expect(throughEdits([left, right(4.03)])).toHaveLength(0)
   expect(throughEdits([left, right(4, 'n')])).toHaveLength(0)
   const faster = { ...right(4), speed: { mode: 'standard' as const, rate: 2 } }

@@ -31,11 +31,9 @@ const inView = (time: number, pxPerSec: number, view: ViewWindow) =>
 function Marks({ track, pxPerSec, view }: Props) {
   return (
     <>
-      {throughEdits(track.clips)
-        .filter(([, right]) => inView(right.start, pxPerSec, view))
-        .map(([left, right]) => (
-          <ThroughEditMark key={right.id} track={track} left={left} right={right} pxPerSec={pxPerSec} />
-        ))}
+      {throughEdits(track.clips, (time) => inView(time, pxPerSec, view)).map(([left, right]) => (
+        <ThroughEditMark key={right.id} track={track} left={left} right={right} pxPerSec={pxPerSec} />
+      ))}
       {track.type === 'video' && <TransitionMarks track={track} pxPerSec={pxPerSec} view={view} />}
     </>
   )
