@@ -8,6 +8,7 @@ import { changeAutoBrief } from './held'
 import { requestedKind } from './kind'
 import { asRequested } from './requested'
 import { hasSeries } from './setup/series'
+import { inShapeOf } from './shape'
 
 /** The order as the form has it. What was chosen there stays, but the words of other requests go before it. */
 export function takeOrder(request: string): AutoBrief {
@@ -36,7 +37,7 @@ export async function orderFor(
   project?: EditorState,
 ): Promise<AutoBrief> {
   await initKeyStatus().catch((error) => console.warn('[autovideo] keys are not known:', error))
-  const brief = normaliseAutoBrief(order ?? takeOrder(request))
+  const brief = normaliseAutoBrief(order ?? inShapeOf(project, takeOrder(request)))
   const projectFolder = await currentFolder(brief.projectFolder)
   const asked = asRequested({ ...brief, projectFolder }, request, project)
   return (await isEpisodeOfFolder(asked, request)) ? { ...asked, videoTypeId: 'series' } : asked

@@ -1,9 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { clip, project, track } from '@/common/editing/testing'
 import { getChatRun, pendingAutoOf } from '@/making/chat/records'
 import { upsertProjectChatEntry } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import { WithoutModel } from '@/making/model'
 import { type Runner, runRegistry } from '@/making/runs'
+import { currentProject } from '@/making/world/projects'
+import { openEditor } from '@/making/world/projects/testing'
 import { startRunForPrompt } from './startRun'
 
 vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
@@ -107,6 +110,20 @@ test.each([
   expect(await startRunForPrompt({ prompt: 'Wale', fromChatId: 'aichat_1_abc' }, place)).toEqual(result)
   expect(place.notifyError).toHaveBeenCalledTimes(1)
   expect(place.registry.startRun).not.toHaveBeenCalled()
+})
+
+test('another film for the project of its chat has the shape of the one that is there', async () => {
+  upsertProjectChatEntry({ projectId: PROJECT, projectPath: '/film' })
+  const film = project([track('v', [clip('a', 0, 4)])])
+  film.canvasSettings = { ...film.canvasSettings, width: 1080, height: 1920 }
+  openEditor('/film', film)
+  const place = surroundings()
+  const fromChatId = `project_chat_${PROJECT}`
+  await startRunForPrompt({ prompt: 'Ein Film über Möwen', mode: 'auto', fromChatId }, place)
+  expect(place.registry.startRun).toHaveBeenCalledWith(
+    expect.objectContaining({ brief: expect.objectContaining({ ratioId: '9:16' }) }),
+  )
+  currentProject.set(null)
 })
 
 test('a film that belongs to a series lies in its folder', async () => {

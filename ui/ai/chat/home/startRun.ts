@@ -10,7 +10,7 @@ import { loadChatList, projectChatId, projectIdFromChatId, upsertChatMessages } 
 import { WithoutModel } from '@/making/model'
 import { type RunRegistry, runRegistry } from '@/making/runs'
 import { gatewayBaseUrl } from '@/ui/ai/backends'
-import { type HandoffResult, startProRun } from '../hook'
+import { filmOf, type HandoffResult, startProRun } from '../hook'
 import { createProjectFromPrompt } from './createProject'
 
 export interface RunRequest {
@@ -49,10 +49,14 @@ interface Place {
   autoNamed?: boolean
 }
 
-/** What was ordered last, and the project that such a film needs. */
-async function filmOrder({ prompt, order }: RunRequest, attachments: RunRequest['attachments']) {
+/** What was ordered last, and the project that such a film needs; one that is there says its shape. */
+async function filmOrder(
+  { prompt, order }: RunRequest,
+  attachments: RunRequest['attachments'],
+  projectPath: string | null,
+) {
   const { orderFor } = await import('@/making/auto')
-  const brief = await withVideos(await orderFor(prompt, order), attachments)
+  const brief = await withVideos(await orderFor(prompt, order, await filmOf(projectPath)), attachments)
   const ratio = aspectRatioById(brief.ratioId)
   const folderPath = brief.projectFolder?.path
   return { brief: { ...brief }, resolution: ratio, fps: engineFps(brief.engineId), folderPath }
@@ -99,7 +103,18 @@ export async function startRunForPrompt(
 ): Promise<HandoffResult> {
   const { prompt, mode, fromChatId, fromDraft, name, projectType, resolution, noOpen } = request
   const attachments = request.attachments ?? (request.clips && asAttachments(request.clips))
-  const film = mode === 'auto' ? await filmOrder(request, attachments) : null
+  const projectId = projectIdFromChatId(fromChatId)
+  const target = runTargetFor({
+    chatId: fromChatId,
+    draft: fromDraft,
+    projectId,
+    chatList: loadChatList(),
+    projects,
+  })
+  const own = projects.find(({ id }) => id === projectId)
+  const isGraphic = own?.projectType === 'graphic'
+  const shown = target.kind === 'existing' && !isGraphic ? target.projectPath : null
+  const film = mode === 'auto' ? await filmOrder(request, attachments, shown) : null
   const isPro = gatewayBaseUrl() !== '' && (mode ?? (request.clips && 'pro')) === 'pro'
   const start = async (place: Place, isFresh = false): Promise<HandoffResult> => {
     if (isPro && attachments) {
@@ -129,17 +144,8 @@ export async function startRunForPrompt(
     return { ok: true, chatId: place.chatId, finished: run.finished }
   }
 
-  const projectId = projectIdFromChatId(fromChatId)
-  const target = runTargetFor({
-    chatId: fromChatId,
-    draft: fromDraft,
-    projectId,
-    chatList: loadChatList(),
-    projects,
-  })
-  const own = projects.find(({ id }) => id === projectId)
   // A film of a graphic's chat gets a project of its own: the graphic has no timeline that would show it.
-  const isFilmOfGraphic = own?.projectType === 'graphic' && (film !== null || (isPro && !!attachments))
+  const isFilmOfGraphic = isGraphic && (film !== null || (isPro && !!attachments))
   if (target.kind === 'existing' && projectType !== 'graphic' && !isFilmOfGraphic)
     return start({
       chatId: target.chatId,

@@ -4,6 +4,7 @@ import { withVideos } from '@/making/chat/handoff'
 import type { StoredAttachment } from '@/making/chat/messages'
 import { type ChatTypeId, pipelineForChatType } from '@/making/chat/modes'
 import { runRegistry, type StartedRun } from '@/making/runs'
+import { readFilm } from '@/making/world/projects'
 import type { Chat } from './chat'
 import { tellFailure } from './failure'
 import { projectOf } from './project'
@@ -31,6 +32,10 @@ export async function changesOrder(text: string): Promise<boolean> {
   return chosen?.fields.some((field) => SETTLED_BY_ORDER.has(field)) ?? false
 }
 
+/** What is in a project that a film is ordered for; a new one has nothing. */
+export const filmOf = async (projectPath: string | null) =>
+  projectPath ? readFilm(projectPath).catch(() => undefined) : undefined
+
 interface AutoStart {
   prompt: string
   /** Where an interrupted run goes on. */
@@ -46,10 +51,9 @@ export async function startAutoRun(
   { prompt, resume = null, attachments, order }: AutoStart,
   chatId = chat.state.get().chatId,
 ): Promise<StartedRun | null> {
-  const { inShapeOf, orderFor, takeOrder } = await import('@/making/auto')
+  const { orderFor } = await import('@/making/auto')
   const project = projectOf({ ...chat.state.get(), chatId }, inputs)
-  const film = inputs.agent?.state()
-  const asked = resume?.brief ?? (await orderFor(prompt, order ?? inShapeOf(film, takeOrder(prompt)), film))
+  const asked = resume?.brief ?? (await orderFor(prompt, order, await filmOf(project.projectPath)))
   const brief = resume
     ? asked
     : await withVideos(asked, attachments).catch((error) => {

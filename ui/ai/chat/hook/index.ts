@@ -1,5 +1,6 @@
 export type { LinkAnswer, LinkOptions } from './attachments/operations'
 export type * from './attachments/types'
+export { filmOf } from './auto'
 export { isHeld } from './drain'
 export { startProRun } from './pro'
 export { orderOf, questionInView, turnedTo } from './questions'

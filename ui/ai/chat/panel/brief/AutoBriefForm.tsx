@@ -1,10 +1,13 @@
 import { useEffect, useState } from 'react'
 import type { OpenProject } from '@/common/editing'
 import { styleById, VIDEO_STYLES, videoTypeById } from '@/common/generation'
+import type { EditorState } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { clock } from '@/common/time'
 import { type AutoBrief, asRequested, autoBrief, changeAutoBrief, inShapeOf } from '@/making/auto'
+import { loadChatList } from '@/making/chat/storage'
 import { whyNotLocal } from '@/making/generation'
+import { readFilm } from '@/making/world/projects'
 import { cx, Icon, Toggle } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { written } from '../composer/written'
@@ -100,6 +103,25 @@ interface AutoBriefFormProps {
   simple?: boolean
 }
 
+/** The film of a project that no editor has open; another one goes beside it. */
+function useSavedFilm(chatId: string, isWanted: boolean) {
+  const [film, setFilm] = useState<EditorState>()
+  useEffect(() => {
+    setFilm(undefined)
+    const path = isWanted && loadChatList().find(({ id }) => id === chatId)?.projectPath
+    if (!path) return
+    let isShown = true
+    readFilm(path).then(
+      (found) => isShown && setFilm(found),
+      () => {},
+    )
+    return () => {
+      isShown = false
+    }
+  }, [chatId, isWanted])
+  return film
+}
+
 /** What the next automatic film is to be like. Every change holds at once. */
 export default function AutoBriefForm({
   chatId,
@@ -109,11 +131,12 @@ export default function AutoBriefForm({
   simple = false,
 }: AutoBriefFormProps) {
   const order = useStoreSelector(autoBrief, (value) => value)
+  const saved = useSavedFilm(chatId, !project && !isMaking)
   // It shows what the request says of it while that is written.
   const brief = useStoreSelector(
     written,
     (texts) => {
-      const film = project?.state()
+      const film = project?.state() ?? saved
       return { ...asRequested(inShapeOf(film, order), texts[chatId] ?? '', film), chosen: undefined }
     },
     shallowEqual,
