@@ -42,18 +42,15 @@ function placed(
   // It goes with the film below it.
   if (isHeldOnFilm(clip)) return null
   const frame = { width: from.canvasWidth, height: from.canvasHeight }
-  const split = splitInFormat(clip, medium, frame, size)
-  if (split) return { props: split, ways: [] }
+  const laid =
+    splitInFormat(clip, medium, frame, size) ??
+    (isInPixels(clip) ? null : insetInFormat(clip, medium, frame, size))
+  if (laid) return { props: laid, ways: [] }
   const { props: old = {}, keyframes = {} } = clip
   const finer = isInPixels(clip) ? finerBy(size, from) : 1
-  const inset = insetInFormat(clip, medium, frame, size)
-  const grown = inset ?? {
-    width: size.width / frame.width,
-    height: size.height / frame.height,
-  }
   const changes = [
     ...(isInFrame(clip)
-      ? FRAME_PLACES.map(({ name, along }) => ({ name, by: grown[along], initial: 0 }))
+      ? FRAME_PLACES.map(({ name, along }) => ({ name, by: size[along] / frame[along], initial: 0 }))
       : []),
     ...(finer === 1 ? [] : [{ name: 'scale' as const, by: finer, initial: 100 }]),
   ]
@@ -61,8 +58,7 @@ function placed(
   const keyed = changes.filter(({ name }) => keyframes[name]?.length)
   const isMoved = keyed.length > 0 || finer !== 1 || changes.some(({ name }) => old[name])
   // What fills the frame was moved to show another part of it.
-  const isFilling = old.fitMode === 'cover' && !inset
-  if (!isTitle && (isFilling || !isMoved)) return null
+  if (!isTitle && (old.fitMode === 'cover' || !isMoved)) return null
   const ways = keyed.map(({ name, by, initial }) => ({
     property: name,
     keyframes: keyframes[name]!.map((keyframe) => ({
