@@ -13,7 +13,7 @@ import {
 import type { EditorContextValue } from '@/ui/editor/state'
 import { defaultTextMeasure, type TextMeasure } from '@/ui/render/text'
 import { insetInFormat } from './insetInFormat'
-import { splitInFormat } from './splitInFormat'
+import { splitAnew } from './splitAnew'
 import { titleInside } from './titleInside'
 import { isFree, isInFrame } from './titles'
 
@@ -43,7 +43,7 @@ function placed(
   if (isHeldOnFilm(clip)) return null
   const frame = { width: from.canvasWidth, height: from.canvasHeight }
   const laid =
-    splitInFormat(clip, medium, frame, size) ??
+    splitAnew(clip, { frame, medium }, { frame: size, medium }) ??
     (isInPixels(clip) ? null : insetInFormat(clip, medium, frame, size))
   if (laid) return { props: laid, ways: [] }
   const { props: old = {}, keyframes = {} } = clip

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { linkPair } from '@/common/editing/ops/links'
 import { clipOf, payloadOf, project, run } from '@/common/editing/testing'
+import { SPLIT_LAYOUTS, splitLayoutProps } from '@/common/layout'
 import { createEditorState } from '@/common/project'
 import { clip, track } from '@/common/project/testing'
 import { showsComposition } from '@/common/timeline'
@@ -105,6 +106,20 @@ test('on the main track a shorter film leaves no hole', () => {
   const state = project([track('t1', [clip('A', 0, 4), clip('B', 4, 4), clip('C', 8, 4)])], { media: [item] })
   const replaced = run(state, ...replaceSourceActions(state, clipOf(state, 'B'), item))
   expect(clipOf(replaced, 'C').start).toBe(6)
+})
+
+test('a clip beside another one fills its half also with a film of another shape', () => {
+  const film = { type: 'video' as const, width: 1920, height: 1080 }
+  const wide = { ...film, id: 'wide', name: 'Breit' }
+  const upright = { ...film, id: 'upright', name: 'Hoch', width: 1080, height: 1920 }
+  const props = splitLayoutProps(SPLIT_LAYOUTS[1]!, film)
+  const state = project([track('v2', [clip('A', 0, 4, { mediaId: 'wide', props })])], {
+    media: [wide, upright],
+  })
+  const replaced = run(state, ...replaceSourceActions(state, clipOf(state, 'A'), upright))
+  expect(clipOf(replaced, 'A').props).toMatchObject({ scale: 158.03, posX: -480 })
+  const back = replaceSourceActions(replaced, clipOf(replaced, 'A'), wide)
+  expect(clipOf(run(replaced, ...back), 'A').props).toMatchObject(props)
 })
 
 test('a composition is laid at the playhead also where the main track has clips, and shows no film around it', () => {

@@ -9,11 +9,18 @@ import {
   type MediaItem,
   type TimelineClip,
 } from '@/common/project'
+import { splitAnew } from '@/ui/editor/kit'
 import { sourceStretch } from '../gestures/source'
 
 /** Lets a clip play another medium, and the sound that was taken out of the old one with it. */
 export function replaceSourceActions(
-  { tracks, linkedPairs }: Pick<EditorState, 'tracks' | 'linkedPairs'>,
+  {
+    tracks,
+    linkedPairs,
+    media,
+    canvasWidth: width,
+    canvasHeight: height,
+  }: Pick<EditorState, 'tracks' | 'linkedPairs' | 'media' | 'canvasWidth' | 'canvasHeight'>,
   clip: TimelineClip,
   item: MediaItem,
 ): EditorAction[] {
@@ -22,8 +29,11 @@ export function replaceSourceActions(
   const length = item.type === 'image' ? undefined : item.duration
   const stretch = Math.min(source.out - source.in, length || Number.POSITIVE_INFINITY)
   const start = length ? Math.min(source.in, length - stretch) : 0
+  const frame = { width, height }
+  const medium = media.find(({ id }) => id === clip.mediaId)
+  const split = splitAnew(clip, { frame, medium }, { frame, medium: item })
   const actions: EditorAction[] = [
-    { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { title: item.name } } },
+    { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { title: item.name, ...split } } },
     {
       type: 'REPLACE_CLIP_SOURCE',
       payload: {
