@@ -455,6 +455,28 @@ test.each<[string, ToolInput, string | undefined]>([
   )
 })
 
+test.each<[string, ToolInput, string?]>([
+  ['insert_from_source', { media_id: 'p', mode: 'insert', timeline_time: 5 }, 'begin 5s later now'],
+  ['insert_from_source', { media_id: 'p', mode: 'overwrite', timeline_time: 5 }],
+  ['split_clip', { clipId: 'a', splitTime: 5 }],
+  ['extract_range', { in_time: 5, out_time: 6 }],
+  ['lift_range', { in_time: 5, out_time: 6 }],
+  ['add_clip', { clip: { mediaId: 'm', start: 12, duration: 12 } }],
+])('%s %j within a picture tells which captions no longer fit', async (name, input, warning) => {
+  const said = [clip('one', 1, 2, { type: 'text' }), clip('two', 8, 2, { type: 'text' })]
+  const row = track('t1', [clip('a', 0, 12, { mediaId: 'm', inPoint: 2, outPoint: 14 })])
+  const { result } = await callTool(
+    name,
+    input,
+    project([track('w', said, { type: 'text' }), row], { media }),
+  )
+  expect(result.ok).toBe(true)
+  const told = (result.warnings as string[] | undefined)?.filter((text) => text.includes('stayed where'))
+  expect(told ?? []).toEqual(
+    warning ? [expect.stringMatching(`^two stayed where they were.*${warning}`)] : [],
+  )
+})
+
 test.each([
   [{ mediaId: 'p', start: 0 }, 'it hides a while it lasts'],
   [{ mediaId: 'p', start: 0, scale: 40 }, undefined],
