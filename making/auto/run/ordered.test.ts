@@ -86,7 +86,7 @@ test.each([
 ])(
   'a film in %s is as ordered, and filled by clips in a shape that their engine knows',
   async (ratioId, height, made) => {
-    const { film: whole, shapes } = await makeFilm(film({ ratioId }), (request) =>
+    const { film: whole, shapes } = await makeFilm(film({ ratioId, engineId: null }), (request) =>
       sampleAnswer(BAKERY, request),
     )
     expect(whole.canvasSettings).toMatchObject({ width: 1080, height })

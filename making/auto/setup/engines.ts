@@ -1,6 +1,7 @@
 import {
   acceptsStartFrame,
   clipRatio,
+  engineSupportsRatio,
   keepsFirstFrame,
   pickImageEngine,
   pickVideoEngine,
@@ -65,6 +66,10 @@ export function checkEngine(engine: VideoEngine, run: Ordered, deps: AutoDeps): 
     const { code, message } = deps.explainUnavailable(id)
     fail(message ?? `${name} ist nicht erreichbar — läuft der lokale Server?`, code)
   }
+  const { engineId, ratioId } = run.brief
+  // Clips of an engine that somebody chose are not cut to another shape unasked.
+  if (engineId === id && !engineSupportsRatio(engine, ratioId))
+    fail(`${name} kann ${ratioId} nicht ausgeben.`, 'ratio')
   if (!seamless || keepsFirstFrame(engine)) return
   const other = seamlessAlternativeEngine(engine, {
     styleId: styleIdOf(run),

@@ -96,7 +96,8 @@ export function createRenderWindows(
     try {
       await untilAborted(browser.keepSpare(1, below), inTime)
     } catch {
-      return end(screen)
+      // Another film may have begun on it meanwhile.
+      if (screen.users === 0) return end(screen)
     }
     await closeWindow()
     endUnused(screen, KEPT_AFTERWARDS)

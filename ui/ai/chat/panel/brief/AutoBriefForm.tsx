@@ -7,9 +7,9 @@ import { clock } from '@/common/time'
 import { type AutoBrief, asRequested, autoBrief, changeAutoBrief, inShapeOf } from '@/making/auto'
 import { loadChatList } from '@/making/chat/storage'
 import { whyNotLocal } from '@/making/generation'
-import { readFilm } from '@/making/world/projects'
 import { cx, Icon, Toggle } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
+import { filmOf } from '../../hook'
 import { written } from '../composer/written'
 import { EngineRows, FilmLookRow, ImageRow } from './EngineRows'
 import { type EngineFacts, engineFacts, type HasKey, statusLines } from './engines'
@@ -111,10 +111,7 @@ function useSavedFilm(chatId: string, isWanted: boolean) {
     const path = isWanted && loadChatList().find(({ id }) => id === chatId)?.projectPath
     if (!path) return
     let isShown = true
-    readFilm(path).then(
-      (found) => isShown && setFilm(found),
-      () => {},
-    )
+    void filmOf(path).then((found) => isShown && setFilm(found))
     return () => {
       isShown = false
     }

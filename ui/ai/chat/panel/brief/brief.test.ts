@@ -25,6 +25,9 @@ describe('the engine of the next film', () => {
     expect(said(brief, none)[0]).toMatch(
       /\(Port 8188\)\. Starte den lokalen Server, oder wähle ein anderes Videomodell\./,
     )
+    expect(factsOf(order({ engineId: 'ltx-2.5-local', ratioId: '4:5' })).problem).toBe(
+      '4:5 wird nicht unterstützt',
+    )
   })
 
   test('a square film is made of clips that fill it', () => {

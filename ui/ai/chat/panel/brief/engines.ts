@@ -34,8 +34,16 @@ export interface EngineFacts {
   problem: string
 }
 
-function problemOf(engine: VideoEngine, hasKey: HasKey, explain: Explain): string {
-  if (hasKey(engine.keyService, engine.id)) return ''
+function problemOf(
+  engine: VideoEngine,
+  { engineId, ratioId }: AutoBrief,
+  hasKey: HasKey,
+  explain: Explain,
+): string {
+  if (hasKey(engine.keyService, engine.id))
+    return engineId !== engine.id || engineSupportsRatio(engine, ratioId)
+      ? ''
+      : `${ratioId} wird nicht unterstützt`
   if (!engine.local) return 'kein API-Key hinterlegt'
   return explain(engine.id)?.replace(/\.$/, '') || 'lokaler Server nicht erreichbar'
 }
@@ -45,7 +53,7 @@ export function engineFacts(brief: AutoBrief, hasKey: HasKey, explain: Explain):
   const ratioId = clipRatio(brief.ratioId)
   const { engine: automatic, rejected } = pickVideoEngine(styleId, { ratioId, seamless: !cuts, hasKey })
   const engine = videoEngineById(engineId) ?? automatic
-  return { engine, automatic, rejected, problem: engine ? problemOf(engine, hasKey, explain) : '' }
+  return { engine, automatic, rejected, problem: engine ? problemOf(engine, brief, hasKey, explain) : '' }
 }
 
 /** The formats that some engine can make now, and the one that the request or its project has. */
