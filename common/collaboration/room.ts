@@ -211,32 +211,3 @@ export function withClipsApart(
     }
   })
 }
-
-/** A sound that lies with its picture for both of two who work on a film at once goes on doing so. */
-export function withSoundsAlong(
-  compositions: readonly Composition[],
-  linkedPairs: readonly LinkedPair[],
-  versions: readonly SharedContent[],
-): Composition[] {
-  const startsIn = (all: readonly Composition[] = []) =>
-    new Map(clipsOf(all).map(({ id, start }) => [id, start]))
-  const now = startsIn(compositions)
-  const then = versions.map((version) => startsIn(version.compositions))
-  const wanted = new Map<string, number>()
-  for (const { videoClipId, audioClipId } of linkedPairs) {
-    const [first, ...others] = then.flatMap((starts) =>
-      starts.has(videoClipId) && starts.has(audioClipId)
-        ? [starts.get(audioClipId)! - starts.get(videoClipId)!]
-        : [],
-    )
-    if (first === undefined || others.some((by) => Math.abs(by - first) > ROUNDING)) continue
-    const start = (now.get(videoClipId) ?? Number.NaN) + first
-    if (Math.abs(start - now.get(audioClipId)!) > ROUNDING) wanted.set(audioClipId, Math.max(0, start))
-  }
-  const along = (clip: TimelineClip) =>
-    wanted.has(clip.id) ? { ...clip, start: wanted.get(clip.id)! } : clip
-  return compositions.map((composition) => ({
-    ...composition,
-    tracks: composition.tracks.map((track) => ({ ...track, clips: track.clips.map(along) })),
-  }))
-}

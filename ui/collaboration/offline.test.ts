@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { EditorAction } from '@/common/editing'
-import { clip, clipOf, layout, track } from '@/common/editing/testing'
+import { clip, layout, track } from '@/common/editing/testing'
 import { CollaborationService } from './service'
 import { agree, clips, contentOf, join, move, type Person, Socket, wait, warnings } from './testing'
 
@@ -138,12 +138,6 @@ test.each<[string, EditorAction[], EditorAction, string]>([
     'first 0–6, second 6–10, last_a 10–11, last_b 11–14, new 14–19',
   ],
   ['shortens a film that goes on after it', [remove], append, 'second 0–4, last 4–8, new 8–13'],
-  [
-    'shortens a film in which a sound is parted from its picture',
-    [remove],
-    { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'last' } },
-    'second 0–4, last 4–8',
-  ],
   ['goes on with a film that becomes shorter', [append], remove, 'second 0–4, last 4–8, new 8–13'],
   [
     'cuts and trims a film that becomes shorter before that',
@@ -170,9 +164,6 @@ test.each<[string, EditorAction[], EditorAction, string]>([
   vi.stubGlobal('WebSocket', Socket)
   const shown = () => layout(ada.editor.getState(), 't1')
   await vi.waitFor(() => expect(shown()).toBe(film), { timeout: 10_000 })
-  const startOf = (clipId: string) => clipOf(ada.editor.getState(), clipId).start
-  for (const { videoClipId, audioClipId } of ada.editor.getState().linkedPairs)
-    await vi.waitFor(() => expect(startOf(audioClipId)).toBe(startOf(videoClipId)), { timeout: 10_000 })
   await agree(ada, ben)
 })
 

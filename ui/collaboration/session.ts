@@ -16,7 +16,6 @@ import {
   withEdit,
   withRoomForAll,
   withRoomForStep,
-  withSoundsAlong,
 } from '@/common/collaboration'
 import { withSlashes } from '@/common/media'
 import { type Composition, wholeCompositions } from '@/common/project'
@@ -305,10 +304,7 @@ export class CollaborationSession {
   #arrangeFilm(arrange = (now: Composition[]) => now, versions: SharedContent[] = []) {
     if (!canHoldClips(this.service.getRole())) return
     const { linkedPairs } = this.#editor.getState()
-    const arranged = this.#arrange((now) =>
-      withSoundsAlong(withClipsApart(arrange(now), linkedPairs, versions), linkedPairs, versions),
-    )
-    if (arranged) this.#collect()
+    if (this.#arrange((now) => withClipsApart(arrange(now), linkedPairs, versions))) this.#collect()
   }
 
   #give(id: string | undefined) {
