@@ -93,6 +93,12 @@ test.each<[string, ToolInput, string, object]>([
     'title',
     { props: { text: 'Neu' } },
   ],
+  [
+    'update_clip_prop',
+    { clipId: 'title', property: 'strokeColor', value: 'schwarz' },
+    'title',
+    { props: { outlineColor: '#000000' } },
+  ],
   ['update_clip_prop', { clipId: 'b', property: 'flipH', value: 'false' }, 'b', { props: { flipH: false } }],
   [
     'update_clip_prop',
@@ -453,6 +459,18 @@ test.each<[string, ToolInput, string | undefined]>([
   expect(result.warnings).toEqual(
     warning && [expect.stringMatching(`^title stayed where they were.*${warning}`)],
   )
+})
+
+test.each([
+  [{ start: 0, posY: 400 }, true],
+  [{ start: 0, posY: 250 }, false],
+  [{ start: 4, posY: 400 }, false],
+])('a title %j that captions would hide is told', async ({ posY, ...times }, isHidden) => {
+  const said = clip('said', 1, 2, { type: 'text', captionData: { text: 'Guten Tag' } })
+  const state = project([track('w', [said], { type: 'text' }), track('t1', [clip('a', 0, 9)])])
+  const title = { text: 'Anna', duration: 3, ...times, props: { posY, fontSize: 90 } }
+  const { result } = await callTool('add_clip', { clip: title }, state)
+  expect(result.warnings).toEqual(isHidden ? [expect.stringContaining('posY 295')] : undefined)
 })
 
 test.each<[string, ToolInput, string?]>([

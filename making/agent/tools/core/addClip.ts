@@ -29,7 +29,7 @@ import type { AgentTool, FieldSchema, ToolInput } from '../../types'
 import { freshId, isText, listed, refuse, withWarnings } from '../input'
 import { endsWithFilm, filmLength, roomInFilm } from '../tail'
 import { withSettings } from './property'
-import { lineBreaks, withinFrame } from './text'
+import { lineBreaks, underCaptionsNotes, withinFrame } from './text'
 import { clipFitsTrack, newTrack, overlappingClip, topTrackCount, trackTypeForClip } from './trackTypes'
 
 const TITLE_LETTERS = 40
@@ -368,7 +368,8 @@ export const addClip: AgentTool = {
     const made = wholeClip(state, clip, notes)
     const whole = { ...made, props: { ...made.props, ...withinFrame(state, made, notes) } as ClipProps }
     if (!trackId && !ground) notes.push(...coverNotes(state, whole, place))
-    notes.push(...wordsNotes(state, whole), ...paceNotes(whole, given.outPoint))
+    notes.push(...wordsNotes(state, whole), ...underCaptionsNotes(state, whole))
+    notes.push(...paceNotes(whole, given.outPoint))
     const moves =
       animation && clip.type === 'text' ? buildTextClipAnimation(whole, presetsIn(animation)) : null
     notes.push(...(moves?.errors ?? []))

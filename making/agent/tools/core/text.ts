@@ -1,4 +1,4 @@
-import { CAPTION_STYLE, largestCaptionSize } from '@/common/captions'
+import { CAPTION_STYLE, captionFontSize, largestCaptionSize } from '@/common/captions'
 import { canvasOf, type EditorState, type PropsPatch, type TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
 import { world } from '@/making/world'
@@ -55,5 +55,30 @@ export function brokenWordNotes(state: EditorState, captions: readonly TimelineC
     ? [
         `long words break within, since a line has no room for them: fontSize ${most} is the most that keeps them whole`,
       ]
+    : []
+}
+
+/** Where the line of a caption stands at the bottom: share of the frame's height below it, and its own height. */
+const CAPTION_LINE = { below: 0.08, height: 1.8 }
+const LINE_HEIGHT = 1.2
+
+/** Told of a title at the bottom that captions, which lie over everything, would hide. */
+export function underCaptionsNotes(state: EditorState, clip: TimelineClip): string[] {
+  const { posY = 0, fontSize = 48, scale = 100 } = clip.props ?? {}
+  const captions = state.tracks
+    .filter(({ hidden }) => !hidden)
+    .flatMap(({ clips }) => clips)
+    .filter(({ start, duration, captionData }) => {
+      const isThere = start < clip.start + clip.duration && start + duration > clip.start
+      return isThere && captionData && (captionData.style?.position ?? 'bottom') === 'bottom'
+    })
+  if (clip.type !== 'text' || captions.length === 0) return []
+  const canvas = canvasOf(state)
+  const size = Math.max(...captions.map(({ captionData }) => captionData!.style?.size ?? CAPTION_STYLE.size))
+  const bottom = (0.5 - CAPTION_LINE.below) * canvas.height
+  const top = bottom - CAPTION_LINE.height * captionFontSize(size, canvas)
+  const half = (textOf(clip).split('\n').length * LINE_HEIGHT * Number(fontSize) * scale) / 200
+  return posY + half > top && posY - half < bottom
+    ? [`captions are shown there and hide it: with posY ${Math.floor(top - half)} it stands above them`]
     : []
 }
