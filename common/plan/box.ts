@@ -87,7 +87,7 @@ type LaidClip = Pick<TimelineClip, 'props' | 'keyframes'>
 
 /** Has what is seen of a picture cover its box from the middle, or lie whole in it, also while it turns. */
 export function boxProps(
-  state: EditorState,
+  state: Parameters<typeof canvasOf>[0],
   medium: MediaItem | undefined,
   box: Box,
   clip: LaidClip = {},

@@ -81,6 +81,22 @@ test.each<[string, string, ClipProps, ClipProps]>([
   },
 )
 
+test.each<[string, string, ClipProps, ClipProps]>([
+  ['the upper half', '0,50', { scale: 100, posY: -270 }, { scale: 158.03, posY: -480 }],
+  ['the whole frame', '0,100', { scale: 100, posY: 0 }, { scale: 316.05, posY: 0 }],
+])('a clip that a plan laid into %s fills it in an upright frame, and goes back', (_, rows, props, there) => {
+  const [y, h] = rows.split(',').map(Number)
+  const wide = { width: 1920, height: 1080 }
+  const placeIn = (from: typeof wide, to: typeof wide, props: ClipProps) => {
+    const laid = { posX: 0, ...props, clipRect: { x: 0, y, w: 100, h } }
+    const clip = { id: 't', type: 'video', mediaId: 'm', start: 0, duration: 5, props: laid }
+    const state = { tracks: [{ clips: [clip] }], canvasWidth: from.width, canvasHeight: from.height }
+    return placesInFormat({ ...state, media: [{ id: 'm', ...wide }] } as never, to, estimateTextWidth)
+  }
+  expect(placeIn(wide, upright, props)).toMatchObject([{ payload: { props: there } }])
+  expect(placeIn(upright, wide, there)).toMatchObject([{ payload: { props } }])
+})
+
 test('in an upright frame a photo with a slow zoom comes in, and what moves keeps its way', () => {
   const keyframes = {
     posX: [-800, 800].map((value, time) => ({ time, value })),

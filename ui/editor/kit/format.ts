@@ -12,6 +12,7 @@ import {
 } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { defaultTextMeasure, type TextMeasure } from '@/ui/render/text'
+import { boxAnew } from './boxAnew'
 import { insetInFormat } from './insetInFormat'
 import { splitAnew } from './splitAnew'
 import { titleInside } from './titleInside'
@@ -42,6 +43,8 @@ function placed(
   // It goes with the film below it.
   if (isHeldOnFilm(clip)) return null
   const frame = { width: from.canvasWidth, height: from.canvasHeight }
+  const boxed = boxAnew(clip, medium, frame, size)
+  if (boxed) return boxed
   const laid =
     splitAnew(clip, { frame, medium }, { frame: size, medium }) ??
     (isInPixels(clip) ? null : insetInFormat(clip, medium, frame, size))

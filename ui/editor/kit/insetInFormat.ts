@@ -19,8 +19,10 @@ export function insetInFormat(
 ): ClipProps | null {
   const { width, height } = medium
   const { props = {} } = clip
-  const { posX = 0, posY = 0, scale, rotation } = props
-  if (!width || !height || !isFree(clip) || rotation || (!posX && !posY)) return null
+  const { posX = 0, posY = 0, scale, rotation, clipRect } = props
+  // One that is limited to a box stays in the middle of that.
+  const isHeld = !isFree(clip) || rotation || clipRect
+  if (!width || !height || isHeld || (!posX && !posY)) return null
   const sizeIn = (frame: Size) => {
     const picture = drawnPicture(clip, { width, height }, frame)
     const share = numberOr(scale, 100) / 100

@@ -1,0 +1,51 @@
+import { hundredths, numberOr } from '@/common/basics'
+import { normalizeClipRect } from '@/common/frame'
+import type { Size } from '@/common/geometry'
+import { fitOf } from '@/common/layout'
+import { boxProps } from '@/common/plan/box'
+import type { ClipProps, Keyframe, MediaItem, TimelineClip } from '@/common/project'
+import { isInFrame } from './titles'
+
+/** Percent or pixels by which a clip may miss its place. */
+const ROUNDING = 1
+/** Percent of the frame; a smaller picture lies within another one, and isn't cut to fill its box. */
+const SMALLEST_TILE = 50
+
+interface Laid {
+  props: ClipProps
+  ways: { property: string; keyframes: Keyframe[] }[]
+}
+
+/** How a picture that covers its large box of the frame does so in a frame of another size; null for all others. */
+export function boxAnew(
+  clip: TimelineClip,
+  medium: MediaItem | undefined,
+  from: Size,
+  to: Size,
+): Laid | null {
+  const { props = {}, keyframes = {} } = clip
+  const box = normalizeClipRect(props.clipRect)
+  const isPicture = clip.type === 'video' || clip.type === 'image'
+  const isMoving = keyframes.posX?.length || keyframes.posY?.length || keyframes.rotation?.length
+  const isTile = box && (box.w >= SMALLEST_TILE || box.h >= SMALLEST_TILE)
+  if (!isTile || !medium || !isPicture || !isInFrame(clip) || isMoving || fitOf(clip) === 'cover') return null
+  const propsIn = ({ width, height }: Size) => {
+    const { scale, posX, posY } = boxProps({ canvasWidth: width, canvasHeight: height }, medium, box, clip)
+    return { scale: Number(scale), posX: Number(posX), posY: Number(posY) }
+  }
+  const [before, after] = [propsIn(from), propsIn(to)]
+  const now = {
+    scale: numberOr(props.scale, 100),
+    posX: numberOr(props.posX, 0),
+    posY: numberOr(props.posY, 0),
+  }
+  const isLaid = (['scale', 'posX', 'posY'] as const).every(
+    (name) => Math.abs(now[name] - before[name]) <= ROUNDING,
+  )
+  if (!isLaid) return null
+  const zoom = keyframes.scale?.map((keyframe) => ({
+    ...keyframe,
+    value: hundredths((Number(keyframe.value) * after.scale) / before.scale),
+  }))
+  return { props: after, ways: zoom?.length ? [{ property: 'scale', keyframes: zoom }] : [] }
+}
