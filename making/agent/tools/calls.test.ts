@@ -461,6 +461,16 @@ test.each<[string, ToolInput, string | undefined]>([
   )
 })
 
+test('captions of a picture that is deleted are told before those that have to follow theirs', async () => {
+  const said = [clip('one', 1, 2, { type: 'text' }), clip('two', 5, 2, { type: 'text' })]
+  const tracks = [track('w', said, { type: 'text' }), track('t1', [clip('a', 0, 4), clip('b', 4, 4)])]
+  const { result } = await callTool('delete_clip', { clipId: 'a', forceRipple: true }, project(tracks))
+  expect(result.warnings).toEqual([
+    expect.stringMatching(/^one lay over what is gone/),
+    expect.stringMatching(/^two stayed where they were/),
+  ])
+})
+
 test.each([
   [{ start: 0, posY: 400 }, true],
   [{ start: 0, posY: 250 }, false],

@@ -8,6 +8,9 @@ type Tracks = Pick<EditorState, 'tracks'>
 
 const MOST_NAMED = 20
 
+const named = (ids: readonly string[]) =>
+  listed(ids.slice(0, MOST_NAMED)) + (ids.length > MOST_NAMED ? ` and ${ids.length - MOST_NAMED} more` : '')
+
 const clipsWhere = ({ tracks }: Tracks, isMain: boolean) =>
   tracks.filter((track) => isMainTrack(track) === isMain).flatMap(({ clips }) => clips)
 
@@ -46,6 +49,25 @@ function movedParts(
   })
 }
 
+/** Told of words that were said or written over pictures that were deleted, and now stand over others. */
+function ofGonePictures(before: EditorState, after: Tracks): string[] {
+  const [pictures, now] = [clipsWhere(before, true), clipsWhere(after, true)]
+  const left = new Set(after.tracks.flatMap(({ clips }) => clips.map(({ id }) => id)))
+  const known = new Set(pictures.map(({ id }) => id))
+  const gone = pictures.filter(({ id }) => !left.has(id))
+  // What was only cut goes on under other ids.
+  if (gone.length === 0 || now.some(({ id }) => !known.has(id))) return []
+  const words = clipsWhere(before, false).filter(
+    (clip) => clip.type === 'text' && left.has(clip.id) && gone.some((picture) => lieOver(picture, clip)),
+  )
+  const ids = words.map(({ id }) => id)
+  return ids.length > 0
+    ? [
+        `${named(ids)} lay over what is gone now and are still there — delete_clip them too, unless the user wants to keep them`,
+      ]
+    : []
+}
+
 /** Told of titles, subtitles and sounds that belong to one picture and stayed where they were when it moved. */
 export function leftBehindWarnings(before: EditorState, after: Tracks): string[] {
   const starts = new Map(after.tracks.flatMap(({ clips }) => clips.map(({ id, start }) => [id, start])))
@@ -57,7 +79,8 @@ export function leftBehindWarnings(before: EditorState, after: Tracks): string[]
       return [{ start, duration, by }, ...movedParts(clip, pictures, now)]
     })
     .filter(({ by }) => Math.abs(by) > CUT_TOLERANCE_S)
-  if (moved.length === 0) return []
+  const gone = ofGonePictures(before, after)
+  if (moved.length === 0) return gone
   const end = Math.max(...pictures.map(clipEnd))
   /** The last picture leads what comes behind it, such as words at the end. */
   const leads = (picture: Span, clip: TimelineClip) =>
@@ -72,11 +95,10 @@ export function leftBehindWarnings(before: EditorState, after: Tracks): string[]
     const picture = starts.get(clip.id) === clip.start && moved.find((one) => leads(one, clip))
     if (picture) left.set(picture.by, [...(left.get(picture.by) ?? []), clip.id])
   }
-  return [...left].map(([by, ids]) => {
-    const named = listed(ids.slice(0, MOST_NAMED))
-    const more = ids.length > MOST_NAMED ? ` and ${ids.length - MOST_NAMED} more` : ''
+  const stayed = [...left].map(([by, ids]) => {
     // So none meets another on its way.
     const [where, begin] = by < 0 ? ['earlier', 'first'] : ['later', 'last']
-    return `${named}${more} stayed where they were, while the pictures that they lay over or followed begin ${Math.abs(by)}s ${where} now — move_clip them as far, from the ${begin} one on, unless the user wants that`
+    return `${named(ids)} stayed where they were, while the pictures that they lay over or followed begin ${Math.abs(by)}s ${where} now — move_clip them as far, from the ${begin} one on, unless the user wants that`
   })
+  return [...gone, ...stayed]
 }
