@@ -66,13 +66,14 @@ const updateClipProp: AgentTool = {
       const actions = all.flatMap((one) => one.actions)
       project.apply(actions)
       const changed = actions.reduce(editorReducer, state)
-      const notes = sizeNotes(changed, captionsOf(trackNamed(changed, clipId)), all[0]!.name)
+      const { name, notes: told } = all[0]!
+      const notes = [...told, ...sizeNotes(changed, captionsOf(trackNamed(changed, clipId)), name)]
       const locked = captionsOf(trackNamed(state, clipId)).length - clips.length
       if (locked > 0) notes.push(`${locked} locked captions stay as they are`)
       return {
         clipId,
         captions: clips.length,
-        property: all[0]!.name,
+        property: name,
         value: all[0]!.value,
         ...withWarnings(notes),
       }

@@ -63,6 +63,10 @@ export const applyDucking: AgentTool = {
       const percent = Math.round(100 * (1 - 10 ** (duckAmount / 20)))
       const props = { isDuckable: true, duckAmount: percent, duckAttack: attack, duckRelease: release }
       const playing = sounds.filter(({ props }) => !props?.isSpeech)
+      if (playing.length === 0)
+        refuse(
+          `all sounds of track ${musicTrackId} are marked as dialogue — say with set_audio_role which of them are music`,
+        )
       project.apply(playing.flatMap((clip) => givingWay(clip, props)))
       notes.push(
         `only ${listed(speaking.map(({ id }) => id))} of track ${dialogTrackId} speaks: the music gives way to what is marked as dialogue, not to the whole track`,
