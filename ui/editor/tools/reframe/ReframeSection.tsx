@@ -1,11 +1,11 @@
 import { compositionWith, keepFound } from '@/common/editing'
-import type { AutoReframe, QualitySettings } from '@/common/project'
+import { type AutoReframe, canvasOf, type QualitySettings } from '@/common/project'
 import { sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
 import { useClip } from '@/ui/editor/inspector'
-import { FixedSection, ResettableSlider } from '@/ui/editor/kit'
-import { stopLastingWork, useEditorSelector, useLastingWork, workOn } from '@/ui/editor/state'
+import { FixedSection, ResettableSlider, splitAnew } from '@/ui/editor/kit'
+import { stopLastingWork, useEditor, useEditorSelector, useLastingWork, workOn } from '@/ui/editor/state'
 import { Button, LabeledRow, SelectField } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 
@@ -29,11 +29,17 @@ const withReframe = (
 /** Cuts another format out of a clip, around what matters in it. */
 export function ReframeSection() {
   const { clip, changeProps } = useClip()
+  const { getState } = useEditor()
   const media = useEditorSelector((state) => state.media.find(({ id }) => id === clip.mediaId))
   const quality = (clip.props?.quality ?? {}) as QualitySettings
   const { autoReframe: stored, ...others } = quality
   const isOn = Boolean(stored?.enabled)
   const change = (values: Partial<AutoReframe>) => changeProps({ quality: withReframe(quality, values) })
+  /** A clip that fills a half of the frame does so in its new shape, too. */
+  const reshape = (quality: QualitySettings) => {
+    const shown = { frame: canvasOf(getState()), medium: media }
+    changeProps({ quality, ...splitAnew(clip, shown, { ...shown, props: { ...clip.props, quality } }) })
+  }
   const searchFor = (focusPoint: FocusPoint) => `${focusPoint}|${clip.id}`
   const facePercent = useLastingWork(searchFor('face'))
   const motionPercent = useLastingWork(searchFor('motion'))
@@ -73,7 +79,7 @@ export function ReframeSection() {
       hasChanges={Boolean(stored)}
       onReset={() => {
         stopSearch()
-        changeProps({ quality: others })
+        reshape(others)
       }}
     >
       <LabeledRow label="Ziel-Format">
@@ -82,7 +88,8 @@ export function ReframeSection() {
           value={isOn ? (stored?.targetAspect ?? '16:9') : ''}
           options={isOn ? FORMATS : [OFF, ...FORMATS]}
           onChange={({ target }) =>
-            target.value && change({ targetAspect: target.value as AutoReframe['targetAspect'] })
+            target.value &&
+            reshape(withReframe(quality, { targetAspect: target.value as AutoReframe['targetAspect'] }))
           }
         />
       </LabeledRow>
