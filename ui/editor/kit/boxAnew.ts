@@ -16,7 +16,10 @@ interface Laid {
   ways: { property: string; keyframes: Keyframe[] }[]
 }
 
-/** How a picture that covers its large box of the frame does so in a frame of another size; null for all others. */
+/**
+ * How a picture that a plan laid over a large box of the frame covers it in a frame of another size; null for all
+ * others. A box that people draw, often for its round corners, only limits what is seen.
+ */
 export function boxAnew(
   clip: TimelineClip,
   medium: MediaItem | undefined,
@@ -27,7 +30,8 @@ export function boxAnew(
   const box = normalizeClipRect(props.clipRect)
   const isPicture = clip.type === 'video' || clip.type === 'image'
   const isMoving = keyframes.posX?.length || keyframes.posY?.length || keyframes.rotation?.length
-  const isTile = box && (box.w >= SMALLEST_TILE || box.h >= SMALLEST_TILE)
+  const isOfPlan = clip.planName !== undefined && !box?.r
+  const isTile = isOfPlan && box && (box.w >= SMALLEST_TILE || box.h >= SMALLEST_TILE)
   if (!isTile || !medium || !isPicture || !isInFrame(clip) || isMoving || fitOf(clip) === 'cover') return null
   const propsIn = ({ width, height }: Size) => {
     const { scale, posX, posY } = boxProps({ canvasWidth: width, canvasHeight: height }, medium, box, clip)

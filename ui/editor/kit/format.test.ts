@@ -11,6 +11,7 @@ import { lineBreaksOf } from './titles'
 
 const pins = Object.fromEntries(PIN_KEYS.map((key) => [key, 30]))
 const upright = { width: 1080, height: 1920 }
+const wide = { width: 1920, height: 1080 }
 
 test.each<[string, ClipProps, ClipProps | null]>([
   ['a long word grows smaller', { text: 'x'.repeat(40), posY: 270 }, { posX: 0, posY: 480, scale: 92 }],
@@ -69,7 +70,6 @@ test.each<[string, string, ClipProps, ClipProps]>([
   '%s picture in the corner of a film stays inside an upright frame, and goes back',
   (_, size, props, there) => {
     const [width, height] = size.split('x').map(Number)
-    const wide = { width: 1920, height: 1080 }
     const placeIn = (from: typeof wide, to: typeof wide, props: ClipProps) => {
       const clip = { id: 't', type: 'video', mediaId: 'm', start: 0, duration: 5, props }
       const state = { tracks: [{ clips: [clip] }], canvasWidth: from.width, canvasHeight: from.height }
@@ -84,9 +84,8 @@ test.each<[string, string, ClipProps, ClipProps]>([
 )
 
 test('a clip fills its half of the frame also when another format is cut out of it, and afterwards', () => {
-  const frame = { width: 1920, height: 1080 }
-  const shown = { frame, medium: frame }
-  const left = splitLayoutProps(SPLIT_LAYOUTS[1]!, frame)
+  const shown = { frame: wide, medium: wide }
+  const left = splitLayoutProps(SPLIT_LAYOUTS[1]!, wide)
   const clip = (props: ClipProps) => ({ id: 't', type: 'video' as const, start: 0, duration: 5, props })
   const reframed = { ...left, quality: { autoReframe: { enabled: true, targetAspect: '9:16' as const } } }
   const there = splitAnew(clip(left), shown, { ...shown, props: reframed })
@@ -99,15 +98,26 @@ test.each<[string, string, ClipProps, ClipProps]>([
   ['the whole frame', '0,100', { scale: 100, posY: 0 }, { scale: 316.05, posY: 0 }],
 ])('a clip that a plan laid into %s fills it in an upright frame, and goes back', (_, rows, props, there) => {
   const [y, h] = rows.split(',').map(Number)
-  const wide = { width: 1920, height: 1080 }
   const placeIn = (from: typeof wide, to: typeof wide, props: ClipProps) => {
     const laid = { posX: 0, ...props, clipRect: { x: 0, y, w: 100, h } }
-    const clip = { id: 't', type: 'video', mediaId: 'm', start: 0, duration: 5, props: laid }
+    const clip = { id: 't', type: 'video', mediaId: 'm', planName: 'A', start: 0, duration: 5, props: laid }
     const state = { tracks: [{ clips: [clip] }], canvasWidth: from.width, canvasHeight: from.height }
     return placesInFormat({ ...state, media: [{ id: 'm', ...wide }] } as never, to, estimateTextWidth)
   }
   expect(placeIn(wide, upright, props)).toMatchObject([{ payload: { props: there } }])
   expect(placeIn(upright, wide, there)).toMatchObject([{ payload: { props } }])
+})
+
+test.each<[string, ClipProps, string?]>([
+  ['with round corners', { scale: 80, clipRect: { x: 10, y: 10, w: 80, h: 80, r: 2 } }],
+  ['with round corners in a film of a plan', { clipRect: { x: 0, y: 0, w: 100, h: 100, r: 2 } }, 'A'],
+  ['that was cut to a wider picture', { clipRect: { x: 0, y: 12, w: 100, h: 76 } }],
+  ['that was cropped in its half', { ...splitLayoutProps(SPLIT_LAYOUTS[1]!, wide), cropTop: 10 }],
+])('in an upright frame a clip %s is as large as others', (_, props, planName) => {
+  const clip = { id: 't', type: 'video', mediaId: 'm', planName, start: 0, duration: 5, props }
+  const state = { tracks: [{ clips: [clip] }], canvasWidth: 1920, canvasHeight: 1080 }
+  const media = [{ id: 'm', ...wide }]
+  expect(placesInFormat({ ...state, media } as never, upright, estimateTextWidth)).toEqual([])
 })
 
 test('in an upright frame a photo with a slow zoom comes in, and what moves keeps its way', () => {

@@ -1,6 +1,7 @@
-import type { Size } from '@/common/geometry'
+import { cropOf, type Size } from '@/common/geometry'
 import { drawnPicture, SPLIT_LAYOUTS, splitLayoutProps } from '@/common/layout'
-import { type ClipProps, FRAME_PLACES, type MediaItem, type TimelineClip } from '@/common/project'
+import type { ClipProps, MediaItem, TimelineClip } from '@/common/project'
+import { isFree } from './titles'
 
 const ROUNDING = 0.01
 const isSame = (one: unknown, other: unknown) =>
@@ -15,13 +16,12 @@ interface Shown {
 
 /**
  * How a clip fills its part of the frame where that gets another size, or the clip another medium or shape; null
- * where it has none, or was moved or scaled since.
+ * where it has none, or was moved, scaled or cropped since.
  */
 export function splitAnew(clip: TimelineClip, before: Shown, after: Shown): ClipProps | null {
-  const { props = {}, keyframes = {} } = clip
+  const { props = {} } = clip
   const layout = SPLIT_LAYOUTS.find(({ id }) => id !== 'none' && id === props.splitLayout)
-  if (!layout || [...FRAME_PLACES.map(({ name }) => name), 'scale'].some((name) => keyframes[name]?.length))
-    return null
+  if (!layout || !isFree(clip) || cropOf(props).some((side) => side > 0)) return null
   const propsIn = ({ frame, medium: { width, height } = {}, props: shown = props }: Shown) => {
     const picture = drawnPicture({ props: shown }, width && height ? { width, height } : frame, frame)
     return splitLayoutProps(layout, frame, picture, props)
