@@ -5,7 +5,7 @@ import { SPLIT_LAYOUTS, splitLayoutProps } from '@/common/layout'
 import { PIN_KEYS } from '@/common/motion'
 import { type ClipProps, emptyTrack, findClip } from '@/common/project'
 import { estimateTextWidth } from '@/ui/render/text'
-import { changeFormat, placesInFormat } from './format'
+import { changeFormat, coversItsPart, placesInFormat } from './format'
 import { splitAnew } from './splitAnew'
 import { lineBreaksOf } from './titles'
 
@@ -119,6 +119,20 @@ test.each<[string, ClipProps, string?]>([
   const media = [{ id: 'm', ...wide }]
   expect(placesInFormat({ ...state, media } as never, upright, estimateTextWidth)).toEqual([])
 })
+
+test.each<[string, ClipProps, boolean, string?]>([
+  ['its half', splitLayoutProps(SPLIT_LAYOUTS[1]!, upright, { width: 1080, height: 607.5 }), true],
+  ['a quarter, with bars', splitLayoutProps(SPLIT_LAYOUTS[5]!, upright), false],
+  ['the box of a plan', { scale: 316.05, clipRect: { x: 0, y: 0, w: 100, h: 100 } }, true, 'A'],
+  ['the frame, with bars', {}, false],
+])(
+  'where clips fill the frame, one in %s is enlarged only if it had bars',
+  (_, props, isCovering, planName) => {
+    const clip = { id: 't', type: 'video' as const, start: 0, duration: 5, planName, props }
+    const medium = { id: 'm', name: 'm', type: 'video' as const, ...wide }
+    expect(coversItsPart(clip, medium, upright)).toBe(isCovering)
+  },
+)
 
 test('in an upright frame a photo with a slow zoom comes in, and what moves keeps its way', () => {
   const keyframes = {

@@ -32,6 +32,13 @@ function finerBy(frame: Size, { canvasWidth, canvasHeight }: Frame): number {
 export const isInPixels = ({ type, captionData }: TimelineClip) =>
   (type === 'text' && !captionData) || type === 'shape' || type === 'sticker'
 
+/** Whether a picture was enlarged to cover its half or box of the frame: filling that, too, would enlarge it twice. */
+export function coversItsPart(clip: TimelineClip, medium: MediaItem | undefined, frame: Size): boolean {
+  const shown = { frame, medium }
+  const laid = splitAnew(clip, shown, shown) ?? boxAnew(clip, medium, frame, frame)?.props
+  return numberOr(laid?.scale, 100) > 100
+}
+
 /** Where a clip lies in a frame of another size, and how large it is there. */
 function placed(
   clip: TimelineClip,

@@ -1,6 +1,6 @@
-import { clipTypesThatAre, type TimelineClip } from '@/common/project'
+import { canvasOf, clipTypesThatAre, type TimelineClip } from '@/common/project'
 import { picturesInside } from '@/common/timeline'
-import { CheckRow, FixedSection } from '@/ui/editor/kit'
+import { CheckRow, coversItsPart, FixedSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { LabeledRow, SegmentedControl } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
@@ -15,20 +15,26 @@ const PICTURES = clipTypesThatAre('fitted')
 
 /** Fits the chosen pictures into the frame; of compositions those that they are made of. */
 function useFit(clips: readonly TimelineClip[]) {
-  const { apply } = useEditor()
+  const { apply, getState } = useEditor()
   const compositions = useEditorSelector((state) => state.compositions)
   const pictures = clips.flatMap((clip) =>
     clip.type === 'precomp' ? picturesInside(clip, compositions) : [{ clip }],
   )
   const fills = pictures.length > 0 && pictures.every(({ clip }) => clip.props?.fitMode === 'cover')
-  const changeFit = (fitMode: string) =>
+  const changeFit = (fitMode: string) => {
+    const state = getState()
+    const mediumOf = ({ mediaId }: TimelineClip) => state.media.find(({ id }) => id === mediaId)
+    const others = pictures.filter(
+      ({ clip }) => fitMode !== 'cover' || !coversItsPart(clip, mediumOf(clip), canvasOf(state)),
+    )
     apply(
-      pictures.map(({ clip, compositionId }) => ({
+      others.map(({ clip, compositionId }) => ({
         type: 'UPDATE_CLIP_PROPS',
         payload: { clipId: clip.id, compositionId, props: { fitMode } },
       })),
       { label: fitMode === 'cover' ? 'Rahmen ausgefüllt' : 'Ganzes Bild gezeigt' },
     )
+  }
   return { fills, changeFit }
 }
 
