@@ -50,7 +50,7 @@ export function changeLabels(made: readonly EditorAction[], state: Tracks): stri
     return (line === action.type ? historyActionLabel(action, named, named) : line) + newWords(action)
   })
   const isSaid = (index: number) =>
-    actions[index]!.type === 'UPDATE_CAPTION' && labels[index] === labels[index - 1]
+    labels[index]!.startsWith('Untertitel: ') && labels[index] === labels[index - 1]
   return labels.map((label, index) => (isSaid(index) ? '' : label))
 }
 

@@ -90,6 +90,12 @@ test('another look of all captions is one line', () => {
     payload: { clipId, caption: { style: { size: 40 } } },
   }))
   expect(changeLines(restyled, film())).toEqual(['Untertitel: Schriftgröße 40'])
+  const said = ['eins', 'zwei'].map((id, at) => clip(id, at, 1, { type: 'text', title: id, isCaption: true }))
+  const larger = said.map(({ id: clipId }) => ({
+    type: 'UPDATE_CLIP_PROPS' as const,
+    payload: { clipId, property: 'fontSize', value: 64 },
+  }))
+  expect(changeLines(larger, project([track('w', said)]))).toEqual(['Untertitel: Schriftgröße 64'])
 })
 
 test('a new text of a graphic is told with its words', () => {

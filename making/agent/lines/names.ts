@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/basics'
+import { isCaption } from '@/common/captions'
 import type { EditorAction } from '@/common/editing'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
@@ -13,6 +14,7 @@ export function namesOf(
   actions: readonly EditorAction[],
 ): Names {
   const clips = new Map<string, string>()
+  const captions = new Set(state.tracks.flatMap((track) => track.clips.filter(isCaption).map(({ id }) => id)))
   const tracks = new Map(state.tracks.map(({ id, name }) => [id, name]))
   const media = new Map(state.media?.map(({ id, name }) => [id, name]))
   const know = (clip: Partial<TimelineClip>) => {
@@ -30,6 +32,7 @@ export function namesOf(
   const quoted = (name: string | undefined, otherwise: string) => (name ? `„${name}“` : otherwise)
   return {
     clip: (id) => quoted(clipName(String(id)), 'einem Clip'),
+    isCaption: (id) => captions.has(String(id)),
     track: (id) => quoted(tracks.get(String(id)), 'einer Spur').replace(/^„/, 'Spur „'),
     medium: (id) => quoted(media.get(String(id)), 'Ein Medium'),
   }

@@ -10,6 +10,7 @@ import { colourValues, isNamed, number, propertyName, seconds, shownValue } from
 /** What things are called in a plan, by their ids. */
 export interface Names {
   clip(id: unknown): string
+  isCaption(id: unknown): boolean
   track(id: unknown): string
   medium(id: unknown): string
 }
@@ -65,6 +66,8 @@ function propertyLine({ clipId, property, value, props = {} }: Payload, names: N
   if (property === 'simpleColor')
     return `Farben von ${clip(clipId)}: ${colourValues(value) || 'zurückgesetzt'}`
   const shown = shownValue(property, value)
+  // The same for one and for all, which is told once.
+  if (names.isCaption(clipId) && property !== 'text') return `Untertitel: ${propertyName(property)} ${shown}`
   return `${propertyName(property)} von ${clip(clipId)}${shown && `: ${shown}`}`
 }
 
@@ -75,7 +78,6 @@ const CAPTION_STYLE: Readonly<Record<string, string>> = {
   alignment: 'textAlign',
 }
 
-/** The same for one and for all, which is told once. */
 function captionLine({ caption }: Payload): string | undefined {
   const [[name, value] = []] = Object.entries(caption?.style ?? {})
   if (!name) return undefined

@@ -434,6 +434,30 @@ test('the look of all captions changes in one call, their words and locked ones 
   expect((await set('said', 'text', 'Hallo')).result.error).toContain('clip said not found')
 })
 
+/** As the editor writes them from what is said. */
+const heard = (id: string, start: number, duration = 2) =>
+  clip(id, start, duration, {
+    type: 'text',
+    isCaption: true,
+    props: { text: id, fontSize: 48, responsive: { anchorY: 'bottom', marginY: 14 } },
+  })
+
+test('captions that were written from speech change, move and are minded like others', async () => {
+  const state = project([
+    track('said', [heard('eins', 0), heard('zwei', 2)], { type: 'text' }),
+    track('t1', [clip('a', 0, 9)]),
+  ])
+  const set = (property: string, value: unknown) =>
+    callTool('update_clip_prop', { clipId: 'said', property, value }, state)
+  const { result, after } = await set('fontSize', 64)
+  expect(result).toMatchObject({ ok: true, captions: 2, previous: 48 })
+  expect(after.tracks[0]!.clips.map(({ props }) => props!.fontSize)).toEqual([64, 64])
+  expect((await set('posY', -700)).result.warnings).toEqual([expect.stringContaining('389 pixels from')])
+  const title = { text: 'Anna', start: 0, duration: 3, props: { posY: 380 } }
+  const added = await callTool('add_clip', { clip: title }, state)
+  expect(added.result.warnings).toEqual([expect.stringContaining('captions are shown there')])
+})
+
 test('a logo or ground that lasts longer than the film once that is cut is told', async () => {
   const logo = clip('logo', 0, 10, { type: 'image', props: { scale: 20 } })
   const row = track('t1', [clip('a', 0, 6), clip('b', 6, 4)])

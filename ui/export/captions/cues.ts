@@ -1,5 +1,5 @@
-import type { Cue } from '@/common/captions'
-import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { type Cue, isCaption } from '@/common/captions'
+import type { TimelineTrack } from '@/common/project'
 import { textsOf } from '@/common/text'
 
 /** How a caption appears; absent means popup. */
@@ -23,13 +23,6 @@ export interface FilmRange {
 }
 
 const WHOLE: FilmRange = { startSec: 0, endSec: Number.POSITIVE_INFINITY }
-
-/**
- * Whether a text says what is spoken, so that viewers may want it elsewhere than in the picture. Older projects tell
- * it by the id alone; words that appear one by one are any title's.
- */
-const isCaption = ({ id, captionData, isCaption }: TimelineClip) =>
-  Boolean(captionData || isCaption || id?.startsWith('cap_'))
 
 export const hasCaptions = (tracks: readonly TimelineTrack[]) =>
   tracks.some(({ clips, hidden }) => !hidden && clips.some((clip) => !clip.disabled && isCaption(clip)))

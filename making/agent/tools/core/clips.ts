@@ -1,4 +1,5 @@
 import { isNumber } from '@/common/basics'
+import { isCaption } from '@/common/captions'
 import { type EditorAction, editorReducer, editTime, heldClips, withLinkedSounds } from '@/common/editing'
 import {
   CUT_TOLERANCE_S,
@@ -10,6 +11,7 @@ import {
   gapAt,
   inTimeOrder,
   isMainTrack,
+  settingOfClip,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
@@ -21,7 +23,7 @@ import { settingActions } from './property'
 import { brokenWordNotes, withinFrameAgain } from './text'
 import { clipFitsTrack, trackTypeForClip } from './trackTypes'
 
-const captionsOf = ({ clips }: TimelineTrack) => clips.filter(({ captionData }) => captionData)
+const captionsOf = ({ clips }: TimelineTrack) => clips.filter(isCaption)
 
 const WORDS: ReadonlySet<string> = new Set(['text', 'title', 'name', 'content', 'notes'])
 
@@ -36,9 +38,9 @@ function clipsMeant(state: EditorState, id: string, property: string): TimelineC
 }
 
 /** Told of one caption that no longer looks like the others. */
-function othersNotes(state: EditorState, { id, captionData }: TimelineClip, property: string): string[] {
-  const { track } = clipNamed(state, id)
-  const others = captionData && !WORDS.has(property) ? captionsOf(track).length - 1 : 0
+function othersNotes(state: EditorState, clip: TimelineClip, property: string): string[] {
+  const { track } = clipNamed(state, clip.id)
+  const others = isCaption(clip) && !WORDS.has(property) ? captionsOf(track).length - 1 : 0
   return others > 0
     ? [
         `the ${others} other captions keep their look — the same call with clipId ${track.id} changes all of them`,
@@ -52,7 +54,7 @@ const sizeNotes = (state: EditorState, captions: readonly TimelineClip[], proper
 const updateClipProp: AgentTool = {
   name: 'update_clip_prop',
   description:
-    'Set one property of a clip: opacity, scale, volume (percent; scale 100 fits a picture into the frame), posX, posY (pixels from the centre), rotation (degrees), muted, blendMode, blurredBackground (true fills black bars with the blurred picture), for titles and captions text, color, fontSize, fontFamily and the like, for colour areas color. What moves over time gets the value at the playhead. To let scale, posX, posY, rotation or opacity of a film, photo or title change slowly, give a move as value: {from: 100, to: 130} for scale zooms in over the whole clip; start and duration are seconds from the start of the clip. The look of all captions at once: the id of their track as clipId; their fontSize is 24 at first, 32 is large. An unknown property is answered with those that the clip has.',
+    'Set one property of a clip: opacity, scale, volume (percent; scale 100 fits a picture into the frame), posX, posY (pixels from the centre), rotation (degrees), muted, blendMode, blurredBackground (true fills black bars with the blurred picture), for titles and captions text, color, fontSize, fontFamily and the like, for colour areas color. What moves over time gets the value at the playhead. To let scale, posX, posY, rotation or opacity of a film, photo or title change slowly, give a move as value: {from: 100, to: 130} for scale zooms in over the whole clip; start and duration are seconds from the start of the clip. The look of all captions at once: the id of their track as clipId; for larger letters add a third to the fontSize that list_state shows. An unknown property is answered with those that the clip has.',
   input: { clipId: { type: 'string' }, property: { type: 'string' }, value: {} },
   required: ['clipId', 'property', 'value'],
   changes: true,
@@ -75,13 +77,14 @@ const updateClipProp: AgentTool = {
         captions: clips.length,
         property: name,
         value: all[0]!.value,
+        previous: settingOfClip(clip, name),
         ...withWarnings(notes),
       }
     }
     const { actions, notes, ...set } = settingActions(state, clip, property, value)
     notes.push(...othersNotes(state, clip, property))
     const after = clipNamed(actions.reduce(editorReducer, state), clip.id).clip
-    if (clip.captionData) notes.push(...sizeNotes(state, [after], set.name))
+    notes.push(...sizeNotes(state, [after], set.name))
     const props = withinFrameAgain(state, [clip, after], set.name, notes)
     if (Object.keys(props).length > 0)
       actions.push({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props } })

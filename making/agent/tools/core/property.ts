@@ -1,7 +1,7 @@
 import { clipAudioOf, drawnAt } from '@/common/audio'
 import { clamp, isRecord } from '@/common/basics'
 import { type EditorAction, editorReducer, propertyActions, soundBeside } from '@/common/editing'
-import { freePartOf } from '@/common/frame'
+import { freePartOf, type ResponsivePlacement, responsiveShift } from '@/common/frame'
 import { shapePropsOf, valuesEqual } from '@/common/graphics'
 import { withoutBox } from '@/common/layout'
 import {
@@ -221,6 +221,16 @@ function movingActions(
   return actions
 }
 
+/** Told of a place that counts from where the frame holds a text, such as most captions, and not from its middle. */
+function heldNotes(state: EditorState, clip: TimelineClip, name: string): string[] {
+  const placement = clip.props?.responsive as ResponsivePlacement | undefined
+  const held = responsiveShift(placement, state.tracks, clip.start, canvasOf(state))
+  const from = Math.round(name === 'posX' ? held.x : name === 'posY' ? held.y : 0)
+  return from === 0
+    ? []
+    : [`${name} counts from where the frame holds it, ${from} pixels from the centre: ${-from} is the middle`]
+}
+
 /** The edits that set a property as a model names it, and what it should know of them. */
 export function settingActions(state: EditorState, clip: TimelineClip, given: string, value: unknown) {
   const notes: string[] = []
@@ -231,6 +241,7 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
   const set = valueFor(property, clip, choiceMeant(property, given, value), notes)
   const time = clamp(state.playheadPosition - clip.start, 0, clip.duration)
   const own = { ...state, autoKeyframe: false }
+  notes.push(...heldNotes(state, clip, name))
   const course = name === 'volume' ? withCourse(state, clip, set as number) : null
   const actions = [...(course ? [course] : propertyActions(own, clip, name, set, time))]
   if (name === 'volume' && clipAudioOf(soundBeside(state, clip) ?? clip).muted)

@@ -1,4 +1,5 @@
-import { CAPTION_STYLE, captionFontSize, largestCaptionSize } from '@/common/captions'
+import { CAPTION_STYLE, captionFontSize, isCaption, largestCaptionSize } from '@/common/captions'
+import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
 import { canvasOf, type EditorState, type PropsPatch, type TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
 import { world } from '@/making/world'
@@ -45,7 +46,9 @@ export function withinFrameAgain(
 const MEASURED = 100
 
 /** Told of captions whose letters are so large that long words break within. */
-export function brokenWordNotes(state: EditorState, captions: readonly TimelineClip[]): string[] {
+export function brokenWordNotes(state: EditorState, clips: readonly TimelineClip[]): string[] {
+  const captions = clips.filter(({ captionData }) => captionData)
+  if (captions.length === 0) return []
   const style = { ...CAPTION_STYLE, ...captions[0]?.captionData?.style }
   const text = captions.flatMap((caption) => textOf(caption).split(/\s+/)).join('\n')
   const props = { text, fontFamily: style.font, fontSize: MEASURED, fontWeight: 400 }
@@ -62,23 +65,48 @@ export function brokenWordNotes(state: EditorState, captions: readonly TimelineC
 const CAPTION_LINE = { below: 0.08, height: 1.8 }
 const LINE_HEIGHT = 1.2
 
-/** Told of a title at the bottom that captions, which lie over everything, would hide. */
-export function underCaptionsNotes(state: EditorState, clip: TimelineClip): string[] {
-  const { posY = 0, fontSize = 48, scale = 100 } = clip.props ?? {}
-  const captions = state.tracks
-    .filter(({ hidden }) => !hidden)
-    .flatMap(({ clips }) => clips)
-    .filter(({ start, duration, captionData }) => {
-      const isThere = start < clip.start + clip.duration && start + duration > clip.start
-      return isThere && captionData && (captionData.style?.position ?? 'bottom') === 'bottom'
-    })
-  if (clip.type !== 'text' || captions.length === 0) return []
+const halfHeightOf = (clip: TimelineClip) => {
+  const { fontSize = 48, scale = 100 } = clip.props ?? {}
+  return (textOf(clip).split('\n').length * LINE_HEIGHT * Number(fontSize) * scale) / 200
+}
+
+/** From where to where a caption stands, in pixels from the middle; null for one that stands elsewhere by its style. */
+function captionBand(state: EditorState, caption: TimelineClip): { top: number; bottom: number } | null {
   const canvas = canvasOf(state)
-  const size = Math.max(...captions.map(({ captionData }) => captionData!.style?.size ?? CAPTION_STYLE.size))
-  const bottom = (0.5 - CAPTION_LINE.below) * canvas.height
-  const top = bottom - CAPTION_LINE.height * captionFontSize(size, canvas)
-  const half = (textOf(clip).split('\n').length * LINE_HEIGHT * Number(fontSize) * scale) / 200
-  return posY + half > top && posY - half < bottom
-    ? [`captions are shown there and hide it: with posY ${Math.floor(top - half)} it stands above them`]
+  const { captionData, props = {} } = caption
+  if (captionData) {
+    const { position, size } = { ...CAPTION_STYLE, ...captionData.style }
+    const bottom = (0.5 - CAPTION_LINE.below) * canvas.height
+    return position === 'bottom'
+      ? { top: bottom - CAPTION_LINE.height * captionFontSize(size, canvas), bottom }
+      : null
+  }
+  const held = responsiveShift(
+    props.responsive as ResponsivePlacement | undefined,
+    state.tracks,
+    caption.start,
+    canvas,
+  )
+  const middle = held.y + (props.posY ?? 0)
+  return { top: middle - halfHeightOf(caption), bottom: middle + halfHeightOf(caption) }
+}
+
+/** Told of a title where captions stand, which would hide it. */
+export function underCaptionsNotes(state: EditorState, clip: TimelineClip): string[] {
+  if (clip.type !== 'text' || isCaption(clip)) return []
+  const { posY = 0 } = clip.props ?? {}
+  const half = halfHeightOf(clip)
+  const tops = state.tracks
+    .filter(({ hidden }) => !hidden)
+    .flatMap(({ clips }) => clips.filter(isCaption))
+    .filter(({ start, duration }) => start < clip.start + clip.duration && start + duration > clip.start)
+    .flatMap((caption) => {
+      const band = captionBand(state, caption)
+      return band && posY + half > band.top && posY - half < band.bottom ? [band.top] : []
+    })
+  return tops.length > 0
+    ? [
+        `captions are shown there and hide it: with posY ${Math.floor(Math.min(...tops) - half)} it stands above them`,
+      ]
     : []
 }
