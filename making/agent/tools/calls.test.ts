@@ -458,6 +458,24 @@ test('captions that were written from speech change, move and are minded like ot
   expect(added.result.warnings).toEqual([expect.stringContaining('captions are shown there')])
 })
 
+test('captions over the cuts of a film are told with the others and follow in one call, unless a voice goes on', async () => {
+  const said = track('said', [heard('eins', 3), heard('zwei', 6, 3), heard('drei', 9, 2)], { type: 'text' })
+  const row = track('t1', [clip('a', 0, 5), clip('b', 5, 3), clip('c', 8, 4)])
+  const voice = track('v', [clip('voice', 0, 12, { type: 'audio', title: 'Sprecher' })], { type: 'audio' })
+  const gone = { clipId: 'a', forceRipple: true }
+  const { result, after } = await callTool('delete_clip', gone, project([said, row]))
+  expect(result.warnings).toEqual([
+    expect.stringMatching(/^eins lay over what is gone/),
+    expect.stringMatching(/^zwei, drei stayed where they were.*or zwei withLater/),
+  ])
+  const follow = { clipId: 'zwei', start: 1, withLater: true }
+  expect((await callTool('move_clip', follow, after)).result.error).toContain('eins lies there until 5s')
+  const free = run(after, { type: 'DELETE_CLIP', payload: { clipId: 'eins' } })
+  expect(layout((await callTool('move_clip', follow, free)).after, 'said')).toBe('zwei 1–4, drei 4–6')
+  const spoken = await callTool('delete_clip', gone, project([said, row, voice]))
+  expect(spoken.result.warnings).toContainEqual(expect.stringContaining('speaks in voice "Sprecher"'))
+})
+
 test('a logo or ground that lasts longer than the film once that is cut is told', async () => {
   const logo = clip('logo', 0, 10, { type: 'image', props: { scale: 20 } })
   const row = track('t1', [clip('a', 0, 6), clip('b', 6, 4)])

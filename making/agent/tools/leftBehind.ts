@@ -1,5 +1,13 @@
 import { thousandths } from '@/common/basics'
-import { CUT_TOLERANCE_S, clipEnd, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
+import { isCaption } from '@/common/captions'
+import {
+  CUT_TOLERANCE_S,
+  clipEnd,
+  type EditorState,
+  inTimeOrder,
+  isMainTrack,
+  type TimelineClip,
+} from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { listed } from './input'
 
@@ -49,7 +57,30 @@ function movedParts(
   })
 }
 
-/** Told of words that were said or written over pictures that were deleted, and now stand over others. */
+/** Pictures that moved together, as one: captions also lie over the cuts between them. */
+function inRuns(moved: readonly Moved[]): Moved[] {
+  const runs: Moved[] = []
+  for (const picture of moved.toSorted((a, b) => a.start - b.start)) {
+    const last = runs.at(-1)
+    if (last?.by === picture.by && picture.start < clipEnd(last) + CUT_TOLERANCE_S)
+      runs[runs.length - 1] = { ...last, duration: clipEnd(picture) - last.start }
+    else runs.push(picture)
+  }
+  return runs
+}
+
+/** Told of clips that can take along all that lies behind them on their track, since that has to go as far. */
+function togetherNote({ tracks }: Tracks, ids: readonly string[]): string {
+  const meant = new Set(ids)
+  const first = tracks.flatMap(({ clips }) => {
+    const row = inTimeOrder(clips)
+    const rest = row.slice(row.findIndex(({ id }) => meant.has(id)))
+    return rest.length > 1 && rest.every(({ id }) => meant.has(id)) ? [rest[0]!.id] : []
+  })
+  return first.length > 0 ? `, or ${listed(first)} withLater, which takes those behind it along` : ''
+}
+
+/** Words and sounds that lay over pictures that were deleted, and now lie over others. */
 function ofGonePictures(before: EditorState, after: Tracks): string[] {
   const [pictures, now] = [clipsWhere(before, true), clipsWhere(after, true)]
   const left = new Set(after.tracks.flatMap(({ clips }) => clips.map(({ id }) => id)))
@@ -57,13 +88,28 @@ function ofGonePictures(before: EditorState, after: Tracks): string[] {
   const gone = pictures.filter(({ id }) => !left.has(id))
   // What was only cut goes on under other ids.
   if (gone.length === 0 || now.some(({ id }) => !known.has(id))) return []
-  const words = clipsWhere(before, false).filter(
-    (clip) => clip.type === 'text' && left.has(clip.id) && gone.some((picture) => lieOver(picture, clip)),
+  return clipsWhere(before, false)
+    .filter(({ id, type }) => (type === 'text' || type === 'audio') && left.has(id))
+    .filter((clip) => gone.some((picture) => lieOver(picture, clip)))
+    .map(({ id }) => id)
+}
+
+/** Captions can also belong to a voice that speaks over the pictures and goes on as before. */
+function voiceNotes({ tracks, linkedPairs }: EditorState, told: ReadonlySet<string>): string[] {
+  const clips = tracks.flatMap((track) => track.clips)
+  const led = new Set(linkedPairs.map(({ audioClipId }) => audioClipId))
+  const captions = clips.filter((clip) => told.has(clip.id) && isCaption(clip))
+  const voices = clips.filter(
+    (clip) =>
+      clip.type === 'audio' &&
+      !clip.props?.isDuckable &&
+      !led.has(clip.id) &&
+      !told.has(clip.id) &&
+      captions.some((caption) => lieOver(clip, caption)),
   )
-  const ids = words.map(({ id }) => id)
-  return ids.length > 0
+  return voices.length > 0
     ? [
-        `${named(ids)} lay over what is gone now and are still there — delete_clip them too, unless the user wants to keep them`,
+        `where somebody speaks in ${listed(voices.map(({ id, title }) => `${id} "${title}"`))}, which plays on as before, leave its captions where they are`,
       ]
     : []
 }
@@ -80,25 +126,30 @@ export function leftBehindWarnings(before: EditorState, after: Tracks): string[]
     })
     .filter(({ by }) => Math.abs(by) > CUT_TOLERANCE_S)
   const gone = ofGonePictures(before, after)
-  if (moved.length === 0) return gone
   const end = Math.max(...pictures.map(clipEnd))
   /** The last picture leads what comes behind it, such as words at the end. */
   const leads = (picture: Span, clip: TimelineClip) =>
     lieOver(picture, clip) ||
     (Math.abs(clipEnd(picture) - end) < CUT_TOLERANCE_S && clip.start > end - CUT_TOLERANCE_S)
+  const runs = inRuns(moved)
   const left = new Map<number, string[]>()
   // They go with their picture.
   const led = new Set(before.linkedPairs.map(({ audioClipId }) => audioClipId))
   const areMain = new Set(now.map(({ id }) => id))
   for (const clip of clipsWhere(before, false)) {
     if (led.has(clip.id) || areMain.has(clip.id)) continue
-    const picture = starts.get(clip.id) === clip.start && moved.find((one) => leads(one, clip))
+    const over = isCaption(clip) ? runs : moved
+    const picture = starts.get(clip.id) === clip.start && over.find((one) => leads(one, clip))
     if (picture) left.set(picture.by, [...(left.get(picture.by) ?? []), clip.id])
   }
   const stayed = [...left].map(([by, ids]) => {
     // So none meets another on its way.
     const [where, begin] = by < 0 ? ['earlier', 'first'] : ['later', 'last']
-    return `${named(ids)} stayed where they were, while the pictures that they lay over or followed begin ${Math.abs(by)}s ${where} now — move_clip them as far, from the ${begin} one on, unless the user wants that`
+    return `${named(ids)} stayed where they were, while the pictures that they lay over or followed begin ${Math.abs(by)}s ${where} now — move_clip them as far, from the ${begin} one on${togetherNote(before, ids)}, unless the user wants that`
   })
-  return [...gone, ...stayed]
+  const over =
+    gone.length > 0 &&
+    `${named(gone)} lay over what is gone now and are still there — delete_clip what belongs to it alone, such as its captions or name, and keep a title or music of the whole film`
+  const told = new Set([...gone, ...[...left.values()].flat()])
+  return [...(over ? [over] : []), ...stayed, ...voiceNotes(before, told)]
 }

@@ -201,7 +201,7 @@ const trimClip: AgentTool = {
 const deleteClip: AgentTool = {
   name: 'delete_clip',
   description:
-    'Delete a clip, and with a film the sound that is linked to it. With forceRipple the clips behind it close the gap, which else stays black.',
+    'Delete a clip, and with a film the sound that is linked to it. With forceRipple the clips behind it close the gap, which else stays black. Where captions lie over the film, extract_range from its start to its end takes them along.',
   input: { clipId: { type: 'string' }, forceRipple: { type: 'boolean' } },
   required: ['clipId'],
   changes: true,
@@ -268,18 +268,44 @@ function moveTo({ clip, track, target, newStart }: Move): EditorAction {
   return { type: 'MOVE_CLIP', payload: { clipId, newStart, ...order } }
 }
 
+/** A clip and all behind it, in an order in which none meets another on its way. */
+function movesWithLater(clip: TimelineClip, { clips }: TimelineTrack, newStart: number): EditorAction[] {
+  const by = newStart - clip.start
+  const ordered = inTimeOrder(clips)
+  const [earlier, later] = [ordered.slice(0, ordered.indexOf(clip)), ordered.slice(ordered.indexOf(clip))]
+  const hit = earlier.find((other) => clipEnd(other) > newStart + CUT_TOLERANCE_S)
+  if (hit) refuse(`clip ${hit.id} lies there until ${clipEnd(hit)}s: move or delete it first`)
+  return (by < 0 ? later : later.toReversed()).map(({ id, start }) => ({
+    type: 'MOVE_CLIP',
+    payload: { clipId: id, newStart: start + by },
+  }))
+}
+
 const moveClip: AgentTool = {
   name: 'move_clip',
   description:
     'Move a clip to another start (seconds), also to another track of the same kind. On the main track the others make room, so clips change places.',
-  input: { clipId: { type: 'string' }, start: { type: 'number' }, trackId: { type: 'string' } },
+  input: {
+    clipId: { type: 'string' },
+    start: { type: 'number' },
+    trackId: { type: 'string' },
+    withLater: {
+      type: 'boolean',
+      description: 'All clips behind it on its track, such as captions, move as far.',
+    },
+  },
   required: ['clipId', 'start'],
   changes: true,
-  run(project, { clipId, start, trackId }) {
+  run(project, { clipId, start, trackId, withLater }) {
     if (!clipId || !isNumber(start)) refuse('clipId and start (number) are required')
     const state = project.state()
     const { clip, track } = clipNamed(state, clipId)
     const target = trackId ? trackNamed(state, trackId) : track
+    if (withLater && target === track && !isMainTrack(track)) {
+      const actions = movesWithLater(clip, track, Math.max(0, start))
+      project.apply(actions)
+      return { clipId, trackId: track.id, start: Math.max(0, start), moved: actions.length }
+    }
     const action = moveTo({ clip, track, target, newStart: Math.max(0, start) })
     project.apply([action])
     const after = editorReducer(state, action)
