@@ -548,13 +548,15 @@ test.each<[string, ToolInput, string?]>([
 })
 
 test.each([
-  [{ mediaId: 'p', start: 0 }, 'it hides a while it lasts'],
+  [{ mediaId: 'p', start: 0 }, ['it hides a while it lasts']],
+  [{ mediaId: 'm', start: 0 }, ['it hides a while it lasts', 'sounds of both are heard']],
+  [{ mediaId: 'm', start: 0, muted: true }, ['it hides a while it lasts']],
   [{ mediaId: 'p', start: 0, scale: 40 }, undefined],
-  [{ mediaId: 'p', start: 10 }, undefined],
-])('a photo %j that hides the film is told', async (photo, warning) => {
-  const row = project([track('t1', [clip('a', 0, 10)])], { media })
-  const { result } = await callTool('add_clip', { clip: photo }, row)
-  expect(result.warnings).toEqual(warning && [expect.stringContaining(warning)])
+  [{ mediaId: 'p', start: 30 }, undefined],
+])('a picture %j that hides the film is told, and that both are heard', async (picture, warnings) => {
+  const row = project([track('t1', [clip('a', 0, 30)])], { media })
+  const { result } = await callTool('add_clip', { clip: { duration: 5, ...picture } }, row)
+  expect(result.warnings).toEqual(warnings?.map((warning) => expect.stringContaining(warning)))
 })
 
 test.each<[string, ToolInput, string?]>([

@@ -1,3 +1,4 @@
+import { clipAudioOf } from '@/common/audio'
 import { isNumber, isRecord } from '@/common/basics'
 import { type EditorAction, editorReducer, wouldShowItself } from '@/common/editing'
 import { graphicTrackInsertIndex } from '@/common/graphics'
@@ -241,8 +242,15 @@ function coverNotes(state: EditorState, clip: TimelineClip, { track, position = 
   const at = state.tracks.indexOf(track)
   const below = { ...state, tracks: state.tracks.slice(at < 0 ? position : at + 1) }
   const hidden = takers(below, clip.type).flatMap((other) => overlappingClip(other, clip) ?? [])
+  const { muted, volume } = clipAudioOf(clip)
+  const isHeard = clip.type === 'video' && !muted && volume !== 0
   return isWholePicture(clip) && hidden.length > 0
-    ? [`it hides ${listed(hidden.map(({ id }) => id))} while it lasts. ${between(state, clip)}`]
+    ? [
+        `it hides ${listed(hidden.map(({ id }) => id))} while it lasts. ${between(state, clip)}`,
+        ...(isHeard && hidden.some(({ type }) => type === 'video')
+          ? ['the sounds of both are heard: set its muted to true where somebody speaks below it']
+          : []),
+      ]
     : []
 }
 
