@@ -453,9 +453,10 @@ test('captions that were written from speech change, move and are minded like ot
   expect(result).toMatchObject({ ok: true, captions: 2, previous: 48 })
   expect(after.tracks[0]!.clips.map(({ props }) => props!.fontSize)).toEqual([64, 64])
   expect((await set('posY', -700)).result.warnings).toEqual([expect.stringContaining('389 pixels from')])
-  const title = { text: 'Anna', start: 0, duration: 3, props: { posY: 380 } }
-  const added = await callTool('add_clip', { clip: title }, state)
-  expect(added.result.warnings).toEqual([expect.stringContaining('captions are shown there')])
+  const add = (posY: number) =>
+    callTool('add_clip', { clip: { text: 'Anna', start: 0, duration: 3, props: { posY } } }, state)
+  expect((await add(380)).result.warnings).toEqual([expect.stringContaining('captions are shown there')])
+  expect((await add(0)).result.warnings).toBeUndefined()
 })
 
 test('captions over the cuts of a film are told with the others and follow in one call, unless a voice goes on', async () => {

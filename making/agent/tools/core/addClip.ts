@@ -1,5 +1,6 @@
 import { clipAudioOf } from '@/common/audio'
 import { isNumber, isRecord } from '@/common/basics'
+import { isCaption, isForCaptions } from '@/common/captions'
 import { type EditorAction, editorReducer, wouldShowItself } from '@/common/editing'
 import { graphicTrackInsertIndex } from '@/common/graphics'
 import {
@@ -50,8 +51,14 @@ interface Place {
   position?: number
 }
 
+/** A title among captions would come and go with them. */
 const takers = (state: EditorState, clipType: ClipType) =>
-  state.tracks.filter((track) => clipFitsTrack(track.type, clipType) && !track.isMainAudioTrack)
+  state.tracks.filter(
+    (track) =>
+      clipFitsTrack(track.type, clipType) &&
+      !track.isMainAudioTrack &&
+      !(clipType === 'text' && isForCaptions(track)),
+  )
 
 const spanOf = (clip: { start: number; duration: number }) =>
   `[${clip.start}s..${clip.start + clip.duration}s]`
@@ -254,7 +261,7 @@ function coverNotes(state: EditorState, clip: TimelineClip, { track, position = 
     : []
 }
 
-const isTitle = ({ type, captionData }: TimelineClip) => type === 'text' && !captionData
+const isTitle = (clip: TimelineClip) => clip.type === 'text' && !isCaption(clip)
 
 /** Told of titles that would be drawn on each other. */
 function wordsNotes({ tracks }: EditorState, clip: TimelineClip): string[] {
