@@ -6,6 +6,7 @@ import { ADVERT, BAKERY, sampleAnswer, ZEBRA } from '@/platform/standins/llm/sam
 import { loadManifest, shotsByMedium } from '../manifest'
 import { asDesktopFs, filesInMemory } from '../manifest/testing'
 import { shotExpectation } from '../sheets/judge/expectation'
+import { changeEngine } from './otherEngine'
 import { runRework } from './rework'
 import { importer, makeFilm, ordered } from './testing'
 
@@ -95,6 +96,21 @@ test.each([
     expect(new Set(clips.map(({ props }) => props?.fitMode))).toEqual(new Set(['cover']))
   },
 )
+
+test('a square film whose engine fails goes on with another one, and one that was ordered with it is offered cut clips', async () => {
+  vi.stubGlobal('desktopApi', { ...importer(), fs: asDesktopFs(filesInMemory({}).fs) })
+  const make = (from: ReturnType<typeof film>) => makeFilm(from, (request) => sampleAnswer(BAKERY, request))
+  const square = (engineId: string | null) => film({ ratioId: '1:1', engineId })
+  const { kills } = await make(square(null))
+  const failed = kills.find(({ steps }) => steps.done.at(-1) === 'voices')!
+  const { run, steps } = failed
+  const changed = await changeEngine({ ...run, steps }, 'wan-2.2-s2v-local', '/projects/film')
+  expect((await make({ ...failed, run: changed, steps: changed.steps! })).shapes).toContain('16:9')
+
+  const fault = await make(square('wan-2.2-s2v-local')).catch((error) => error.fault)
+  expect(fault.faultCode).toBe('ratio')
+  expect((await make(square(fault.alternative.id))).shapes).toContain('16:9')
+})
 
 test('each clip in which somebody speaks knows how they shall sound, also when it is made again', async () => {
   const from = film({})

@@ -54,6 +54,9 @@ export const faultOf = (engine: VideoEngine, faultCode: string, alternative: Alt
   alternative,
 })
 
+/** The automatic choice, which fills the frame with clips of another shape. */
+const FILLING: Alternative = { id: 'auto', name: 'zugeschnittenen Clips', costPerSecondUsd: 0 }
+
 /** Raises why an engine can't make the clips of this run. */
 export function checkEngine(engine: VideoEngine, run: Ordered, deps: AutoDeps): void {
   const { id, name, local, keyService } = engine
@@ -66,10 +69,6 @@ export function checkEngine(engine: VideoEngine, run: Ordered, deps: AutoDeps): 
     const { code, message } = deps.explainUnavailable(id)
     fail(message ?? `${name} ist nicht erreichbar — läuft der lokale Server?`, code)
   }
-  const { engineId, ratioId } = run.brief
-  // Clips of an engine that somebody chose are not cut to another shape unasked.
-  if (engineId === id && !engineSupportsRatio(engine, ratioId))
-    fail(`${name} kann ${ratioId} nicht ausgeben.`, 'ratio')
   if (!seamless || keepsFirstFrame(engine)) return
   const other = seamlessAlternativeEngine(engine, {
     styleId: styleIdOf(run),
@@ -100,6 +99,10 @@ export function chooseVideoEngine(run: Ordered, deps: AutoDeps): VideoEngine {
       rejected: choice.rejected,
     })
   checkEngine(engine, run, deps)
+  const { ratioId } = run.brief
+  // Clips of an engine that somebody chose are not cut to another shape unasked.
+  if (wished && !engineSupportsRatio(wished, ratioId))
+    throw new RunFault(`${wished.name} kann ${ratioId} nicht ausgeben.`, faultOf(wished, 'ratio', FILLING))
   return engine
 }
 

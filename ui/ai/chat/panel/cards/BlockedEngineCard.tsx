@@ -21,6 +21,7 @@ interface BlockedEngineCardProps {
 const TITLES: Readonly<Record<string, string>> = {
   vram: 'Die Grafikkarte ist voll',
   incomplete: 'Zu viele Clips fehlen',
+  ratio: 'Das Videomodell kennt dieses Format nicht',
 }
 
 /** A video that can't be made because its model doesn't run, and the ways on. */
@@ -28,6 +29,7 @@ export function BlockedEngineCard({ message, onDecision, starting }: BlockedEngi
   const { id, engineName, engineIsLocal, alternative, decision, faultCode } = message
   /** The server runs, but has no room on the card. */
   const isFull = faultCode === 'vram'
+  const hasServer = engineIsLocal && faultCode !== 'ratio'
   const title = TITLES[faultCode ?? '']
   const decide = (next: BlockedDecision) => () => onDecision(id, next)
   return (
@@ -49,12 +51,12 @@ export function BlockedEngineCard({ message, onDecision, starting }: BlockedEngi
         </p>
       ) : (
         <div className="flex flex-wrap gap-2">
-          {engineIsLocal && !title && (
+          {hasServer && !title && (
             <Button size="xs" loading={starting} onClick={decide('start')}>
               Server starten
             </Button>
           )}
-          {engineIsLocal && (
+          {hasServer && (
             <Button
               size="xs"
               variant={title ? 'primary' : 'secondary'}
@@ -69,7 +71,7 @@ export function BlockedEngineCard({ message, onDecision, starting }: BlockedEngi
           {alternative && (
             <Button
               size="xs"
-              variant={engineIsLocal ? 'secondary' : 'primary'}
+              variant={hasServer ? 'secondary' : 'primary'}
               disabled={starting}
               onClick={decide('switch')}
             >
