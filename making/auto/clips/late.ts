@@ -53,13 +53,13 @@ export function createLateStills(
       warn(` konnte nicht gezeichnet werden: ${failureInWords(error)}`)
     }
     if (lastFrame) {
-      await keep(shot.id, lastFrame, { fromPreviousClip: true })
+      await keep(shot.id, lastFrame, { fromPreviousClip: true, standIn: `clip:${beforeOf(shot)?.id}` })
       return warn(': das letzte Bild des vorigen Clips wird verwendet.')
     }
     for (const { id, sceneId } of planned) {
       const still = sceneId === shot.sceneId && (await drawnStill(id, work))
       if (!still) continue
-      await keep(shot.id, still, {})
+      await keep(shot.id, still, { standIn: `still:${id}` })
       return warn(': das Eröffnungsbild der Szene wird verwendet.')
     }
   }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ModelCallRequest } from '@/common/models/calls'
 import type { EditorState } from '@/common/project'
 import { ADVERT, sampleAnswer } from '@/platform/standins/llm/samples'
 import { importer, type Left, makeFilm, ordered } from './testing'
@@ -33,3 +34,20 @@ test.each(['ltx-2.5-local', 'gen4.5'])(
     }
   },
 )
+
+test('a film whose server has no room any more makes the rest as if nothing had happened', async () => {
+  const order = ordered({ ...ADVERT.brief, pipeline: 'advanced', engineId: 'ltx-2.5-local' })
+  const whole = await make(order)
+  const clips = whole.orders.flatMap((what, at) => (what.startsWith('clip ') ? [at] : []))
+  const startPicture = whole.orders.findIndex((what, at) => at > clips[0]! && what.startsWith('picture '))
+  const made: string[] = []
+  const kills: Left[] = []
+  const check = (what: string) => {
+    if (made.length >= startPicture) throw new Error('Out of memory')
+    made.push(what)
+  }
+  const answer = (request: ModelCallRequest) => sampleAnswer(ADVERT, request)
+  await expect(makeFilm(order, answer, { check, kills })).rejects.toThrow(/keinen Platz/)
+  const { orders } = await make(kills.at(-1)!)
+  expect([...made, ...orders].sort()).toEqual([...whole.orders].sort())
+})

@@ -1,5 +1,5 @@
 import type { Progress } from '@/making/runs'
-import { missingShots } from '../facts'
+import { factsOf, missingShots } from '../facts'
 import { type RunStateFs, reusableAssets } from '../manifest'
 import type { AutoVideoManifest, StoredFile } from '../records'
 import { AUTO_STEPS } from '../steps'
@@ -19,11 +19,30 @@ function withGaps(run: AutoVideoManifest, steps: Progress): AutoVideoManifest {
   }
 }
 
-/** A run as it can go on: files that are gone by now, and clips that failed, are made again. */
-export async function withoutLostFiles(
+/** Clips that are still to be made begin with a picture of their own, also where only another one's could be had. */
+function withOwnPictures(run: AutoVideoManifest): AutoVideoManifest {
+  const { references, waitingStills = [], steps } = run
+  if (!steps?.done.includes('stills') || !factsOf(run).startFramesPerShot) return run
+  const due = missingShots(run).flatMap(({ id }) => {
+    const { path, standIn } = references.stills[id] ?? {}
+    return standIn || !(path || waitingStills.includes(id)) ? [id] : []
+  })
+  if (due.length === 0) return run
+  const stills = Object.fromEntries(Object.entries(references.stills).filter(([id]) => !due.includes(id)))
+  return {
+    ...run,
+    references: { ...references, stills },
+    steps: { ...steps, done: steps.done.filter((id) => id !== 'stills') },
+  }
+}
+
+/** A run as it can go on: files that are gone by now, and what failed, are made again. */
+export const withoutLostFiles = async (
   fs: RunStateFs | null,
   run: AutoVideoManifest,
-): Promise<AutoVideoManifest> {
+): Promise<AutoVideoManifest> => withOwnPictures(await withoutLostAssets(fs, run))
+
+async function withoutLostAssets(fs: RunStateFs | null, run: AutoVideoManifest): Promise<AutoVideoManifest> {
   const { steps } = run
   if (!fs) return run
   // Its film stands in the project.

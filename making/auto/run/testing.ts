@@ -42,19 +42,27 @@ export function importer() {
 }
 
 /** Makes the film, or what is left of it; tells what it ordered, and all that it would have left behind when killed. */
-export async function makeFilm(from: Left, answer: (request: ModelCallRequest) => string | null) {
+export async function makeFilm(
+  from: Left,
+  answer: (request: ModelCallRequest) => string | null,
+  /** `check` raises for orders that fail; `kills` also tells what a run that failed has left. */
+  { check = () => {}, kills = [] }: { check?: (order: string) => void; kills?: Left[] } = {},
+) {
   const { fs, files } = filesInMemory({ ...from.files })
   let { film } = from
   /** Letters of the last recording. */
   let said = 0
   const orders: string[] = []
+  const order = (what: string) => {
+    check(what)
+    orders.push(what)
+  }
   const shapes: (string | undefined)[] = []
-  const kills: Left[] = []
   const { transport } = scriptedTransport((request) => answer(request) ?? '{}')
   // A service goes on with what it was given, whoever still waits for it.
   const client: VideoClient = {
     async generate(prompt, { duration, aspectRatio, onJob }) {
-      orders.push(`clip ${prompt}`)
+      order(`clip ${prompt}`)
       shapes.push(aspectRatio)
       onJob?.({ duration })
       await new Promise((done) => setTimeout(done, 2))
@@ -74,7 +82,7 @@ export async function makeFilm(from: Left, answer: (request: ModelCallRequest) =
       provider: 'openai',
       preflight: async () => ({ openai: { ok: true } }),
       async speak(text: string) {
-        orders.push(`line ${text}`)
+        order(`line ${text}`)
         said = text.length
         return new Blob(['spoken'], { type: 'audio/wav' })
       },
@@ -82,7 +90,7 @@ export async function makeFilm(from: Left, answer: (request: ModelCallRequest) =
     localVideoOptions: { styleLoraImage: false } as AutoDeps['localVideoOptions'],
     explainUnavailable: () => ({ code: 'x', message: null }),
     async drawPicture({ prompt }) {
-      orders.push(`picture ${prompt}`)
+      order(`picture ${prompt}`)
       return PICTURE
     },
     measureStill: async () => ({ mean: 100, thumb: [orders.length, 0] }),
@@ -101,10 +109,11 @@ export async function makeFilm(from: Left, answer: (request: ModelCallRequest) =
     async beforeCommit() {},
     awaitReview: async () => ({ approved: true, flags: [] }),
   }
+  const begun = await withoutLostFiles(fs, { ...from.run, steps: from.steps })
   const { state } = await runSteps<AutoVideoManifest, AutoDeps>({
     steps: AUTO_STEPS,
-    state: await withoutLostFiles(fs, { ...from.run, steps: from.steps }),
-    progress: from.steps,
+    state: begun,
+    progress: begun.steps,
     world: world as AutoDeps,
     signal: new AbortController().signal,
     async save(run, steps) {
