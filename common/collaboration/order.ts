@@ -79,7 +79,9 @@ export function orderOfPast(before: readonly Composition[], now: readonly Compos
   const orders = new Map(now.map(({ id }) => [id, orderOf(idsOf(before, id), idsOf(now, id))]))
   return (past: readonly Composition[]) => (film: readonly TimelineClip[], id: string) => {
     const places = orders.get(id)?.(idsOf(past, id))
-    return film.toSorted((a, b) => (places?.get(a.id) ?? 0) - (places?.get(b.id) ?? 0))
+    const placeOf = ({ id }: TimelineClip) =>
+      places?.get(id) ?? [...(places ?? [])].find(([other]) => areOfOneClip(other, id))?.[1] ?? 0
+    return film.toSorted((a, b) => placeOf(a) - placeOf(b))
   }
 }
 

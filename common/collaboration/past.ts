@@ -1,4 +1,4 @@
-import { areOfOneClip, type Composition, isMainTrack, type TimelineClip } from '@/common/project'
+import { areOfOneClip, type Composition, isMainTrack, isPieceOf, type TimelineClip } from '@/common/project'
 import { type Change, changeBetween, changed, mapParts } from './changes'
 import { clipChanges, clipsInWork } from './clips'
 
@@ -83,11 +83,18 @@ export function changeOfPast(present: readonly Composition[], change: Change) {
   const gone = [...before.keys()].filter((id) => !after.has(id))
   /** What new clips were cut from, or joined of. */
   const origins = new Map(
-    [...after.keys()].flatMap((id): [string, string][] => {
-      const origin = before.has(id) ? undefined : gone.find((other) => areOfOneClip(id, other))
-      return origin ? [[id, origin]] : []
-    }),
+    [...after.keys()]
+      .filter((id) => !before.has(id))
+      .map((id) => [id, gone.filter((other) => areOfOneClip(id, other))]),
   )
+  const known = new Set([
+    ...touched.keys(),
+    ...present.flatMap(({ tracks }) => tracks.flatMap(({ clips }) => clips.map(({ id }) => id))),
+  ])
+  /** What only the past has of the clips that are new now: as they were before they were cut, or joined again. */
+  const otherForms = {
+    has: (id: string) => !known.has(id) && [...origins.keys()].some((other) => areOfOneClip(id, other)),
+  }
   const wanted = new Set([...touched.keys(), ...[...leaders.values()].map(({ id }) => id)])
   const films = new Set(now.flatMap(({ tracks }) => tracks.filter(isMainTrack).map(({ id }) => id)))
   // What is only laid elsewhere lies where its user wants it; in a film it lies among others.
@@ -113,6 +120,7 @@ export function changeOfPast(present: readonly Composition[], change: Change) {
 
   return (past: readonly Composition[]): Composition[] => {
     const places = placesOf(past, wanted)
+    const forms = [...placesOf(past, otherForms)]
     const lists: Lists = {}
     const listOf = ({ composition, track }: Place) => {
       lists[composition] ??= {}
@@ -130,10 +138,15 @@ export function changeOfPast(present: readonly Composition[], change: Change) {
       const [was, is, then] = [before.get(id), after.get(id), places.get(id)]
       const stays = was && is && isSamePlace(was, is)
       if (then && !stays) listOf(then).removed.push(id)
-      const origin = origins.get(id)
-      if (is && !was) {
+      const from = origins.get(id)
+      if (is && from) {
+        const same = forms.filter(([other]) => areOfOneClip(id, other))
+        // It was still in one with the rest.
+        if (same.some(([whole]) => isPieceOf(id, whole))) continue
+        for (const [piece, place] of same) listOf(place).removed.push(piece)
         // A piece of what wasn't there yet wasn't there either.
-        if (then || !origin || places.has(origin)) add(is, is.clip)
+        const wasThere = from.length === 0 || from.some((origin) => places.has(origin))
+        if (then || same.length > 0 || wasThere) add(is, is.clip)
       } else if (is && was && then) {
         const clip = withEdit(then.clip, was.clip, is.clip)
         if (stays) listOf(then).inside[id] = { to: clip }

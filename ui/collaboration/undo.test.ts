@@ -237,3 +237,29 @@ test.each<[string, EditorAction, EditorAction, string]>([
   const startOf = (id: string) => all.find((one) => one.id === id)?.start
   if (startOf('two') !== undefined) expect(startOf('two_audio')).toBe(startOf('two'))
 })
+
+test.each<[string, EditorAction, string]>([
+  ['cut one of the pieces', cut('two_a', 7), 'ben ada'],
+  ['cut one of the pieces and taken that back before', cut('two_a', 7), 'ada ben redo'],
+  ['deleted one of the pieces', remove('two_b'), 'ben ada'],
+  ['deleted one of the pieces and brought it back before', remove('two_b'), 'ada ben'],
+])(
+  'a clip whose cut is taken back is there once and whole, also where others have %s',
+  async (_, theirs, steps) => {
+    const ada = await join('ada')
+    const ben = await join('ben')
+    const film = [clip('one', 0, 6), clip('two', 6, 4), clip('three', 10, 4)]
+    ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: track('t1', film), position: 0 } })
+    await agree(ada, ben)
+    const inTurn = async (work: () => void) => {
+      work()
+      await wait(60)
+      await agree(ada, ben)
+    }
+    await inTurn(() => ben.editor.dispatch(cut('two', 8)))
+    await inTurn(() => ada.editor.dispatch(theirs))
+    for (const step of steps.split(' '))
+      await inTurn(() => (step === 'redo' ? ada.editor.redo() : { ada, ben }[step]!.editor.undo()))
+    expect(layout(ada.editor.getState(), 't1')).toBe('one 0–6, two 6–10, three 10–14')
+  },
+)
