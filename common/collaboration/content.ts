@@ -144,20 +144,22 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
   const isTimed = [...clipChanges(edit).values()].some(
     (part) => 'to' in part || part.inside?.start || part.inside?.duration,
   )
-  const isRearranged = clipsInWork(edit).length === 0
-  const along = withLostAlong(here, isRearranged ? here : now)
-  const inOrder = orderOfPast(here, now)
-  const gaps = gapsOfPast(here, now)
-  const inPast = (whole: Composition[], { linkedPairs }: EditorState) =>
-    withClipsApart(
-      ofPast(whole.map((composition) => along(composition, linkedPairs))),
-      linkedPairs,
-      gaps(whole),
-      inOrder(whole),
-    )
+  const inTime = () => {
+    const isRearranged = clipsInWork(edit).length === 0
+    const along = withLostAlong(here, isRearranged ? here : now)
+    const inOrder = orderOfPast(here, now)
+    const gaps = gapsOfPast(here, now)
+    return (whole: Composition[], { linkedPairs }: EditorState) =>
+      withClipsApart(
+        ofPast(whole.map((composition) => along(composition, linkedPairs))),
+        linkedPairs,
+        gaps(whole),
+        inOrder(whole),
+      )
+  }
+  const past = isTimed ? inTime() : ofPast
   return (state) => {
     const whole = wholeCompositions(state)
-    const past = isTimed ? inPast : ofPast
     const rest = changed(state, { inside: others })
     const next = { ...rest, compositions: state === present ? now : past(whole, rest) }
     const active = next.compositions.find(({ id }) => id === next.activeCompositionId)
