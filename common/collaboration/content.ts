@@ -12,7 +12,7 @@ import { type Change, changeBetween, changed, mapParts, type SharedContent, with
 import { CLIPS, clipChanges, clipsInWork } from './clips'
 import { gapsOfPast, orderOfPast } from './order'
 import { changeOfPast } from './past'
-import { withClipsApart, withLostAlong } from './room'
+import { withClipsApart, withLostAlong, withLostSounds } from './room'
 
 /** Marks and settings of one's own work, and what belongs to the open composition: others may have another one open. */
 const OWN: ReadonlySet<StateField> = new Set<StateField>([
@@ -149,13 +149,12 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
     const along = withLostAlong(here, isRearranged ? here : now)
     const inOrder = orderOfPast(here, now)
     const gaps = gapsOfPast(here, now)
-    return (whole: Composition[], { linkedPairs }: EditorState) =>
-      withClipsApart(
-        ofPast(whole.map((composition) => along(composition, linkedPairs))),
-        linkedPairs,
-        gaps(whole),
-        inOrder(whole),
-      )
+    const withSounds = withLostSounds(here)
+    return (whole: Composition[], { linkedPairs }: EditorState) => {
+      const edited = ofPast(whole.map((composition) => along(composition, linkedPairs)))
+      const film = withClipsApart(edited, linkedPairs, gaps(whole), inOrder(whole))
+      return withSounds(whole, film, linkedPairs)
+    }
   }
   const past = isTimed ? inTime() : ofPast
   return (state) => {

@@ -157,6 +157,29 @@ export function withLostAlong(before: readonly Composition[], now: readonly Comp
   }
 }
 
+/** A sound that a step will bring back goes along with its picture, which others have moved while it is away. */
+export function withLostSounds(present: readonly Composition[]) {
+  const known = new Set(clipsOf(present).map(({ id }) => id))
+  const startsIn = (all: readonly Composition[]) => new Map(clipsOf(all).map(({ id, start }) => [id, start]))
+
+  return (past: readonly Composition[], next: Composition[], linkedPairs: readonly LinkedPair[]) => {
+    const lost = linkedPairs.filter(({ audioClipId }) => !known.has(audioClipId))
+    if (lost.length === 0) return next
+    const pictures = new Map(lost.map(({ videoClipId, audioClipId }) => [audioClipId, videoClipId]))
+    const [before, after] = [startsIn(past), startsIn(next)]
+    const along = (clip: TimelineClip) => {
+      const picture = pictures.get(clip.id) ?? ''
+      const [start, was, is] = [before.get(clip.id), before.get(picture), after.get(picture)]
+      if (start === undefined || was === undefined || is === undefined) return clip
+      return { ...clip, start: start + (is - was) }
+    }
+    return next.map((composition) => ({
+      ...composition,
+      tracks: composition.tracks.map((track) => ({ ...track, clips: track.clips.map(along) })),
+    }))
+  }
+}
+
 /** Clips of the film that have nothing between them and the one before, wherever they are. */
 function closeClips(versions: readonly SharedContent[]): ReadonlySet<string> {
   const close = new Set<string>()

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { EditorAction } from '@/common/editing'
-import { clip, layout, track } from '@/common/editing/testing'
+import { clip, clipOf, layout, track } from '@/common/editing/testing'
 import { agree, clips, join, move, type Person, wait, warnings } from './testing'
 
 const trackN: EditorAction = { type: 'ADD_TRACK', payload: { track: track('n', []), position: 0 } }
@@ -238,6 +238,14 @@ test.each<[string, EditorAction, EditorAction, string]>([
   if (startOf('two') !== undefined) expect(startOf('two_audio')).toBe(startOf('two'))
 })
 
+const turnsOf =
+  (...people: Person[]) =>
+  async (work: () => void) => {
+    work()
+    await wait(60)
+    await agree(...people)
+  }
+
 test.each<[string, EditorAction, string]>([
   ['cut one of the pieces', cut('two_a', 7), 'ben ada'],
   ['cut one of the pieces and taken that back before', cut('two_a', 7), 'ada ben redo'],
@@ -251,11 +259,7 @@ test.each<[string, EditorAction, string]>([
     const film = [clip('one', 0, 6), clip('two', 6, 4), clip('three', 10, 4)]
     ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: track('t1', film), position: 0 } })
     await agree(ada, ben)
-    const inTurn = async (work: () => void) => {
-      work()
-      await wait(60)
-      await agree(ada, ben)
-    }
+    const inTurn = turnsOf(ada, ben)
     await inTurn(() => ben.editor.dispatch(cut('two', 8)))
     await inTurn(() => ada.editor.dispatch(theirs))
     for (const step of steps.split(' '))
@@ -263,3 +267,20 @@ test.each<[string, EditorAction, string]>([
     expect(layout(ada.editor.getState(), 't1')).toBe('one 0–6, two 6–10, three 10–14')
   },
 )
+
+test.each([
+  ['shortened', remove('one')],
+  ['put in another order', putLast('one')],
+])('a sound that comes back lies with its picture, also in a film that others have %s', async (_, theirs) => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  const inTurn = turnsOf(ada, ben)
+  const film = [clip('one', 0, 6), clip('two', 6, 4), clip('three', 10, 4)]
+  const tracks: EditorAction = { type: 'ADD_TRACK', payload: { track: track('t1', film), position: 0 } }
+  await inTurn(() => ada.editor.apply([tracks, soundOf('two')]))
+  await inTurn(() => ben.editor.dispatch({ type: 'DELETE_CLIP', payload: { clipId: 'two_audio' } }))
+  await inTurn(() => ada.editor.dispatch(theirs))
+  await inTurn(() => ben.editor.undo())
+  const startOf = (clipId: string) => clipOf(ada.editor.getState(), clipId).start
+  expect([startOf('two'), startOf('two_audio')]).toEqual([0, 0])
+})
