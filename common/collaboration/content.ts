@@ -149,7 +149,7 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
     const along = withLostAlong(here, isRearranged ? here : now)
     const inOrder = orderOfPast(here, now)
     const gaps = gapsOfPast(here, now)
-    const withSounds = withLostSounds(here)
+    const withSounds = withLostSounds(here, now)
     return (whole: Composition[], { linkedPairs }: EditorState) => {
       const edited = ofPast(whole.map((composition) => along(composition, linkedPairs)))
       const film = withClipsApart(edited, linkedPairs, gaps(whole), inOrder(whole))

@@ -157,19 +157,20 @@ export function withLostAlong(before: readonly Composition[], now: readonly Comp
   }
 }
 
-/** A sound that a step will bring back goes along with its picture, which others have moved while it is away. */
-export function withLostSounds(present: readonly Composition[]) {
-  const known = new Set(clipsOf(present).map(({ id }) => id))
+/** A sound that only the past has, or that is new, lies with its picture there, wherever that has come to lie. */
+export function withLostSounds(present: readonly Composition[], now: readonly Composition[]) {
+  const there = new Set(clipsOf(present).map(({ id }) => id))
   const startsIn = (all: readonly Composition[]) => new Map(clipsOf(all).map(({ id, start }) => [id, start]))
 
   return (past: readonly Composition[], next: Composition[], linkedPairs: readonly LinkedPair[]) => {
-    const lost = linkedPairs.filter(({ audioClipId }) => !known.has(audioClipId))
+    const lost = linkedPairs.filter(({ audioClipId }) => !there.has(audioClipId))
     if (lost.length === 0) return next
     const pictures = new Map(lost.map(({ videoClipId, audioClipId }) => [audioClipId, videoClipId]))
-    const [before, after] = [startsIn(past), startsIn(next)]
+    const [before, after, later] = [startsIn(past), startsIn(next), startsIn(now)]
     const along = (clip: TimelineClip) => {
       const picture = pictures.get(clip.id) ?? ''
-      const [start, was, is] = [before.get(clip.id), before.get(picture), after.get(picture)]
+      const known = before.has(clip.id) ? before : later
+      const [start, was, is] = [known.get(clip.id), known.get(picture), after.get(picture)]
       if (start === undefined || was === undefined || is === undefined) return clip
       return { ...clip, start: start + (is - was) }
     }

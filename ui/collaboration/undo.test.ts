@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { EditorAction } from '@/common/editing'
 import { clip, clipOf, layout, track } from '@/common/editing/testing'
+import type { TimelineClip } from '@/common/project'
 import { agree, clips, join, move, type Person, wait, warnings } from './testing'
 
 const trackN: EditorAction = { type: 'ADD_TRACK', payload: { track: track('n', []), position: 0 } }
@@ -238,6 +239,10 @@ test.each<[string, EditorAction, EditorAction, string]>([
   if (startOf('two') !== undefined) expect(startOf('two_audio')).toBe(startOf('two'))
 })
 
+const filmOf = (clips: TimelineClip[]): EditorAction => ({
+  type: 'ADD_TRACK',
+  payload: { track: track('t1', clips), position: 0 },
+})
 const turnsOf =
   (...people: Person[]) =>
   async (work: () => void) => {
@@ -250,6 +255,7 @@ test.each<[string, EditorAction, string]>([
   ['cut one of the pieces', cut('two_a', 7), 'ben ada'],
   ['cut one of the pieces and taken that back before', cut('two_a', 7), 'ada ben redo'],
   ['deleted one of the pieces', remove('two_b'), 'ben ada'],
+  ['moved one of the pieces', putLast('two_a'), 'ben ada'],
   ['deleted one of the pieces and brought it back before', remove('two_b'), 'ada ben'],
 ])(
   'a clip whose cut is taken back is there once and whole, also where others have %s',
@@ -257,14 +263,14 @@ test.each<[string, EditorAction, string]>([
     const ada = await join('ada')
     const ben = await join('ben')
     const film = [clip('one', 0, 6), clip('two', 6, 4), clip('three', 10, 4)]
-    ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: track('t1', film), position: 0 } })
-    await agree(ada, ben)
     const inTurn = turnsOf(ada, ben)
+    await inTurn(() => ada.editor.apply([filmOf(film), soundOf('two')]))
     await inTurn(() => ben.editor.dispatch(cut('two', 8)))
     await inTurn(() => ada.editor.dispatch(theirs))
     for (const step of steps.split(' '))
       await inTurn(() => (step === 'redo' ? ada.editor.redo() : { ada, ben }[step]!.editor.undo()))
     expect(layout(ada.editor.getState(), 't1')).toBe('one 0–6, two 6–10, three 10–14')
+    expect(clipOf(ada.editor.getState(), 'two_audio').start).toBe(6)
   },
 )
 
@@ -276,8 +282,7 @@ test.each([
   const ben = await join('ben')
   const inTurn = turnsOf(ada, ben)
   const film = [clip('one', 0, 6), clip('two', 6, 4), clip('three', 10, 4)]
-  const tracks: EditorAction = { type: 'ADD_TRACK', payload: { track: track('t1', film), position: 0 } }
-  await inTurn(() => ada.editor.apply([tracks, soundOf('two')]))
+  await inTurn(() => ada.editor.apply([filmOf(film), soundOf('two')]))
   await inTurn(() => ben.editor.dispatch({ type: 'DELETE_CLIP', payload: { clipId: 'two_audio' } }))
   await inTurn(() => ada.editor.dispatch(theirs))
   await inTurn(() => ben.editor.undo())
