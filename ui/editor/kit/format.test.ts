@@ -64,7 +64,7 @@ test.each<[string, string, ClipProps, ClipProps | null]>([
 test.each<[string, string, ClipProps, ClipProps]>([
   ['an upright', '1080x1920', { posX: 670.8, posY: 259.2, scale: 40 }, { posX: 259.2, posY: 460.8 }],
   ['a cropped', '1920x1080', { posX: 640, posY: 270, scale: 30, fitMode: 'cover' }, { posX: 360, posY: 480 }],
-  ['a wide', '1920x1080', { posX: 640, posY: 302.4, scale: 30 }, { posX: 360, posY: 695.1 }],
+  ['a wide', '1920x1080', { posX: 640, posY: 302.4, scale: 30 }, { posX: 360, posY: 537.6 }],
   ['half a', '1920x1080', { posX: 640, posY: 540, scale: 30, cropBottom: 50 }, { posX: 360, posY: 960 }],
 ])(
   '%s picture in the corner of a film stays inside an upright frame, and goes back',

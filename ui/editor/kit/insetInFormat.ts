@@ -9,7 +9,8 @@ const WIDEST_INSET = 0.5
 
 /**
  * Where a small picture within another lies in a frame of another size: what its crop leaves of it is as near to its
- * corner as before, also where it takes up more of the frame; null for all others.
+ * side as before, also where it takes up more of the width; null for all others. Its height goes with the frame, so
+ * that it stays inside also when it is told to fill its place.
  */
 export function insetInFormat(
   clip: TimelineClip,
@@ -35,9 +36,9 @@ export function insetInFormat(
   )
   if (!isInset) return null
   const [before, after] = [croppedPart(sizes[0], props), croppedPart(sizes[1], props)]
-  const grown = (side: keyof Size) => (to[side] - after[side]) / (from[side] - before[side])
+  const grown = (to.width - after.width) / (from.width - before.width)
   return {
-    posX: tenths((posX + before.x) * grown('width') - after.x),
-    posY: tenths((posY + before.y) * grown('height') - after.y),
+    posX: tenths((posX + before.x) * grown - after.x),
+    posY: tenths((posY * to.height) / from.height),
   }
 }
