@@ -52,6 +52,12 @@ test.each<[string, string, ClipProps, ClipProps | null]>([
   ['an arrow keeps its place', 'shape', { posX: -480 }, { posX: -270, posY: 0 }],
   ['a picture that fills the frame shows what it showed', 'video', { posX: 100, fitMode: 'cover' }, null],
   ['a picture in the middle stays there', 'video', {}, null],
+  [
+    'one that fills its quarter stays in that',
+    'video',
+    { ...splitLayoutProps(SPLIT_LAYOUTS[5]!, wide), fitMode: 'cover' },
+    { posX: -270, posY: -480 },
+  ],
   ['a sign goes with the wall that it is pinned to', 'shape', { posX: 10, ...pins }, null],
 ])('in an upright frame %s', (_, type, props, expected) => {
   const clip = { id: 't', type, start: 0, duration: 5, props }
@@ -112,6 +118,7 @@ test.each<[string, ClipProps, string?]>([
   ['with round corners', { scale: 80, clipRect: { x: 10, y: 10, w: 80, h: 80, r: 2 } }],
   ['with round corners in a film of a plan', { clipRect: { x: 0, y: 0, w: 100, h: 100, r: 2 } }, 'A'],
   ['that was cut to a wider picture', { clipRect: { x: 0, y: 12, w: 100, h: 76 } }],
+  ['that shows its left half there', splitLayoutProps(SPLIT_LAYOUTS[1]!, wide)],
   ['that was cropped in its half', { ...splitLayoutProps(SPLIT_LAYOUTS[1]!, wide), cropTop: 10 }],
 ])('in an upright frame a clip %s is as large as others', (_, props, planName) => {
   const clip = { id: 't', type: 'video', mediaId: 'm', planName, start: 0, duration: 5, props }

@@ -52,11 +52,10 @@ function placed(
   const frame = { width: from.canvasWidth, height: from.canvasHeight }
   const boxed = boxAnew(clip, medium, frame, size)
   if (boxed) return boxed
-  const laid =
-    splitAnew(clip, { frame, medium }, { frame: size, medium }) ??
-    (isInPixels(clip) ? null : insetInFormat(clip, medium, frame, size))
-  if (laid) return { props: laid, ways: [] }
   const { props: old = {}, keyframes = {} } = clip
+  const isSplit = (old.splitLayout ?? 'none') !== 'none'
+  const laid = isInPixels(clip) || isSplit ? null : insetInFormat(clip, medium, frame, size)
+  if (laid) return { props: laid, ways: [] }
   const finer = isInPixels(clip) ? finerBy(size, from) : 1
   const changes = [
     ...(isInFrame(clip)
@@ -67,8 +66,9 @@ function placed(
   const isTitle = clip.type === 'text' && isFree(clip)
   const keyed = changes.filter(({ name }) => keyframes[name]?.length)
   const isMoved = keyed.length > 0 || finer !== 1 || changes.some(({ name }) => old[name])
-  // What fills the frame was moved to show another part of it.
-  if (!isTitle && (old.fitMode === 'cover' || !isMoved)) return null
+  // What fills the whole frame was moved to show another part of it.
+  const isFilling = old.fitMode === 'cover' && !isSplit
+  if (!isTitle && (isFilling || !isMoved)) return null
   const ways = keyed.map(({ name, by, initial }) => ({
     property: name,
     keyframes: keyframes[name]!.map((keyframe) => ({
