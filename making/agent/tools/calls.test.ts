@@ -477,6 +477,18 @@ test('captions over the cuts of a film are told with the others and follow in on
   expect(spoken.result.warnings).toContainEqual(expect.stringContaining('speaks in voice "Sprecher"'))
 })
 
+test('captions of a picture that loses its beginning are told, and that a voice over it goes on', async () => {
+  const said = track('said', [heard('eins', 3)], { type: 'text' })
+  const row = track('t1', [clip('a', 0, 6), clip('b', 6, 4)])
+  const voice = track('v', [clip('voice', 1, 3.9, { type: 'audio' })], { type: 'audio' })
+  const trim = { clipId: 'a', newStart: 0, newDuration: 4, newInPoint: 2, newOutPoint: 6 }
+  const { result } = await callTool('trim_clip', trim, project([said, row, voice], { media }))
+  expect(result.warnings).toEqual([
+    expect.stringMatching(/^eins stayed where they were.*begin 2s earlier/),
+    expect.stringContaining('speaks in voice'),
+  ])
+})
+
 test('a logo or ground that lasts longer than the film once that is cut is told', async () => {
   const logo = clip('logo', 0, 10, { type: 'image', props: { scale: 20 } })
   const row = track('t1', [clip('a', 0, 6), clip('b', 6, 4)])

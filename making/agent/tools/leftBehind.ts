@@ -36,7 +36,7 @@ const paceOf = (clip: TimelineClip) => {
   return { from, to, rate: (to - from) / clip.duration }
 }
 
-/** What a picture that was cut in two shows behind the cut, where something has come between or went away. */
+/** What a picture that was cut in two or lost its beginning shows behind the cut, where that lies elsewhere now. */
 function movedParts(
   picture: TimelineClip,
   before: readonly TimelineClip[],
@@ -47,10 +47,11 @@ function movedParts(
   const whole = paceOf(picture)
   const known = new Set(before.map(({ id }) => id))
   return after.flatMap((part) => {
-    if (known.has(part.id) || part.mediaId !== picture.mediaId || part.type !== picture.type) return []
+    const isOther = part !== left && known.has(part.id)
+    if (isOther || part.mediaId !== picture.mediaId || part.type !== picture.type) return []
     const { from, to, rate } = paceOf(part)
     const isPart = from > whole.from - CUT_TOLERANCE_S && to < whole.to + CUT_TOLERANCE_S
-    const isCopy = left && from < paceOf(left).to - CUT_TOLERANCE_S
+    const isCopy = left && part !== left && from < paceOf(left).to - CUT_TOLERANCE_S
     if (!isPart || isCopy || Math.abs(rate - whole.rate) > 0.001) return []
     const start = picture.start + (from - whole.from) / rate
     return [{ start, duration: part.duration, by: thousandths(part.start - start) }]
@@ -105,7 +106,8 @@ function voiceNotes({ tracks, linkedPairs }: EditorState, told: ReadonlySet<stri
       !clip.props?.isDuckable &&
       !led.has(clip.id) &&
       !told.has(clip.id) &&
-      captions.some((caption) => lieOver(clip, caption)),
+      // The last one outlasts its words a little.
+      captions.some(({ start }) => start > clip.start - CUT_TOLERANCE_S && start < clipEnd(clip)),
   )
   return voices.length > 0
     ? [

@@ -171,7 +171,7 @@ function rippledTrim(
 const trimClip: AgentTool = {
   name: 'trim_clip',
   description:
-    'Give a clip a new start and duration on the timeline and a new in and out point in its source, all in seconds. To cut 1 s off the beginning: newInPoint = inPoint + 1, newDuration = duration - 1. Must not reach into its neighbours, except on the main track, where the clips behind it follow by themselves.',
+    'Give a clip a new start and duration on the timeline and a new in and out point in its source, all in seconds. To cut 1 s off the beginning: newInPoint = inPoint + 1, newDuration = duration - 1. Must not reach into its neighbours, except on the main track, where the clips behind it follow by themselves. Where captions show what the clip says, extract_range of what is to go takes them along.',
   input: {
     clipId: { type: 'string' },
     newStart: { type: 'number' },
