@@ -489,6 +489,16 @@ test('captions of a picture that loses its beginning are told, and that a voice 
   ])
 })
 
+test('a voice that has yet to follow its picture is not to be cut off where the film ends', async () => {
+  const said = track('said', [heard('eins', 6, 3)], { type: 'text' })
+  const voice = track('v', [clip('voice', 6, 4, { type: 'audio' })], { type: 'audio' })
+  const row = project([said, track('t1', [clip('a', 0, 6), clip('b', 6, 4)]), voice])
+  const { result, after } = await callTool('delete_clip', { clipId: 'a', forceRipple: true }, row)
+  expect(result.warnings).toEqual([expect.stringMatching(/^eins, voice stayed where they were/)])
+  const { result: moved } = await callTool('move_clip', { clipId: 'eins', start: 0 }, after)
+  expect(moved.warnings).toBeUndefined()
+})
+
 test('a logo or ground that lasts longer than the film once that is cut is told', async () => {
   const logo = clip('logo', 0, 10, { type: 'image', props: { scale: 20 } })
   const row = track('t1', [clip('a', 0, 6), clip('b', 6, 4)])

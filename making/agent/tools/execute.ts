@@ -19,7 +19,7 @@ import { agentTool } from '.'
 import { readFields } from './fields'
 import { UNCHANGED, withWarnings } from './input'
 import { faultOfChanges } from './intact'
-import { leftBehindWarnings } from './leftBehind'
+import { leftBehind } from './leftBehind'
 import { outsideWarnings } from './outside'
 import { leftOverWarnings, tailWarnings } from './tail'
 
@@ -101,12 +101,12 @@ export async function executeToolCall(
       times?.follow(actions, before, project.state())
       const now = project.state()
       // What is to be moved need not be shortened.
-      const behind = leftBehindWarnings(before, now)
-      const over = behind.length > 0 ? behind : leftOverWarnings(before, now)
+      const behind = leftBehind(before, now)
+      const over = behind.warnings.length > 0 ? behind.warnings : leftOverWarnings(before, now)
       const warnings = [
         ...warningsOf(made),
         ...outsideWarnings(before, now),
-        ...tailWarnings(before, now),
+        ...tailWarnings(before, now, behind.ids),
         ...over,
       ]
       return { result: { ...made, ...withWarnings(warnings) }, hasChanged: true }

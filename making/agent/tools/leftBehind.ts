@@ -116,8 +116,14 @@ function voiceNotes({ tracks, linkedPairs }: EditorState, told: ReadonlySet<stri
     : []
 }
 
+interface LeftBehind {
+  /** What is to follow its picture. */
+  ids: ReadonlySet<string>
+  warnings: string[]
+}
+
 /** Told of titles, subtitles and sounds that belong to one picture and stayed where they were when it moved. */
-export function leftBehindWarnings(before: EditorState, after: Tracks): string[] {
+export function leftBehind(before: EditorState, after: Tracks): LeftBehind {
   const starts = new Map(after.tracks.flatMap(({ clips }) => clips.map(({ id, start }) => [id, start])))
   const [pictures, now] = [clipsWhere(before, true), clipsWhere(after, true)]
   const moved = pictures
@@ -152,6 +158,7 @@ export function leftBehindWarnings(before: EditorState, after: Tracks): string[]
   const over =
     gone.length > 0 &&
     `${named(gone)} lay over what is gone now and are still there — delete_clip what belongs to it alone, such as its captions or name, and keep a title or music of the whole film`
-  const told = new Set([...gone, ...[...left.values()].flat()])
-  return [...(over ? [over] : []), ...stayed, ...voiceNotes(before, told)]
+  const ids = new Set([...left.values()].flat())
+  const voices = voiceNotes(before, new Set([...gone, ...ids]))
+  return { ids, warnings: [...(over ? [over] : []), ...stayed, ...voices] }
 }
