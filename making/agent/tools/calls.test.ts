@@ -499,6 +499,24 @@ test('a voice that has yet to follow its picture is not to be cut off where the 
   expect(moved.warnings).toBeUndefined()
 })
 
+test('what belongs to clips that change places is told how it can follow them', async () => {
+  const said = track('said', [heard('eins', 0, 6), heard('zwei', 6, 2), heard('drei', 8)], { type: 'text' })
+  const row = project([said, track('t1', [clip('a', 0, 6), clip('b', 6, 4)])])
+  const { result, after } = await callTool('move_clip', { clipId: 'b', start: 0 }, row)
+  expect(result.warnings).toContainEqual(
+    expect.stringContaining('first move eins behind the end of the film'),
+  )
+  let film = after
+  const places: [string, number][] = [
+    ['eins', 10],
+    ['zwei', 0],
+    ['drei', 2],
+    ['eins', 4],
+  ]
+  for (const [clipId, start] of places) film = (await callTool('move_clip', { clipId, start }, film)).after
+  expect(layout(film, 'said')).toBe('zwei 0–2, drei 2–4, eins 4–10')
+})
+
 test('a logo or ground that lasts longer than the film once that is cut is told', async () => {
   const logo = clip('logo', 0, 10, { type: 'image', props: { scale: 20 } })
   const row = track('t1', [clip('a', 0, 6), clip('b', 6, 4)])

@@ -81,6 +81,17 @@ function togetherNote({ tracks }: Tracks, ids: readonly string[]): string {
   return first.length > 0 ? `, or ${listed(first)} withLater, which takes those behind it along` : ''
 }
 
+/** Told where pictures have changed places, since none of what follows them finds its new place free. */
+function parkingNotes(left: ReadonlyMap<number, readonly string[]>): string[] {
+  const [fewest, ...others] = [...left.values()].toSorted((a, b) => a.length - b.length)
+  const isSwap = others.length > 0 && Math.min(...left.keys()) < 0 && Math.max(...left.keys()) > 0
+  return isSwap
+    ? [
+        `they are in each other's way: first move ${named(fewest!)} behind the end of the film, then the others to their places, then these to theirs`,
+      ]
+    : []
+}
+
 /** Words and sounds that lay over pictures that were deleted, and now lie over others. */
 function ofGonePictures(before: EditorState, after: Tracks): string[] {
   const [pictures, now] = [clipsWhere(before, true), clipsWhere(after, true)]
@@ -160,5 +171,5 @@ export function leftBehind(before: EditorState, after: Tracks): LeftBehind {
     `${named(gone)} lay over what is gone now and are still there — delete_clip what belongs to it alone, such as its captions or name, and keep a title or music of the whole film`
   const ids = new Set([...left.values()].flat())
   const voices = voiceNotes(before, new Set([...gone, ...ids]))
-  return { ids, warnings: [...(over ? [over] : []), ...stayed, ...voices] }
+  return { ids, warnings: [...(over ? [over] : []), ...stayed, ...parkingNotes(left), ...voices] }
 }
