@@ -146,6 +146,8 @@ test('clips without sound are left out of every mix', () => {
   const video = { type: 'video' } as const
   expect(clipCarriesAudio(clip({ type: 'video' }), video)).toBe(true)
   expect(clipCarriesAudio(clip(), null)).toBe(false)
+  // Its medium was taken out of the list, its file is there.
+  expect(clipCarriesAudio(clip({ path: '/film/assets/media/song.mp3' }), null)).toBe(true)
   expect(clipCarriesAudio(clip({ type: 'video' }), { ...video, hasAudio: false })).toBe(false)
   for (const extra of [
     { disabled: true },

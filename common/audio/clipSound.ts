@@ -7,9 +7,11 @@ export function clipCarriesAudio(
   clip: TimelineClip | null | undefined,
   media: Pick<MediaItem, 'type' | 'hasAudio'> | null | undefined,
 ): boolean {
-  if (!clip || !media || clip.disabled || clip.audio?.muted || clip.isFreezeFrame) return false
-  if (media.hasAudio === false || !clipIs(clip, 'heard')) return false
-  return media.type === 'audio' || media.type === 'video'
+  if (!clip || clip.disabled || clip.audio?.muted || clip.isFreezeFrame) return false
+  if (media?.hasAudio === false || !clipIs(clip, 'heard')) return false
+  // A medium that was taken out of the list still plays in the film.
+  const type = media ? media.type : (clip.url || clip.path) && clip.type
+  return type === 'audio' || type === 'video'
 }
 
 interface ClipAudioSpan {
