@@ -89,6 +89,20 @@ test.each<[string, string, ClipProps, ClipProps]>([
   },
 )
 
+test.each([
+  ['at the edge', 860, 378],
+  ['partly outside', 960, 540],
+])('a wide picture %s of an upright film is cut off no more than before in a wide one', (_, posY, there) => {
+  const clip = { id: 't', type: 'video', mediaId: 'm', start: 0, duration: 5, props: { posY, scale: 30 } }
+  const state = { tracks: [{ clips: [clip] }], canvasWidth: 1080, canvasHeight: 1920 }
+  const actions = placesInFormat(
+    { ...state, media: [{ id: 'm', ...wide }] } as never,
+    wide,
+    estimateTextWidth,
+  )
+  expect(actions).toMatchObject([{ payload: { props: { posY: there } } }])
+})
+
 test('a clip fills its half of the frame also when another format is cut out of it, and afterwards', () => {
   const shown = { frame: wide, medium: wide }
   const left = splitLayoutProps(SPLIT_LAYOUTS[1]!, wide)

@@ -1,4 +1,4 @@
-import { numberOr, tenths } from '@/common/basics'
+import { clamp, numberOr, tenths } from '@/common/basics'
 import { croppedPart, type Size } from '@/common/geometry'
 import { drawnPicture } from '@/common/layout'
 import type { ClipProps, MediaItem, TimelineClip } from '@/common/project'
@@ -10,7 +10,7 @@ const WIDEST_INSET = 0.5
 /**
  * Where a small picture within another lies in a frame of another size: what its crop leaves of it is as near to its
  * side as before, also where it takes up more of the width; null for all others. Its height goes with the frame, so
- * that it stays inside also when it is told to fill its place.
+ * that it stays inside also when it is told to fill its place, or takes up more of the height.
  */
 export function insetInFormat(
   clip: TimelineClip,
@@ -37,8 +37,11 @@ export function insetInFormat(
   if (!isInset) return null
   const [before, after] = [croppedPart(sizes[0], props), croppedPart(sizes[1], props)]
   const grown = (to.width - after.width) / (from.width - before.width)
+  const room = (to.height - after.height) / 2
+  const wasInside = Math.abs(posY + before.y) <= (from.height - before.height) / 2 + 1
+  const y = (posY * to.height) / from.height + after.y
   return {
     posX: tenths((posX + before.x) * grown - after.x),
-    posY: tenths((posY * to.height) / from.height),
+    posY: tenths((wasInside ? clamp(y, -room, room) : y) - after.y),
   }
 }
