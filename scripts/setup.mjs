@@ -212,12 +212,19 @@ async function installPackages() {
   // Their own scripts only advertise, or fill in what we don't use.
   const install = ['ci', '--no-audit', '--no-fund', '--ignore-scripts']
   if (!(await runNpm(install, unfinished))) return false
+  const old = join(unfinished, 'old')
   try {
-    if (existsSync(packages)) renameSync(packages, join(unfinished, 'old'))
+    if (existsSync(packages)) renameSync(packages, old)
     renameSync(join(unfinished, 'node_modules'), packages)
   } catch {
-    // One of the folders lies on another disk.
-    if (!(await runNpm(install, root))) return false
+    // One of the folders lies on another disk, or is in use.
+    if (!(await runNpm(install, root))) {
+      if (existsSync(old)) {
+        rmSync(packages, { recursive: true, force: true })
+        renameSync(old, packages)
+      }
+      return false
+    }
   }
   writeFileSync(join(packages, INSTALLED_FOR), process.version)
   rmSync(unfinished, { recursive: true, force: true })

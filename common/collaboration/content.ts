@@ -139,12 +139,14 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
   if (!compositions) return (state) => changed(state, { inside })
   const here = wholeCompositions(present)
   const now = changed(here, compositions)
-  const ofPast = changeOfPast(here, compositions)
   const edit = { inside: { compositions } }
   const isTimed = [...clipChanges(edit).values()].some(
     (part) => 'to' in part || part.inside?.start || part.inside?.duration,
   )
-  const inTime = () => {
+  // The page shows the edit first: its own past steps take it in later.
+  const forPast = () => {
+    const ofPast = changeOfPast(here, compositions)
+    if (!isTimed) return ofPast
     const isRearranged = clipsInWork(edit).length === 0
     const along = withLostAlong(here, isRearranged ? here : now)
     const inOrder = orderOfPast(here, now)
@@ -156,7 +158,11 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
       return withSounds(whole, film, linkedPairs)
     }
   }
-  const past = isTimed ? inTime() : ofPast
+  let inPast: ReturnType<typeof forPast> | undefined
+  const past: ReturnType<typeof forPast> = (whole, rest) => {
+    inPast ??= forPast()
+    return inPast(whole, rest)
+  }
   return (state) => {
     const whole = wholeCompositions(state)
     const rest = changed(state, { inside: others })

@@ -81,7 +81,8 @@ export function orderOfPast(before: readonly Composition[], now: readonly Compos
     const places = orders.get(id)?.(idsOf(past, id))
     const placeOf = ({ id }: TimelineClip) =>
       places?.get(id) ?? [...(places ?? [])].find(([other]) => areOfOneClip(other, id))?.[1] ?? 0
-    return film.toSorted((a, b) => placeOf(a) - placeOf(b))
+    const at = new Map(film.map((clip) => [clip, placeOf(clip)]))
+    return film.toSorted((a, b) => at.get(a)! - at.get(b)!)
   }
 }
 

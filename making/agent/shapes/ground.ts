@@ -68,12 +68,14 @@ function hiddenUntil(full: TimelineClip[], start: number): number {
   return until
 }
 
-const areTogether = (one: Span, other: Span) =>
+export const areTogether = (one: Span, other: Span) =>
   one.start < other.start + other.duration && one.start + one.duration > other.start
 
 /** Told of a clip that nobody sees, since it lies on a track below what fills the picture. */
 export function hiddenNotes(film: Film, clip: TimelineClip, canvas: WholeCanvas): string[] {
   const own = film.tracks.findIndex(({ clips }) => clips.some(({ id }) => id === clip.id))
+  // A locked track has not taken it.
+  if (own < 0) return []
   const full = film.tracks
     .slice(0, own)
     .filter((track) => isDrawn(track) && !track.hidden)

@@ -4,6 +4,7 @@ export { buildAnimateShapeActions, buildUpdateShapeActions, describeShapeClip } 
 export { clipColor, isOpaque, normalizeShapeColor } from './color'
 export type { ShapeGradient } from './gradient'
 export {
+  areTogether,
   coversCanvas,
   fillsPicture,
   groundIn,

@@ -285,6 +285,7 @@ test.each<[string, ToolInput, string]>([
   ['add_clip', { clip: { mediaId: 'm', start: 20, speed: 2 } }, 'use set_speed'],
   ['move_clip', { clipId: 'title', start: 1, trackId: 'Musik' }, 'neither seen nor heard on track music'],
   ['move_clip', { clipId: 'a', start: 5 }, 'stays at 0s: 5s is taken'],
+  ['move_clip', { clipId: 'title', start: 1, trackId: 't1', withLater: true }, 'leave trackId out'],
   ['animate_text', { clipId: 'b', keyframes: [{ property: 'scale', to: 150 }] }, 'by update_clip_prop'],
   ['update_clip_prop', { clipId: 'b', property: 'scale', value: { to: 150, start: 6 } }, 'its own start'],
   [
@@ -515,6 +516,13 @@ test('what belongs to clips that change places is told how it can follow them', 
   ]
   for (const [clipId, start] of places) film = (await callTool('move_clip', { clipId, start }, film)).after
   expect(layout(film, 'said')).toBe('zwei 0–2, drei 2–4, eins 4–10')
+})
+
+test('a locked track below the film takes no clip, and says why', async () => {
+  const film = track('t1', [clip('a', 0, 6, { mediaId: 'm' })])
+  const row = project([film, track('low', [], { locked: true })], { media })
+  const added = { trackId: 'low', clip: { mediaId: 'p', start: 2, duration: 2 } }
+  expect((await callTool('add_clip', added, row)).result.error).toContain('unlock')
 })
 
 test('a logo or ground that lasts longer than the film once that is cut is told', async () => {

@@ -3,8 +3,8 @@ import { returnToPlacePhrase } from './carryOver'
 import { doneIn, type Seen } from './seen'
 import { objectsInShot } from './things'
 
-export const EXTRA_PERSON_NEGATIVES =
-  'second person, extra person, bystander, onlooker, crowd, a second copy of the same person, twin'
+const EXTRA_PERSON_NEGATIVES =
+  'extra person, bystander, onlooker, crowd, a second copy of the same person, twin'
 export const LISTENER_NEGATIVES = "both talking, the listener's lips moving, the wrong person speaking"
 export const SILENT_NEGATIVES = 'silent, mute, closed mouth while speaking, voice-over'
 export const CUT_NEGATIVES =
@@ -32,8 +32,8 @@ export const ownNegatives = ({ storyboard, entities, shot }: Seen): string[] => 
 
 export const extraPersonNegatives = ({ subjects }: Seen): string =>
   subjects.filter(({ kind }) => kind === 'character').length > 1
-    ? EXTRA_PERSON_NEGATIVES.replace('second person, ', '')
-    : EXTRA_PERSON_NEGATIVES
+    ? EXTRA_PERSON_NEGATIVES
+    : `second person, ${EXTRA_PERSON_NEGATIVES}`
 
 export const walkNegatives = ({ shot: { travel } }: Seen): string =>
   travel === 'away' || travel === 'toward' ? WALK_NEGATIVES : ''

@@ -10,7 +10,6 @@ import {
   type Composition,
   CUT_TOLERANCE_S,
   canvasOf,
-  clipEnd,
   clipIs,
   clipKind,
   clipPropertiesOf,
@@ -25,7 +24,15 @@ import {
   trackEnd,
 } from '@/common/project'
 import { compositionLength } from '@/common/timeline'
-import { fillsPicture, groundIn, hiddenNotes, isCutOut, isOpaque, roomBetween } from '../../shapes'
+import {
+  areTogether,
+  fillsPicture,
+  groundIn,
+  hiddenNotes,
+  isCutOut,
+  isOpaque,
+  roomBetween,
+} from '../../shapes'
 import { buildTextClipAnimation } from '../../texts'
 import type { AgentTool, FieldSchema, ToolInput } from '../../types'
 import { freshId, isText, listed, refuse, withWarnings } from '../input'
@@ -142,8 +149,7 @@ const isWholePicture = (clip: TimelineClip) =>
 /** Whether the film has room for a picture behind what is left of its own, such as somebody before a green screen. */
 function isBehindFilm({ tracks }: EditorState, clip: TimelineClip): boolean {
   const film = tracks.find(isMainTrack)?.clips ?? []
-  const there = film.filter((other) => other.start < clipEnd(clip) && clipEnd(other) > clip.start)
-  return there.some(isCutOut)
+  return film.some((other) => areTogether(other, clip) && isCutOut(other))
 }
 
 /**

@@ -301,7 +301,9 @@ const moveClip: AgentTool = {
     const state = project.state()
     const { clip, track } = clipNamed(state, clipId)
     const target = trackId ? trackNamed(state, trackId) : track
-    if (withLater && target === track && !isMainTrack(track)) {
+    if (withLater && target !== track)
+      refuse('withLater moves clips along their own track — leave trackId out')
+    if (withLater && !isMainTrack(track)) {
       const actions = movesWithLater(clip, track, Math.max(0, start))
       project.apply(actions)
       return { clipId, trackId: track.id, start: Math.max(0, start), moved: actions.length }

@@ -51,9 +51,10 @@ export async function startAutoRun(
   { prompt, resume = null, attachments, order }: AutoStart,
   chatId = chat.state.get().chatId,
 ): Promise<StartedRun | null> {
-  const { orderFor } = await import('@/making/auto')
+  const { inShapeOf, orderFor } = await import('@/making/auto')
   const project = projectOf({ ...chat.state.get(), chatId }, inputs)
-  const asked = resume?.brief ?? (await orderFor(prompt, order, await filmOf(project.projectPath)))
+  const film = resume ? undefined : await filmOf(project.projectPath)
+  const asked = resume?.brief ?? (await orderFor(prompt, order && inShapeOf(film, order), film))
   const brief = resume
     ? asked
     : await withVideos(asked, attachments).catch((error) => {

@@ -3,6 +3,7 @@ import { picturesInside } from '@/common/timeline'
 import { CheckRow, coversItsPart, FixedSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { LabeledRow, SegmentedControl } from '@/ui/shell/kit'
+import { globalToast } from '@/ui/shell/toast'
 import { useClip } from '../panel/ClipContext'
 import { ChosenNote, useChosenClips } from '../panel/chosenClips'
 
@@ -27,6 +28,10 @@ function useFit(clips: readonly TimelineClip[]) {
     const others = pictures.filter(
       ({ clip }) => fitMode !== 'cover' || !coversItsPart(clip, mediumOf(clip), canvasOf(state)),
     )
+    if (others.length === 0 && pictures.length > 0) {
+      globalToast.info('Das Bild füllt seinen Teil des Rahmens schon aus.')
+      return
+    }
     apply(
       others.map(({ clip, compositionId }) => ({
         type: 'UPDATE_CLIP_PROPS',

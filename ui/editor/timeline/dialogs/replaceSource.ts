@@ -10,7 +10,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { splitAnew } from '@/ui/editor/kit'
-import { sourceStretch } from '../gestures/source'
+import { mediaOf, sourceStretch } from '../gestures/source'
 
 /** Lets a clip play another medium, and the sound that was taken out of the old one with it. */
 export function replaceSourceActions(
@@ -30,7 +30,7 @@ export function replaceSourceActions(
   const stretch = Math.min(source.out - source.in, length || Number.POSITIVE_INFINITY)
   const start = length ? Math.min(source.in, length - stretch) : 0
   const frame = { width, height }
-  const medium = media.find(({ id }) => id === clip.mediaId)
+  const medium = mediaOf(media, clip)
   const split = splitAnew(clip, { frame, medium }, { frame, medium: item })
   const actions: EditorAction[] = [
     { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: { title: item.name, ...split } } },
