@@ -13,7 +13,7 @@ import {
 } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { createInterface } from 'node:readline/promises'
-import { findBrowser, findProgram } from '../platform/programs/find.mjs'
+import { findBrowser, findHeadlessBrowser, findProgram } from '../platform/programs/find.mjs'
 
 const root = resolve(import.meta.dirname, '..')
 const packages = join(root, 'node_modules')
@@ -30,6 +30,9 @@ const hasOpenCv = () =>
   ['/usr/bin/python3', 'python3'].some(
     (python) => spawnSync(python, ['-c', 'import cv2, numpy'], { stdio: 'ignore' }).status === 0,
   )
+
+/** For windows that nobody sees; only some systems have it. */
+const HEADLESS = 'chromium-headless-shell'
 
 /** What is needed, with the packages that bring it, by the program that installs them; the first one that it knows. */
 const NEEDED = [
@@ -48,6 +51,7 @@ const NEEDED = [
       'apt-get': [
         'chromium-sandbox',
         'chromium-l10n',
+        HEADLESS,
         'fonts-liberation',
         'fonts-noto-core',
         'fonts-noto-color-emoji',
@@ -86,7 +90,15 @@ const NEEDED = [
     : []),
 ]
 
+const quiet = (program, args) => spawnSync(program, args, { stdio: 'ignore' }).status === 0
+
 const FOR_TESTS = [
+  {
+    title: 'Headless Chromium',
+    isThere: () => findHeadlessBrowser() !== null || !quiet('apt-cache', ['show', HEADLESS]),
+    packages: { 'apt-get': [HEADLESS] },
+    without: 'Ohne chromium-headless-shell prüft der Test dasselbe, er dauert nur länger.',
+  },
   {
     title: 'OpenCV for Python',
     isThere: hasOpenCv,
@@ -125,8 +137,6 @@ const FOR_TESTS = [
     packages: { 'apt-get': ['blender'], dnf: ['blender'], pacman: ['blender'], brew: ['--cask blender'] },
   },
 ]
-
-const quiet = (program, args) => spawnSync(program, args, { stdio: 'ignore' }).status === 0
 
 const MANAGERS = {
   'apt-get': {

@@ -54,6 +54,10 @@ export function isSnap(program) {
   }
 }
 
+/** The same pages at a fifth of the processor time for its start, for nobody to see; null where there is none. */
+export const findHeadlessBrowser = () =>
+  process.env.ZRQ_CHROMIUM ? null : findProgram('chromium-headless-shell')
+
 /** The browser that draws the windows; null when there is none. */
 export function findBrowser() {
   if (process.env.ZRQ_CHROMIUM) return process.env.ZRQ_CHROMIUM

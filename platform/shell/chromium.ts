@@ -19,7 +19,7 @@ const LAST_WORDS = 2000
 
 /** Starts the browser on its first page and connects to it. */
 export async function launchChromium(wish: ShellOptions, firstPage: string, hostRule: string) {
-  const program = findBrowser()
+  const program = wish.program ?? findBrowser()
   if (!program)
     throw new Error('Chromium fehlt. Installiere Chromium oder Google Chrome und starte Zerquill neu.')
   const options = { ...wish, profileDir: await profilePlace(program, wish.profileDir) }

@@ -33,6 +33,8 @@ const ALWAYS = [
   '--enable-blink-features=CanvasDrawElement',
   // Addresses that a page opens reach the user's own browser as they are written: no https in place of http.
   '--disable-features=HttpsUpgrades',
+  // A process kept ready for a page that mostly never comes.
+  '--disable-features=SpareRendererForSitePerProcess',
   '--disable-features=Translate,MediaRouter,OptimizationHints,AcceptCHFrame,WebUIReloadButton',
 ]
 
@@ -56,6 +58,8 @@ export function startSwitches(options: ShellOptions, firstPage: string, hostRule
     ...(options.headless
       ? [
           '--headless=new',
+          // Where nothing is shown there may be no windows of their own, only pages.
+          firstPage,
           `--screen-info=${process.env.ZRQ_SCREENS ?? '{1920x1080}'}`,
           '--hide-scrollbars=false',
         ]

@@ -35,6 +35,8 @@ export interface ShellOptions {
   /** Runs in every frame of a window: local addresses, picked files, keys. */
   windowScript: string
   headless: boolean
+  /** Another browser than the usual one. */
+  program?: string | null
   /** Where the browser leaves the dumps of its crashed processes. */
   crashDumpsDir?: string
   /** Opens a web address in the user's own browser. */
@@ -67,7 +69,7 @@ export interface WindowOptions {
   top?: number
   centered?: boolean
   fullScreen?: boolean
-  /** Runs at full speed without ever being shown. */
+  /** Stands on a screen that nobody sees, in just this size. */
   hidden?: boolean
 }
 
