@@ -13,6 +13,8 @@ export function toJpeg(
   quality = QUALITY,
   place = { x: 0, y: 0, width, height },
 ): string | null {
+  // A film whose pictures pages can't decode plays all the same, without any.
+  if (source instanceof HTMLVideoElement && !source.videoWidth) return null
   const canvas = document.createElement('canvas')
   canvas.width = width
   canvas.height = height
