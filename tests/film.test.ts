@@ -68,7 +68,7 @@ const openProject = async () => {
 
 test('a person who is new here registers and signs in', async () => {
   await click(button('Create account'))
-  await page.locator('#register-email').fill('nora@example.com')
+  await page.locator('#register-email').fill('nora.müller@example.com')
   await page.type('#register-name', 'Nora')
   await page.type('#register-password', 'Geheim123')
   await page.type('#register-confirm', 'Geheim123')

@@ -48,7 +48,7 @@ export function ForgotPasswordDialog({ onClose, onLogin, onChanged }: ForgotPass
       }
     >
       {!sent && (
-        <form id="forgot-form" className="flex flex-col gap-4" onSubmit={submit}>
+        <form id="forgot-form" className="flex flex-col gap-4" noValidate onSubmit={submit}>
           <p className="text-[13px] text-muted">
             Enter your email address. We'll send you a link to reset your password.
           </p>

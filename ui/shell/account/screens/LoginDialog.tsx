@@ -94,7 +94,7 @@ export function LoginDialog(props: LoginDialogProps) {
         </DialogFooter>
       }
     >
-      <form id="login-form" className="flex flex-col gap-4" onSubmit={submit}>
+      <form id="login-form" className="flex flex-col gap-4" noValidate onSubmit={submit}>
         <ErrorLine>{signIn.error || google.error}</ErrorLine>
         {news && email === knownEmail && !signIn.error && <Hint>{news} Sign in to continue.</Hint>}
         {unconfirmed && onNeedsVerification && (
