@@ -125,7 +125,7 @@ export function TransitionSection() {
               </div>
               {/* Always in sight, and the cards stay where they were clicked. */}
               {current && (
-                <div className="sticky bottom-0 -mx-3 border-line border-t bg-surface-1 px-3 py-2">
+                <div className="sticky -bottom-3 -mx-3 border-line border-t bg-surface-1 px-3 py-2">
                   <TransitionSettings transition={current} onChange={apply} />
                 </div>
               )}
