@@ -5,7 +5,7 @@ import {
   type ShapeDescription,
   type Vec2,
 } from '@/common/graphics'
-import type { ShapeSpec } from '../shapes'
+import { pathInBox, type ShapeSpec } from '../shapes'
 
 interface Geometry {
   shape: ShapeDescription
@@ -56,6 +56,6 @@ export function shapeGeometryFromSpec(spec: ShapeSpec): Geometry {
       return { ...simple(shape as ShapeDescription, [Math.abs(w), Math.abs(h)]), isOpen: true }
     }
     case 'path':
-      return pathGeometry(spec.pathData)
+      return pathGeometry(pathInBox(spec.pathData, spec))
   }
 }

@@ -4,7 +4,7 @@ import { graphicTrackInsertIndex } from '@/common/graphics'
 import { SHAPE_TYPES, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { topTrackCount } from '../tools/core/trackTypes'
 import { needsOutline } from './animation'
-import { clipShapeOf } from './geometry'
+import { clipShapeOf, pathInBox } from './geometry'
 import { type Film, groundIn, hidesAll, type WholeCanvas } from './ground'
 import { movedKeyframes } from './keyframes'
 import { LINE_STROKE, type ShapeSpec, validateShapeSpec } from './spec'
@@ -48,7 +48,7 @@ function shapeClip(spec: ShapeSpec, canvas: WholeCanvas, fps: number): TimelineC
     inPoint: 0,
     outPoint: duration,
     props: {
-      shape: clipShapeOf(spec),
+      shape: clipShapeOf({ ...spec, pathData: pathInBox(spec.pathData, spec) }),
       fill: fillProps(spec),
       anchorX: 0,
       anchorY: 0,

@@ -1,6 +1,9 @@
 import {
   type ClipShape,
+  flattenPath,
+  mat3Multiply,
   mat3Scale,
+  mat3Translate,
   parseSvgPathData,
   shapeOf,
   svgPathData,
@@ -10,6 +13,11 @@ import type { TimelineClip } from '@/common/project'
 import type { ShapeSpec } from './spec'
 
 type Box = Pick<ShapeSpec, 'w' | 'h'>
+
+interface Span {
+  middle: number
+  size: number
+}
 
 /** A shape as its clip keeps it, around its own centre. */
 export function clipShapeOf(spec: ShapeSpec): ClipShape {
@@ -29,6 +37,26 @@ export function clipShapeOf(spec: ShapeSpec): ClipShape {
     case 'path':
       return { shapeType, pathData, width: w, height: h }
   }
+}
+
+/** So far can a path's middle lie beside 0,0, in shares of its size, and still be drawn around it. */
+const BESIDE = 0.25
+
+/** A path with places of its own, such as an icon or an arrow that begins at 0,0, fitted into the box that was asked for. */
+export function pathInBox(pathData: string, { w, h }: Box): string {
+  const paths = parseSvgPathData(pathData) ?? []
+  const points = paths.flatMap((path) => flattenPath(path, 0.1))
+  if (points.length === 0) return pathData
+  const [x, y] = ([0, 1] as const).map((axis) => {
+    const places = points.map((point) => point[axis])
+    const [low, high] = [Math.min(...places), Math.max(...places)]
+    return { middle: (low + high) / 2, size: high - low }
+  }) as [Span, Span]
+  if ([x, y].every(({ middle, size }) => Math.abs(middle) <= BESIDE * size)) return pathData
+  const scale = Math.min(w / x.size, h / y.size)
+  if (!Number.isFinite(scale)) return pathData
+  const matrix = mat3Multiply(mat3Scale(scale, scale), mat3Translate(-x.middle, -y.middle))
+  return paths.map((path) => svgPathData(transformPath(path, matrix))).join(' ')
 }
 
 /** Paths are drawn by their own numbers, not by their box. */

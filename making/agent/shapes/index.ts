@@ -2,6 +2,7 @@ export { type CurrentValue, normalizeShapeAnimations, type ShapeAnimation } from
 export { buildAddShapeActions, type ShapeActions } from './build'
 export { buildAnimateShapeActions, buildUpdateShapeActions, describeShapeClip } from './change'
 export { clipColor, isOpaque, normalizeShapeColor } from './color'
+export { pathInBox } from './geometry'
 export type { ShapeGradient } from './gradient'
 export {
   areTogether,

@@ -107,6 +107,15 @@ test.each([
   [{ type: 'rect', zIndex: 'TOP' }, '*tvc'],
 ])('%j lies in its place among the tracks', (shape, tracks) => expect(order(add(shape).state)).toBe(tracks))
 
+test.each([
+  ['around 0,0', 'M-50 -50L50 -50L50 50Z', 'M-50 -50L50 -50L50 50Z'],
+  ['from its corner', 'M0 0L300 0L300 120Z', 'M-150 -60L150 -60L150 60Z'],
+  ['as a small icon', 'M2 2L22 2L22 10Z', 'M-150 -60L150 -60L150 60Z'],
+])('a path that is written %s stands in its box', (_, pathData, drawn) => {
+  const { clip } = add({ type: 'path', w: 300, h: 120, pathData })
+  expect(clip.props!.shape).toMatchObject({ pathData: drawn })
+})
+
 test('a path grows with its box', () => {
   const { state, clip } = add({ type: 'path', w: 300, h: 300, pathData: 'M0,-150 L150,150 L-150,150 Z' })
   const { actions } = buildUpdateShapeActions(clip, { w: 450, h: 600 }, { canvas })
