@@ -23,6 +23,7 @@ export const world: World = {
     placesInFormat: () => [],
     lineBreaks: () => ({}),
     titleWidth: () => 0,
+    titleHeight: () => 0,
     shortcut: () => null,
     panels: () => [],
     mediaSources: () => [],

@@ -75,6 +75,8 @@ interface EditorWindow {
   lineBreaks(clip: TimelineClip, frameWidth: number): ClipProps
   /** How many pixels of the frame a title takes from left to right; 0 where nobody knows. */
   titleWidth(clip: TimelineClip): number
+  /** The same from top to bottom, with all its lines. */
+  titleHeight(clip: TimelineClip): number
   /** Name and key of a command, as the user has it; null without a key. */
   shortcut(commandId: string): { key: string; label: string } | null
   /** The tabs of its right panel, in their order. */

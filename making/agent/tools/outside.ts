@@ -14,9 +14,10 @@ const FOR_WORDS = 0.45
 function roomFor(state: EditorState, clip: TimelineClip): { x: number; y: number } | null {
   const { width, height } = canvasOf(state)
   if (clip.type === 'text') {
-    const taken = world.editor.titleWidth(clip)
-    const x = taken ? Math.max(0, Math.round((width - taken) / 2)) : width * FOR_WORDS
-    return { x, y: height * FOR_WORDS }
+    const { titleWidth, titleHeight } = world.editor
+    const room = (side: number, taken: number) =>
+      taken ? Math.max(0, Math.round((side - taken) / 2)) : side * FOR_WORDS
+    return { x: room(width, titleWidth(clip)), y: room(height, titleHeight(clip)) }
   }
   const medium = state.media.find(({ id }) => id === clip.mediaId)
   const { w, h } = transformToClipRect(clip, medium, { width, height })
@@ -40,6 +41,22 @@ function tooWide(state: EditorState, clip: TimelineClip): string | null {
     : null
 }
 
+/** A film or photo that filled the frame lies across it once it was turned upright: most of it is cut off, or it is small. */
+function acrossFrame(state: EditorState, clip: TimelineClip): string | null {
+  const { scale = 100, rotation = 0 } = clip.props ?? {}
+  if (clip.type === 'text' || Math.abs(rotation % 180) !== 90) return null
+  const medium = state.media.find(({ id }) => id === clip.mediaId)
+  const sideOf = (props: TimelineClip['props']) => {
+    const { w, h } = transformToClipRect({ ...clip, props }, medium, canvasOf(state))
+    return Math.max(w, h)
+  }
+  const side = sideOf(clip.props)
+  const didFill = sideOf({ ...clip.props, rotation: 0 }) >= 100 * (1 - UNNOTICED)
+  return didFill && Math.abs(side - 100) > 100 * UNNOTICED
+    ? `clip ${clip.id} lies across the frame now: scale ${Math.round((100 * scale) / side)} shows all of it as large as there is room for`
+    : null
+}
+
 /** Logos, small pictures and titles that stand outside of the frame, or reach out of it. */
 function outside(state: EditorState): Map<string, string> {
   const { width, height } = canvasOf(state)
@@ -54,7 +71,9 @@ function outside(state: EditorState): Map<string, string> {
       if (warning) found.set(clip.id, warning)
       continue
     }
-    if (!posX && !posY) continue
+    const across = acrossFrame(state, clip)
+    if (across) found.set(clip.id, across)
+    if (across || (!posX && !posY)) continue
     const room = roomFor(state, clip)
     const isOut = (place: number, most: number, side: number) => Math.abs(place) > most + side * UNNOTICED
     if (room && (isOut(posX, room.x, width) || isOut(posY, room.y, height)))

@@ -310,6 +310,31 @@ describe('effects', () => {
   })
 })
 
+test('an effect that a clip has already is told, as is what still colours one without a look', async () => {
+  const sepia = { clip_id: 'a', effect_id: 'sepia' }
+  const first = await callTool('apply_effect', sepia, film())
+  expect(first.result.warnings).toBeUndefined()
+  const id = first.result.instance_id
+  const { result, after } = await callTool('apply_effect', sepia, first.after)
+  expect(result.warnings).toEqual([expect.stringContaining(`update_effect with ${id}`)])
+  const plain = await callTool('apply_look', { clip_id: 'a', look: 'none' }, after)
+  expect(plain.result.warnings).toEqual([expect.stringContaining(`${id} (sepia)`)])
+})
+
+test.each([
+  [1920, 1080, 56],
+  [1080, 1920, 178],
+])('a film of %s × %s tells how large a clip fits that is turned upright', async (width, height, scale) => {
+  const media = [{ id: 'm', name: 'Strand', type: 'video' as const, width: 1920, height: 1080 }]
+  const state = project([track('t1', [clip('a', 0, 8, { mediaId: 'm' })])], { media })
+  const set = (property: string, value: number, now: EditorState) =>
+    callTool('update_clip_prop', { clipId: 'a', property, value }, now)
+  const sized = await callTool('set_canvas', { width, height }, state)
+  const turned = await set('rotation', 90, sized.after)
+  expect(turned.result.warnings).toEqual([expect.stringContaining(`scale ${scale} shows all of it`)])
+  expect((await set('scale', scale, turned.after)).result.warnings).toBeUndefined()
+})
+
 test('markers of the film and of its clips are listed together and changed each in its way', async () => {
   const { result } = await callTool('list_markers', {}, film())
   expect(result).toMatchObject({ count: 2, markers: [{ id: 'cm', clip_id: 'a' }, { id: 'm1' }] })

@@ -40,11 +40,20 @@ test.each(['timeline.split', 'timeline.rippleTrimPrev', 'timeline.rippleTrimNext
   },
 )
 
-test('the assistant hears how far to the side a title can stand', async () => {
-  const props = { posX: -700, posY: 400 }
-  const input = { clip: { text: 'Anna Müller, Geschäftsführerin', start: 0, duration: 4, props } }
-  const { result } = await callTool('add_clip', input, film)
-  expect(result.warnings).toEqual([expect.stringContaining('posX from -564 to 564')])
+test.each([
+  ['to the side', 'Anna Müller, Geschäftsführerin', { posX: -700, posY: 400 }, 'posX from -564 to 564'],
+  ['up, with all its lines', 'Zutaten\nTomaten\nSalz', { posY: -450, fontSize: 90 }, 'posY from -378 to 378'],
+])('the assistant hears how far %s a title can stand', async (_, text, props, warning) => {
+  const { result } = await callTool('add_clip', { clip: { text, start: 0, duration: 4, props } }, film)
+  expect(result.warnings).toEqual([expect.stringContaining(warning)])
+})
+
+test('a title whose lines break by themselves is not cut off at the top without a word', async () => {
+  const upright = { ...film, canvasSettings: { ...film.canvasSettings!, width: 1080, height: 1920 } }
+  const props = { posY: -850, fontSize: 120 }
+  const clip = { text: 'Mein großer wunderschöner Garten im Sommer', start: 0, duration: 4, props }
+  const { result } = await callTool('add_clip', { clip }, upright)
+  expect(result.warnings).toContainEqual(expect.stringContaining('reaches out of the picture'))
 })
 
 test('a transition is made between no other clips than those that the assistant names', async () => {

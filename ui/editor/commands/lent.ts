@@ -1,5 +1,5 @@
 import type { World } from '@/making/world'
-import { lineBreaksOf, placesInFormat, titleWidth } from '@/ui/editor/kit'
+import { lineBreaksOf, placesInFormat, titleHeight, titleWidth } from '@/ui/editor/kit'
 import { getEditorUiBridge } from '@/ui/editor/tables'
 import { editorSettings, sameShortcut, shortcutLabel } from '@/ui/settings'
 import { getCommand, isCommandEnabled, listCommands, planCommand } from './registry'
@@ -20,6 +20,7 @@ export const lentEditor: Omit<World['editor'], 'panels' | 'mediaSources'> = {
   placesInFormat,
   lineBreaks: lineBreaksOf,
   titleWidth,
+  titleHeight,
   shortcut(id) {
     const command = getCommand(id)
     const key = command && readableKey(id, command.keys)

@@ -2,7 +2,8 @@ import { numberOr } from '@/common/basics'
 import { type ClipProps, FRAME_PLACES, type PropsPatch, TEXT_LOOK, type TimelineClip } from '@/common/project'
 import { textBoxPadding, textOf } from '@/common/text'
 import { pathBox, pathSampler } from '@/ui/render/shapes'
-import { defaultTextMeasure, lettersOf, type TextMeasure } from '@/ui/render/text'
+import { cachedFitLayout, defaultTextMeasure, isItalic, lettersOf, type TextMeasure } from '@/ui/render/text'
+import { fontFamilyStack } from '@/ui/shell/fonts'
 
 /** Share of the frame's width that a title may take, which leaves a margin on both sides. */
 export const WIDEST = 0.9
@@ -42,6 +43,34 @@ export function titleWidth(clip: TimelineClip, measure = defaultTextMeasure()): 
   return rotation ? 0 : ((set || widthsOf(clip, measure).line) * scale) / 100
 }
 
+/** Whether its words run along a path, through the picture or in a box. */
+const hasOwnLines = ({ textPath, titleMode, rollCrawl, textFit, textBoxWidth }: ClipProps) =>
+  Boolean(textPath || textFit || textBoxWidth || titleMode || rollCrawl)
+
+/** How high a title is drawn with all its lines; 0 for one that is turned or has lines of its own. */
+export function titleHeight({ props = {} }: TimelineClip, measure = defaultTextMeasure()): number {
+  const { scale = 100, rotation, textWidth, wrapToWidth } = props
+  if (rotation || hasOwnLines(props)) return 0
+  const text = String(props.text)
+  const { height } = cachedFitLayout(
+    {
+      text,
+      fontSize: Number(props.fontSize),
+      fontFamily: fontFamilyStack(props.fontFamily, text),
+      fontWeight: props.fontWeight as string | undefined,
+      italic: isItalic(props.fontStyle),
+      letterSpacing: Number(props.letterSpacing),
+      lineHeight: Number(props.lineHeight),
+      textTransform: props.textTransform as string | undefined,
+      autoWrap: Boolean(wrapToWidth),
+      boxW: Number(textWidth) || Infinity,
+      boxH: Infinity,
+    },
+    measure,
+  )
+  return (height * scale) / 100
+}
+
 /** Lines that break at the sides of a frame. */
 export const linesWithin = (width: number, scale: number) => ({
   textWidth: Math.ceil((100 * width) / scale),
@@ -51,9 +80,8 @@ export const linesWithin = (width: number, scale: number) => ({
 
 /** Whether a title is there to be read at once: its lines then break where the frame ends. */
 export function breaksAtFrame(clip: TimelineClip): boolean {
-  const { textPath, titleMode, rollCrawl, rotation, textFit, textBoxWidth } = clip.props ?? {}
-  const hasOwnLines = textPath || textFit || textBoxWidth || titleMode || rollCrawl
-  return clip.type === 'text' && isFree(clip) && !hasOwnLines && !rotation
+  const { props = {} } = clip
+  return clip.type === 'text' && isFree(clip) && !hasOwnLines(props) && !props.rotation
 }
 
 /** What keeps a title in the frame that has new words or letters and would be cut off on both sides. */

@@ -1,4 +1,5 @@
 import { COLOR_LOOKS, planLook, simpleColorOf } from '@/common/editing/effects'
+import type { TimelineClip } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { listed, refuse, withWarnings } from '../input'
 import { findColorClip } from './clip'
@@ -11,6 +12,20 @@ const WORDS = {
   ),
   cool: 'kuehl',
   keiner: 'none',
+}
+
+/** What colours a clip that has no look any more. */
+function colouredStill(clip: TimelineClip): string[] {
+  const lut = simpleColorOf(clip).lut?.filename
+  const effects = (clip.effectInstances ?? []).filter(({ enabled }) => enabled !== false)
+  return [
+    ...(lut ? [`its LUT ${lut} still colours it — apply_lut with none takes that away`] : []),
+    ...(effects.length > 0
+      ? [
+          `its effects stay, which may colour it too: ${listed(effects.map(({ instanceId, effectId }) => `${instanceId} (${effectId})`))} — remove_effect takes one away`,
+        ]
+      : []),
+  ]
 }
 
 export const applyLook: AgentTool = {
@@ -27,12 +42,11 @@ export const applyLook: AgentTool = {
     project.apply(actions)
     const value = (actions[0] as { payload: { value: ReturnType<typeof simpleColorOf> } }).payload.value
     const { color, light, effects } = value.adjust ?? {}
-    const lut = look ? undefined : simpleColorOf(clip).lut?.filename
     return {
       clipId,
       look: look?.id ?? 'none',
       adjust: { color, light, fade: effects?.fade ?? 0 },
-      ...withWarnings(lut ? [`its LUT ${lut} still colours it — apply_lut with none takes that away`] : []),
+      ...withWarnings(look ? [] : colouredStill(clip)),
       ...(actions.length > 1 && { farbraeder: look?.wheels ? 'set' : 'reset' }),
     }
   },

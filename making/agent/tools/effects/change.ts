@@ -39,7 +39,7 @@ function paramsFor(definition: EffectDefinition, state: EditorState, given: unkn
 const applyEffect: AgentTool = {
   name: 'apply_effect',
   description:
-    'Put an effect on a clip. Ids, parameters and ranges come from list_effects; parameters not given keep their defaults.',
+    'Put an effect on the picture of a clip, on all of it. Ids, parameters and ranges come from list_effects; parameters not given keep their defaults. One that the clip has is made stronger or weaker by update_effect.',
   input: { clip_id: { type: 'string' }, effect_id: { type: 'string' }, params: { type: 'object' } },
   required: ['clip_id', 'effect_id'],
   changes: true,
@@ -53,6 +53,11 @@ const applyEffect: AgentTool = {
         `${definition.id} has no effect on clip ${clipId}, a ${clip.captionData ? 'caption' : `${clip.type} clip`}`,
       )
     const notes: string[] = []
+    const same = (clip.effectInstances ?? []).filter((one) => one.effectId === definition.id)
+    if (same.length > 0)
+      notes.push(
+        `it had this effect before, and both add up now: to change that one take this away again, then call update_effect with ${listed(same.map((one) => one.instanceId))}`,
+      )
     const effectInstance: EffectInstance = {
       ...createEffectInstance(definition, paramsFor(definition, project.state(), given, notes))!,
       instanceId: freshId(`fx_${definition.id}`, 5),
