@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { project } from '@/common/editing/testing'
 import { asGraphicDocument, layerValueAt } from '@/common/graphics'
 import { Desk } from '@/common/graphics/testing'
+import type { EditorState } from '@/common/project'
 import { secondsToTicks } from '@/common/time'
 import { callTool } from '../../testing'
 import type { ToolInput } from '../../types'
@@ -49,6 +50,20 @@ test.each<[string, ToolInput, string | RegExp]>([
   const { result: made, after: drawn } = await callTool('add_text', { text: 'Hallo' }, graphic())
   const call = { id, params: { layerId: made.id, ...params } }
   expect((await callTool('gfx_run_command', call, drawn)).result.error).toMatch(error)
+})
+
+test('a text that flies in is moved where it is seen, and comes later with its move', async () => {
+  const animations = [{ property: 'x', from: -500, to: 960 }]
+  const { result, after } = await callTool('add_text', { text: 'Hallo', animations }, graphic())
+  const layerId = result.id
+  const run = (id: string, params: ToolInput, state: EditorState) =>
+    callTool('gfx_run_command', { id, params: { layerId, ...params } }, state)
+  const cut = await run('layer.timing', { inPoint: 3 }, after)
+  expect(cut.result.warnings).toContainEqual(expect.stringContaining('layer.shift with delta 3'))
+  const up = await run('prop.set', { path: 'transform/position', value: [960, 200] }, cut.after)
+  expect(up.result.warnings).toEqual([expect.stringContaining('at the playhead')])
+  const seen = await callTool('list_graphic', {}, { ...up.after, playheadPosition: 5 })
+  expect(seen.result.layers).toMatchObject([{ position: [960, 200] }])
 })
 
 test('an effect is put on the one layer that is named', async () => {

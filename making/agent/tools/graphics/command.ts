@@ -1,4 +1,4 @@
-import { isNumber, isRecord } from '@/common/basics'
+import { clamp, isNumber, isRecord } from '@/common/basics'
 import {
   applyGraphicCommand,
   asGraphicDocument,
@@ -9,13 +9,16 @@ import {
   type GraphicView,
   getGraphicCommand,
   graphicViewAt,
+  layerPropertyAt,
   layerValueAt,
+  leavesOf,
   listGraphicCommands,
   REFUSALS,
 } from '@/common/graphics'
+import { frameToTicks, ticksToSeconds } from '@/common/time'
 import { retyped } from '../../graphics/retyped'
 import type { AgentTool } from '../../types'
-import { isText, listed, refuse, UNCHANGED, withWarnings } from '../input'
+import { atPlayhead, isText, listed, refuse, UNCHANGED, withWarnings } from '../input'
 import { editGraphic, type GraphicContext, graphicContext } from './context'
 import { readingsOf } from './params'
 
@@ -24,7 +27,7 @@ const COMMANDS = listGraphicCommands()
 const DESCRIPTION = [
   'Run one command of the composition editor by id, for what the shape tools do not cover',
   '(text, solids, nulls, masks, parenting, track mattes, blend modes, keyframe easing, comp settings, more comps).',
-  'Time: layer.stretch {layerIds, stretch %}, layer.reverse, layer.timeRemap.enable / .disable and layer.freezeFrame (precomps),',
+  'Time: layer.shift {layerId, delta} lets a layer come later or earlier with its moves, layer.timing {layerId, inPoint, outPoint} only cuts it; layer.stretch {layerIds, stretch %}, layer.reverse, layer.timeRemap.enable / .disable and layer.freezeFrame (precomps),',
   'layer.sequence, layer.precompose, layer.switch {switch: motionBlur | collapse}, keys.setRoving, comp.settings {motionBlur}.',
   'params.compId defaults to the active composition; layer ids come from list_graphic; times (t, inPoint, duration, …)',
   "are ticks, 254016000000 per second; positions are canvas pixels of the layer's anchor point.",
@@ -64,6 +67,29 @@ function refusalOf(doc: GraphicDocument | null, { id, params }: Call, view: Grap
   const { known, params: listening } = heard(params, (name) => ADDRESS.has(String(name)))
   canRunGraphicCommand(doc, { id, params: listening }, view)
   return `${id} can't use these params — it takes ${listed([...known].filter((name) => !ADDRESS.has(name)))}`
+}
+
+/** When a value is set that moves: at the playhead, while its layer is there. At any other time nobody would see it. */
+function keyTime({ doc, t }: GraphicContext, { compId, layerId, path, t: given }: Call['params']) {
+  const comp = findComp(doc, compId)
+  const layer = comp && findLayer(comp, layerId)
+  const isMoving = given === undefined && layer && isText(path) && layerPropertyAt(layer, path)?.keys.length
+  return isMoving ? clamp(t, layer.inPoint, layer.outPoint - frameToTicks(1, comp.fps)) : null
+}
+
+/** Told of a layer that begins later, while its moves stay where they were. */
+function leftMoves(docs: readonly (GraphicDocument | null)[], { compId, layerId }: Call['params']): string[] {
+  const [old, now] = docs.map((doc) => {
+    const comp = findComp(doc, compId)
+    return comp && findLayer(comp, layerId)
+  })
+  if (!old || !now || now.inPoint <= old.inPoint) return []
+  const [from, to] = [old.inPoint, now.inPoint].map(ticksToSeconds)
+  return leavesOf(now.root).some(({ keys: [first] }) => first && first.t < now.inPoint)
+    ? [
+        `its moves began before ${to}s and are cut off there: to let it come later with them, set its inPoint back to ${from}, then call layer.shift with delta ${to! - from!}`,
+      ]
+    : []
 }
 
 /** Without a time, new words are meant for the whole text. */
@@ -107,11 +133,17 @@ export const runGraphicCommand: AgentTool = {
         for (const { t, v } of typed) runner.run(id, { ...params, t, value: v })
         return { id }
       })
+    const moving = graphic && id === 'prop.set' ? keyTime(graphic, params) : null
+    if (moving !== null) {
+      params.t = moving
+      notes.push(`${atPlayhead([String(params.path)])} — animate_shape changes the move`)
+    }
     const { known, params: listening } = heard(params)
     const after = applyGraphicCommand(doc, { id, params: listening }, view)
     const unknown = Object.keys(params).filter((name) => !known.has(name) && !ADDRESS.has(name))
     if (unknown.length > 0) refuse(`${id} does not take ${listed(unknown)} — it takes ${listed(known)}`)
     if (after === doc) return { id, note: UNCHANGED }
+    if (id === 'layer.timing') notes.push(...leftMoves([doc, after], params))
     project.apply([{ type: 'GFX_COMMAND', payload: { id, params, view } }])
     return { id, ...withWarnings(notes) }
   },
