@@ -134,7 +134,8 @@ function asDrawn(runner: GraphicEditRunner, layerId: string, spec: ShapeSpec, t:
   })
 }
 
-function isGround(layer: GraphicLayer, comp: GraphicCompBody) {
+/** Whether a layer is as large as the picture, as a ground is. */
+export function isGround(layer: GraphicLayer, comp: GraphicCompBody) {
   const box = layerBoxAt(comp, layer, layer.inPoint)
   return layer.source?.shape?.type === 'rect' && coversCanvas({ shapeType: 'rectangle', ...box }, comp)
 }

@@ -443,13 +443,14 @@ test('a graphic is found by its name or by a part that no other has', () => {
 })
 
 test.each([
-  [{ start: 8 }, 4, ['it ends with the film after 4s; give duration if it shall last 10s']],
-  [{ start: 8, duration: 10 }, 10, undefined],
-  [{ start: 12 }, 10, undefined],
+  [{ start: 8 }, 'transparent', 4, ['it ends with the film after 4s; give duration if it shall last 10s']],
+  [{ start: 8, duration: 10 }, 'transparent', 10, undefined],
+  [{ start: 12 }, '#000000', 10, undefined],
+  [{ start: 0 }, '#000000', 10, [expect.stringContaining('it hides a while it lasts')]],
 ])(
-  "a graphic of the user's that is laid over a film with %j lasts %ss",
-  async (place, duration, warnings) => {
-    const { graphicDocument } = graphic()
+  "a graphic of the user's that is laid over a film with %j, on a ground of %s, lasts %ss",
+  async (place, background, duration, warnings) => {
+    const graphicDocument = new Desk().run('comp.settings', { background }).doc
     const row = project([track('v', [clip('a', 0, 12)])])
     vi.stubGlobal('desktopApi', {
       projectAPI: {

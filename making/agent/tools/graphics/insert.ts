@@ -1,7 +1,10 @@
 import { isNumber, isRecord, messageOf } from '@/common/basics'
 import { insertGraphicClipActions } from '@/common/editing'
-import { getGraphicExportMeta, graphicDocumentOfState } from '@/common/graphics'
+import { asGraphicDocument, findComp, getGraphicExportMeta, graphicDocumentOfState } from '@/common/graphics'
+import { type EditorState, holdsWords, isDrawn, type TimelineClip } from '@/common/project'
 import { loadSavedGraphic } from '@/making/world/projects'
+import { isGround } from '../../graphics/addShape'
+import { areTogether, roomBetween } from '../../shapes'
 import type { AgentTool } from '../../types'
 import { isText, listed, refuse, withWarnings } from '../input'
 import { endsWithFilm, roomInFilm } from '../tail'
@@ -44,6 +47,19 @@ function shareBox(box: readonly number[]): number[] {
   return isBox && right > left && bottom > top
     ? shares
     : refuse('box must be [left, top, right, bottom] in fractions of the frame, such as [0, 0, 0.5, 0.5]')
+}
+
+/** Told of a graphic with a ground of its own, such as an intro, that hides the film instead of coming before it. */
+function coverNotes(state: EditorState, clip: TimelineClip, doc: unknown): string[] {
+  const comp = findComp(asGraphicDocument(doc), getGraphicExportMeta(doc)?.compId)
+  const hasGround =
+    comp && (comp.background !== 'transparent' || comp.layers.some((layer) => isGround(layer, comp)))
+  const hidden = state.tracks
+    .filter((track) => isDrawn(track) && !holdsWords(track))
+    .flatMap(({ clips }) => clips.filter((one) => areTogether(one, clip)))
+  return hasGround && hidden.length > 0
+    ? [`it hides ${listed(hidden.map(({ id }) => id))} while it lasts. ${roomBetween(state)}`]
+    : []
 }
 
 export const insertGraphic: AgentTool = {
@@ -117,7 +133,10 @@ export const insertGraphic: AgentTool = {
       clipId: clip.id,
       clipIds: [clip.id],
       props: { posX, posY, scale },
-      ...withWarnings(endsEarly ? [endsWithFilm(room, length, 'duration')] : []),
+      ...withWarnings([
+        ...(endsEarly ? [endsWithFilm(room, length, 'duration')] : []),
+        ...(box || placed.length > 0 ? [] : coverNotes(state, clip, doc)),
+      ]),
     }
   },
 }
