@@ -1,9 +1,12 @@
 import { useEffect } from 'react'
+import { drawnPicture } from '@/common/layout'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { DEFAULT_CLIP_MASK, MASK_SHAPE_PRESETS, type ShapeMask, shapeMaskOf } from '@/ui/render/masks'
 import { Dropdown, LabeledRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
+import { useCanvasSize, useMediaSize } from '../picture/useSourceSize'
+import { chosenShape } from './chosenShape'
 import { drawMask } from './drawMask'
 
 const NONE = ''
@@ -34,6 +37,8 @@ export function MaskChoiceSection() {
   const isDrawn = mask.enabled && mask.type === 'custom'
   const preset = mask.enabled && !isDrawn ? (mask.presetId ?? NONE) : NONE
   const isShown = preset !== NONE
+  const frame = useCanvasSize()
+  const picture = drawnPicture(clip, useMediaSize(clip) ?? frame, frame)
   const change = (values: Partial<ShapeMask>) => changeProps({ mask: { ...mask, ...values } })
 
   // The picture shows the mask's frame for as long as this section does.
@@ -49,15 +54,7 @@ export function MaskChoiceSection() {
       if (!clip.bezierMasks?.length) drawMask(editor, clip)
       return
     }
-    const chosen = MASK_SHAPE_PRESETS.find((shape) => shape.id === id)
-    if (!chosen) return change({ enabled: false })
-    change({
-      enabled: true,
-      type: 'shape',
-      presetId: id,
-      params: { ...chosen.defaultParams },
-      ...(chosen.isSoft && mask.feather < 0.5 && { feather: 0.5 }),
-    })
+    change(chosenShape(mask, id, picture, frame) ?? { enabled: false })
   }
 
   return (

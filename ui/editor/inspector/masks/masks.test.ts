@@ -5,7 +5,8 @@ import { clip, clipOf, project, track } from '@/common/editing/testing'
 import type { EffectInstance } from '@/common/project'
 import type { ToolHand } from '@/ui/editor/commands'
 import { defaultEllipseMaskVertices } from '@/ui/render/geometry'
-import { cuttingMasks, drawMasks } from '@/ui/render/masks'
+import { cuttingMasks, DEFAULT_CLIP_MASK, drawMasks } from '@/ui/render/masks'
+import { chosenShape } from './chosenShape'
 import { drawMask } from './drawMask'
 
 const mask = (id: string) => ({ id, name: id, vertices: defaultEllipseMaskVertices() })
@@ -21,6 +22,16 @@ const effect = (instanceId: string, effectId: string, maskIds: string[] = []): E
 test('a mask that lets less and less through lets nothing through at the end', () => {
   const faded = clip('A', 0, 4, { bezierMasks: [{ ...mask('cut'), opacity: 0 }] })
   expect(drawMasks(cuttingMasks(faded), { width: 16, height: 9 }, 0)!.layers).toMatchObject([{ opacity: 0 }])
+})
+
+const wide = { width: 1920, height: 1080 }
+test.each([
+  ['all of a wide picture', wide, {}, 1],
+  ['an upright one', { width: 607.5, height: 1080 }, {}, 0.5625],
+  ['what somebody has made larger', { width: 607.5, height: 1080 }, { enabled: true }, 1],
+])('a chosen shape fits into %s', (_, picture, before, scale) => {
+  const mask = { ...DEFAULT_CLIP_MASK, ...before }
+  expect(chosenShape(mask, 'circle', picture, wide)).toMatchObject({ enabled: true, transform: { scale } })
 })
 
 const target = { clipId: 'A', instanceId: 'limited' }
