@@ -138,11 +138,11 @@ export function PositionFields(props: PositionFieldsProps) {
           />
         ))
       ) : (
-        <div className="flex gap-2">
+        <div className="flex gap-1">
           {axes.map(({ axis, property, value, limit, change }) => (
             <div
               key={property}
-              className="flex h-8 min-w-0 flex-1 items-center gap-1 rounded-lg bg-text/6 px-2 text-xs"
+              className="flex h-8 min-w-0 flex-1 items-center rounded-lg bg-text/6 pl-1.5 text-xs"
             >
               <span className="text-muted">{axis}</span>
               {expressionButton(axis, property)}
