@@ -1,6 +1,7 @@
 import { transformToClipRect } from '@/common/layout'
-import { canvasOf, type EditorState, type TimelineClip } from '@/common/project'
+import { canvasOf, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
 import { world } from '@/making/world'
+import { areTogether, isCutOut } from '../shapes'
 import { wideTexts } from './wideTexts'
 
 const MOVING = ['posX', 'posY', 'scale'] as const
@@ -57,10 +58,27 @@ function acrossFrame(state: EditorState, clip: TimelineClip): string | null {
     : null
 }
 
+/** A photo or film of another shape that is shown over the film leaves strips of that at its sides. */
+function besideFilm(state: EditorState, clip: TimelineClip): string | null {
+  const { scale = 100, posX, posY, clipRect, splitLayout = 'none', bgBlur } = clip.props ?? {}
+  const isPlaced = posX || posY || clipRect || splitLayout !== 'none'
+  if (clip.type === 'text' || isPlaced || (bgBlur as { enabled?: boolean } | undefined)?.enabled) return null
+  const film = state.tracks.find(isMainTrack)?.clips ?? []
+  if (isCutOut(clip) || !film.some((one) => areTogether(one, clip))) return null
+  const medium = state.media.find(({ id }) => id === clip.mediaId)
+  const { w, h } = transformToClipRect(clip, medium, canvasOf(state))
+  const [short, long] = [Math.min(w, h), Math.max(w, h)]
+  return long >= 100 * (1 - UNNOTICED) && short < 100 * (1 - UNNOTICED)
+    ? `the film is seen at two sides of clip ${clip.id}: blurredBackground true fills them, scale ${Math.ceil((100 * scale) / short)} covers them`
+    : null
+}
+
 /** Logos, small pictures and titles that stand outside of the frame, or reach out of it. */
 function outside(state: EditorState): Map<string, string> {
   const { width, height } = canvasOf(state)
   const found = new Map<string, string>()
+  const film = state.tracks.findIndex(isMainTrack)
+  const over = new Set(state.tracks.slice(0, Math.max(0, film)).flatMap(({ clips }) => clips))
   for (const clip of state.tracks.flatMap(({ clips }) => clips)) {
     const { type, captionData, parentClipId, keyframes, props = {} } = clip
     const { posX = 0, posY = 0, responsive } = props
@@ -71,9 +89,9 @@ function outside(state: EditorState): Map<string, string> {
       if (warning) found.set(clip.id, warning)
       continue
     }
-    const across = acrossFrame(state, clip)
-    if (across) found.set(clip.id, across)
-    if (across || (!posX && !posY)) continue
+    const shape = acrossFrame(state, clip) ?? (over.has(clip) ? besideFilm(state, clip) : null)
+    if (shape) found.set(clip.id, shape)
+    if (shape || (!posX && !posY)) continue
     const room = roomFor(state, clip)
     const isOut = (place: number, most: number, side: number) => Math.abs(place) > most + side * UNNOTICED
     if (room && (isOut(posX, room.x, width) || isOut(posY, room.y, height)))

@@ -335,6 +335,20 @@ test.each([
   expect((await set('scale', scale, turned.after)).result.warnings).toBeUndefined()
 })
 
+test.each([
+  [{}, 'blurredBackground true fills them, scale 134 covers them'],
+  [{ blurredBackground: true }, undefined],
+  [{ scale: 134 }, undefined],
+  [{ scale: 40 }, undefined],
+])('a photo %j over a film tells whether that is seen at its sides', async (look, warning) => {
+  const media = [{ id: 'p', name: 'Foto', type: 'image' as const, url: 'x', width: 4000, height: 3000 }]
+  const row = project([track('t1', [clip('a', 0, 8)], { isMainTrack: true })], { media })
+  const photo = { mediaId: 'p', start: 2, duration: 2, ...look }
+  const { result } = await callTool('add_clip', { clip: photo }, row)
+  const told = ((result.warnings ?? []) as string[]).filter((one) => one.includes('is seen at two sides'))
+  expect(told).toEqual(warning ? [expect.stringContaining(warning)] : [])
+})
+
 test('markers of the film and of its clips are listed together and changed each in its way', async () => {
   const { result } = await callTool('list_markers', {}, film())
   expect(result).toMatchObject({ count: 2, markers: [{ id: 'cm', clip_id: 'a' }, { id: 'm1' }] })
