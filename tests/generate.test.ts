@@ -72,8 +72,14 @@ const toasts = () => app.page.$$eval('.gt-toast', (found) => found.map((toast) =
 
 test('a picture made from words lies in the media and goes to the timeline', async () => {
   await openTab('KI-Bild')
+  // Why the first model can't work is told late, and must not push the buttons away from the pointer.
+  await app.page.waitForSelector('text/ComfyUI läuft nicht')
+  const place = () => app.page.$eval('[aria-label="Senden"]', (send) => send.getBoundingClientRect().top)
+  const before = await place()
   await click(app.page, 'button[title="Modell"]')
   await click(app.page, '[role^=menuitem]::-p-text(Stable Diffusion 3)')
+  await app.page.waitForSelector('text/ComfyUI läuft nicht', { hidden: true })
+  expect(await place()).toBe(before)
   await app.page.type('textarea[aria-label="KI-Bild"]', 'Ein roter Drache am Strand')
   await app.page.keyboard.press('Enter')
   await app.page.waitForSelector('img[alt="Ein roter Drache am Strand"]')

@@ -100,6 +100,22 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
         onEnlarge={(made) => void enlarge(spec.id, made)}
         onClear={() => dropJob(spec.id)}
       />
+      {/* Above the box, whose buttons would move away under the pointer when a service answers. */}
+      {choice && <VideoChoiceNote choice={choice} />}
+      {spec.id === 'ki-bild' && model?.startsWith('comfy:') && <LocalModelNote model={model} />}
+      {spec.attach?.required && !attachment && (
+        <p className="px-1 text-muted text-xs">Wähle zuerst das Video, aus dem das Bild kommt.</p>
+      )}
+      {isSpeech && (
+        <p className="px-1 text-muted text-xs">
+          Für kurze Sätze mit einer Stimme. Gespräche mit mehreren Rollen entstehen unter „Stimmen“.
+        </p>
+      )}
+      {isAway && (
+        <p role="status" className="px-1 text-warning text-xs">
+          {options.length > 0 ? 'Die gewählte Stimme ist gerade nicht bereit. Wähle eine andere.' : NO_VOICE}
+        </p>
+      )}
       <GenerationPromptBox
         {...{ spec, prompt, attachment, options, model, ratio, duration, limits, canSend }}
         running={job.running}
@@ -145,21 +161,6 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
           </>
         )}
       </GenerationPromptBox>
-      {choice && <VideoChoiceNote choice={choice} />}
-      {spec.id === 'ki-bild' && model?.startsWith('comfy:') && <LocalModelNote model={model} />}
-      {spec.attach?.required && !attachment && (
-        <p className="px-1 text-muted text-xs">Wähle zuerst das Video, aus dem das Bild kommt.</p>
-      )}
-      {isSpeech && (
-        <p className="px-1 text-muted text-xs">
-          Für kurze Sätze mit einer Stimme. Gespräche mit mehreren Rollen entstehen unter „Stimmen“.
-        </p>
-      )}
-      {isAway && (
-        <p role="status" className="px-1 text-warning text-xs">
-          {options.length > 0 ? 'Die gewählte Stimme ist gerade nicht bereit. Wähle eine andere.' : NO_VOICE}
-        </p>
-      )}
       {isPicking && spec.attach && (
         <MediaPickerDialog
           title={spec.attach.title}
