@@ -30,7 +30,11 @@ test('whatever is edited, the project stays sound, and each step goes back and f
     for (let count = 0; count < 30; count++) {
       const before = workOf(history.getState())
       const steps = history.currentHistoryIndex
-      const actions = anyEdit(history.getState(), by)
+      // As the assistant makes every third of them.
+      const actions = anyEdit(history.getState(), by).map((action) => ({
+        ...action,
+        takesAlong: seed % 3 === 0,
+      }))
       const edit = `seed ${seed}, edit ${count}: ${JSON.stringify(actions)}`
       if (actions.length > 1) history.apply(actions)
       else history.dispatch(actions[0]!)

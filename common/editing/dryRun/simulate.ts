@@ -13,6 +13,7 @@ export interface DryRunStep {
   type: string
   payload?: unknown
   idSeed?: string
+  takesAlong?: boolean
 }
 
 interface Finding {
@@ -114,12 +115,12 @@ function judge(before: EditorState, after: EditorState, action: EditorAction, ma
 /** Tries changes on a copy, one after the other as the editor would, and says what comes of each. */
 export function dryRun(state: EditorState, steps: readonly DryRunStep[]): DryRun {
   let now = state
-  const results = steps.map(({ id, type, payload, idSeed }, index): DryRunResult => {
+  const results = steps.map(({ id, type, payload, idSeed, takesAlong }, index): DryRunResult => {
     // A longer clip lies on the next one until that has been moved away.
     const makesRoom = steps[index + 1]?.type === 'CLEANUP_TRACK_OVERLAPS'
     if (!definitionOf(type))
       return { id, type, ...refuse('UNKNOWN_ACTION', `the editor knows no action ${type}`) }
-    const action = { type, payload, ...(idSeed && { idSeed }) } as EditorAction
+    const action = { type, payload, ...(idSeed && { idSeed }), takesAlong } as EditorAction
     try {
       const after = settled(now, editorReducer(now, action))
       const verdict = judge(now, after, action, makesRoom)

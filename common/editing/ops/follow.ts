@@ -43,7 +43,7 @@ export const isTrimmed = (old: TimelineClip, now: TimelineClip) =>
 export const sourceOf = ({ mediaId, url, path }: TimelineClip) => mediaId ?? url ?? path
 
 /** Whether a clip runs the other way now, or plays another copy that does. */
-const isTurned = (old: TimelineClip, now: TimelineClip) =>
+export const isTurned = (old: TimelineClip, now: TimelineClip) =>
   Boolean(old.isReversed) !== Boolean(now.isReversed) ||
   (old.reversedMediaPath ?? null) !== (now.reversedMediaPath ?? null)
 
@@ -118,7 +118,7 @@ function fromItsBeginning(sound: TimelineClip, was: TimelineClip): TimelineClip 
 }
 
 /** How much of a clip was taken away at its beginning; less than nothing when it grew there. */
-const headTrimmed = (old: TimelineClip, now: TimelineClip) =>
+export const headTrimmed = (old: TimelineClip, now: TimelineClip) =>
   isRemapped(old) && isRemapped(now)
     ? old.timeRemap.keyframes[0]!.time - now.timeRemap.keyframes[0]!.time
     : sourceWaysOf(old).toClip(sourceRangeOf(now).in)

@@ -6,6 +6,7 @@ import { soundsCutWithPictures } from '../ops/cutWithPictures'
 import { soundsFollow } from '../ops/follow'
 import { asOpen, inComposition } from '../ops/inComposition'
 import { respectsLocks } from '../ops/locks'
+import { takeAlong } from '../ops/takeAlong'
 import { definitionOf, type EditorAction } from './table'
 
 /** The state every project starts from. */
@@ -32,7 +33,8 @@ export function editorReducer(state: EditorState, action: EditorAction): EditorS
   const next = definition?.reduce(state, action.payload) ?? state
   if (next === state || definition?.undo === 'none' || REPLACING.has(action.type)) return next
   const followed = cutSoundsFollow(state, soundsCutWithPictures(soundsFollow(state, next)))
-  return isAllowed(state, followed) ? followed : state
+  if (!isAllowed(state, followed)) return state
+  return action.takesAlong ? takeAlong(state, followed) : followed
 }
 
 /** Whether an action does nothing because a lock holds it. */

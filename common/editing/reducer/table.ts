@@ -100,6 +100,8 @@ type ActionOf<Type extends ActionType> =
 export type EditorAction = { [Type in ActionType]: ActionOf<Type> }[ActionType] & {
   /** What it makes has the same ids wherever it is done again: later changes name them. */
   idSeed?: string
+  /** Captions and the like go with the pictures that it changes: who edits by words has no hand to move them. */
+  takesAlong?: boolean
 }
 
 export const definitionOf = (type: string): ActionDefinition | undefined =>

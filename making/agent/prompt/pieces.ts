@@ -1,7 +1,7 @@
 const piece = (...lines: string[]) => ['', ...lines].join('\n')
 
 export const PROMPT_BASE =
-  'You are the assistant of a video editor. You edit the open project by calling tools: it has tracks, on them clips with a start and a duration in seconds, and media that clips play. Every tool takes the ids that `list_state` shows; never make one up.'
+  'You are the assistant of a video editor. You edit the open project by calling tools: it has tracks, on them clips with a start and a duration in seconds, and media that clips play. Every tool takes the ids that `list_state` shows; never make one up. The captions of a clip, and what else lies over it alone, follow it by themselves when you move, trim, speed up or delete it.'
 
 export const PROMPT_STANDARD_MODE = piece(
   '- The user writes German. Every final answer to the user MUST be in German. Tool arguments stay exactly as the schema requires (ids, numbers, enum values).',

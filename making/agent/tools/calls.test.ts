@@ -460,62 +460,52 @@ test('captions that were written from speech change, move and are minded like ot
   expect((await add(0)).result.warnings).toBeUndefined()
 })
 
-test('captions over the cuts of a film are told with the others and follow in one call, unless a voice goes on', async () => {
+test('captions over the cuts of a film follow, unless a voice goes on; all can be moved in one call', async () => {
   const said = track('said', [heard('eins', 3), heard('zwei', 6, 3), heard('drei', 9, 2)], { type: 'text' })
   const row = track('t1', [clip('a', 0, 5), clip('b', 5, 3), clip('c', 8, 4)])
   const voice = track('v', [clip('voice', 0, 12, { type: 'audio', title: 'Sprecher' })], { type: 'audio' })
   const gone = { clipId: 'a', forceRipple: true }
   const { result, after } = await callTool('delete_clip', gone, project([said, row]))
-  expect(result.warnings).toEqual([
-    expect.stringMatching(/^eins lay over what is gone/),
-    expect.stringMatching(/^zwei, drei stayed where they were.*or zwei withLater/),
-  ])
-  const follow = { clipId: 'zwei', start: 1, withLater: true }
-  expect((await callTool('move_clip', follow, after)).result.error).toContain('eins lies there until 5s')
-  const free = run(after, { type: 'DELETE_CLIP', payload: { clipId: 'eins' } })
-  expect(layout((await callTool('move_clip', follow, free)).after, 'said')).toBe('zwei 1–4, drei 4–6')
+  expect(result).toMatchObject({ taken_along: '2 captions', deleted_along: '1 caption' })
+  expect(layout(after, 'said')).toBe('zwei 1–4, drei 4–6')
   const spoken = await callTool('delete_clip', gone, project([said, row, voice]))
-  expect(spoken.result.warnings).toContainEqual(expect.stringContaining('speaks in voice "Sprecher"'))
+  expect(layout(spoken.after, 'said')).toBe('eins 3–5, zwei 6–9, drei 9–11')
+  const move = (start: number) =>
+    callTool('move_clip', { clipId: 'zwei', start, withLater: true }, spoken.after)
+  expect((await move(1)).result.error).toContain('eins lies there until 5s')
+  expect(layout((await move(5.5)).after, 'said')).toBe('eins 3–5, zwei 5.5–8.5, drei 8.5–10.5')
 })
 
-test('captions of a picture that loses its beginning are told, and that a voice over it goes on', async () => {
+test('captions of a picture that loses its beginning stay with their words, also those of a voice over it', async () => {
   const said = track('said', [heard('eins', 3)], { type: 'text' })
   const row = track('t1', [clip('a', 0, 6), clip('b', 6, 4)])
-  const voice = track('v', [clip('voice', 1, 3.9, { type: 'audio' })], { type: 'audio' })
+  const voice = track('v', [clip('voice', 2.5, 2, { type: 'audio' })], { type: 'audio' })
   const trim = { clipId: 'a', newStart: 0, newDuration: 4, newInPoint: 2, newOutPoint: 6 }
-  const { result } = await callTool('trim_clip', trim, project([said, row, voice], { media }))
-  expect(result.warnings).toEqual([
-    expect.stringMatching(/^eins stayed where they were.*begin 2s earlier/),
-    expect.stringContaining('speaks in voice'),
-  ])
+  for (const tracks of [
+    [said, row],
+    [said, row, voice],
+  ]) {
+    const { result, after } = await callTool('trim_clip', trim, project(tracks, { media }))
+    expect(result.warnings).toBeUndefined()
+    expect(layout(after, 'said')).toBe('eins 1–3')
+    if (tracks.includes(voice)) expect(layout(after, 'v')).toBe('voice 0.5–2.5')
+  }
 })
 
-test('a voice that has yet to follow its picture is not to be cut off where the film ends', async () => {
+test('a voice goes with its picture, and is not to be cut off where the film ends', async () => {
   const said = track('said', [heard('eins', 6, 3)], { type: 'text' })
   const voice = track('v', [clip('voice', 6, 4, { type: 'audio' })], { type: 'audio' })
   const row = project([said, track('t1', [clip('a', 0, 6), clip('b', 6, 4)]), voice])
   const { result, after } = await callTool('delete_clip', { clipId: 'a', forceRipple: true }, row)
-  expect(result.warnings).toEqual([expect.stringMatching(/^eins, voice stayed where they were/)])
-  const { result: moved } = await callTool('move_clip', { clipId: 'eins', start: 0 }, after)
-  expect(moved.warnings).toBeUndefined()
+  expect(result.warnings).toBeUndefined()
+  expect([layout(after, 'said'), layout(after, 'v')]).toEqual(['eins 0–3', 'voice 0–4'])
 })
 
-test('what belongs to clips that change places is told how it can follow them', async () => {
+test('what belongs to clips that change places follows them', async () => {
   const said = track('said', [heard('eins', 0, 6), heard('zwei', 6, 2), heard('drei', 8)], { type: 'text' })
   const row = project([said, track('t1', [clip('a', 0, 6), clip('b', 6, 4)])])
-  const { result, after } = await callTool('move_clip', { clipId: 'b', start: 0 }, row)
-  expect(result.warnings).toContainEqual(
-    expect.stringContaining('first move eins behind the end of the film'),
-  )
-  let film = after
-  const places: [string, number][] = [
-    ['eins', 10],
-    ['zwei', 0],
-    ['drei', 2],
-    ['eins', 4],
-  ]
-  for (const [clipId, start] of places) film = (await callTool('move_clip', { clipId, start }, film)).after
-  expect(layout(film, 'said')).toBe('zwei 0–2, drei 2–4, eins 4–10')
+  const { after } = await callTool('move_clip', { clipId: 'b', start: 0 }, row)
+  expect(layout(after, 'said')).toBe('zwei 0–2, drei 2–4, eins 4–10')
 })
 
 test('a locked track below the film takes no clip, and says why', async () => {
@@ -533,33 +523,31 @@ test('a logo or ground that lasts longer than the film once that is cut is told'
   expect(result.warnings).toEqual([expect.stringMatching(/^logo, blue now last up to 4s longer/)])
 })
 
-test.each<[string, ToolInput, string | undefined]>([
-  ['delete_clip', { clipId: 'a', forceRipple: true }, 'begin 6s earlier now'],
-  ['set_speed', { clip_id: 'a', rate: 0.5 }, 'begin 6s later now'],
-  ['insert_from_source', { media_id: 'p', mode: 'insert', timeline_time: 0 }, 'begin 5s later now'],
-  ['move_clip', { clipId: 'b', start: 0 }, 'begin 6s earlier now'],
-  ['extract_range', { in_time: 0, out_time: 2 }, undefined],
-  ['update_clip_prop', { clipId: 'a', property: 'opacity', value: 50 }, undefined],
-])('%s %j tells which titles no longer lie over their picture', async (name, input, warning) => {
+test.each<[string, ToolInput, string]>([
+  ['delete_clip', { clipId: 'a', forceRipple: true }, 'title 1–3, logo 3–6'],
+  ['set_speed', { clip_id: 'a', rate: 0.5 }, 'title 13–15, logo 15–18'],
+  ['insert_from_source', { media_id: 'p', mode: 'insert', timeline_time: 0 }, 'title 12–14, logo 14–17'],
+  ['move_clip', { clipId: 'b', start: 0 }, 'title 1–3, logo 9–12'],
+  ['extract_range', { in_time: 0, out_time: 2 }, 'title 5–7, logo 7–10'],
+  ['update_clip_prop', { clipId: 'a', property: 'opacity', value: 50 }, 'title 7–9, logo 9–12'],
+])('%s %j leaves titles over their pictures: %s', async (name, input, titles) => {
   const words = [clip('title', 7, 2, { type: 'text' }), clip('logo', 9, 3, { type: 'text' })]
   const row = track('t1', [clip('a', 0, 6), clip('b', 6, 4), clip('c', 10, 4)])
   const own = track('own', [clip('sound', 7, 2, { type: 'audio' })], { type: 'audio' })
   const linkedPairs = [{ id1: 'title', id2: 'sound', videoClipId: 'title', audioClipId: 'sound' }]
   const tracks = [track('w', words, { type: 'text' }), row, own]
-  const { result } = await callTool(name, input, project(tracks, { media, linkedPairs }))
-  expect(result.warnings).toEqual(
-    warning && [expect.stringMatching(`^title stayed where they were.*${warning}`)],
-  )
+  const { result, after } = await callTool(name, input, project(tracks, { media, linkedPairs }))
+  expect(result.warnings).toBeUndefined()
+  expect(layout(after, 'w')).toBe(titles)
+  expect(clipOf(after, 'sound').start).toBe(clipOf(after, 'title').start)
 })
 
-test('captions of a picture that is deleted are told before those that have to follow theirs', async () => {
+test('a title over a picture that is deleted stays, and leaves the others their places', async () => {
   const said = [clip('one', 1, 2, { type: 'text' }), clip('two', 5, 2, { type: 'text' })]
   const tracks = [track('w', said, { type: 'text' }), track('t1', [clip('a', 0, 4), clip('b', 4, 4)])]
-  const { result } = await callTool('delete_clip', { clipId: 'a', forceRipple: true }, project(tracks))
-  expect(result.warnings).toEqual([
-    expect.stringMatching(/^one lay over what is gone/),
-    expect.stringMatching(/^two stayed where they were/),
-  ])
+  const { result, after } = await callTool('delete_clip', { clipId: 'a', forceRipple: true }, project(tracks))
+  expect(result.warnings).toEqual([expect.stringMatching(/^one lay over what is gone/)])
+  expect(after.tracks.map(({ id }) => layout(after, id))).toEqual(['two 1–3', 'one 1–3', 'b 0–4'])
 })
 
 test.each([
@@ -574,26 +562,23 @@ test.each([
   expect(result.warnings).toEqual(isHidden ? [expect.stringContaining('posY 295')] : undefined)
 })
 
-test.each<[string, ToolInput, string?]>([
-  ['insert_from_source', { media_id: 'p', mode: 'insert', timeline_time: 5 }, 'begin 5s later now'],
-  ['insert_from_source', { media_id: 'p', mode: 'overwrite', timeline_time: 5 }],
-  ['split_clip', { clipId: 'a', splitTime: 5 }],
-  ['extract_range', { in_time: 5, out_time: 6 }],
-  ['lift_range', { in_time: 5, out_time: 6 }],
-  ['add_clip', { clip: { mediaId: 'm', start: 12, duration: 12 } }],
-])('%s %j within a picture tells which captions no longer fit', async (name, input, warning) => {
+test.each<[string, ToolInput, string]>([
+  ['insert_from_source', { media_id: 'p', mode: 'insert', timeline_time: 5 }, 'one 1–3, two 13–15'],
+  ['insert_from_source', { media_id: 'p', mode: 'overwrite', timeline_time: 5 }, 'one 1–3, two 8–10'],
+  ['split_clip', { clipId: 'a', splitTime: 5 }, 'one 1–3, two 8–10'],
+  ['extract_range', { in_time: 5, out_time: 6 }, 'one 1–3, two 7–9'],
+  ['lift_range', { in_time: 5, out_time: 6 }, 'one 1–3, two 8–10'],
+  ['add_clip', { clip: { mediaId: 'm', start: 12, duration: 12 } }, 'one 1–3, two 8–10'],
+])('%s %j within a picture leaves words where they fit: %s', async (name, input, words) => {
   const said = [clip('one', 1, 2, { type: 'text' }), clip('two', 8, 2, { type: 'text' })]
   const row = track('t1', [clip('a', 0, 12, { mediaId: 'm', inPoint: 2, outPoint: 14 })])
-  const { result } = await callTool(
+  const { result, after } = await callTool(
     name,
     input,
     project([track('w', said, { type: 'text' }), row], { media }),
   )
   expect(result.ok).toBe(true)
-  const told = (result.warnings as string[] | undefined)?.filter((text) => text.includes('stayed where'))
-  expect(told ?? []).toEqual(
-    warning ? [expect.stringMatching(`^two stayed where they were.*${warning}`)] : [],
-  )
+  expect(layout(after, 'w')).toBe(words)
 })
 
 test.each([
@@ -700,13 +685,14 @@ test.each([
   expect(names.join(' ')).toBe(order)
 })
 
-test('a closing card goes on following the film, and its words are told to be left behind', async () => {
+test('a closing card goes on following the film, and so do its words', async () => {
   const row = project([track('t1', [clip('a', 0, 6), clip('b', 6, 4)])], { media })
   const card = await callTool('add_clip', { clip: { type: 'solid', start: 10, duration: 3 } }, row)
   for (const film of [row, card.after]) {
     const words = await callTool('add_clip', { clip: { text: 'Danke', start: 10, duration: 3 } }, film)
     const { result, after } = await callTool('delete_clip', { clipId: 'a', forceRipple: true }, words.after)
-    expect(result.warnings).toEqual([expect.stringMatching(/^text_.* begin 6s earlier now/)])
+    expect(result.warnings).toBeUndefined()
+    expect(clipOf(after, words.result.clipId as string).start).toBe(4)
     if (film !== row) expect(layout(after, 't1')).toBe(`b 0–4, ${card.result.clipId} 4–7`)
   }
 })

@@ -16,10 +16,10 @@ import type { KnownPlaces } from '../places'
 import type { ReplyTimes } from '../replyTimes'
 import type { AgentTool, AgentToolResult, ParsedToolCall, ToolInput } from '../types'
 import { agentTool } from '.'
+import { alongWith } from './along'
 import { readFields } from './fields'
 import { UNCHANGED, withWarnings } from './input'
 import { faultOfChanges } from './intact'
-import { leftBehind } from './leftBehind'
 import { outsideWarnings } from './outside'
 import { leftOverWarnings, tailWarnings } from './tail'
 
@@ -41,6 +41,12 @@ export async function runTool(
     return { ok: false, error: messageOf(error) }
   }
 }
+
+/** Ranges are cut out of all tracks that are meant. */
+const takesRange = ({ type }: EditorAction) => type === 'EXTRACT_RANGE' || type === 'LIFT_RANGE'
+
+const takingAlong = (action: EditorAction): EditorAction =>
+  takesRange(action) ? action : { ...action, takesAlong: true }
 
 const isRefused = ({ status }: DryRunResult) => status === 'rejected' || status === 'no_effect'
 
@@ -96,20 +102,19 @@ export async function executeToolCall(
         times?.newsFor(actions) ?? places?.newsFor(actions, before) ?? faultOfChanges(before, after)
       if (fault) return only({ ok: false, error: fault })
       if (valuesEqual(before, after)) return only({ ...made, note: UNCHANGED })
-      project.apply(actions, step)
+      project.apply(actions.map(takingAlong), step)
       places?.follow(before, project.state())
-      times?.follow(actions, before, project.state())
+      times?.follow(actions, before, after)
       const now = project.state()
-      // What is to be moved need not be shortened.
-      const behind = leftBehind(before, now)
-      const over = behind.warnings.length > 0 ? behind.warnings : leftOverWarnings(before, now)
+      const along = actions.some(takesRange) ? {} : alongWith(before, after)
       const warnings = [
         ...warningsOf(made),
+        ...warningsOf(along),
         ...outsideWarnings(before, now),
-        ...tailWarnings(before, now, behind.ids),
-        ...over,
+        ...tailWarnings(before, now),
+        ...leftOverWarnings(before, now),
       ]
-      return { result: { ...made, ...withWarnings(warnings) }, hasChanged: true }
+      return { result: { ...made, ...along, ...withWarnings(warnings) }, hasChanged: true }
     } catch (error) {
       return only({ ok: false, error: messageOf(error) })
     }

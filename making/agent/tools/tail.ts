@@ -18,8 +18,13 @@ import { listed } from './input'
 
 type Tracks = Pick<EditorState, 'tracks'>
 
+/** Captions end with what they say. */
 const endOf = ({ tracks }: Tracks, isMeant: (track: TimelineTrack) => boolean): number =>
-  timelineEnd(tracks.filter(isMeant))
+  timelineEnd(
+    tracks
+      .filter(isMeant)
+      .map((track) => ({ ...track, clips: track.clips.filter((clip) => !isCaption(clip)) })),
+  )
 
 /** Titles stand over black, too. */
 const picturesEnd = (film: Tracks) => endOf(film, isDrawn)
@@ -74,16 +79,11 @@ function leftOver(film: EditorState): Map<string, number> {
   return new Map(over.map((clip) => [clip.id, clipEnd(clip) - end]))
 }
 
-/** Told when changes leave sounds alone at the end of the film, other than those that are yet to follow their picture. */
-export function tailWarnings(before: Tracks, after: Tracks, following: ReadonlySet<string>): string[] {
-  const lasts = (clip: TimelineClip) => !isCaption(clip) && !(clip.type === 'audio' && following.has(clip.id))
-  const lasting = ({ tracks }: Tracks): Tracks => ({
-    tracks: tracks.map((track) => ({ ...track, clips: track.clips.filter(lasts) })),
-  })
-  const film = lasting(after)
-  return blackTail(film) > Math.max(blackTail(lasting(before)), UNNOTICED_S)
+/** Told when changes leave sounds alone at the end of the film. */
+export function tailWarnings(before: Tracks, after: Tracks): string[] {
+  return blackTail(after) > Math.max(blackTail(before), UNNOTICED_S)
     ? [
-        `the last picture ends at ${thousandths(picturesEnd(film))}s, sounds go on until ${thousandths(soundsEnd(film))}s over black — trim_clip them to end with the picture, unless the user wants that`,
+        `the last picture ends at ${thousandths(picturesEnd(after))}s, sounds go on until ${thousandths(soundsEnd(after))}s over black — trim_clip them to end with the picture, unless the user wants that`,
       ]
     : []
 }

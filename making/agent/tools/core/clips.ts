@@ -171,7 +171,7 @@ function rippledTrim(
 const trimClip: AgentTool = {
   name: 'trim_clip',
   description:
-    'Give a clip a new start and duration on the timeline and a new in and out point in its source, all in seconds. To cut 1 s off the beginning: newInPoint = inPoint + 1, newDuration = duration - 1. Must not reach into its neighbours, except on the main track, where the clips behind it follow by themselves. Where captions show what the clip says, extract_range of what is to go takes them along.',
+    'Give a clip a new start and duration on the timeline and a new in and out point in its source, all in seconds. To cut 1 s off the beginning: newInPoint = inPoint + 1, newDuration = duration - 1. Must not reach into its neighbours, except on the main track, where the clips behind it follow by themselves.',
   input: {
     clipId: { type: 'string' },
     newStart: { type: 'number' },
@@ -201,7 +201,7 @@ const trimClip: AgentTool = {
 const deleteClip: AgentTool = {
   name: 'delete_clip',
   description:
-    'Delete a clip, and with a film the sound that is linked to it. With forceRipple the clips behind it close the gap, which else stays black. Where captions lie over the film, extract_range from its start to its end takes them along.',
+    'Delete a clip, and with a film the sound that is linked to it. With forceRipple the clips behind it close the gap, which else stays black.',
   input: { clipId: { type: 'string' }, forceRipple: { type: 'boolean' } },
   required: ['clipId'],
   changes: true,
@@ -213,7 +213,8 @@ const deleteClip: AgentTool = {
     if (held.has(clipId)) refuse(`clip ${clipId} is locked${clip.locked ? '' : ' by its track'}`)
     const clipIds = withLinkedSounds(state, [clipId]).filter((id) => !held.has(id))
     const isAlone = clipIds.length === 1
-    const gap = { forceRipple: forceRipple === true }
+    // The others are shown while their words are said.
+    const gap = { forceRipple: forceRipple === true && !isCaption(clip) }
     project.apply([
       isAlone
         ? { type: 'DELETE_CLIP', payload: { clipId, ...gap } }

@@ -1,0 +1,41 @@
+import { CUT_TOLERANCE_S, clipEnd, type TimelineClip } from '@/common/project'
+import { pieceOf } from './cut'
+import { withEnd } from './edges'
+import { isSameTime, type Leader, mostShared } from './leaders'
+import { retime } from './retime'
+
+/** In less nobody reads a caption. */
+export const READ_S = 0.3
+
+/** Sums of times differ in their last digits. */
+const tidy = (time: number) => Math.max(0, Math.round(time * 1e6) / 1e6)
+
+export const shifted = (clip: TimelineClip, by: number): TimelineClip => ({
+  ...clip,
+  start: tidy(clip.start + by),
+})
+
+/** A caption is shown while its words are said; null when those were cut away. */
+export function withWords(caption: TimelineClip, { left, ...speaker }: Leader): TimelineClip | null {
+  const from = Math.min(...left.map((stretch) => stretch.from))
+  const to = Math.max(...left.map((stretch) => stretch.to))
+  // It may begin a little before its speaker, and end behind.
+  const head = isSameTime(from, speaker.from) ? 0 : Math.max(0, from - caption.start)
+  const tail = isSameTime(to, speaker.to) ? caption.duration : Math.min(caption.duration, to - caption.start)
+  if (tail - head < Math.min(READ_S, caption.duration)) return null
+  const part = tail - head < caption.duration ? pieceOf(caption, head, tail, caption.id) : caption
+  const { place } = mostShared(part, left) ?? left[0]!
+  const start = tidy(place(part.start))
+  const length = tidy(place(clipEnd(part)) - start)
+  const duration = isSameTime(length, part.duration) ? part.duration : length
+  return { ...retime(part, part.speed, duration), start, duration }
+}
+
+/** Titles, stickers and sounds keep their length, as far as their picture has room for them. */
+export function withPicture(clip: TimelineClip, { left }: Leader): TimelineClip {
+  const { now, place } = mostShared(clip, left) ?? left[0]!
+  const end = Math.max(...left.map((stretch) => clipEnd(stretch.now)))
+  const start = tidy(Math.max(now.start, Math.min(end - clip.duration, place(clip.start))))
+  const isLonger = clip.type !== 'audio' && start + clip.duration > end + CUT_TOLERANCE_S
+  return { ...(isLonger ? withEnd(clip, tidy(end - start)) : clip), start }
+}

@@ -1,0 +1,64 @@
+import { clipEnd, isRemapped, SAME_TIME_S, type TimelineClip } from '@/common/project'
+import { headTrimmed, isTurned, sourceOf } from './follow'
+import { sourceWaysOf } from './limits'
+
+/** From the moments of one clip to those at which another one shows the same. */
+function wayTo(one: TimelineClip, other: TimelineClip): (time: number) => number {
+  const by = other.start - one.start
+  if (sourceOf(one) !== sourceOf(other) || isTurned(one, other)) return (time) => time + by
+  if (isRemapped(one) || isRemapped(other)) return (time) => time + by - headTrimmed(one, other)
+  const [from, to] = [sourceWaysOf(one), sourceWaysOf(other)]
+  return (time) => other.start + to.toClip(from.toSource(time - one.start))
+}
+
+/** A stretch of a clip that an edit has left, in the times of before, and where each of its moments lies now. */
+interface Stretch {
+  now: TimelineClip
+  from: number
+  to: number
+  place(time: number): number
+}
+
+/** A clip that others belong to, and what is left of it. */
+export interface Leader {
+  from: number
+  to: number
+  left: readonly Stretch[]
+}
+
+export const leaderOf = (old: TimelineClip, parts: readonly TimelineClip[]): Leader => ({
+  from: old.start,
+  to: clipEnd(old),
+  left: parts.map((now) => {
+    const back = wayTo(now, old)
+    return {
+      now,
+      from: Math.max(old.start, back(now.start)),
+      to: Math.min(clipEnd(old), back(clipEnd(now))),
+      place: wayTo(old, now),
+    }
+  }),
+})
+
+export const isSameTime = (one: number, other: number) => Math.abs(one - other) < SAME_TIME_S
+
+/** How far a clip was moved that is whole and as fast as before; null for others. */
+export function shiftOf({ from, to, left: [one, ...others] }: Leader): number | null {
+  if (!one || others.length > 0 || !isSameTime(one.from, from) || !isSameTime(one.to, to)) return null
+  const by = one.place(from) - from
+  return isSameTime(one.place(to) - to, by) ? by : null
+}
+
+/** The place with which a clip shares most time; none when it shares nothing. */
+export function mostShared<Place extends Pick<Stretch, 'from' | 'to'>>(
+  { start, duration }: TimelineClip,
+  places: readonly Place[],
+): Place | undefined {
+  let found: Place | undefined
+  let most = 0
+  for (const place of places) {
+    const shared = Math.min(start + duration, place.to) - Math.max(start, place.from)
+    if (shared > most) [found, most] = [place, shared]
+  }
+  return found
+}

@@ -1,0 +1,124 @@
+import { expect, test } from 'vitest'
+import { clip, clipOf, layout, project, track } from '@/common/editing/testing'
+import { clipEnd, type EditorState, type MediaItem, type TimelineTrack } from '@/common/project'
+import { clipTimeToSourceTime } from '@/common/speed'
+import { callTool } from '../testing'
+import type { ToolInput } from '../types'
+
+const CLIP_S = 6
+const PEOPLE = Array.from({ length: 10 }, (_, i) => `p${i + 1}`)
+const media: MediaItem[] = [
+  ...PEOPLE.map((id) => ({ id: `m_${id}`, name: id, type: 'video' as const, duration: 60, hasAudio: true })),
+  { id: 'photo', name: 'Foto', type: 'image' },
+  { id: 'song', name: 'Lied', type: 'audio', duration: 200 },
+]
+
+/** Ten people speak for six seconds each, with captions for all they say, a title over the first, and music below. */
+function interviews(captions: number, said: Partial<TimelineTrack> = {}): EditorState {
+  const length = (10 * CLIP_S) / captions
+  const words = Array.from({ length: captions }, (_, i) =>
+    clip(`cap_${i}`, i * length, length * 0.9, { type: 'text', props: { text: `${i}`, wordTimes: [0] } }),
+  )
+  const film = PEOPLE.map((id, i) =>
+    clip(id, i * CLIP_S, CLIP_S, { mediaId: `m_${id}`, inPoint: 10 + i, outPoint: 10 + i + CLIP_S }),
+  )
+  return project(
+    [
+      track('titles', [clip('title', 1, 3, { type: 'text', props: { text: 'Sommer' } })], { type: 'text' }),
+      track('said', words, { type: 'text', ...said }),
+      track('t1', film),
+      track('music', [clip('song', 0, 60, { type: 'audio', mediaId: 'song' })], { type: 'audio' }),
+    ],
+    { media },
+  )
+}
+
+/** What is heard while each caption is shown: whose recording, from when to when. */
+function heardUnder(state: EditorState): Map<string, string> {
+  const clipsOf = (id: string) => state.tracks.find((one) => one.id === id)!.clips
+  const wordAt = (time: number) => {
+    const found = clipsOf('t1').find((one) => one.start < time && time < clipEnd(one))
+    return found && `${found.mediaId} ${clipTimeToSourceTime(found, time - found.start).toFixed(2)}`
+  }
+  return new Map(
+    clipsOf('said').map((one) => [one.id, `${wordAt(one.start + 0.001)} – ${wordAt(clipEnd(one) - 0.001)}`]),
+  )
+}
+
+test.each<[string, [string, ToolInput], string, number, number]>([
+  ['Tausche Clip 1 und 2', ['move_clip', { clipId: 'p1', start: 6 }], '12 captions, title', 60, 7],
+  ['Mach Clip 3 doppelt so schnell', ['set_speed', { clip_id: 'p3', rate: 2 }], '48 captions', 60, 1],
+  ['Clip 1 in Zeitlupe', ['set_speed', { clip_id: 'p1', rate: 0.5 }], '60 captions, title', 60, 2],
+  ['Lösche Clip 2', ['delete_clip', { clipId: 'p2', forceRipple: true }], '48 captions', 54, 1],
+  [
+    'Schneide die ersten 2 Sekunden von Clip 4 weg',
+    ['trim_clip', { clipId: 'p4', newStart: 18, newDuration: 4, newInPoint: 15, newOutPoint: 19 }],
+    '40 captions',
+    58,
+    1,
+  ],
+  ['Schieb Clip 5 ans Ende', ['move_clip', { clipId: 'p5', start: 60 }], '36 captions', 60, 1],
+  [
+    'Füge das Bild nach Clip 1 ein',
+    ['insert_from_source', { media_id: 'photo', mode: 'insert', timeline_time: 6 }],
+    '54 captions',
+    60,
+    1,
+  ],
+])('%s: captions are shown while their words are said', async (_, [name, input], taken, left, title) => {
+  for (const times of [1, 5]) {
+    const film = interviews(60 * times)
+    const { result, after, history } = await callTool(name, input, film)
+    if (times === 1) expect(result).toMatchObject({ ok: true, taken_along: taken })
+    const [before, now] = [heardUnder(film), heardUnder(after)]
+    expect(now.size).toBe(left * times)
+    for (const [id, words] of now) expect(words, id).toBe(before.get(id))
+    expect([clipOf(after, 'title').start, layout(after, 'music')]).toEqual([title, 'song 0–60'])
+    history.undo()
+    expect(history.getState().tracks).toEqual(film.tracks)
+  }
+})
+
+test.each<[string, [string, ToolInput], string, string]>([
+  [
+    'Tausche',
+    ['move_clip', { clipId: 'p1', start: 6 }],
+    'l2 0–5, l1 6–10, l3 12–17',
+    'b 0–5, a 6–10, c 12–17',
+  ],
+  ['Lösche', ['delete_clip', { clipId: 'p2', forceRipple: true }], 'l1 0–4, l3 6–11', 'a 0–4, c 6–11'],
+  // Nobody speaks at once.
+  [
+    'Schneller',
+    ['set_speed', { clip_id: 'p2', rate: 2 }],
+    'l1 0–4, l2 6–11, l3 11–16',
+    'a 0–4, b 6–11, c 11–16',
+  ],
+])(
+  '%s: a voice over its picture goes with it, and its captions with the voice',
+  async (_, call, voices, words) => {
+    const row = PEOPLE.slice(0, 3).map((id, i) => clip(id, i * CLIP_S, CLIP_S, { mediaId: `m_${id}` }))
+    const said = [clip('a', 0, 4), clip('b', 6, 5), clip('c', 12, 5)]
+    const lines = said.map((one, i) => ({ ...one, id: `l${i + 1}`, type: 'audio' as const }))
+    const captions = said.map((one) => ({ ...one, type: 'text' as const, isCaption: true }))
+    const film = project(
+      [track('said', captions), track('t1', row), track('lines', lines, { name: 'Sprecher' })],
+      { media },
+    )
+    const { after } = await callTool(...call, film)
+    expect([layout(after, 'lines'), layout(after, 'said')]).toEqual([voices, words])
+  },
+)
+
+test('captions on a locked track stay where they are, and the answer says so', async () => {
+  const film = interviews(60, { locked: true })
+  const { result, after } = await callTool('move_clip', { clipId: 'p1', start: 6 }, film)
+  expect(result).toMatchObject({ taken_along: 'title', warnings: ['locked, so they stayed: 12 captions'] })
+  expect(layout(after, 'said')).toBe(layout(film, 'said'))
+})
+
+test('a caption that is deleted leaves the later ones at their words', async () => {
+  const film = interviews(60)
+  const { after } = await callTool('delete_clip', { clipId: 'cap_3', forceRipple: true }, film)
+  expect(heardUnder(after)).toEqual(new Map([...heardUnder(film)].filter(([id]) => id !== 'cap_3')))
+})
