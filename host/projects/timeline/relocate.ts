@@ -2,9 +2,10 @@ import { join } from 'node:path'
 import { filePathOf, inNewPlace, withSlashes, withTexts } from '@/common/media'
 import type { AssetIndex, TimelineFile } from '@/common/project'
 
-/** The folder that the project had when its timeline was saved, as far as its own media tell. */
-function formerFolder({ media }: TimelineFile, { assets }: AssetIndex): string | null {
-  for (const { id, path, url } of media ?? []) {
+/** The folder that the project had when its timeline was saved, as far as its own media and their clips tell. */
+function formerFolder({ media, tracks }: TimelineFile, { assets }: AssetIndex): string | null {
+  const clips = tracks.flatMap((track) => track.clips.map((clip) => ({ ...clip, id: clip.mediaId ?? '' })))
+  for (const { id, path, url } of [...(media ?? []), ...clips]) {
     const local = Object.hasOwn(assets, id) ? assets[id]!.local_path : null
     const file = withSlashes(filePathOf(path || url))
     if (local && file.endsWith(`/${local}`)) return file.slice(0, -local.length - 1)

@@ -151,7 +151,10 @@ test('a manifest that points outside of the project is not followed', async () =
   expect(await loadTimeline(path)).toMatchObject({ timeline: { projectName: 'Innen' } })
 })
 
-test('clips find their files after the project was moved, and other files stay where they are', async () => {
+test.each([
+  ['listed', true],
+  ['unlisted', false],
+])('clips find their %s media after a move, and other files stay where they are', async (_, isListed) => {
   const { path } = await newProject()
   const local = 'assets/media/video/a b.mp4'
   const index = { version: '1.0.0', assets: { m1: { uuid: 'm1', local_path: local } } }
@@ -161,14 +164,14 @@ test('clips find their files after the project was moved, and other files stay w
   const linked = { ...clip, id: 'd', path: `${path}-2/c.mp4`, url: toLocalMediaUrl(`${path}-2/c.mp4`) }
   await saveTimeline(path, {
     tracks: [{ id: 't1', name: 'V', type: 'video', clips: [used, linked] }],
-    media: [{ id: 'm1', path: file }],
+    media: isListed ? [{ id: 'm1', path: file }] : [],
   } as TimelineState)
-  const elsewhere = join(path, '..', 'Ablage')
+  const elsewhere = `${path} Ablage`
   await rename(path, elsewhere)
   const answer = await loadTimeline(elsewhere)
   if (!answer.success) throw new Error(answer.error)
   const moved = `${elsewhere}/${local}`
-  expect(answer.timeline.media).toEqual([{ id: 'm1', path: moved }])
+  expect(answer.timeline.media).toEqual(isListed ? [{ id: 'm1', path: moved }] : [])
   expect(answer.timeline.tracks[0]!.clips).toEqual([
     { ...used, path: moved, url: toLocalMediaUrl(moved) },
     linked,
