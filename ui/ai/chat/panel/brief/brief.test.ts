@@ -25,8 +25,8 @@ describe('the engine of the next film', () => {
     expect(said(brief, none)[0]).toMatch(
       /\(Port 8188\)\. Starte den lokalen Server, oder wähle ein anderes Videomodell\./,
     )
-    expect(factsOf(order({ engineId: 'ltx-2.5-local', ratioId: '4:5' })).problem).toBe(
-      '4:5 wird nicht unterstützt',
+    expect(said(order({ engineId: 'ltx-2.5-local', ratioId: '4:5' }))[0]).toMatch(
+      /: 4:5 wird nicht unterstützt\. Ändere das Format, oder wähle ein anderes Videomodell\./,
     )
   })
 

@@ -130,7 +130,11 @@ function engineLine(brief: AutoBrief, facts: EngineFacts, hasKey: HasKey): Statu
     return { text: `Kein passendes Videomodell: ${reasons.join(' · ')}`, isWarning: true }
   }
   if (problem) {
-    const help = engine.local ? 'Starte den lokalen Server' : 'Hinterlege den Key in den Einstellungen'
+    const help = hasKey(engine.keyService, engine.id)
+      ? 'Ändere das Format'
+      : engine.local
+        ? 'Starte den lokalen Server'
+        : 'Hinterlege den Key in den Einstellungen'
     return {
       text: `${engine.name}: ${problem}. ${help}, oder wähle ein anderes Videomodell. Ohne das bricht der Lauf sofort ab.`,
       isWarning: true,
