@@ -16,6 +16,14 @@ const ROUNDING = 1e-6
 const touch = (one: TimelineClip, other: TimelineClip) =>
   one.start < clipEnd(other) - ROUNDING && other.start < clipEnd(one) - ROUNDING
 
+const withEachClip = (
+  composition: Composition,
+  change: (clip: TimelineClip) => TimelineClip,
+): Composition => ({
+  ...composition,
+  tracks: composition.tracks.map((track) => ({ ...track, clips: track.clips.map(change) })),
+})
+
 /** Lays some clips behind the film where they would cover it, with all that was made over and under them. */
 function behind(
   composition: Composition,
@@ -30,10 +38,7 @@ function behind(
   const by = Math.max(...film.map(clipEnd)) - from
   const moved = (clip: TimelineClip) =>
     isMoved(clip.id) && clip.start >= from - ROUNDING ? { ...clip, start: clip.start + by } : clip
-  return {
-    ...composition,
-    tracks: composition.tracks.map((track) => ({ ...track, clips: track.clips.map(moved) })),
-  }
+  return withEachClip(composition, moved)
 }
 
 const clipsOf = (compositions: readonly Composition[], isWanted: typeof isMainTrack = () => true) =>
@@ -150,10 +155,7 @@ export function withLostAlong(before: readonly Composition[], now: readonly Comp
       const by = moves.get(clip.id)
       return by ? { ...clip, start: clip.start + by } : clip
     }
-    return {
-      ...composition,
-      tracks: composition.tracks.map((track) => ({ ...track, clips: track.clips.map(along) })),
-    }
+    return withEachClip(composition, along)
   }
 }
 
@@ -174,10 +176,7 @@ export function withLostSounds(present: readonly Composition[], now: readonly Co
       if (start === undefined || was === undefined || is === undefined) return clip
       return { ...clip, start: start + (is - was) }
     }
-    return next.map((composition) => ({
-      ...composition,
-      tracks: composition.tracks.map((track) => ({ ...track, clips: track.clips.map(along) })),
-    }))
+    return next.map((composition) => withEachClip(composition, along))
   }
 }
 
@@ -229,9 +228,6 @@ export function withClipsApart(
       const by = shifts.get(leader)
       return by ? { ...clip, start: clip.start + by } : clip
     }
-    return {
-      ...composition,
-      tracks: composition.tracks.map((track) => ({ ...track, clips: track.clips.map(moved) })),
-    }
+    return withEachClip(composition, moved)
   })
 }
