@@ -26,15 +26,16 @@ export interface Leader {
   left: readonly Stretch[]
 }
 
-export const leaderOf = (old: TimelineClip, parts: readonly TimelineClip[]): Leader => ({
+/** Of a whole one nothing is lost, even where its parts don't reach. */
+export const leaderOf = (old: TimelineClip, parts: readonly TimelineClip[], isWhole = false): Leader => ({
   from: old.start,
   to: clipEnd(old),
-  left: parts.map((now) => {
+  left: parts.map((now, i) => {
     const back = wayTo(now, old)
     return {
       now,
-      from: Math.max(old.start, back(now.start)),
-      to: Math.min(clipEnd(old), back(clipEnd(now))),
+      from: isWhole && i === 0 ? old.start : Math.max(old.start, back(now.start)),
+      to: isWhole && i === parts.length - 1 ? clipEnd(old) : Math.min(clipEnd(old), back(clipEnd(now))),
       place: wayTo(old, now),
     }
   }),

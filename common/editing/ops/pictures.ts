@@ -26,7 +26,7 @@ export function picturesIn(before: EditorState, after: EditorState): Picture[] {
       const parts = same ? [same] : added.filter((one) => isPieceOf(one, clip) && !one.isFreezeFrame)
       const sounds = clipCarriesAudio(clip, media.get(clip.mediaId ?? '')) && clipAudioOf(clip).volume !== 0
       return {
-        ...leaderOf(clip, parts.length === 0 && isReplaced ? [clip] : parts),
+        ...leaderOf(clip, parts.length === 0 && isReplaced ? [clip] : parts, isReplaced),
         isHeard: withSounds.has(clip.id) || (isOn && sounds),
       }
     })

@@ -565,6 +565,7 @@ test.each([
 test.each<[string, ToolInput, string]>([
   ['insert_from_source', { media_id: 'p', mode: 'insert', timeline_time: 5 }, 'one 1–3, two 13–15'],
   ['insert_from_source', { media_id: 'p', mode: 'overwrite', timeline_time: 5 }, 'one 1–3, two 8–10'],
+  ['insert_from_source', { media_id: 'p', mode: 'overwrite', timeline_time: 7 }, 'one 1–3, two 8–10'],
   ['split_clip', { clipId: 'a', splitTime: 5 }, 'one 1–3, two 8–10'],
   ['extract_range', { in_time: 5, out_time: 6 }, 'one 1–3, two 7–9'],
   ['lift_range', { in_time: 5, out_time: 6 }, 'one 1–3, two 8–10'],
