@@ -25,15 +25,17 @@ const partStyle = ({ fromPx, toPx }: ContentProps) => ({ left: fromPx, width: to
 const pictureOf = (clip: TimelineClip, media: MediaItem | undefined) =>
   clip.thumbnail || media?.thumbnail || (clip.type === 'image' ? clip.url || media?.url : null)
 
-function Picture({ url }: { url: string }) {
-  return <div className="timeline-clip-film inset-x-0" style={{ backgroundImage: `url("${url}")` }} />
+function Picture({ url, size }: { url: string; size?: string }) {
+  const style = { backgroundImage: `url("${url}")`, backgroundSize: size }
+  return <div className="timeline-clip-film inset-x-0" style={style} />
 }
 
 function VideoContent(props: ContentProps) {
   const { clip, media, pxPerSec, fromPx, toPx } = props
   const frames = useFilmstrip(clip, media, useClipFacts().projectPath)
   const thumbnail = pictureOf(clip, media)
-  if (!frames) return thumbnail ? <Picture url={thumbnail} /> : null
+  // One after the other, as a film: spread over a long clip, a single picture is a blur.
+  if (!frames) return thumbnail ? <Picture url={thumbnail} size="auto 100%" /> : null
   const background = filmBackground(clip, frames, media, { pxPerSec, fromPx, toPx, height: CLIP_HEIGHT })
   return <div className="timeline-clip-film" style={{ ...partStyle(props), ...background }} />
 }
