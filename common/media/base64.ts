@@ -1,17 +1,24 @@
-const PIECE = 0x8000
+/** Whole groups of three bytes, so that the pieces join. */
+const PIECE = 3 * 4096
+
+/** Spreading bytes, or walking through them, takes a second for each picture. */
+const textOf = (bytes: Uint8Array) => String.fromCharCode.apply(null, bytes as unknown as number[])
 
 /** A file as text, for services that take small files in the request. */
 export async function base64Of(file: Blob): Promise<string> {
   const bytes = new Uint8Array(await file.arrayBuffer())
   const pieces: string[] = []
-  for (let at = 0; at < bytes.length; at += PIECE)
-    pieces.push(String.fromCharCode(...bytes.subarray(at, at + PIECE)))
-  return btoa(pieces.join(''))
+  for (let at = 0; at < bytes.length; at += PIECE) pieces.push(btoa(textOf(bytes.subarray(at, at + PIECE))))
+  return pieces.join('')
 }
 
 /** Also of a data address. */
-export const bytesOf = (base64: string) =>
-  Uint8Array.from(atob(base64.replace(/^data:[^,]*,/, '')), (character) => character.charCodeAt(0))
+export function bytesOf(base64: string) {
+  const text = atob(base64.replace(/^data:[^,]*,/, ''))
+  const bytes = new Uint8Array(text.length)
+  for (let at = 0; at < text.length; at++) bytes[at] = text.charCodeAt(at)
+  return bytes
+}
 
 export const dataAddressOf = async (file: Blob): Promise<string> =>
   `data:${file.type || 'application/octet-stream'};base64,${await base64Of(file)}`

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { assetNeedsProxy, contentTypeOf, isPlayed, mediaKindOf } from '.'
+import { assetNeedsProxy, base64Of, bytesOf, contentTypeOf, isPlayed, mediaKindOf } from '.'
 
 const film = { type: 'video', width: 1920, height: 1080, fps: 30, size: 150 * 2 ** 20, codec: 'h264' }
 
@@ -27,4 +27,11 @@ test('types go by the last extension, in any case', () => {
   expect(contentTypeOf('a.tar.webm')).toBe('video/webm')
   expect(contentTypeOf('a')).toBe('application/octet-stream')
   expect([isPlayed('a.mp3'), isPlayed('a.flv'), isPlayed('a.png')]).toEqual([true, false, false])
+})
+
+test('a file of any length becomes text and comes back whole', async () => {
+  const file = Buffer.from(Array.from({ length: 100_001 }, (_, at) => at * 7))
+  const text = await base64Of(new Blob([file]))
+  expect(text).toBe(file.toString('base64'))
+  expect(file.equals(bytesOf(`data:image/png;base64,${text}`))).toBe(true)
 })
