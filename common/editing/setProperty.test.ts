@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { firstShadow } from '@/common/text'
 import { editorReducer, propertyActions } from '.'
 import { clip as anyClip, clipOf, payloadOf, project, track } from './testing'
 
@@ -25,6 +26,14 @@ test.each([
   ['a box for each line', 'bgBoxPerLine', false, { bgBoxPerLine: false }],
   ['a turn in space', 'rotationX', 0, { rotationX: 0 }],
   ['an outline', 'outlineColor', '#ff0000', { outlineColor: '#ff0000', outlineWidth: 4 }],
+  ['a shadow', 'shadowEnabled', true, { ...firstShadow({}), shadowEnabled: true }],
+  [
+    'a red one',
+    'shadowColor',
+    '#ff0000',
+    { ...firstShadow({}), shadowEnabled: true, shadowColor: '#ff0000' },
+  ],
+  ['a soft one', 'shadowBlur', 20, { shadowEnabled: true, shadowBlur: 20 }],
 ])('%s is shown with what it needs only when there is some', (_, name, value, props) => {
   const state = project([track('t', [plain])])
   const after = propertyActions(state, plain, name, value).reduce(editorReducer, state)

@@ -12,7 +12,7 @@ import {
   settingOfClip,
   type TimelineClip,
 } from '@/common/project'
-import { textShadowOffset } from '@/common/text'
+import { firstShadow, textShadowOffset } from '@/common/text'
 import { keyframeNear } from './effects/times'
 import { withLists, withoutHiding } from './hiding'
 import { soundBeside } from './ops/sound'
@@ -39,7 +39,12 @@ export function keyframeAction(
 function alongWith(clip: TimelineClip, name: string, value: unknown, { needs = {} }: PropertyRow): ClipProps {
   // What is switched off or 0 has nothing to show.
   const missing = value ? Object.entries(needs).filter(([other]) => !settingOfClip(clip, other)) : []
-  const along: ClipProps = { ...Object.fromEntries(missing), ...withoutHiding(clip, name) }
+  const isShadow = value && ['shadowEnabled', 'shadowColor', 'shadowOpacity'].includes(name)
+  const along: ClipProps = {
+    ...Object.fromEntries(missing),
+    ...withoutHiding(clip, name),
+    ...(isShadow ? (firstShadow(clip.props ?? {}) as ClipProps) : {}),
+  }
   // A shadow told by its distance hides one told by its offset.
   if ((name !== 'shadowX' && name !== 'shadowY') || clip.props?.shadowDistance == null) return along
   const [shadowX, shadowY] = textShadowOffset(clip.props)

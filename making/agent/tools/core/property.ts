@@ -52,6 +52,8 @@ const NAMES: Readonly<Record<string, readonly string[]>> = {
   roundness: ['shape.roundness'],
   borderRadius: ['bgBoxRadius', 'shape.roundness'],
   cornerRadius: ['bgBoxRadius', 'shape.roundness'],
+  shadow: ['shadowEnabled'],
+  background: ['backgroundColor'],
   bgBlur: ['blurredBackground'],
   backgroundBlur: ['blurredBackground'],
 }
@@ -271,6 +273,9 @@ const isCopied = ({ tracks }: EditorState, { type }: TimelineClip, name: string,
     clips.some((clip) => clip.type === type && valuesEqual(clip.props?.[name], value)),
   )
 
+/** What brings other values along, where these aren't told: a place moves the box, and a shadow gets an offset. */
+const LAST: ReadonlySet<string> = new Set(['clipRect', 'shadowEnabled', 'shadowColor', 'shadowOpacity'])
+
 /** A clip that lies nowhere yet, with properties as a model names them. */
 export function withSettings(
   state: EditorState,
@@ -283,9 +288,8 @@ export function withSettings(
   const made = () => scratch.tracks[0]!.clips[0]!
   // What is said to be off stays so, whatever else is said of its look.
   const offLast = Object.entries(values).toSorted(([, a], [, b]) => Number(!a) - Number(!b))
-  // A place takes the box along that is there, and this one is told for the new place.
-  const boxLast = offLast.toSorted(([a], [b]) => Number(a === 'clipRect') - Number(b === 'clipRect'))
-  for (const [name, value] of boxLast) {
+  const inOrder = offLast.toSorted(([a], [b]) => Number(LAST.has(a)) - Number(LAST.has(b)))
+  for (const [name, value] of inOrder) {
     if (isInitial(name, value)) continue
     const row = propertyOfClip(made(), name)
     // Forms and the like are whole records, which nobody changes by a single value.

@@ -1,5 +1,5 @@
 import { withoutHiding } from '@/common/editing'
-import { TEXT_BOX_STYLES, TEXT_EFFECT_PRESETS, textShadowOffset } from '@/common/text'
+import { firstShadow, TEXT_BOX_STYLES, TEXT_EFFECT_PRESETS, textShadowOffset } from '@/common/text'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { LabeledRow, SelectField } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
@@ -97,13 +97,9 @@ export function OutlineSection() {
   )
 }
 
-/** What a shadow looks like that was never set, so that switching it on shows one. */
-const FIRST_SHADOW = { shadowX: 4, shadowY: 4, shadowBlur: 8, shadowOpacity: 60 }
-
 export function ShadowSection() {
   const { props, change } = useTextProps()
   const [x, y] = textShadowOffset(props)
-  const isFlat = !x && !y && !numberOf(props, 'shadowBlur', 0)
   const offset = (axis: 'shadowX' | 'shadowY', label: string, value: number) => (
     <ResettableSlider
       label={label}
@@ -120,9 +116,7 @@ export function ShadowSection() {
       title="Schatten"
       icon="ev_shadow"
       isOn={Boolean(props.shadowEnabled)}
-      onToggle={(shadowEnabled) =>
-        change({ shadowEnabled, ...(shadowEnabled && isFlat && { ...FIRST_SHADOW, shadowDistance: null }) })
-      }
+      onToggle={(shadowEnabled) => change({ shadowEnabled, ...(shadowEnabled && firstShadow(props)) })}
     >
       <TextColor
         property="shadowColor"
