@@ -36,5 +36,5 @@ export { pictureLag } from './pictureAlign'
 /** This file as the host finds it, to start a thread from. */
 export const threadFile = import.meta.filename
 
-const order = workerData as Partial<Order> | null
-if (!isMainThread && order?.measure) parentPort!.postMessage(carryOut(order as Order))
+if (!isMainThread && (workerData as { isMeasuring?: true } | null)?.isMeasuring)
+  parentPort!.on('message', (order: Order) => parentPort!.postMessage(carryOut(order)))

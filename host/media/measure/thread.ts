@@ -2,6 +2,23 @@ import { extname } from 'node:path'
 import { Worker } from 'node:worker_threads'
 import type { Measures, Order } from './arithmetic'
 
+/** A thread that has measured waits a while for more: to start one takes longer than most measurements. */
+const IDLE_MS = 30_000
+let idle: { worker: Worker; end: NodeJS.Timeout } | null = null
+
+function takeIdle() {
+  const worker = idle?.worker
+  clearTimeout(idle?.end)
+  idle = null
+  return worker
+}
+
+function rest(worker: Worker) {
+  worker.unref()
+  void takeIdle()?.terminate()
+  idle = { worker, end: setTimeout(() => void takeIdle()?.terminate(), IDLE_MS).unref() }
+}
+
 /** Measures decoded media beside the host, which has pages to answer meanwhile. */
 export async function measure<Name extends keyof Measures>(
   name: Name,
@@ -12,9 +29,15 @@ export async function measure<Name extends keyof Measures>(
   // Run from its sources, the host has no file that a thread could start from.
   if (extname(threadFile) === '.ts') return carryOut(order)
   return new Promise((resolve, reject) => {
-    const worker = new Worker(threadFile, { workerData: order })
-    worker.once('message', resolve)
-    worker.once('error', reject)
-    worker.once('exit', () => reject(new Error('the measurement ended without a result')))
+    const worker = takeIdle() ?? new Worker(threadFile, { workerData: { isMeasuring: true } })
+    worker.ref()
+    const onExit = () => reject(new Error('the measurement ended without a result'))
+    worker.once('error', reject).once('exit', onExit)
+    worker.once('message', (result) => {
+      worker.off('error', reject).off('exit', onExit)
+      rest(worker)
+      resolve(result)
+    })
+    worker.postMessage(order)
   })
 }
