@@ -16,7 +16,7 @@ prepareChain(async () => {
   app = await startApp({
     devPage: 'runs',
     ...foldersIn(folder),
-    env: { DUZ_ROOT: resolve('platform/standins/editing'), DUZ_PYTHON: 'python3' },
+    env: { DUZ_ROOT: resolve('platform/standins/editing'), DUZ_PYTHON: '/usr/bin/python3' },
   })
 })
 

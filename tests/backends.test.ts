@@ -33,7 +33,7 @@ esac`,
     env: {
       PATH: `${bin}${delimiter}${process.env.PATH}`,
       DUZ_ROOT: resolve('platform/standins/editing'),
-      DUZ_PYTHON: 'python3',
+      DUZ_PYTHON: '/usr/bin/python3',
     },
   })
   await app.signIn()

@@ -33,7 +33,7 @@ async function installEngines() {
   rmSync(python)
   writeFileSync(
     python,
-    `#!/bin/sh\ncase "$1" in *upscale_worker.py) exec python3 "$@";; *) exec ${process.execPath} "$@";; esac\n`,
+    `#!/bin/sh\ncase "$1" in *upscale_worker.py) exec /usr/bin/python3 "$@";; *) exec ${process.execPath} "$@";; esac\n`,
   )
   chmodSync(python, 0o755)
   const doubling = join(engines, 'models/upscale_models/RealESRGAN_x2plus.pth')

@@ -1,4 +1,4 @@
-#!/usr/bin/env python3
+#!/usr/bin/python3
 """Stands in for Blender: answers as the drawing script does, with pictures that take no time."""
 
 import json

@@ -1,4 +1,4 @@
-#!/usr/bin/env python3
+#!/usr/bin/python3
 """Takes the calls of the link downloader and answers for the video site beside it; for tests only.
 
 Each frame of its films carries its number: ten bars, the lowest bit on the left.
