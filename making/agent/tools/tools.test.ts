@@ -349,6 +349,19 @@ test.each([
   expect(told).toEqual(warning ? [expect.stringContaining(warning)] : [])
 })
 
+test.each([
+  ['Ende', 'left', ['its one line stays in the middle: posX moves it to a side']],
+  ['Das\nEnde', 'left', undefined],
+])('a title %j that is aligned %s tells what moves it', async (text, value, warnings) => {
+  const { after } = await callTool(
+    'update_clip_prop',
+    { clipId: 'title', property: 'text', value: text },
+    film(),
+  )
+  const { result } = await callTool('update_clip_prop', { clipId: 'title', property: 'align', value }, after)
+  expect(result.warnings).toEqual(warnings)
+})
+
 test('markers of the film and of its clips are listed together and changed each in its way', async () => {
   const { result } = await callTool('list_markers', {}, film())
   expect(result).toMatchObject({ count: 2, markers: [{ id: 'cm', clip_id: 'a' }, { id: 'm1' }] })

@@ -14,7 +14,7 @@ import {
   propertyOfClip,
   type TimelineClip,
 } from '@/common/project'
-import { knownFontName } from '@/common/text'
+import { knownFontName, textOf } from '@/common/text'
 import { clipColor } from '../../shapes'
 import { TEXT_KEYFRAME_PROPS, textKeyframes } from '../../texts/keyframes'
 import { choiceFrom, numberFrom, parsed, percentFrom, refuseMoreOrLess, switchFrom } from '../fields'
@@ -256,6 +256,9 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
   if ((name === 'fadeIn' || name === 'fadeOut') && set && clipKind(clip)?.picture !== null)
     notes.push('only its sound fades — set_transition lets the picture fade')
   if (name === 'fadeOut' && set) notes.push(...lateFadeNotes(state, soundBeside(state, clip) ?? clip))
+  const isOneLine = !clip.props?.textWidth && !textOf(clip).includes('\n')
+  if (name === 'textAlign' && isOneLine && !clip.props?.posX)
+    notes.push('its one line stays in the middle: posX moves it to a side')
   if (name === 'text' && clip.sourceTextKeyframes?.length) {
     actions.unshift({ type: 'SET_SOURCE_TEXTS', payload: { clipId: clip.id, texts: [] } })
     notes.push('its words changed over time and now stand still — animate_text lets them type or count again')
