@@ -81,8 +81,9 @@ test('a project of the editing backend is imported from the home page, once', as
   await page.waitForSelector('[data-preview-container] video')
 
   // The home page and the editor have asked what they wanted to know.
-  await page.waitForNetworkIdle()
-  const before = requests()
+  let before = 0
+  const hasRested = () => before === (before = requests())
+  await expect.poll(hasRested, { interval: 1000 }).toBe(true)
   const again = await page.evaluate(() =>
     desktopApi!.projectAPI.materializeDuz({ duzProjectId: 'strandtag' }),
   )
