@@ -49,6 +49,7 @@ test('a preset holds until a setting is changed by hand, its codec as long as th
 test.each([
   ['youtube-4k', { presetId: 'youtube-4k', resolution: '4k', fps: 25 }],
   ['gif', { presetId: 'gif', resolution: '360p', fps: 25 }],
+  ['social-vertical', { presetId: 'custom', resolution: '1080p', fps: 25 }],
   ['gone', { presetId: 'custom' }],
 ])('with the last preset %s the dialog opens as %o', (id, settings) => {
   saveLastPreset(id)

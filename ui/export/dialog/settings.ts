@@ -6,6 +6,7 @@ import {
   findFormat,
   type HdrMode,
   isPresetOffered,
+  presetAspectNote,
   presetExportSettings,
   usualCodec,
 } from '@/common/export'
@@ -39,7 +40,7 @@ export const changedByHand = (
 
 const HAS_HDR = new Set([undefined, 'h264', 'h265'])
 
-/** What the dialog opens with: the last preset, where it can still be made. HDR footage keeps its light. */
+/** What the dialog opens with: the last preset, where it suits the film. HDR footage keeps its light. */
 export function firstSettings(projectFps: number, canvas: Size, hdr?: HdrMode): ExportSettings {
   const settings = lastSettings(projectFps, canvas)
   const { format, codec } = settings
@@ -56,7 +57,9 @@ function lastSettings(projectFps: number, canvas: Size): ExportSettings {
     presetId: CUSTOM_PRESET_ID,
   }
   const last = findExportPreset(loadLastPreset())
-  return last && isPresetOffered(last, 'desktop') ? withPreset(settings, last.id, projectFps) : settings
+  const fits =
+    last && isPresetOffered(last, 'desktop') && !presetAspectNote(last, canvas.width, canvas.height)
+  return fits ? withPreset(settings, last.id, projectFps) : settings
 }
 
 /** Lower rates keep more of the picture: 30 for the smallest file, 18 for the best picture. */
