@@ -16,6 +16,7 @@ import { type EditorState, findClip } from '@/common/project'
 import { textOf } from '@/common/text'
 import { changeLabels } from './changeLines'
 import type { TimelineCheck } from './check'
+import { deletedAlong } from './deletedAlong'
 import { clipsCutBy, placesIn } from './places'
 import { newIds, type PlannedCall, plannedCall, withNewIds } from './plannedCalls'
 import { executeToolCall } from './tools/execute'
@@ -92,7 +93,10 @@ export async function buildPlan({
   )
   const answer = await check?.(baseState, steps)
   const judged = answer && 'results' in answer ? answer : null
-  const labels = changeLabels(actions, baseState)
+  const along = deletedAlong(actions, baseState)
+  const labels = changeLabels(actions, baseState).map((label, index) =>
+    along[index] ? `${label} (${along[index]})`.trim() : label,
+  )
   const results = new Map(judged?.results.map((result) => [result.id, result]))
   const places = placesIn(baseState)
   return {

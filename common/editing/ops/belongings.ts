@@ -3,34 +3,33 @@ import {
   CUT_TOLERANCE_S,
   clipEnd,
   type EditorState,
+  inTimeOrder,
   isMainTrack,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { shifted, withPicture, withWords } from './besideLeader'
 import { allClips } from './find'
-import { isSameTime, leaderOf, mostShared } from './leaders'
+import { isSameTime, type Leader, leaderOf, mostShared, sharing, shiftOf } from './leaders'
 import { commonShift, picturesIn, picturesUnder } from './pictures'
-import { isPiece, isVoice, waiting } from './voices'
+import { isLikeMusic, isNamedMusic, isVoice, waiting } from './voices'
 
-/** What goes with its picture is null when that is gone. */
+/** What goes with its picture is null when that is gone; what may belong to it and stays is as it was. */
 type Places = ReadonlyMap<string, TimelineClip | null>
+
+const isStill = (leader: Leader) => isSameTime(shiftOf(leader) ?? Number.NaN, 0)
+
+const coversAll = (clip: TimelineClip, { from, to }: Leader) =>
+  isSameTime(clip.start, from) && isSameTime(clipEnd(clip), to)
 
 /**
  * What belongs to pictures that an edit has moved, cut or made faster, as it lies beside them now: captions, voices, and
- * what else lies over one picture alone; that stays as it was when the picture is gone. What the edit itself has moved
- * is right already.
+ * what else lies over one picture alone. What the edit itself has moved is right already.
  */
 export function belongings(before: EditorState, after: EditorState): Places {
   const found = new Map<string, TimelineClip | null>()
   if (before.tracks === after.tracks || before.activeCompositionId !== after.activeCompositionId) return found
   const pictures = picturesIn(before, after)
-  const end = Math.max(...pictures.map(({ to }) => to))
-  const ends = pictures.flatMap(({ left }) => left.map(({ now }) => clipEnd(now)))
-  const behind = ends.length > 0 ? Math.max(...ends) - end : 0
-  /** Such as words at the end. */
-  const isBehind = (clip: TimelineClip) => clip.start > end - CUT_TOLERANCE_S
-
   const isBeside = (track: TimelineTrack) => !isMainTrack(track)
   const led = new Set(before.linkedPairs.map(({ audioClipId }) => audioClipId))
   const beside = before.tracks
@@ -40,8 +39,20 @@ export function belongings(before: EditorState, after: EditorState): Places {
     beside.filter(({ clip, track }) => isVoice(clip, track)).map(({ clip, track }) => [clip, track]),
   )
   const now = new Map(allClips(after.tracks.filter(isBeside)).map((clip) => [clip.id, clip]))
-  const isStill = isSameTime(commonShift(pictures) ?? Number.NaN, 0)
-  if (isStill && [...voices.keys()].every((voice) => now.get(voice.id) === voice)) return found
+  const hasStayed = pictures.every((picture) => isStill(picture) && isStill(picture.said))
+  if (hasStayed && [...voices.keys()].every((voice) => now.get(voice.id) === voice)) return found
+
+  const touchedBy = sharing(pictures)
+  const end = Math.max(...pictures.map(({ to }) => to))
+  const ends = pictures.flatMap(({ left }) => left.map((stretch) => clipEnd(stretch.now)))
+  const behind = ends.length > 0 ? Math.max(...ends) - end : 0
+  /** Words at the very beginning or end of the film are its own, unless they last as long as their picture. */
+  const shiftWithFilm = (clip: TimelineClip, own: Leader | undefined): number | null => {
+    if (clip.start > end - CUT_TOLERANCE_S) return behind
+    if (!own || coversAll(clip, own) || (clip.type !== 'text' && clip.type !== 'graphic')) return null
+    if (clip.start < CUT_TOLERANCE_S) return 0
+    return clipEnd(clip) > end - CUT_TOLERANCE_S ? behind : null
+  }
 
   const place = (old: TimelineClip, placed: (clip: TimelineClip) => TimelineClip | null) => {
     const clip = now.get(old.id)
@@ -51,39 +62,45 @@ export function belongings(before: EditorState, after: EditorState): Places {
     const next = placed(clip)
     if (!next || next === clip || !isAt(next)) found.set(clip.id, next)
   }
+  const stay = (old: TimelineClip) => place(old, (one) => one)
   for (const { clip, track } of beside) {
     if (isCaption(clip)) continue
-    const { under, own } = picturesUnder(clip, pictures)
-    const isMusic = clip.type === 'audio' && !voices.has(clip) && (!own || isPiece(clip, track))
-    const isOfFilm = clip.start < CUT_TOLERANCE_S && (!own || clipEnd(clip) > end - CUT_TOLERANCE_S)
-    if (clip.props?.isDuckable || isMusic || isOfFilm) continue
-    const by = isBehind(clip) ? behind : commonShift(under)
-    if (by !== null) place(clip, (one) => shifted(one, by))
-    else if (own && own.left.length > 0) place(clip, (one) => withPicture(one, own))
-    else if (own) place(clip, (one) => (voices.has(clip) ? null : one))
+    const { under, own } = picturesUnder(clip, touchedBy(clip))
+    const isSpoken = voices.has(clip)
+    const isSound = clip.type === 'audio' && !isSpoken
+    if (isSound && (isNamedMusic(clip, track) || isLikeMusic(clip, track, own !== undefined))) continue
+    if (clip.start < CUT_TOLERANCE_S && (!own || clipEnd(clip) > end - CUT_TOLERANCE_S)) continue
+    const withFilm = shiftWithFilm(clip, own)
+    const by = withFilm ?? commonShift(under)
+    const isLeft = own && !own.left.some((stretch) => isSameTime(stretch.now.start, own.from))
+    if (by !== null && !(withFilm === 0 && isLeft)) place(clip, (one) => shifted(one, by))
+    else if (by === null && own && own.left.length > 0) place(clip, (one) => withPicture(one, own))
+    else if (own && (isSpoken || coversAll(clip, own))) place(clip, () => null)
+    else if (!isSpoken) stay(clip)
   }
   for (const track of new Set(voices.values())) {
     const present = ({ id }: TimelineClip) => (found.has(id) ? found : now).get(id) ?? []
     const speaking = track.clips.filter((clip) => voices.has(clip)).flatMap(present)
     for (const voice of waiting(speaking)) found.set(voice.id, voice)
   }
-  const sounds = beside
-    .map(({ clip }) => clip)
-    .filter(({ type, props }) => type === 'audio' && !props?.isDuckable)
-  for (const { clip } of beside) {
-    if (!isCaption(clip)) continue
-    const picture = mostShared(clip, pictures)
-    const isSaying = (sound: TimelineClip) =>
-      (voices.has(sound) || picture?.isHeard === false) &&
-      clip.start > sound.start - CUT_TOLERANCE_S &&
-      clip.start < clipEnd(sound)
-    const sound = sounds.find(isSaying)
+  const isHeard = ({ clip, track }: (typeof beside)[number]) =>
+    clip.type === 'audio' && (voices.has(clip) || !isNamedMusic(clip, track))
+  const sounds = inTimeOrder(beside.filter(isHeard).map(({ clip }) => clip))
+  let [playing, next]: [TimelineClip[], number] = [[], 0]
+  for (const clip of inTimeOrder(beside.map((one) => one.clip).filter(isCaption))) {
+    while (next < sounds.length && sounds[next]!.start < clip.start + CUT_TOLERANCE_S)
+      playing.push(sounds[next++]!)
+    playing = playing.filter((sound) => clipEnd(sound) > clip.start + CUT_TOLERANCE_S)
+    const picture = mostShared(clip, touchedBy(clip))
+    const sound = playing.findLast((one) => voices.has(one) || picture?.isHeard === false)
     // Whoever deletes a voice alone may want to speak it anew.
     const isGone = sound && found.get(sound.id) === null
     const moved = sound && (found.get(sound.id) ?? (voices.has(sound) && now.get(sound.id)))
-    const speaker = sound ? leaderOf(sound, isGone ? [] : [moved || sound]) : picture
+    const speaker = sound ? leaderOf(sound, isGone ? [] : [moved || sound]) : picture?.said
     if (speaker) place(clip, (one) => (speaker.left.length > 0 ? withWords(one, speaker) : null))
-    else if (isBehind(clip)) place(clip, (one) => shifted(one, behind))
+    else if (clip.start > end - CUT_TOLERANCE_S) place(clip, (one) => shifted(one, behind))
+    // The sound may as well be music.
+    if (sound && !voices.has(sound) && !moved && picture && !isStill(picture)) stay(clip)
   }
   return found
 }

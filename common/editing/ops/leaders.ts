@@ -1,11 +1,12 @@
 import { clipEnd, isRemapped, SAME_TIME_S, type TimelineClip } from '@/common/project'
-import { headTrimmed, isTurned, sourceOf } from './follow'
+import { headTrimmed, isTrimmed, isTurned, sourceOf } from './follow'
 import { sourceWaysOf } from './limits'
 
 /** From the moments of one clip to those at which another one shows the same. */
 function wayTo(one: TimelineClip, other: TimelineClip): (time: number) => number {
   const by = other.start - one.start
-  if (sourceOf(one) !== sourceOf(other) || isTurned(one, other)) return (time) => time + by
+  const isSame = sourceOf(one) === sourceOf(other) && !isTurned(one, other)
+  if (!isSame || !isTrimmed(one, other)) return (time) => time + by
   if (isRemapped(one) || isRemapped(other)) return (time) => time + by - headTrimmed(one, other)
   const [from, to] = [sourceWaysOf(one), sourceWaysOf(other)]
   return (time) => other.start + to.toClip(from.toSource(time - one.start))
@@ -62,4 +63,19 @@ export function mostShared<Place extends Pick<Stretch, 'from' | 'to'>>(
     if (shared > most) [found, most] = [place, shared]
   }
   return found
+}
+
+/** Finds which of many places, of which none lies in another, a clip shares time with. */
+export function sharing<Place extends Pick<Stretch, 'from' | 'to'>>(places: readonly Place[]) {
+  const row = places.toSorted((one, other) => one.from - other.from)
+  return ({ start, duration }: TimelineClip): Place[] => {
+    let [first, behind] = [0, row.length]
+    while (first < behind) {
+      const middle = (first + behind) >> 1
+      if (row[middle]!.to > start) behind = middle
+      else first = middle + 1
+    }
+    while (behind < row.length && row[behind]!.from < start + duration) behind++
+    return row.slice(first, behind)
+  }
 }

@@ -6,6 +6,8 @@ import { isSameTime, type Leader, leaderOf, shiftOf } from './leaders'
 interface Picture extends Leader {
   /** Captions over a silent one say the words of a voice beside it. */
   isHeard: boolean
+  /** What of its words is left. */
+  said: Leader
 }
 
 /** The pictures of the film, with what an edit has left of them. */
@@ -19,16 +21,16 @@ export function picturesIn(before: EditorState, after: EditorState): Picture[] {
   const isPieceOf = (clip: TimelineClip, { id }: TimelineClip) => clip.id.startsWith(`${id}_`)
   return tracks.filter(isMainTrack).flatMap((track) => {
     const isOn = isTrackAudible(track, tracks, trackControls)
-    // Where others took the place of a picture, what was said there may go on.
+    // Where others took the place of a picture, what lay over it stays, and so do words that are heard beside it.
     const isReplaced = added.some((clip) => !track.clips.some((old) => isPieceOf(clip, old)))
     return track.clips.map((clip) => {
       const same = now.get(clip.id)
       const parts = same ? [same] : added.filter((one) => isPieceOf(one, clip) && !one.isFreezeFrame)
       const sounds = clipCarriesAudio(clip, media.get(clip.mediaId ?? '')) && clipAudioOf(clip).volume !== 0
-      return {
-        ...leaderOf(clip, parts.length === 0 && isReplaced ? [clip] : parts, isReplaced),
-        isHeard: withSounds.has(clip.id) || (isOn && sounds),
-      }
+      const whole = leaderOf(clip, parts.length === 0 && isReplaced ? [clip] : parts, isReplaced)
+      const isBeside = withSounds.has(clip.id)
+      const said = isReplaced && !isBeside ? leaderOf(clip, parts) : whole
+      return { ...whole, said, isHeard: isBeside || (isOn && sounds) }
     })
   })
 }
@@ -39,10 +41,10 @@ export function commonShift(pictures: readonly Leader[]): number | null {
   return first !== null && others.every((by) => by !== null && isSameTime(by, first)) ? first : null
 }
 
-/** The pictures that a clip lies over, and the one that has it alone. */
-export function picturesUnder(clip: TimelineClip, pictures: readonly Leader[]) {
+/** Those of the pictures that a clip really lies over, and the one that has it alone. */
+export function picturesUnder(clip: TimelineClip, touched: readonly Leader[]) {
   const [start, end] = [clip.start + CUT_TOLERANCE_S, clipEnd(clip) - CUT_TOLERANCE_S]
-  const under = pictures.filter(({ from, to }) => start < to && end > from)
+  const under = touched.filter(({ from, to }) => start < to && end > from)
   const [one] = under
   return { under, own: one && one.from < start && end < one.to ? one : undefined }
 }

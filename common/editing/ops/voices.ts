@@ -14,8 +14,18 @@ export const isVoice = ({ type, title, props }: TimelineClip, track: TimelineTra
   type === 'audio' &&
   (props?.isSpeech === true || (!props?.isDuckable && (VOICE.test(track.name) || VOICE.test(title ?? ''))))
 
-/** Whether a sound is a piece of a longer one, such as music that was cut with the film. */
-export const isPiece = (sound: TimelineClip, { clips }: TimelineTrack): boolean =>
+const MUSIC = /musi[ck]|song|\blied\b/i
+
+/** Whether a sound is said to be music. */
+export const isNamedMusic = ({ title, props }: TimelineClip, track: TimelineTrack): boolean =>
+  props?.isDuckable === true || MUSIC.test(track.name) || MUSIC.test(title ?? '')
+
+/** No effect lasts as long. */
+const MUSIC_S = 10
+
+/** Whether a sound of no name is one for the film: a long one over several pictures, or one that was cut with them. */
+export const isLikeMusic = (sound: TimelineClip, { clips }: TimelineTrack, isOverOne: boolean): boolean =>
+  (!isOverOne && sound.duration > MUSIC_S) ||
   clips.some((other) => isSameTime(clipEnd(other), sound.start) || isSameTime(other.start, clipEnd(sound)))
 
 /** Those of several voices that have to wait until another one has spoken. */

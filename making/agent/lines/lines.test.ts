@@ -13,6 +13,7 @@ const film = () =>
   project(
     [
       { ...track('tx', [titled('t', 1, 3, 'Sommer', { type: 'text', text: 'Sommer' })]), type: 'text' },
+      { ...track('u', [titled('u1', 5, 2, 'Ahoi', { type: 'text', isCaption: true })]), type: 'text' },
       { ...track('t1', [titled('a', 0, 4, 'Strand'), titled('b', 4, 6, 'Meer')]), name: 'Bilder' },
       { ...track('a1', [titled('s', 0, 10, 'Lied', { type: 'audio' })]), name: 'Musik', type: 'audio' },
     ],
@@ -38,6 +39,7 @@ test.each<[string, ToolInput, string[]]>([
     { clipId: 'b', newStart: 5.2, newDuration: 4.8, newInPoint: 1.2, newOutPoint: 6 },
     ['„Meer“ vorne zuschneiden: dann 4,8 s lang'],
   ],
+  ['delete_clip', { clipId: 'b' }, ['„Meer“ löschen (löscht auch 1 Untertitel)']],
   ['set_canvas', { width: 1080, height: 1920 }, ['Bildformat: Hochformat, 1080 × 1920']],
   ['set_color', { clipId: 'b', temperature: 20 }, ['Farben von „Meer“: Temperatur 20']],
   [

@@ -110,6 +110,82 @@ test.each<[string, [string, ToolInput], string, string]>([
   },
 )
 
+const spoken = (id: string, start: number, duration: number) =>
+  clip(id, start, duration, { type: 'text', isCaption: true })
+const written = (id: string, start: number, duration: number) => clip(id, start, duration, { type: 'text' })
+const photos = [0, 3.3].map((start, i) => clip(`p${i + 1}`, start, 3.3, { type: 'image', mediaId: 'photo' }))
+const films = photos.map((one, i) => ({ ...one, type: 'video' as const, mediaId: `m_p${i + 1}` }))
+const sound = (id: string, start: number, duration: number) => clip(id, start, duration, { type: 'audio' })
+const swap: [string, ToolInput] = ['move_clip', { clipId: 'p1', start: 3.3 }]
+const LAST = { clipId: 'p2', forceRipple: true }
+
+test.each<[string, TimelineTrack[], [string, ToolInput], string, RegExp?]>([
+  [
+    'captions of photos with music',
+    [
+      track('w', [spoken('a', 0, 2), spoken('b', 4, 2)]),
+      track('t1', photos),
+      track('Musik', [sound('s', 0, 7)]),
+    ],
+    swap,
+    'b 0.7–2.7, a 3.3–5.3',
+  ],
+  [
+    'captions of photos with a sound that nobody has named',
+    [
+      track('w', [spoken('a', 0, 2), spoken('b', 4, 2)]),
+      track('t1', photos),
+      track('a1', [sound('s', 0, 11)]),
+    ],
+    swap,
+    'a 0–2, b 4–6',
+    /^2 captions stayed with the sound/,
+  ],
+  [
+    'captions of voices that touch',
+    [
+      track('w', [spoken('a', 1.1, 2), spoken('b', 3.3, 2)]),
+      track('t1', photos),
+      track('Sprecher', [sound('s1', 1.1, 2.2), sound('s2', 3.3, 2)]),
+    ],
+    ['delete_clip', LAST],
+    'a 1.1–3.1',
+  ],
+  [
+    'captions of what was said where a photo lies now',
+    [track('w', [spoken('a', 0, 2), spoken('b', 3.5, 2)]), track('t1', films)],
+    ['insert_from_source', { media_id: 'photo', mode: 'overwrite', timeline_time: 3.3 }],
+    'a 0–2',
+  ],
+  [
+    'first and last words of a film',
+    [track('w', [written('a', 0, 2), written('b', 4.6, 2)]), track('t1', films)],
+    swap,
+    'a 0–2, b 4.6–6.6',
+    /^a, b lay over .* and stayed/,
+  ],
+  [
+    'words that last as long as their picture',
+    [track('w', [written('a', 0, 3.3), written('b', 3.3, 3.3)]), track('t1', films)],
+    ['delete_clip', LAST],
+    'a 0–3.3',
+  ],
+  [
+    'last words of a film',
+    [track('w', [written('a', 0, 1), written('b', 4.6, 2)]), track('t1', films)],
+    ['delete_clip', LAST],
+    'a 0–1, b 1.3–3.3',
+  ],
+])(
+  '%s are where they belong, and what may belong elsewhere is told',
+  async (_, tracks, call, words, told) => {
+    const { result, after } = await callTool(...call, project(tracks, { media }))
+    expect(layout(after, 'w')).toBe(words)
+    const warnings = ((result.warnings ?? []) as string[]).filter((warning) => warning.includes('stayed'))
+    expect(warnings).toEqual(told ? [expect.stringMatching(told)] : [])
+  },
+)
+
 test('captions on a locked track stay where they are, and the answer says so', async () => {
   const film = interviews(60, { locked: true })
   const { result, after } = await callTool('move_clip', { clipId: 'p1', start: 6 }, film)

@@ -5,41 +5,54 @@ import { listed, withWarnings } from './input'
 
 const MOST_NAMED = 10
 
+const countOf = (captions: number) => (captions > 0 ? [`${captions} caption${captions > 1 ? 's' : ''}`] : [])
+
 /** "3 captions, title". */
 function named(clips: readonly TimelineClip[]): string {
   const others = clips.filter((clip) => !isCaption(clip)).map(({ id }) => id)
-  const captions = clips.length - others.length
   const rest = others.length > MOST_NAMED ? [`${others.length - MOST_NAMED} more`] : []
-  return listed([
-    ...(captions > 0 ? [`${captions} caption${captions > 1 ? 's' : ''}`] : []),
-    ...others.slice(0, MOST_NAMED),
-    ...rest,
-  ])
+  return listed([...countOf(clips.length - others.length), ...others.slice(0, MOST_NAMED), ...rest])
 }
 
-/** What a change took along by itself, and what it had to leave. */
-export function alongWith(before: EditorState, after: EditorState) {
-  const places = belongings(before, after)
-  const held = heldClips(before.tracks)
-  const clips = before.tracks.flatMap((track) => track.clips).filter(({ id }) => places.has(id))
-  const free = clips.filter(({ id }) => !held.has(id))
-  const isLeft = ({ id, start, duration }: TimelineClip) =>
-    places.get(id)?.start === start && places.get(id)?.duration === duration
+const clipsOf = ({ tracks }: EditorState) =>
+  new Map(tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip])))
+
+const isAt = (one: TimelineClip, other: TimelineClip) =>
+  one.start === other.start && one.duration === other.duration
+
+/** What a change took along by itself, and what it had to leave: `alone` is what it would have done without. */
+export function alongWith(before: EditorState, alone: EditorState, now: EditorState) {
+  const [own, all] = [clipsOf(alone), clipsOf(now)]
+  const known = [...clipsOf(before).values()].filter(({ id }) => own.has(id))
   const told = {
-    taken_along: free.filter((clip) => places.get(clip.id) && !isLeft(clip)),
-    deleted_along: free.filter(({ id }) => !places.get(id)),
+    taken_along: known.filter(({ id }) => all.has(id) && !isAt(all.get(id)!, own.get(id)!)),
+    deleted_along: known.filter(({ id }) => !all.has(id)),
   }
-  const left = free.filter(isLeft)
-  const stayed = clips.filter(({ id }) => held.has(id))
+  const held = heldClips(before.tracks)
+  const places = belongings(before, alone)
+  const left = known.filter((clip) => {
+    const place = places.get(clip.id)
+    return place && isAt(place, clip) && !held.has(clip.id)
+  })
+  const captions = left.filter(isCaption)
+  const others = left.filter((clip) => !isCaption(clip))
+  const locked = known.filter(({ id }) => places.has(id) && held.has(id))
   return {
     ...Object.fromEntries(
       Object.entries(told).flatMap(([name, found]) => (found.length > 0 ? [[name, named(found)]] : [])),
     ),
     ...withWarnings([
-      ...(left.length > 0
-        ? [`${named(left)} lay over what is gone — delete_clip what belongs to that alone, such as a name`]
+      ...(others.length > 0
+        ? [
+            `${named(others)} lay over what is gone or lies elsewhere now, and stayed — delete_clip or move_clip what belongs to that alone, such as a name`,
+          ]
         : []),
-      ...(stayed.length > 0 ? [`locked, so they stayed: ${named(stayed)}`] : []),
+      ...(captions.length > 0
+        ? [
+            `${named(captions)} stayed with the sound that plays there — if that is music, set_audio_role it and move_clip or delete_clip them to follow their pictures`,
+          ]
+        : []),
+      ...(locked.length > 0 ? [`locked, so they stayed: ${named(locked)}`] : []),
     ]),
   }
 }

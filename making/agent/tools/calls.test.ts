@@ -359,6 +359,7 @@ test.each([
   ['a', 20, 'b 0–4, c 4–6, a 6–12'],
   ['c', 0, 'c 0–2, a 2–8, b 8–12'],
   ['c', 6, 'a 0–6, c 6–8, b 8–12'],
+  ['b', 10, 'a 0–6, c 6–8, b 8–12'],
 ])('%s of three clips in a row is moved to %ss', async (clipId, start, row) => {
   const clips = [clip('a', 0, 6), clip('b', 6, 4), clip('c', 10, 2)]
   const { after } = await callTool(
@@ -537,7 +538,10 @@ test.each<[string, ToolInput, string]>([
   const linkedPairs = [{ id1: 'title', id2: 'sound', videoClipId: 'title', audioClipId: 'sound' }]
   const tracks = [track('w', words, { type: 'text' }), row, own]
   const { result, after } = await callTool(name, input, project(tracks, { media, linkedPairs }))
-  expect(result.warnings).toBeUndefined()
+  const isLeft = name === 'move_clip'
+  expect(result.warnings).toEqual(
+    isLeft ? [expect.stringMatching(/^logo lay over .* and stayed/)] : undefined,
+  )
   expect(layout(after, 'w')).toBe(titles)
   expect(clipOf(after, 'sound').start).toBe(clipOf(after, 'title').start)
 })

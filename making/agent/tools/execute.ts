@@ -106,7 +106,7 @@ export async function executeToolCall(
       places?.follow(before, project.state())
       times?.follow(actions, before, after)
       const now = project.state()
-      const along = actions.some(takesRange) ? {} : alongWith(before, after)
+      const along = actions.some(takesRange) ? {} : alongWith(before, after, now)
       const warnings = [
         ...warningsOf(made),
         ...warningsOf(along),

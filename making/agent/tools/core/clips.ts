@@ -18,7 +18,7 @@ import {
 import { sourceRangeOf } from '@/common/speed'
 import { hiddenNotes } from '../../shapes'
 import type { AgentTool } from '../../types'
-import { clipNamed, refuse, trackNamed, withWarnings } from '../input'
+import { clipNamed, refuse, trackNamed, UNCHANGED, withWarnings } from '../input'
 import { settingActions } from './property'
 import { brokenWordNotes, withinFrameAgain } from './text'
 import { clipFitsTrack, trackTypeForClip } from './trackTypes'
@@ -244,12 +244,12 @@ function nextInRow(clip: TimelineClip, { clips }: TimelineTrack, newStart: numbe
   const others = inTimeOrder(clips).filter(({ id }) => id !== clip.id)
   const next = others.find((other) => newStart < other.start + other.duration / 2)
   if (next !== others.find(({ start }) => start > clip.start)) return next
-  // That is its own place. The time may be the one at which it lies once others have made room.
-  const passed = others.findIndex(
-    (other) =>
-      other.start > clip.start && Math.abs(clipEnd(other) - clip.duration - newStart) < CUT_TOLERANCE_S,
-  )
-  return passed < 0 ? next : others[passed + 1]
+  // That is its own place. The time may be the one at which it lies once others have made room, or that of the next one.
+  const isMeant = (time: number) => Math.abs(time - newStart) < CUT_TOLERANCE_S
+  const passed =
+    others.find((other) => other.start > clip.start && isMeant(clipEnd(other) - clip.duration)) ??
+    (next && isMeant(next.start) ? next : undefined)
+  return passed ? others[others.indexOf(passed) + 1] : next
 }
 
 function moveTo({ clip, track, target, newStart }: Move): EditorAction {
@@ -309,6 +309,8 @@ const moveClip: AgentTool = {
       project.apply(actions)
       return { clipId, trackId: track.id, start: Math.max(0, start), moved: actions.length }
     }
+    const isLast = target === track && isMainTrack(track) && clip === inTimeOrder(track.clips).at(-1)
+    if (isLast && start > clip.start) return { clipId, trackId: track.id, start: clip.start, note: UNCHANGED }
     const action = moveTo({ clip, track, target, newStart: Math.max(0, start) })
     project.apply([action])
     const after = editorReducer(state, action)
