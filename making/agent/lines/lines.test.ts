@@ -29,6 +29,12 @@ test.each<[string, ToolInput, string[]]>([
     { clipId: 't', property: 'shadowColor', value: 'rot' },
     ['Schattenfarbe von „Sommer“: #ff0000'],
   ],
+  ['update_clip_prop', { clipId: 't', property: 'shadow', value: true }, ['Schatten von „Sommer“']],
+  [
+    'update_clip_prop',
+    { clipId: 't', property: 'background', value: 'rot' },
+    ['Hintergrundfarbe von „Sommer“: #ff0000'],
+  ],
   [
     'update_clip_prop',
     { clipId: 'b', property: 'blurredBackground', value: true },

@@ -55,7 +55,10 @@ function propertyLine({ clipId, property, value, props = {} }: Payload, names: N
   const { clip } = names
   if (property === undefined) {
     if ('duckAmount' in props) return `${clip(clipId)} wird leiser, solange jemand spricht`
-    const known = Object.keys(props).filter(isNamed)
+    // A first shadow comes with all that makes it visible.
+    const isShadow = 'shadowDistance' in props && 'shadowBlur' in props
+    if (isShadow && !('shadowColor' in props)) return `Schatten von ${clip(clipId)}`
+    const known = isShadow ? ['shadowColor'] : Object.keys(props).filter(isNamed)
     if (known.length === 1)
       return propertyLine({ clipId, property: known[0], value: props[known[0]!] }, names)
     // Its lines break with its words and letters; else it is size, place and the like at once.
