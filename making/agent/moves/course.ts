@@ -1,6 +1,12 @@
-import { generateId } from '@/common/basics'
+import { clamp, generateId, hundredths } from '@/common/basics'
 import { keyframeValueAt } from '@/common/keyframes'
-import type { EasingName, Keyframe } from '@/common/project'
+import {
+  clipPropertiesOf,
+  clipProperty,
+  type EasingName,
+  type Keyframe,
+  type TimelineClip,
+} from '@/common/project'
 
 /** A value that goes from here to there; times are seconds from the start of what moves. */
 export interface Move {
@@ -57,6 +63,50 @@ export const withMoves = (keys: readonly Key[], moves: readonly Move[], fps: num
       (course, move) => withMove(course, move, fps),
       keys.toSorted((a, b) => a.time - b.time),
     )
+
+/** Where a course is mostly: whoever speaks of a title that flies in and out means the place at which it is read. */
+function restOf(keys: readonly Key[], name: string, length: number): number {
+  const { initial, unit } = clipProperty(name)!
+  const [usual] = keys
+    .map(({ value }) => value)
+    .toSorted((a, b) => Math.abs(a - initial) - Math.abs(b - initial))
+  if (unit === '%') return usual!
+  const stays = new Map<number, number>()
+  // A cut leaves keyframes before the start and behind the end.
+  const seen = (time: number) => clamp(time, 0, length)
+  const stay = (value: number, from: number, to: number) =>
+    stays.set(value, (stays.get(value) ?? 0) + seen(to) - seen(from))
+  stay(keys[0]!.value, 0, keys[0]!.time)
+  keys.forEach(({ value, time, easing }, index) => {
+    const next = keys[index + 1]
+    if (!next || next.value === value || easing === 'hold') stay(value, time, next?.time ?? length)
+  })
+  const [longest, time] = [...stays].toSorted(([, a], [, b]) => b - a)[0]!
+  return time > 0 ? longest : usual!
+}
+
+const courseOf = ({ keyframes }: TimelineClip, name: string) =>
+  ((keyframes?.[name] ?? []) as Key[]).toSorted((a, b) => a.time - b.time)
+
+/** The places and sizes at which a clip that moves is mostly seen. */
+export const restingProps = (clip: TimelineClip): Record<string, number> =>
+  Object.fromEntries(
+    clipPropertiesOf('place', 'opacity').flatMap((name) => {
+      const keys = courseOf(clip, name)
+      return keys.length > 0 ? [[name, restOf(keys, name, clip.duration)]] : []
+    }),
+  )
+
+/** The course of a value that is mostly another one now, with all its moves. */
+export function shiftedCourse(clip: TimelineClip, name: string, wanted: number): Key[] {
+  const keys = courseOf(clip, name)
+  if (keys.length === 0) return keys
+  const rest = restOf(keys, name, clip.duration)
+  const { unit, range } = clipProperty(name)!
+  const shifted = (value: number) =>
+    unit === '%' && rest > 0 ? clamp((value * wanted) / rest, ...range) : value + wanted - rest
+  return keys.map((key) => ({ ...key, value: hundredths(shifted(key.value)) }))
+}
 
 /** What comes behind the end makes the whole longer by this. */
 const USUAL_S = 5

@@ -2,7 +2,8 @@ import { hundredths, isNumber, isRecord } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import { isKeyed, shapePropsOf } from '@/common/graphics'
 import { keyframeValueAt } from '@/common/keyframes'
-import type { ClipProps, TimelineClip } from '@/common/project'
+import { type ClipProps, clipEnd, type TimelineClip } from '@/common/project'
+import { restingProps, shiftedCourse } from '../moves/course'
 import { atPlayhead, isText, MOVE_BY_PROPERTY } from '../tools/input'
 import { needsOutline, normalizeShapeAnimations } from './animation'
 import { centreOf, fillProps, NO_TRIM, OUTLINE_ADDED, type ShapeActions, USUAL_OUTLINE } from './build'
@@ -37,11 +38,16 @@ function paintsOf(clip: TimelineClip) {
   return { fill: fills?.at(-1) ?? fill, stroke: strokes?.at(-1) ?? stroke }
 }
 
+const atRest = (clip: TimelineClip): TimelineClip => ({
+  ...clip,
+  props: { ...clip.props, ...restingProps(clip) },
+})
+
 /** A shape clip in the words in which the assistant draws one. */
 export function describeShapeClip(clip: TimelineClip, canvas: WholeCanvas) {
-  const { opacity = 100, rotation = 0 } = shapePropsOf(clip)
+  const { opacity = 100, rotation = 0 } = shapePropsOf(atRest(clip))
   const { fill, stroke } = paintsOf(clip)
-  const place = placeOf(clip, canvas)
+  const place = placeOf(atRest(clip), canvas)
   return {
     id: clip.id,
     name: clip.title || clip.name || '',
@@ -80,7 +86,11 @@ export function buildUpdateShapeActions(
   const patch = kindOf(clip) === 'line' ? withLineColor(given) : given
   const props = shapePropsOf(clip)
   const paints = paintsOf(clip)
-  const now = { ...describeShapeClip(clip, canvas), ...placeOf(clip, canvas, time) }
+  const isSeen = time >= clip.start && time < clipEnd(clip)
+  const now = {
+    ...describeShapeClip(clip, canvas),
+    ...(isSeen ? placeOf(clip, canvas, time) : placeOf(atRest(clip), canvas)),
+  }
   const has = (...names: string[]) => names.some((name) => patch[name] !== undefined)
   const roundness = ROUNDNESS_NAMES.map((name) => patch[name]).find(isNumber)
   const centred = {
@@ -140,9 +150,17 @@ export function buildUpdateShapeActions(
   const moving = Object.fromEntries(
     keyed.flatMap((key) => (isNumber(wanted[key]) ? [[key, wanted[key]]] : [])),
   )
+  const actions: EditorAction[] = []
+  // Nobody would see a keyframe at the playhead there, but all see the way to it.
+  const resting = isSeen ? [] : Object.keys(moving).filter((key) => key in restingProps(clip))
+  if (resting.length > 0) {
+    const courses = resting.map((key) => [key, shiftedCourse(clip, key, moving[key] as number)])
+    const keyframes = { ...clip.keyframes, ...Object.fromEntries(courses) }
+    actions.push({ type: 'UPDATE_CLIP_KEYFRAMES', payload: { clipId: clip.id, keyframes } })
+    for (const key of resting) delete moving[key]
+  }
   if (Object.keys(moving).length > 0)
     errors.push(`${atPlayhead(Object.keys(moving))} — animate_shape changes the move`)
-  const actions: EditorAction[] = []
   if (isText(patch.name) && patch.name.trim())
     actions.push({
       type: 'UPDATE_CLIP_PROPS',

@@ -1,7 +1,7 @@
 export { type CurrentValue, normalizeShapeAnimations, type ShapeAnimation } from './animation'
 export { buildAddShapeActions, type ShapeActions } from './build'
 export { buildAnimateShapeActions, buildUpdateShapeActions, describeShapeClip } from './change'
-export { clipColor, isOpaque, normalizeShapeColor } from './color'
+export { clipColor, isOpaque, normalizeShapeColor, readPaint } from './color'
 export { pathInBox } from './geometry'
 export type { ShapeGradient } from './gradient'
 export {

@@ -174,6 +174,17 @@ test('what moves gets a keyframe where the film stands', () => {
   expect(props!.posY).toBe(20 + 50 - 540)
 })
 
+test('what moves is shifted with its way while the film stands elsewhere', () => {
+  const moves = [
+    { property: 'x', from: -200, to: 300, duration: 1 },
+    { property: 'x', from: 300, to: -200, start: 3, duration: 1 },
+  ]
+  const { state, clip } = add({ type: 'rect', start: 1, duration: 4, w: 100, h: 100, animations: moves })
+  const { actions } = buildUpdateShapeActions(clip, { x: 400 }, { canvas, time: 0 })
+  const { keyframes } = clipOf(run(state, ...actions), clip.id)
+  expect(keyframes!.posX!.map(({ value }) => Number(value) + 960 - 50)).toEqual([-100, 400, 400, -100])
+})
+
 test.each([{ width: 0 }, { color: 'none' }, 'none', null])('the outline %j is none', (stroke) => {
   const { state, clip } = add({ type: 'ellipse', stroke: { color: '#ff0000', width: 7 } })
   const { actions } = buildUpdateShapeActions(clip, { stroke }, { canvas })

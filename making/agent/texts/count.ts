@@ -6,8 +6,11 @@ const MOST_STEPS = 20_000
 
 export const COUNT_EASINGS = ['linear', 'ease-in', 'ease-out', 'ease-in-out']
 
-function writer({ decimals, thousands, decimal, prefix, suffix }: Record<string, unknown>) {
-  const digits = isNumber(decimals) ? Math.min(20, Math.max(0, Math.round(decimals))) : 0
+const digitsOf = ({ decimals }: Record<string, unknown>) =>
+  isNumber(decimals) ? Math.min(20, Math.max(0, Math.round(decimals))) : 0
+
+function writer({ thousands, decimal, prefix, suffix, ...count }: Record<string, unknown>) {
+  const digits = digitsOf(count)
   const separator = thousands ? (isText(thousands) ? thousands : ',') : ''
   const point = isText(decimal) ? decimal : separator === '.' ? ',' : '.'
   return (value: number) => {
@@ -30,9 +33,17 @@ export function countSteps(count: unknown): { steps: { time: number; value: stri
   const frames = Math.max(1, Math.round(length * rate))
   if (frames > MOST_STEPS)
     throw new Error(`count: at most ${MOST_STEPS} steps — give a shorter duration or fewer fps.`)
+  const step = 10 ** -digitsOf(count)
+  const steps = Math.round(Math.abs(to - from) / step)
+  // Few numbers stand equally long: 3, 2, 1 in three seconds.
+  const isFew = easing === 'linear' && steps > 0 && steps < frames
+  const shareAt = (frame: number) =>
+    isFew
+      ? Math.min(steps, Math.floor((frame * (steps + 1)) / frames)) / steps
+      : easeAt(easing, frame / frames)
   const all = Array.from({ length: frames + 1 }, (_, frame) => ({
     time: Number((start + frame / rate).toFixed(4)),
-    value: write(from + (to - from) * easeAt(easing, frame / frames)),
+    value: write(from + (to - from) * shareAt(frame)),
   }))
   return {
     steps: all.filter(({ value }, index) => value !== all[index - 1]?.value),

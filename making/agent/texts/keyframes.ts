@@ -62,6 +62,7 @@ export function textKeyframes(
   entries: readonly unknown[],
   errors: string[],
   fps = 30,
+  names = TEXT_KEYFRAME_PROPS,
 ): KeyframeMap | null {
   const map: KeyframeMap = { ...clip.keyframes }
   /** Why an entry was left out. */
@@ -69,8 +70,8 @@ export function textKeyframes(
     const given = isRecord(entry) ? entry : {}
     const name = String(given.property)
     const property = Object.hasOwn(TEXT_KEYFRAME_ALIASES, name) ? TEXT_KEYFRAME_ALIASES[name]! : name
-    if (!TEXT_KEYFRAME_PROPS.includes(property))
-      return `property "${given.property}" — keyframes take one of ${TEXT_KEYFRAME_PROPS.join(', ')}; words over time go in the separate field text_over_time: [{at, text}, …].`
+    if (!names.includes(property))
+      return `property "${given.property}" — keyframes take one of ${names.join(', ')}; words over time go in the separate field text_over_time: [{at, text}, …].`
     const { time, value, to = value, ...numbers } = entryOf(given, property)
     const start = Math.max(0, time ?? numbers.start ?? 0)
     const isPoint = time !== undefined && value !== undefined
@@ -89,6 +90,13 @@ export function textKeyframes(
     return null
   }
   const faults = entries.map(take)
+  for (const [property, keys] of Object.entries(map)) {
+    const [only, next] = keys
+    // One value at a time is meant from then on, not for the whole clip.
+    if (!only || next || only.time <= 0 || clip.keyframes?.[property]?.length) continue
+    const value = valueBefore(clip, [], property, 0)
+    map[property] = [{ id: generateId('kf'), time: Math.max(0, only.time - 1 / fps), value }, only]
+  }
   for (const [index, fault] of faults.entries()) if (fault) errors.push(`keyframes[${index}]: ${fault}`)
   return faults.includes(null) ? map : null
 }

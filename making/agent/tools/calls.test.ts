@@ -99,6 +99,24 @@ test.each<[string, ToolInput, string, object]>([
     'title',
     { props: { outlineColor: '#000000' } },
   ],
+  [
+    'update_clip_prop',
+    { clipId: 'title', property: 'background', value: 'rot' },
+    'title',
+    { props: { bgBoxEnabled: true, bgBoxColor: '#ff0000', bgBoxOpacity: 100 } },
+  ],
+  [
+    'update_clip_prop',
+    { clipId: 'title', property: 'backgroundColor', value: 'none' },
+    'title',
+    { props: { bgBoxEnabled: false } },
+  ],
+  [
+    'update_clip_prop',
+    { clipId: 'title', property: 'textEffect', value: 'none' },
+    'title',
+    { props: { textEffect: '' } },
+  ],
   ['update_clip_prop', { clipId: 'b', property: 'flipH', value: 'false' }, 'b', { props: { flipH: false } }],
   [
     'update_clip_prop',
@@ -122,7 +140,14 @@ test.each<[string, ToolInput, string, object]>([
     'update_clip_prop',
     { clipId: 'a', property: 'scale', value: 50 },
     'a',
-    { keyframes: { scale: [{ time: 0 }, { time: 1, value: 50 }, { time: 4 }] } },
+    {
+      keyframes: {
+        scale: [
+          { time: 0, value: 50 },
+          { time: 4, value: 75 },
+        ],
+      },
+    },
   ],
   [
     'update_clip_prop',
@@ -290,8 +315,8 @@ test.each<[string, ToolInput, string]>([
   ['update_clip_prop', { clipId: 'b', property: 'scale', value: { to: 150, start: 6 } }, 'its own start'],
   [
     'update_clip_prop',
-    { clipId: 'next', property: 'volume', value: { to: 0 } },
-    'sounds by fadeIn and fadeOut',
+    { clipId: 'next', property: 'pan', value: { to: 0 } },
+    'rotation, volume can change over time',
   ],
   [
     'animate_text',
@@ -844,6 +869,16 @@ test.each([
 ])('a title whose words come by %j begins as it should', async (steps, seen) => {
   const { after } = await callTool('animate_text', { clipId: 'title', text_over_time: steps }, film())
   expect([0, 1].map((time) => textOf(clipOf(after, 'title'), time))).toEqual(seen)
+})
+
+test.each([
+  [{ from: 3, to: 1, duration: 1.5 }, ['0 3', '0.5 2', '1 1']],
+  [{ from: 0, to: 1000, duration: 0.1 }, ['0 0', '0.0333 333', '0.0667 667', '0.1 1000']],
+])('the numbers of %j stand equally long', async (count, seen) => {
+  const { after } = await callTool('animate_text', { clipId: 'title', count }, film())
+  expect(clipOf(after, 'title').sourceTextKeyframes!.map(({ time, value }) => `${time} ${value}`)).toEqual(
+    seen,
+  )
 })
 
 test('a title that is told to count, fade or stand still again forgets how it did before', async () => {

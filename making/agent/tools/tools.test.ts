@@ -310,6 +310,13 @@ describe('effects', () => {
   })
 })
 
+test('the only effect of its kind is found by that', async () => {
+  const call = { clip_id: 'a', instance_id: 'gaussianBlur' }
+  const { after } = await callTool('update_effect', { ...call, params: { radius: 20 } }, film())
+  expect(clipOf(after, 'a').effectInstances).toMatchObject([{ instanceId: 'fx1', params: { radius: 20 } }])
+  expect(clipOf((await callTool('remove_effect', call, after)).after, 'a').effectInstances).toEqual([])
+})
+
 test('an effect that a clip has already is told, as is what still colours one without a look', async () => {
   const sepia = { clip_id: 'a', effect_id: 'sepia' }
   const first = await callTool('apply_effect', sepia, film())
@@ -360,6 +367,15 @@ test.each([
   )
   const { result } = await callTool('update_clip_prop', { clipId: 'title', property: 'align', value }, after)
   expect(result.warnings).toEqual(warnings)
+})
+
+test('what is aligned by itself, or has its place already, is not told to need one', async () => {
+  const caption = clip('u', 0, 2, { type: 'text', captionData: { text: 'Hallo' } })
+  const words = project([track('t', [caption], { type: 'text' })])
+  const call = { clipId: 'u', property: 'align', value: 'left' }
+  expect((await callTool('update_clip_prop', call, words)).result.warnings).toBeUndefined()
+  const title = { text: 'Links', start: 4, align: 'left', posX: -600 }
+  expect((await callTool('add_clip', { clip: title }, words)).result.warnings).toBeUndefined()
 })
 
 test('markers of the film and of its clips are listed together and changed each in its way', async () => {

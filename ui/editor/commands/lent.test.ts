@@ -21,6 +21,9 @@ test('the assistant runs the commands that change the project, and no others', a
   expect(ids).not.toContain('edit.undo')
   const split = await run({ command_id: 'timeline.splitAll', args: { time: 3 } })
   expect(split.after.tracks.map(({ clips }) => clips.length)).toEqual([2, 2])
+  const copied = await run({ command_id: 'clip.duplicate', args: { clipIds: ['a'] } })
+  const [copy] = copied.result.newClipIds as string[]
+  expect(copied.after.tracks[0]!.clips.map(({ id }) => id)).toEqual(['a', copy])
   expect((await run({ command_id: 'edit.undo' })).result.error).toContain(
     'edit.undo cannot be run by the agent, only by the user: Ctrl+Z Rückgängig. Available: timeline.split',
   )

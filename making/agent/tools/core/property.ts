@@ -1,10 +1,10 @@
-import { clipAudioOf, drawnAt } from '@/common/audio'
+import { clipAudioOf } from '@/common/audio'
 import { clamp, isRecord } from '@/common/basics'
 import { type EditorAction, editorReducer, propertyActions, soundBeside } from '@/common/editing'
-import { freePartOf, type ResponsivePlacement, responsiveShift } from '@/common/frame'
+import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
 import { shapePropsOf, valuesEqual } from '@/common/graphics'
-import { withoutBox } from '@/common/layout'
 import {
+  type ClipProps,
   canvasOf,
   clipKind,
   clipProperty,
@@ -15,11 +15,11 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { knownFontName, textOf } from '@/common/text'
-import { clipColor } from '../../shapes'
-import { TEXT_KEYFRAME_PROPS, textKeyframes } from '../../texts/keyframes'
-import { choiceFrom, numberFrom, parsed, percentFrom, refuseMoreOrLess, switchFrom } from '../fields'
-import { atPlayhead, captionStands, clampToRange, isText, listed, refuse } from '../input'
+import { clipColor, readPaint } from '../../shapes'
+import { choiceFrom, numberFrom, percentFrom, refuseMoreOrLess, switchFrom } from '../fields'
+import { atPlayhead, clampToRange, isText, listed, refuse } from '../input'
 import { lateFadeNotes } from '../tail'
+import { movingActions, withCourse } from './moving'
 import { lineBreaks } from './text'
 import { newTrack, trackTypeForClip } from './trackTypes'
 
@@ -158,9 +158,12 @@ function valueFor({ name, row }: Property, clip: TimelineClip, value: unknown, n
       return switchFrom(value) ?? wrong('true or false')
     case 'choice': {
       const words = Object.fromEntries(Object.entries(row.choices).map(([choice, label]) => [label, choice]))
+      const choices = Object.keys(row.choices)
+      // Nothing chosen is an empty word there.
+      if (choices.includes('')) words.none = ''
       return (
-        choiceFrom(value, Object.keys(row.choices), words) ??
-        wrong(`one of ${listed(Object.keys(row.choices))}`)
+        choiceFrom(value, choices, words) ??
+        wrong(`one of ${listed(choices.map((choice) => choice || 'none'))}`)
       )
     }
     case 'number': {
@@ -181,46 +184,23 @@ function valueFor({ name, row }: Property, clip: TimelineClip, value: unknown, n
   }
 }
 
-/** A drawn volume keeps its course when a whole clip becomes louder or quieter. */
-function withCourse(state: EditorState, clip: TimelineClip, volume: number): EditorAction | null {
-  const sound = soundBeside(state, clip) ?? clip
-  const drawn = drawnAt(sound, volume)
-  if (drawn.length === 0) return null
-  return {
-    type: 'UPDATE_CLIP_KEYFRAMES',
-    payload: { clipId: sound.id, keyframes: { ...sound.keyframes, volume: drawn } },
-  }
-}
-
-/** A value that changes over time: a slow zoom, or one keyframe after the other. Alone, a move takes the whole clip. */
-function movingActions(
-  state: EditorState,
-  clip: TimelineClip,
-  name: string,
-  value: unknown,
-  notes: string[],
-) {
-  const moves = [parsed(parsed(value, '{'), '[')].flat()
-  if (moves.length === 0 || !moves.every(isRecord)) return null
-  if (clip.captionData) refuse(captionStands(clip.id))
-  if (!TEXT_KEYFRAME_PROPS.includes(name))
-    refuse(
-      `${name} takes one value — ${listed(TEXT_KEYFRAME_PROPS)} can change over time, sounds by fadeIn and fadeOut`,
-    )
-  const entries = moves.map((move) => {
-    const isWhole = ['time', 'duration', 'end'].every((field) => move[field] === undefined)
-    const start = numberFrom(move.start) ?? 0
-    return { easing: 'linear', ...move, property: name, ...(isWhole && { duration: clip.duration - start }) }
-  })
-  const keyframes = textKeyframes(clip, entries, notes, state.fps || 30) ?? refuse(notes.join(' '))
-  const actions: EditorAction[] = [{ type: 'UPDATE_CLIP_KEYFRAMES', payload: { clipId: clip.id, keyframes } }]
-  // A small picture would leave the box of the frame that it is limited to on its way.
-  if ((name === 'posX' || name === 'posY') && freePartOf(clip.props)) {
-    const medium = state.media.find(({ id }) => id === clip.mediaId)
-    const props = withoutBox(clip, medium, canvasOf(state))
-    actions.push({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props } })
-  }
-  return actions
+/** The ground of a title is the box that people find among its settings, unless it has a shape of its own. */
+function boxOf(clip: TimelineClip, given: string, value: unknown): ClipProps | null {
+  const { backgroundShape = 'none', backgroundColor = 'transparent', bgBoxOpacity = 100 } = clip.props ?? {}
+  const isGround = ['background', 'backgroundColor', 'bgBoxColor'].includes(given)
+  if (clip.type !== 'text' || clip.captionData || !isGround || backgroundShape !== 'none') return null
+  const isNone = clipColor(value) === 'transparent' || switchFrom(value) === false
+  const paint = readPaint(value)
+  const plain = backgroundColor === 'transparent' ? {} : { backgroundColor: 'transparent' }
+  if (isNone) return { ...plain, bgBoxEnabled: false }
+  return (
+    paint && {
+      ...plain,
+      bgBoxEnabled: true,
+      bgBoxColor: paint.color,
+      bgBoxOpacity: paint.opacity ?? bgBoxOpacity,
+    }
+  )
 }
 
 /** Told of a place that counts from where the frame holds a text, such as most captions, and not from its middle. */
@@ -236,6 +216,11 @@ function heldNotes(state: EditorState, clip: TimelineClip, name: string): string
 /** The edits that set a property as a model names it, and what it should know of them. */
 export function settingActions(state: EditorState, clip: TimelineClip, given: string, value: unknown) {
   const notes: string[] = []
+  const box = boxOf(clip, given, value)
+  if (box) {
+    const change: EditorAction = { type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props: box } }
+    return { actions: [change], name: 'bgBoxColor', value: box.bgBoxColor ?? 'none', notes }
+  }
   const property = propertyNamed(clip, given)
   const { name } = property
   const moving = property.row.kind === 'number' && movingActions(state, clip, name, value, notes)
@@ -244,19 +229,17 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
   const time = clamp(state.playheadPosition - clip.start, 0, clip.duration)
   const own = { ...state, autoKeyframe: false }
   notes.push(...heldNotes(state, clip, name))
-  const course = name === 'volume' ? withCourse(state, clip, set as number) : null
-  const actions = [...(course ? [course] : propertyActions(own, clip, name, set, time))]
+  const course = withCourse(state, clip, name, set)
+  const actions = course ?? [...propertyActions(own, clip, name, set, time)]
   if (name === 'volume' && clipAudioOf(soundBeside(state, clip) ?? clip).muted)
     notes.push('it is muted and stays silent: set muted to false to hear it')
-  if (course) notes.push('its volume changes over time: the whole course was made louder or quieter')
+  if (course) notes.push(`it keeps its moves, which {"from": ${set}, "to": ${set}} ends`)
   else if (actions.some(({ type }) => type === 'ADD_KEYFRAME'))
-    notes.push(
-      `${atPlayhead([name])}, ${time}s after the clip's start${TEXT_KEYFRAME_PROPS.includes(name) ? ` — {"from": ${set}, "to": ${set}} ends its moves` : ''}`,
-    )
+    notes.push(`${atPlayhead([name])}, ${time}s after the clip's start`)
   if ((name === 'fadeIn' || name === 'fadeOut') && set && clipKind(clip)?.picture !== null)
     notes.push('only its sound fades — set_transition lets the picture fade')
   if (name === 'fadeOut' && set) notes.push(...lateFadeNotes(state, soundBeside(state, clip) ?? clip))
-  const isOneLine = !clip.props?.textWidth && !textOf(clip).includes('\n')
+  const isOneLine = !clip.captionData && !clip.props?.textWidth && !textOf(clip).includes('\n')
   if (name === 'textAlign' && isOneLine && !clip.props?.posX)
     notes.push('its one line stays in the middle: posX moves it to a side')
   if (name === 'text' && clip.sourceTextKeyframes?.length) {
@@ -276,8 +259,10 @@ const isCopied = ({ tracks }: EditorState, { type }: TimelineClip, name: string,
     clips.some((clip) => clip.type === type && valuesEqual(clip.props?.[name], value)),
   )
 
-/** What brings other values along, where these aren't told: a place moves the box, and a shadow gets an offset. */
-const LAST: ReadonlySet<string> = new Set(['clipRect', 'shadowEnabled', 'shadowColor', 'shadowOpacity'])
+/** What looks at other values: a place moves the box, a shadow gets an offset, and one line is aligned by its place. */
+const LAST: ReadonlySet<string> = new Set(
+  'clipRect shadowEnabled shadowColor shadowOpacity textAlign align'.split(' '),
+)
 
 /** A clip that lies nowhere yet, with properties as a model names them. */
 export function withSettings(

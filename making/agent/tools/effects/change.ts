@@ -80,9 +80,10 @@ const updateEffect: AgentTool = {
   },
   required: ['clip_id', 'instance_id'],
   changes: true,
-  run(project, { clip_id: clipId, instance_id: instanceId, params: given, enabled }) {
-    if (!clipId || !instanceId) refuse('clip_id and instance_id are required')
-    const { clip, instance } = instanceNamed(project, clipId, instanceId)
+  run(project, { clip_id: clipId, instance_id: wanted, params: given, enabled }) {
+    if (!clipId || !wanted) refuse('clip_id and instance_id are required')
+    const { clip, instance } = instanceNamed(project, clipId, wanted)
+    const { instanceId } = instance
     const notes: string[] = []
     const definition = getEffectDefinition(instance.effectId)
     const all = definition
@@ -114,9 +115,9 @@ const removeEffect: AgentTool = {
   input: { clip_id: { type: 'string' }, instance_id: { type: 'string' } },
   required: ['clip_id', 'instance_id'],
   changes: true,
-  run(project, { clip_id: clipId, instance_id: instanceId }) {
-    if (!clipId || !instanceId) refuse('clip_id and instance_id are required')
-    instanceNamed(project, clipId, instanceId)
+  run(project, { clip_id: clipId, instance_id: wanted }) {
+    if (!clipId || !wanted) refuse('clip_id and instance_id are required')
+    const { instanceId } = instanceNamed(project, clipId, wanted).instance
     project.apply([{ type: 'REMOVE_EFFECT_INSTANCE', payload: { clipId, instanceId } }])
     return { clipId, instance_id: instanceId }
   },

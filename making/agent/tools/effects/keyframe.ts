@@ -24,11 +24,12 @@ export const keyframeEffect: AgentTool = {
   required: ['clip_id', 'instance_id', 'param', 'time', 'value'],
   changes: true,
   run(project, input) {
-    const { clip_id: clipId, instance_id: instanceId, param: given, time } = input
-    if (!clipId || !instanceId || !given) refuse('clip_id, instance_id and param are required')
+    const { clip_id: clipId, instance_id: wanted, param: given, time } = input
+    if (!clipId || !wanted || !given) refuse('clip_id, instance_id and param are required')
     if (!isNumber(time)) refuse('time must be a number (clip-relative seconds)')
     if (!('value' in input)) refuse('value is required')
-    const { clip, instance } = instanceNamed(project, clipId, instanceId)
+    const { clip, instance } = instanceNamed(project, clipId, wanted)
+    const { instanceId } = instance
     if (time < -CLOSE || time > clip.duration + CLOSE)
       refuse(`time ${time}s is outside the clip (0..${clip.duration}s, clip-relative)`)
     const notes: string[] = []

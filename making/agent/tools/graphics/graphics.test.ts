@@ -413,7 +413,7 @@ describe('in a film', () => {
     const { result, after } = await callTool('animate_text', request, film())
     expect(result).toMatchObject({
       clipRect: { x: 0, y: 0, w: 100, h: 92.59 },
-      keyframes: { posY: 2, opacity: 1 },
+      keyframes: { posY: 2, opacity: 2 },
       count: '0% → 1,000% in 1 s',
       warnings: [expect.stringContaining('keyframes[2]: property "color"')],
     })

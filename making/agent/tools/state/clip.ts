@@ -9,6 +9,7 @@ import {
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { textOf } from '@/common/text'
+import { restingProps } from '../../moves/course'
 import { breaksAtSides } from '../core/text'
 import { crossfadeAt, transitionAt } from '../core/transition'
 
@@ -69,7 +70,7 @@ function ownProps(state: EditorState, clip: TimelineClip) {
   const own = Object.entries(clip.props ?? {}).filter(([name]) => !left.includes(name))
   // “Larger” is said of a size that has to be known.
   if (clip.captionData) own.push(['fontSize', settingOfClip(clip, 'fontSize')])
-  return Object.fromEntries(own)
+  return { ...Object.fromEntries(own), ...restingProps(clip) }
 }
 
 /** The ready-made moves of a title, as text_preset and add_clip take them. */

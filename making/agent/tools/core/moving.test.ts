@@ -1,0 +1,120 @@
+import { expect, test } from 'vitest'
+import { clipVolumeAt } from '@/common/audio'
+import { clip, clipOf, project, track } from '@/common/editing/testing'
+import { keyframeValueAt } from '@/common/keyframes'
+import { callTool } from '../../testing'
+
+const keys = (...all: [number, number][]) => all.map(([time, value]) => ({ time, value }))
+
+/** A title that flies in and out, one that pops in, a photo that is zoomed into, and music. */
+const film = (playheadPosition: number) =>
+  project(
+    [
+      track(
+        'titles',
+        [
+          clip('fly', 2, 4, {
+            type: 'text',
+            props: { text: 'Hallo' },
+            keyframes: { posX: keys([0, -1500], [0.5, 300], [3.5, 300], [4, 1500]) },
+          }),
+          clip('pop', 8, 4, {
+            type: 'text',
+            props: { text: 'Ende' },
+            keyframes: { scale: keys([0, 0], [0.5, 110], [1, 100]), opacity: keys([0, 0], [1, 80]) },
+          }),
+        ],
+        { type: 'text' },
+      ),
+      track('film', [
+        clip('photo', 0, 20, { type: 'image', keyframes: { scale: keys([0, 100], [15, 130]) } }),
+      ]),
+      track('sounds', [clip('music', 0, 20, { type: 'audio' })], { type: 'audio' }),
+    ],
+    { playheadPosition },
+  )
+
+test.each<[string, string, number, [number, number][]]>([
+  [
+    'fly',
+    'posX',
+    400,
+    [
+      [0, -1400],
+      [0.5, 400],
+      [3.5, 400],
+      [4, 1600],
+    ],
+  ],
+  [
+    'pop',
+    'scale',
+    200,
+    [
+      [0, 0],
+      [0.5, 220],
+      [1, 200],
+    ],
+  ],
+  [
+    'pop',
+    'opacity',
+    40,
+    [
+      [0, 0],
+      [1, 40],
+    ],
+  ],
+  [
+    'photo',
+    'scale',
+    120,
+    [
+      [0, 120],
+      [15, 156],
+    ],
+  ],
+])(
+  '%s keeps its moves when its %s becomes %s, wherever the playhead stands',
+  async (id, property, value, seen) => {
+    for (const playhead of [0, 4, 19]) {
+      const { after } = await callTool('update_clip_prop', { clipId: id, property, value }, film(playhead))
+      const { keyframes } = clipOf(after, id)
+      expect(seen.map(([time]) => [time, keyframeValueAt(keyframes, property, time)])).toEqual(seen)
+      expect(keyframes![property]).toHaveLength(seen.length)
+    }
+  },
+)
+
+test('a model reads where a title is while it can be read, not where it comes from', async () => {
+  const { result } = await callTool('list_state', {}, film(0))
+  const { tracks } = result.state as { tracks: { clips: { props: object }[] }[] }
+  expect(tracks[0]!.clips.map(({ props }) => props)).toMatchObject([
+    { posX: 300 },
+    { scale: 100, opacity: 80 },
+  ])
+})
+
+test.each<[unknown, number[]]>([
+  [{ to: 30, start: 10 }, [1, 1, 0.3, 0.3, 0.3]],
+  [{ from: 100, to: 30, start: 10 }, [1, 1, 0.3, 0.3, 0.3]],
+  [{ time: 10, value: 0.3 }, [1, 1, 0.3, 0.3, 0.3]],
+  [{ from: 30, to: 30, start: 10, end: 15 }, [1, 1, 0.3, 0.3, 1]],
+  [{ to: 0, start: 15 }, [1, 1, 1, 1, 0]],
+  [{ from: 100, to: 0 }, [1, 0.55, 0.5, 0.25, 0]],
+])('music that gets the volume %j is heard so', async (value, heard) => {
+  const { result, after } = await callTool(
+    'update_clip_prop',
+    { clipId: 'music', property: 'volume', value },
+    film(0),
+  )
+  expect(result).toMatchObject({ ok: true })
+  expect([0, 9, 10, 15, 20].map((time) => clipVolumeAt(clipOf(after, 'music'), time))).toEqual(heard)
+})
+
+test('a title that gets one keyframe is as it was until then', async () => {
+  const keyframes = [{ property: 'opacity', time: 3, value: 0 }]
+  const { after } = await callTool('animate_text', { clipId: 'fly', keyframes }, film(0))
+  const seen = [0, 2.9, 3].map((time) => keyframeValueAt(clipOf(after, 'fly').keyframes, 'opacity', time))
+  expect(seen).toEqual([100, 100, 0])
+})

@@ -1,0 +1,120 @@
+import { clipAudioOf, drawnAt, volumeKeyframesOf } from '@/common/audio'
+import { clamp, generateId, isRecord } from '@/common/basics'
+import { type EditorAction, propertyActions, soundBeside } from '@/common/editing'
+import { freePartOf } from '@/common/frame'
+import { keyframeValueAt } from '@/common/keyframes'
+import { withoutBox } from '@/common/layout'
+import { canvasOf, clipProperty, type EditorState, type Keyframe, type TimelineClip } from '@/common/project'
+import { faultOfStart, shiftedCourse } from '../../moves/course'
+import { TEXT_KEYFRAME_PROPS, textKeyframes } from '../../texts/keyframes'
+import { numberFrom, parsed, percentFrom } from '../fields'
+import { captionStands, listed, refuse } from '../input'
+
+const setCourse = (clipId: string, keyframes: TimelineClip['keyframes']): EditorAction => ({
+  type: 'UPDATE_CLIP_KEYFRAMES',
+  payload: { clipId, keyframes: keyframes ?? {} },
+})
+
+/** What moves keeps its course when it gets another place or size, as does a drawn volume; null where nothing moves. */
+export function withCourse(
+  state: EditorState,
+  clip: TimelineClip,
+  name: string,
+  value: unknown,
+): EditorAction[] | null {
+  const isSound = name === 'volume'
+  if (!isSound && !TEXT_KEYFRAME_PROPS.includes(name)) return null
+  const one = isSound ? (soundBeside(state, clip) ?? clip) : clip
+  const course = isSound ? drawnAt(one, value as number) : shiftedCourse(one, name, value as number)
+  if (course.length === 0) return null
+  const moved = setCourse(one.id, { ...one.keyframes, [name]: course })
+  if (isSound) return [moved]
+  const still = { ...clip, keyframes: {} }
+  return [moved, ...propertyActions({ ...state, autoKeyframe: false }, still, name, value)]
+}
+
+/** Seconds in which a sound becomes louder or quieter without a click. */
+const RAMP_S = 0.5
+
+type Fields = Readonly<Record<string, unknown>>
+
+/** One value from a time on or for a while, where before and behind it all stays as it was; null for other moves. */
+function keptFor(clip: TimelineClip, name: string, move: Fields, fps: number): Keyframe[] | null {
+  const read = (field: string) => numberFrom(move[field]) ?? undefined
+  const [from, to = read('value'), time, length] = [read('from'), read('to'), read('time'), read('duration')]
+  const { unit, range, initial } = clipProperty(name)!
+  const start = time ?? read('start') ?? 0
+  const end = length ? start + length : (read('end') ?? clip.duration)
+  const keys = clip.keyframes?.[name] ?? []
+  const isPart = start > 0 || end < clip.duration
+  const isPoint = read('value') !== undefined && from === undefined && keys.length === 0
+  // Quieter from a time on is meant at once; only into silence a sound goes slowly.
+  const isStep = name === 'volume' && start > 0 && end === clip.duration && to !== 0
+  if (to === undefined || !isPart || !(from === to || isPoint || isStep)) return null
+  const late = faultOfStart(start, clip.duration)
+  if (late) refuse(late)
+  const ramp = name === 'volume' ? RAMP_S : 1 / fps
+  const [first, last] = [Math.max(0, start - ramp), end + ramp]
+  const valueAt = (at: number) =>
+    keyframeValueAt(clip.keyframes, name, at, Number(clip.props?.[name] ?? initial))
+  const value = clamp(unit === '%' ? percentFrom(to, range[1]) : to, ...range)
+  const key = (at: number, held: number): Keyframe => ({
+    id: generateId('kf'),
+    time: at,
+    value: held,
+    easing: 'linear',
+  })
+  return [
+    ...keys.filter((one) => one.time < first),
+    ...(start > 0 ? [key(first, valueAt(first))] : []),
+    key(start, value),
+    key(Math.min(end, clip.duration), value),
+    ...(last < clip.duration ? [key(last, valueAt(last))] : []),
+    ...keys.filter((one) => one.time > last),
+  ]
+}
+
+/** The clip that is heard, with its volume where other values stand. */
+function soundOf(state: EditorState, clip: TimelineClip): TimelineClip {
+  const sound = soundBeside(state, clip) ?? clip
+  const volume = volumeKeyframesOf(sound) as Keyframe[]
+  return {
+    ...sound,
+    props: { ...sound.props, volume: clipAudioOf(sound).volume },
+    keyframes: { ...sound.keyframes, volume },
+  }
+}
+
+/** A value that changes over time: a slow zoom, or one keyframe after the other. Alone, a move takes the whole clip. */
+export function movingActions(
+  state: EditorState,
+  clip: TimelineClip,
+  name: string,
+  value: unknown,
+  notes: string[],
+): EditorAction[] | null {
+  const moves = [parsed(parsed(value, '{'), '[')].flat()
+  if (moves.length === 0 || !moves.every(isRecord)) return null
+  if (clip.captionData) refuse(captionStands(clip.id))
+  const names = [...TEXT_KEYFRAME_PROPS, 'volume']
+  if (!names.includes(name)) refuse(`${name} takes one value — ${listed(names)} can change over time`)
+  const one = name === 'volume' ? soundOf(state, clip) : clip
+  const fps = state.fps || 30
+  const kept = moves.length === 1 ? keptFor(one, name, moves[0]!, fps) : null
+  if (kept) return [setCourse(one.id, { ...one.keyframes, [name]: kept })]
+  const entries = moves.map((move) => {
+    const isWhole = ['time', 'duration', 'end'].every((field) => move[field] === undefined)
+    const start = numberFrom(move.start) ?? 0
+    return { easing: 'linear', ...move, property: name, ...(isWhole && { duration: one.duration - start }) }
+  })
+  const actions = [
+    setCourse(one.id, textKeyframes(one, entries, notes, fps, names) ?? refuse(notes.join(' '))),
+  ]
+  // A small picture would leave the box of the frame that it is limited to on its way.
+  if ((name === 'posX' || name === 'posY') && freePartOf(clip.props)) {
+    const medium = state.media.find(({ id }) => id === clip.mediaId)
+    const props = withoutBox(clip, medium, canvasOf(state))
+    actions.push({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props } })
+  }
+  return actions
+}
