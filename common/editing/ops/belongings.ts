@@ -72,8 +72,11 @@ export function belongings(before: EditorState, after: EditorState): Places {
     if (clip.start < CUT_TOLERANCE_S && (!own || clipEnd(clip) > end - CUT_TOLERANCE_S)) continue
     const withFilm = shiftWithFilm(clip, own)
     const by = withFilm ?? commonShift(under)
-    const isLeft = own && !own.left.some((stretch) => isSameTime(stretch.now.start, own.from))
-    if (by !== null && !(withFilm === 0 && isLeft)) place(clip, (one) => shifted(one, by))
+    const isParted =
+      isSameTime(withFilm ?? Number.NaN, 0) &&
+      own &&
+      !own.left.some((stretch) => isSameTime(stretch.now.start, own.from))
+    if (by !== null && !isParted) place(clip, (one) => shifted(one, by))
     else if (by === null && own && own.left.length > 0) place(clip, (one) => withPicture(one, own))
     else if (own && (isSpoken || coversAll(clip, own))) place(clip, () => null)
     else if (!isSpoken) stay(clip)
@@ -91,13 +94,15 @@ export function belongings(before: EditorState, after: EditorState): Places {
     while (next < sounds.length && sounds[next]!.start < clip.start + CUT_TOLERANCE_S)
       playing.push(sounds[next++]!)
     playing = playing.filter((sound) => clipEnd(sound) > clip.start + CUT_TOLERANCE_S)
-    const picture = mostShared(clip, touchedBy(clip))
+    const touched = touchedBy(clip)
+    const picture = mostShared(clip, touched)
     const sound = playing.findLast((one) => voices.has(one) || picture?.isHeard === false)
     // Whoever deletes a voice alone may want to speak it anew.
     const isGone = sound && found.get(sound.id) === null
     const moved = sound && (found.get(sound.id) ?? (voices.has(sound) && now.get(sound.id)))
     const speaker = sound ? leaderOf(sound, isGone ? [] : [moved || sound]) : picture?.said
-    if (speaker) place(clip, (one) => (speaker.left.length > 0 ? withWords(one, speaker) : null))
+    const isParted = !sound && commonShift(touched.map(({ said }) => said)) === null
+    if (speaker) place(clip, (one) => (speaker.left.length > 0 ? withWords(one, speaker, isParted) : null))
     else if (clip.start > end - CUT_TOLERANCE_S) place(clip, (one) => shifted(one, behind))
     // The sound may as well be music.
     if (sound && !voices.has(sound) && !moved && picture && !isStill(picture)) stay(clip)

@@ -15,13 +15,22 @@ export const shifted = (clip: TimelineClip, by: number): TimelineClip => ({
   start: tidy(clip.start + by),
 })
 
-/** A caption is shown while its words are said; null when those were cut away. */
-export function withWords(caption: TimelineClip, { left, ...speaker }: Leader): TimelineClip | null {
+/**
+ * A caption is shown while its words are said; null when those were cut away. It may begin a little before its speaker,
+ * and end behind, unless others speak there now.
+ */
+export function withWords(
+  caption: TimelineClip,
+  { left, ...speaker }: Leader,
+  isParted: boolean,
+): TimelineClip | null {
   const from = Math.min(...left.map((stretch) => stretch.from))
   const to = Math.max(...left.map((stretch) => stretch.to))
-  // It may begin a little before its speaker, and end behind.
-  const head = isSameTime(from, speaker.from) ? 0 : Math.max(0, from - caption.start)
-  const tail = isSameTime(to, speaker.to) ? caption.duration : Math.min(caption.duration, to - caption.start)
+  const head = !isParted && isSameTime(from, speaker.from) ? 0 : Math.max(0, from - caption.start)
+  const tail =
+    !isParted && isSameTime(to, speaker.to)
+      ? caption.duration
+      : Math.min(caption.duration, to - caption.start)
   if (tail - head < Math.min(READ_S, caption.duration)) return null
   const part = tail - head < caption.duration ? pieceOf(caption, head, tail, caption.id) : caption
   const { place } = mostShared(part, left) ?? left[0]!

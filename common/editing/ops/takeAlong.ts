@@ -9,6 +9,15 @@ import { followMoves, movesBetween } from './links'
 import { isHeld } from './locks'
 import { replaceClips } from './replace'
 
+/** Of two captions that would be read at once, the first one ends earlier, or the second one begins later. */
+function oneAfterAnother(first: TimelineClip, second: TimelineClip): TimelineClip[] | undefined {
+  if (!isCaption(first) || !isCaption(second)) return undefined
+  const [ahead, beyond] = [second.start - first.start, clipEnd(second) - clipEnd(first)]
+  if (ahead >= READ_S && !first.locked) return [pieceOf(first, 0, ahead, first.id), second]
+  if (beyond < READ_S || second.locked) return undefined
+  return [first, pieceOf(second, second.duration - beyond, second.duration, second.id)]
+}
+
 /** Clips of a track of which some have come to lie elsewhere; those that find no room there are told apart. */
 function inARow(clips: TimelineClip[], come: ReadonlySet<string>) {
   const hasCome = ({ id }: TimelineClip) => come.has(id)
@@ -17,9 +26,9 @@ function inARow(clips: TimelineClip[], come: ReadonlySet<string>) {
   for (const clip of inTimeOrder(clips)) {
     const last = row.at(-1)
     const isFree = !last || clip.start > clipEnd(last) - SAME_TIME_S || !(hasCome(last) || hasCome(clip))
+    const both = isFree ? undefined : oneAfterAnother(last, clip)
     if (isFree) row.push(clip)
-    else if (hasCome(last) && isCaption(last) && clip.start - last.start >= READ_S)
-      row.splice(-1, 1, pieceOf(last, 0, clip.start - last.start, last.id), clip)
+    else if (both) row.splice(-1, 1, ...both)
     else if (hasCome(clip)) crowded.push(clip)
     else crowded.push(...row.splice(-1, 1, clip))
   }

@@ -158,6 +158,15 @@ test.each<[string, TimelineTrack[], [string, ToolInput], string, RegExp?]>([
     'a 0–2',
   ],
   [
+    'captions that begin a little before their picture',
+    [
+      track('w', [spoken('a', 0, 3.25), spoken('b', 3.3, 3), spoken('c', 6.5, 2.5)]),
+      track('t1', [...films, clip('p3', 6.6, 3.3, { mediaId: 'm_p3' })]),
+    ],
+    ['move_clip', { clipId: 'p3', start: 3.3 }],
+    'a 0–3.25, c 3.3–5.7, b 6.6–9.6',
+  ],
+  [
     'first and last words of a film',
     [track('w', [written('a', 0, 2), written('b', 4.6, 2)]), track('t1', films)],
     swap,
