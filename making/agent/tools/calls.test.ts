@@ -95,7 +95,7 @@ test.each<[string, ToolInput, string, object]>([
   ],
   [
     'update_clip_prop',
-    { clipId: 'title', property: 'strokeColor', value: 'schwarz' },
+    { clipId: 'title', property: 'outline', value: 'schwarz' },
     'title',
     { props: { outlineColor: '#000000' } },
   ],
@@ -287,6 +287,11 @@ test.each<[ToolInput, object]>([
 
 test.each<[string, ToolInput, string]>([
   ['update_clip_prop', { clipId: 'a', property: 'brightness', value: 20 }, 'use set_color with exposure'],
+  [
+    'update_clip_prop',
+    { clipId: 'title', property: 'fadeIn', value: 1 },
+    'use set_transition with direction in',
+  ],
   ['update_clip_prop', { clipId: 'title', property: 'posX', value: '10%' }, 'must be a number in px'],
   [
     'update_clip_prop',

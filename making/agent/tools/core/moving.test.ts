@@ -101,6 +101,7 @@ test.each<[unknown, number[]]>([
   [{ time: 10, value: 0.3 }, [1, 1, 0.3, 0.3, 0.3]],
   [{ from: 30, to: 30, start: 10, end: 15 }, [1, 1, 0.3, 0.3, 1]],
   [{ to: 0, start: 15 }, [1, 1, 1, 1, 0]],
+  [{ to: 0, start: 9 }, [1, 1, 2 / 3, 0, 0]],
   [{ from: 100, to: 0 }, [1, 0.55, 0.5, 0.25, 0]],
 ])('music that gets the volume %j is heard so', async (value, heard) => {
   const { result, after } = await callTool(
@@ -109,7 +110,8 @@ test.each<[unknown, number[]]>([
     film(0),
   )
   expect(result).toMatchObject({ ok: true })
-  expect([0, 9, 10, 15, 20].map((time) => clipVolumeAt(clipOf(after, 'music'), time))).toEqual(heard)
+  const levels = [0, 9, 10, 15, 20].map((time) => clipVolumeAt(clipOf(after, 'music'), time))
+  expect(levels.map((level) => level.toFixed(3))).toEqual(heard.map((level) => level.toFixed(3)))
 })
 
 test('a title that gets one keyframe is as it was until then', async () => {

@@ -33,8 +33,9 @@ export function withCourse(
   return [moved, ...propertyActions({ ...state, autoKeyframe: false }, still, name, value)]
 }
 
-/** Seconds in which a sound becomes louder or quieter without a click. */
+/** Seconds in which a sound becomes louder or quieter without a click, and those in which it fades into silence. */
 const RAMP_S = 0.5
+const FADE_S = 3
 
 type Fields = Readonly<Record<string, unknown>>
 
@@ -43,17 +44,18 @@ function keptFor(clip: TimelineClip, name: string, move: Fields, fps: number): K
   const read = (field: string) => numberFrom(move[field]) ?? undefined
   const [from, to = read('value'), time, length] = [read('from'), read('to'), read('time'), read('duration')]
   const { unit, range, initial } = clipProperty(name)!
-  const start = time ?? read('start') ?? 0
-  const end = length ? start + length : (read('end') ?? clip.duration)
+  const begin = time ?? read('start') ?? 0
+  const end = length ? begin + length : (read('end') ?? clip.duration)
   const keys = clip.keyframes?.[name] ?? []
-  const isPart = start > 0 || end < clip.duration
+  const isPart = begin > 0 || end < clip.duration
   const isPoint = read('value') !== undefined && from === undefined && keys.length === 0
-  // Quieter from a time on is meant at once; only into silence a sound goes slowly.
-  const isStep = name === 'volume' && start > 0 && end === clip.duration && to !== 0
+  const isStep = name === 'volume' && begin > 0 && end === clip.duration
   if (to === undefined || !isPart || !(from === to || isPoint || isStep)) return null
-  const late = faultOfStart(start, clip.duration)
+  const late = faultOfStart(begin, clip.duration)
   if (late) refuse(late)
-  const ramp = name === 'volume' ? RAMP_S : 1 / fps
+  const fade = isStep && to === 0 ? Math.min(FADE_S, end - begin) : 0
+  const start = begin + fade
+  const ramp = fade || (name === 'volume' ? RAMP_S : 1 / fps)
   const [first, last] = [Math.max(0, start - ramp), end + ramp]
   const valueAt = (at: number) =>
     keyframeValueAt(clip.keyframes, name, at, Number(clip.props?.[name] ?? initial))
