@@ -46,9 +46,12 @@ export function LoginDialog(props: LoginDialogProps) {
     google.setError('')
     setUnconfirmed(false)
   }
-  const submit = (event?: FormEvent) => {
-    event?.preventDefault()
+  const submit = (event: FormEvent<HTMLFormElement>) => {
+    event.preventDefault()
     if (busy) return
+    // Enter behind the address leads on to the password.
+    const empty = event.currentTarget.querySelector<HTMLElement>('input:placeholder-shown')
+    if (empty) return empty.focus()
     clear()
     void signIn.run(async () => {
       try {
