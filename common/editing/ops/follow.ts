@@ -215,16 +215,19 @@ const NAMES = clipFieldsWhere('names', 'clips')
 export function soundsFollow(before: EditorState, after: EditorState): EditorState {
   if (!after.linkedPairs.length || before.tracks === after.tracks) return after
   if (before.activeCompositionId !== after.activeCompositionId) return after
-  const trackBefore = new Set(before.tracks)
-  const changed = after.tracks.filter((track) => !trackBefore.has(track))
-  const old = new Map(before.tracks.flatMap((track) => track.clips.map((clip) => [clip.id, clip] as const)))
+  const [tracksBefore, tracksAfter] = [new Set(before.tracks), new Set(after.tracks)]
+  const changed = new Map<string, TimelineClip>()
+  for (const track of after.tracks)
+    if (!tracksBefore.has(track)) for (const clip of track.clips) changed.set(clip.id, clip)
   const trimmed = new Map<string, { old: TimelineClip; now: TimelineClip }>()
-  for (const track of changed)
-    for (const clip of track.clips) {
-      const was = old.get(clip.id)
-      if (was && was !== clip && leadsElsewhere(was, clip)) trimmed.set(clip.id, { old: was, now: clip })
-    }
+  for (const track of before.tracks)
+    if (!tracksAfter.has(track))
+      for (const clip of track.clips) {
+        const now = changed.get(clip.id)
+        if (now && now !== clip && leadsElsewhere(clip, now)) trimmed.set(clip.id, { old: clip, now })
+      }
   if (!trimmed.size) return after
+  const old = new Map(before.tracks.flatMap((track) => track.clips.map((clip) => [clip.id, clip] as const)))
   const led = new Map<string, { old: TimelineClip; now: TimelineClip }>()
   for (const { videoClipId, audioClipId } of after.linkedPairs) {
     const picture = trimmed.get(videoClipId)

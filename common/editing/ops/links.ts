@@ -39,7 +39,12 @@ export type Replacements = Map<string, TimelineClip[]>
 function replacePairs(state: EditorState, pieces: Replacements): LinkedPair[] {
   const isTouched = (pair: LinkedPair) => pieces.has(pair.videoClipId) || pieces.has(pair.audioClipId)
   if (!state.linkedPairs.some(isTouched)) return state.linkedPairs
-  const clips = new Map(allClips(state.tracks).map((clip) => [clip.id, clip]))
+  const partners = new Set(
+    state.linkedPairs.filter(isTouched).flatMap(({ videoClipId, audioClipId }) => [videoClipId, audioClipId]),
+  )
+  const clips = new Map(
+    allClips(state.tracks).flatMap((clip) => (partners.has(clip.id) ? [[clip.id, clip] as const] : [])),
+  )
   const now = (id: string) => pieces.get(id) ?? (clips.has(id) ? [clips.get(id)!] : [])
   const known = new Set<string>()
   return state.linkedPairs.flatMap((pair) => {
@@ -61,12 +66,13 @@ function replacePairs(state: EditorState, pieces: Replacements): LinkedPair[] {
 }
 
 /** Who leads a clip after others took the place of its parent; null when none did. */
-function leadersNow({ id, parentClipId, parentPieces, ...clip }: TimelineClip, pieces: Replacements) {
+function leadersNow(clip: TimelineClip, pieces: Replacements) {
+  const { id, parentClipId, parentPieces } = clip
   const old = parentPieces ?? (parentClipId ? [parentClipId] : [])
   if (!old.some((name) => pieces.has(name))) return null
   const now = old.flatMap((name) => pieces.get(name)?.map((piece) => piece.id) ?? [name])
   const others = [...new Set(now)].filter((name) => name !== id)
-  const near = nearest({ id, ...clip }, pieces.get(parentClipId!) ?? [])?.id ?? parentClipId!
+  const near = nearest(clip, pieces.get(parentClipId!) ?? [])?.id ?? parentClipId!
   return {
     parentClipId: others.includes(near) ? near : others[0],
     parentPieces: others.length > 1 ? others : undefined,
@@ -110,9 +116,11 @@ const CARRIED: Record<NonNullable<ClipField['ties']>, Carried> = {
   ground: nothing,
 }
 
+const TIES = Object.values(CARRIED).filter((carried) => carried !== nothing)
+
 /** Lets everything that named a clip name the piece that took its place. */
 function replaceReferences(clip: TimelineClip, pieces: Replacements): TimelineClip {
-  const changes = Object.values(CARRIED).map((carried) => carried(clip, pieces) || {})
+  const changes = TIES.map((carried) => carried(clip, pieces) || {})
   const renamed = renameMattes(clip, (id) => pieces.get(id)?.map((piece) => piece.id))
   return changes.some((change) => Object.keys(change).length > 0)
     ? Object.assign({}, renamed, ...changes)

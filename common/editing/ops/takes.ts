@@ -10,11 +10,17 @@ type Sound = { clip: TimelineClip; pictureEnd: number }
 /** The sounds that pictures lead, in the order in which they begin. */
 function ledSounds({ tracks, linkedPairs }: EditorState): Sound[] {
   const pictures = new Map(linkedPairs.map((pair) => [pair.audioClipId, pair.videoClipId]))
-  const clips = new Map(tracks.flatMap((track) => track.clips.map((clip) => [clip.id, clip] as const)))
-  const open = tracks.flatMap((track) => track.clips.filter((clip) => !isHeld(track, clip)))
-  return inTimeOrder(open).flatMap((clip) => {
-    const picture = clips.get(pictures.get(clip.id) ?? '')
-    return picture ? [{ clip, pictureEnd: clipEnd(picture) }] : []
+  const leading = new Set(pictures.values())
+  const ends = new Map<string, number>()
+  const led: TimelineClip[] = []
+  for (const track of tracks)
+    for (const clip of track.clips) {
+      if (leading.has(clip.id)) ends.set(clip.id, clipEnd(clip))
+      if (pictures.has(clip.id) && !isHeld(track, clip)) led.push(clip)
+    }
+  return inTimeOrder(led).flatMap((clip) => {
+    const pictureEnd = ends.get(pictures.get(clip.id)!)
+    return pictureEnd === undefined ? [] : [{ clip, pictureEnd }]
   })
 }
 

@@ -54,15 +54,16 @@ export function runCommand(id: string, context: CommandContext, args: CommandArg
     return false
   }
   const planned = planCommand(id, state, args)
-  const isHeld = planned.some((action) => isHeldByLock(state, action))
+  const isHeld = () => planned.some((action) => isHeldByLock(state, action))
+  const isSeek = ({ type }: EditorAction) => type === 'REQUEST_SEEK'
   // The playhead goes on only behind an edit that was made.
-  const actions = isHeld ? planned.filter(({ type }) => type !== 'REQUEST_SEEK') : planned
+  const actions = planned.some(isSeek) && isHeld() ? planned.filter((action) => !isSeek(action)) : planned
   // One change alone may merge with the one before: the arrow keys held down.
   if (actions.length === 1) context.dispatch(actions[0]!)
   else if (actions.length > 1) context.apply(actions, { label: command.step })
   command.run?.(context, args)
   // Of what is locked people have been told.
-  if (context.getState() === state && !isHeld) tellWhatItTakes()
+  if (context.getState() === state && !isHeld()) tellWhatItTakes()
   return true
 }
 
