@@ -11,6 +11,7 @@ export type * from './contract/models'
 export type * from './contract/outside'
 export type * from './contract/projects'
 export type * from './contract/records'
+export { sendText, type TextChange } from './longText'
 export { BUILD_ID, members } from './members'
 
 /** The one door between the pages and the host. */

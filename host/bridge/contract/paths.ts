@@ -47,6 +47,7 @@ export const PATH_ARGUMENTS = {
   'sfx:import': ['0'],
   'timeline:load': ['0'],
   'timeline:save': ['0'],
+  'timeline:saveText': ['0'],
   'timeline:writeJournal': ['0'],
   'timeline:readJournal': ['0'],
   'project:gatherMedium': ['0', '2'],

@@ -15,6 +15,7 @@ import type {
 } from '@/common/project'
 import type { HandlerResult, ListResult } from '@/common/results'
 import { job, notice, of, pageNotice, request } from '../kinds'
+import type { TextChange } from '../longText'
 import type { OpenRecord } from './records'
 
 /** Projects, their folders, assets and timelines on disk. */
@@ -327,10 +328,10 @@ export interface UnsavedWork {
 }
 
 export const timelineAPI = {
-  /** The work as JSON in bytes: after each edit a long project would take the bridge long. */
+  /** The work as JSON. */
   writeJournal: request(
     'timeline:writeJournal',
-    of<(projectPath: string, journal: Uint8Array | null) => HandlerResult>(),
+    of<(projectPath: string, journal: TextChange | null) => HandlerResult>(),
   ),
   readJournal: request(
     'timeline:readJournal',
@@ -347,6 +348,17 @@ export const timelineAPI = {
         projectPath: string,
         timelineState: TimelineState,
         createHistory?: boolean,
+      ) => HandlerResult<{ savedAt: string }>
+    >(),
+  ),
+  /** Likewise with the state as JSON, for the editor, which saves a little more of the same each time. */
+  saveText: request(
+    'timeline:saveText',
+    of<
+      (
+        projectPath: string,
+        timelineState: TextChange,
+        createHistory: boolean,
       ) => HandlerResult<{ savedAt: string }>
     >(),
   ),

@@ -1,10 +1,12 @@
 import type { MessageOptions } from '@/common/dialogs'
+import { NOT_WHOLE } from '@/host/bridge/longText'
 import { failed, pathExists } from '@/host/ground'
 import { handleAnswering, handleJob } from '@/host/handlers'
 import { archiveProject, linkedPlaces } from '../archive/archive'
 import { gatherMedium } from '../assets/gatherMedium'
 import { refusalToWrite } from '../opening/currentProject'
 import { readJournal, writeJournal } from '../timeline/journal'
+import { textFrom } from './sentText'
 
 /** Shows a question; answers the index of its button. */
 export type Ask = (question: MessageOptions) => Promise<number>
@@ -33,11 +35,13 @@ export function registerCareHandlers(ask: Ask) {
   handleJob('project:archive', async ({ projectPath, targetPath }, { progress, signal }) =>
     archiveProject(projectPath, targetPath, progress, signal, await takesLinked(projectPath, ask)),
   )
-  handleAnswering('timeline:writeJournal', async (_, projectPath, journal) => {
+  handleAnswering('timeline:writeJournal', async (page, projectPath, journal) => {
+    const text = journal && textFrom(page, journal)
+    if (journal && text === null) return NOT_WHOLE
     const refusal = await refusalToWrite(projectPath)
     // Without its disk a project has no other place for what is not saved yet.
     if (refusal && (await pathExists(projectPath))) return failed(refusal)
-    await writeJournal(projectPath, journal && new TextDecoder().decode(journal))
+    await writeJournal(projectPath, text)
     return { success: true as const }
   })
   handleAnswering('timeline:readJournal', async (_, projectPath) => ({

@@ -2,10 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createEditorHistory, type EditorAction } from '@/common/editing'
 import { clip, project, track } from '@/common/editing/testing'
 import { timelineStateOf } from '@/common/project'
+import { createTextReceiver, type TextChange } from '@/host/bridge/longText'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { foundWork, keepUnsavedWork, recoverWork, workWasSaved } from './journal'
 
 const projectPath = '/projects/film'
+const receive = createTextReceiver()
 const opacity = (value: number): EditorAction => ({
   type: 'UPDATE_CLIP_PROPS',
   payload: { clipId: 'a', property: 'opacity', value },
@@ -27,10 +29,10 @@ function open({ takes = 0 } = {}) {
   let writes = 0
   const timelineAPI = {
     readJournal: async () => ({ success: true, journal: null }),
-    writeJournal: async (_: string, work: Uint8Array | null) => {
+    writeJournal: async (_: string, work: TextChange | null) => {
       writes++
       spent += takes
-      text = work && new TextDecoder().decode(work)
+      text = work && receive(work)
       return { success: true }
     },
   }

@@ -1,19 +1,22 @@
-import { textBytes } from '@/common/basics'
 import { editorReducer, isSameWork } from '@/common/editing'
-import { CONTENT_FIELDS, type EditorState, loadProjectPayload, timelineStateOf } from '@/common/project'
+import {
+  CONTENT_FIELDS,
+  type EditorState,
+  loadProjectPayload,
+  timelineStateOf,
+  workPieces,
+} from '@/common/project'
 import { createStore } from '@/common/store'
-import type { UnsavedWork } from '@/host/bridge'
+import { sendText, type UnsavedWork } from '@/host/bridge'
 import type { SavedProject } from '@/ui/editor/features'
 import type { EditorContextValue } from '@/ui/editor/state'
-import { workText } from './workText'
 
 const WRITE_AFTER_MS = 400
 /** Writing a large project holds up the page: while edits go on, it gets one part in this many of the time. */
 const SHARE = 20
 const LATEST_MS = 3000
-/** Down to each clip of `timeline`, or to each layer of a graphic. */
-const WORK_DEPTH = 5
-const GRAPHIC_DEPTH = 8
+/** Characters in a ms that disks take beside all else. */
+const DISK_SPEED = 5000
 
 /** What an application that ended unexpectedly left behind, while its user is asked about it. */
 export const foundWork = createStore<UnsavedWork | null>(null)
@@ -56,15 +59,15 @@ export function keepUnsavedWork(editor: EditorContextValue): () => void {
   const { getState, subscribe, view, setShowCrashRecovery } = editor
   /** When the next writing would take too much of the page's time no more. */
   let rested = 0
-  const write = (work: UnsavedWork | null) => {
+  const write = (work: readonly string[] | null) => {
     const begun = performance.now()
-    const depth = getState().graphicDocument ? GRAPHIC_DEPTH : WORK_DEPTH
-    void api.timelineAPI
-      .writeJournal(folder, work && textBytes(workText(work, depth)!))
+    const { writeJournal } = api.timelineAPI
+    void (work ? sendText(work, (text) => writeJournal(folder, text)) : writeJournal(folder, null))
       .then((answer) => answer.success || console.warn('[Journal] Not written:', answer.error))
       .catch((error) => console.warn('[Journal] Not written:', error))
     const ended = performance.now()
-    rested = ended + Math.min(LATEST_MS, SHARE * (ended - begun))
+    const length = work?.reduce((sum, piece) => sum + piece.length, 0) ?? 0
+    rested = ended + Math.min(LATEST_MS, Math.max(SHARE * (ended - begun), length / DISK_SPEED))
   }
 
   let saved: SavedWork = { state: getState(), takenAt: Date.now() }
@@ -100,7 +103,7 @@ export function keepUnsavedWork(editor: EditorContextValue): () => void {
     if (kept?.step === step && isSameWork(kept.state, state)) return
     kept = { state, step }
     const entries = steps.map(({ timestamp, actionLabel }) => ({ timestamp, label: actionLabel }))
-    write({ entries, timeline: timelineStateOf(state) })
+    write([`{"entries":${JSON.stringify(entries)},"timeline":`, ...workPieces(timelineStateOf(state)), '}'])
   }
   const unsubscribe = subscribe(() => {
     timer ??= setTimeout(record, Math.max(WRITE_AFTER_MS, rested - performance.now()))

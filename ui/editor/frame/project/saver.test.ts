@@ -9,8 +9,8 @@ function setup() {
   const saver = new ProjectSaver<TimelineState>({
     getState: () => project.state,
     toTimeline: (state) => state,
-    write: (_path, timeline, history) =>
-      new Promise((answer) => writes.push({ name: timeline.projectName, history, answer })),
+    write: (_path, text, history) =>
+      new Promise((answer) => writes.push({ name: JSON.parse(text.join('')).projectName, history, answer })),
     findPath: async () => '/p',
     tellFailure: (message) => failures.push(message),
   })

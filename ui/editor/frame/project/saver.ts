@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import type { TimelineState } from '@/common/project'
+import { type TimelineState, workPieces } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import type { Failure } from '@/common/results'
 import { createStore } from '@/common/store'
@@ -9,7 +9,8 @@ export type SaveAnswer = { success: true; savedAt: string } | Failure
 interface SaverOptions<State> {
   getState(): State
   toTimeline(state: State): TimelineState
-  write(path: string, timeline: TimelineState, createHistory: boolean): Promise<SaveAnswer>
+  /** Gets the timeline as JSON, in pieces. */
+  write(path: string, text: readonly string[], createHistory: boolean): Promise<SaveAnswer>
   isSame?(a: State, b: State): boolean
   /** A project without a folder gets one here; null when there is none to be had. */
   findPath(): Promise<string | null>
@@ -88,9 +89,10 @@ export class ProjectSaver<State> {
       if (!path) return false
       const state = getState()
       const takenAt = Date.now()
-      const timeline = toPlainData(toTimeline(state))
-      if (!timeline) return fail('Speichern fehlgeschlagen: Projektdaten enthalten ungültige Referenzen')
-      const answer = await write(path, timeline, createHistory)
+      const timeline = toTimeline(state)
+      const text = textOf(timeline)
+      if (!text) return fail('Speichern fehlgeschlagen: Projektdaten enthalten ungültige Referenzen')
+      const answer = await write(path, text, createHistory)
       if (!answer.success) return fail(`Speichern fehlgeschlagen: ${answer.error}`)
       console.log('[EditorLayout] Saved at', answer.savedAt)
       this.written = state
@@ -113,10 +115,10 @@ export class ProjectSaver<State> {
   }
 }
 
-/** A copy without live objects; null when the data hold a cycle. */
-function toPlainData(timeline: TimelineState): TimelineState | null {
+/** Null when the data hold a cycle. */
+function textOf(timeline: TimelineState): string[] | null {
   try {
-    return JSON.parse(JSON.stringify(timeline)) as TimelineState
+    return workPieces(timeline)
   } catch (error) {
     console.error('[EditorLayout] Project data can not be written:', error)
     return null

@@ -10,7 +10,7 @@ import {
 } from '@/common/project'
 import { createStore } from '@/common/store'
 import { timeInside, timelineEnd } from '@/common/timeline'
-import { desktop } from '@/host/bridge'
+import { desktop, sendText } from '@/host/bridge'
 import { currentProject, loadProjectMedia, withProjectAlone } from '@/making/world/projects'
 import { featuresWith } from '@/ui/editor/features'
 import { askConfirm } from '@/ui/editor/kit'
@@ -102,7 +102,8 @@ export function createEditorSession(): EditorSession {
     getState,
     isSame: hasSameContent,
     toTimeline: timelineStateOf,
-    write: (path, timeline, createHistory) => desktop().timelineAPI.save(path, timeline, createHistory),
+    write: (path, text, createHistory) =>
+      sendText(text, (change) => desktop().timelineAPI.saveText(path, change, createHistory)),
     findPath: async () => {
       if (phase.get().kind !== 'ready') return null
       return view.get().currentProjectPath ?? (await createLocalProject())

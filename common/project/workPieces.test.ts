@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { workText } from './workText'
+import { jsonPieces } from './workPieces'
 
 test('a timeline is written as JSON writes it, also after an edit of one clip', () => {
   const clip = (id: string, props: object) => ({ id, title: 'Größe "1"\n', start: 0.5, props })
@@ -14,8 +14,8 @@ test('a timeline is written as JSON writes it, also after an edit of one clip', 
     none: null,
     far: Number.POSITIVE_INFINITY,
   }
-  expect(workText(timeline, 4)).toBe(JSON.stringify(timeline))
+  expect(jsonPieces(timeline, 4).join('')).toBe(JSON.stringify(timeline))
   const [track] = timeline.tracks
   const edited = { ...timeline, tracks: [{ ...track, clips: [track!.clips[0], clip('b', { scale: 50 })] }] }
-  expect(workText(edited, 4)).toBe(JSON.stringify(edited))
+  expect(jsonPieces(edited, 4).join('')).toBe(JSON.stringify(edited))
 })
