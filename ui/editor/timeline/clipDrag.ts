@@ -14,7 +14,7 @@ import { sourceStretch } from './gestures/source'
 import { followPointer } from './pointerDrag'
 import { findClip } from './selection'
 import { clipEdgeTimes, SnapHold } from './snapping'
-import { clipElement, type Stage } from './stage'
+import { clipElement, clipElements, type Stage } from './stage'
 import { EditTransaction } from './transaction'
 
 /** A click must not nudge the clip. */
@@ -49,10 +49,13 @@ function clipShifter(stage: Stage) {
   const lifted = new Map<string, HTMLElement>()
   return {
     shift(clipIds: readonly string[], x: number, y: number) {
+      let drawn: ReadonlyMap<string, HTMLElement> | undefined
       for (const id of clipIds) {
         let element = lifted.get(id)
         if (!element?.isConnected) {
-          element = clipElement(stage, { id }) ?? undefined
+          // Most of many clips lie out of sight.
+          drawn ??= clipElements(stage)
+          element = drawn.get(id)
           if (!element) continue
           lifted.set(id, element)
           element.dataset.lifted = ''

@@ -1,4 +1,4 @@
-import type { TimelineTrack } from '@/common/project'
+import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 
 /** Track headers stay at the left while the rows scroll sideways. */
@@ -42,6 +42,11 @@ export const rowWindow = (scrollTop: number, height: number): RowWindow => ({
   bottom: (Math.ceil((scrollTop + height) / ROW_HEIGHT) + 1) * ROW_HEIGHT,
 })
 
-/** An empty timeline offers an hour and a minute, a long one a minute past its end. */
-export const timeAxisWidth = (tracks: TimelineTrack[], pxPerSec: number) =>
-  (Math.max(3600, timelineEnd(tracks)) + 60) * pxPerSec
+/** Seconds: an empty timeline offers an hour and a minute, a long one a minute past its end. */
+export const timeAxis = (tracks: TimelineTrack[]) => Math.max(3600, timelineEnd(tracks)) + 60
+
+/** Where a clip lies on its lane, as a share of that: thousands of clips are zoomed without a change of their own. */
+export const placeOnAxis = ({ start, duration }: Pick<TimelineClip, 'start' | 'duration'>, axis: number) => ({
+  left: `${(100 * start) / axis}%`,
+  width: `${(100 * duration) / axis}%`,
+})

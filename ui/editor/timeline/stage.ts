@@ -105,3 +105,12 @@ export function useStage(): Stage {
 
 export const clipElement = (stage: Stage, clip: Pick<TimelineClip, 'id'>) =>
   stage.area?.querySelector<HTMLElement>(`[data-clip-id="${CSS.escape(clip.id)}"]`) ?? null
+
+/** All clips that are drawn, by their ids. */
+export const clipElements = ({ area }: Stage): ReadonlyMap<string, HTMLElement> =>
+  new Map(
+    [...(area?.querySelectorAll<HTMLElement>('.timeline-clip') ?? [])].map((clip) => [
+      clip.dataset.clipId!,
+      clip,
+    ]),
+  )

@@ -111,8 +111,11 @@ export function ProgressBar({ value, label, className }: ProgressBarProps) {
       className={cx('h-1 overflow-hidden rounded-full bg-text/12', className)}
     >
       <div
-        className={cx('h-full rounded-full bg-accent', percent === null && 'w-2/5 animate-working')}
-        style={percent === null ? undefined : { width: `${percent}%`, transition: 'width 150ms linear' }}
+        className={cx(
+          'h-full rounded-full bg-accent',
+          percent === null ? 'w-2/5 animate-working' : 'transition-[width] duration-150 ease-linear',
+        )}
+        style={percent === null ? undefined : { width: `${percent}%` }}
       />
     </div>
   )

@@ -1,5 +1,6 @@
 import type { TimelineClip } from '@/common/project'
 
+/** As the style sheet has it. */
 const NARROWEST = 3
 
 export const clipWidth = (clip: Pick<TimelineClip, 'duration'>, pxPerSec: number) =>

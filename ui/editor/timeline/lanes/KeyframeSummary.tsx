@@ -1,4 +1,4 @@
-import { memo } from 'react'
+import { memo, useMemo } from 'react'
 import { clipPropertyLabel, type EasingName, isInClip, type TimelineTrack } from '@/common/project'
 import { cx, Icon } from '@/ui/shell/kit'
 import { HEADER_WIDTH, type ViewWindow } from '../geometry'
@@ -67,7 +67,7 @@ interface Props {
 
 function Lane({ tracks, pxPerSec, view }: Props) {
   const { editor } = useStage()
-  const marks = summaryMarks(tracks)
+  const marks = useMemo(() => summaryMarks(tracks), [tracks])
   if (!marks.length) return null
   return (
     <div className="flex h-7 border-t border-line bg-surface-1">

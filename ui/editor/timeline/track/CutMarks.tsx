@@ -1,4 +1,4 @@
-import { memo, useRef, useState } from 'react'
+import { memo, useMemo, useRef, useState } from 'react'
 import {
   type CutPoint,
   findCutPoints,
@@ -84,7 +84,13 @@ function TransitionMarks({ track, pxPerSec, view }: Props) {
   const { editor } = stage
   const pressedAt = useRef(0)
   const [menu, setMenu] = useState<{ x: number; y: number; cut: CutPoint } | null>(null)
-  const widthOf = new Map(track.clips.map((clip) => [clip.id, clip.duration * pxPerSec]))
+  const cuts = useMemo(() => {
+    const lengths = new Map(track.clips.map((clip) => [clip.id, clip.duration]))
+    return findCutPoints([track]).map((cut) => ({
+      ...cut,
+      shorter: Math.min(lengths.get(cut.fromClipId)!, lengths.get(cut.toClipId)!),
+    }))
+  }, [track])
   const edit = (cut: CutPoint) => {
     editor.dispatch({ type: 'SELECT_CLIP', payload: cut.toClipId })
     editor.setRightPanelTab('inspector')
@@ -97,13 +103,8 @@ function TransitionMarks({ track, pxPerSec, view }: Props) {
   }
   const remove = (cut: CutPoint) =>
     editor.apply(removeTransitionActions(editor.getState(), cut), { label: 'Übergang entfernen' })
-  const marks = findCutPoints([track])
-    .filter(
-      (cut) =>
-        inView(cut.time, pxPerSec, view) &&
-        widthOf.get(cut.fromClipId)! >= MIN_CLIP_PX &&
-        widthOf.get(cut.toClipId)! >= MIN_CLIP_PX,
-    )
+  const marks = cuts
+    .filter((cut) => cut.shorter * pxPerSec >= MIN_CLIP_PX && inView(cut.time, pxPerSec, view))
     .map((cut) => {
       const transition = transitionAtCut([track], cut)
       const name = transition && (transition.name || transition.type)
