@@ -17,7 +17,7 @@ const recordOf = (medium: string) =>
   JSON.parse(readFileSync(join(analyses(), medium, 'vdm2.json'), 'utf8')) as Vdm2Record
 
 const openAnalysis = async () => {
-  await (await app.page.waitForSelector('[data-media-id]'))!.click({ button: 'right' })
+  await app.page.click('[data-media-id]', { button: 'right' })
   await click(app.page, 'text/Video analysieren')
 }
 

@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
-import puppeteer, { type Browser, type ElementHandle, type Page } from 'puppeteer-core'
+import puppeteer, { type Browser, type ClickOptions, type ElementHandle, type Page } from 'puppeteer-core'
 import { builtApp } from './build'
 import { PATIENCE } from './patience'
 import { signIn } from './signIn'
@@ -123,6 +123,7 @@ export async function startApp(options: StartOptions = {}): Promise<RunningApp> 
   // Nobody sees its spinners turn, and drawing them without a graphics card costs a core.
   if (!options.isSeen) await page.emulateMediaFeatures([{ name: 'prefers-reduced-motion', value: 'reduce' }])
   waitForWhatIsUsed(page)
+  photographAsItIs(page)
 
   const app: RunningApp = {
     page,
@@ -188,13 +189,52 @@ export const untilAtRest = (element: ElementHandle) =>
     PATIENCE,
   )
 
+/** Fails when it is elsewhere once the pointer comes: what loads may push it along meanwhile. */
+async function press(element: ElementHandle, options?: ClickOptions) {
+  const pointer = await element.evaluateHandle((target) => {
+    const found = { isBeside: false }
+    const look = ({ clientX: x, clientY: y }: PointerEvent) => {
+      const { left, right, top, bottom } = (target as Element).getBoundingClientRect()
+      found.isBeside = x < left - 1 || x > right + 1 || y < top - 1 || y > bottom + 1
+    }
+    addEventListener('pointerdown', look, { capture: true, once: true })
+    return found
+  })
+  await element.click(options)
+  // A page that was left by it can't tell any more.
+  const isBeside = await pointer.evaluate((found) => found.isBeside).catch(() => false)
+  if (isBeside) throw new Error('It has moved away from the pointer')
+}
+
+/** What a step needs may be on its way, and move or be drawn anew before the click reaches it: then that is clicked. */
+export async function click(page: Page, selector: string, options?: ClickOptions) {
+  for (const since = Date.now(); ; ) {
+    const element = (await page.waitForSelector(selector))!
+    await untilAtRest(element)
+    const failure = await press(element, options).then(
+      () => null,
+      (error: Error) => error,
+    )
+    if (!failure) return
+    if (!/not clickable|detached|moved away/.test(failure.message) || Date.now() - since > PATIENCE)
+      throw failure
+  }
+}
+
+/** By itself a photograph of a part makes the window tiny for a moment: what measures it may be caught like that. */
+function photographAsItIs(page: Page) {
+  const photograph = page.screenshot.bind(page) as (options: object) => Promise<never>
+  page.screenshot = (options = {}) => photograph({ captureBeyondViewport: false, ...options })
+}
+
 /** What a step needs may still be on its way; by itself the page only looks once. */
 function waitForWhatIsUsed(page: Page) {
-  for (const step of ['click', 'focus', 'hover', 'type'] as const) {
+  page.click = (selector, options) => click(page, selector, options)
+  for (const step of ['focus', 'hover', 'type'] as const) {
     const take = page[step].bind(page) as (selector: string, ...more: unknown[]) => Promise<void>
     const patient = async (selector: string, ...more: unknown[]) => {
       const element = await page.waitForSelector(selector)
-      if (step === 'click' || step === 'hover') await untilAtRest(element!)
+      if (step === 'hover') await untilAtRest(element!)
       await take(selector, ...more)
     }
     Object.assign(page, { [step]: patient })

@@ -276,7 +276,7 @@ test('every kind of clip looks in the film as in the preview', async () => {
     }, frame / FPS)
     const [shown, filmed] = [join(folder, `shown${i}.png`), join(folder, `filmed${i}.png`)]
     const canvas = (await app.page.$('[data-preview-container]'))!
-    await canvas.screenshot({ path: shown as `${string}.png`, captureBeyondViewport: false })
+    await canvas.screenshot({ path: shown as `${string}.png` })
     const name = `frame_${`${frame + 1}`.padStart(5, '0')}.png`
     writeFileSync(filmed, execFileSync('unzip', ['-p', archive, name]))
     alike.push(likeness(shown, filmed))

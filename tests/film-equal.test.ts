@@ -130,7 +130,7 @@ test('a film has the colours and edges of the preview', async () => {
       await preview.onScreen()
     }, time)
     const picture = join(folder, 'page.png')
-    await app.page.screenshot({ path: picture as `${string}.png`, captureBeyondViewport: false })
+    await app.page.screenshot({ path: picture as `${string}.png` })
     const film = stored('-i', outputPath, '-vf', `select=eq(n\\,${time * fps})`)
     alike[id] = Math.round(10 * psnr(stored('-i', picture, ...FILMED), film)) / 10
   }

@@ -48,9 +48,7 @@ async function frameAt(time: number) {
     await preview.api.settle()
     await preview.onScreen()
   }, time)
-  const shot = await (await app.page.$('[data-preview-container]'))!.screenshot({
-    captureBeyondViewport: false,
-  })
+  const shot = await (await app.page.$('[data-preview-container]'))!.screenshot()
   return createHash('md5').update(shot).digest('hex')
 }
 
@@ -69,7 +67,7 @@ test.each(['film-grain', 'particles-snow', 'camera-shake', 'retro-film', 'glitch
 async function pixels() {
   const file = join(folder, 'seen.png')
   const canvas = await app.page.$('[data-preview-container]')
-  writeFileSync(file, await canvas!.screenshot({ captureBeyondViewport: false }))
+  writeFileSync(file, await canvas!.screenshot())
   return ffmpeg('-i', file, '-vf', 'scale=160:90:flags=area', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-')
 }
 

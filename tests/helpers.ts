@@ -7,9 +7,8 @@ import { afterAll, afterEach, beforeEach, expect } from 'vitest'
 import type { TimelineFile } from '@/common/project'
 import { SCREEN_COLOURS } from '@/platform/standins/screenColours'
 import { closeServers } from '@/platform/standins/server'
-import { type RunningApp, startApp, stopAll, untilAtRest } from './app'
+import { click, type RunningApp, startApp, stopAll } from './app'
 import { ffmpeg } from './fixtures/keptMedia'
-import { PATIENCE } from './patience'
 
 const folders: string[] = []
 const remove = (folder: string) => rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
@@ -87,7 +86,7 @@ export async function saveProject(page: Page, folder: string): Promise<TimelineF
   return saved()
 }
 
-export { ffmpeg }
+export { click, ffmpeg }
 
 /** What a film says of itself, a line for each of its streams: `ffprobe(film, 'stream=width,height')`. */
 export const ffprobe = (path: string, entries: string, ...options: string[]) =>
@@ -118,20 +117,6 @@ export async function reloadSaved(page: Page) {
 }
 
 export const button = (text: string) => `::-p-xpath(//button[normalize-space(.)="${text}"])`
-
-/** A page may draw anew what was found before the click reaches it: then the new one is clicked. */
-export async function click(page: Page, selector: string) {
-  for (const since = Date.now(); ; ) {
-    const element = (await page.waitForSelector(selector))!
-    await untilAtRest(element)
-    const failure = await element.click().then(
-      () => null,
-      (error: Error) => error,
-    )
-    if (!failure) return
-    if (!/not clickable/.test(failure.message) || Date.now() - since > PATIENCE) throw failure
-  }
-}
 
 /** Imports a film in the editor; answers the part of its card that puts it into the timeline. */
 export async function importFilm(app: RunningApp, path: string) {

@@ -67,7 +67,7 @@ test('a new project has the wanted name and rate and opens', async () => {
   expect(await cardNames(page)).toEqual(['Reel'])
 
   // A renamed project keeps its folder; its first name is free again all the same.
-  await (await page.$('[data-project]'))!.click({ button: 'right' })
+  await page.click('[data-project]', { button: 'right' })
   await click(page, '[data-label="Umbenennen"]')
   await page.keyboard.type('Strand')
   await page.keyboard.press('Enter')
@@ -162,7 +162,7 @@ test('projects move into folders, and deleted folders come back from the trash',
   await page.type('[aria-label="Name des Ordners"]', 'Serie: A/B')
   await page.keyboard.press('Enter')
   await page.waitForSelector('[title="Serie- A-B öffnen"]')
-  await (await page.$('[data-project]'))!.click({ button: 'right' })
+  await page.click('[data-project]', { button: 'right' })
   await click(page, '[data-label="In Ordner verschieben"]')
   await click(page, '::-p-xpath(//*[@role="radio"][contains(., "Serie- A-B")])')
   await click(page, button('Verschieben'))

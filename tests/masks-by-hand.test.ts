@@ -10,7 +10,7 @@ let page: Page
 prepareTests(async () => {
   app = await startWithFilm(folder)
   page = app.page
-  await (await page.waitForSelector('[data-track-type=video] [data-clip-id]'))!.click()
+  await page.click('[data-track-type=video] [data-clip-id]')
   await page.locator('aside [role=tab]::-p-text(Rahmen), aside [role=tab]::-p-text(Frame)').click()
 })
 

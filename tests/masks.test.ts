@@ -64,10 +64,7 @@ async function show(
     isExport,
   )
   const file = join(folder, 'picture.png')
-  writeFileSync(
-    file,
-    await (await app.page.$('[data-preview-container]'))!.screenshot({ captureBeyondViewport: false }),
-  )
+  writeFileSync(file, await (await app.page.$('[data-preview-container]'))!.screenshot())
   const pixels = ffmpeg('-i', file, '-vf', `scale=${SIDE}:${SIDE}`, '-f', 'rawvideo', '-pix_fmt', 'gray', '-')
   return (x: number, y: number) => pixels[y * SIDE + x]! / 255
 }

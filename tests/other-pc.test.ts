@@ -80,7 +80,7 @@ test('a voice, an analysis and a shot of its editor are made by the PC', async (
 
   makeFilm(`${folder}/Strand.mp4`, 4)
   await importFilm(device, `${folder}/Strand.mp4`)
-  await (await page.waitForSelector('[data-media-id]'))!.click({ button: 'right' })
+  await page.click('[data-media-id]', { button: 'right' })
   await click(page, 'text/Video analysieren')
   await click(page, 'text/Schnell')
   await click(page, '[role=dialog] button::-p-text(nalysieren)')

@@ -150,7 +150,7 @@ test('a drawn graphic gets a project when somebody works on it, and the film sho
   const inMenu = (label: string) => `::-p-xpath(//*[@role="menuitem" and contains(., "${label}")])`
   const choose = async (label: string) => {
     const clip = '::-p-xpath(//*[starts-with(@data-clip-id, "graphic_clip")])'
-    await (await page.waitForSelector(clip))!.click({ button: 'right' })
+    await page.click(clip, { button: 'right' })
     await click(page, inMenu(label))
   }
   const layers = () =>

@@ -68,9 +68,7 @@ async function picture(name: string) {
   let last = ''
   for (let same = 0; same < 3; ) {
     await new Promise((resolve) => setTimeout(resolve, 700))
-    const now = Buffer.from(await preview.screenshot({ path, captureBeyondViewport: false })).toString(
-      'base64',
-    )
+    const now = Buffer.from(await preview.screenshot({ path })).toString('base64')
     same = now === last ? same + 1 : 0
     last = now
   }

@@ -46,7 +46,7 @@ async function coloursAt(
     time,
     exportMode,
   )
-  const picture = await app.page.screenshot({ encoding: 'base64', captureBeyondViewport: false })
+  const picture = await app.page.screenshot({ encoding: 'base64' })
   return app.page.evaluate(
     async (picture, { left, top, scale }, places) => {
       const bitmap = await createImageBitmap(await (await fetch(`data:image/png;base64,${picture}`)).blob())

@@ -18,7 +18,7 @@ afterAll(() => app?.stop())
 
 const photograph = async () => {
   const picture = await app.page.$('[data-preview-container]')
-  return Buffer.from(await picture!.screenshot({ captureBeyondViewport: false }))
+  return Buffer.from(await picture!.screenshot())
 }
 /** Red, green and blue bytes of a picture in the size of these tests. */
 const pixelsOf = (file: string) =>

@@ -65,7 +65,7 @@ async function marks(state: Partial<EditorState>, frames: readonly number[], exp
       await preview.api.settle()
       await preview.onScreen()
     }, frame / 30)
-    const picture = await app.page.screenshot({ encoding: 'base64', captureBeyondViewport: false })
+    const picture = await app.page.screenshot({ encoding: 'base64' })
     places.push(
       await app.page.evaluate(async (picture) => {
         const bitmap = await createImageBitmap(await (await fetch(`data:image/png;base64,${picture}`)).blob())
@@ -149,7 +149,7 @@ test('three quarters over a full frame leave no gap', async () => {
     await preview.api.settle()
     await preview.onScreen()
   }, state)
-  const shot = await app.page.screenshot({ encoding: 'base64', captureBeyondViewport: false })
+  const shot = await app.page.screenshot({ encoding: 'base64' })
   const counts = await app.page.evaluate(async (shot) => {
     const bitmap = await createImageBitmap(await (await fetch(`data:image/png;base64,${shot}`)).blob())
     const box = document.querySelector('[data-preview-container]')!.getBoundingClientRect()

@@ -68,10 +68,7 @@ async function picture(
     isExport,
   )
   const file = join(folder, 'picture.png')
-  writeFileSync(
-    file,
-    await (await app.page.$('[data-preview-container]'))!.screenshot({ captureBeyondViewport: false }),
-  )
+  writeFileSync(file, await (await app.page.$('[data-preview-container]'))!.screenshot())
   return ffmpeg('-i', file, '-vf', size, '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-')
 }
 
