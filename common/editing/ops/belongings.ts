@@ -46,12 +46,21 @@ export function belongings(before: EditorState, after: EditorState): Places {
   const end = Math.max(...pictures.map(({ to }) => to))
   const ends = pictures.flatMap(({ left }) => left.map((stretch) => clipEnd(stretch.now)))
   const behind = ends.length > 0 ? Math.max(...ends) - end : 0
-  /** Words at the very beginning or end of the film are its own, unless they last as long as their picture. */
-  const shiftWithFilm = (clip: TimelineClip, own: Leader | undefined): number | null => {
+  /** Where each picture has a name, words begin with the next one or the one before, too. */
+  const isName = (clip: TimelineClip, { clips }: TimelineTrack, own: Leader) => {
+    const beside = pictures.filter(({ from, to }) => isSameTime(from, own.to) || isSameTime(to, own.from))
+    const isWith = ({ from }: Leader) => clips.some(({ start }) => isSameTime(start, from))
+    return isSameTime(clip.start, own.from) && beside.some(isWith)
+  }
+  /** Other words at the very beginning or end of the film are its own. */
+  const shiftWithFilm = (clip: TimelineClip, track: TimelineTrack, own?: Leader): number | null => {
     if (clip.start > end - CUT_TOLERANCE_S) return behind
-    if (!own || coversAll(clip, own) || (clip.type !== 'text' && clip.type !== 'graphic')) return null
-    if (clip.start < CUT_TOLERANCE_S) return 0
-    return clipEnd(clip) > end - CUT_TOLERANCE_S ? behind : null
+    const isFirst = clip.start < CUT_TOLERANCE_S
+    const isAtEdge = isFirst || clipEnd(clip) > end - CUT_TOLERANCE_S
+    if (!own || !isAtEdge || (clip.type !== 'text' && clip.type !== 'graphic')) return null
+    const isCut = own.left.length > 0 && shiftOf(own) === null
+    if (isName(clip, track, own) || (isCut && coversAll(clip, own))) return null
+    return isFirst ? 0 : behind
   }
 
   const place = (old: TimelineClip, placed: (clip: TimelineClip) => TimelineClip | null) => {
@@ -70,7 +79,7 @@ export function belongings(before: EditorState, after: EditorState): Places {
     const isSound = clip.type === 'audio' && !isSpoken
     if (isSound && (isNamedMusic(clip, track) || isLikeMusic(clip, track, own !== undefined))) continue
     if (clip.start < CUT_TOLERANCE_S && (!own || clipEnd(clip) > end - CUT_TOLERANCE_S)) continue
-    const withFilm = shiftWithFilm(clip, own)
+    const withFilm = shiftWithFilm(clip, track, own)
     const by = withFilm ?? commonShift(under)
     const isParted =
       isSameTime(withFilm ?? Number.NaN, 0) &&
@@ -78,7 +87,7 @@ export function belongings(before: EditorState, after: EditorState): Places {
       !own.left.some((stretch) => isSameTime(stretch.now.start, own.from))
     if (by !== null && !isParted) place(clip, (one) => shifted(one, by))
     else if (by === null && own && own.left.length > 0) place(clip, (one) => withPicture(one, own))
-    else if (own && (isSpoken || coversAll(clip, own))) place(clip, () => null)
+    else if (own && (isSpoken || (withFilm === null && coversAll(clip, own)))) place(clip, () => null)
     else if (!isSpoken) stay(clip)
   }
   for (const track of new Set(voices.values())) {

@@ -174,7 +174,27 @@ test.each<[string, TimelineTrack[], [string, ToolInput], string, RegExp?]>([
     /^a, b lay over .* and stayed/,
   ],
   [
-    'words that last as long as their picture',
+    'a title as long as the first picture',
+    [track('w', [written('a', 0, 3.3)]), track('t1', films)],
+    swap,
+    'a 0–3.3',
+    /^a lay over .* and stayed/,
+  ],
+  [
+    'a title as long as the first picture, which goes,',
+    [track('w', [written('a', 0, 3.3)]), track('t1', films)],
+    ['delete_clip', { clipId: 'p1', forceRipple: true }],
+    'a 0–3.3',
+    /^a lay over .* and stayed/,
+  ],
+  [
+    'names of people who change places',
+    [track('w', [written('a', 0, 2), written('b', 3.3, 2)]), track('t1', films)],
+    swap,
+    'b 0–2, a 3.3–5.3',
+  ],
+  [
+    'names that last as long as their pictures',
     [track('w', [written('a', 0, 3.3), written('b', 3.3, 3.3)]), track('t1', films)],
     ['delete_clip', LAST],
     'a 0–3.3',
@@ -200,6 +220,13 @@ test('captions on a locked track stay where they are, and the answer says so', a
   const { result, after } = await callTool('move_clip', { clipId: 'p1', start: 6 }, film)
   expect(result).toMatchObject({ taken_along: 'title', warnings: ['locked, so they stayed: 12 captions'] })
   expect(layout(after, 'said')).toBe(layout(film, 'said'))
+})
+
+test('all captions are deleted in one call, and nothing else', async () => {
+  const film = interviews(60)
+  const { result, after } = await callTool('delete_clip', { clipId: 'said', forceRipple: true }, film)
+  expect(result).toMatchObject({ ok: true, captions: 60 })
+  expect(after.tracks.flatMap(({ clips }) => clips).map(({ id }) => id)).toEqual(['title', ...PEOPLE, 'song'])
 })
 
 test('a caption that is deleted leaves the later ones at their words', async () => {

@@ -27,8 +27,8 @@ const captionsOf = ({ clips }: TimelineTrack) => clips.filter(isCaption)
 
 const WORDS: ReadonlySet<string> = new Set(['text', 'title', 'name', 'content', 'notes'])
 
-/** People mean all captions when they speak of their look, and a film has hundreds: a track's id stands for them. */
-function clipsMeant(state: EditorState, id: string, property: string): TimelineClip[] {
+/** People mean all captions when they speak of their look or want none, and a film has hundreds: a track's id stands for all. */
+function clipsMeant(state: EditorState, id: string, property = ''): TimelineClip[] {
   const track = WORDS.has(property) ? undefined : state.tracks.find((one) => one.id === id)
   const captions = track ? captionsOf(track) : []
   const held = heldClips(state.tracks)
@@ -201,15 +201,21 @@ const trimClip: AgentTool = {
 const deleteClip: AgentTool = {
   name: 'delete_clip',
   description:
-    'Delete a clip, and with a film the sound that is linked to it. With forceRipple the clips behind it close the gap, which else stays black.',
+    'Delete a clip, and with a film the sound that is linked to it. With forceRipple the clips behind it close the gap, which else stays black. All captions at once: the id of their track as clipId.',
   input: { clipId: { type: 'string' }, forceRipple: { type: 'boolean' } },
   required: ['clipId'],
   changes: true,
   run(project, { clipId, forceRipple }) {
     if (!clipId) refuse('clipId is required')
     const state = project.state()
-    const { clip, track } = clipNamed(state, clipId)
     const held = heldClips(state.tracks)
+    const meant = clipsMeant(state, clipId).map(({ id }) => id)
+    if (meant[0] !== clipId) {
+      if (held.has(meant[0]!)) refuse(`the captions of track ${clipId} are locked`)
+      project.apply([{ type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: meant, forceRipple: false } }])
+      return { clipId, captions: meant.length }
+    }
+    const { clip, track } = clipNamed(state, clipId)
     if (held.has(clipId)) refuse(`clip ${clipId} is locked${clip.locked ? '' : ' by its track'}`)
     const clipIds = withLinkedSounds(state, [clipId]).filter((id) => !held.has(id))
     const isAlone = clipIds.length === 1
