@@ -151,16 +151,9 @@ test.each<[string, ToolInput, string, object]>([
   ],
   [
     'update_clip_prop',
-    { clipId: 'a', property: 'scale', value: { from: 100, to: 100 } },
+    { clipId: 'a', property: 'scale', value: { from: 120, to: 120 } },
     'a',
-    {
-      keyframes: {
-        scale: [
-          { time: 0, value: 100 },
-          { time: 6, value: 100 },
-        ],
-      },
-    },
+    { props: { scale: 120 }, keyframes: { scale: [] } },
   ],
   [
     'update_clip_prop',

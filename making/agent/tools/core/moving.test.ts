@@ -100,7 +100,11 @@ test.each<[unknown, number[]]>([
   [{ from: 100, to: 30, start: 10 }, [1, 1, 0.3, 0.3, 0.3]],
   [{ time: 10, value: 0.3 }, [1, 1, 0.3, 0.3, 0.3]],
   [{ from: 30, to: 30, start: 10, end: 15 }, [1, 1, 0.3, 0.3, 1]],
+  [{ to: 30, start: 10, end: 15 }, [1, 1, 0.3, 0.3, 1]],
+  [{ to: 30, end: 10 }, [0.3, 0.3, 0.3, 1, 1]],
+  [{ from: 30, to: 30 }, [0.3, 0.3, 0.3, 0.3, 0.3]],
   [{ to: 0, start: 15 }, [1, 1, 1, 1, 0]],
+  [{ to: 0, start: 15, end: 19.8 }, [1, 1, 1, 1, 0]],
   [{ to: 0, start: 9 }, [1, 1, 2 / 3, 0, 0]],
   [{ from: 100, to: 0 }, [1, 0.55, 0.5, 0.25, 0]],
 ])('music that gets the volume %j is heard so', async (value, heard) => {

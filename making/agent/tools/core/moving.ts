@@ -1,6 +1,6 @@
 import { clipAudioOf, drawnAt, volumeKeyframesOf } from '@/common/audio'
 import { clamp, generateId, isRecord } from '@/common/basics'
-import { type EditorAction, propertyActions, soundBeside } from '@/common/editing'
+import { type EditorAction, editorReducer, propertyActions, soundBeside } from '@/common/editing'
 import { freePartOf } from '@/common/frame'
 import { keyframeValueAt } from '@/common/keyframes'
 import { withoutBox } from '@/common/layout'
@@ -8,7 +8,7 @@ import { canvasOf, clipProperty, type EditorState, type Keyframe, type TimelineC
 import { faultOfStart, shiftedCourse } from '../../moves/course'
 import { TEXT_KEYFRAME_PROPS, textKeyframes } from '../../texts/keyframes'
 import { numberFrom, parsed, percentFrom } from '../fields'
-import { captionStands, listed, refuse } from '../input'
+import { captionStands, clipNamed, listed, refuse } from '../input'
 
 const setCourse = (clipId: string, keyframes: TimelineClip['keyframes']): EditorAction => ({
   type: 'UPDATE_CLIP_KEYFRAMES',
@@ -39,27 +39,32 @@ const FADE_S = 3
 
 type Fields = Readonly<Record<string, unknown>>
 
-/** One value from a time on or for a while, where before and behind it all stays as it was; null for other moves. */
-function keptFor(clip: TimelineClip, name: string, move: Fields, fps: number): Keyframe[] | null {
+/**
+ * One value from a time on or for a while, where before and behind it all stays as it was; the value alone when it
+ * holds for the whole clip, and null for other moves.
+ */
+function keptFor(clip: TimelineClip, name: string, move: Fields, fps: number): Keyframe[] | number | null {
   const read = (field: string) => numberFrom(move[field]) ?? undefined
   const [from, to = read('value'), time, length] = [read('from'), read('to'), read('time'), read('duration')]
   const { unit, range, initial } = clipProperty(name)!
   const begin = time ?? read('start') ?? 0
-  const end = length ? begin + length : (read('end') ?? clip.duration)
+  const end = Math.min(clip.duration, length ? begin + length : (read('end') ?? clip.duration))
   const keys = clip.keyframes?.[name] ?? []
   const isPart = begin > 0 || end < clip.duration
   const isPoint = read('value') !== undefined && from === undefined && keys.length === 0
-  const isStep = name === 'volume' && begin > 0 && end === clip.duration
-  if (to === undefined || !isPart || !(from === to || isPoint || isStep)) return null
+  const isFromThen = name === 'volume' && begin > 0 && end + RAMP_S >= clip.duration
+  const isUntil = name === 'volume' && from === undefined && read('end') !== undefined
+  if (to === undefined || !(from === to || (isPart && (isPoint || isFromThen || isUntil)))) return null
+  const value = clamp(unit === '%' ? percentFrom(to, range[1]) : to, ...range)
+  if (!isPart) return value
   const late = faultOfStart(begin, clip.duration)
   if (late) refuse(late)
-  const fade = isStep && to === 0 ? Math.min(FADE_S, end - begin) : 0
+  const fade = isFromThen && to === 0 ? Math.min(FADE_S, end - begin) : 0
   const start = begin + fade
   const ramp = fade || (name === 'volume' ? RAMP_S : 1 / fps)
   const [first, last] = [Math.max(0, start - ramp), end + ramp]
   const valueAt = (at: number) =>
     keyframeValueAt(clip.keyframes, name, at, Number(clip.props?.[name] ?? initial))
-  const value = clamp(unit === '%' ? percentFrom(to, range[1]) : to, ...range)
   const key = (at: number, held: number): Keyframe => ({
     id: generateId('kf'),
     time: at,
@@ -70,7 +75,7 @@ function keptFor(clip: TimelineClip, name: string, move: Fields, fps: number): K
     ...keys.filter((one) => one.time < first),
     ...(start > 0 ? [key(first, valueAt(first))] : []),
     key(start, value),
-    key(Math.min(end, clip.duration), value),
+    key(end, value),
     ...(last < clip.duration ? [key(last, valueAt(last))] : []),
     ...keys.filter((one) => one.time > last),
   ]
@@ -85,6 +90,19 @@ function soundOf(state: EditorState, clip: TimelineClip): TimelineClip {
     props: { ...sound.props, volume: clipAudioOf(sound).volume },
     keyframes: { ...sound.keyframes, volume },
   }
+}
+
+/** One value for the whole clip, without keyframes that would let it move again once it is changed by hand. */
+function stillActions(
+  state: EditorState,
+  clip: TimelineClip,
+  one: TimelineClip,
+  name: string,
+  value: number,
+) {
+  const ended = setCourse(one.id, { ...one.keyframes, [name]: [] })
+  const still = { ...editorReducer(state, ended), autoKeyframe: false }
+  return [ended, ...propertyActions(still, clipNamed(still, clip.id).clip, name, value)]
 }
 
 /** A value that changes over time: a slow zoom, or one keyframe after the other. Alone, a move takes the whole clip. */
@@ -103,6 +121,7 @@ export function movingActions(
   const one = name === 'volume' ? soundOf(state, clip) : clip
   const fps = state.fps || 30
   const kept = moves.length === 1 ? keptFor(one, name, moves[0]!, fps) : null
+  if (typeof kept === 'number') return stillActions(state, clip, one, name, kept)
   if (kept) return [setCourse(one.id, { ...one.keyframes, [name]: kept })]
   const entries = moves.map((move) => {
     const isWhole = ['time', 'duration', 'end'].every((field) => move[field] === undefined)
