@@ -107,6 +107,8 @@ export async function startApp(options: StartOptions = {}): Promise<RunningApp> 
       defaultViewport: null,
       // Each test has its own limits; this one would end the longest of them early.
       protocolTimeout: 0,
+      // Listening to all traffic repeats every file that crosses to the host.
+      networkEnabled: false,
     })
     // A window that has just opened may not be listed yet.
     const window = await browser.waitForTarget((target) => target.type() === 'page', { timeout: PATIENCE })

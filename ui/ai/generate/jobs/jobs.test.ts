@@ -146,15 +146,16 @@ it('what was stopped brings nothing any more', async () => {
 })
 
 it('what was ordered before the application was closed arrives once, in its own project', async () => {
+  const now = Date.now()
   const order = { service: 'kling' as const, job: { id: '9' }, toolId: 'ki-video', type: 'video' as const }
-  noteOrder({ ...order, projectPath: '/projects/Meer', title: 'Boot', at: Date.now() - 60_000 })
-  noteOrder({ ...order, projectPath: '/projects/Alt', title: 'Alt', at: Date.now() - 1e9 })
+  noteOrder({ ...order, projectPath: '/projects/Meer', title: 'Boot', at: now - 60_000 })
+  noteOrder({ ...order, projectPath: '/projects/Alt', title: 'Alt', at: now - 1e9 })
   const returned = {
     ...order,
     projectPath: '/projects/Alt',
     projectId: 'alt',
     title: 'Da',
-    at: Date.now() - 60_003,
+    at: now - 60_003,
   }
   noteOrder(returned)
   const projects = [
@@ -163,18 +164,18 @@ it('what was ordered before the application was closed arrives once, in its own 
   ]
   // On a disk of a customer's, opened by its file.
   const outside = { projectPath: '/media/Kunde/Messe', projectId: 'messe' }
-  noteOrder({ ...order, ...outside, title: 'Stand', at: Date.now() - 60_004 })
+  noteOrder({ ...order, ...outside, title: 'Stand', at: now - 60_004 })
   const readFile = async (path: string) =>
     path === `${outside.projectPath}/project.json`
       ? { success: true, data: new TextEncoder().encode('{"project_id":"messe"}') }
       : { success: false }
   vi.stubGlobal('desktopApi', { projectAPI: { listAll: async () => ({ projects }) }, fs: { readFile } })
   const inTrash = [
-    { ...order, projectPath: '/projects/Meer', projectId: 'deleted', title: 'Alt', at: Date.now() - 60_001 },
-    { ...order, projectPath: '/projects/Weg', title: 'Weg', at: Date.now() - 60_002 },
+    { ...order, projectPath: '/projects/Meer', projectId: 'deleted', title: 'Alt', at: now - 60_001 },
+    { ...order, projectPath: '/projects/Weg', title: 'Weg', job: { id: '10' }, at: now - 60_000 },
   ]
   inTrash.forEach(noteOrder)
-  const running = { ...order, projectPath: '/projects/Meer', title: 'Neu', at: Date.now() + 1 }
+  const running = { ...order, projectPath: '/projects/Meer', title: 'Neu', at: now + 1 }
   noteOrder(running)
   await resumeOrders()
   await resumeOrders()

@@ -53,7 +53,9 @@ function write(orders: readonly Order[]) {
     unstored = orders
   }
 }
-const isSame = (one: Order, other: Order) => one.at === other.at && one.toolId === other.toolId
+/** Two may be ordered in the same moment. */
+const isSame = (one: Order, other: Order) =>
+  one.at === other.at && one.toolId === other.toolId && JSON.stringify(one.job) === JSON.stringify(other.job)
 
 export const noteOrder = (order: Order) => write([...openOrders(), order])
 export const forgetOrder = (order: Order) => write(openOrders().filter((one) => !isSame(one, order)))
