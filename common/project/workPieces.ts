@@ -3,6 +3,8 @@ import type { TimelineState } from './timelineFile'
 /** Down to each clip, or to each layer of a graphic. */
 const TIMELINE_DEPTH = 4
 const GRAPHIC_DEPTH = 7
+/** Each is like a timeline: written as a whole, every step within one would keep a text of all its clips. */
+const COMPOSITIONS_DEPTH = TIMELINE_DEPTH + 1
 
 /** An edit makes new records on the way to what it changes, and leaves all others as they are. */
 const texts = new WeakMap<object, string | undefined>()
@@ -43,8 +45,10 @@ export function jsonPieces(value: object, depth: number): string[] {
     }
     between += `${before}{`
     let comma = ''
-    for (const [name, item] of Object.entries(member))
-      if (add(item, left - 1, `${comma}${JSON.stringify(name)}:`)) comma = ','
+    for (const [name, item] of Object.entries(member)) {
+      const within = name === 'compositions' ? COMPOSITIONS_DEPTH : left - 1
+      if (add(item, within, `${comma}${JSON.stringify(name)}:`)) comma = ','
+    }
     between += '}'
     return true
   }

@@ -27,7 +27,8 @@ const ID = '0f0f0f0f-1111-4222-8333-444444444444'
 /** Whatever writes into a project's folder: each may still be at work when that has left its place. */
 const WRITERS: Record<string, (project: string, film: string) => unknown[]> = {
   'timeline:save': (project) => [project, { tracks: [], media: [] }, true],
-  'timeline:writeJournal': (project) => [project, '{"entries":[]}'],
+  'timeline:saveText': (project) => [project, { id: 1, from: null, pieces: ['{"tracks":[]}'] }, true],
+  'timeline:writeJournal': (project) => [project, { id: 2, from: null, pieces: ['{"entries":[]}'] }],
   'project:setName': (project) => [project, 'Anders'],
   'project:setThumbnail': (project) => [project, `data:image/jpeg;base64,${btoa('cover')}`],
   'project:gatherMedium': (project, film) => [project, ID, film],
