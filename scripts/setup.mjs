@@ -13,7 +13,7 @@ import {
 } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { createInterface } from 'node:readline/promises'
-import { findBrowser, findHeadlessBrowser, findProgram } from '../platform/programs/find.mjs'
+import { findBrowser, findProgram } from '../platform/programs/find.mjs'
 
 const root = resolve(import.meta.dirname, '..')
 const packages = join(root, 'node_modules')
@@ -95,7 +95,7 @@ const quiet = (program, args) => spawnSync(program, args, { stdio: 'ignore' }).s
 const FOR_TESTS = [
   {
     title: 'Headless Chromium',
-    isThere: () => findHeadlessBrowser() !== null || !quiet('apt-cache', ['show', HEADLESS]),
+    isThere: () => findProgram(HEADLESS) !== null || !quiet('apt-cache', ['show', HEADLESS]),
     packages: { 'apt-get': [HEADLESS] },
     without: 'Ohne chromium-headless-shell prüft der Test dasselbe, er dauert nur länger.',
   },
