@@ -1,4 +1,5 @@
 import { fnv1aHash32 } from '@/common/hash'
+import { base64OfBytes, bytesOf } from '@/common/media'
 import { type LutTable, lutColourAt } from './lutTable'
 
 /** A table as projects keep it, so that it goes wherever they go. */
@@ -12,12 +13,6 @@ export interface KeptLut {
 
 /** Finer tables look the same between their entries, and would weigh on every save. */
 const LARGEST = 33
-
-const textOf = (bytes: Uint8Array) => {
-  let text = ''
-  for (let i = 0; i < bytes.length; i += 0x8000) text += String.fromCharCode(...bytes.subarray(i, i + 0x8000))
-  return btoa(text)
-}
 
 export function keptLut(table: LutTable): KeptLut {
   const size = table.is1D ? 256 : Math.min(table.size, LARGEST)
@@ -33,7 +28,7 @@ export function keptLut(table: LutTable): KeptLut {
       i * 3,
     )
   }
-  return { size, ...(table.is1D && { is1D: true }), codes: textOf(new Uint8Array(codes.buffer)) }
+  return { size, ...(table.is1D && { is1D: true }), codes: base64OfBytes(new Uint8Array(codes.buffer)) }
 }
 
 /** By its content: the same file imported twice is kept once, and another of the same name replaces nothing. */
@@ -45,7 +40,7 @@ const opened = new WeakMap<KeptLut, LutTable>()
 export function openedLut(kept: KeptLut): LutTable | null {
   let table = opened.get(kept)
   if (!table) {
-    const bytes = atob(kept.codes)
+    const bytes = bytesOf(kept.codes)
     if (bytes.length !== 3 * (kept.is1D ? kept.size : kept.size ** 3)) return null
     table = {
       title: '',
@@ -53,7 +48,7 @@ export function openedLut(kept: KeptLut): LutTable | null {
       is1D: kept.is1D,
       domainMin: [0, 0, 0],
       domainMax: [1, 1, 1],
-      data: Float32Array.from(bytes, (character) => character.charCodeAt(0) / 255),
+      data: Float32Array.from(bytes, (code) => code / 255),
     }
     opened.set(kept, table)
   }

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
-import { firstShadow } from '@/common/text'
 import { editorReducer, propertyActions } from '.'
 import { clip as anyClip, clipOf, payloadOf, project, track } from './testing'
 
 const plain = anyClip('c', 0, 5, { type: 'text' })
+/** One that people see. */
+const shadow = { shadowX: 4, shadowY: 4, shadowBlur: 8, shadowOpacity: 60, shadowDistance: null }
 const keyed = { ...plain, keyframes: { opacity: [{ time: 2, value: 100, easing: 'hold' as const }] } }
 
 test.each([
@@ -26,13 +27,8 @@ test.each([
   ['a box for each line', 'bgBoxPerLine', false, { bgBoxPerLine: false }],
   ['a turn in space', 'rotationX', 0, { rotationX: 0 }],
   ['an outline', 'outlineColor', '#ff0000', { outlineColor: '#ff0000', outlineWidth: 4 }],
-  ['a shadow', 'shadowEnabled', true, { ...firstShadow({}), shadowEnabled: true }],
-  [
-    'a red one',
-    'shadowColor',
-    '#ff0000',
-    { ...firstShadow({}), shadowEnabled: true, shadowColor: '#ff0000' },
-  ],
+  ['a shadow', 'shadowEnabled', true, { ...shadow, shadowEnabled: true }],
+  ['a red one', 'shadowColor', '#ff0000', { ...shadow, shadowEnabled: true, shadowColor: '#ff0000' }],
   ['a soft one', 'shadowBlur', 20, { shadowEnabled: true, shadowBlur: 20 }],
 ])('%s is shown with what it needs only when there is some', (_, name, value, props) => {
   const state = project([track('t', [plain])])
