@@ -11,6 +11,7 @@ export const SEAM_S = 0.02
 
 /** Times nearer than that are the same. */
 export const SAME_TIME_S = 0.001
+export const isSameTime = (one: number, other: number) => Math.abs(one - other) < SAME_TIME_S
 
 /** Shorter clips can't be taken hold of any more. */
 export const SHORTEST_CLIP_S = 0.1

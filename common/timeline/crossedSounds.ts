@@ -1,4 +1,4 @@
-import { clipEnd, isRemapped, SAME_TIME_S, sourceRange, type TimelineClip } from '@/common/project'
+import { clipEnd, isRemapped, isSameTime, sourceRange, type TimelineClip } from '@/common/project'
 import { sourceRangeOf, speedCurveOf } from '@/common/speed'
 
 const isSteady = (clip: TimelineClip) => !isRemapped(clip) && !speedCurveOf(clip.speed)
@@ -10,8 +10,8 @@ function crossingOf(before: TimelineClip | undefined, after: TimelineClip | unde
   const source = before && (before.mediaId ?? before.url)
   if (!source || !after?.crossfadeIn || source !== (after.mediaId ?? after.url)) return 0
   const goesOn =
-    Math.abs(after.start - clipEnd(before)) < SAME_TIME_S &&
-    Math.abs(sourceRangeOf(after).in - sourceRangeOf(before).out) < SAME_TIME_S &&
+    isSameTime(after.start, clipEnd(before)) &&
+    isSameTime(sourceRangeOf(after).in, sourceRangeOf(before).out) &&
     before.reversedMediaPath === after.reversedMediaPath &&
     [before, after].every((clip) => isSteady(clip) && isAudible(clip)) &&
     rateOf(before) === rateOf(after)

@@ -1,16 +1,17 @@
 import { generateId } from '@/common/basics'
-import type {
-  ClipEffect,
-  EditorState,
-  EffectInstance,
-  Keyframe,
-  TimelineClip,
-  Transition,
+import {
+  type ClipEffect,
+  type EditorState,
+  type EffectInstance,
+  isSameTime,
+  type Keyframe,
+  type TimelineClip,
+  type Transition,
 } from '@/common/project'
 import { clipTitle, labelled } from '../history/names'
 import { mapKeeping, updateClipById } from '../ops/find'
 import { withEffects } from '../ops/grade'
-import { isSameTime, setKeyframeAt } from '../ops/keyframes'
+import { setKeyframeAt } from '../ops/keyframes'
 import { merging, silent, step } from '../reducer/definition'
 
 const RECENT_EFFECTS = 10

@@ -10,6 +10,7 @@ import {
   clipPropertyLabel,
   type EasingName,
   type EditorState,
+  isSameTime,
   type Keyframe,
   type KeyframeMap,
   type TimelineClip,
@@ -19,7 +20,6 @@ import { clipTitle, formatMinSec, labelled } from '../history/names'
 import { updateClipById } from '../ops/find'
 import {
   byTime,
-  isSameTime,
   type KeyframeTarget,
   keyframeIndexOf,
   keyframesOf,

@@ -5,12 +5,13 @@ import {
   type EditorState,
   inTimeOrder,
   isMainTrack,
+  isSameTime,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
 import { shifted, withPicture, withWords } from './besideLeader'
 import { allClips } from './find'
-import { isSameTime, type Leader, leaderOf, mostShared, sharing, shiftOf } from './leaders'
+import { type Leader, leaderOf, mostShared, sharing, shiftOf } from './leaders'
 import { commonShift, picturesIn, picturesUnder } from './pictures'
 import { isLikeMusic, isNamedMusic, isVoice, waiting } from './voices'
 

@@ -1,7 +1,7 @@
-import { CUT_TOLERANCE_S, clipEnd, type TimelineClip } from '@/common/project'
+import { CUT_TOLERANCE_S, clipEnd, isSameTime, type TimelineClip } from '@/common/project'
 import { pieceOf } from './cut'
 import { withEnd } from './edges'
-import { isSameTime, type Leader, mostShared } from './leaders'
+import { type Leader, mostShared } from './leaders'
 import { retime } from './retime'
 
 /** In less nobody reads a caption. */

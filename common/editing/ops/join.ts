@@ -1,6 +1,7 @@
 import {
   clipEnd,
   isRemapped,
+  isSameTime,
   type RemappedClip,
   SEAM_S,
   sourceRange,
@@ -8,7 +9,7 @@ import {
 } from '@/common/project'
 import { isSameSpeed, joinedSpeed, sourceRangeOf, speedCurveOf } from '@/common/speed'
 import { timeRemapAt } from '@/common/timeline'
-import { byTime, isSameTime } from './keyframes'
+import { byTime } from './keyframes'
 import { arePiecesOf } from './sameLook'
 import { changeTimed, type ListChange, shiftTimes, type Timed } from './timed'
 

@@ -1,8 +1,4 @@
-import type { Keyframe, TimelineClip } from '@/common/project'
-
-/** Closer than this two keyframes are one. */
-const SAME_TIME = 0.001
-export const isSameTime = (a: number, b: number) => Math.abs(a - b) < SAME_TIME
+import { isSameTime, type Keyframe, type TimelineClip } from '@/common/project'
 
 export const byTime = (a: { time: number }, b: { time: number }) => a.time - b.time
 

@@ -1,4 +1,4 @@
-import { clipEnd, isRemapped, SAME_TIME_S, type TimelineClip } from '@/common/project'
+import { clipEnd, isRemapped, isSameTime, type TimelineClip } from '@/common/project'
 import { headTrimmed, isTrimmed, isTurned, sourceOf } from './follow'
 import { sourceWaysOf } from './limits'
 
@@ -41,8 +41,6 @@ export const leaderOf = (old: TimelineClip, parts: readonly TimelineClip[], isWh
     }
   }),
 })
-
-export const isSameTime = (one: number, other: number) => Math.abs(one - other) < SAME_TIME_S
 
 /** How far a clip was moved that is whole and as fast as before; null for others. */
 export function shiftOf({ from, to, left: [one, ...others] }: Leader): number | null {

@@ -1,7 +1,14 @@
 import { clipAudioOf, clipCarriesAudio, isTrackAudible } from '@/common/audio'
-import { CUT_TOLERANCE_S, clipEnd, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
+import {
+  CUT_TOLERANCE_S,
+  clipEnd,
+  type EditorState,
+  isMainTrack,
+  isSameTime,
+  type TimelineClip,
+} from '@/common/project'
 import { allClips } from './find'
-import { isSameTime, type Leader, leaderOf, shiftOf } from './leaders'
+import { type Leader, leaderOf, shiftOf } from './leaders'
 
 interface Picture extends Leader {
   /** Captions over a silent one say the words of a voice beside it. */

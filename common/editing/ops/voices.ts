@@ -2,10 +2,10 @@ import {
   CUT_TOLERANCE_S,
   clipEnd,
   inTimeOrder,
+  isSameTime,
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { isSameTime } from './leaders'
 
 const VOICE = /^(sprecher|stimme|narrat|voice(-?over)?\b)/i
 
