@@ -1,7 +1,7 @@
 import { isCaption } from '@/common/captions'
 import { type EditorAction, syncedReducer } from '@/common/editing'
 import type { EditorState, TimelineClip } from '@/common/project'
-import { textOf } from '@/common/text'
+import { quotedClip } from './lines/names'
 
 const MOST_NAMED = 3
 
@@ -10,9 +10,7 @@ const clipsOf = ({ tracks }: EditorState) => tracks.flatMap(({ clips }) => clips
 function inWords(clips: readonly TimelineClip[]): string {
   const others = clips.filter((clip) => !isCaption(clip))
   const captions = clips.length - others.length
-  const names = others
-    .slice(0, MOST_NAMED)
-    .map((clip) => `„${clip.title || clip.name || textOf(clip) || clip.id}“`)
+  const names = others.slice(0, MOST_NAMED).map(quotedClip)
   const rest = others.length - names.length
   const all = [
     ...(captions > 0 ? [`${captions} Untertitel`] : []),

@@ -13,10 +13,10 @@ import {
   timelineFingerprint,
 } from '@/common/editing'
 import { type EditorState, findClip } from '@/common/project'
-import { textOf } from '@/common/text'
 import { changeLabels } from './changeLines'
 import type { TimelineCheck } from './check'
 import { deletedAlong } from './deletedAlong'
+import { quotedClip } from './lines/names'
 import { clipsCutBy, placesIn } from './places'
 import { newIds, type PlannedCall, plannedCall, withNewIds } from './plannedCalls'
 import { executeToolCall } from './tools/execute'
@@ -154,8 +154,7 @@ async function redo(plan: AgentPlan, film: OpenProject): Promise<Redone> {
   if (isSameCut) return { copy, misfits }
   const places = placesIn(start)
   for (const id of clipsCutBy(copy.actions, start)) {
-    const clip = findClip(start.tracks, id)!.clip
-    const name = `„${clip.title || clip.name || textOf(clip) || id}“`
+    const name = quotedClip(findClip(start.tracks, id)!.clip)
     const place = plan.places?.[id]
     if (!place) misfits.push(`${name} liegt inzwischen dort, wo geschnitten wird`)
     else if (place !== places.get(id)) misfits.push(`${name} wurde inzwischen von Hand geschnitten`)

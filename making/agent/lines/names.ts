@@ -8,6 +8,11 @@ import type { Names } from './table'
 /** Halves of a cut clip are called like the whole. */
 const WHOLE = /_[ab]$/
 
+const nameOf = (clip: Partial<TimelineClip>) => clip.title || clip.name || textOf(clip)
+
+/** A clip as people know it. */
+export const quotedClip = (clip: TimelineClip) => `„${nameOf(clip) || clip.id}“`
+
 /** Names of what the project has and of what the changes add themselves. */
 export function namesOf(
   state: Pick<EditorState, 'tracks'> & Partial<EditorState>,
@@ -18,7 +23,7 @@ export function namesOf(
   const tracks = new Map(state.tracks.map(({ id, name }) => [id, name]))
   const media = new Map(state.media?.map(({ id, name }) => [id, name]))
   const know = (clip: Partial<TimelineClip>) => {
-    const name = clip.title || clip.name || textOf(clip)
+    const name = nameOf(clip)
     if (name) clips.set(String(clip.id), String(name))
   }
   for (const track of state.tracks) track.clips.forEach(know)
