@@ -180,5 +180,3 @@ export async function startBrowser(options: ShellOptions, origin: Origin, dialog
     },
   }
 }
-
-export type Browser = Awaited<ReturnType<typeof startBrowser>>
