@@ -107,6 +107,15 @@ test.each<[unknown, number[]]>([
   [{ to: 0, start: 15, end: 19.8 }, [1, 1, 1, 1, 0]],
   [{ to: 0, start: 9 }, [1, 1, 2 / 3, 0, 0]],
   [{ from: 100, to: 0 }, [1, 0.55, 0.5, 0.25, 0]],
+  [{ from: 100, to: 0, start: 10, duration: 10 }, [1, 1, 1, 0.5, 0]],
+  [{ from: 100, to: 20, start: 10, end: 20 }, [1, 1, 1, 0.6, 0.2]],
+  [
+    [
+      { to: 30, start: 8, end: 9 },
+      { to: 50, start: 14, end: 16 },
+    ],
+    [1, 0.3, 1, 0.5, 1],
+  ],
 ])('music that gets the volume %j is heard so', async (value, heard) => {
   const { result, after } = await callTool(
     'update_clip_prop',

@@ -52,7 +52,8 @@ function keptFor(clip: TimelineClip, name: string, move: Fields, fps: number): K
   const keys = clip.keyframes?.[name] ?? []
   const isPart = begin > 0 || end < clip.duration
   const isPoint = read('value') !== undefined && from === undefined && keys.length === 0
-  const isFromThen = name === 'volume' && begin > 0 && end + RAMP_S >= clip.duration
+  const isSlow = from !== undefined && (length ?? read('end')) !== undefined
+  const isFromThen = name === 'volume' && begin > 0 && end + RAMP_S >= clip.duration && !isSlow
   const isUntil = name === 'volume' && from === undefined && read('end') !== undefined
   if (to === undefined || !(from === to || (isPart && (isPoint || isFromThen || isUntil)))) return null
   const value = clamp(unit === '%' ? percentFrom(to, range[1]) : to, ...range)
@@ -118,6 +119,15 @@ export function movingActions(
   if (clip.captionData) refuse(captionStands(clip.id))
   const names = [...TEXT_KEYFRAME_PROPS, 'volume']
   if (!names.includes(name)) refuse(`${name} takes one value — ${listed(names)} can change over time`)
+  // Two quieter passages of a song are each as if they were wished for alone.
+  if (name === 'volume' && moves.length > 1 && moves.every(({ time }) => time === undefined)) {
+    let now = state
+    return moves.flatMap((move) => {
+      const actions = movingActions(now, clipNamed(now, clip.id).clip, name, move, notes) ?? []
+      now = actions.reduce(editorReducer, now)
+      return actions
+    })
+  }
   const one = name === 'volume' ? soundOf(state, clip) : clip
   const fps = state.fps || 30
   const kept = moves.length === 1 ? keptFor(one, name, moves[0]!, fps) : null
