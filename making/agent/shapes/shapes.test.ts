@@ -38,6 +38,10 @@ test.each<[object, object | string]>([
     { fill: 'none', stroke: { color: '#ff0000', width: 4 } },
   ],
   [
+    { type: 'circle', fill: 'none', stroke: { color: 'red' }, strokeWidth: 12 },
+    { fill: 'none', stroke: { color: '#ff0000', width: 12 } },
+  ],
+  [
     { type: 'rect', stroke: { color: 'none' } },
     { fill: '#ffffff', stroke: null },
   ],

@@ -111,7 +111,8 @@ function strokeOf(kind: ShapeKind, { stroke: whole, strokeColor, strokeWidth }: 
   const isSplit = strokeColor !== undefined || strokeWidth !== undefined
   const given = whole ?? (isSplit ? { color: strokeColor, width: strokeWidth } : whole)
   const usual = kind === 'line' ? LINE_STROKE : null
-  const stroke: Input | null = isRecord(given) ? given : typeof given === 'string' ? { color: given } : null
+  const own = typeof given === 'string' ? { color: given } : given
+  const stroke: Input | null = isRecord(own) ? { width: strokeWidth, ...own } : null
   if (!stroke || NO_COLOR.has(plain(stroke.color)) || stroke.width === 0) return usual
   const color = stroke.color === undefined ? '#ffffff' : normalizeShapeColor(stroke.color)
   if (!color) throw new Refusal('stroke.color ist keine Hex-Farbe.')
