@@ -47,10 +47,11 @@ export function belongings(before: EditorState, after: EditorState): Places {
   const end = Math.max(...pictures.map(({ to }) => to))
   const ends = pictures.flatMap(({ left }) => left.map((stretch) => clipEnd(stretch.now)))
   const behind = ends.length > 0 ? Math.max(...ends) - end : 0
-  /** Where each picture has a name, words begin with the next one or the one before, too. */
+  /** Where each picture has a name, words at the same height begin with the next one or the one before, too. */
   const isName = (clip: TimelineClip, { clips }: TimelineTrack, own: Leader) => {
     const beside = pictures.filter(({ from, to }) => isSameTime(from, own.to) || isSameTime(to, own.from))
-    const isWith = ({ from }: Leader) => clips.some(({ start }) => isSameTime(start, from))
+    const isWith = ({ from }: Leader) =>
+      clips.some(({ start, props }) => isSameTime(start, from) && props?.posY === clip.props?.posY)
     return isSameTime(clip.start, own.from) && beside.some(isWith)
   }
   /** Other words at the very beginning or end of the film are its own. */

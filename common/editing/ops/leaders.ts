@@ -42,11 +42,18 @@ export const leaderOf = (old: TimelineClip, parts: readonly TimelineClip[], isWh
   }),
 })
 
-/** How far a clip was moved that is whole and as fast as before; null for others. */
-export function shiftOf({ from, to, left: [one, ...others] }: Leader): number | null {
-  if (!one || others.length > 0 || !isSameTime(one.from, from) || !isSameTime(one.to, to)) return null
-  const by = one.place(from) - from
-  return isSameTime(one.place(to) - to, by) ? by : null
+/** How far a clip was moved that is whole and as fast as before, even if it was split; null for others. */
+export function shiftOf({ from, to, left }: Leader): number | null {
+  const [first] = left
+  if (!first) return null
+  const by = first.place(from) - from
+  let reached = from
+  for (const one of left) {
+    const isNext = isSameTime(one.from, reached) && isSameTime(one.place(one.from) - one.from, by)
+    if (!isNext || !isSameTime(one.place(one.to) - one.to, by)) return null
+    reached = one.to
+  }
+  return isSameTime(reached, to) ? by : null
 }
 
 /** The place with which a clip shares most time; none when it shares nothing. */

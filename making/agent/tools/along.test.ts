@@ -194,6 +194,19 @@ test.each<[string, TimelineTrack[], [string, ToolInput], string, RegExp?]>([
     'b 0–2, a 3.3–5.3',
   ],
   [
+    'a title above the names of places',
+    [track('w', [written('a', 0, 2), { ...written('b', 3.3, 2), props: { posY: 400 } }]), track('t1', films)],
+    swap,
+    'a 0–2',
+    /^a lay over .* and stayed/,
+  ],
+  [
+    'words over a picture that is only split',
+    [track('w', [written('a', 3.8, 2)]), track('t1', films)],
+    ['split_clip', { clipId: 'p2', splitTime: 4.2 }],
+    'a 3.8–5.8',
+  ],
+  [
     'names that last as long as their pictures',
     [track('w', [written('a', 0, 3.3), written('b', 3.3, 3.3)]), track('t1', films)],
     ['delete_clip', LAST],
