@@ -139,7 +139,9 @@ test.each(settable)('%s: %s changes what is seen or heard', async (type, name, r
   expect(settingOfClip(clipOf(after, 'A'), name)).toBe(value)
 
   const told = await callTool('update_clip_prop', { clipId: 'A', property: name, value }, state)
-  expect(told.result).toMatchObject({ ok: true, property: name })
+  // A title's ground is the box that the inspector shows.
+  const isGround = type === 'text' && name === 'backgroundColor'
+  expect(told.result).toMatchObject({ ok: true, property: isGround ? 'bgBoxColor' : name })
   expect(shown(told.after)).not.toBe(shown(state))
 })
 
