@@ -5,6 +5,7 @@ import {
   inTimeOrder,
   isCutBetween,
   isMainTrack,
+  isSameTime,
   SHORTEST_CLIP_S,
   sourceRange,
   type TimelineTrack,
@@ -95,7 +96,7 @@ function trimFull(state: EditorState, payload: TrimFull): EditorState {
   const found = findClip(state.tracks, payload.clipId, payload.trackId)
   if (!found || ![newStart, newDuration, newInPoint, newOutPoint].every(isNumber)) return state
   const { clip, track } = found
-  const keepsEnd = Math.abs(newStart + newDuration - clipEnd(clip)) < 0.001
+  const keepsEnd = isSameTime(newStart + newDuration, clipEnd(clip))
   const head = keepsEnd ? newStart - clip.start : 0
   const source = { in: newInPoint, out: newOutPoint }
   const trimmed = { ...withEdges(clip, head, head + newDuration, source), start: newStart }

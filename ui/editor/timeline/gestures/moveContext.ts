@@ -1,4 +1,4 @@
-import type { TimelineClip, TimelineTrack } from '@/common/project'
+import { isSameTime, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { formatTimecode } from '@/common/time'
 import type { timelineOperations } from '../operations'
 import { findClip } from '../selection'
@@ -73,7 +73,7 @@ export function showLanding(
   start: number,
   { duration, drawnAt }: { duration: number; drawnAt: number },
 ) {
-  const isDrawnThere = Math.abs(start - drawnAt) < 0.001
+  const isDrawnThere = isSameTime(start, drawnAt)
   const isMarked = track && !(isDrawnThere && track.id === drag.track.id)
   drag.show({
     landing: isMarked ? { trackId: track.id, start, duration } : null,
