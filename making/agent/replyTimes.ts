@@ -1,13 +1,18 @@
 import { hundredths, isNumber, isRecord } from '@/common/basics'
 import { type EditorAction, withLinkedSounds } from '@/common/editing'
-import { clipEnd, type EditorState, SAME_TIME_S, type TimelineClip, trackEnd } from '@/common/project'
+import {
+  clipEnd,
+  type EditorState,
+  isSameTime,
+  SAME_TIME_S,
+  type TimelineClip,
+  trackEnd,
+} from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 
 type Tracks = Pick<EditorState, 'tracks'>
 
 const clipsOf = ({ tracks }: Tracks) => tracks.flatMap(({ clips }) => clips)
-
-const isSame = (a: number, b: number) => Math.abs(a - b) < SAME_TIME_S
 
 interface Span {
   from: number
@@ -52,7 +57,7 @@ function movedIn(actions: readonly EditorAction[], before: EditorState, after: E
     opened.length === 0 &&
     before.tracks.every((track) => {
       const same = after.tracks.find(({ id }) => id === track.id)
-      return !track.clips.some(isMoved) || (same && isSame(trackEnd(same), trackEnd(track)))
+      return !track.clips.some(isMoved) || (same && isSameTime(trackEnd(same), trackEnd(track)))
     })
   const ends = moved.flatMap((clip) => [clipEnd(clip), clipEnd(now.get(clip.id)!)])
   return {
@@ -70,7 +75,7 @@ export function createReplyTimes() {
   const isOnNew = (time: number) =>
     time > timelineEnd(first!.tracks) + SAME_TIME_S ||
     (inserted.some(({ from, to }) => time > from - SAME_TIME_S && time < to + SAME_TIME_S) &&
-      !clipsOf(first!).some(({ start }) => isSame(start, time)))
+      !clipsOf(first!).some(({ start }) => isSameTime(start, time)))
   return {
     follow(actions: readonly EditorAction[], before: EditorState, after: EditorState) {
       first ??= before
@@ -78,7 +83,7 @@ export function createReplyTimes() {
       const known = new Set(clipsOf(before).map(({ id }) => id))
       const times = placesOf(actions.filter(({ type }) => type === 'INSERT_FROM_SOURCE'))
       for (const clip of clipsOf(after))
-        if (!known.has(clip.id) && times.some((time) => isSame(time, clip.start)))
+        if (!known.has(clip.id) && times.some((time) => isSameTime(time, clip.start)))
           inserted.push({ from: clip.start, to: clipEnd(clip) })
     },
     /** Why a cut may hit something else than was meant, or something new come to lie elsewhere. */

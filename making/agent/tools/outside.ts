@@ -11,6 +11,12 @@ const UNNOTICED = 0.01
 /** So far from the middle, in shares of a side, can words stand whose size nobody knows. */
 const FOR_WORDS = 0.45
 
+/** Where a picture lies, in percent of the frame. */
+function rectOf(state: EditorState, clip: TimelineClip) {
+  const medium = state.media.find(({ id }) => id === clip.mediaId)
+  return transformToClipRect(clip, medium, canvasOf(state))
+}
+
 /** How far from the middle something can stand and is still seen whole. */
 function roomFor(state: EditorState, clip: TimelineClip): { x: number; y: number } | null {
   const { width, height } = canvasOf(state)
@@ -20,8 +26,7 @@ function roomFor(state: EditorState, clip: TimelineClip): { x: number; y: number
       taken ? Math.max(0, Math.round((side - taken) / 2)) : side * FOR_WORDS
     return { x: room(width, titleWidth(clip)), y: room(height, titleHeight(clip)) }
   }
-  const medium = state.media.find(({ id }) => id === clip.mediaId)
-  const { w, h } = transformToClipRect(clip, medium, { width, height })
+  const { w, h } = rectOf(state, clip)
   // What is as large as the frame is cut by it on purpose.
   return w < 100 && h < 100
     ? { x: Math.round((width * (100 - w)) / 200), y: Math.round((height * (100 - h)) / 200) }
@@ -46,9 +51,8 @@ function tooWide(state: EditorState, clip: TimelineClip): string | null {
 function acrossFrame(state: EditorState, clip: TimelineClip): string | null {
   const { scale = 100, rotation = 0 } = clip.props ?? {}
   if (clip.type === 'text' || Math.abs(rotation % 180) !== 90) return null
-  const medium = state.media.find(({ id }) => id === clip.mediaId)
   const sideOf = (props: TimelineClip['props']) => {
-    const { w, h } = transformToClipRect({ ...clip, props }, medium, canvasOf(state))
+    const { w, h } = rectOf(state, { ...clip, props })
     return Math.max(w, h)
   }
   const side = sideOf(clip.props)
@@ -65,8 +69,7 @@ function besideFilm(state: EditorState, clip: TimelineClip): string | null {
   if (clip.type === 'text' || isPlaced || (bgBlur as { enabled?: boolean } | undefined)?.enabled) return null
   const film = state.tracks.find(isMainTrack)?.clips ?? []
   if (isCutOut(clip) || !film.some((one) => areTogether(one, clip))) return null
-  const medium = state.media.find(({ id }) => id === clip.mediaId)
-  const { w, h } = transformToClipRect(clip, medium, canvasOf(state))
+  const { w, h } = rectOf(state, clip)
   const [short, long] = [Math.min(w, h), Math.max(w, h)]
   return long >= 100 * (1 - UNNOTICED) && short < 100 * (1 - UNNOTICED)
     ? `the film is seen at two sides of clip ${clip.id}: blurredBackground true fills them, scale ${Math.ceil((100 * scale) / short)} covers them`

@@ -4,15 +4,22 @@ import { type EditorAction, editorReducer, propertyActions, soundBeside } from '
 import { freePartOf } from '@/common/frame'
 import { keyframeValueAt } from '@/common/keyframes'
 import { withoutBox } from '@/common/layout'
-import { canvasOf, clipProperty, type EditorState, type Keyframe, type TimelineClip } from '@/common/project'
+import {
+  canvasOf,
+  clipProperty,
+  type EditorState,
+  type Keyframe,
+  type KeyframeMap,
+  type TimelineClip,
+} from '@/common/project'
 import { faultOfStart, shiftedCourse } from '../../moves/course'
 import { TEXT_KEYFRAME_PROPS, textKeyframes } from '../../texts/keyframes'
 import { numberFrom, parsed, percentFrom } from '../fields'
 import { captionStands, clipNamed, listed, refuse } from '../input'
 
-const setCourse = (clipId: string, keyframes: TimelineClip['keyframes']): EditorAction => ({
+const setCourse = (clipId: string, keyframes: KeyframeMap): EditorAction => ({
   type: 'UPDATE_CLIP_KEYFRAMES',
-  payload: { clipId, keyframes: keyframes ?? {} },
+  payload: { clipId, keyframes },
 })
 
 /** What moves keeps its course when it gets another place or size, as does a drawn volume; null where nothing moves. */
