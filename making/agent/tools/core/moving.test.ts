@@ -105,6 +105,7 @@ test.each<[unknown, number[]]>([
   [{ from: 30, to: 30 }, [0.3, 0.3, 0.3, 0.3, 0.3]],
   [{ to: 0, start: 15 }, [1, 1, 1, 1, 0]],
   [{ to: 0, start: 15, end: 19.8 }, [1, 1, 1, 1, 0]],
+  [{ to: 0, start: 18 }, [1, 1, 1, 1, 0]],
   [{ to: 0, start: 9 }, [1, 1, 2 / 3, 0, 0]],
   [{ from: 100, to: 0 }, [1, 0.55, 0.5, 0.25, 0]],
   [{ from: 100, to: 0, start: 10, duration: 10 }, [1, 1, 1, 0.5, 0]],
@@ -125,6 +126,8 @@ test.each<[unknown, number[]]>([
   expect(result).toMatchObject({ ok: true })
   const levels = [0, 9, 10, 15, 20].map((time) => clipVolumeAt(clipOf(after, 'music'), time))
   expect(levels.map((level) => level.toFixed(3))).toEqual(heard.map((level) => level.toFixed(3)))
+  const times = (clipOf(after, 'music').keyframes?.volume ?? []).map(({ time }) => time)
+  expect(times).toEqual([...new Set(times)])
 })
 
 test('a title that gets one keyframe is as it was until then', async () => {
@@ -132,4 +135,12 @@ test('a title that gets one keyframe is as it was until then', async () => {
   const { after } = await callTool('animate_text', { clipId: 'fly', keyframes }, film(0))
   const seen = [0, 2.9, 3].map((time) => keyframeValueAt(clipOf(after, 'fly').keyframes, 'opacity', time))
   expect(seen).toEqual([100, 100, 0])
+})
+
+test('a quieter passage that would end before it begins is refused and changes nothing', async () => {
+  const before = film(0)
+  const input = { clipId: 'music', property: 'volume', value: { to: 30, start: 10, end: 5 } }
+  const { result, after } = await callTool('update_clip_prop', input, before)
+  expect(result).toMatchObject({ ok: false, error: expect.stringContaining('before') })
+  expect(clipOf(after, 'music')).toEqual(clipOf(before, 'music'))
 })

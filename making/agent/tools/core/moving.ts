@@ -8,6 +8,7 @@ import {
   canvasOf,
   clipProperty,
   type EditorState,
+  isSameTime,
   type Keyframe,
   type KeyframeMap,
   type TimelineClip,
@@ -67,6 +68,7 @@ function keptFor(clip: TimelineClip, name: string, move: Fields, fps: number): K
   if (!isPart) return value
   const late = faultOfStart(begin, clip.duration)
   if (late) refuse(late)
+  if (end < begin) refuse(`end ${end}s lies before start ${begin}s`)
   const fade = isFromThen && to === 0 ? Math.min(FADE_S, end - begin) : 0
   const start = begin + fade
   const ramp = fade || (name === 'volume' ? RAMP_S : 1 / fps)
@@ -83,7 +85,7 @@ function keptFor(clip: TimelineClip, name: string, move: Fields, fps: number): K
     ...keys.filter((one) => one.time < first),
     ...(start > 0 ? [key(first, valueAt(first))] : []),
     key(start, value),
-    key(end, value),
+    ...(isSameTime(start, end) ? [] : [key(end, value)]),
     ...(last < clip.duration ? [key(last, valueAt(last))] : []),
     ...keys.filter((one) => one.time > last),
   ]
