@@ -313,6 +313,11 @@ test.each<[string, ToolInput, string]>([
   ['update_clip_prop', { clipId: 'b', property: 'scale', value: { to: 150, start: 6 } }, 'its own start'],
   [
     'update_clip_prop',
+    { clipId: 'next', property: 'volume', value: { to: 30, start: 3, end: 1 } },
+    'end 1s lies before start 3s',
+  ],
+  [
+    'update_clip_prop',
     { clipId: 'next', property: 'pan', value: { to: 0 } },
     'rotation, volume can change over time',
   ],

@@ -136,11 +136,3 @@ test('a title that gets one keyframe is as it was until then', async () => {
   const seen = [0, 2.9, 3].map((time) => keyframeValueAt(clipOf(after, 'fly').keyframes, 'opacity', time))
   expect(seen).toEqual([100, 100, 0])
 })
-
-test('a quieter passage that would end before it begins is refused and changes nothing', async () => {
-  const before = film(0)
-  const input = { clipId: 'music', property: 'volume', value: { to: 30, start: 10, end: 5 } }
-  const { result, after } = await callTool('update_clip_prop', input, before)
-  expect(result).toMatchObject({ ok: false, error: expect.stringContaining('before') })
-  expect(clipOf(after, 'music')).toEqual(clipOf(before, 'music'))
-})
