@@ -19,6 +19,13 @@ function rest(worker: Worker) {
   idle = { worker, end: setTimeout(() => void takeIdle()?.terminate(), IDLE_MS).unref() }
 }
 
+function start(threadFile: string) {
+  const worker = new Worker(threadFile, { workerData: { isMeasuring: true } })
+  // One that ends while it waits gets no more to do, and takes the host with it only if nobody listens.
+  const forget = () => void (idle?.worker === worker && takeIdle())
+  return worker.on('error', forget).on('exit', forget)
+}
+
 /** Measures decoded media beside the host, which has pages to answer meanwhile. */
 export async function measure<Name extends keyof Measures>(
   name: Name,
@@ -29,7 +36,7 @@ export async function measure<Name extends keyof Measures>(
   // Run from its sources, the host has no file that a thread could start from.
   if (extname(threadFile) === '.ts') return carryOut(order)
   return new Promise((resolve, reject) => {
-    const worker = takeIdle() ?? new Worker(threadFile, { workerData: { isMeasuring: true } })
+    const worker = takeIdle() ?? start(threadFile)
     worker.ref()
     const onExit = () => reject(new Error('the measurement ended without a result'))
     worker.once('error', reject).once('exit', onExit)

@@ -7,7 +7,7 @@ import { type ClipProps, emptyTrack, findClip } from '@/common/project'
 import { estimateTextWidth } from '@/ui/render/text'
 import { changeFormat, coversItsPart, placesInFormat } from './format'
 import { splitAnew } from './splitAnew'
-import { lineBreaksOf } from './titles'
+import { lineBreaksOf, titleHeight } from './titles'
 
 const pins = Object.fromEntries(PIN_KEYS.map((key) => [key, 30]))
 const upright = { width: 1080, height: 1920 }
@@ -280,4 +280,11 @@ test.each<[string, ClipProps, ClipProps]>([
   const added = lineBreaksOf(clip, 1080, estimateTextWidth)
   if (Object.keys(expected).length) expect(added).toMatchObject(expected)
   else expect(added).toEqual({})
+})
+
+test('a title with one large word is as high as that makes it', () => {
+  const title = (props: ClipProps) => ({ id: 't', type: 'text' as const, start: 0, duration: 5, props })
+  const heightOf = (props: ClipProps) =>
+    titleHeight(title({ text: 'Anna Müller', fontSize: 60, ...props }), estimateTextWidth)
+  expect(heightOf({ wordStyles: [{ from: 1, scale: 2 }] })).toBeGreaterThan(1.5 * heightOf({}))
 })

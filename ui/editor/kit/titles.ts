@@ -2,7 +2,14 @@ import { numberOr } from '@/common/basics'
 import { type ClipProps, FRAME_PLACES, type PropsPatch, TEXT_LOOK, type TimelineClip } from '@/common/project'
 import { textBoxPadding, textOf } from '@/common/text'
 import { pathBox, pathSampler } from '@/ui/render/shapes'
-import { cachedFitLayout, defaultTextMeasure, isItalic, lettersOf, type TextMeasure } from '@/ui/render/text'
+import {
+  cachedFitLayout,
+  defaultTextMeasure,
+  isItalic,
+  lettersOf,
+  type TextMeasure,
+  type WordStyle,
+} from '@/ui/render/text'
 import { fontFamilyStack } from '@/ui/shell/fonts'
 
 /** Share of the frame's width that a title may take, which leaves a margin on both sides. */
@@ -62,6 +69,7 @@ export function titleHeight({ props = {} }: TimelineClip, measure = defaultTextM
       letterSpacing: Number(props.letterSpacing),
       lineHeight: Number(props.lineHeight),
       textTransform: props.textTransform as string | undefined,
+      wordStyles: props.wordStyles as WordStyle[] | undefined,
       autoWrap: Boolean(wrapToWidth),
       boxW: Number(textWidth) || Infinity,
       boxH: Infinity,
