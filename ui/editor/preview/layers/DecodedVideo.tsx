@@ -1,5 +1,6 @@
 import type { VideoSample } from 'mediabunny'
 import { useCallback, useEffect, useRef } from 'react'
+import { flushSync } from 'react-dom'
 import { getEffectDefinition } from '@/common/effects'
 import { blendingOf, blendsFrames } from '@/common/layout'
 import type { EffectInstance } from '@/common/project'
@@ -8,7 +9,6 @@ import { hasTelevisionColours, pixelsOf } from '../frames/framePixels'
 import { FrameReader, type ReadFrame } from '../frames/frameReader'
 import { mixedPictures } from '../frames/mixedPictures'
 import { pictureBetween } from '../frames/pictureBetween'
-import { nextAnimationFrame } from '../frames/presented'
 import { elementTimeOf, pictureDelayOf } from '../media/address'
 import { type PictureElement, registered, usePreviewScope } from '../panel/previewScope'
 import { drawnEffects } from './clipEffects'
@@ -81,9 +81,8 @@ export function DecodedVideo({ clip, address, className, isLive, onUndecodable }
       .frameAt(target + pictureDelayOf(clip, address))
       .catch(async (error: Error) => {
         console.warn('[PreviewPanel] Decoding failed, playing the file instead:', clip.id, error.message)
-        onUndecodable()
         // The element that takes over belongs to this frame already.
-        await nextAnimationFrame()
+        flushSync(onUndecodable)
         return null
       })
     // A live picture may be prepared anew before this one is drawn, and would share its memory.
