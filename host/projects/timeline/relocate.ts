@@ -1,14 +1,22 @@
 import { join } from 'node:path'
 import { filePathOf, inNewPlace, withSlashes, withTexts } from '@/common/media'
-import type { AssetIndex, TimelineFile } from '@/common/project'
+import type { AssetIndex, EditorExtensions, TimelineFile } from '@/common/project'
+
+/** What names files of media: the list, and clips, also of compositions, whose media may not be in it any more. */
+function* placesOf({ media, tracks, editorExtensions }: TimelineFile) {
+  for (const { id, path, url } of media ?? []) yield { id, place: path || url }
+  const { compositions = [] }: EditorExtensions = editorExtensions ?? {}
+  for (const { clips } of [tracks, ...compositions.map((inner) => inner.tracks)].flat())
+    for (const { mediaId, path, url } of clips) yield { id: mediaId ?? '', place: path || url }
+}
 
 /** The folder that the project had when its timeline was saved, as far as its own media and their clips tell. */
-function formerFolder({ media, tracks }: TimelineFile, { assets }: AssetIndex): string | null {
-  const clips = tracks.flatMap((track) => track.clips.map((clip) => ({ ...clip, id: clip.mediaId ?? '' })))
-  for (const { id, path, url } of [...(media ?? []), ...clips]) {
+function formerFolder(timeline: TimelineFile, { assets }: AssetIndex): string | null {
+  for (const { id, place } of placesOf(timeline)) {
     const local = Object.hasOwn(assets, id) ? assets[id]!.local_path : null
-    const file = withSlashes(filePathOf(path || url))
-    if (local && file.endsWith(`/${local}`)) return file.slice(0, -local.length - 1)
+    if (!local) continue
+    const file = withSlashes(filePathOf(place))
+    if (file.endsWith(`/${local}`)) return file.slice(0, -local.length - 1)
   }
   return null
 }

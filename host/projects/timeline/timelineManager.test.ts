@@ -3,7 +3,14 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { editorInitialState, syncedReducer } from '@/common/editing'
 import { toLocalMediaUrl } from '@/common/media'
-import { FILE_FIELDS, loadProjectPayload, type TimelineState, timelineStateOf } from '@/common/project'
+import {
+  type EditorState,
+  FILE_FIELDS,
+  loadProjectPayload,
+  type MediaItem,
+  type TimelineState,
+  timelineStateOf,
+} from '@/common/project'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { createProject } from '../shelf/createProject'
 import { autoSave, keepLastState, loadTimeline, saveTimeline } from './timelineManager'
@@ -152,9 +159,10 @@ test('a manifest that points outside of the project is not followed', async () =
 })
 
 test.each([
-  ['listed', true],
-  ['unlisted', false],
-])('clips find their %s media after a move, and other files stay where they are', async (_, isListed) => {
+  ['listed media', true, false],
+  ['unlisted media', false, false],
+  ['unlisted media of a composition', false, true],
+])('clips find their %s after a move, and other files stay where they are', async (_, isListed, isInside) => {
   const { path } = await newProject()
   const local = 'assets/media/video/a b.mp4'
   const index = { version: '1.0.0', assets: { m1: { uuid: 'm1', local_path: local } } }
@@ -162,20 +170,22 @@ test.each([
   const file = `${path}/${local}`
   const used = { ...clip, mediaId: 'm1', path: file, url: toLocalMediaUrl(file) }
   const linked = { ...clip, id: 'd', path: `${path}-2/c.mp4`, url: toLocalMediaUrl(`${path}-2/c.mp4`) }
+  const medium: MediaItem = { id: 'm1', name: 'a b.mp4', type: 'video' }
+  const tracks = [{ id: 't1', name: 'V', type: 'video', clips: [used, linked] }] as EditorState['tracks']
   await saveTimeline(path, {
-    tracks: [{ id: 't1', name: 'V', type: 'video', clips: [used, linked] }],
-    media: isListed ? [{ id: 'm1', path: file }] : [],
+    tracks: isInside ? [] : tracks,
+    media: isListed ? [{ ...medium, path: file }] : [],
+    editorExtensions: { compositions: [{ id: 'inner', name: 'inner', tracks }] },
   } as TimelineState)
   const elsewhere = `${path} Ablage`
   await rename(path, elsewhere)
   const answer = await loadTimeline(elsewhere)
   if (!answer.success) throw new Error(answer.error)
   const moved = `${elsewhere}/${local}`
-  expect(answer.timeline.media).toEqual(isListed ? [{ id: 'm1', path: moved }] : [])
-  expect(answer.timeline.tracks[0]!.clips).toEqual([
-    { ...used, path: moved, url: toLocalMediaUrl(moved) },
-    linked,
-  ])
+  expect(answer.timeline.media).toEqual(isListed ? [{ ...medium, path: moved }] : [])
+  const { compositions } = answer.timeline.editorExtensions as Pick<EditorState, 'compositions'>
+  for (const { clips } of [answer.timeline.tracks, compositions[0]!.tracks].flat())
+    expect(clips).toEqual([{ ...used, path: moved, url: toLocalMediaUrl(moved) }, linked])
 })
 
 test('the last autosave becomes a state to return to, once', async () => {
