@@ -35,6 +35,8 @@ export function inOwnAxes({ cx, cy, rot }: PlacementBox, x: number, y: number): 
   return [(x - cx) * cos + (y - cy) * sin, (y - cy) * cos - (x - cx) * sin]
 }
 
+export const shorterSide = ({ width, height }: Size) => Math.min(width, height)
+
 /** A picture as large as it is shown in a frame: whole, or filling it. */
 export function fitInto(picture: Size, frame: Size, fit: 'contain' | 'cover'): Size {
   const choose = fit === 'cover' ? Math.max : Math.min

@@ -1,5 +1,5 @@
 import { hundredths, numberOr, thousandths } from '@/common/basics'
-import { fitInto, type Size } from '@/common/geometry'
+import { fitInto, type Size, shorterSide } from '@/common/geometry'
 import { keyframeValueAt } from '@/common/keyframes'
 import {
   backThroughMatrix,
@@ -206,8 +206,7 @@ function withCorners(clip: TimelineClip, own: TimelineClip, before: Film, after:
 
 /** How much larger a clip that goes with a film has to be set; texts are to be read, and others fill the frame by themselves. */
 function growthOf(own: TimelineClip, before: Film, after: Film, film: number): number {
-  const shorter = ({ frame }: Film) => Math.min(frame.width, frame.height)
-  if (own.type === 'text') return shorter(after) / shorter(before)
+  if (own.type === 'text') return shorterSide(after.frame) / shorterSide(before.frame)
   if (IN_PIXELS.includes(own.type)) return film
   const { width, height } = after.media.get(own.mediaId ?? '') ?? {}
   if (!width || !height) return 1

@@ -1,4 +1,4 @@
-import type { Size } from '@/common/geometry'
+import { type Size, shorterSide } from '@/common/geometry'
 import { clipAtTime, pictureInClip, steadyingOf, throughMatrix } from '@/common/layout'
 import { withoutStraights } from '@/common/motion'
 import type {
@@ -182,7 +182,7 @@ export function masksWithPicture(before: EditorState, after: EditorState): Edito
       const isSteady = steadyingOf(own) === steadyingOf(clip)
       if (isSteady && !turns.length && Object.keys(from).every(isKept)) return clip
       const shape = shapeMaskOf(clip)
-      const shorter = Math.min(old.width, old.height) / Math.min(frame.width, frame.height)
+      const shorter = shorterSide(old) / shorterSide(frame)
       const next = shape && shape.presetId !== OF_FRAME ? withMovedShape(clip, from, to, shorter) : clip
       const ways = { still, led: between(own, clip), turns }
       const masks = clip.bezierMasks?.map((mask) => movedMask(mask, ways))

@@ -1,6 +1,6 @@
 import { numberOr, tenths } from '@/common/basics'
 import { type EditorAction, isHeldOnFilm } from '@/common/editing'
-import type { Size } from '@/common/geometry'
+import { type Size, shorterSide } from '@/common/geometry'
 import {
   type ClipProps,
   type EditorState,
@@ -20,11 +20,9 @@ import { isFree, isInFrame } from './titles'
 
 type Frame = Pick<EditorState, 'canvasWidth' | 'canvasHeight'>
 
-const shorterOf = ({ width, height }: Size) => Math.min(width, height)
-
 /** How many times as many pixels a frame has along its shorter side; formats are rounded to even sizes. */
 function finerBy(frame: Size, { canvasWidth, canvasHeight }: Frame): number {
-  const finer = shorterOf(frame) / shorterOf({ width: canvasWidth, height: canvasHeight })
+  const finer = shorterSide(frame) / shorterSide({ width: canvasWidth, height: canvasHeight })
   return Math.abs(finer - 1) < 0.01 ? 1 : finer
 }
 

@@ -1,7 +1,5 @@
-import type { Size } from '@/common/geometry'
+import { type Size, shorterSide } from '@/common/geometry'
 import { MASK_SHAPE_PRESETS, type ShapeMask } from '@/ui/render/masks'
-
-const shorterSide = ({ width, height }: Size) => Math.min(width, height)
 
 /** A clip's mask with another shape; the first one fits into an upright picture too, instead of losing its sides. */
 export function chosenShape(mask: ShapeMask, id: string, picture: Size, frame: Size): ShapeMask | null {
