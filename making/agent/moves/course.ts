@@ -120,6 +120,10 @@ export const faultOfStart = (start: number, length: number): string | null =>
     ? null
     : `start ${start}s lies behind its end — times count from its own start, and it lasts ${length}s`
 
+/** Told of a move to where something is: one that comes in needs to be told from where. */
+export const standsThere = (name: string, value: number) =>
+  `${name} is ${value} by then already — give from, too, such as 0 for what fades in`
+
 /** Percent that a model may have written as shares of 1: a fade from 0 to 1. */
 export function percentsFrom<Values extends Record<string, number | undefined>>(
   values: Values,

@@ -1,5 +1,5 @@
 import { isNumber, isRecord } from '@/common/basics'
-import { faultOfStart, type Move, percentsFrom } from '../moves/course'
+import { faultOfStart, type Move, percentsFrom, standsThere } from '../moves/course'
 import {
   type MoveProperty,
   SHAPE_ANIMATION_PROPS,
@@ -66,6 +66,7 @@ function normalizeShapeAnimation(
   const { from = current(property, start), to } = most ? percentsFrom(ends, most) : ends
   if (to === undefined || !isNumber(from))
     return refuse('"to" (and "from", unless it starts from the current value) must be numbers.')
+  if (ends.from === undefined && from === to) return refuse(standsThere(property, to))
   const easing = SHAPE_EASINGS.find((name) => name === input.easing) ?? 'ease-in-out'
   return { property, from, to, start, duration: lengthOf(input, start), easing }
 }

@@ -5,14 +5,14 @@ import { keyframeValueAt } from '@/common/keyframes'
 import { type ClipProps, clipEnd, type TimelineClip } from '@/common/project'
 import { restingProps, shiftedCourse } from '../moves/course'
 import { atPlayhead, isText, MOVE_BY_PROPERTY } from '../tools/input'
-import { needsOutline, normalizeShapeAnimations } from './animation'
+import { type CurrentValue, needsOutline, normalizeShapeAnimations } from './animation'
 import { centreOf, fillProps, NO_TRIM, OUTLINE_ADDED, type ShapeActions, USUAL_OUTLINE } from './build'
 import { paintText } from './color'
 import { clipShapeOf, clipShapeSize, resizedPath } from './geometry'
 import type { WholeCanvas } from './ground'
 import { movedKeyframes } from './keyframes'
 import { ROUNDNESS_NAMES, validateShapeSpec, withLineColor } from './spec'
-import { type MoveProperty, SHAPE_KINDS, type ShapeKind } from './tables'
+import { type MoveProperty, SHAPE_ANIMATION_PROPS, SHAPE_KINDS, type ShapeKind } from './tables'
 
 const kindOf = (clip: TimelineClip): ShapeKind =>
   SHAPE_KINDS.find((kind) => kind === shapePropsOf(clip).shape?.shapeType) ?? 'path'
@@ -193,29 +193,27 @@ export function buildAnimateShapeActions(
 ): ShapeActions {
   if (clip.type !== 'shape') return noShape(clip, MOVE_BY_PROPERTY)
   const props = shapePropsOf(clip)
-  const place = placeOf(clip, canvas)
-  const own: Record<MoveProperty, number> = {
-    x: place.x,
-    y: place.y,
-    width: place.w,
-    height: place.h,
-    opacity: props.opacity ?? 100,
-    rotation: props.rotation ?? 0,
-    scale: props.scaleX ?? 100,
-    trimEnd: props.trimPaths?.end ?? 100,
-    strokeWidth: props.stroke?.width ?? 4,
+  const own: CurrentValue = (property, start) => {
+    const { x, y, w, h } = placeOf(clip, canvas, clip.start + start)
+    const at = (name: MoveProperty, value: number) =>
+      keyframeValueAt(clip.keyframes, SHAPE_ANIMATION_PROPS[name][0], start, value)
+    const now: Record<MoveProperty, number> = {
+      x,
+      y,
+      width: w,
+      height: h,
+      opacity: at('opacity', props.opacity ?? 100),
+      rotation: at('rotation', props.rotation ?? 0),
+      scale: at('scale', props.scaleX ?? 100),
+      trimEnd: at('trimEnd', props.trimPaths?.end ?? 100),
+      strokeWidth: at('strokeWidth', props.stroke?.width ?? 4),
+    }
+    return now[property]
   }
   const errors: string[] = []
-  const moves = normalizeShapeAnimations(
-    animations,
-    kindOf(clip),
-    'animations',
-    errors,
-    (name) => own[name],
-    clip.duration,
-  )
+  const moves = normalizeShapeAnimations(animations, kindOf(clip), 'animations', errors, own, clip.duration)
   if (moves.length === 0) return { actions: [], errors: errors.length > 0 ? errors : ['no animations given'] }
-  const keyframes = movedKeyframes(clip.keyframes ?? {}, moves, place, canvas, fps)
+  const keyframes = movedKeyframes(clip.keyframes ?? {}, moves, placeOf(clip, canvas), canvas, fps)
   const isUnseen = needsOutline(moves) && !paintsOf(clip).stroke
   if (isUnseen) errors.push(OUTLINE_ADDED)
   const needed: ClipProps = {

@@ -1,4 +1,5 @@
 import { generateId, isNumber, isRecord } from '@/common/basics'
+import { keyframeValueAt } from '@/common/keyframes'
 import {
   clipPropertiesOf,
   clipProperty,
@@ -7,7 +8,7 @@ import {
   type KeyframeMap,
   type TimelineClip,
 } from '@/common/project'
-import { faultOfStart, percentsFrom, withMoves } from '../moves/course'
+import { faultOfStart, percentsFrom, standsThere, withMoves } from '../moves/course'
 import { numberFrom } from '../tools/fields'
 
 export const TEXT_KEYFRAME_PROPS: readonly string[] = [
@@ -45,10 +46,9 @@ function entryOf(given: Record<string, unknown>, property: string): Entry {
 }
 
 /** The value that a move without one starts from. */
-function valueBefore(clip: TimelineClip, keys: readonly Keyframe<number>[], property: string, time: number) {
-  const key = keys.findLast((candidate) => candidate.time <= time + 1e-6) ?? keys[0]
+function valueBefore(clip: TimelineClip, keys: Keyframe<number>[], property: string, time: number): number {
   const own = clip.props?.[property]
-  return key?.value ?? (isNumber(own) ? own : clipProperty(property)!.initial)
+  return keyframeValueAt({ keys }, 'keys', time, isNumber(own) ? own : clipProperty(property)!.initial)
 }
 
 function lengthOf({ duration, end }: Entry, start: number): number {
@@ -81,6 +81,7 @@ export function textKeyframes(
     const easing = EASINGS.find((candidate) => candidate === given.easing) ?? 'ease-out'
     const keys = (map[property] ?? []) as Keyframe<number>[]
     const { from = valueBefore(clip, keys, property, start) } = numbers
+    if (!isPoint && numbers.from === undefined && from === to) return standsThere(property, to)
     const point = { id: generateId('kf'), time: start, value: to, easing }
     map[property] = isPoint
       ? [...keys.filter((key) => Math.abs(key.time - start) > SAME_TIME), point].sort(

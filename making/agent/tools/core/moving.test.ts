@@ -107,8 +107,11 @@ test.each<[unknown, number[]]>([
   [{ to: 0, start: 15, end: 19.8 }, [1, 1, 1, 1, 0]],
   [{ to: 0, start: 18 }, [1, 1, 1, 1, 0]],
   [{ to: 0, start: 9 }, [1, 1, 2 / 3, 0, 0]],
+  [{ to: 30, start: 0 }, [0.3, 0.3, 0.3, 0.3, 0.3]],
+  [{ to: 0, start: 0 }, [1, 0, 0, 0, 0]],
   [{ from: 100, to: 0 }, [1, 0.55, 0.5, 0.25, 0]],
   [{ from: 100, to: 0, start: 10, duration: 10 }, [1, 1, 1, 0.5, 0]],
+  [{ to: 0, start: 10, duration: 10 }, [1, 1, 1, 0.5, 0]],
   [{ from: 100, to: 20, start: 10, end: 20 }, [1, 1, 1, 0.6, 0.2]],
   [
     [
@@ -128,6 +131,13 @@ test.each<[unknown, number[]]>([
   expect(levels.map((level) => level.toFixed(3))).toEqual(heard.map((level) => level.toFixed(3)))
   const times = (clipOf(after, 'music').keyframes?.volume ?? []).map(({ time }) => time)
   expect(times).toEqual([...new Set(times)])
+})
+
+test('a picture that grows already goes on from the size that it has by then', async () => {
+  const value = { to: 150, start: 5, duration: 1 }
+  const { after } = await callTool('update_clip_prop', { clipId: 'photo', property: 'scale', value }, film(0))
+  const seen = [0, 4.5, 5, 6].map((time) => keyframeValueAt(clipOf(after, 'photo').keyframes, 'scale', time))
+  expect(seen).toEqual([100, 109, 110, 150])
 })
 
 test('a title that gets one keyframe is as it was until then', async () => {

@@ -61,15 +61,16 @@ function keptFor(clip: TimelineClip, name: string, move: Fields, fps: number): K
   const isPart = begin > 0 || end < clip.duration
   const isPoint = read('value') !== undefined && from === undefined && keys.length === 0
   const isSlow = from !== undefined && (length ?? read('end')) !== undefined
-  const isFromThen = name === 'volume' && begin > 0 && end + RAMP_S >= clip.duration && !isSlow
+  const isBegun = begin > 0 || (read('start') === 0 && from === undefined)
+  const isFromThen = name === 'volume' && isBegun && end + RAMP_S >= clip.duration && !isSlow
   const isUntil = name === 'volume' && from === undefined && read('end') !== undefined
-  if (to === undefined || !(from === to || (isPart && (isPoint || isFromThen || isUntil)))) return null
+  if (to === undefined || !(from === to || isFromThen || (isPart && (isPoint || isUntil)))) return null
   const value = clamp(unit === '%' ? percentFrom(to, range[1]) : to, ...range)
-  if (!isPart) return value
+  const fade = isFromThen && to === 0 ? Math.min(length || FADE_S, end - begin) : 0
+  if (!isPart && !fade) return value
   const late = faultOfStart(begin, clip.duration)
   if (late) refuse(late)
   if (end < begin) refuse(`end ${end}s lies before start ${begin}s`)
-  const fade = isFromThen && to === 0 ? Math.min(FADE_S, end - begin) : 0
   const start = begin + fade
   const ramp = fade || (name === 'volume' ? RAMP_S : 1 / fps)
   const [first, last] = [Math.max(0, start - ramp), end + ramp]

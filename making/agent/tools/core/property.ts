@@ -116,10 +116,12 @@ function propertyNamed(clip: TimelineClip, given: string): Property {
   // The words of a title are what people see of it.
   const own = given === 'title' && clip.type === 'text' ? 'text' : given
   for (const known of [own, ...(Object.hasOwn(NAMES, given) ? NAMES[given]! : [])]) {
+    const { shapeType = 'rectangle' } = shapePropsOf(clip).shape ?? {}
     // A line has no area to be filled.
-    const isLine = clip.type === 'shape' && shapePropsOf(clip).shape?.shapeType === 'line'
-    const name = isLine && known === 'color' ? 'strokeColor' : known
+    const name = clip.type === 'shape' && shapeType === 'line' && known === 'color' ? 'strokeColor' : known
     const row = propertyOfClip(clip, name)
+    if (row && name.startsWith('shape.') && shapeType !== 'rectangle')
+      refuse(`this ${shapeType} has no ${given} to be set here: update_shape changes its size with w and h`)
     if (row && row.kind !== 'record') return { name, row }
   }
   const tool = Object.hasOwn(OTHER_TOOLS, given) ? OTHER_TOOLS[given] : undefined

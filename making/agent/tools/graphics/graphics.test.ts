@@ -9,6 +9,7 @@ import {
   mat3TransformPoint,
 } from '@/common/graphics'
 import { Desk, SECOND } from '@/common/graphics/testing'
+import { keyframeValueAt } from '@/common/keyframes'
 import type { EditorState } from '@/common/project'
 import { callTool } from '../../testing'
 import type { ToolInput } from '../../types'
@@ -398,6 +399,35 @@ describe('in a film', () => {
     const { result, after } = await callTool('delete_shape', { id: 'a' }, film())
     expect(result).toMatchObject({ ok: false, error: 'clip a is a video clip, no shape — use delete_clip' })
     expect(after.tracks).toHaveLength(2)
+  })
+
+  const circle = { shapeType: 'circle', x: 0, y: 0, w: 100, h: 100, duration: 5 }
+
+  test('a circle that moves goes on from there with the next wish', async () => {
+    const to = (x: number, start: number) => ({ property: 'x', to: x, start, duration: 1 })
+    const { state } = await calls(
+      [
+        ['add_shapes', { shapes: [{ ...circle, animations: [to(300, 0)] }] }],
+        ['animate_shape', ({ tracks }) => ({ id: tracks[0]!.clips[0]!.id, animations: [to(900, 3)] })],
+      ],
+      project([]),
+    )
+    const { keyframes } = state.tracks[0]!.clips[0]!
+    const x = [0, 1, 2.9, 3, 4].map((time) => keyframeValueAt(keyframes, 'posX', time) + 960 - 50)
+    expect(x).toEqual([0, 300, 300, 300, 900])
+  })
+
+  test.each<[string, (id: string) => ToolInput, string]>([
+    [
+      'update_clip_prop',
+      (clipId) => ({ clipId, property: 'width', value: 300 }),
+      'update_shape changes its size',
+    ],
+    ['animate_shape', (id) => ({ id, animations: [{ property: 'opacity', to: 100 }] }), 'give from, too'],
+  ])('%s that would change nothing of a circle is refused with the way', async (name, input, way) => {
+    const drawn = await callTool('add_shapes', { shapes: [circle] }, project([]))
+    const { result } = await callTool(name, input(drawn.after.tracks[0]!.clips[0]!.id), drawn.after)
+    expect(result).toMatchObject({ ok: false, error: expect.stringContaining(way) })
   })
 
   test('words move, hide, count and change', async () => {
