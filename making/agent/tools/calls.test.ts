@@ -828,14 +828,29 @@ test('a font that may be missing is told', async () => {
   expect(result.warnings).toEqual([expect.stringContaining("none of the editor's usual fonts")])
 })
 
-test('a muted clip that is made louder stays silent, and the model hears of it', async () => {
-  const { after } = await callTool(
+test.each<[string, ToolInput, ToolInput, string]>([
+  [
     'update_clip_prop',
     { clipId: 'a', property: 'muted', value: true },
-    film(),
-  )
-  const louder = await callTool('update_clip_prop', { clipId: 'a', property: 'volume', value: 150 }, after)
-  expect(louder.result.warnings).toEqual([expect.stringContaining('set muted to false')])
+    { clipId: 'a', property: 'volume', value: 150 },
+    'set muted to false',
+  ],
+  [
+    'set_track_audio',
+    { track_id: 'music', muted: true },
+    { clipId: 'next', property: 'muted', value: false },
+    'track music is muted',
+  ],
+  [
+    'set_track_audio',
+    { track_id: 'music', muted: true },
+    { clipId: 'next', property: 'volume', value: { to: 80, start: 1 } },
+    'track music is muted',
+  ],
+])('after %s %j, a sound stays silent with %j, and the model hears of it', async (tool, off, on, told) => {
+  const { after } = await callTool(tool, off, film())
+  const { result } = await callTool('update_clip_prop', on, after)
+  expect(result.warnings).toEqual([expect.stringContaining(told)])
 })
 
 test('a model reads how loud a clip is, wherever its record says it', async () => {

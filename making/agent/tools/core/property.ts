@@ -1,4 +1,4 @@
-import { clipAudioOf } from '@/common/audio'
+import { clipAudioOf, isTrackAudible } from '@/common/audio'
 import { clamp, isRecord } from '@/common/basics'
 import { type EditorAction, editorReducer, propertyActions, soundBeside } from '@/common/editing'
 import { type ResponsivePlacement, responsiveShift } from '@/common/frame'
@@ -17,7 +17,7 @@ import {
 import { knownFontName, textOf } from '@/common/text'
 import { clipColor, readPaint } from '../../shapes'
 import { choiceFrom, numberFrom, percentFrom, refuseMoreOrLess, switchFrom } from '../fields'
-import { atPlayhead, clampToRange, isText, listed, refuse } from '../input'
+import { atPlayhead, clampToRange, clipNamed, isText, listed, refuse } from '../input'
 import { lateFadeNotes } from '../tail'
 import { movingActions, withCourse } from './moving'
 import { lineBreaks } from './text'
@@ -220,6 +220,18 @@ function heldNotes(state: EditorState, clip: TimelineClip, name: string): string
     : [`${name} counts from where the frame holds it, ${from} pixels from the centre: ${-from} is the middle`]
 }
 
+/** Told of a sound that nobody hears, however loud it is set. */
+function silentNotes(state: EditorState, clip: TimelineClip, name: string, value: unknown): string[] {
+  if (name !== 'volume' && (name !== 'muted' || value)) return []
+  const sound = soundBeside(state, clip) ?? clip
+  if (name === 'volume' && clipAudioOf(sound).muted)
+    return ['it is muted and stays silent: set muted to false to hear it']
+  const { track } = clipNamed(state, sound.id)
+  return isTrackAudible(track, state.tracks, state.trackControls)
+    ? []
+    : [`it stays silent, since track ${track.id} is muted or another plays alone: see set_track_audio`]
+}
+
 /** The edits that set a property as a model names it, and what it should know of them. */
 export function settingActions(state: EditorState, clip: TimelineClip, given: string, value: unknown) {
   const notes: string[] = []
@@ -231,15 +243,15 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
   const property = propertyNamed(clip, given)
   const { name } = property
   const moving = property.row.kind === 'number' && movingActions(state, clip, name, value, notes)
-  if (moving) return { actions: moving, name, value, notes }
+  if (moving)
+    return { actions: moving, name, value, notes: [...notes, ...silentNotes(state, clip, name, value)] }
   const set = valueFor(property, clip, choiceMeant(property, given, value), notes)
   const time = clamp(state.playheadPosition - clip.start, 0, clip.duration)
   const own = { ...state, autoKeyframe: false }
   notes.push(...heldNotes(state, clip, name))
   const course = withCourse(state, clip, name, set)
   const actions = course ?? [...propertyActions(own, clip, name, set, time)]
-  if (name === 'volume' && clipAudioOf(soundBeside(state, clip) ?? clip).muted)
-    notes.push('it is muted and stays silent: set muted to false to hear it')
+  notes.push(...silentNotes(state, clip, name, set))
   if (course) notes.push(`it keeps its moves, which {"from": ${set}, "to": ${set}} ends`)
   else if (actions.some(({ type }) => type === 'ADD_KEYFRAME'))
     notes.push(`${atPlayhead([name])}, ${time}s after the clip's start`)
