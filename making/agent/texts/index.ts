@@ -60,7 +60,8 @@ function presetsOf(clip: TimelineClip, request: Fields, { errors, summary }: Tex
       errors.push(`${kind}: unknown preset "${field.preset}". Use one of: ${PRESET_IDS[kind].join(', ')}.`)
       continue
     }
-    const wanted = isNumber(field.seconds) && field.seconds > 0 ? field.seconds : kind === 'loop' ? 1 : 0.5
+    const length = [field.seconds, field.duration].find((one) => isNumber(one) && one > 0)
+    const wanted = Number(length ?? (kind === 'loop' ? 1 : 0.5))
     // Longer ones would leave no time in which the text is there.
     const seconds = kind === 'loop' ? wanted : Math.min(wanted, clip.duration / 2)
     if (seconds < wanted) errors.push(`${kind}: shortened to ${seconds}s, half of what the text lasts`)

@@ -266,6 +266,10 @@ test.each<[ToolInput, object]>([
     { mediaId: 's', start: 2 },
     { type: 'audio', duration: 8 },
   ],
+  [
+    { text: 'Hi', start: 20, animation: { in: { preset: 'fade', duration: 1 } } },
+    { animation: { in: { durationMs: 1000 } } },
+  ],
   [{ text: 'Ende', start: 7 }, { duration: 3 }],
   [{ text: 'Ende', start: 10 }, { duration: 5 }],
   [

@@ -307,6 +307,9 @@ describe('effects', () => {
       ({ instanceId }) => instanceId === id,
     )!
     expect(keyframes.radius).toMatchObject([{ time: 1, value: 30 }])
+    const update = { clip_id: 'a', instance_id: id, params: { radius: 5 } }
+    const { result } = await callTool('update_effect', update, second.after)
+    expect(result.error).toContain('30 at 1s — keyframe_effect')
   })
 })
 

@@ -1,5 +1,5 @@
-import { clamp, isRecord } from '@/common/basics'
-import { createEffectInstance, planSetEffectParam, takesEffect } from '@/common/editing/effects'
+import { isRecord } from '@/common/basics'
+import { createEffectInstance, takesEffect } from '@/common/editing/effects'
 import {
   clipParametersOf,
   EFFECT_CATALOG,
@@ -8,7 +8,7 @@ import {
 } from '@/common/effects'
 import type { EditorState, EffectInstance } from '@/common/project'
 import type { AgentTool } from '../../types'
-import { atPlayhead, clipNamed, freshId, listed, refuse, withWarnings } from '../input'
+import { clipNamed, freshId, listed, refuse, withWarnings } from '../input'
 import { instanceNamed } from './instance'
 import { coerceEffectParams } from './params'
 
@@ -82,7 +82,7 @@ const updateEffect: AgentTool = {
   changes: true,
   run(project, { clip_id: clipId, instance_id: wanted, params: given, enabled }) {
     if (!clipId || !wanted) refuse('clip_id and instance_id are required')
-    const { clip, instance } = instanceNamed(project, clipId, wanted)
+    const { instance } = instanceNamed(project, clipId, wanted)
     const { instanceId } = instance
     const notes: string[] = []
     const definition = getEffectDefinition(instance.effectId)
@@ -91,20 +91,19 @@ const updateEffect: AgentTool = {
       : isRecord(given)
         ? given
         : {}
-    const keyed = Object.keys(all).filter((name) => instance.keyframes?.[name]?.length)
-    const params = Object.fromEntries(Object.entries(all).filter(([name]) => !keyed.includes(name)))
-    const { fps, playheadPosition } = project.state()
-    const time = clamp(playheadPosition - clip.start, 0, clip.duration)
-    const moving = keyed.flatMap((name) => planSetEffectParam(clip, instance, name, all[name], time, { fps }))
-    if (keyed.length > 0) notes.push(`${atPlayhead(keyed)}, ${time}s after the clip's start`)
+    const keysOf = (name: string) => instance.keyframes?.[name] ?? []
+    const params = Object.fromEntries(Object.entries(all).filter(([name]) => keysOf(name).length === 0))
+    for (const name of Object.keys(all).filter((one) => keysOf(one).length > 0))
+      notes.push(
+        `${name} moves over time: ${listed(keysOf(name).map(({ time, value }) => `${JSON.stringify(value)} at ${time}s`))} — keyframe_effect gives each of them another value`,
+      )
     const updates = {
       ...(Object.keys(params).length > 0 && { params }),
       ...(typeof enabled === 'boolean' && { enabled }),
     }
-    if (Object.keys(updates).length === 0 && keyed.length === 0)
+    if (Object.keys(updates).length === 0)
       refuse(notes.join('; ') || 'nothing to change — give params or enabled')
-    const fixed = { type: 'UPDATE_EFFECT_INSTANCE', payload: { clipId, instanceId, updates } } as const
-    project.apply([...moving, ...(Object.keys(updates).length > 0 ? [fixed] : [])])
+    project.apply([{ type: 'UPDATE_EFFECT_INSTANCE', payload: { clipId, instanceId, updates } }])
     return { clipId, instance_id: instanceId, ...updates, ...withWarnings(notes) }
   },
 }
