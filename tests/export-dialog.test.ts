@@ -27,7 +27,10 @@ async function makeProject(film: string) {
   const asset = await desktopApi!.assetAPI.import(path, film, 'copy')
   if (!asset.success) throw new Error(asset.error)
   const clip = { id: 'c1', type: 'video', title: 'Strand', mediaId: asset.uuid, start: 0, duration: 10 }
-  const title = { id: 'c2', type: 'text', start: 0, duration: 3, props: { text: 'Am Meer', fontSize: 120 } }
+  // Code may look at the timeline that it lies in.
+  const contentExpression = 'comp("comp-main").numLayers === 2 ? "Am Meer" : ""'
+  const props = { text: 'Am Meer', fontSize: 120, contentExpression }
+  const title = { id: 'c2', type: 'text', start: 0, duration: 3, props }
   const tracks = [
     { id: 't2', name: 'Text', type: 'text', clips: [title] },
     { id: 't1', name: 'Main Track', type: 'video', clips: [clip] },

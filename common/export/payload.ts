@@ -119,9 +119,10 @@ export function buildExportTimelinePayload(
     if (state[member] === undefined || (member === 'graphicDocument' && state[member] === null)) continue
     Object.assign(editorState, { [member]: state[member] })
   }
+  const openCompositionId = state.activeCompositionId
   editorState.compositions = state.compositions?.map((inner) => ({
     ...inner,
-    tracks: withClipsAs(inner.tracks, withoutGuideSound),
+    tracks: inner.id === openCompositionId ? [] : withClipsAs(inner.tracks, withoutGuideSound),
   }))
 
   const unresolvedMedia: string[] = []
@@ -133,7 +134,7 @@ export function buildExportTimelinePayload(
       return entry
     })
 
-  const payload: ExportTimelinePayload = {
+  return {
     version: 2,
     tracks: withClipsAs(tracks, (clip) => withoutBlobs(withoutGuideSound(clip))),
     media,
@@ -147,12 +148,11 @@ export function buildExportTimelinePayload(
       backgroundColor: canvas?.backgroundColor || '#000000',
     },
     editorState,
+    openCompositionId,
     startSec,
     endSec,
     durationSec: endSec - startSec,
   }
-  // Through JSON, as it travels: nothing in it may hang on this page or change with the project.
-  return JSON.parse(JSON.stringify(payload))
 }
 
 function toExportMedia(item: object, pathForFile: (file: File) => string): ExportMedia {

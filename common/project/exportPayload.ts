@@ -57,6 +57,8 @@ export interface ExportTimelinePayload {
     backgroundColor: string
   }
   editorState: ExportEditorState
+  /** The composition whose tracks these are: among the others it has none, or a long film would travel twice. */
+  openCompositionId?: string
   startSec: number
   endSec: number
   durationSec: number

@@ -45,6 +45,15 @@ function withoutGround(payload: ExportTimelinePayload): ExportTimelinePayload {
   return onGround(payload, 'transparent')
 }
 
+/** Expressions may read every composition. */
+function withOpenOne(payload: ExportTimelinePayload): ExportTimelinePayload {
+  const { tracks, editorState, openCompositionId } = payload
+  const compositions = editorState.compositions?.map((one) =>
+    one.id === openCompositionId ? { ...one, tracks } : one,
+  )
+  return compositions ? { ...payload, editorState: { ...editorState, compositions } } : payload
+}
+
 function asWanted(payload: ExportTimelinePayload): ExportTimelinePayload {
   const { renderPass } = payload
   if (renderPass) {
@@ -59,7 +68,7 @@ export function showExportPage() {
   const root = createRoot(document.getElementById('root')!)
   let films = 0
   globalThis.showExportFilm = (film) => {
-    const payload = asWanted(film)
+    const payload = asWanted(withOpenOne(film))
     flushSync(() => root.render(createElement(TimelineRenderApp, { key: films++, payload })))
   }
   showExportFilm(globalThis.__EXPORT_TIMELINE__ ?? NOTHING)
