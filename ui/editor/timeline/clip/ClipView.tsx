@@ -9,7 +9,6 @@ import { BadgeRow } from './BadgeRow'
 import { clipBadges } from './badges'
 import { ClipEditors } from './ClipEditors'
 import { useClipFacts } from './clipFacts'
-import { clipWidth } from './clipLook'
 import { CLIP_CONTENTS } from './contents'
 import { hasLowerMarks } from './lowerMarks'
 import { ClipMarks } from './marks'
@@ -35,7 +34,7 @@ interface ClipViewProps {
 
 function View(props: ClipViewProps) {
   const { clip, pxPerSec, selected, media, trackLocked, draggable, fromPx = 0, toPx } = props
-  const width = clipWidth(clip, pxPerSec ?? 0)
+  const width = clip.duration * (pxPerSec ?? 0)
   const title = clip.title || clip.id
   const source = media && media.name !== clip.title ? media.name : null
   return (

@@ -34,8 +34,8 @@ export function LandingMark({ trackId, pxPerSec }: { trackId: string; pxPerSec: 
   return (
     <div
       data-testid="landing"
-      style={{ left: landing.start * pxPerSec, width: Math.max(3, landing.duration * pxPerSec) }}
-      className="pointer-events-none absolute inset-y-1 z-[5] rounded border-2 border-dashed border-accent bg-accent/25"
+      style={{ left: landing.start * pxPerSec, width: landing.duration * pxPerSec }}
+      className="timeline-landing pointer-events-none absolute inset-y-1 z-[5] rounded border-2 border-dashed border-accent bg-accent/25"
     />
   )
 }
