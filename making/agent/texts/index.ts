@@ -40,6 +40,9 @@ function sorted(entries: readonly unknown[]) {
   return { hiding, words, moves: rest.filter(({ property }) => !WORD_PROPERTIES.has(String(property))) }
 }
 
+/** So long the number at which a count ends has to stand. */
+const READ_S = 0.2
+
 const NO_PRESET = /^(?:none|off|false|keine?|ohne|aus)$/i
 
 function presetsOf(clip: TimelineClip, request: Fields, { errors, summary }: TextAnimation) {
@@ -139,6 +142,11 @@ export function buildTextClipAnimation(
       if (late) throw new Error(`count: ${late}`)
       say(count.steps)
       summary.count = count.summary
+      const { time, value } = count.steps.at(-1)!
+      if (time + READ_S > clip.duration)
+        errors.push(
+          `count: nobody can read ${value}, since the text ends after ${clip.duration}s — give count a shorter duration, or the text a longer one`,
+        )
     } catch (error) {
       errors.push(messageOf(error))
     }

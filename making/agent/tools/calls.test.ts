@@ -903,6 +903,15 @@ test.each([
   )
 })
 
+test.each([
+  [1.5, undefined],
+  [2, [expect.stringContaining('nobody can read 1000')]],
+])('a title of 2 s whose number counts for %ss says whether its end is seen', async (duration, warnings) => {
+  const count = { from: 0, to: 1000, duration }
+  const { result } = await callTool('animate_text', { clipId: 'title', count }, film())
+  expect(result.warnings).toEqual(warnings)
+})
+
 test('a title that is told to count, fade or stand still again forgets how it did before', async () => {
   const count = (from: number, to: number) => ({
     clipId: 'typed',
