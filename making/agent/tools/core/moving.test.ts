@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { clipVolumeAt } from '@/common/audio'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import { keyframeValueAt } from '@/common/keyframes'
+import type { ClipProps } from '@/common/project'
 import { callTool } from '../../testing'
 
 const keys = (...all: [number, number][]) => all.map(([time, value]) => ({ time, value }))
@@ -131,6 +132,22 @@ test.each<[unknown, number[]]>([
   expect(levels.map((level) => level.toFixed(3))).toEqual(heard.map((level) => level.toFixed(3)))
   const times = (clipOf(after, 'music').keyframes?.volume ?? []).map(({ time }) => time)
   expect(times).toEqual([...new Set(times)])
+})
+
+const drawn = keys([0, 100], [4, 100], [5, 30], [10, 30], [11, 100], [18, 100], [20, 0])
+
+test.each<[ClipProps, unknown, number[], string | undefined]>([
+  [{ duckAmount: 0 }, { to: 50, start: 0 }, [0.5, 0.15, 0.5, 0.5, 0], undefined],
+  [{ duckAmount: 0 }, { to: 50, start: 6, end: 15 }, [1, 0.15, 0.5, 1, 0], undefined],
+  [{ duckAmount: 0 }, { to: 50, start: 6 }, [1, 0.15, 0.5, 0.5, 0], undefined],
+  [{}, { to: 20, start: 6 }, [1, 0.2, 0.2, 0.2, 0.2], 'keyframes at 10s, 11s, 18s are gone'],
+])('music with %j that is drawn low gets the volume %j', async (props, value, heard, told) => {
+  const song = clip('song', 0, 20, { type: 'audio', props, keyframes: { volume: drawn } })
+  const state = project([track('sounds', [song], { type: 'audio' })])
+  const call = { clipId: 'song', property: 'volume', value }
+  const { result, after } = await callTool('update_clip_prop', call, state)
+  expect([0, 8, 14, 17, 20].map((time) => clipVolumeAt(clipOf(after, 'song'), time))).toEqual(heard)
+  expect(result.warnings).toEqual(told && [expect.stringContaining(told)])
 })
 
 test('a picture that grows already goes on from the size that it has by then', async () => {

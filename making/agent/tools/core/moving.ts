@@ -1,5 +1,5 @@
 import { clipAudioOf, drawnAt, volumeKeyframesOf } from '@/common/audio'
-import { clamp, generateId, isRecord } from '@/common/basics'
+import { clamp, generateId, isRecord, thousandths } from '@/common/basics'
 import { type EditorAction, editorReducer, propertyActions, soundBeside } from '@/common/editing'
 import { freePartOf } from '@/common/frame'
 import { keyframeValueAt } from '@/common/keyframes'
@@ -17,6 +17,7 @@ import { faultOfStart, shiftedCourse } from '../../moves/course'
 import { TEXT_KEYFRAME_PROPS, textKeyframes } from '../../texts/keyframes'
 import { numberFrom, parsed, percentFrom } from '../fields'
 import { captionStands, clipNamed, listed, refuse } from '../input'
+import { isDrawnLow } from '../sound/givingWay'
 
 const setCourse = (clipId: string, keyframes: KeyframeMap): EditorAction => ({
   type: 'UPDATE_CLIP_KEYFRAMES',
@@ -67,7 +68,9 @@ function keptFor(clip: TimelineClip, name: string, move: Fields, fps: number): K
   if (to === undefined || !(from === to || isFromThen || (isPart && (isPoint || isUntil)))) return null
   const value = clamp(unit === '%' ? percentFrom(to, range[1]) : to, ...range)
   const fade = isFromThen && to === 0 ? Math.min(length || FADE_S, end - begin) : 0
-  if (!isPart && !fade) return value
+  // Music that was drawn low where somebody speaks stays as much lower there.
+  const isLow = name === 'volume' && from !== to && isDrawnLow(clip)
+  if (!isPart && !fade && !isLow) return value
   const late = faultOfStart(begin, clip.duration)
   if (late) refuse(late)
   if (end < begin) refuse(`end ${end}s lies before start ${begin}s`)
@@ -76,6 +79,8 @@ function keptFor(clip: TimelineClip, name: string, move: Fields, fps: number): K
   const [first, last] = [Math.max(0, start - ramp), end + ramp]
   const valueAt = (at: number) =>
     keyframeValueAt(clip.keyframes, name, at, Number(clip.props?.[name] ?? initial))
+  const drawn = isLow ? drawnAt(clip, value) : []
+  const heldAt = (at: number) => keyframeValueAt({ drawn }, 'drawn', at, value)
   const key = (at: number, held: number): Keyframe => ({
     id: generateId('kf'),
     time: at,
@@ -85,8 +90,9 @@ function keptFor(clip: TimelineClip, name: string, move: Fields, fps: number): K
   return [
     ...keys.filter((one) => one.time < first),
     ...(start > 0 ? [key(first, valueAt(first))] : []),
-    key(start, value),
-    ...(isSameTime(start, end) ? [] : [key(end, value)]),
+    key(start, heldAt(start)),
+    ...drawn.filter(({ time: at }) => at > start && at < end),
+    ...(isSameTime(start, end) ? [] : [key(end, heldAt(end))]),
     ...(last < clip.duration ? [key(last, valueAt(last))] : []),
     ...keys.filter((one) => one.time > last),
   ]
@@ -142,7 +148,15 @@ export function movingActions(
   const fps = state.fps || 30
   const kept = moves.length === 1 ? keptFor(one, name, moves[0]!, fps) : null
   if (typeof kept === 'number') return stillActions(state, clip, one, name, kept)
-  if (kept) return [setCourse(one.id, { ...one.keyframes, [name]: kept })]
+  if (kept) {
+    const isGone = ({ time }: Keyframe) => !kept.some((key) => Math.abs(key.time - time) <= RAMP_S)
+    const gone = (one.keyframes?.[name] ?? []).filter(isGone).map(({ time }) => `${thousandths(time)}s`)
+    if (gone.length > 0)
+      notes.push(
+        `its keyframes at ${listed(gone)} are gone, such as those of a fade or for speech — set them again if they are still wanted`,
+      )
+    return [setCourse(one.id, { ...one.keyframes, [name]: kept })]
+  }
   const entries = moves.map((move) => {
     const isWhole = ['time', 'duration', 'end'].every((field) => move[field] === undefined)
     const start = numberFrom(move.start) ?? 0
