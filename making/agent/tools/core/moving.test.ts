@@ -140,6 +140,8 @@ test.each<[ClipProps, unknown, number[], string | undefined]>([
   [{ duckAmount: 0 }, { to: 50, start: 0 }, [0.5, 0.15, 0.5, 0.5, 0], undefined],
   [{ duckAmount: 0 }, { to: 50, start: 6, end: 15 }, [1, 0.15, 0.5, 1, 0], undefined],
   [{ duckAmount: 0 }, { to: 50, start: 6 }, [1, 0.15, 0.5, 0.5, 0], undefined],
+  [{ duckAmount: 0 }, { from: 100, to: 0, start: 15, end: 20 }, [1, 0.3, 1, 0.6, 0], 'fadeOut now, of 5s'],
+  [{ duckAmount: 0 }, { from: 0, to: 100, duration: 2 }, [0, 0.3, 1, 1, 0], 'fadeIn now, of 2s'],
   [{}, { to: 20, start: 6 }, [1, 0.2, 0.2, 0.2, 0.2], 'keyframes at 10s, 11s, 18s are gone'],
 ])('music with %j that is drawn low gets the volume %j', async (props, value, heard, told) => {
   const song = clip('song', 0, 20, { type: 'audio', props, keyframes: { volume: drawn } })
@@ -148,6 +150,34 @@ test.each<[ClipProps, unknown, number[], string | undefined]>([
   const { result, after } = await callTool('update_clip_prop', call, state)
   expect([0, 8, 14, 17, 20].map((time) => clipVolumeAt(clipOf(after, 'song'), time))).toEqual(heard)
   expect(result.warnings).toEqual(told && [expect.stringContaining(told)])
+})
+
+test.each<[unknown, number[]]>([
+  [{ from: 100, to: 0, start: 15, end: 20 }, [0.3, 0.3, 0.3, 0.18, 0]],
+  [keys([15, 100], [20, 0]), [0.3, 0.3, 0.3, 0.18, 0]],
+  [{ from: 0, to: 100, start: 0, duration: 2 }, [0, 0.3, 0.3, 0.3, 0.3]],
+  [{ from: 0, to: 50, start: 0, duration: 2 }, [0, 0.5, 0.5, 0.5, 0.5]],
+  [{ from: 100, to: 10, start: 10, duration: 2 }, [0.3, 0.3, 0.1, 0.1, 0.1]],
+])('quiet music never becomes loud by the move %j', async (value, heard) => {
+  const call = { clipId: 'music', property: 'volume' }
+  const quiet = await callTool('update_clip_prop', { ...call, value: 30 }, film(0))
+  const { after } = await callTool('update_clip_prop', { ...call, value }, quiet.after)
+  const levels = [0, 8, 14, 17, 20].map((time) => clipVolumeAt(clipOf(after, 'music'), time))
+  expect(levels.map((level) => Number(level.toFixed(3)))).toEqual(heard)
+})
+
+test('music that gives way to speech stays as loud as it was set when it is to do so more or less', async () => {
+  const state = project([
+    track('film', [clip('talk', 5, 5)]),
+    track('sounds', [clip('song', 0, 20, { type: 'audio' })], { type: 'audio' }),
+  ])
+  const duck = { dialog_track_id: 'film', music_track_id: 'sounds' }
+  const first = await callTool('apply_ducking', duck, state)
+  const call = { clipId: 'song', property: 'volume', value: 50 }
+  const quiet = await callTool('update_clip_prop', call, first.after)
+  const { after, result } = await callTool('apply_ducking', { ...duck, amount_db: -20 }, quiet.after)
+  expect([0, 7, 15].map((time) => clipVolumeAt(clipOf(after, 'song'), time))).toEqual([0.5, 0.05, 0.5])
+  expect(result.warnings).toBeUndefined()
 })
 
 test('a picture that grows already goes on from the size that it has by then', async () => {

@@ -11,6 +11,7 @@ import {
   isSameTime,
   type Keyframe,
   type KeyframeMap,
+  propertyOfClip,
   type TimelineClip,
 } from '@/common/project'
 import { faultOfStart, shiftedCourse } from '../../moves/course'
@@ -18,11 +19,16 @@ import { TEXT_KEYFRAME_PROPS, textKeyframes } from '../../texts/keyframes'
 import { numberFrom, parsed, percentFrom } from '../fields'
 import { captionStands, clipNamed, listed, refuse } from '../input'
 import { isDrawnLow } from '../sound/givingWay'
+import { lateFadeNotes } from '../tail'
 
 const setCourse = (clipId: string, keyframes: KeyframeMap): EditorAction => ({
   type: 'UPDATE_CLIP_KEYFRAMES',
   payload: { clipId, keyframes },
 })
+
+const levelActions = (sound: TimelineClip, volume: number): EditorAction[] => [
+  { type: 'UPDATE_CLIP_AUDIO', payload: { clipId: sound.id, audio: { ...clipAudioOf(sound), volume } } },
+]
 
 /** What moves keeps its course when it gets another place or size, as does a drawn volume; null where nothing moves. */
 export function withCourse(
@@ -37,7 +43,8 @@ export function withCourse(
   const course = isSound ? drawnAt(one, value as number) : shiftedCourse(one, name, value as number)
   if (course.length === 0) return null
   const moved = setCourse(one.id, { ...one.keyframes, [name]: course })
-  if (isSound) return [moved]
+  // What draws it anew, such as apply_ducking, goes by the volume beneath.
+  if (isSound) return [moved, ...levelActions(one, value as number)]
   const still = { ...clip, keyframes: {} }
   return [moved, ...propertyActions({ ...state, autoKeyframe: false }, still, name, value)]
 }
@@ -98,6 +105,43 @@ function keptFor(clip: TimelineClip, name: string, move: Fields, fps: number): K
   ]
 }
 
+/**
+ * Music that comes in or dies away gets a fade: it begins at what is heard, and outlives whatever becomes of the volume.
+ * Null for other moves.
+ */
+function fadeActions(
+  state: EditorState,
+  clip: TimelineClip,
+  sound: TimelineClip,
+  move: Fields,
+  notes: string[],
+) {
+  const read = (field: string) => numberFrom(move[field]) ?? undefined
+  const [from, to = read('value'), length, until] = [read('from'), read('to'), read('duration'), read('end')]
+  const start = read('start') ?? 0
+  const end = Math.min(sound.duration, length ? start + length : (until ?? sound.duration))
+  const isTimed = Boolean(length) || (from !== undefined && (until !== undefined || start === 0))
+  const isOut = to === 0 && from !== 0 && isTimed && end + RAMP_S >= sound.duration && start < end
+  const isIn = from === 0 && Boolean(to) && start === 0
+  const name = isOut ? 'fadeOut' : 'fadeIn'
+  const seconds = isOut ? sound.duration - start : end
+  const row = propertyOfClip(clip, name)
+  if (move.time !== undefined || !(isOut || isIn) || row?.kind !== 'number' || seconds > row.range[1])
+    return null
+  const faded = propertyActions(state, clip, name, seconds)
+  notes.push(`this is its ${name} now, of ${thousandths(seconds)}s: ${name} with 0 ends it`)
+  if (isOut) notes.push(...lateFadeNotes(state, sound))
+  const level = isIn ? percentFrom(to!, clipProperty('volume')!.range[1]) : 100
+  // Whoever lets it come in up to 100 means all that it has.
+  if (level === 100) return faded
+  const now = faded.reduce(editorReducer, state)
+  const { clip: fading } = clipNamed(now, clip.id)
+  return [
+    ...faded,
+    ...(withCourse(now, fading, 'volume', level) ?? propertyActions(now, fading, 'volume', level)),
+  ]
+}
+
 /** The clip that is heard, with its volume where other values stand. */
 function soundOf(state: EditorState, clip: TimelineClip): TimelineClip {
   const sound = soundBeside(state, clip) ?? clip
@@ -122,6 +166,14 @@ function stillActions(
   return [ended, ...propertyActions(still, clipNamed(still, clip.id).clip, name, value)]
 }
 
+/** Two keyframes of a sound are the way between them; before the first, nothing of it is meant. */
+function asOneMove(moves: Fields[]): Fields[] {
+  const [first, last] = moves
+  const isWay =
+    moves.length === 2 && moves.every(({ time, value }) => time !== undefined && value !== undefined)
+  return isWay ? [{ from: first!.value, to: last!.value, start: first!.time, end: last!.time }] : moves
+}
+
 /** A value that changes over time: a slow zoom, or one keyframe after the other. Alone, a move takes the whole clip. */
 export function movingActions(
   state: EditorState,
@@ -130,8 +182,9 @@ export function movingActions(
   value: unknown,
   notes: string[],
 ): EditorAction[] | null {
-  const moves = [parsed(parsed(value, '{'), '[')].flat()
-  if (moves.length === 0 || !moves.every(isRecord)) return null
+  const given = [parsed(parsed(value, '{'), '[')].flat()
+  if (given.length === 0 || !given.every(isRecord)) return null
+  const moves = name === 'volume' ? asOneMove(given) : given
   if (clip.captionData) refuse(captionStands(clip.id))
   const names = [...TEXT_KEYFRAME_PROPS, 'volume']
   if (!names.includes(name)) refuse(`${name} takes one value — ${listed(names)} can change over time`)
@@ -146,8 +199,16 @@ export function movingActions(
   }
   const one = name === 'volume' ? soundOf(state, clip) : clip
   const fps = state.fps || 30
+  const faded =
+    name === 'volume' && moves.length === 1 ? fadeActions(state, clip, one, moves[0]!, notes) : null
+  if (faded) return faded
   const kept = moves.length === 1 ? keptFor(one, name, moves[0]!, fps) : null
-  if (typeof kept === 'number') return stillActions(state, clip, one, name, kept)
+  if (typeof kept === 'number') {
+    const { fadeIn, fadeOut } = clipAudioOf(one)
+    if (name === 'volume' && (fadeIn || fadeOut))
+      notes.push('it still fades at its ends — fadeIn and fadeOut with 0 end that')
+    return stillActions(state, clip, one, name, kept)
+  }
   if (kept) {
     const isGone = ({ time }: Keyframe) => !kept.some((key) => Math.abs(key.time - time) <= RAMP_S)
     const gone = (one.keyframes?.[name] ?? []).filter(isGone).map(({ time }) => `${thousandths(time)}s`)
@@ -160,7 +221,17 @@ export function movingActions(
   const entries = moves.map((move) => {
     const isWhole = ['time', 'duration', 'end'].every((field) => move[field] === undefined)
     const start = numberFrom(move.start) ?? 0
-    return { easing: 'linear', ...move, property: name, ...(isWhole && { duration: one.duration - start }) }
+    // Models believe a sound to be as loud as ever: it never jumps up to there.
+    const from = percentFrom(numberFrom(move.from) ?? 0, 200)
+    const isGuess =
+      name === 'volume' && start > 0 && from > keyframeValueAt(one.keyframes, name, start, one.props!.volume)
+    return {
+      easing: 'linear',
+      ...move,
+      property: name,
+      ...(isWhole && { duration: one.duration - start }),
+      ...(isGuess && { from: undefined }),
+    }
   })
   const actions = [
     setCourse(one.id, textKeyframes(one, entries, notes, fps, names) ?? refuse(notes.join(' '))),

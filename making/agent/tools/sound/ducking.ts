@@ -3,7 +3,7 @@ import { clipsWithSounds } from '@/common/editing'
 import { clipIs, type TimelineClip } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { clampToRange, listed, refuse, trackNamed, withWarnings } from '../input'
-import { givingWay } from './givingWay'
+import { givingWay, isDrawnLow } from './givingWay'
 
 /** Loudness and seconds of a common duck; the amount takes 70 percent away. */
 const SETTINGS = {
@@ -72,6 +72,11 @@ export const applyDucking: AgentTool = {
         `only ${listed(speaking.map(({ id }) => id))} of track ${dialogTrackId} speaks: the music gives way to what is marked as dialogue, not to the whole track`,
       )
     } else {
+      const redrawn = sounds.filter((clip) => clip.keyframes?.volume?.length && !isDrawnLow(clip))
+      if (redrawn.length > 0)
+        notes.push(
+          `the volume that was drawn for ${listed(redrawn.map(({ id }) => id))} before is gone — set it again if it is still wanted`,
+        )
       const params = { duckAmount, attack, release, holdTime: HOLD }
       project.apply([{ type: 'APPLY_AUDIO_DUCKING', payload: { dialogTrackId, musicTrackId, params } }])
     }
