@@ -12,16 +12,13 @@ import {
 import { shifted, withPicture, withWords } from './besideLeader'
 import { allClips } from './find'
 import { type Leader, leaderOf, mostShared, sharing, shiftOf } from './leaders'
-import { commonShift, picturesIn, picturesUnder } from './pictures'
+import { commonShift, coversAll, picturesIn, picturesUnder, shiftOfCut } from './pictures'
 import { isLikeMusic, isNamedMusic, isVoice, waiting } from './voices'
 
 /** What goes with its picture is null when that is gone; what may belong to it and stays is as it was. */
 type Places = ReadonlyMap<string, TimelineClip | null>
 
 const isStill = (leader: Leader) => isSameTime(shiftOf(leader) ?? Number.NaN, 0)
-
-const coversAll = (clip: TimelineClip, { from, to }: Leader) =>
-  isSameTime(clip.start, from) && isSameTime(clipEnd(clip), to)
 
 /**
  * What belongs to pictures that an edit has moved, cut or made faster, as it lies beside them now: captions, voices, and
@@ -76,19 +73,24 @@ export function belongings(before: EditorState, after: EditorState): Places {
   const stay = (old: TimelineClip) => place(old, (one) => one)
   for (const { clip, track } of beside) {
     if (isCaption(clip)) continue
-    const { under, own } = picturesUnder(clip, touchedBy(clip))
     const isSpoken = voices.has(clip)
+    const { under, own } = picturesUnder(clip, touchedBy(clip), isSpoken || clip.type === 'text')
     const isSound = clip.type === 'audio' && !isSpoken
     if (isSound && (isNamedMusic(clip, track) || isLikeMusic(clip, track, own !== undefined))) continue
     if (clip.start < CUT_TOLERANCE_S && (!own || clipEnd(clip) > end - CUT_TOLERANCE_S)) continue
     const withFilm = shiftWithFilm(clip, track, own)
-    const by = withFilm ?? commonShift(under)
+    const by = withFilm ?? commonShift(under) ?? (own ? null : shiftOfCut(clip, under))
     const isParted =
       isSameTime(withFilm ?? Number.NaN, 0) &&
       own &&
       !own.left.some((stretch) => isSameTime(stretch.now.start, own.from))
     if (by !== null && !isParted) place(clip, (one) => shifted(one, by))
-    else if (by === null && own && own.left.length > 0) place(clip, (one) => withPicture(one, own))
+    else if (by === null && own && own.left.length > 0)
+      place(clip, (one) => {
+        // Somebody who was filmed at the same time goes on saying what the picture shows.
+        const isBoth = one.type === 'video' && coversAll(clip, own)
+        return (isBoth && withWords(one, own, true)) || withPicture(one, own)
+      })
     else if (own && (isSpoken || (withFilm === null && coversAll(clip, own)))) place(clip, () => null)
     else if (!isSpoken) stay(clip)
   }

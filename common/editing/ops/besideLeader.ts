@@ -2,7 +2,7 @@ import { CUT_TOLERANCE_S, clipEnd, isSameTime, type TimelineClip } from '@/commo
 import { pieceOf } from './cut'
 import { withEnd } from './edges'
 import { type Leader, mostShared } from './leaders'
-import { retime } from './retime'
+import { timesAsFast } from './retime'
 
 /** In less nobody reads a caption. */
 export const READ_S = 0.3
@@ -36,8 +36,8 @@ export function withWords(
   const { place } = mostShared(part, left) ?? left[0]!
   const start = tidy(place(part.start))
   const length = tidy(place(clipEnd(part)) - start)
-  const duration = isSameTime(length, part.duration) ? part.duration : length
-  return { ...retime(part, part.speed, duration), start, duration }
+  const isAsLong = isSameTime(length, part.duration)
+  return { ...(isAsLong ? part : timesAsFast(part, part.duration / length)), start }
 }
 
 /** Titles, stickers and sounds keep their length, as far as their picture has room for them. */

@@ -48,10 +48,30 @@ export function commonShift(pictures: readonly Leader[]): number | null {
   return first !== null && others.every((by) => by !== null && isSameTime(by, first)) ? first : null
 }
 
+export const coversAll = (clip: TimelineClip, { from, to }: Leader) =>
+  isSameTime(clip.start, from) && isSameTime(clipEnd(clip), to)
+
+/** So far words reach over a cut without a thought for the other picture. */
+const WORDS_REACH_S = 1
+
 /** Those of the pictures that a clip really lies over, and the one that has it alone. */
-export function picturesUnder(clip: TimelineClip, touched: readonly Leader[]) {
-  const [start, end] = [clip.start + CUT_TOLERANCE_S, clipEnd(clip) - CUT_TOLERANCE_S]
+export function picturesUnder(clip: TimelineClip, touched: readonly Leader[], isWords: boolean) {
+  const reach = isWords ? Math.min(WORDS_REACH_S, clip.duration / 4) : CUT_TOLERANCE_S
+  const [start, end] = [clip.start + reach, clipEnd(clip) - reach]
   const under = touched.filter(({ from, to }) => start < to && end > from)
-  const [one] = under
-  return { under, own: one && one.from < start && end < one.to ? one : undefined }
+  const [one, last] = [under[0], under.at(-1)]
+  if (!one || !last || (one.from <= start && end <= one.to)) return { under, own: one }
+  // Of several, such as the halves of one that was cut, it has the only one that is left.
+  const all = { from: one.from, to: last.to, left: under.flatMap(({ left }) => left) }
+  return { under, own: all.left.length === 1 && coversAll(clip, all) ? all : undefined }
+}
+
+/** How far the cut was moved that a clip lies over; null where there is none now, or most of it lay over what is gone. */
+export function shiftOfCut(clip: TimelineClip, [one, other, ...more]: readonly Leader[]): number | null {
+  if (!one || !other || more.length > 0 || clip.start <= one.from || clipEnd(clip) >= other.to) return null
+  const [ahead, behind] = [one.left.at(-1)?.now, other.left[0]?.now]
+  const [before, after] = [other.from - clip.start, clipEnd(clip) - other.from]
+  if (ahead && behind) return isSameTime(clipEnd(ahead), behind.start) ? behind.start - other.from : null
+  if (ahead && before > after - CUT_TOLERANCE_S) return clipEnd(ahead) - one.to
+  return behind && after > before - CUT_TOLERANCE_S ? behind.start - other.from : null
 }

@@ -5,7 +5,8 @@ import { belongings } from './belongings'
 import { READ_S } from './besideLeader'
 import { pieceOf } from './cut'
 import { allClips, coverClips } from './find'
-import { followMoves, movesBetween } from './links'
+import { soundsFollow } from './follow'
+import { followMoves, movesBetween, withLinkedSounds } from './links'
 import { isHeld } from './locks'
 import { replaceClips } from './replace'
 
@@ -39,8 +40,12 @@ function inARow(clips: TimelineClip[], come: ReadonlySet<string>) {
 export function takeAlong(before: EditorState, after: EditorState): EditorState {
   const places = belongings(before, after)
   if (places.size === 0) return after
+  const gone = after.tracks.flatMap((track) =>
+    track.clips.filter((clip) => places.get(clip.id) === null && !isHeld(track, clip)).map(({ id }) => id),
+  )
+  const goneToo = new Set(withLinkedSounds(after, gone))
   const left = replaceClips(after, (clip, track) =>
-    places.get(clip.id) === null && !isHeld(track, clip) ? [] : undefined,
+    goneToo.has(clip.id) && !isHeld(track, clip) ? [] : undefined,
   )
   const trackControls = { ...left.trackControls }
   const tracks = left.tracks.flatMap((track) => {
@@ -57,5 +62,5 @@ export function takeAlong(before: EditorState, after: EditorState): EditorState 
     ]
   })
   const moves = movesBetween(allClips(left.tracks), allClips(tracks))
-  return coverClips(followMoves({ ...left, tracks, trackControls }, moves))
+  return coverClips(soundsFollow(left, followMoves({ ...left, tracks, trackControls }, moves)))
 }

@@ -201,6 +201,24 @@ test.each<[string, TimelineTrack[], [string, ToolInput], string, RegExp?]>([
     /^a lay over .* and stayed/,
   ],
   [
+    'a cutaway over a cut that moves',
+    [track('w', [{ ...photos[0]!, id: 'c', start: 2.3, duration: 2 }]), track('t1', films)],
+    ['trim_clip', { clipId: 'p1', newStart: 0, newDuration: 2.3, newInPoint: 1, newOutPoint: 3.3 }],
+    'c 1.3–3.3',
+  ],
+  [
+    'a sound at a cut of which one picture goes',
+    [track('w', [{ ...sound('s', 3.1, 0.5) }], { type: 'audio' }), track('t1', films)],
+    ['delete_clip', { clipId: 'p1', forceRipple: true }],
+    's 0–0.5',
+  ],
+  [
+    'lines that reach over a cut',
+    [track('w', [sound('a', 0.2, 3.4), sound('b', 3.8, 2.6)], { name: 'Sprecher' }), track('t1', photos)],
+    swap,
+    'b 0.5–3.1, a 3.5–6.9',
+  ],
+  [
     'words over a picture that is only split',
     [track('w', [written('a', 3.8, 2)]), track('t1', films)],
     ['split_clip', { clipId: 'p2', splitTime: 4.2 }],
@@ -227,6 +245,31 @@ test.each<[string, TimelineTrack[], [string, ToolInput], string, RegExp?]>([
     expect(warnings).toEqual(told ? [expect.stringMatching(told)] : [])
   },
 )
+
+test.each<[string, [string, ToolInput][], object]>([
+  [
+    'trimmed',
+    [['trim_clip', { clipId: 'p1', newStart: 0, newDuration: 2.3, newInPoint: 1, newOutPoint: 3.3 }]],
+    { start: 0, duration: 2.3, inPoint: 1 },
+  ],
+  [
+    'cut, and its beginning deleted',
+    [
+      ['split_clip', { clipId: 'p1', splitTime: 1 }],
+      ['delete_clip', { clipId: 'p1_a', forceRipple: true }],
+    ],
+    { start: 0, duration: 2.3, inPoint: 1 },
+  ],
+  ['faster', [['set_speed', { clip_id: 'p1', rate: 2 }]], { start: 0, duration: 1.65, speed: { rate: 2 } }],
+])('who was filmed at the same time stays in step with a picture that is %s', async (_, calls, wanted) => {
+  const face = { ...films[0]!, id: 'face' }
+  const pair = { id1: 'face', id2: 'voice', videoClipId: 'face', audioClipId: 'voice' }
+  const own = track('a1', [{ ...face, id: 'voice', type: 'audio' }])
+  let film = project([track('v2', [face]), track('t1', films), own], { media, linkedPairs: [pair] })
+  for (const call of calls) film = (await callTool(...call, film)).after
+  expect(clipOf(film, 'face')).toMatchObject(wanted)
+  expect(clipOf(film, 'voice')).toMatchObject(wanted)
+})
 
 test('captions on a locked track stay where they are, and the answer says so', async () => {
   const film = interviews(60, { locked: true })
