@@ -83,6 +83,11 @@ export function textKeyframes(
     const { from = valueBefore(clip, keys, property, start) } = numbers
     if (!isPoint && numbers.from === undefined && from === to) return standsThere(property, to)
     const point = { id: generateId('kf'), time: start, value: to, easing }
+    // Models let a title fly to the middle that had another place, or a pale one become solid.
+    const own = clip.props?.[property]
+    const isChosen = isNumber(own) && own !== clipProperty(property)!.initial && property !== 'volume'
+    if (isChosen && !isPoint && !clip.keyframes?.[property]?.length && own !== from && own !== to)
+      errors.push(`${property} was ${own} before, and this move neither begins nor ends there`)
     map[property] = isPoint
       ? [...keys.filter((key) => Math.abs(key.time - start) > SAME_TIME), point].sort(
           (a, b) => a.time - b.time,

@@ -187,6 +187,16 @@ test('a picture that grows already goes on from the size that it has by then', a
   expect(seen).toEqual([100, 109, 110, 150])
 })
 
+test.each([
+  [0, [expect.stringContaining('posX was 300 before')]],
+  [300, undefined],
+])('a title at the right that flies in to %s says whether it lands where it was', async (to, warnings) => {
+  const titles = track('titles', [clip('right', 0, 4, { type: 'text', props: { text: 'Hallo', posX: 300 } })])
+  const keyframes = [{ property: 'posX', from: -1500, to, start: 0, duration: 1 }]
+  const { result } = await callTool('animate_text', { clipId: 'right', keyframes }, project([titles]))
+  expect(result.warnings).toEqual(warnings)
+})
+
 test('a title that gets one keyframe is as it was until then', async () => {
   const keyframes = [{ property: 'opacity', time: 3, value: 0 }]
   const { after } = await callTool('animate_text', { clipId: 'fly', keyframes }, film(0))
