@@ -1,5 +1,6 @@
 import { isNumber } from '@/common/basics'
 import { layerPropertyAt } from '@/common/graphics'
+import { inOwnTime } from '../moves/course'
 import { type CurrentValue, normalizeShapeAnimations, type ShapeAnimation } from '../shapes'
 import { bakePositionMoves } from './bake'
 import { applyMove, POSITION } from './moves'
@@ -93,8 +94,9 @@ export function validateMoves(
     const value = base[property]
     return isNumber(value) ? value : (usual[property] ?? 0)
   }
+  const start = isNumber(base.start) ? base.start : 0
   return normalizeShapeAnimations(
-    layerMovesIn(request),
+    inOwnTime({ start, duration: length }, layerMovesIn(request)),
     'rectangle',
     `${label}.animations`,
     warnings,

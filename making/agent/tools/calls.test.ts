@@ -327,7 +327,7 @@ test.each<[string, ToolInput, string]>([
   ],
   [
     'animate_text',
-    { clipId: 'title', keyframes: [{ property: 'opacity', from: 0, to: 100, start: 4 }] },
+    { clipId: 'title', keyframes: [{ property: 'opacity', from: 0, to: 100, start: 5 }] },
     'times count from its own start',
   ],
   [

@@ -197,6 +197,24 @@ test.each([
   expect(result.warnings).toEqual(warnings)
 })
 
+test.each<[object, number[], unknown]>([
+  [{ from: 0, to: 100, start: 3 }, [0, 100, 100, 100], undefined],
+  [{ from: 0, to: 100, start: 1 }, [0, 0, 100, 100], undefined],
+  [
+    { from: 100, to: 0, start: 4 },
+    [100, 100, 100, 0],
+    [expect.stringContaining('4s there is 7s of the film')],
+  ],
+])('a title at 3 s of the film that fades by %j is seen as it was meant', async (fade, seen, warnings) => {
+  const title = clip('late', 3, 5, { type: 'text', props: { text: 'Hallo' } })
+  const keyframes = [{ property: 'opacity', duration: 1, ...fade }]
+  const state = project([track('titles', [title])])
+  const { result, after } = await callTool('animate_text', { clipId: 'late', keyframes }, state)
+  expect(result.warnings).toEqual(warnings)
+  const opacity = (time: number) => keyframeValueAt(clipOf(after, 'late').keyframes, 'opacity', time)
+  expect([0, 1, 2, 5].map(opacity)).toEqual(seen)
+})
+
 test('a title that gets one keyframe is as it was until then', async () => {
   const keyframes = [{ property: 'opacity', time: 3, value: 0 }]
   const { after } = await callTool('animate_text', { clipId: 'fly', keyframes }, film(0))

@@ -14,7 +14,7 @@ import {
   propertyOfClip,
   type TimelineClip,
 } from '@/common/project'
-import { faultOfStart, shiftedCourse } from '../../moves/course'
+import { faultOfStart, ownTimeNotes, shiftedCourse } from '../../moves/course'
 import { TEXT_KEYFRAME_PROPS, textKeyframes } from '../../texts/keyframes'
 import { numberFrom, parsed, percentFrom } from '../fields'
 import { captionStands, clipNamed, listed, refuse } from '../input'
@@ -198,6 +198,8 @@ export function movingActions(
       return actions
     })
   }
+  const starts = moves.flatMap(({ start, time }) => [start, time].map(numberFrom))
+  notes.push(...ownTimeNotes(clip, starts))
   const one = name === 'volume' ? soundOf(state, clip) : clip
   const fps = state.fps || 30
   const faded =

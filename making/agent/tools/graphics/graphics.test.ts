@@ -309,7 +309,7 @@ describe('in a graphic', () => {
       text: 'Hallo',
       start: 4,
       duration: 2,
-      animations: [move('opacity', 0, 100, 4)],
+      animations: [move('opacity', 0, 100, 4), move('x', 0, 960, 4)],
       text_over_time: [{ at: 4, text: 'Welt' }],
     }
     const { state, result } = await calls([['add_text', text]])
