@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { type RunningApp, startApp } from './app'
-import { foldersIn, makeFilm, pressKeys, saveProject, testFolder } from './helpers'
+import { foldersIn, makeFilm, pressKeys, reloadSaved, saveProject, testFolder } from './helpers'
 
 const folder = testFolder('timeline')
 const folders = foldersIn(folder)
@@ -209,4 +209,33 @@ test('tools that do not fit the window stand in the menu', async () => {
     ).toBe(true)
   }
   await page.keyboard.press('Escape')
+})
+
+test('the wheel and the keys lead to each of many clips that were found', async () => {
+  await saveProject(page, folder)
+  await page.evaluate(async () => {
+    const clips = Array.from({ length: 60 }, (_, i) => ({
+      id: `clip-${i}`,
+      type: 'text',
+      title: `Satz ${i}`,
+      start: i,
+      duration: 1,
+    }))
+    const tracks = [{ id: 't1', name: 'Text', type: 'text', clips }]
+    await desktopApi!.timelineAPI.save(localStorage.getItem('dev_editor_project')!, { tracks } as never)
+  })
+  await reloadSaved(page)
+  await page.waitForSelector('[data-clip-id="clip-1"]')
+  await pressKeys(page, 'Control+KeyF')
+  await page.locator('[aria-label="Timeline durchsuchen"]').fill('satz')
+  const list = (await page.waitForSelector('[aria-label="Treffer"]'))!
+  await list.hover()
+  await page.mouse.wheel({ deltaY: 5000 })
+  await vi.waitFor(async () => {
+    await list.click()
+    await page.waitForSelector('[data-clip-id="clip-58"][data-selected]', { timeout: 1000 })
+  })
+  await page.focus('[aria-label="Timeline durchsuchen"]')
+  for (const key of ['ArrowDown', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
+  await page.waitForSelector('[data-clip-id="clip-0"][data-selected]')
 })

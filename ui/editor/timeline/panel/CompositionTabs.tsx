@@ -19,7 +19,7 @@ export function CompositionTabs() {
   return (
     <div
       role="tablist"
-      data-hscroll
+      data-scrolls
       className="flex h-7 shrink-0 gap-px overflow-x-auto border-b border-line"
     >
       {open.map((entry) => {

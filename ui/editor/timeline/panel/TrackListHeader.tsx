@@ -216,7 +216,7 @@ function SourcePatchStrip({ tracks }: { tracks: readonly TimelineTrack[] }) {
   return (
     <>
       <div
-        data-hscroll
+        data-scrolls
         title={`Quellziel für ${withKey('Einfügen', 'timeline.insert')} und ${withKey('Überschreiben', 'timeline.overwrite')}`}
         className="flex min-w-0 items-center gap-1 overflow-x-auto [scrollbar-width:none]"
       >

@@ -167,7 +167,7 @@ export function useWheelAndZoom(panel: RefObject<HTMLElement | null>, stage: Sta
     if (!element) return
     const onWheel = (event: WheelEvent) => {
       const { area } = stage
-      if (!area || (event.target as Element).closest('[data-hscroll]')) return
+      if (!area || (event.target as Element).closest('[data-scrolls]')) return
       const { kind, delta } = classifyWheel(event)
       if (kind === 'none') return
       event.preventDefault()

@@ -1,7 +1,8 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useMemo, useState } from 'react'
 import type { TimelineTrack } from '@/common/project'
 import { cx, IconButton, inputClass } from '@/ui/shell/kit'
-import { SEARCH_TYPES, type SearchType, searchTime, searchTimeline } from './search'
+import { HitList } from './HitList'
+import { SEARCH_TYPES, type SearchType, searchTimeline } from './search'
 
 interface Props {
   tracks: readonly TimelineTrack[]
@@ -13,13 +14,8 @@ export function TimelineSearchBar({ tracks, onSelectResult, onClose }: Props) {
   const [query, setQuery] = useState('')
   const [type, setType] = useState<SearchType>('all')
   const [index, setIndex] = useState(0)
-  const list = useRef<HTMLDivElement>(null)
   const hits = useMemo(() => searchTimeline(tracks, query, type), [tracks, query, type])
   const current = Math.min(index, Math.max(0, hits.length - 1))
-  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolls to every new current hit
-  useEffect(() => {
-    list.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: 'nearest' })
-  }, [current])
 
   const wrap = (next: number) => (next + hits.length) % hits.length
   const choose = (at: number) => {
@@ -101,39 +97,14 @@ export function TimelineSearchBar({ tracks, onSelectResult, onClose }: Props) {
         <IconButton size="xs" icon="close" title="Schließen (Esc)" onClick={onClose} />
       </div>
       {hits.length > 0 && (
-        <div
-          ref={list}
-          role="listbox"
-          aria-label="Treffer"
-          // Three rows: the chosen clip has to stay in sight below.
-          className="max-h-21 overflow-y-auto px-2"
-        >
-          {hits.map((hit, at) => (
-            <button
-              key={hit.clipId}
-              type="button"
-              role="option"
-              aria-selected={at === current}
-              onClick={() => {
-                setIndex(at)
-                choose(at)
-              }}
-              className={cx(
-                'flex h-7 w-full items-center gap-3 rounded px-2 text-left text-[12px]',
-                at === current ? 'bg-accent/15 text-accent' : 'hover:bg-text/8',
-              )}
-            >
-              <span className="w-8 font-mono text-[10px] text-muted">
-                {hit.clipType.slice(0, 3).toUpperCase()}
-              </span>
-              <span className="min-w-0 flex-1 truncate">{hit.clipName}</span>
-              <span className="max-w-40 truncate text-muted">{hit.trackName}</span>
-              <span className="w-14 text-right font-mono text-[11px] text-muted">
-                {searchTime(hit.startTime)}
-              </span>
-            </button>
-          ))}
-        </div>
+        <HitList
+          hits={hits}
+          current={current}
+          onChoose={(at) => {
+            setIndex(at)
+            choose(at)
+          }}
+        />
       )}
     </div>
   )

@@ -7,7 +7,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 
-interface TimelineSearchResult {
+export interface TimelineSearchResult {
   clipId: string
   trackId: string
   trackName: string
