@@ -1,11 +1,9 @@
 import { generateId, isRecord } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
-import { graphicTrackInsertIndex } from '@/common/graphics'
 import { SHAPE_TYPES, type TimelineClip, type TimelineTrack } from '@/common/project'
-import { topTrackCount } from '../tools/core/trackTypes'
 import { needsOutline } from './animation'
 import { clipShapeOf, pathInBox } from './geometry'
-import { type Film, groundIn, hidesAll, type WholeCanvas } from './ground'
+import { belowWords, type Film, groundIn, hidesAll, type WholeCanvas } from './ground'
 import { movedKeyframes } from './keyframes'
 import { LINE_STROKE, type ShapeSpec, validateShapeSpec } from './spec'
 
@@ -94,7 +92,6 @@ export function buildAddShapeActions(
   const actions: EditorAction[] = []
   const errors: string[] = []
   const clipIds: string[] = []
-  const belowTexts = Math.max(graphicTrackInsertIndex(tracks), topTrackCount({ tracks }))
   const list: unknown[] = Array.isArray(shapes) ? shapes : [shapes]
   let rows = tracks
   list.forEach((input, index) => {
@@ -123,7 +120,7 @@ export function buildAddShapeActions(
     }
     const ground = !onTop && hidesAll(spec, canvas) ? groundIn({ tracks: rows, media }, clip, canvas) : null
     if (ground?.note) errors.push(`shapes[${index}]: ${ground.note}`)
-    const position = onTop ? 0 : (ground?.position ?? belowTexts)
+    const position = onTop ? 0 : (ground?.position ?? belowWords({ tracks: rows, media }, clip, canvas))
     rows = rows.toSpliced(position, 0, track)
     actions.push(
       { type: 'ADD_TRACK', payload: { track, position } },

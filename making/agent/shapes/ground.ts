@@ -1,4 +1,5 @@
 import { getEffectDefinition } from '@/common/effects'
+import { graphicTrackInsertIndex } from '@/common/graphics'
 import { transformToClipRect } from '@/common/layout'
 import {
   CUT_TOLERANCE_S,
@@ -9,7 +10,9 @@ import {
   isDrawn,
   isMainTrack,
   type TimelineClip,
+  type TimelineTrack,
 } from '@/common/project'
+import { topTrackCount } from '../tools/core/trackTypes'
 import { isOpaque } from './color'
 import type { ShapeSpec } from './spec'
 
@@ -70,6 +73,16 @@ function hiddenUntil(full: TimelineClip[], start: number): number {
 
 export const areTogether = (one: Span, other: Span) =>
   one.start < other.start + other.duration && one.start + one.duration > other.start
+
+/** Where a new track of pictures goes: below the words that are seen meanwhile, which it would hide. */
+export function belowWords(film: Film, span: Span, canvas: WholeCanvas): number {
+  const { tracks } = film
+  const isCovered = ({ clips }: TimelineTrack) =>
+    clips.some((one) => areTogether(one, span) && fillsPicture(film, one, canvas))
+  const cover = tracks.findIndex((track) => isMainTrack(track) || (!track.hidden && isCovered(track)))
+  const lowest = tracks.slice(0, Math.max(0, cover)).findLastIndex(holdsWords)
+  return Math.max(graphicTrackInsertIndex(tracks), topTrackCount(film), lowest + 1)
+}
 
 /** Told of a clip that nobody sees, since it lies on a track below what fills the picture. */
 export function hiddenNotes(film: Film, clip: TimelineClip, canvas: WholeCanvas): string[] {

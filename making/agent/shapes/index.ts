@@ -6,6 +6,7 @@ export { pathInBox } from './geometry'
 export type { ShapeGradient } from './gradient'
 export {
   areTogether,
+  belowWords,
   coversCanvas,
   fillsPicture,
   groundIn,

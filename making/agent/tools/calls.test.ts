@@ -939,6 +939,26 @@ test('a title that is told to count, fade or stand still again forgets how it di
   ])
 })
 
+test.each([
+  ['words logo film', 'words NEW logo film'],
+  ['logo words film', 'logo words NEW film'],
+  ['cutaway words film', 'NEW cutaway words film'],
+  ['film words', 'NEW film words'],
+])('on the tracks %s, a shape hides no words and is seen', async (before, after) => {
+  const all: Record<string, TimelineTrack> = {
+    words: track('words', [clip('w', 0, 4, { type: 'text', props: { text: 'Hi' } })], { type: 'text' }),
+    logo: track('logo', [clip('l', 0, 4, { type: 'image', mediaId: 'p', props: { scale: 20 } })]),
+    cutaway: track('cutaway', [clip('c', 0, 4, { mediaId: 'm' })]),
+    film: track('film', [clip('f', 0, 4, { mediaId: 'm' })], { isMainTrack: true }),
+  }
+  const state = project(
+    before.split(' ').map((id) => all[id]!),
+    { media },
+  )
+  const { after: drawn } = await callTool('add_shapes', { shapes: [{ shapeType: 'circle' }] }, state)
+  expect(drawn.tracks.map(({ id }) => (id in all ? id : 'NEW')).join(' ')).toBe(after)
+})
+
 test('a line is coloured, renamed and resized by whatever tool and name a model takes for it', async () => {
   const shapes = [{ shapeType: 'line', w: 400, color: 'rot' }]
   const drawn = await callTool('add_shapes', { shapes }, film())

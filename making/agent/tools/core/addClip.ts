@@ -2,7 +2,6 @@ import { clipAudioOf } from '@/common/audio'
 import { isNumber, isRecord } from '@/common/basics'
 import { isCaption, isForCaptions } from '@/common/captions'
 import { type EditorAction, editorReducer, wouldShowItself } from '@/common/editing'
-import { graphicTrackInsertIndex } from '@/common/graphics'
 import {
   CLIP_KINDS,
   type ClipProps,
@@ -26,6 +25,7 @@ import {
 import { compositionLength } from '@/common/timeline'
 import {
   areTogether,
+  belowWords,
   fillsPicture,
   groundIn,
   hiddenNotes,
@@ -223,8 +223,8 @@ function checkKind(state: EditorState, clip: Draft, track: TimelineTrack) {
 }
 
 /** Pictures go below the words, which they would hide. */
-const positionFor = (state: EditorState, { type }: TimelineTrack) =>
-  Math.max(topTrackCount(state), type === 'video' ? graphicTrackInsertIndex(state.tracks) : 0)
+const positionFor = (state: EditorState, { type }: TimelineTrack, clip: Draft) =>
+  type === 'video' ? belowWords(state, clip as TimelineClip, canvasOf(state)) : topTrackCount(state)
 
 /** How something gets a place of its own in the film. */
 const between = (state: EditorState, { mediaId }: Draft) =>
@@ -383,7 +383,7 @@ export const addClip: AgentTool = {
       refuse(`clip id ${clip.id} already exists on this track`)
     checkKind(state, clip, chosen.track)
     const place = settlePlace(state, clip, chosen)
-    const { track, isNew, position = positionFor(state, track) } = place
+    const { track, isNew, position = positionFor(state, track, clip) } = place
     if (filmSound)
       notes.push(`track ${filmSound.id} is the films' own sound, so the clip lies on track ${track.id}`)
     const made = wholeClip(state, clip, notes)
