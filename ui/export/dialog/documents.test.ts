@@ -1,0 +1,45 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { createEditorState, type TimelineTrack } from '@/common/project'
+import { exportDocument } from './documents'
+import type { FilmOrder } from './film'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+test('a silent film has no sound in other programs either, also when it was taken out of the media list', async () => {
+  const written: string[] = []
+  vi.stubGlobal('desktopApi', {
+    dialog: { saveFile: async () => '/Schnitt.edl' },
+    ffmpeg: {
+      getMetadata: async (path: string) => ({
+        success: true,
+        duration: 60,
+        audioCodec: path === '/loud.mp4' ? 'aac' : undefined,
+      }),
+    },
+    multicam: { timecodes: async (paths: string[]) => paths.map(() => '14:00:00:00') },
+    fs: { writeFile: async (_: string, text: string) => written.push(text) && { success: true } },
+  })
+  const clips = ['loud', 'silent'].map((title, i) => ({
+    id: title,
+    type: 'video',
+    mediaId: title,
+    title,
+    url: `local-media://%2F${title}.mp4`,
+    start: i * 2,
+    duration: 2,
+  }))
+  const tracks = [{ id: 't1', name: 'Film', type: 'video', clips }] as TimelineTrack[]
+  const size = { width: 1920, height: 1080 }
+  await exportDocument('edl', {
+    state: { ...createEditorState(), tracks },
+    settings: { format: 'edl', fps: 25, quality: 80, resolution: '', presetId: '' },
+    baseName: 'Schnitt',
+    size,
+    onProgress() {},
+  } as Partial<FilmOrder> as FilmOrder)
+  expect(written[0]!.match(/^\d{3} .*/gm)!.map((line) => line.split(/\s+/).slice(1, 5).join(' '))).toEqual([
+    'LOUD V C 14:00:00:00',
+    'SILENT V C 14:00:00:00',
+    'LOUD A C 14:00:00:00',
+  ])
+})
