@@ -69,7 +69,14 @@ export function clipFilmRequest(state: EditorState, clip: TimelineClip, format: 
   const nestedControls = Object.entries(state.trackControls).filter(([id]) => !own.has(id))
   const range = { startSec: clip.start, endSec: clip.start + clip.duration }
   const payload = buildExportTimelinePayload(
-    { ...state, tracks, trackControls: Object.fromEntries(nestedControls), masterVolume: 100 },
+    {
+      ...state,
+      tracks,
+      trackControls: Object.fromEntries(nestedControls),
+      masterVolume: 100,
+      // Code in the clip may read the whole timeline, which these tracks are not.
+      activeCompositionId: undefined,
+    },
     { range },
   )
   const { width, height, fps } = payload.canvasSettings
