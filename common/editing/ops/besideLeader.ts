@@ -40,11 +40,15 @@ export function withWords(
   return { ...(isAsLong ? part : timesAsFast(part, part.duration / length)), start }
 }
 
+/** So long a title stays at its place, although its picture ends soon. */
+const SHORT_TITLE_S = 2
+
 /** Titles, stickers and sounds keep their length, as far as their picture has room for them. */
 export function withPicture(clip: TimelineClip, { left }: Leader): TimelineClip {
   const { now, place } = mostShared(clip, left) ?? left[0]!
   const end = Math.max(...left.map((stretch) => clipEnd(stretch.now)))
-  const start = tidy(Math.max(now.start, Math.min(end - clip.duration, place(clip.start))))
+  const length = clip.type === 'text' ? Math.min(clip.duration, SHORT_TITLE_S) : clip.duration
+  const start = tidy(Math.max(now.start, Math.min(end - length, place(clip.start))))
   const isLonger = clip.type !== 'audio' && start + clip.duration > end + CUT_TOLERANCE_S
   return { ...(isLonger ? withEnd(clip, tidy(end - start)) : clip), start }
 }

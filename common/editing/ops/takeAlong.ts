@@ -1,6 +1,13 @@
 import { generateId } from '@/common/basics'
 import { isCaption } from '@/common/captions'
-import { clipEnd, type EditorState, inTimeOrder, SAME_TIME_S, type TimelineClip } from '@/common/project'
+import {
+  clipEnd,
+  type EditorState,
+  inTimeOrder,
+  SAME_TIME_S,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { belongings } from './belongings'
 import { READ_S } from './besideLeader'
 import { pieceOf } from './cut'
@@ -10,24 +17,37 @@ import { followMoves, movesBetween, withLinkedSounds } from './links'
 import { isHeld } from './locks'
 import { replaceClips } from './replace'
 
-/** Of two captions that would be read at once, the first one ends earlier, or the second one begins later. */
+/** In less nobody reads a title. */
+const READ_TITLE_S = 1
+
+const isAtSamePlace = ({ props: one }: TimelineClip, { props: other }: TimelineClip) =>
+  (one?.posX ?? 0) === (other?.posX ?? 0) && (one?.posY ?? 0) === (other?.posY ?? 0)
+
+/** Of two texts that would hide each other, the first one ends earlier, or the second one begins later. */
 function oneAfterAnother(first: TimelineClip, second: TimelineClip): TimelineClip[] | undefined {
-  if (!isCaption(first) || !isCaption(second)) return undefined
+  const areCaptions = isCaption(first) && isCaption(second)
+  const areTitles = first.type === 'text' && second.type === 'text' && isAtSamePlace(first, second)
+  if (!areCaptions && !areTitles) return undefined
+  const least = areCaptions ? READ_S : READ_TITLE_S - SAME_TIME_S
   const [ahead, beyond] = [second.start - first.start, clipEnd(second) - clipEnd(first)]
-  if (ahead >= READ_S && !first.locked) return [pieceOf(first, 0, ahead, first.id), second]
-  if (beyond < READ_S || second.locked) return undefined
+  if (ahead >= least && !first.locked) return [pieceOf(first, 0, ahead, first.id), second]
+  if (beyond < least || second.locked) return undefined
   return [first, pieceOf(second, second.duration - beyond, second.duration, second.id)]
 }
 
 /** Clips of a track of which some have come to lie elsewhere; those that find no room there are told apart. */
-function inARow(clips: TimelineClip[], come: ReadonlySet<string>) {
+function inARow(
+  clips: TimelineClip[],
+  come: ReadonlySet<string>,
+  isLeftOver: (clip: TimelineClip) => boolean,
+) {
   const hasCome = ({ id }: TimelineClip) => come.has(id)
   const row: TimelineClip[] = []
   const crowded: TimelineClip[] = []
   for (const clip of inTimeOrder(clips)) {
     const last = row.at(-1)
     const isFree = !last || clip.start > clipEnd(last) - SAME_TIME_S || !(hasCome(last) || hasCome(clip))
-    const both = isFree ? undefined : oneAfterAnother(last, clip)
+    const both = isFree || isLeftOver(last) || isLeftOver(clip) ? undefined : oneAfterAnother(last, clip)
     if (isFree) row.push(clip)
     else if (both) row.splice(-1, 1, ...both)
     else if (hasCome(clip)) crowded.push(clip)
@@ -52,14 +72,17 @@ export function takeAlong(before: EditorState, after: EditorState): EditorState 
     const clips = track.clips.map((clip) => (!isHeld(track, clip) && places.get(clip.id)) || clip)
     const come = new Set(clips.filter((clip, i) => clip !== track.clips[i]).map(({ id }) => id))
     if (come.size === 0) return [track]
-    const { row, crowded } = inARow(clips, come)
-    if (crowded.length === 0) return [{ ...track, clips: row }]
-    const id = generateId(`track_${track.type}`)
-    if (trackControls[track.id]) trackControls[id] = trackControls[track.id]!
-    return [
-      { ...track, id, clips: crowded },
-      { ...track, clips: row },
-    ]
+    // Titles of a picture that is gone are told of, and take no time from others.
+    const isLeftOver = (clip: TimelineClip) => !isCaption(clip) && places.has(clip.id) && !come.has(clip.id)
+    const rows: TimelineTrack[] = []
+    for (let rest = clips; rest.length > 0; ) {
+      const { row, crowded } = inARow(rest, come, isLeftOver)
+      const id = rows.length > 0 ? generateId(`track_${track.type}`) : track.id
+      if (trackControls[track.id]) trackControls[id] = trackControls[track.id]!
+      rows.unshift({ ...track, id, clips: row })
+      rest = crowded
+    }
+    return rows
   })
   const moves = movesBetween(allClips(left.tracks), allClips(tracks))
   return coverClips(soundsFollow(left, followMoves({ ...left, tracks, trackControls }, moves)))

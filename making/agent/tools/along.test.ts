@@ -201,6 +201,28 @@ test.each<[string, TimelineTrack[], [string, ToolInput], string, RegExp?]>([
     /^a lay over .* and stayed/,
   ],
   [
+    'titles that follow each other over a picture that begins later',
+    [track('w', [written('a', 0, 1.5), written('b', 1.5, 1.5)]), track('t1', films)],
+    ['trim_clip', { clipId: 'p1', newStart: 0, newDuration: 2.8, newInPoint: 0.5, newOutPoint: 3.3 }],
+    'a 0–1, b 1–2.5',
+  ],
+  [
+    'titles that follow each other over a picture that is faster',
+    [
+      track('w', [written('a', 0, 3), written('b', 3, 3), written('c', 6, 3)]),
+      track('t1', [clip('p1', 0, 10), clip('p2', 10, 5)]),
+    ],
+    ['set_speed', { clip_id: 'p1', rate: 2 }],
+    'a 0–1.5, b 1.5–3, c 3–5',
+  ],
+  [
+    'names of people of whom the first one goes',
+    [track('w', [written('a', 0.5, 1.5), written('b', 3.8, 2.5)]), track('t1', films)],
+    ['delete_clip', { clipId: 'p1', forceRipple: true }],
+    'a 0.5–2',
+    /^a lay over .* and stayed/,
+  ],
+  [
     'a cutaway over a cut that moves',
     [track('w', [{ ...photos[0]!, id: 'c', start: 2.3, duration: 2 }]), track('t1', films)],
     ['trim_clip', { clipId: 'p1', newStart: 0, newDuration: 2.3, newInPoint: 1, newOutPoint: 3.3 }],
