@@ -307,6 +307,13 @@ test('all captions are deleted in one call, and nothing else', async () => {
   expect(after.tracks.flatMap(({ clips }) => clips).map(({ id }) => id)).toEqual(['title', ...PEOPLE, 'song'])
 })
 
+test('a title or cutaway that is deleted leaves the later ones at their pictures', async () => {
+  const film = project([track('w', [written('a', 0, 2), written('b', 4, 2)]), track('t1', films)], { media })
+  const { result, after } = await callTool('delete_clip', { clipId: 'a', forceRipple: true }, film)
+  expect(layout(after, 'w')).toBe('b 4–6')
+  expect(result.note).toContain('the later clips of its track stay')
+})
+
 test('a caption that is deleted leaves the later ones at their words', async () => {
   const film = interviews(60)
   const { after } = await callTool('delete_clip', { clipId: 'cap_3', forceRipple: true }, film)

@@ -201,7 +201,7 @@ const trimClip: AgentTool = {
 const deleteClip: AgentTool = {
   name: 'delete_clip',
   description:
-    'Delete a clip, and with a film the sound that is linked to it. With forceRipple the clips behind it close the gap, which else stays black. All captions at once: the id of their track as clipId.',
+    'Delete a clip, and with a film the sound that is linked to it. With forceRipple the film behind it closes the gap, which else stays black. All captions at once: the id of their track as clipId.',
   input: { clipId: { type: 'string' }, forceRipple: { type: 'boolean' } },
   required: ['clipId'],
   changes: true,
@@ -219,21 +219,28 @@ const deleteClip: AgentTool = {
     if (held.has(clipId)) refuse(`clip ${clipId} is locked${clip.locked ? '' : ' by its track'}`)
     const clipIds = withLinkedSounds(state, [clipId]).filter((id) => !held.has(id))
     const isAlone = clipIds.length === 1
-    // The others are shown while their words are said.
-    const gap = { forceRipple: forceRipple === true && !isCaption(clip) }
+    // What lies over a film or below it belongs to what is seen or said there.
+    const isBeside =
+      !isMainTrack(track) && state.tracks.some((other) => isMainTrack(other) && other.clips.length > 0)
+    const gap = { forceRipple: forceRipple === true && !isBeside && !isCaption(clip) }
     project.apply([
       isAlone
         ? { type: 'DELETE_CLIP', payload: { clipId, ...gap } }
         : { type: 'DELETE_SELECTED_CLIPS', payload: { clipIds, ...gap } },
     ])
-    const leavesGap =
-      !forceRipple && isMainTrack(track) && track.clips.some(({ start }) => start > clip.start)
+    const hasLater = track.clips.some(({ start }) => start > clip.start)
+    const leavesGap = !forceRipple && isMainTrack(track) && hasLater
     return {
       clipId,
       ...(!isAlone && { withSounds: clipIds.slice(1) }),
       ...(leavesGap && {
         note: `${clip.duration}s without a picture are left there — move_clip the next clip to ${clip.start}s if nobody wants that`,
       }),
+      ...(forceRipple &&
+        isBeside &&
+        hasLater && {
+          note: 'the later clips of its track stay where they are in the film — move_clip them if they shall close the gap',
+        }),
     }
   },
 }
