@@ -94,9 +94,8 @@ export function validateMoves(
     const value = base[property]
     return isNumber(value) ? value : (usual[property] ?? 0)
   }
-  const start = isNumber(base.start) ? base.start : 0
   return normalizeShapeAnimations(
-    inOwnTime({ start, duration: length }, layerMovesIn(request)),
+    inOwnTime(isNumber(base.start) ? base.start : 0, layerMovesIn(request)),
     'rectangle',
     `${label}.animations`,
     warnings,

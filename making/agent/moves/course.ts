@@ -1,4 +1,4 @@
-import { clamp, generateId, hundredths, isNumber, isRecord, thousandths } from '@/common/basics'
+import { clamp, generateId, hundredths, isNumber, isRecord } from '@/common/basics'
 import { keyframeValueAt } from '@/common/keyframes'
 import {
   clipPropertiesOf,
@@ -121,25 +121,12 @@ export const faultOfStart = (start: number, length: number): string | null =>
     ? null
     : `start ${start}s lies behind its end — times count from its own start, and it lasts ${length}s`
 
-type Lasting = Pick<TimelineClip, 'start' | 'duration'>
-
 /** What comes in by a move at its start is not to be missing until then: that is a time of the film. */
-export const inOwnTime = ({ start }: Lasting, moves: unknown): unknown[] =>
+export const inOwnTime = (start: number, moves: unknown): unknown[] =>
   (Array.isArray(moves) ? moves : []).map((move) => {
     const comesIn = isRecord(move) && ['opacity', 'scale'].includes(String(move.property)) && move.from === 0
     return comesIn && isNumber(move.start) && isSameTime(move.start, start) ? { ...move, start: 0 } : move
   })
-
-/** Told of times that are as likely those of the film: a move begins later then than anybody wanted. */
-export function ownTimeNotes(
-  { start, duration }: Pick<TimelineClip, 'start' | 'duration'>,
-  times: unknown[],
-) {
-  const time = times.find((one) => isNumber(one) && start > 0 && one >= start && one < duration)
-  return time === undefined
-    ? []
-    : [`times count from its own start: ${time}s there is ${thousandths(start + Number(time))}s of the film`]
-}
 
 /** Told of a move to where something is: one that comes in needs to be told from where. */
 export const standsThere = (name: string, value: number) =>

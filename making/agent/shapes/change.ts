@@ -3,7 +3,7 @@ import type { EditorAction } from '@/common/editing'
 import { isKeyed, shapePropsOf } from '@/common/graphics'
 import { keyframeValueAt } from '@/common/keyframes'
 import { type ClipProps, clipEnd, type TimelineClip } from '@/common/project'
-import { inOwnTime, ownTimeNotes, restingProps, shiftedCourse } from '../moves/course'
+import { inOwnTime, restingProps, shiftedCourse } from '../moves/course'
 import { atPlayhead, isText, MOVE_BY_PROPERTY } from '../tools/input'
 import { type CurrentValue, needsOutline, normalizeShapeAnimations } from './animation'
 import { centreOf, fillProps, NO_TRIM, OUTLINE_ADDED, type ShapeActions, USUAL_OUTLINE } from './build'
@@ -211,11 +211,9 @@ export function buildAnimateShapeActions(
     return now[property]
   }
   const errors: string[] = []
-  const given = inOwnTime(clip, animations)
+  const given = inOwnTime(clip.start, animations)
   const moves = normalizeShapeAnimations(given, kindOf(clip), 'animations', errors, own, clip.duration)
   if (moves.length === 0) return { actions: [], errors: errors.length > 0 ? errors : ['no animations given'] }
-  const starts = moves.map(({ start }) => start)
-  errors.push(...ownTimeNotes(clip, starts))
   const keyframes = movedKeyframes(clip.keyframes ?? {}, moves, placeOf(clip, canvas), canvas, fps)
   const isUnseen = needsOutline(moves) && !paintsOf(clip).stroke
   if (isUnseen) errors.push(OUTLINE_ADDED)

@@ -1,5 +1,5 @@
 import { clamp, isNumber, isRecord } from '@/common/basics'
-import { inOwnTime, lengthUntil, ownTimeNotes } from '../moves/course'
+import { inOwnTime, lengthUntil } from '../moves/course'
 import { normalizeShapeAnimations, type ShapeAnimation } from './animation'
 import { normalizeShapeColor, readPaint } from './color'
 import { readGradient, type ShapeGradient } from './gradient'
@@ -175,9 +175,6 @@ function readSpec(
   const start = Math.max(0, numberOr(input.start, 0))
   const duration = Math.max(SHORTEST, numberOr(input.duration, lengthUntil(length, start)))
   const mode = squeezed(input.blendMode ?? input.blend ?? '')
-  const moves = inOwnTime({ start, duration }, input.animations)
-  const starts = moves.map((move) => isRecord(move) && move.start)
-  messages.push(...ownTimeNotes({ start, duration }, starts))
   return {
     shapeType: kind,
     ...box,
@@ -196,7 +193,7 @@ function readSpec(
     blendMode: SHAPE_BLEND_MODES.find((id) => id.replace(/-/g, '') === mode) ?? 'normal',
     gradient: readGradient(input.gradient, input.fill),
     animations: normalizeShapeAnimations(
-      moves,
+      inOwnTime(start, input.animations),
       kind,
       `${label}.animations`,
       messages,

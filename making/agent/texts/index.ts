@@ -2,7 +2,7 @@ import { isNumber, isRecord, messageOf } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { ClipAnimation, TimelineClip } from '@/common/project'
 import { stepsWithin, wordSteps } from '../graphics/addText'
-import { faultOfStart, inOwnTime, ownTimeNotes } from '../moves/course'
+import { faultOfStart, inOwnTime } from '../moves/course'
 import { captionStands, isText, MOVE_BY_PROPERTY } from '../tools/input'
 import { COUNT_EASINGS, countSteps } from './count'
 import { clipRectOf, HIDE_NAMES } from './hide'
@@ -108,7 +108,7 @@ export function buildTextClipAnimation(
     return made
   }
   const clipId = clip.id
-  const { hiding, words, moves } = sorted(inOwnTime(clip, request.keyframes))
+  const { hiding, words, moves } = sorted(inOwnTime(clip.start, request.keyframes))
 
   const clipRect = clipRectOf([request, ...hiding], canvas)
   if (clipRect) {
@@ -152,8 +152,5 @@ export function buildTextClipAnimation(
     }
   if (actions.length === 0 && errors.length === 0)
     errors.push('Nothing to animate: give in, out, loop, keyframes, text_over_time or count.')
-  const timed = [...moves, ...texts, request.count].filter(isRecord)
-  const starts = timed.flatMap(({ start, time, at }) => [start, time, at])
-  if (actions.length > 0) errors.push(...ownTimeNotes(clip, starts))
   return made
 }

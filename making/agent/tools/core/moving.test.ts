@@ -180,6 +180,13 @@ test('music that gives way to speech stays as loud as it was set when it is to d
   expect(result.warnings).toBeUndefined()
 })
 
+test('the assistant hears at which second of the film music that begins later becomes quieter', async () => {
+  const state = project([track('sounds', [clip('song', 3, 20, { type: 'audio' })], { type: 'audio' })])
+  const call = { clipId: 'song', property: 'volume', value: { to: 30, start: 10 } }
+  const { result } = await callTool('update_clip_prop', call, state)
+  expect(result.warnings).toEqual([expect.stringContaining('10s there is 13s of the film')])
+})
+
 test('a picture that grows already goes on from the size that it has by then', async () => {
   const value = { to: 150, start: 5, duration: 1 }
   const { after } = await callTool('update_clip_prop', { clipId: 'photo', property: 'scale', value }, film(0))
@@ -197,20 +204,17 @@ test.each([
   expect(result.warnings).toEqual(warnings)
 })
 
-test.each<[object, number[], unknown]>([
-  [{ from: 0, to: 100, start: 3 }, [0, 100, 100, 100], undefined],
-  [{ from: 0, to: 100, start: 1 }, [0, 0, 100, 100], undefined],
-  [
-    { from: 100, to: 0, start: 4 },
-    [100, 100, 100, 0],
-    [expect.stringContaining('4s there is 7s of the film')],
-  ],
-])('a title at 3 s of the film that fades by %j is seen as it was meant', async (fade, seen, warnings) => {
+test.each<[object, number[]]>([
+  [{ from: 0, to: 100, start: 3 }, [0, 100, 100, 100]],
+  [{ from: 0, to: 100, start: 1 }, [0, 0, 100, 100]],
+  [{ from: 100, to: 0, start: 4 }, [100, 100, 100, 0]],
+])('a title at 3 s of the film that fades by %j is seen as it was meant', async (fade, seen) => {
   const title = clip('late', 3, 5, { type: 'text', props: { text: 'Hallo' } })
   const keyframes = [{ property: 'opacity', duration: 1, ...fade }]
   const state = project([track('titles', [title])])
   const { result, after } = await callTool('animate_text', { clipId: 'late', keyframes }, state)
-  expect(result.warnings).toEqual(warnings)
+  // Told of its time, a model would send the fade once more, and the title would come back between the two.
+  expect(result.warnings).toBeUndefined()
   const opacity = (time: number) => keyframeValueAt(clipOf(after, 'late').keyframes, 'opacity', time)
   expect([0, 1, 2, 5].map(opacity)).toEqual(seen)
 })

@@ -14,7 +14,7 @@ import {
   propertyOfClip,
   type TimelineClip,
 } from '@/common/project'
-import { faultOfStart, ownTimeNotes, shiftedCourse } from '../../moves/course'
+import { faultOfStart, shiftedCourse } from '../../moves/course'
 import { TEXT_KEYFRAME_PROPS, textKeyframes } from '../../texts/keyframes'
 import { numberFrom, parsed, percentFrom } from '../fields'
 import { captionStands, clipNamed, listed, refuse } from '../input'
@@ -74,7 +74,7 @@ function keptFor(clip: TimelineClip, name: string, move: Fields, fps: number): K
   const isUntil = name === 'volume' && from === undefined && read('end') !== undefined
   if (to === undefined || !(from === to || isFromThen || (isPart && (isPoint || isUntil)))) return null
   const value = clamp(unit === '%' ? percentFrom(to, range[1]) : to, ...range)
-  const fade = isFromThen && to === 0 ? Math.min(length || FADE_S, end - begin) : 0
+  const fade = isFromThen && to === 0 ? Math.min(FADE_S, end - begin) : 0
   // Music that was drawn low where somebody speaks stays as much lower there.
   const isLow = name === 'volume' && from !== to && isDrawnLow(clip)
   if (!isPart && !fade && !isLow) return value
@@ -167,6 +167,15 @@ function stillActions(
   return [ended, ...propertyActions(still, clipNamed(still, clip.id).clip, name, value)]
 }
 
+/** Told of a time that is as likely one of the film: the music would become quieter later than anybody wanted. */
+function filmTimeNotes({ start, duration }: TimelineClip, moves: Fields[]): string[] {
+  const times = moves.map((move) => numberFrom(move.time ?? move.start) ?? 0)
+  const time = times.find((one) => start > 0 && one >= start && one < duration)
+  return time === undefined
+    ? []
+    : [`times count from its own start: ${time}s there is ${thousandths(start + time)}s of the film`]
+}
+
 /** Two keyframes of a sound are the way between them; before the first, nothing of it is meant. */
 function asOneMove(moves: Fields[]): Fields[] {
   const [first, last] = moves
@@ -198,10 +207,9 @@ export function movingActions(
       return actions
     })
   }
-  const starts = moves.flatMap(({ start, time }) => [start, time].map(numberFrom))
-  notes.push(...ownTimeNotes(clip, starts))
   const one = name === 'volume' ? soundOf(state, clip) : clip
   const fps = state.fps || 30
+  if (name === 'volume') notes.push(...filmTimeNotes(one, moves))
   const faded =
     name === 'volume' && moves.length === 1 ? fadeActions(state, clip, one, moves[0]!, notes) : null
   if (faded) return faded
