@@ -13,6 +13,7 @@ import { shifted, withPicture, withWords } from './besideLeader'
 import { allClips } from './find'
 import { type Leader, leaderOf, mostShared, sharing, shiftOf } from './leaders'
 import { commonShift, coversAll, picturesIn, picturesUnder, shiftOfCut } from './pictures'
+import { textsInRows } from './textRows'
 import { isLikeMusic, isNamedMusic, isVoice, waiting } from './voices'
 
 /** What goes with its picture is null when that is gone; what may belong to it and stays is as it was. */
@@ -41,6 +42,7 @@ export function belongings(before: EditorState, after: EditorState): Places {
   if (hasStayed && [...voices.keys()].every((voice) => now.get(voice.id) === voice)) return found
 
   const touchedBy = sharing(pictures)
+  const inRows = textsInRows(before.tracks)
   const end = Math.max(...pictures.map(({ to }) => to))
   const ends = pictures.flatMap(({ left }) => left.map((stretch) => clipEnd(stretch.now)))
   const behind = ends.length > 0 ? Math.max(...ends) - end : 0
@@ -58,7 +60,7 @@ export function belongings(before: EditorState, after: EditorState): Places {
     const isAtEdge = isFirst || clipEnd(clip) > end - CUT_TOLERANCE_S
     if (!own || !isAtEdge || (clip.type !== 'text' && clip.type !== 'graphic')) return null
     const isCut = own.left.length > 0 && shiftOf(own) === null
-    if (isName(clip, track, own) || (isCut && coversAll(clip, own))) return null
+    if (isName(clip, track, own) || (isCut && (inRows.has(clip) || coversAll(clip, own)))) return null
     return isFirst ? 0 : behind
   }
 
@@ -87,11 +89,13 @@ export function belongings(before: EditorState, after: EditorState): Places {
     if (by !== null && !isParted) place(clip, (one) => shifted(one, by))
     else if (by === null && own && own.left.length > 0)
       place(clip, (one) => {
+        if (inRows.has(clip)) return withWords(one, own, true)
         // Somebody who was filmed at the same time goes on saying what the picture shows.
         const isBoth = one.type === 'video' && coversAll(clip, own)
         return (isBoth && withWords(one, own, true)) || withPicture(one, own)
       })
-    else if (own && (isSpoken || (withFilm === null && coversAll(clip, own)))) place(clip, () => null)
+    else if (own && (isSpoken || (withFilm === null && (inRows.has(clip) || coversAll(clip, own)))))
+      place(clip, () => null)
     else if (!isSpoken) stay(clip)
   }
   for (const track of new Set(voices.values())) {

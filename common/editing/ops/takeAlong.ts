@@ -16,12 +16,10 @@ import { soundsFollow } from './follow'
 import { followMoves, movesBetween, withLinkedSounds } from './links'
 import { isHeld } from './locks'
 import { replaceClips } from './replace'
+import { isAtSamePlace } from './textRows'
 
 /** In less nobody reads a title. */
 const READ_TITLE_S = 1
-
-const isAtSamePlace = ({ props: one }: TimelineClip, { props: other }: TimelineClip) =>
-  (one?.posX ?? 0) === (other?.posX ?? 0) && (one?.posY ?? 0) === (other?.posY ?? 0)
 
 /** Of two texts that would hide each other, the first one ends earlier, or the second one begins later. */
 function oneAfterAnother(first: TimelineClip, second: TimelineClip): TimelineClip[] | undefined {

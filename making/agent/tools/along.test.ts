@@ -213,7 +213,19 @@ test.each<[string, TimelineTrack[], [string, ToolInput], string, RegExp?]>([
       track('t1', [clip('p1', 0, 10), clip('p2', 10, 5)]),
     ],
     ['set_speed', { clip_id: 'p1', rate: 2 }],
-    'a 0–1.5, b 1.5–3, c 3–5',
+    'a 0–1.5, b 1.5–3, c 3–4.5',
+  ],
+  [
+    'words written by hand for all that is said',
+    [
+      track(
+        'w',
+        [0, 1, 2, 3, 4, 5].map((at) => written(`w${at}`, at, 1)),
+      ),
+      track('t1', [clip('p1', 0, 6)]),
+    ],
+    ['trim_clip', { clipId: 'p1', newStart: 0, newDuration: 4, newInPoint: 2, newOutPoint: 6 }],
+    'w2 0–1, w3 1–2, w4 2–3, w5 3–4',
   ],
   [
     'names of people of whom the first one goes',
