@@ -60,7 +60,7 @@ export function belongings(before: EditorState, after: EditorState): Places {
     const isAtEdge = isFirst || clipEnd(clip) > end - CUT_TOLERANCE_S
     if (!own || !isAtEdge || (clip.type !== 'text' && clip.type !== 'graphic')) return null
     const isCut = own.left.length > 0 && shiftOf(own) === null
-    if (isName(clip, track, own) || (isCut && (inRows.has(clip) || coversAll(clip, own)))) return null
+    if (inRows.has(clip) || isName(clip, track, own) || (isCut && coversAll(clip, own))) return null
     return isFirst ? 0 : behind
   }
 

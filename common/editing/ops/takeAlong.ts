@@ -21,7 +21,7 @@ import { isAtSamePlace } from './textRows'
 /** In less nobody reads a title. */
 const READ_TITLE_S = 1
 
-/** Of two texts that would hide each other, the first one ends earlier, or the second one begins later. */
+/** Of two texts that would hide each other, the first one ends earlier, or the second one begins or lies later. */
 function oneAfterAnother(first: TimelineClip, second: TimelineClip): TimelineClip[] | undefined {
   const areCaptions = isCaption(first) && isCaption(second)
   const areTitles = first.type === 'text' && second.type === 'text' && isAtSamePlace(first, second)
@@ -29,8 +29,9 @@ function oneAfterAnother(first: TimelineClip, second: TimelineClip): TimelineCli
   const least = areCaptions ? READ_S : READ_TITLE_S - SAME_TIME_S
   const [ahead, beyond] = [second.start - first.start, clipEnd(second) - clipEnd(first)]
   if (ahead >= least && !first.locked) return [pieceOf(first, 0, ahead, first.id), second]
-  if (beyond < least || second.locked) return undefined
-  return [first, pieceOf(second, second.duration - beyond, second.duration, second.id)]
+  if (second.locked) return undefined
+  if (beyond >= least) return [first, pieceOf(second, second.duration - beyond, second.duration, second.id)]
+  return areTitles ? [first, { ...second, start: clipEnd(first) }] : undefined
 }
 
 /** Clips of a track of which some have come to lie elsewhere; those that find no room there are told apart. */
@@ -45,9 +46,9 @@ function inARow(
   for (const clip of inTimeOrder(clips)) {
     const last = row.at(-1)
     const isFree = !last || clip.start > clipEnd(last) - SAME_TIME_S || !(hasCome(last) || hasCome(clip))
-    const both = isFree || isLeftOver(last) || isLeftOver(clip) ? undefined : oneAfterAnother(last, clip)
+    const both = isFree || isLeftOver(clip) ? undefined : oneAfterAnother(last, clip)
     if (isFree) row.push(clip)
-    else if (both) row.splice(-1, 1, ...both)
+    else if (both && (both[1] === clip || !isLeftOver(last))) row.splice(-1, 1, ...both)
     else if (hasCome(clip)) crowded.push(clip)
     else crowded.push(...row.splice(-1, 1, clip))
   }

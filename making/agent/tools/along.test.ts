@@ -228,6 +228,37 @@ test.each<[string, TimelineTrack[], [string, ToolInput], string, RegExp?]>([
     'w2 0–1, w3 1–2, w4 2–3, w5 3–4',
   ],
   [
+    'words written by hand whose picture changes places',
+    [
+      track(
+        'w',
+        [0, 1.1, 2.2, 3.3, 4.4, 5.5].map((at, i) => written(`w${i}`, at, 1.1)),
+      ),
+      track('t1', films),
+    ],
+    swap,
+    'w3 0–1.1, w4 1.1–2.2, w5 2.2–3.3, w0 3.3–4.4, w1 4.4–5.5, w2 5.5–6.6',
+  ],
+  [
+    'titles whose picture loses as much as the first one lasts',
+    [track('w', [written('a', 0, 1.5), written('b', 1.5, 1.5)]), track('t1', films)],
+    ['trim_clip', { clipId: 'p1', newStart: 0, newDuration: 1.8, newInPoint: 1.5, newOutPoint: 3.3 }],
+    'a 0–1.5, b 1.5–3',
+  ],
+  [
+    'days of several pictures, of which one is shorter',
+    [
+      track('w', [written('a', 0, 4), written('b', 4, 8), written('c', 12, 4)]),
+      track(
+        't1',
+        [0, 4, 8, 12].map((at, i) => clip(`p${i + 1}`, at, 4)),
+      ),
+    ],
+    ['trim_clip', { clipId: 'p2', newStart: 4, newDuration: 2, newInPoint: 2, newOutPoint: 4 }],
+    'a 0–4, b 4–10, c 10–14',
+    /^b lay over .* and stayed/,
+  ],
+  [
     'names of people of whom the first one goes',
     [track('w', [written('a', 0.5, 1.5), written('b', 3.8, 2.5)]), track('t1', films)],
     ['delete_clip', { clipId: 'p1', forceRipple: true }],
