@@ -12,7 +12,10 @@ export const setSpeed: AgentTool = {
   input: {
     clip_id: { type: 'string' },
     rate: { type: 'number', isShare: true },
-    keep_pitch: { type: 'boolean', description: 'Keep the audio pitch when the speed changes.' },
+    keep_pitch: {
+      type: 'boolean',
+      description: 'Keep the audio pitch when the speed changes: true where people speak.',
+    },
   },
   required: ['clip_id', 'rate'],
   changes: true,
