@@ -1,5 +1,5 @@
 import { generateId, isRecord, messageOf } from '@/common/basics'
-import { type EditorAction, editorReducer } from '@/common/editing'
+import { type EditorAction, editorReducer, withLinkedSounds } from '@/common/editing'
 import type { EditorState } from '@/common/project'
 import { world } from '@/making/world'
 import type { AgentTool } from '../types'
@@ -78,7 +78,9 @@ export const runCommand: AgentTool = {
     const { clipIds, ...others }: { clipIds?: string[]; time?: number } = args ?? {}
     const before = project.state()
     for (const clipId of clipIds ?? []) clipNamed(before, clipId)
-    const choice: EditorAction[] = clipIds ? [{ type: 'SELECT_CLIPS', payload: clipIds }] : []
+    const choice: EditorAction[] = clipIds
+      ? [{ type: 'SELECT_CLIPS', payload: withLinkedSounds(before, clipIds) }]
+      : []
     const state = choice.reduce(editorReducer, before)
     if (!world.editor.isEnabled(id, state))
       refuse(`command ${id} is not available in the current state (e.g. nothing selected) — ${HOW_TO_NAME}`)

@@ -33,6 +33,13 @@ test('the assistant runs the commands that change the project, and no others', a
   expect(apart.result.error).toContain('had nothing to do')
 })
 
+test('a film that the assistant copies brings the sound that lies beside it', async () => {
+  const apart = editorReducer(film, { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'a' } })
+  const input = { command_id: 'clip.duplicate', args: { clipIds: ['a'] } }
+  const { after } = await callTool('run_command', input, apart)
+  expect(after.linkedPairs).toHaveLength(2)
+})
+
 test.each(['timeline.split', 'timeline.rippleTrimPrev', 'timeline.rippleTrimNext'])(
   '%s never takes another clip than the one that the assistant names',
   async (id) => {
