@@ -117,11 +117,10 @@ function fadeActions(
   notes: string[],
 ) {
   const read = (field: string) => numberFrom(move[field]) ?? undefined
-  const [from, to = read('value'), length, until] = [read('from'), read('to'), read('duration'), read('end')]
+  const [from, to = read('value'), length] = [read('from'), read('to'), read('duration')]
   const start = read('start') ?? 0
-  const end = Math.min(sound.duration, length ? start + length : (until ?? sound.duration))
-  const isShort = sound.duration - start <= FADE_S
-  const isTimed = isShort || Boolean(length) || (from !== undefined && (until !== undefined || start === 0))
+  const end = Math.min(sound.duration, length ? start + length : (read('end') ?? sound.duration))
+  const isTimed = from !== undefined || Boolean(length) || sound.duration - start <= FADE_S
   const isOut = to === 0 && from !== 0 && isTimed && end + RAMP_S >= sound.duration && start < end
   const isIn = from === 0 && Boolean(to) && start === 0
   const name = isOut ? 'fadeOut' : 'fadeIn'
