@@ -7,7 +7,7 @@ const IDS = LOUDNESS_TARGETS.map(({ id }) => id)
 
 export const setLoudnessTarget: AgentTool = {
   name: 'set_loudness_target',
-  description: `Project loudness target for export normalisation. Either a preset (${listed(IDS.filter((id) => id !== 'custom'))}) or custom lufs (-40..0) / true_peak (dBTP, -10..0); custom values override the preset's.`,
+  description: `Project loudness target for export normalisation, which the user switches on when exporting ("Ton auf das Lautheitsziel bringen"); the film itself gets no louder by it: see set_track_audio. Either a preset (${listed(IDS.filter((id) => id !== 'custom'))}) or custom lufs (-40..0) / true_peak (dBTP, -10..0); custom values override the preset's.`,
   input: {
     preset: { type: 'string', enum: IDS },
     lufs: { type: 'number' },
