@@ -21,7 +21,7 @@ import { isAtSamePlace } from './textRows'
 /** In less nobody reads a title. */
 const READ_TITLE_S = 1
 
-/** Of two texts that would hide each other, the first one ends earlier, or the second one begins or lies later. */
+/** Of two texts that would hide each other, the first one ends earlier, or the second one begins later. */
 function oneAfterAnother(first: TimelineClip, second: TimelineClip): TimelineClip[] | undefined {
   const areCaptions = isCaption(first) && isCaption(second)
   const areTitles = first.type === 'text' && second.type === 'text' && isAtSamePlace(first, second)
@@ -29,9 +29,8 @@ function oneAfterAnother(first: TimelineClip, second: TimelineClip): TimelineCli
   const least = areCaptions ? READ_S : READ_TITLE_S - SAME_TIME_S
   const [ahead, beyond] = [second.start - first.start, clipEnd(second) - clipEnd(first)]
   if (ahead >= least && !first.locked) return [pieceOf(first, 0, ahead, first.id), second]
-  if (second.locked) return undefined
-  if (beyond >= least) return [first, pieceOf(second, second.duration - beyond, second.duration, second.id)]
-  return areTitles ? [first, { ...second, start: clipEnd(first) }] : undefined
+  if (beyond < least || second.locked) return undefined
+  return [first, pieceOf(second, second.duration - beyond, second.duration, second.id)]
 }
 
 /** Clips of a track of which some have come to lie elsewhere; those that find no room there are told apart. */

@@ -240,12 +240,6 @@ test.each<[string, TimelineTrack[], [string, ToolInput], string, RegExp?]>([
     'w3 0–1.1, w4 1.1–2.2, w5 2.2–3.3, w0 3.3–4.4, w1 4.4–5.5, w2 5.5–6.6',
   ],
   [
-    'titles whose picture loses as much as the first one lasts',
-    [track('w', [written('a', 0, 1.5), written('b', 1.5, 1.5)]), track('t1', films)],
-    ['trim_clip', { clipId: 'p1', newStart: 0, newDuration: 1.8, newInPoint: 1.5, newOutPoint: 3.3 }],
-    'a 0–1.5, b 1.5–3',
-  ],
-  [
     'days of several pictures, of which one is shorter',
     [
       track('w', [written('a', 0, 4), written('b', 4, 8), written('c', 12, 4)]),
@@ -334,6 +328,12 @@ test.each<[string, [string, ToolInput][], object]>([
   for (const call of calls) film = (await callTool(...call, film)).after
   expect(clipOf(film, 'face')).toMatchObject(wanted)
   expect(clipOf(film, 'voice')).toMatchObject(wanted)
+})
+
+test('titles that come to stand on each other are told of', async () => {
+  const titles = track('w', [written('film', 0, 3), written('place', 3.8, 2)])
+  const { result } = await callTool(...swap, project([titles, track('t1', films)], { media }))
+  expect(result.warnings).toContainEqual(expect.stringMatching(/^film and place stand on each other/))
 })
 
 test('captions on a locked track stay where they are, and the answer says so', async () => {

@@ -582,7 +582,10 @@ test('a title over a picture that is deleted stays, and leaves the others their 
   const said = [clip('one', 1, 2, { type: 'text' }), clip('two', 5, 2, { type: 'text' })]
   const tracks = [track('w', said, { type: 'text' }), track('t1', [clip('a', 0, 4), clip('b', 4, 4)])]
   const { result, after } = await callTool('delete_clip', { clipId: 'a', forceRipple: true }, project(tracks))
-  expect(result.warnings).toEqual([expect.stringMatching(/^one lay over what is gone/)])
+  expect(result.warnings).toEqual([
+    expect.stringMatching(/^one lay over what is gone/),
+    expect.stringMatching(/^two and one stand on each other/),
+  ])
   expect(after.tracks.map(({ id }) => layout(after, id))).toEqual(['two 1–3', 'one 1–3', 'b 0–4'])
 })
 
@@ -678,7 +681,7 @@ test.each<[string, ToolInput, string, string?]>([
   ['add_clip', { clip: { type: 'solid', start: 10, duration: 2 } }, 'words t1'],
   ['add_clip', { clip: { type: 'solid', start: 9, duration: 3 } }, 'words t1 *', 'to hide them'],
   ['add_clip', { clip: { mediaId: 'p', start: 0, scale: 40 } }, 'words * t1'],
-  ['add_clip', { clip: { text: 'Neu', start: 1, duration: 2 } }, '* words t1', 'it stands on title'],
+  ['add_clip', { clip: { text: 'Neu', start: 1, duration: 2 } }, '* words t1', 'stand on each other'],
   ['add_clip', { clip: { text: 'Neu', start: 1, duration: 2, posY: 300 } }, '* words t1'],
   ['add_shapes', { shapes: [cover] }, 'words t1 *', 'a scale below 100 shows it'],
   ['add_shapes', { shapes: [{ ...cover, duration: 2 }] }, 'words * t1', 'it hides a'],

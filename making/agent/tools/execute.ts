@@ -20,6 +20,7 @@ import { alongWith } from './along'
 import { readFields } from './fields'
 import { UNCHANGED, withWarnings } from './input'
 import { faultOfChanges } from './intact'
+import { onEachOtherWarnings } from './onEachOther'
 import { outsideWarnings } from './outside'
 import { leftOverWarnings, tailWarnings } from './tail'
 
@@ -111,6 +112,7 @@ export async function executeToolCall(
         ...warningsOf(made),
         ...warningsOf(along),
         ...outsideWarnings(before, now),
+        ...onEachOtherWarnings(before, now),
         ...tailWarnings(before, now),
         ...leftOverWarnings(before, now),
       ]

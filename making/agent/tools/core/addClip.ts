@@ -1,6 +1,6 @@
 import { clipAudioOf } from '@/common/audio'
 import { isNumber, isRecord } from '@/common/basics'
-import { isCaption, isForCaptions } from '@/common/captions'
+import { isForCaptions } from '@/common/captions'
 import { type EditorAction, editorReducer, wouldShowItself } from '@/common/editing'
 import {
   CLIP_KINDS,
@@ -267,22 +267,6 @@ function coverNotes(state: EditorState, clip: TimelineClip, { track, position = 
     : []
 }
 
-const isTitle = (clip: TimelineClip) => clip.type === 'text' && !isCaption(clip)
-
-/** Told of titles that would be drawn on each other. */
-function wordsNotes({ tracks }: EditorState, clip: TimelineClip): string[] {
-  const placeOf = ({ props: { posX = 0, posY = 0 } = {} }: TimelineClip) => `${posX} ${posY}`
-  const hit = tracks
-    .filter(({ hidden }) => !hidden)
-    .flatMap((track) => overlappingClip({ ...track, clips: track.clips.filter(isTitle) }, clip) ?? [])
-    .filter((other) => placeOf(other) === placeOf(clip))
-  return isTitle(clip) && hit.length > 0
-    ? [
-        `it stands on ${listed(hit.map(({ id }) => id))} for a while, at the same place: give one of them another posY or time`,
-      ]
-    : []
-}
-
 /** What a clip takes over from its medium; one that plays nothing would only leave the picture black. */
 function fromMedium({ media }: EditorState, clip: Draft): Partial<TimelineClip> {
   const { type, mediaId, url } = clip
@@ -389,7 +373,7 @@ export const addClip: AgentTool = {
     const made = wholeClip(state, clip, notes)
     const whole = { ...made, props: { ...made.props, ...withinFrame(state, made, notes) } as ClipProps }
     if (!trackId && !ground) notes.push(...coverNotes(state, whole, place))
-    notes.push(...wordsNotes(state, whole), ...underCaptionsNotes(state, whole))
+    notes.push(...underCaptionsNotes(state, whole))
     notes.push(...paceNotes(whole, given.outPoint))
     const moves =
       animation && clip.type === 'text' ? buildTextClipAnimation(whole, presetsIn(animation)) : null

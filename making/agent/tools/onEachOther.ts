@@ -1,0 +1,29 @@
+import { isCaption } from '@/common/captions'
+import { isAtSamePlace } from '@/common/editing'
+import { CUT_TOLERANCE_S, clipEnd, type EditorState, inTimeOrder } from '@/common/project'
+import { listed } from './input'
+
+/** Titles that are drawn on each other, two by two. */
+function onEachOther({ tracks }: EditorState): string[] {
+  const seen = tracks.filter(({ hidden }) => !hidden).flatMap(({ clips }) => clips)
+  const titles = inTimeOrder(seen.filter((clip) => clip.type === 'text' && !isCaption(clip)))
+  return titles.flatMap((title, i) =>
+    titles
+      .slice(i + 1)
+      .filter(({ start }) => start < clipEnd(title) - CUT_TOLERANCE_S)
+      .filter((other) => isAtSamePlace(title, other))
+      .map((other) => `${title.id} and ${other.id}`),
+  )
+}
+
+/** Told of titles that have come to stand on each other, so that nobody can read them. */
+export function onEachOtherWarnings(before: EditorState, after: EditorState): string[] {
+  if (before.tracks === after.tracks) return []
+  const known = new Set(onEachOther(before))
+  const found = onEachOther(after).filter((titles) => !known.has(titles))
+  return found.length > 0
+    ? [
+        `${listed(found)} stand on each other for a while, at the same place: delete what belongs there no longer, or give one of them another time or posY`,
+      ]
+    : []
+}
