@@ -63,7 +63,10 @@ export function FindReplaceDialog({ onClose }: DialogProps) {
       </p>
       <ul className="max-h-56 overflow-y-auto text-xs">
         {matches.map(({ clipId, title, fields }) => (
-          <li key={clipId} className="border-line border-b py-1.5">
+          <li
+            key={clipId}
+            className="border-line border-b py-1.5 [contain-intrinsic-size:auto_45px] [content-visibility:auto]"
+          >
             <div className="truncate">{title}</div>
             {fields.map(({ name, value }, index) => (
               <div key={index} className="truncate text-muted">
