@@ -9,6 +9,7 @@ export const MUST_CHANGE: ReadonlySet<string> = new Set<ActionType>([
   'EXTRACT_RANGE',
   'HEAL_THROUGH_EDIT',
   'LIFT_RANGE',
+  'MERGE_CLIPS',
   'MOVE_CLIP_BETWEEN_TRACKS',
   'REMOVE_EFFECT_INSTANCE',
   'SPLIT_ALL_AT_TIME',

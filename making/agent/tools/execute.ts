@@ -43,11 +43,13 @@ export async function runTool(
   }
 }
 
-/** Ranges are cut out of all tracks that are meant. */
-const takesRange = ({ type }: EditorAction) => type === 'EXTRACT_RANGE' || type === 'LIFT_RANGE'
+/** Ranges are cut out of all tracks that are meant, and clips that are joined play where they did. */
+const ALONE: ReadonlySet<string> = new Set(['EXTRACT_RANGE', 'LIFT_RANGE', 'MERGE_CLIPS'])
+
+const isAlone = ({ type }: EditorAction) => ALONE.has(type)
 
 const takingAlong = (action: EditorAction): EditorAction =>
-  takesRange(action) ? action : { ...action, takesAlong: true }
+  isAlone(action) ? action : { ...action, takesAlong: true }
 
 const isRefused = ({ status }: DryRunResult) => status === 'rejected' || status === 'no_effect'
 
@@ -107,7 +109,7 @@ export async function executeToolCall(
       places?.follow(before, project.state())
       times?.follow(actions, before, after)
       const now = project.state()
-      const along = actions.some(takesRange) ? {} : alongWith(before, after, now)
+      const along = actions.some(isAlone) ? {} : alongWith(before, after, now)
       const warnings = [
         ...warningsOf(made),
         ...warningsOf(along),

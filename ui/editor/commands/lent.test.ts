@@ -40,6 +40,18 @@ test('a film that the assistant copies brings the sound that lies beside it', as
   expect(after.linkedPairs).toHaveLength(2)
 })
 
+test('what lies over a clip stays when the assistant joins its halves again', async () => {
+  const said = [clip('cap_1', 1, 2), clip('cap_2', 5, 2)].map((one) => ({ ...one, type: 'text' as const }))
+  const whole = project([track('w', said), track('t1', [clip('a', 0, 8)]), track('v', [clip('b', 0, 8)])])
+  const { after: halves } = await callTool('split_clip', { clipId: 'a', splitTime: 4 }, whole)
+  const join = (...clipIds: string[]) =>
+    callTool('run_command', { command_id: 'clip.merge', args: { clipIds } }, halves)
+  const { result, after } = await join('a_a', 'a_b')
+  expect(result.deleted_along).toBeUndefined()
+  expect(after.tracks.map((one) => one.clips.map(({ duration }) => duration))).toEqual([[2, 2], [8], [8]])
+  expect((await join('a_a', 'b')).result.error).toContain('would change nothing')
+})
+
 test.each(['timeline.split', 'timeline.rippleTrimPrev', 'timeline.rippleTrimNext'])(
   '%s never takes another clip than the one that the assistant names',
   async (id) => {
