@@ -112,6 +112,7 @@ test.each<[unknown, number[]]>([
   [{ to: 0, start: 0 }, [1, 0, 0, 0, 0]],
   [{ from: 100, to: 0 }, [1, 0.55, 0.5, 0.25, 0]],
   [{ from: 100, to: 0, start: 10 }, [1, 1, 1, 0.5, 0]],
+  [{ from: 100, to: 0, start: 9 }, [1, 1, 2 / 3, 0, 0]],
   [{ from: 100, to: 0, start: 10, duration: 10 }, [1, 1, 1, 0.5, 0]],
   [{ to: 0, start: 10, duration: 10 }, [1, 1, 1, 0.5, 0]],
   [{ from: 100, to: 20, start: 10, end: 20 }, [1, 1, 1, 0.6, 0.2]],

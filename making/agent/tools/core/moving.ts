@@ -52,6 +52,8 @@ export function withCourse(
 /** Seconds in which a sound becomes louder or quieter without a click, and those in which it fades into silence. */
 const RAMP_S = 0.5
 const FADE_S = 3
+/** Where a sound ends as soon as this, a fade without a length lasts until there. */
+const NEAR_END_S = 10
 
 type Fields = Readonly<Record<string, unknown>>
 
@@ -120,7 +122,9 @@ function fadeActions(
   const [from, to = read('value'), length] = [read('from'), read('to'), read('duration')]
   const start = read('start') ?? 0
   const end = Math.min(sound.duration, length ? start + length : (read('end') ?? sound.duration))
-  const isTimed = from !== undefined || Boolean(length) || sound.duration - start <= FADE_S
+  const isNearEnd = sound.duration - start <= (from === undefined ? FADE_S : NEAR_END_S)
+  const isWay = from !== undefined && (start === 0 || read('end') !== undefined)
+  const isTimed = isNearEnd || isWay || Boolean(length)
   const isOut = to === 0 && from !== 0 && isTimed && end + RAMP_S >= sound.duration && start < end
   const isIn = from === 0 && Boolean(to) && start === 0
   const name = isOut ? 'fadeOut' : 'fadeIn'
