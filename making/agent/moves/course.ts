@@ -65,6 +65,14 @@ export const withMoves = (keys: readonly Key[], moves: readonly Move[], fps: num
       keys.toSorted((a, b) => a.time - b.time),
     )
 
+/** The course without its last change where that is wished for at another time: nothing goes away, comes back and goes again. */
+export function withoutSame<K extends Keyframe>(keys: K[], to: unknown, start: number, from?: number): K[] {
+  const begun = keys.findLastIndex(({ value }) => value !== to)
+  const old = keys[begun]
+  const isSame = old && begun < keys.length - 1 && (from === undefined ? old.value !== 0 : old.value === from)
+  return isSame ? keys.slice(0, old.time > start ? begun : begun + 1) : keys
+}
+
 /** Where a course is mostly: whoever speaks of a title that flies in and out means the place at which it is read. */
 function restOf(keys: readonly Key[], name: string, length: number): number {
   const { initial, unit } = clipProperty(name)!

@@ -1,6 +1,6 @@
 import { generateId } from '@/common/basics'
 import type { Keyframe, KeyframeMap } from '@/common/project'
-import { withMoves } from '../moves/course'
+import { withMoves, withoutSame } from '../moves/course'
 import type { ShapeAnimation } from './animation'
 import { lerpAt } from './lerp'
 import { SHAPE_ANIMATION_PROPS } from './tables'
@@ -47,10 +47,11 @@ export function movedKeyframes(
   })
   for (const move of moves) {
     const axis = AXES.findIndex(({ corner }) => corner === move.property)
-    if (axis >= 0) corners[axis] = withMoves(corners[axis]!, [move], fps)
-    else
-      for (const name of SHAPE_ANIMATION_PROPS[move.property])
-        map[name] = withMoves(map[name] ?? [], [move], fps)
+    const isMoved = moves.length === 1 && move.property !== 'rotation'
+    const moved = (keys: Key[] = []) =>
+      withMoves(isMoved ? withoutSame(keys, move.to, move.start, move.from) : keys, [move], fps)
+    if (axis >= 0) corners[axis] = moved(corners[axis])
+    else for (const name of SHAPE_ANIMATION_PROPS[move.property]) map[name] = moved(map[name])
   }
   AXES.forEach(({ corner, size, position, sizeKey, side }, axis) => {
     const places = corners[axis]!

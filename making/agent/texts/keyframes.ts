@@ -8,7 +8,7 @@ import {
   type KeyframeMap,
   type TimelineClip,
 } from '@/common/project'
-import { faultOfStart, percentsFrom, standsThere, withMoves } from '../moves/course'
+import { faultOfStart, percentsFrom, standsThere, withMoves, withoutSame } from '../moves/course'
 import { numberFrom } from '../tools/fields'
 
 export const TEXT_KEYFRAME_PROPS: readonly string[] = [
@@ -23,6 +23,9 @@ const TEXT_KEYFRAME_ALIASES: Readonly<Record<string, string>> = {
   rotate: 'rotation',
   size: 'scale',
 }
+
+/** What turns once more, or is low again where somebody speaks. */
+const REPEATED = ['rotation', 'volume']
 
 const EASINGS: readonly EasingName[] = ['linear', 'ease-in', 'ease-out', 'ease-in-out']
 const SAME_TIME = 0.001
@@ -79,7 +82,10 @@ export function textKeyframes(
     const late = isPoint && start <= clip.duration ? null : faultOfStart(start, clip.duration)
     if (late) return late
     const easing = EASINGS.find((candidate) => candidate === given.easing) ?? 'ease-out'
-    const keys = (map[property] ?? []) as Keyframe<number>[]
+    const known = (map[property] ?? []) as Keyframe<number>[]
+    // Several in one call, such as those of what blinks, are all meant.
+    const isMoved = entries.length === 1 && !isPoint && (to === 0 || !REPEATED.includes(property))
+    const keys = isMoved ? withoutSame(known, to, start, numbers.from) : known
     const { from = valueBefore(clip, keys, property, start) } = numbers
     if (!isPoint && numbers.from === undefined && from === to) return standsThere(property, to)
     const point = { id: generateId('kf'), time: start, value: to, easing }

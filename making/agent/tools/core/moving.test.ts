@@ -221,6 +221,43 @@ test.each<[object, number[]]>([
   expect([0, 1, 2, 5].map(opacity)).toEqual(seen)
 })
 
+test.each<[string, string, object, object, number[]]>([
+  ['song', 'volume', { to: 30, start: 5 }, { to: 30, start: 12 }, [100, 100, 30, 30]],
+  ['song', 'volume', { to: 30, start: 12 }, { to: 30, start: 5 }, [100, 30, 30, 30]],
+  ['song', 'volume', { from: 100, to: 0, start: 3 }, { from: 100, to: 0, start: 7 }, [100, 0, 0, 0]],
+  ['song', 'volume', { from: 100, to: 0, start: 3 }, { from: 100, to: 0, start: 15 }, [100, 100, 80, 0]],
+  [
+    'title',
+    'opacity',
+    { from: 100, to: 0, start: 5, end: 6 },
+    { from: 100, to: 0, start: 12, end: 13 },
+    [100, 100, 0, 0],
+  ],
+  [
+    'title',
+    'opacity',
+    { from: 100, to: 0, start: 12, end: 13 },
+    { from: 100, to: 0, start: 5, end: 6 },
+    [100, 0, 0, 0],
+  ],
+  ['title', 'scale', { from: 100, to: 150 }, { from: 100, to: 150, start: 10 }, [100, 100, 130, 150]],
+])(
+  '%s whose %s changes by %j, and then rather by %j, does so once',
+  async (id, property, first, then, seen) => {
+    const state = project([
+      track('titles', [clip('title', 0, 20, { type: 'text', props: { text: 'Hallo' } })]),
+      track('sounds', [clip('song', 0, 20, { type: 'audio' })], { type: 'audio' }),
+    ])
+    const earlier = await callTool('update_clip_prop', { clipId: id, property, value: first }, state)
+    const call = { clipId: id, property, value: then }
+    const { after } = await callTool('update_clip_prop', call, earlier.after)
+    const made = clipOf(after, id)
+    const at = (time: number) =>
+      property === 'volume' ? 100 * clipVolumeAt(made, time) : keyframeValueAt(made.keyframes, property, time)
+    expect([4, 10, 16, 20].map(at)).toEqual(seen)
+  },
+)
+
 test('a title that gets one keyframe is as it was until then', async () => {
   const keyframes = [{ property: 'opacity', time: 3, value: 0 }]
   const { after } = await callTool('animate_text', { clipId: 'fly', keyframes }, film(0))

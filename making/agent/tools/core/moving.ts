@@ -14,7 +14,7 @@ import {
   propertyOfClip,
   type TimelineClip,
 } from '@/common/project'
-import { faultOfStart, shiftedCourse } from '../../moves/course'
+import { faultOfStart, shiftedCourse, withoutSame } from '../../moves/course'
 import { TEXT_KEYFRAME_PROPS, textKeyframes } from '../../texts/keyframes'
 import { numberFrom, parsed, percentFrom } from '../fields'
 import { captionStands, clipNamed, listed, refuse } from '../input'
@@ -86,8 +86,10 @@ function keptFor(clip: TimelineClip, name: string, move: Fields, fps: number): K
   const start = begin + fade
   const ramp = fade || (name === 'volume' ? RAMP_S : 1 / fps)
   const [first, last] = [Math.max(0, start - ramp), end + ramp]
+  const known =
+    isFromThen && (!isLow || value === 0) ? withoutSame(keys, value, Number.POSITIVE_INFINITY) : keys
   const valueAt = (at: number) =>
-    keyframeValueAt(clip.keyframes, name, at, Number(clip.props?.[name] ?? initial))
+    keyframeValueAt({ known }, 'known', at, Number(clip.props?.[name] ?? initial))
   const drawn = isLow ? drawnAt(clip, value) : []
   const heldAt = (at: number) => keyframeValueAt({ drawn }, 'drawn', at, value)
   const key = (at: number, held: number): Keyframe => ({
@@ -97,7 +99,7 @@ function keptFor(clip: TimelineClip, name: string, move: Fields, fps: number): K
     easing: 'linear',
   })
   return [
-    ...keys.filter((one) => one.time < first),
+    ...known.filter((one) => one.time < first),
     ...(start > 0 ? [key(first, valueAt(first))] : []),
     key(start, heldAt(start)),
     ...drawn.filter(({ time: at }) => at > start && at < end),
@@ -132,7 +134,10 @@ function fadeActions(
   const row = propertyOfClip(clip, name)
   if (move.time !== undefined || !(isOut || isIn) || row?.kind !== 'number' || seconds > row.range[1])
     return null
-  const faded = propertyActions(state, clip, name, seconds)
+  const keys = sound.keyframes?.volume ?? []
+  const known = isOut ? withoutSame(keys, 0, start) : keys
+  const earlier = known === keys ? [] : [setCourse(sound.id, { ...sound.keyframes, volume: known })]
+  const faded = [...earlier, ...propertyActions(state, clip, name, seconds)]
   notes.push(`this is its ${name} now, of ${thousandths(seconds)}s: ${name} with 0 ends it`)
   if (isOut) notes.push(...lateFadeNotes(state, sound))
   const level = isIn ? percentFrom(to!, clipProperty('volume')!.range[1]) : 100
@@ -225,7 +230,8 @@ export function movingActions(
   }
   if (kept) {
     const isGone = ({ time }: Keyframe) => !kept.some((key) => Math.abs(key.time - time) <= RAMP_S)
-    const gone = (one.keyframes?.[name] ?? []).filter(isGone).map(({ time }) => `${thousandths(time)}s`)
+    const others = withoutSame(one.keyframes?.[name] ?? [], kept.at(-1)!.value, 0)
+    const gone = others.filter(isGone).map(({ time }) => `${thousandths(time)}s`)
     if (gone.length > 0)
       notes.push(
         `its keyframes at ${listed(gone)} are gone, such as those of a fade or for speech — set them again if they are still wanted`,
