@@ -402,14 +402,17 @@ test.each([
   expect(layout(after, 'main')).toBe(row)
 })
 
-test.each<[string, ToolInput]>([
-  ['delete_clip', { clipId: 'b' }],
-  ['add_clip', { clip: { mediaId: 's', start: 0, duration: 60 } }],
-])('%s %j tells when music goes on over black', async (name, input) => {
+test.each<[string, ToolInput, string]>([
+  ['delete_clip', { clipId: 'b' }, 'over black'],
+  ['add_clip', { clip: { mediaId: 's', start: 0, duration: 60 } }, 'over black'],
+  ['set_speed', { clip_id: 'a', rate: 0.5 }, 'song ended with the film, which now lasts until 16s'],
+  ['extract_range', { in_time: 0, out_time: 2 }, 'title stood there from 0s for 3s'],
+])('%s %j tells when music or the first title no longer fit the film', async (name, input, told) => {
   const music = track('music', [clip('song', 0, 10, { type: 'audio', mediaId: 's' })], { type: 'audio' })
-  const row = project([track('t1', [clip('a', 0, 6), clip('b', 6, 4)]), music], { media })
+  const title = track('w', [clip('title', 0, 3, { type: 'text' })])
+  const row = project([title, track('t1', [clip('a', 0, 6), clip('b', 6, 4)]), music], { media })
   const { result } = await callTool(name, input, row)
-  expect(result.warnings).toEqual([expect.stringContaining('over black')])
+  expect(result.warnings).toEqual([expect.stringContaining(told)])
 })
 
 test.each([

@@ -1,8 +1,10 @@
 import { isNumber, thousandths } from '@/common/basics'
+import { isCaption } from '@/common/captions'
 import { editTime, heldClips } from '@/common/editing'
-import { clipEnd, type EditorState } from '@/common/project'
+import { CUT_TOLERANCE_S, clipEnd, type EditorState, type TimelineClip } from '@/common/project'
 import type { AgentTool } from '../types'
 import { listed, refuse, trackNamed, withWarnings } from './input'
+import { filmLength } from './tail'
 
 /** Tracks that are to play on as if nothing was cut; the sounds of films go with their pictures. */
 function tracksToKeep(state: EditorState, ids: readonly string[] = []): ReadonlySet<string> {
@@ -22,6 +24,16 @@ function drawnNotes({ tracks }: EditorState, kept: ReadonlySet<string>, cut: num
   return drawn.map(
     ({ id }) =>
       `the volume of track ${id} is drawn for the times before this cut: if it gives way to speech, call apply_ducking again after the last cut`,
+  )
+}
+
+/** Told of a film's first or last words that were cut with its beginning or end. */
+function edgeNotes(state: EditorState, cut: readonly TimelineClip[], from: number, to: number): string[] {
+  if (from > CUT_TOLERANCE_S && to < filmLength(state) - CUT_TOLERANCE_S) return []
+  const words = cut.filter((clip) => clip.type === 'text' && !isCaption(clip))
+  return words.map(
+    ({ id, start, duration }) =>
+      `${id} stood there from ${start}s for ${duration}s and was cut, too — if it is the film's title or its closing words, give it back its length with trim_clip or add_clip`,
   )
 }
 
@@ -57,8 +69,8 @@ const rangeTool = (
       clips.filter((clip) => clip.start < outTime && clipEnd(clip) > inTime),
     )
     const left = within.filter(({ id }) => held.has(id))
-    if (left.length === within.length)
-      refuse(`no clip on an unlocked track lies between ${inTime}s and ${outTime}s`)
+    const cut = within.filter(({ id }) => !held.has(id))
+    if (cut.length === 0) refuse(`no clip on an unlocked track lies between ${inTime}s and ${outTime}s`)
     const trackIds = keep.size > 0 ? meant.map(({ id }) => id) : undefined
     project.apply([{ type, payload: { inTime, outTime, ...(trackIds && { trackIds }) } }])
     return {
@@ -71,7 +83,10 @@ const rangeTool = (
       ...(left.length > 0 && {
         note: `locked, so they stay as they are: ${listed(left.map(({ id }) => id))}`,
       }),
-      ...withWarnings(closesGap ? drawnNotes(state, keep, inTime) : []),
+      ...withWarnings([
+        ...(closesGap ? drawnNotes(state, keep, inTime) : []),
+        ...edgeNotes(state, cut, inTime, outTime),
+      ]),
     }
   },
 })

@@ -1,5 +1,6 @@
 import { thousandths } from '@/common/basics'
 import { isCaption } from '@/common/captions'
+import { isVoice } from '@/common/editing'
 import {
   CUT_TOLERANCE_S,
   canvasOf,
@@ -86,6 +87,21 @@ export function tailWarnings(before: Tracks, after: Tracks): string[] {
         `the last picture ends at ${thousandths(picturesEnd(after))}s, sounds go on until ${thousandths(soundsEnd(after))}s over black — trim_clip them to end with the picture, unless the user wants that`,
       ]
     : []
+}
+
+/** Told when the film goes on behind the music that ended with it. */
+export function silentEndWarnings(before: EditorState, after: EditorState): string[] {
+  const [was, end] = [picturesEnd(before), picturesEnd(after)]
+  const led = new Set(after.linkedPairs.map(({ audioClipId }) => audioClipId))
+  const isLeft = (clip: TimelineClip) =>
+    !led.has(clip.id) && Math.abs(clipEnd(clip) - was) <= UNNOTICED_S && end > clipEnd(clip) + UNNOTICED_S
+  const left = after.tracks
+    .filter(holdsSounds)
+    .flatMap((track) => track.clips.filter((clip) => isLeft(clip) && !isVoice(clip, track)))
+  return left.map(
+    ({ id }) =>
+      `${id} ended with the film, which now lasts until ${thousandths(end)}s — if it is music, trim_clip it to end there, unless the user wants that`,
+  )
 }
 
 /** Told when the film becomes shorter than what lies over or below it. */
