@@ -56,12 +56,22 @@ function withMove(keys: readonly Key[], { from, to, easing, ...times }: Move, fp
   ]
 }
 
+/** A way on which a move begins, but elsewhere, isn't broken off by a jump: the move takes its place. */
+function withoutLeft(keys: readonly Key[], { from, start }: Move, fps: number): readonly Key[] {
+  const [before, behind] = [start - 0.5 / fps, start + 0.5 / fps]
+  const at = keys.findIndex((key, index) => key.time < before && (keys[index + 1]?.time ?? 0) > behind)
+  const way = at < 0 ? [] : keys.slice(at, at + 2)
+  const height = Math.abs((way[1]?.value ?? 0) - (way[0]?.value ?? 0))
+  const off = Math.abs(keyframeValueAt({ way }, 'way', start, from) - from)
+  return height > 0 && off > height / 10 ? keys.filter((key) => !way.includes(key)) : keys
+}
+
 /** The course of a value with moves in it, one after the other. */
 export const withMoves = (keys: readonly Key[], moves: readonly Move[], fps: number): Key[] =>
   moves
     .toSorted((a, b) => a.start - b.start)
     .reduce(
-      (course, move) => withMove(course, move, fps),
+      (course, move) => withMove(withoutLeft(course, move, fps), move, fps),
       keys.toSorted((a, b) => a.time - b.time),
     )
 

@@ -47,7 +47,9 @@ export function movedKeyframes(
   })
   for (const move of moves) {
     const axis = AXES.findIndex(({ corner }) => corner === move.property)
-    const isMoved = moves.length === 1 && move.property !== 'rotation'
+    const isLast = moves.findLast(({ property }) => property === move.property) === move
+    const isAnew = isLast && SHAPE_ANIMATION_PROPS[move.property].some((name) => old[name]?.length)
+    const isMoved = isAnew && move.property !== 'rotation'
     const moved = (keys: Key[] = []) =>
       withMoves(isMoved ? withoutSame(keys, move.to, move.start, move.from) : keys, [move], fps)
     if (axis >= 0) corners[axis] = moved(corners[axis])

@@ -84,7 +84,9 @@ export function textKeyframes(
     const easing = EASINGS.find((candidate) => candidate === given.easing) ?? 'ease-out'
     const known = (map[property] ?? []) as Keyframe<number>[]
     // Several in one call, such as those of what blinks, are all meant.
-    const isMoved = entries.length === 1 && !isPoint && (to === 0 || !REPEATED.includes(property))
+    const isLast = entries.findLast((one) => isRecord(one) && one.property === given.property) === entry
+    const isAnew = isLast && Boolean(clip.keyframes?.[property]?.length)
+    const isMoved = isAnew && !isPoint && (to === 0 || !REPEATED.includes(property))
     const keys = isMoved ? withoutSame(known, to, start, numbers.from) : known
     const { from = valueBefore(clip, keys, property, start) } = numbers
     if (!isPoint && numbers.from === undefined && from === to) return standsThere(property, to)

@@ -224,6 +224,9 @@ test.each<[object, number[]]>([
 test.each<[string, string, object, object, number[]]>([
   ['song', 'volume', { to: 30, start: 5 }, { to: 30, start: 12 }, [100, 100, 30, 30]],
   ['song', 'volume', { to: 30, start: 12 }, { to: 30, start: 5 }, [100, 30, 30, 30]],
+  ['song', 'volume', { to: 30, start: 3 }, { to: 30, start: 3, end: 8 }, [30, 100, 100, 100]],
+  ['song', 'volume', { to: 30, start: 3, end: 18 }, { to: 30, start: 3, end: 12 }, [30, 30, 100, 100]],
+  ['song', 'volume', { to: 30, end: 18 }, { to: 30, end: 8 }, [30, 100, 100, 100]],
   ['song', 'volume', { from: 100, to: 0, start: 3 }, { from: 100, to: 0, start: 7 }, [100, 0, 0, 0]],
   ['song', 'volume', { from: 100, to: 0, start: 3 }, { from: 100, to: 0, start: 15 }, [100, 100, 80, 0]],
   [
@@ -241,6 +244,13 @@ test.each<[string, string, object, object, number[]]>([
     [100, 0, 0, 0],
   ],
   ['title', 'scale', { from: 100, to: 150 }, { from: 100, to: 150, start: 10 }, [100, 100, 130, 150]],
+  [
+    'title',
+    'scale',
+    { from: 100, to: 150 },
+    { from: 100, to: 120, start: 10, end: 15 },
+    [100, 100, 120, 120],
+  ],
 ])(
   '%s whose %s changes by %j, and then rather by %j, does so once',
   async (id, property, first, then, seen) => {

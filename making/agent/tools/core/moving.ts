@@ -57,11 +57,25 @@ const NEAR_END_S = 10
 
 type Fields = Readonly<Record<string, unknown>>
 
+/** The course without the passage of a value that is there at a time: wished for once more, it lasts shorter or begins later. */
+function withoutPassage(keys: Keyframe[], value: number, time: number): Keyframe[] {
+  if (keyframeValueAt({ keys }, 'keys', time, value) !== value) return keys
+  const before = keys.findLastIndex((key) => key.time <= time && key.value !== value)
+  const behind = keys.findIndex((key) => key.time > time && key.value !== value)
+  return [...keys.slice(0, before + 1), ...(behind < 0 ? [] : keys.slice(behind))]
+}
+
 /**
  * One value from a time on or for a while, where before and behind it all stays as it was; the value alone when it
  * holds for the whole clip, and null for other moves.
  */
-function keptFor(clip: TimelineClip, name: string, move: Fields, fps: number): Keyframe[] | number | null {
+function keptFor(
+  clip: TimelineClip,
+  name: string,
+  move: Fields,
+  fps: number,
+  notes: string[],
+): Keyframe[] | number | null {
   const read = (field: string) => numberFrom(move[field]) ?? undefined
   const [from, to = read('value'), time, length] = [read('from'), read('to'), read('time'), read('duration')]
   const { unit, range, initial } = clipProperty(name)!
@@ -86,10 +100,10 @@ function keptFor(clip: TimelineClip, name: string, move: Fields, fps: number): K
   const start = begin + fade
   const ramp = fade || (name === 'volume' ? RAMP_S : 1 / fps)
   const [first, last] = [Math.max(0, start - ramp), end + ramp]
-  const known =
-    isFromThen && (!isLow || value === 0) ? withoutSame(keys, value, Number.POSITIVE_INFINITY) : keys
-  const valueAt = (at: number) =>
-    keyframeValueAt({ known }, 'known', at, Number(clip.props?.[name] ?? initial))
+  const usual = Number(clip.props?.[name] ?? initial)
+  const isOther = value !== usual && (!isLow || value === 0)
+  const known = isOther ? withoutPassage(keys, value, isFromThen ? clip.duration : begin) : keys
+  const valueAt = (at: number) => keyframeValueAt({ known }, 'known', at, usual)
   const drawn = isLow ? drawnAt(clip, value) : []
   const heldAt = (at: number) => keyframeValueAt({ drawn }, 'drawn', at, value)
   const key = (at: number, held: number): Keyframe => ({
@@ -98,15 +112,22 @@ function keptFor(clip: TimelineClip, name: string, move: Fields, fps: number): K
     value: held,
     easing: 'linear',
   })
-  return [
+  const kept = [
     ...known.filter((one) => one.time < first),
     ...(start > 0 ? [key(first, valueAt(first))] : []),
     key(start, heldAt(start)),
     ...drawn.filter(({ time: at }) => at > start && at < end),
     ...(isSameTime(start, end) ? [] : [key(end, heldAt(end))]),
     ...(last < clip.duration ? [key(last, valueAt(last))] : []),
-    ...keys.filter((one) => one.time > last),
+    ...known.filter((one) => one.time > last),
   ]
+  const isGone = ({ time: at }: Keyframe) => !kept.some((one) => Math.abs(one.time - at) <= RAMP_S)
+  const gone = known.filter(isGone).map(({ time: at }) => `${thousandths(at)}s`)
+  if (gone.length > 0 && known.some((one) => one.value !== known[0]!.value))
+    notes.push(
+      `its keyframes at ${listed(gone)} are gone, such as those of a fade or for speech — set them again if they are still wanted`,
+    )
+  return kept
 }
 
 /**
@@ -221,23 +242,14 @@ export function movingActions(
   const faded =
     name === 'volume' && moves.length === 1 ? fadeActions(state, clip, one, moves[0]!, notes) : null
   if (faded) return faded
-  const kept = moves.length === 1 ? keptFor(one, name, moves[0]!, fps) : null
+  const kept = moves.length === 1 ? keptFor(one, name, moves[0]!, fps, notes) : null
   if (typeof kept === 'number') {
     const { fadeIn, fadeOut } = clipAudioOf(one)
     if (name === 'volume' && (fadeIn || fadeOut))
       notes.push('it still fades at its ends — fadeIn and fadeOut with 0 end that')
     return stillActions(state, clip, one, name, kept)
   }
-  if (kept) {
-    const isGone = ({ time }: Keyframe) => !kept.some((key) => Math.abs(key.time - time) <= RAMP_S)
-    const others = withoutSame(one.keyframes?.[name] ?? [], kept.at(-1)!.value, 0)
-    const gone = others.filter(isGone).map(({ time }) => `${thousandths(time)}s`)
-    if (gone.length > 0)
-      notes.push(
-        `its keyframes at ${listed(gone)} are gone, such as those of a fade or for speech — set them again if they are still wanted`,
-      )
-    return [setCourse(one.id, { ...one.keyframes, [name]: kept })]
-  }
+  if (kept) return [setCourse(one.id, { ...one.keyframes, [name]: kept })]
   const entries = moves.map((move) => {
     const isWhole = ['time', 'duration', 'end'].every((field) => move[field] === undefined)
     const start = numberFrom(move.start) ?? 0
