@@ -402,17 +402,18 @@ test.each([
   expect(layout(after, 'main')).toBe(row)
 })
 
-test.each<[string, ToolInput, string]>([
+test.each<[string, ToolInput, ...string[]]>([
   ['delete_clip', { clipId: 'b' }, 'over black'],
   ['add_clip', { clip: { mediaId: 's', start: 0, duration: 60 } }, 'over black'],
+  ['add_clip', { clip: { mediaId: 'p', start: 15 } }, 'black from 10s to 15s', 'song ended with the film'],
   ['set_speed', { clip_id: 'a', rate: 0.5 }, 'song ended with the film, which now lasts until 16s'],
   ['extract_range', { in_time: 0, out_time: 2 }, 'title stood there from 0s for 3s'],
-])('%s %j tells when music or the first title no longer fit the film', async (name, input, told) => {
+])('%s %j tells when the film and what belongs to it no longer fit', async (name, input, ...told) => {
   const music = track('music', [clip('song', 0, 10, { type: 'audio', mediaId: 's' })], { type: 'audio' })
   const title = track('w', [clip('title', 0, 3, { type: 'text' })])
   const row = project([title, track('t1', [clip('a', 0, 6), clip('b', 6, 4)]), music], { media })
   const { result } = await callTool(name, input, row)
-  expect(result.warnings).toEqual([expect.stringContaining(told)])
+  expect(result.warnings).toEqual(told.map((one) => expect.stringContaining(one)))
 })
 
 test.each([

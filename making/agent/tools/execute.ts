@@ -22,7 +22,7 @@ import { UNCHANGED, withWarnings } from './input'
 import { faultOfChanges } from './intact'
 import { onEachOtherWarnings } from './onEachOther'
 import { outsideWarnings } from './outside'
-import { leftOverWarnings, silentEndWarnings, tailWarnings } from './tail'
+import { blackGapWarnings, leftOverWarnings, silentEndWarnings, tailWarnings } from './tail'
 
 const warningsOf = ({ warnings }: Record<string, unknown>): string[] =>
   Array.isArray(warnings) ? warnings : []
@@ -116,6 +116,7 @@ export async function executeToolCall(
         ...outsideWarnings(before, now),
         ...onEachOtherWarnings(before, now),
         ...tailWarnings(before, now),
+        ...blackGapWarnings(before, now),
         ...silentEndWarnings(before, now),
         ...leftOverWarnings(before, now),
       ]

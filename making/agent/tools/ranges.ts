@@ -29,8 +29,10 @@ function drawnNotes({ tracks }: EditorState, kept: ReadonlySet<string>, cut: num
 
 /** Told of a film's first or last words that were cut with its beginning or end. */
 function edgeNotes(state: EditorState, cut: readonly TimelineClip[], from: number, to: number): string[] {
-  if (from > CUT_TOLERANCE_S && to < filmLength(state) - CUT_TOLERANCE_S) return []
-  const words = cut.filter((clip) => clip.type === 'text' && !isCaption(clip))
+  const end = filmLength(state) - CUT_TOLERANCE_S
+  const isAtEdge = (clip: TimelineClip) =>
+    Math.max(from, clip.start) < CUT_TOLERANCE_S || Math.min(to, clipEnd(clip)) > end
+  const words = cut.filter((clip) => clip.type === 'text' && !isCaption(clip) && isAtEdge(clip))
   return words.map(
     ({ id, start, duration }) =>
       `${id} stood there from ${start}s for ${duration}s and was cut, too — if it is the film's title or its closing words, give it back its length with trim_clip or add_clip`,

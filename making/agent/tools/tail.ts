@@ -6,6 +6,7 @@ import {
   canvasOf,
   clipEnd,
   type EditorState,
+  gapAt,
   holdsSounds,
   holdsWords,
   isDrawn,
@@ -85,6 +86,17 @@ export function tailWarnings(before: Tracks, after: Tracks): string[] {
   return blackTail(after) > Math.max(blackTail(before), UNNOTICED_S)
     ? [
         `the last picture ends at ${thousandths(picturesEnd(after))}s, sounds go on until ${thousandths(soundsEnd(after))}s over black — trim_clip them to end with the picture, unless the user wants that`,
+      ]
+    : []
+}
+
+/** Told when a picture is put behind the film, not at its end. */
+export function blackGapWarnings(before: Tracks, after: Tracks): string[] {
+  const end = picturesEnd(before)
+  const gap = end > 0 && gapAt(after.tracks.find(isMainTrack), end)
+  return gap && gap.start > end - CUT_TOLERANCE_S
+    ? [
+        `the film is black from ${thousandths(gap.start)}s to ${thousandths(gap.end)}s now — move_clip what comes then to ${thousandths(gap.start)}s, unless the user wants that`,
       ]
     : []
 }
