@@ -3,7 +3,7 @@ import type { EditorAction } from '@/common/editing'
 import type { ClipAnimation, TimelineClip } from '@/common/project'
 import { stepsWithin, wordSteps } from '../graphics/addText'
 import { faultOfStart, inOwnTime } from '../moves/course'
-import { captionStands, isText, MOVE_BY_PROPERTY } from '../tools/input'
+import { captionStands, isText, listed, MOVE_BY_PROPERTY } from '../tools/input'
 import { COUNT_EASINGS, countSteps } from './count'
 import { clipRectOf, HIDE_NAMES } from './hide'
 import { countKeyframes, textKeyframes } from './keyframes'
@@ -53,6 +53,11 @@ function presetsOf(clip: TimelineClip, request: Fields, { errors, summary }: Tex
     if (given === undefined || given === null) continue
     const field: Fields = isRecord(given) ? given : { preset: given }
     if (NO_PRESET.test(String(field.preset))) {
+      const moving = Object.keys(clip.keyframes ?? {}).filter((name) => clip.keyframes![name]!.length > 0)
+      if (!clip.animation?.[kind] && moving.length > 0)
+        errors.push(
+          `${kind}: it had none, and still moves by its keyframes of ${listed(moving)} — update_clip_prop with a value such as {"from": 100, "to": 100} ends them`,
+        )
       animation[kind] = null
       summary[kind] = 'none'
       isChanged = true

@@ -873,8 +873,18 @@ test('a model reads how loud a clip is, wherever its record says it', async () =
   ])
 })
 
-test('what is so already makes no step', async () => {
-  const { result, history } = await callTool('set_track_audio', { track_id: 'Musik', muted: false }, film())
+test('a title that fades by keyframes still does so without a preset, and the model hears of it', async () => {
+  const keyframes = [{ property: 'opacity', from: 100, to: 0, start: 1 }]
+  const { after } = await callTool('animate_text', { clipId: 'title', keyframes }, film())
+  const { result } = await callTool('text_preset', { clipId: 'title', out: 'none' }, after)
+  expect(result.warnings).toEqual([expect.stringContaining('still moves by its keyframes of opacity')])
+})
+
+test.each<[string, ToolInput]>([
+  ['set_track_audio', { track_id: 'Musik', muted: false }],
+  ['set_transition', { clipId: 'b', direction: 'out', kind: 'none', duration: 0 }],
+])('what is so already makes no step: %s %j', async (tool, input) => {
+  const { result, history } = await callTool(tool, input, film())
   expect(result).toMatchObject({ ok: true, note: 'war schon so' })
   expect(history.historyStack).toHaveLength(1)
 })
