@@ -118,6 +118,13 @@ test.each<[unknown, number[]]>([
   [{ from: 100, to: 20, start: 10, end: 20 }, [1, 1, 1, 0.6, 0.2]],
   [
     [
+      { to: 30, start: 8, end: 10 },
+      { to: 30, start: 10, end: 16 },
+    ],
+    [1, 0.3, 0.3, 0.3, 1],
+  ],
+  [
+    [
       { to: 30, start: 8, end: 9 },
       { to: 50, start: 14, end: 16 },
     ],

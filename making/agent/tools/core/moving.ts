@@ -102,7 +102,7 @@ function keptFor(
   const [first, last] = [Math.max(0, start - ramp), end + ramp]
   const usual = Number(clip.props?.[name] ?? initial)
   const isOther = value !== usual && (!isLow || value === 0)
-  const known = isOther ? withoutPassage(keys, value, isFromThen ? clip.duration : begin) : keys
+  const known = isOther ? withoutPassage(keys, value, isFromThen ? clip.duration : begin + 1 / fps) : keys
   const valueAt = (at: number) => keyframeValueAt({ known }, 'known', at, usual)
   const drawn = isLow ? drawnAt(clip, value) : []
   const heldAt = (at: number) => keyframeValueAt({ drawn }, 'drawn', at, value)
