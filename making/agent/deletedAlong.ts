@@ -1,11 +1,9 @@
 import { isCaption } from '@/common/captions'
-import { type EditorAction, syncedReducer } from '@/common/editing'
+import { allClips, type EditorAction, syncedReducer } from '@/common/editing'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { quotedClip } from './lines/names'
 
 const MOST_NAMED = 3
-
-const clipsOf = ({ tracks }: EditorState) => tracks.flatMap(({ clips }) => clips)
 
 function inWords(clips: readonly TimelineClip[]): string {
   const others = clips.filter((clip) => !isCaption(clip))
@@ -27,11 +25,11 @@ export function deletedAlong(actions: readonly EditorAction[], film: EditorState
     const before = now
     now = syncedReducer(before, action)
     if (!action.takesAlong || now.tracks === before.tracks) return ''
-    const left = new Set(clipsOf(now).map(({ id }) => id))
-    const gone = clipsOf(before).filter(({ id }) => !left.has(id))
+    const left = new Set(allClips(now.tracks).map(({ id }) => id))
+    const gone = allClips(before.tracks).filter(({ id }) => !left.has(id))
     if (gone.length === 0) return ''
     const alone = new Set(
-      clipsOf(syncedReducer(before, { ...action, takesAlong: false })).map(({ id }) => id),
+      allClips(syncedReducer(before, { ...action, takesAlong: false }).tracks).map(({ id }) => id),
     )
     const along = gone.filter(({ id }) => alone.has(id))
     return along.length > 0 ? `löscht auch ${inWords(along)}` : ''

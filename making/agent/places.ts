@@ -1,5 +1,5 @@
 import { isNumber, isRecord } from '@/common/basics'
-import type { EditorAction } from '@/common/editing'
+import { allClips, type EditorAction } from '@/common/editing'
 import { clipEnd, type EditorState, type TimelineClip } from '@/common/project'
 
 type Tracks = Pick<EditorState, 'tracks'>
@@ -7,18 +7,16 @@ type Tracks = Pick<EditorState, 'tracks'>
 /** Such times are worked out from where a clip lies and what it plays. */
 const CUTS = ['newDuration', 'newInPoint', 'newOutPoint', 'splitTime'] as const
 
-const clipsOf = ({ tracks }: Tracks) => tracks.flatMap(({ clips }) => clips)
-
 const placeOf = ({ start, duration, inPoint = 0, outPoint = inPoint + duration }: TimelineClip) =>
   `starts at ${start}s, lasts ${duration}s and plays ${inPoint}s to ${outPoint}s of its source`
 
 /** Where each clip lies and what it plays, by its id. */
 export const placesIn = (state: Tracks): ReadonlyMap<string, string> =>
-  new Map(clipsOf(state).map((clip) => [clip.id, placeOf(clip)]))
+  new Map(allClips(state.tracks).map((clip) => [clip.id, placeOf(clip)]))
 
 /** The clips that changes cut at given times: whoever has cut them by hand meanwhile wants them to stay so. */
 export function clipsCutBy(actions: readonly EditorAction[], state: Tracks): string[] {
-  const clips = clipsOf(state)
+  const clips = allClips(state.tracks)
   const cut = actions.flatMap(({ payload }) => {
     if (!isRecord(payload)) return []
     const { clipId, inTime, outTime } = payload

@@ -1,5 +1,5 @@
 import { hundredths, isNumber, isRecord } from '@/common/basics'
-import { type EditorAction, withLinkedSounds } from '@/common/editing'
+import { allClips, type EditorAction, withLinkedSounds } from '@/common/editing'
 import {
   clipEnd,
   type EditorState,
@@ -11,8 +11,6 @@ import {
 import { timelineEnd } from '@/common/timeline'
 
 type Tracks = Pick<EditorState, 'tracks'>
-
-const clipsOf = ({ tracks }: Tracks) => tracks.flatMap(({ clips }) => clips)
 
 interface Span {
   from: number
@@ -38,13 +36,13 @@ const placesOf = (actions: readonly EditorAction[]): number[] =>
 
 /** Where clips lie elsewhere than before; one that was moved alone changes no times of the film. */
 function movedIn(actions: readonly EditorAction[], before: EditorState, after: EditorState): Span {
-  const now = new Map(clipsOf(after).map((clip) => [clip.id, clip]))
+  const now = new Map(allClips(after.tracks).map((clip) => [clip.id, clip]))
   const named = actions.flatMap(({ payload }) =>
     isRecord(payload) && typeof payload.clipId === 'string' ? payload.clipId : [],
   )
   const alone = new Set(withLinkedSounds(before, named))
   const isMoved = ({ id, start }: TimelineClip) => !alone.has(id) && (now.get(id)?.start ?? start) !== start
-  const moved = clipsOf(before).filter(isMoved)
+  const moved = allClips(before.tracks).filter(isMoved)
   // What was to lie where a clip began goes with it to an earlier place; before a later one it stays.
   const starts = moved.map(({ id, start }) => (now.get(id)!.start < start ? start - SAME_TIME_S : start))
   const end = timelineEnd(before.tracks)
@@ -75,14 +73,14 @@ export function createReplyTimes() {
   const isOnNew = (time: number) =>
     time > timelineEnd(first!.tracks) + SAME_TIME_S ||
     (inserted.some(({ from, to }) => time > from - SAME_TIME_S && time < to + SAME_TIME_S) &&
-      !clipsOf(first!).some(({ start }) => isSameTime(start, time)))
+      !allClips(first!.tracks).some(({ start }) => isSameTime(start, time)))
   return {
     follow(actions: readonly EditorAction[], before: EditorState, after: EditorState) {
       first ??= before
       moved.push(movedIn(actions, before, after))
-      const known = new Set(clipsOf(before).map(({ id }) => id))
+      const known = new Set(allClips(before.tracks).map(({ id }) => id))
       const times = placesOf(actions.filter(({ type }) => type === 'INSERT_FROM_SOURCE'))
-      for (const clip of clipsOf(after))
+      for (const clip of allClips(after.tracks))
         if (!known.has(clip.id) && times.some((time) => isSameTime(time, clip.start)))
           inserted.push({ from: clip.start, to: clipEnd(clip) })
     },

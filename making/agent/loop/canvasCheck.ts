@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/basics'
+import { allClips } from '@/common/editing'
 import { type EditorState, type KeyframeMap, type TimelineClip, textLookWhere } from '@/common/project'
 import { textOf } from '@/common/text'
 import { executeToolCall } from '../tools/execute'
@@ -66,7 +67,7 @@ async function fromClips(run: Run, state: EditorState): Promise<string> {
     { id: 'check_g', name: 'list_graphic', input: {} },
     { project: editedProject(run), check: run.check },
   )
-  const clips = state.tracks.flatMap((track) => track.clips)
+  const clips = allClips(state.tracks)
   const shapes = clips.filter(({ type }) => type === 'shape')
   const texts = clips.filter(({ type }) => type === 'text').map(describeText)
   const shapeKeyframes = Object.fromEntries(shapes.map(({ id, keyframes }) => [id, keyframesOf(keyframes)]))

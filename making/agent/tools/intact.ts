@@ -1,4 +1,5 @@
 import { isNumber, isRecord } from '@/common/basics'
+import { allClips } from '@/common/editing'
 import { isFiniteThroughout } from '@/common/graphics'
 import { clipIs, clipPropertiesOf, type EditorState, type TimelineClip } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
@@ -50,11 +51,11 @@ export function faultOfChanges(before: EditorState, after: EditorState): string 
   if (after.graphicDocument !== before.graphicDocument && !isFiniteThroughout(after.graphicDocument))
     return 'a number is too large for the graphic — places and sizes are pixels of the picture'
   if (after.tracks === before.tracks) return null
-  const old = before.tracks.flatMap(({ clips }) => clips)
+  const old = allClips(before.tracks)
   const known = new Set(old)
   const byId = new Map(old.map((clip) => [clip.id, clip]))
   const counts = new Map<string, number>()
-  const clips = after.tracks.flatMap((track) => track.clips)
+  const clips = allClips(after.tracks)
   for (const clip of clips) counts.set(clip?.id, (counts.get(clip?.id) ?? 0) + 1)
   for (const clip of clips) {
     if (known.has(clip)) continue

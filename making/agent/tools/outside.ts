@@ -1,3 +1,4 @@
+import { allClips } from '@/common/editing'
 import { transformToClipRect } from '@/common/layout'
 import { canvasOf, type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
 import { world } from '@/making/world'
@@ -82,7 +83,7 @@ function outside(state: EditorState): Map<string, string> {
   const found = new Map<string, string>()
   const film = state.tracks.findIndex(isMainTrack)
   const over = new Set(state.tracks.slice(0, Math.max(0, film)).flatMap(({ clips }) => clips))
-  for (const clip of state.tracks.flatMap(({ clips }) => clips)) {
+  for (const clip of allClips(state.tracks)) {
     const { type, captionData, parentClipId, keyframes, props = {} } = clip
     const { posX = 0, posY = 0, responsive } = props
     // What others lead or hold stands elsewhere.

@@ -1,4 +1,5 @@
 import { hundredths } from '@/common/basics'
+import { allClips } from '@/common/editing'
 import { findComp, type GraphicDocument, normalizeMotionBlur } from '@/common/graphics'
 import { canvasOf, clipEnd, type EditorState } from '@/common/project'
 import { ticksToSeconds } from '@/common/time'
@@ -31,7 +32,7 @@ const timelineLength = ({ tracks }: Pick<EditorState, 'tracks'>) =>
 /** The shapes of a film's timeline. */
 export function describeTimelineShapes(state: EditorState) {
   const canvas = canvasOf(state)
-  const clips = state.tracks.flatMap((track) => track.clips)
+  const clips = allClips(state.tracks)
   const others = clips.filter(({ type }) => type !== 'shape')
   return {
     canvas,

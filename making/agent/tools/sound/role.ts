@@ -1,5 +1,5 @@
 import { AUDIO_ROLES } from '@/common/audio'
-import { type EditorAction, soundBeside } from '@/common/editing'
+import { allClips, type EditorAction, soundBeside } from '@/common/editing'
 import { holdsSounds } from '@/common/project'
 import type { AgentTool } from '../../types'
 import { clipNamed, listed, refuse } from '../input'
@@ -28,7 +28,7 @@ export const setAudioRole: AgentTool = {
       type: 'UPDATE_CLIP_PROPS',
       payload: { clipId: heardId, property, value: on },
     })
-    const others = state.tracks.flatMap(({ clips }) => clips).filter(({ id }) => id !== heardId)
+    const others = allClips(state.tracks).filter(({ id }) => id !== heardId)
     const heard = clipNamed(state, heardId).clip
     // What apply_ducking has drawn would keep music from giving way to those clips alone that speak.
     const drawn = isSpeech
