@@ -37,16 +37,18 @@ export function spanOf({ start, duration }: Pick<Move, 'start' | 'duration'>, fp
 function withMove(keys: readonly Key[], { from, to, easing, ...times }: Move, fps: number): Key[] {
   const { first, last } = spanOf(times, fps)
   const isAt = (key: Key, time: number) => Math.abs(key.time - time) <= 0.5 / fps
-  const begun = keys.findIndex((key) => isAt(key, first))
+  const begun = keys.findLastIndex((key) => key.time < first || isAt(key, first))
   const next = keys[begun + 1]
-  // The same move once more, slower or faster, takes the place of the old one.
+  // An earlier move that isn't over by then leads to this one, which takes the place of its rest.
   const isReplaced = begun >= 0 && next !== undefined && next.value !== keys[begun]!.value
   const before = keys.filter((key) => key.time < first && !isAt(key, first))
   const after = keys.filter((key) => key.time > last && !isAt(key, last) && !(isReplaced && key === next))
+  const isOnWay = isReplaced && before.includes(keys[begun]!)
   const valueAt = (time: number) => keyframeValueAt({ value: [...keys] }, 'value', time, from)
   // What stands elsewhere by then jumps, in the last picture before.
   const jump = first - 1 / fps
-  const isMet = before.length === 0 || valueAt(first) === from || before.some((key) => isAt(key, jump))
+  const isMet =
+    before.length === 0 || isOnWay || valueAt(first) === from || before.some((key) => isAt(key, jump))
   return [
     ...before,
     ...(isMet ? [] : [keyed(jump, valueAt(jump), 'hold')]),
@@ -56,27 +58,17 @@ function withMove(keys: readonly Key[], { from, to, easing, ...times }: Move, fp
   ]
 }
 
-/** A way on which a move begins, but elsewhere, isn't broken off by a jump: the move takes its place. */
-function withoutLeft(keys: readonly Key[], { from, start }: Move, fps: number): readonly Key[] {
-  const [before, behind] = [start - 0.5 / fps, start + 0.5 / fps]
-  const at = keys.findIndex((key, index) => key.time < before && (keys[index + 1]?.time ?? 0) > behind)
-  const way = at < 0 ? [] : keys.slice(at, at + 2)
-  const height = Math.abs((way[1]?.value ?? 0) - (way[0]?.value ?? 0))
-  const off = Math.abs(keyframeValueAt({ way }, 'way', start, from) - from)
-  return height > 0 && off > height / 10 ? keys.filter((key) => !way.includes(key)) : keys
-}
-
 /** The course of a value with moves in it, one after the other. */
 export const withMoves = (keys: readonly Key[], moves: readonly Move[], fps: number): Key[] =>
   moves
     .toSorted((a, b) => a.start - b.start)
     .reduce(
-      (course, move) => withMove(withoutLeft(course, move, fps), move, fps),
+      (course, move) => withMove(course, move, fps),
       keys.toSorted((a, b) => a.time - b.time),
     )
 
-/** The course without its last change where that is wished for at another time: nothing goes away, comes back and goes again. */
-export function withoutSame<K extends Keyframe>(keys: K[], to: unknown, start: number, from?: number): K[] {
+/** The course without its last move where that is wished for at another time: nothing goes away, comes back and goes again. */
+export function withoutLastMove(keys: Key[], to: number, start: number, from?: number): Key[] {
   const begun = keys.findLastIndex(({ value }) => value !== to)
   const old = keys[begun]
   const isSame = old && begun < keys.length - 1 && (from === undefined ? old.value !== 0 : old.value === from)

@@ -1,6 +1,6 @@
 import { generateId } from '@/common/basics'
 import type { Keyframe, KeyframeMap } from '@/common/project'
-import { withMoves, withoutSame } from '../moves/course'
+import { withMoves, withoutLastMove } from '../moves/course'
 import type { ShapeAnimation } from './animation'
 import { lerpAt } from './lerp'
 import { SHAPE_ANIMATION_PROPS } from './tables'
@@ -45,13 +45,14 @@ export function movedKeyframes(
     const offset = (time: number) => lerpAt(sizes, time, still[size]) / 2 - canvas[side] / 2
     return (map[position] ?? []).map((key) => ({ ...key, value: key.value - offset(key.time) }))
   })
+  const known = new Set(Object.values(old).flatMap((keys) => keys.map(({ id }) => id)))
   for (const move of moves) {
     const axis = AXES.findIndex(({ corner }) => corner === move.property)
     const isLast = moves.findLast(({ property }) => property === move.property) === move
-    const isAnew = isLast && SHAPE_ANIMATION_PROPS[move.property].some((name) => old[name]?.length)
-    const isMoved = isAnew && move.property !== 'rotation'
-    const moved = (keys: Key[] = []) =>
-      withMoves(isMoved ? withoutSame(keys, move.to, move.start, move.from) : keys, [move], fps)
+    const moved = (keys: Key[] = []) => {
+      const isAnew = isLast && move.property !== 'rotation' && known.has(keys.at(-1)?.id ?? '')
+      return withMoves(isAnew ? withoutLastMove(keys, move.to, move.start, move.from) : keys, [move], fps)
+    }
     if (axis >= 0) corners[axis] = moved(corners[axis])
     else for (const name of SHAPE_ANIMATION_PROPS[move.property]) map[name] = moved(map[name])
   }

@@ -4,11 +4,12 @@ import {
   clipPropertiesOf,
   clipProperty,
   type EasingName,
+  isSameTime,
   type Keyframe,
   type KeyframeMap,
   type TimelineClip,
 } from '@/common/project'
-import { faultOfStart, percentsFrom, standsThere, withMoves, withoutSame } from '../moves/course'
+import { faultOfStart, percentsFrom, standsThere, withMoves, withoutLastMove } from '../moves/course'
 import { numberFrom } from '../tools/fields'
 
 export const TEXT_KEYFRAME_PROPS: readonly string[] = [
@@ -28,7 +29,6 @@ const TEXT_KEYFRAME_ALIASES: Readonly<Record<string, string>> = {
 const REPEATED = ['rotation', 'volume']
 
 const EASINGS: readonly EasingName[] = ['linear', 'ease-in', 'ease-out', 'ease-in-out']
-const SAME_TIME = 0.001
 const NUMBERS = ['time', 'value', 'from', 'to', 'start', 'duration', 'end'] as const
 
 type Entry = Partial<Record<(typeof NUMBERS)[number], number>>
@@ -85,9 +85,9 @@ export function textKeyframes(
     const known = (map[property] ?? []) as Keyframe<number>[]
     // Several in one call, such as those of what blinks, are all meant.
     const isLast = entries.findLast((one) => isRecord(one) && one.property === given.property) === entry
-    const isAnew = isLast && Boolean(clip.keyframes?.[property]?.length)
+    const isAnew = isLast && clip.keyframes?.[property]?.includes(known.at(-1)!)
     const isMoved = isAnew && !isPoint && (to === 0 || !REPEATED.includes(property))
-    const keys = isMoved ? withoutSame(known, to, start, numbers.from) : known
+    const keys = isMoved ? withoutLastMove(known, to, start, numbers.from) : known
     const { from = valueBefore(clip, keys, property, start) } = numbers
     if (!isPoint && numbers.from === undefined && from === to) return standsThere(property, to)
     const point = { id: generateId('kf'), time: start, value: to, easing }
@@ -97,9 +97,7 @@ export function textKeyframes(
     if (isChosen && !isPoint && !clip.keyframes?.[property]?.length && own !== from && own !== to)
       errors.push(`${property} was ${own} before, and this move neither begins nor ends there`)
     map[property] = isPoint
-      ? [...keys.filter((key) => Math.abs(key.time - start) > SAME_TIME), point].sort(
-          (a, b) => a.time - b.time,
-        )
+      ? [...keys.filter((key) => !isSameTime(key.time, start)), point].sort((a, b) => a.time - b.time)
       : withMoves(keys, [{ from, to, start, duration: lengthOf(numbers, start), easing }], fps)
     return null
   }

@@ -258,8 +258,16 @@ test.each<[string, string, object, object, number[]]>([
     { from: 100, to: 120, start: 10, end: 15 },
     [100, 100, 120, 120],
   ],
+  ['title', 'scale', { from: 100, to: 130 }, { from: 130, to: 100, start: 10 }, [112, 130, 112, 100]],
+  [
+    'title',
+    'scale',
+    { from: 0, to: 100, end: 1 },
+    [3, 9, 15].map((start) => ({ from: 120, to: 100, start, duration: 1 })),
+    [100, 100, 100, 100],
+  ],
 ])(
-  '%s whose %s changes by %j, and then rather by %j, does so once',
+  '%s whose %s changes by %j, and then by %j, is seen as it was meant',
   async (id, property, first, then, seen) => {
     const state = project([
       track('titles', [clip('title', 0, 20, { type: 'text', props: { text: 'Hallo' } })]),

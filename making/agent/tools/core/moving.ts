@@ -14,7 +14,7 @@ import {
   propertyOfClip,
   type TimelineClip,
 } from '@/common/project'
-import { faultOfStart, shiftedCourse, withoutSame } from '../../moves/course'
+import { faultOfStart, shiftedCourse } from '../../moves/course'
 import { TEXT_KEYFRAME_PROPS, textKeyframes } from '../../texts/keyframes'
 import { numberFrom, parsed, percentFrom } from '../fields'
 import { captionStands, clipNamed, listed, refuse } from '../input'
@@ -156,8 +156,9 @@ function fadeActions(
   if (move.time !== undefined || !(isOut || isIn) || row?.kind !== 'number' || seconds > row.range[1])
     return null
   const keys = sound.keyframes?.volume ?? []
-  const known = isOut ? withoutSame(keys, 0, start) : keys
-  const earlier = known === keys ? [] : [setCourse(sound.id, { ...sound.keyframes, volume: known })]
+  const known = isOut ? withoutPassage(keys, 0, sound.duration) : keys
+  const earlier =
+    known.length === keys.length ? [] : [setCourse(sound.id, { ...sound.keyframes, volume: known })]
   const faded = [...earlier, ...propertyActions(state, clip, name, seconds)]
   notes.push(`this is its ${name} now, of ${thousandths(seconds)}s: ${name} with 0 ends it`)
   if (isOut) notes.push(...lateFadeNotes(state, sound))
