@@ -22,7 +22,7 @@ import { UNCHANGED, withWarnings } from './input'
 import { faultOfChanges } from './intact'
 import { onEachOtherWarnings } from './onEachOther'
 import { outsideWarnings } from './outside'
-import { blackGapWarnings, leftOverWarnings, silentEndWarnings, tailWarnings } from './tail'
+import { endWarnings } from './tail'
 
 const warningsOf = ({ warnings }: Record<string, unknown>): string[] =>
   Array.isArray(warnings) ? warnings : []
@@ -115,10 +115,7 @@ export async function executeToolCall(
         ...warningsOf(along),
         ...outsideWarnings(before, now),
         ...onEachOtherWarnings(before, now),
-        ...tailWarnings(before, now),
-        ...blackGapWarnings(before, now),
-        ...silentEndWarnings(before, now),
-        ...leftOverWarnings(before, now),
+        ...endWarnings(before, now),
       ]
       return { result: { ...made, ...along, ...withWarnings(warnings) }, hasChanged: true }
     } catch (error) {

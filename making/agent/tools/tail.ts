@@ -82,7 +82,7 @@ function leftOver(film: EditorState): Map<string, number> {
 }
 
 /** Told when changes leave sounds alone at the end of the film. */
-export function tailWarnings(before: Tracks, after: Tracks): string[] {
+function soundsAlone(before: Tracks, after: Tracks): string[] {
   return blackTail(after) > Math.max(blackTail(before), UNNOTICED_S)
     ? [
         `the last picture ends at ${thousandths(picturesEnd(after))}s, sounds go on until ${thousandths(soundsEnd(after))}s over black — trim_clip them to end with the picture, unless the user wants that`,
@@ -91,7 +91,7 @@ export function tailWarnings(before: Tracks, after: Tracks): string[] {
 }
 
 /** Told when a picture is put behind the film, not at its end. */
-export function blackGapWarnings(before: Tracks, after: Tracks): string[] {
+function blackGap(before: Tracks, after: Tracks): string[] {
   const end = picturesEnd(before)
   const gap = end > 0 && gapAt(after.tracks.find(isMainTrack), end)
   return gap && gap.start > end - CUT_TOLERANCE_S
@@ -102,7 +102,7 @@ export function blackGapWarnings(before: Tracks, after: Tracks): string[] {
 }
 
 /** Told when the film goes on behind the music that ended with it. */
-export function silentEndWarnings(before: EditorState, after: EditorState): string[] {
+function silentEnd(before: EditorState, after: EditorState): string[] {
   const [was, end] = [picturesEnd(before), picturesEnd(after)]
   const led = new Set(after.linkedPairs.map(({ audioClipId }) => audioClipId))
   const isLeft = (clip: TimelineClip) =>
@@ -117,7 +117,7 @@ export function silentEndWarnings(before: EditorState, after: EditorState): stri
 }
 
 /** Told when the film becomes shorter than what lies over or below it. */
-export function leftOverWarnings(before: EditorState, after: EditorState): string[] {
+function lastingLonger(before: EditorState, after: EditorState): string[] {
   const known = leftOver(before)
   const left = [...leftOver(after)].filter(
     ([id, rest]) => known.has(id) && rest > Math.max(known.get(id)!, UNNOTICED_S),
@@ -128,3 +128,7 @@ export function leftOverWarnings(before: EditorState, after: EditorState): strin
     `${listed(left.map(([id]) => id))} now last up to ${thousandths(longest)}s longer than the film itself — trim_clip them to end with it, unless the user wants that`,
   ]
 }
+
+/** Told when changes leave the end of the film black or silent, or something alone there. */
+export const endWarnings = (before: EditorState, after: EditorState): string[] =>
+  [soundsAlone, blackGap, silentEnd, lastingLonger].flatMap((found) => found(before, after))
