@@ -57,6 +57,15 @@ const NEAR_END_S = 10
 
 type Fields = Readonly<Record<string, unknown>>
 
+/** The numbers of a move, and the part of its clip that it takes: without an end it lasts as long as that. */
+function readMove(move: Fields, { duration: whole }: TimelineClip) {
+  const read = (field: string) => numberFrom(move[field]) ?? undefined
+  const [value, length, until] = [read('value'), read('duration'), read('end')]
+  const start = read('time') ?? read('start') ?? 0
+  const end = Math.min(whole, length ? start + length : (until ?? whole))
+  return { from: read('from'), to: read('to') ?? value, value, start, end, length, until }
+}
+
 /** The course without the passage of a value that is there at a time: wished for once more, it lasts shorter or begins later. */
 function withoutPassage(keys: Keyframe[], value: number, time: number): Keyframe[] {
   if (keyframeValueAt({ keys }, 'keys', time, value) !== value) return keys
@@ -76,18 +85,15 @@ function keptFor(
   fps: number,
   notes: string[],
 ): Keyframe[] | number | null {
-  const read = (field: string) => numberFrom(move[field]) ?? undefined
-  const [from, to = read('value'), time, length] = [read('from'), read('to'), read('time'), read('duration')]
+  const { from, to, value: point, start: begin, end, length, until } = readMove(move, clip)
   const { unit, range, initial } = clipProperty(name)!
-  const begin = time ?? read('start') ?? 0
-  const end = Math.min(clip.duration, length ? begin + length : (read('end') ?? clip.duration))
   const keys = clip.keyframes?.[name] ?? []
   const isPart = begin > 0 || end < clip.duration
-  const isPoint = read('value') !== undefined && from === undefined && keys.length === 0
-  const isSlow = from !== undefined && (length ?? read('end')) !== undefined
-  const isBegun = begin > 0 || (read('start') === 0 && from === undefined)
+  const isPoint = point !== undefined && from === undefined && keys.length === 0
+  const isSlow = from !== undefined && (length ?? until) !== undefined
+  const isBegun = begin > 0 || (numberFrom(move.start) === 0 && from === undefined)
   const isFromThen = name === 'volume' && isBegun && end + RAMP_S >= clip.duration && !isSlow
-  const isUntil = name === 'volume' && from === undefined && read('end') !== undefined
+  const isUntil = name === 'volume' && from === undefined && until !== undefined
   if (to === undefined || !(from === to || isFromThen || (isPart && (isPoint || isUntil)))) return null
   const value = clamp(unit === '%' ? percentFrom(to, range[1]) : to, ...range)
   const fade = isFromThen && to === 0 ? Math.min(FADE_S, end - begin) : 0
@@ -141,12 +147,9 @@ function fadeActions(
   move: Fields,
   notes: string[],
 ) {
-  const read = (field: string) => numberFrom(move[field]) ?? undefined
-  const [from, to = read('value'), length] = [read('from'), read('to'), read('duration')]
-  const start = read('start') ?? 0
-  const end = Math.min(sound.duration, length ? start + length : (read('end') ?? sound.duration))
+  const { from, to, start, end, length, until } = readMove(move, sound)
   const isNearEnd = sound.duration - start <= (from === undefined ? FADE_S : NEAR_END_S)
-  const isWay = from !== undefined && (start === 0 || read('end') !== undefined)
+  const isWay = from !== undefined && (start === 0 || until !== undefined)
   const isTimed = isNearEnd || isWay || Boolean(length)
   const isOut = to === 0 && from !== 0 && isTimed && end + RAMP_S >= sound.duration && start < end
   const isIn = from === 0 && Boolean(to) && start === 0
