@@ -27,15 +27,13 @@ const keyed = (time: number, value: number, easing: EasingName): Key => ({
   easing,
 })
 
-/** Where a move begins and ends, on frames. */
-export function spanOf({ start, duration }: Pick<Move, 'start' | 'duration'>, fps: number) {
+/** The course of a value with one more move in it, which begins and ends on frames. */
+export function withMove(known: readonly Key[], move: Move, fps: number): Key[] {
+  const { from, to, start, duration, easing } = move
+  const keys = known.toSorted((a, b) => a.time - b.time)
   const onGrid = (time: number) => Math.round(time * fps) / fps
   const first = onGrid(start)
-  return { first, last: Math.max(first + 1 / fps, onGrid(start + duration)) }
-}
-
-function withMove(keys: readonly Key[], { from, to, easing, ...times }: Move, fps: number): Key[] {
-  const { first, last } = spanOf(times, fps)
+  const last = Math.max(first + 1 / fps, onGrid(start + duration))
   const isAt = (key: Key, time: number) => Math.abs(key.time - time) <= 0.5 / fps
   const begun = keys.findLastIndex((key) => key.time < first || isAt(key, first))
   const next = keys[begun + 1]
@@ -44,7 +42,7 @@ function withMove(keys: readonly Key[], { from, to, easing, ...times }: Move, fp
   const before = keys.filter((key) => key.time < first && !isAt(key, first))
   const after = keys.filter((key) => key.time > last && !isAt(key, last) && !(isReplaced && key === next))
   const isOnWay = isReplaced && before.includes(keys[begun]!)
-  const valueAt = (time: number) => keyframeValueAt({ value: [...keys] }, 'value', time, from)
+  const valueAt = (time: number) => keyframeValueAt({ keys }, 'keys', time, from)
   // What stands elsewhere by then jumps, in the last picture before.
   const jump = first - 1 / fps
   const isMet =
@@ -57,15 +55,6 @@ function withMove(keys: readonly Key[], { from, to, easing, ...times }: Move, fp
     ...after,
   ]
 }
-
-/** The course of a value with moves in it, one after the other. */
-export const withMoves = (keys: readonly Key[], moves: readonly Move[], fps: number): Key[] =>
-  moves
-    .toSorted((a, b) => a.start - b.start)
-    .reduce(
-      (course, move) => withMove(course, move, fps),
-      keys.toSorted((a, b) => a.time - b.time),
-    )
 
 /** The course without its last move where that is wished for at another time: nothing goes away, comes back and goes again. */
 export function withoutLastMove(keys: Key[], to: number, start: number, from?: number): Key[] {

@@ -1,6 +1,6 @@
 import { generateId } from '@/common/basics'
 import type { Keyframe, KeyframeMap } from '@/common/project'
-import { withMoves, withoutLastMove } from '../moves/course'
+import { withMove, withoutLastMove } from '../moves/course'
 import type { ShapeAnimation } from './animation'
 import { lerpAt } from './lerp'
 import { SHAPE_ANIMATION_PROPS } from './tables'
@@ -51,7 +51,7 @@ export function movedKeyframes(
     const isLast = moves.findLast(({ property }) => property === move.property) === move
     const moved = (keys: Key[] = []) => {
       const isAnew = isLast && move.property !== 'rotation' && known.has(keys.at(-1)?.id ?? '')
-      return withMoves(isAnew ? withoutLastMove(keys, move.to, move.start, move.from) : keys, [move], fps)
+      return withMove(isAnew ? withoutLastMove(keys, move.to, move.start, move.from) : keys, move, fps)
     }
     if (axis >= 0) corners[axis] = moved(corners[axis])
     else for (const name of SHAPE_ANIMATION_PROPS[move.property]) map[name] = moved(map[name])

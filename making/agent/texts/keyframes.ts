@@ -9,7 +9,7 @@ import {
   type KeyframeMap,
   type TimelineClip,
 } from '@/common/project'
-import { faultOfStart, percentsFrom, standsThere, withMoves, withoutLastMove } from '../moves/course'
+import { faultOfStart, percentsFrom, standsThere, withMove, withoutLastMove } from '../moves/course'
 import { numberFrom } from '../tools/fields'
 
 export const TEXT_KEYFRAME_PROPS: readonly string[] = [
@@ -98,7 +98,7 @@ export function textKeyframes(
       errors.push(`${property} was ${own} before, and this move neither begins nor ends there`)
     map[property] = isPoint
       ? [...keys.filter((key) => !isSameTime(key.time, start)), point].sort((a, b) => a.time - b.time)
-      : withMoves(keys, [{ from, to, start, duration: lengthOf(numbers, start), easing }], fps)
+      : withMove(keys, { from, to, start, duration: lengthOf(numbers, start), easing }, fps)
     return null
   }
   const faults = entries.map(take)
