@@ -53,7 +53,7 @@ function presetsOf(clip: TimelineClip, request: Fields, { errors, summary }: Tex
     if (given === undefined || given === null) continue
     const field: Fields = isRecord(given) ? given : { preset: given }
     if (NO_PRESET.test(String(field.preset))) {
-      const moving = Object.keys(clip.keyframes ?? {}).filter((name) => clip.keyframes![name]!.length > 0)
+      const moving = Object.keys(countKeyframes(clip.keyframes ?? {}))
       if (!clip.animation?.[kind] && moving.length > 0)
         errors.push(
           `${kind}: it had none, and still moves by its keyframes of ${listed(moving)} — update_clip_prop with a value such as {"from": 100, "to": 100} ends them`,

@@ -37,7 +37,7 @@ export const filmLength = (film: Tracks) => picturesEnd(film) || soundsEnd(film)
 
 /** So long a sound may fade away over black. */
 const UNNOTICED_S = 0.5
-/** In less nobody reads a title. */
+/** Words get at least this long, even where the film ends before. */
 const READ_S = 2
 
 /** How long words, graphics or sounds of no given length can last until the film beneath them is over. */

@@ -104,10 +104,7 @@ export const setTransition: AgentTool = {
       ])
       return told
     }
-    const sides = isIn
-      ? [clip.transitionIn, first?.transitionOut]
-      : [clip.transitionOut, second?.transitionIn]
-    if (isGone && !sides.some(Boolean)) return { ...told, note: UNCHANGED }
+    if (isGone && !first?.transitionOut && !second?.transitionIn) return { ...told, note: UNCHANGED }
     // Both clips of a cut have a record, each for its own side.
     const transition = isGone ? null : { type: kind, duration: other ? duration / 2 : duration }
     const [clipAId, clipBId] = isIn ? [other, clipId] : [clipId, other]
