@@ -229,6 +229,20 @@ describe('a drawn rectangle', () => {
     expect([0.5, 1, 1.5, 2].map(at)).toEqual([180, 0, 180, 360])
   })
 
+  test.each([
+    [[3], [100, 100, 100, 0]],
+    [
+      [2, 3],
+      [0, 0, 0, 0],
+    ],
+  ])('that fades at 1 s fades anew at %j s, once for each', (starts, seen) => {
+    const fade = (start: number) => ({ property: 'opacity', from: 100, to: 0, start, duration: 0.5 })
+    const { state, clip } = add({ ...box, duration: 5, animations: [fade(1)] })
+    const { actions } = buildAnimateShapeActions(clip, starts.map(fade), { canvas })
+    const { keyframes } = clipOf(run(state, ...actions), clip.id)
+    expect([1.7, 2.7, 2.9, 4].map((time) => keyframeValueAt(keyframes, 'opacity', time, 0))).toEqual(seen)
+  })
+
   test('moves on from where the last move ended, at least for a frame', () => {
     const { state, clip } = add({ ...box, stroke: '#ff0000' })
     const moves = [
