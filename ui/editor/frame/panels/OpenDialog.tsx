@@ -1,25 +1,35 @@
-import { type ComponentType, lazy, Suspense } from 'react'
+import { type ComponentType, Suspense, useEffect, useState } from 'react'
 import { type DialogProps, editorDialogs } from '@/ui/editor/features'
 import { type EditorDialog, useStoreSelector } from '@/ui/editor/state'
 import { useSession } from '../session/context'
 
 const components = new Map<EditorDialog, ComponentType<DialogProps>>()
 
-function componentOf(name: EditorDialog) {
-  const load = editorDialogs()[name]
-  if (load && !components.has(name))
-    components.set(
-      name,
-      lazy(async () => ({ default: await load() })),
+/** Not by `lazy`: what that has loaded is shown a third of a second later. */
+function useDialog(name: EditorDialog | null) {
+  const [, drawAgain] = useState({})
+  useEffect(() => {
+    const load = name && editorDialogs()[name]
+    if (!load || components.has(name)) return
+    load().then(
+      (component) => {
+        components.set(name, component)
+        drawAgain({})
+      },
+      (error) =>
+        drawAgain(() => {
+          throw error
+        }),
     )
-  return components.get(name)
+  }, [name])
+  return name && components.get(name)
 }
 
 /** The window's dialog that a menu or a command has opened. */
 export function OpenDialog() {
   const { dialog } = useSession()
   const name = useStoreSelector(dialog, (current) => current)
-  const Dialog = name && componentOf(name)
+  const Dialog = useDialog(name)
   if (!Dialog) return null
   return (
     <Suspense>
