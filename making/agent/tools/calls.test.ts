@@ -403,15 +403,34 @@ test.each([
 })
 
 test.each<[string, ToolInput, ...string[]]>([
-  ['delete_clip', { clipId: 'b' }, 'over black'],
+  ['delete_clip', { clipId: 'b' }, 'over black', 'b faded out at the end'],
   ['add_clip', { clip: { mediaId: 's', start: 0, duration: 60 } }, 'over black'],
-  ['add_clip', { clip: { mediaId: 'p', start: 15 } }, 'black from 10s to 15s', 'song ended with the film'],
+  [
+    'add_clip',
+    { clip: { mediaId: 'p', start: 15 } },
+    'black from 10s to 15s',
+    'song ended with the film',
+    'and b no longer',
+  ],
   ['set_speed', { clip_id: 'a', rate: 0.5 }, 'song ended with the film, which now lasts until 16s'],
   ['extract_range', { in_time: 0, out_time: 2 }, 'title stood there from 0s for 3s'],
+  ['extract_range', { in_time: 8, out_time: 10 }, 'b faded out at the end', 'song faded out at the end'],
+  [
+    'insert_from_source',
+    { media_id: 'p', mode: 'insert', timeline_time: 6 },
+    'hard cuts now: a to ',
+    'song ended with the film',
+  ],
 ])('%s %j tells when the film and what belongs to it no longer fit', async (name, input, ...told) => {
-  const music = track('music', [clip('song', 0, 10, { type: 'audio', mediaId: 's' })], { type: 'audio' })
+  const song = clip('song', 0, 10, { type: 'audio', mediaId: 's', audio: { fadeOut: 2 } })
+  const music = track('music', [song], { type: 'audio' })
   const title = track('w', [clip('title', 0, 3, { type: 'text' })])
-  const row = project([title, track('t1', [clip('a', 0, 6), clip('b', 6, 4)]), music], { media })
+  const fade = { type: 'fade', duration: 0.5 }
+  const clips = [
+    clip('a', 0, 6, { transitionOut: fade }),
+    clip('b', 6, 4, { transitionIn: fade, transitionOut: fade }),
+  ]
+  const row = project([title, track('t1', clips), music], { media })
   const { result } = await callTool(name, input, row)
   expect(result.warnings).toEqual(told.map((one) => expect.stringContaining(one)))
 })

@@ -17,6 +17,7 @@ import type { ReplyTimes } from '../replyTimes'
 import type { AgentTool, AgentToolResult, ParsedToolCall, ToolInput } from '../types'
 import { agentTool } from '.'
 import { alongWith } from './along'
+import { hardCutWarnings } from './core/transition'
 import { readFields } from './fields'
 import { UNCHANGED, withWarnings } from './input'
 import { faultOfChanges } from './intact'
@@ -115,6 +116,7 @@ export async function executeToolCall(
         ...warningsOf(along),
         ...outsideWarnings(before, now),
         ...onEachOtherWarnings(before, now),
+        ...hardCutWarnings(before, now),
         ...endWarnings(before, now),
       ]
       return { result: { ...made, ...along, ...withWarnings(warnings) }, hasChanged: true }

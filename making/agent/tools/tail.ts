@@ -1,3 +1,4 @@
+import { clipAudioOf } from '@/common/audio'
 import { thousandths } from '@/common/basics'
 import { isCaption } from '@/common/captions'
 import { isVoice } from '@/common/editing'
@@ -9,6 +10,7 @@ import {
   gapAt,
   holdsSounds,
   holdsWords,
+  inTimeOrder,
   isDrawn,
   isMainTrack,
   type TimelineClip,
@@ -129,6 +131,26 @@ function lastingLonger(before: EditorState, after: EditorState): string[] {
   ]
 }
 
-/** Told when changes leave the end of the film black or silent, or something alone there. */
+const fadesOut = (clip: TimelineClip) => Boolean(clip.transitionOut || clipAudioOf(clip).fadeOut)
+
+/** Told when the film or its music faded out, and another clip or piece ends it now. */
+function hardEnd(before: Tracks, after: Tracks): string[] {
+  const ends = new Map(before.tracks.map(({ id, clips }) => [id, inTimeOrder(clips).at(-1)]))
+  return after.tracks
+    .filter((track) => isMainTrack(track) || holdsSounds(track))
+    .flatMap((track) => {
+      const [was, now] = [ends.get(track.id), inTimeOrder(track.clips).at(-1)]
+      if (!was || !now || was.id === now.id || !fadesOut(was) || fadesOut(now)) return []
+      const isLeft = track.clips.some(({ id }) => id === was.id)
+      // Another song may begin behind one that fades out.
+      if (isLeft && holdsSounds(track)) return []
+      const help = holdsSounds(track) ? 'update_clip_prop fadeOut' : 'set_transition with direction out'
+      return [
+        `${was.id} faded out at the end, where ${now.id} now breaks off — let ${now.id} fade by ${help}${isLeft ? `, and ${was.id} no longer` : ''}, unless the user wants that`,
+      ]
+    })
+}
+
+/** Told when changes leave the end of the film black, silent or abrupt, or something alone there. */
 export const endWarnings = (before: EditorState, after: EditorState): string[] =>
-  [soundsAlone, blackGap, silentEnd, lastingLonger].flatMap((found) => found(before, after))
+  [soundsAlone, blackGap, silentEnd, lastingLonger, hardEnd].flatMap((found) => found(before, after))

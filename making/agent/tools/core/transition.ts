@@ -5,13 +5,16 @@ import {
   clipKind,
   type EditorState,
   findClip,
+  findCutPoints,
   inTimeOrder,
+  isMainTrack,
   type TimelineClip,
+  transitionAtCut,
 } from '@/common/project'
 import { DEFAULT_TRANSITION_DURATION, transitionOver } from '@/common/timeline'
 import { TRANSITION_CATALOGUE } from '@/common/transitions'
 import type { AgentTool } from '../../types'
-import { captionStands, clipNamed, refuse, UNCHANGED, withWarnings } from '../input'
+import { captionStands, clipNamed, listed, refuse, UNCHANGED, withWarnings } from '../input'
 
 const NONE = ['none', 'cut']
 const KINDS = [...TRANSITION_CATALOGUE.map(({ id }) => id), ...NONE]
@@ -60,6 +63,26 @@ export function crossfadeAt(state: EditorState, clip: TimelineClip, side: 'in' |
   const sound = soundBeside(state, clip) ?? clip
   const fade = side === 'in' ? sound.crossfadeIn : sound.crossfadeOut
   return fade ? { clipId: sound.id, ...fade } : null
+}
+
+/** The cuts of the film, with and without a transition. */
+function cutsOf({ tracks }: EditorState) {
+  const film = tracks.filter(isMainTrack)
+  const cuts = findCutPoints(film)
+  const hard = cuts.filter((cut) => !transitionAtCut(film, cut))
+  return { cuts, hard, transitions: cuts.length - hard.length }
+}
+
+/** Told when clips with other neighbours have lost a transition, which belongs to both clips of its cut. */
+export function hardCutWarnings(before: EditorState, after: EditorState): string[] {
+  const [was, now] = [cutsOf(before), cutsOf(after)]
+  const known = new Set(was.cuts.map(({ id }) => id))
+  const made = now.hard.filter(({ id }) => !known.has(id))
+  return was.transitions > now.transitions && made.length > 0
+    ? [
+        `a transition went with its cut, and there are hard cuts now: ${listed(made.map(({ fromClipId, toClipId }) => `${fromClipId} to ${toClipId}`))} — set_transition there, unless the user wants that`,
+      ]
+    : []
 }
 
 export const setTransition: AgentTool = {
