@@ -23,6 +23,7 @@ import { UNCHANGED, withWarnings } from './input'
 import { faultOfChanges } from './intact'
 import { onEachOtherWarnings } from './onEachOther'
 import { outsideWarnings } from './outside'
+import { loudMusicWarnings } from './sound/givingWay'
 import { endWarnings } from './tail'
 
 const warningsOf = ({ warnings }: Record<string, unknown>): string[] =>
@@ -117,6 +118,7 @@ export async function executeToolCall(
         ...outsideWarnings(before, now),
         ...onEachOtherWarnings(before, now),
         ...hardCutWarnings(before, now),
+        ...loudMusicWarnings(before, now),
         ...endWarnings(before, now),
       ]
       return { result: { ...made, ...along, ...withWarnings(warnings) }, hasChanged: true }

@@ -252,6 +252,30 @@ test('music that was lowered under a whole film gives way to those clips alone t
   expect(clipOf(lower.after, 'music').props).toMatchObject({ isDuckable: true, duckAmount: 90 })
 })
 
+test.each<[string, ToolInput, string?]>([
+  ['move_clip', { clipId: 'a', start: 8 }],
+  ['delete_clip', { clipId: 'b', forceRipple: true }, 'is loud under late now'],
+  [
+    'trim_clip',
+    { clipId: 'a', newStart: 0, newDuration: 6, newInPoint: 0, newOutPoint: 6 },
+    'under next, late',
+  ],
+])('%s %j: speech that comes to lie under loud music is told', async (name, input, told) => {
+  const photos = ['a', 'b', 'c'].map((id, i) => clip(id, i * 8, 8, { type: 'image', mediaId: 'p' }))
+  const said = [clip('first', 1, 4), clip('next', 9, 4), clip('late', 18, 5)]
+  const lines = said.map((one) => ({ ...one, type: 'audio' as const }))
+  const music = track('a2', [clip('music', 0, 24, { type: 'audio' })])
+  const tracks = [track('t1', photos), track('a1', lines), music]
+  const low = await callTool(
+    'apply_ducking',
+    { dialog_track_id: 'a1', music_track_id: 'a2' },
+    project(tracks),
+  )
+  const { result } = await callTool(name, input, low.after)
+  const warnings = ((result.warnings ?? []) as string[]).filter((one) => one.includes('apply_ducking'))
+  expect(warnings).toEqual(told ? [expect.stringContaining(told)] : [])
+})
+
 test('music that was lowered under speech stays so when something else becomes an effect', async () => {
   const volume = [{ time: 0, value: 10, easing: 'linear' as const }]
   const low = { type: 'audio', props: { isDuckable: true, duckAmount: 0 }, keyframes: { volume } } as const

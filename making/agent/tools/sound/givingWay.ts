@@ -1,5 +1,14 @@
 import type { EditorAction } from '@/common/editing'
-import type { PropsPatch, TimelineClip } from '@/common/project'
+import { keyframeValueAt } from '@/common/keyframes'
+import {
+  areOfOneClip,
+  clipEnd,
+  clipIs,
+  type EditorState,
+  type PropsPatch,
+  type TimelineClip,
+} from '@/common/project'
+import { listed } from '../input'
 
 /** Whether its volume was drawn for it to be low under speech, which it no longer hears by itself then. */
 export const isDrawnLow = ({ props, keyframes }: TimelineClip) =>
@@ -13,4 +22,45 @@ export function givingWay(clip: TimelineClip, props: PropsPatch = { duckAmount: 
     payload: { clipId, property: 'volume', keyframes: [] },
   }
   return [...(isDrawnLow(clip) ? [drawn] : []), { type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } }]
+}
+
+/** So far within its ends a clip has to be heard; music goes down and up beside them. */
+const WITHIN_S = 0.2
+
+const clipsOf = ({ tracks }: EditorState) => tracks.flatMap(({ clips }) => clips)
+
+/** What is heard while music that is drawn like that is loud. */
+function underLoudMusic(state: EditorState, drawings: ReadonlySet<unknown>): string[] {
+  const heard = clipsOf(state).filter(
+    (clip) => clipIs(clip, 'heard') && !clip.audio?.muted && !clip.disabled && !isDrawnLow(clip),
+  )
+  const lowered = clipsOf(state).filter((clip) => drawings.has(clip.keyframes?.volume))
+  return lowered.flatMap((music) => {
+    const levels = music.keyframes!.volume!.map(({ value }) => Number(value))
+    const between = (Math.min(...levels) + Math.max(...levels)) / 2
+    const isLoudAt = (time: number) =>
+      time > music.start &&
+      time < clipEnd(music) &&
+      keyframeValueAt(music.keyframes, 'volume', time - music.start) > between
+    return heard
+      .filter((clip) => isLoudAt(clip.start + WITHIN_S) || isLoudAt(clipEnd(clip) - WITHIN_S))
+      .map(({ id }) => id)
+  })
+}
+
+/** Told of speech that has come to lie where music doesn't give way to it. */
+export function loudMusicWarnings(before: EditorState, after: EditorState): string[] {
+  const drawings = new Set(
+    clipsOf(before).flatMap((clip) => (isDrawnLow(clip) ? [clip.keyframes!.volume] : [])),
+  )
+  if (drawings.size === 0) return []
+  const known = underLoudMusic(before, drawings)
+  const found = underLoudMusic(after, drawings).filter(
+    (id) => !known.some((other) => other === id || areOfOneClip(id, other)),
+  )
+  return found.length > 0
+    ? [
+        `the music was lowered for other times, and is loud under ${listed(found)} now — where somebody speaks there, call apply_ducking again after the last change`,
+      ]
+    : []
 }
