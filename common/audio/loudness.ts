@@ -60,13 +60,17 @@ export function volumeKeyframesOf(clip: Pick<TimelineClip, 'audio' | 'keyframes'
   return list.length > 1 ? list.toSorted((a, b) => a.time - b.time) : list
 }
 
-/** The drawn volume of a clip, as loud at its loudest as wanted: it keeps its shape. */
-export function drawnAt(clip: Pick<TimelineClip, 'audio' | 'keyframes'>, volume: number): Keyframe<number>[] {
+/** The drawn volume of a clip, as loud at its loudest as wanted, or where it would be `full`: it keeps its shape. */
+export function drawnAt(
+  clip: Pick<TimelineClip, 'audio' | 'keyframes'>,
+  volume: number,
+  full?: number,
+): Keyframe<number>[] {
   const drawn = volumeKeyframesOf(clip).map((keyframe) => ({
     ...keyframe,
     value: numberOr(keyframe.value, 100),
   }))
-  const loudest = Math.max(0, ...drawn.map(({ value }) => value))
+  const loudest = full || Math.max(0, ...drawn.map(({ value }) => value))
   return drawn.map(({ value, ...keyframe }) => {
     const level = loudest > 0 ? (value * volume) / loudest : volume
     return { ...keyframe, value: Math.round(level * 10) / 10 }

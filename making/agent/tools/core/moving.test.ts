@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { clipVolumeAt } from '@/common/audio'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import { keyframeValueAt } from '@/common/keyframes'
-import type { ClipProps } from '@/common/project'
+import type { ClipProps, EditorState } from '@/common/project'
 import { callTool } from '../../testing'
 
 const keys = (...all: [number, number][]) => all.map(([time, value]) => ({ time, value }))
@@ -175,19 +175,27 @@ test.each<[unknown, number[]]>([
   expect(levels.map((level) => Number(level.toFixed(3)))).toEqual(heard)
 })
 
-test('music that gives way to speech stays as loud as it was set when it is to do so more or less', async () => {
-  const state = project([
-    track('film', [clip('talk', 5, 5)]),
-    track('sounds', [clip('song', 0, 20, { type: 'audio' })], { type: 'audio' }),
-  ])
-  const duck = { dialog_track_id: 'film', music_track_id: 'sounds' }
-  const first = await callTool('apply_ducking', duck, state)
-  const call = { clipId: 'song', property: 'volume', value: 50 }
-  const quiet = await callTool('update_clip_prop', call, first.after)
-  const { after, result } = await callTool('apply_ducking', { ...duck, amount_db: -20 }, quiet.after)
-  expect([0, 7, 15].map((time) => clipVolumeAt(clipOf(after, 'song'), time))).toEqual([0.5, 0.05, 0.5])
-  expect(result.warnings).toBeUndefined()
-})
+test.each([
+  ['a while', 5, 5, [0.5, 0.15, 0.5], [0.5, 0.05, 0.5]],
+  ['all the time', 0, 20, [0.15, 0.15, 0.15], [0.05, 0.05, 0.05]],
+])(
+  'music under speech for %s becomes quieter when it is set so, and stays so',
+  async (_, start, length, once, lower) => {
+    const state = project([
+      track('film', [clip('talk', start, length)]),
+      track('sounds', [clip('song', 0, 20, { type: 'audio' })], { type: 'audio' }),
+    ])
+    const duck = { dialog_track_id: 'film', music_track_id: 'sounds' }
+    const first = await callTool('apply_ducking', duck, state)
+    const call = { clipId: 'song', property: 'volume', value: 50 }
+    const quiet = await callTool('update_clip_prop', call, first.after)
+    const { after, result } = await callTool('apply_ducking', { ...duck, amount_db: -20 }, quiet.after)
+    const heardIn = (film: EditorState) =>
+      [0, 7, 15].map((time) => Number(clipVolumeAt(clipOf(film, 'song'), time).toFixed(2)))
+    expect([quiet.after, after].map(heardIn)).toEqual([once, lower])
+    expect(result.warnings).toBeUndefined()
+  },
+)
 
 test('the assistant hears at which second of the film music that begins later becomes quieter', async () => {
   const state = project([track('sounds', [clip('song', 3, 20, { type: 'audio' })], { type: 'audio' })])

@@ -18,7 +18,7 @@ import { faultOfStart, shiftedCourse } from '../../moves/course'
 import { TEXT_KEYFRAME_PROPS, textKeyframes } from '../../texts/keyframes'
 import { numberFrom, parsed, percentFrom } from '../fields'
 import { captionStands, clipNamed, listed, refuse } from '../input'
-import { isDrawnLow } from '../sound/givingWay'
+import { fullVolumeOf, isDrawnLow } from '../sound/givingWay'
 import { lateFadeNotes } from '../tail'
 
 const setCourse = (clipId: string, keyframes: KeyframeMap): EditorAction => ({
@@ -40,7 +40,9 @@ export function withCourse(
   const isSound = name === 'volume'
   if (!isSound && !TEXT_KEYFRAME_PROPS.includes(name)) return null
   const one = isSound ? (soundBeside(state, clip) ?? clip) : clip
-  const course = isSound ? drawnAt(one, value as number) : shiftedCourse(one, name, value as number)
+  const course = isSound
+    ? drawnAt(one, value as number, fullVolumeOf(one))
+    : shiftedCourse(one, name, value as number)
   if (course.length === 0) return null
   const moved = setCourse(one.id, { ...one.keyframes, [name]: course })
   // What draws it anew, such as apply_ducking, goes by the volume beneath.
@@ -110,7 +112,7 @@ function keptFor(
   const isOther = value !== usual && (!isLow || value === 0)
   const known = isOther ? withoutPassage(keys, value, isFromThen ? clip.duration : begin + 1 / fps) : keys
   const valueAt = (at: number) => keyframeValueAt({ known }, 'known', at, usual)
-  const drawn = isLow ? drawnAt(clip, value) : []
+  const drawn = isLow ? drawnAt(clip, value, fullVolumeOf(clip)) : []
   const heldAt = (at: number) => keyframeValueAt({ drawn }, 'drawn', at, value)
   const key = (at: number, held: number): Keyframe => ({
     id: generateId('kf'),

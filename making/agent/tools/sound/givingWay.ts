@@ -1,3 +1,4 @@
+import { clipAudioOf } from '@/common/audio'
 import type { EditorAction } from '@/common/editing'
 import { keyframeValueAt } from '@/common/keyframes'
 import {
@@ -13,6 +14,10 @@ import { listed } from '../input'
 /** Whether its volume was drawn for it to be low under speech, which it no longer hears by itself then. */
 export const isDrawnLow = ({ props, keyframes }: TimelineClip) =>
   props?.duckAmount === 0 && Boolean(keyframes?.volume?.length)
+
+/** How loud music that was drawn low is where nobody speaks, also when somebody does all the time. */
+export const fullVolumeOf = (clip: TimelineClip): number | undefined =>
+  isDrawnLow(clip) ? clipAudioOf(clip).volume : undefined
 
 /** Music that hears by itself who speaks, in place of a volume that was drawn for it. */
 export function givingWay(clip: TimelineClip, props: PropsPatch = { duckAmount: undefined }): EditorAction[] {

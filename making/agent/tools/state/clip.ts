@@ -12,6 +12,7 @@ import { textOf } from '@/common/text'
 import { restingProps } from '../../moves/course'
 import { breaksAtSides } from '../core/text'
 import { crossfadeAt, transitionAt } from '../core/transition'
+import { fullVolumeOf } from '../sound/givingWay'
 
 const MOST_ENTRIES = 32
 const MOST_CHARACTERS = 400
@@ -44,7 +45,7 @@ function heardOf(state: EditorState, clip: TimelineClip) {
   const { volume, pan, muted, fadeIn, fadeOut } = clipAudioOf(sound)
   const drawn = volumeKeyframesOf(sound).map(({ value }) => Number(value))
   return {
-    volume: drawn.length > 0 ? Math.max(...drawn) : volume,
+    volume: fullVolumeOf(sound) ?? (drawn.length > 0 ? Math.max(...drawn) : volume),
     ...(pan && { pan }),
     ...(muted && { muted }),
     ...(fadeIn && { fadeIn }),
