@@ -1,19 +1,19 @@
 import { isCaption } from '@/common/captions'
 import { isAtSamePlace } from '@/common/editing'
-import { CUT_TOLERANCE_S, clipEnd, type EditorState, inTimeOrder } from '@/common/project'
+import { CUT_TOLERANCE_S, clipEnd, type EditorState, inTimeOrder, type TimelineClip } from '@/common/project'
 import { listed } from './input'
 
 /** Titles that are drawn on each other, two by two. */
 function onEachOther({ tracks }: EditorState): string[] {
   const seen = tracks.filter(({ hidden }) => !hidden).flatMap(({ clips }) => clips)
   const titles = inTimeOrder(seen.filter((clip) => clip.type === 'text' && !isCaption(clip)))
-  return titles.flatMap((title, i) =>
-    titles
-      .slice(i + 1)
-      .filter(({ start }) => start < clipEnd(title) - CUT_TOLERANCE_S)
-      .filter((other) => isAtSamePlace(title, other))
-      .map((other) => `${title.id} and ${other.id}`),
-  )
+  let shown: TimelineClip[] = []
+  return titles.flatMap((title) => {
+    shown = shown.filter((one) => title.start < clipEnd(one) - CUT_TOLERANCE_S)
+    const hit = shown.filter((one) => isAtSamePlace(one, title))
+    shown.push(title)
+    return hit.map(({ id }) => `${id} and ${title.id}`)
+  })
 }
 
 /** Told of titles that have come to stand on each other, so that nobody can read them. */

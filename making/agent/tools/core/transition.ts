@@ -1,4 +1,4 @@
-import { type EditorAction, editorReducer, soundBeside } from '@/common/editing'
+import { allClips, type EditorAction, editorReducer, soundBeside } from '@/common/editing'
 import {
   CUT_TOLERANCE_S,
   clipEnd,
@@ -9,7 +9,6 @@ import {
   inTimeOrder,
   isMainTrack,
   type TimelineClip,
-  transitionAtCut,
 } from '@/common/project'
 import { DEFAULT_TRANSITION_DURATION, transitionOver } from '@/common/timeline'
 import { TRANSITION_CATALOGUE } from '@/common/transitions'
@@ -69,12 +68,16 @@ export function crossfadeAt(state: EditorState, clip: TimelineClip, side: 'in' |
 function cutsOf({ tracks }: EditorState) {
   const film = tracks.filter(isMainTrack)
   const cuts = findCutPoints(film)
-  const hard = cuts.filter((cut) => !transitionAtCut(film, cut))
+  const clips = new Map(allClips(film).map((clip) => [clip.id, clip]))
+  const hard = cuts.filter(
+    ({ fromClipId, toClipId }) => !transitionOver(clips.get(fromClipId)!, clips.get(toClipId)!),
+  )
   return { cuts, hard, transitions: cuts.length - hard.length }
 }
 
 /** Told when clips with other neighbours have lost a transition, which belongs to both clips of its cut. */
 export function hardCutWarnings(before: EditorState, after: EditorState): string[] {
+  if (before.tracks === after.tracks) return []
   const [was, now] = [cutsOf(before), cutsOf(after)]
   const known = new Set(was.cuts.map(({ id }) => id))
   const made = now.hard.filter(({ id }) => !known.has(id))
