@@ -1,5 +1,5 @@
 import { clipAudioOf } from '@/common/audio'
-import type { EditorAction } from '@/common/editing'
+import { allClips, type EditorAction } from '@/common/editing'
 import { keyframeValueAt } from '@/common/keyframes'
 import {
   areOfOneClip,
@@ -32,14 +32,12 @@ export function givingWay(clip: TimelineClip, props: PropsPatch = { duckAmount: 
 /** So far within its ends a clip has to be heard; music goes down and up beside them. */
 const WITHIN_S = 0.2
 
-const clipsOf = ({ tracks }: EditorState) => tracks.flatMap(({ clips }) => clips)
-
 /** What is heard while music that is drawn like that is loud. */
 function underLoudMusic(state: EditorState, drawings: ReadonlySet<unknown>): string[] {
-  const heard = clipsOf(state).filter(
+  const heard = allClips(state.tracks).filter(
     (clip) => clipIs(clip, 'heard') && !clip.audio?.muted && !clip.disabled && !isDrawnLow(clip),
   )
-  const lowered = clipsOf(state).filter((clip) => drawings.has(clip.keyframes?.volume))
+  const lowered = allClips(state.tracks).filter((clip) => drawings.has(clip.keyframes?.volume))
   return lowered.flatMap((music) => {
     const levels = music.keyframes!.volume!.map(({ value }) => Number(value))
     const between = (Math.min(...levels) + Math.max(...levels)) / 2
@@ -56,7 +54,7 @@ function underLoudMusic(state: EditorState, drawings: ReadonlySet<unknown>): str
 /** Told of speech that has come to lie where music doesn't give way to it. */
 export function loudMusicWarnings(before: EditorState, after: EditorState): string[] {
   const drawings = new Set(
-    clipsOf(before).flatMap((clip) => (isDrawnLow(clip) ? [clip.keyframes!.volume] : [])),
+    allClips(before.tracks).flatMap((clip) => (isDrawnLow(clip) ? [clip.keyframes!.volume] : [])),
   )
   if (drawings.size === 0) return []
   const known = underLoudMusic(before, drawings)
