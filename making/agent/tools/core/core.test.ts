@@ -280,9 +280,13 @@ test('a transition is taken away, not replaced by another', async () => {
   const set = { clipId: 'b', direction: 'in' }
   const { after: faded } = await callTool('set_transition', { ...set, kind: 'crossfade', duration: 1 })
   expect(transitionOver(clipOf(faded, 'a'), clipOf(faded, 'b'))).toMatchObject({ before: 0.5, after: 0.5 })
-  const { after } = await callTool('set_transition', { ...set, kind: 'none', duration: 0 }, faded)
-  const { transitionIn, transition } = clipOf(after, 'b')
-  expect([transitionIn ?? null, transition ?? null]).toEqual([null, null])
+  // Older projects keep the one of the whole cut with its second clip.
+  const later = clip('b', 4, 4, { transition: { type: 'crossfade', duration: 1 } })
+  for (const film of [faded, project([track('v2', [clip('a', 0, 4), later])])]) {
+    const { after } = await callTool('set_transition', { ...set, kind: 'none', duration: 0 }, film)
+    const { transitionIn, transition } = clipOf(after, 'b')
+    expect([transitionIn ?? null, transition ?? null]).toEqual([null, null])
+  }
 })
 
 test.each([

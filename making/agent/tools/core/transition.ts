@@ -130,7 +130,8 @@ export const setTransition: AgentTool = {
       ])
       return told
     }
-    if (isGone && !first?.transitionOut && !second?.transitionIn) return { ...told, note: UNCHANGED }
+    if (isGone && !first?.transitionOut && !second?.transitionIn && !second?.transition)
+      return { ...told, note: UNCHANGED }
     // Both clips of a cut have a record, each for its own side.
     const transition = isGone ? null : { type: kind, duration: other ? duration / 2 : duration }
     const [clipAId, clipBId] = isIn ? [other, clipId] : [clipId, other]
