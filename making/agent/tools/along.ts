@@ -8,7 +8,7 @@ const MOST_NAMED = 10
 const countOf = (captions: number) => (captions > 0 ? [`${captions} caption${captions > 1 ? 's' : ''}`] : [])
 
 /** "3 captions, title". */
-function named(clips: readonly TimelineClip[]): string {
+export function named(clips: readonly TimelineClip[]): string {
   const others = clips.filter((clip) => !isCaption(clip)).map(({ id }) => id)
   const rest = others.length > MOST_NAMED ? [`${others.length - MOST_NAMED} more`] : []
   return listed([...countOf(clips.length - others.length), ...others.slice(0, MOST_NAMED), ...rest])

@@ -9,7 +9,7 @@ import {
   type PropsPatch,
   type TimelineClip,
 } from '@/common/project'
-import { listed } from '../input'
+import { named } from '../along'
 
 /** Whether its volume was drawn for it to be low under speech, which it no longer hears by itself then. */
 export const isDrawnLow = ({ props, keyframes }: TimelineClip) =>
@@ -33,22 +33,21 @@ export function givingWay(clip: TimelineClip, props: PropsPatch = { duckAmount: 
 const WITHIN_S = 0.2
 
 /** What is heard while music that is drawn like that is loud. */
-function underLoudMusic(state: EditorState, drawings: ReadonlySet<unknown>): string[] {
+function underLoudMusic(state: EditorState, drawings: ReadonlySet<unknown>): TimelineClip[] {
   const heard = allClips(state.tracks).filter(
     (clip) => clipIs(clip, 'heard') && !clip.audio?.muted && !clip.disabled && !isDrawnLow(clip),
   )
   const lowered = allClips(state.tracks).filter((clip) => drawings.has(clip.keyframes?.volume))
-  return lowered.flatMap((music) => {
+  const found = lowered.flatMap((music) => {
     const levels = music.keyframes!.volume!.map(({ value }) => Number(value))
     const between = (Math.min(...levels) + Math.max(...levels)) / 2
     const isLoudAt = (time: number) =>
       time > music.start &&
       time < clipEnd(music) &&
       keyframeValueAt(music.keyframes, 'volume', time - music.start) > between
-    return heard
-      .filter((clip) => isLoudAt(clip.start + WITHIN_S) || isLoudAt(clipEnd(clip) - WITHIN_S))
-      .map(({ id }) => id)
+    return heard.filter((clip) => isLoudAt(clip.start + WITHIN_S) || isLoudAt(clipEnd(clip) - WITHIN_S))
   })
+  return [...new Set(found)]
 }
 
 /** Told of speech that has come to lie where music doesn't give way to it. */
@@ -57,13 +56,12 @@ export function loudMusicWarnings(before: EditorState, after: EditorState): stri
     allClips(before.tracks).flatMap((clip) => (isDrawnLow(clip) ? [clip.keyframes!.volume] : [])),
   )
   if (drawings.size === 0) return []
-  const known = underLoudMusic(before, drawings)
-  const found = underLoudMusic(after, drawings).filter(
-    (id) => !known.some((other) => other === id || areOfOneClip(id, other)),
-  )
+  const known = new Set(underLoudMusic(before, drawings).map(({ id }) => id))
+  const added = underLoudMusic(after, drawings).filter(({ id }) => !known.has(id))
+  const found = added.filter(({ id }) => ![...known].some((other) => areOfOneClip(id, other)))
   return found.length > 0
     ? [
-        `the music was lowered for other times, and is loud under ${listed(found)} now — where somebody speaks there, call apply_ducking again after the last change`,
+        `the music was lowered for other times, and is loud under ${named(found)} now — where somebody speaks there, call apply_ducking again after the last change`,
       ]
     : []
 }
