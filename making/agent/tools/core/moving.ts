@@ -26,10 +26,6 @@ const setCourse = (clipId: string, keyframes: KeyframeMap): EditorAction => ({
   payload: { clipId, keyframes },
 })
 
-const levelActions = (sound: TimelineClip, volume: number): EditorAction[] => [
-  { type: 'UPDATE_CLIP_AUDIO', payload: { clipId: sound.id, audio: { ...clipAudioOf(sound), volume } } },
-]
-
 /** What moves keeps its course when it gets another place or size, as does a drawn volume; null where nothing moves. */
 export function withCourse(
   state: EditorState,
@@ -46,8 +42,7 @@ export function withCourse(
   if (course.length === 0) return null
   const moved = setCourse(one.id, { ...one.keyframes, [name]: course })
   // What draws it anew, such as apply_ducking, goes by the volume beneath.
-  if (isSound) return [moved, ...levelActions(one, value as number)]
-  const still = { ...clip, keyframes: {} }
+  const still = { ...one, keyframes: {} }
   return [moved, ...propertyActions({ ...state, autoKeyframe: false }, still, name, value)]
 }
 
