@@ -1,5 +1,5 @@
-// Draws the pictures of the video styles: `node scripts/style-previews.mjs [id …]`. They show what the page would
-// draw itself, only sooner.
+// Draws the pictures of the video styles: `node scripts/style-previews.mjs [id …]`. `style-pictures`
+// beside this says how each is drawn.
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { resolve } from 'node:path'
@@ -12,7 +12,7 @@ const root = resolve(import.meta.dirname, '..')
 const load = async (file) =>
   (await runnerImport(resolve(root, file), { resolve: { alias: { '@': root } } })).module
 const { VIDEO_STYLES } = await load('common/generation/styles/index.ts')
-const { StyleScene } = await load('ui/ai/styles/drawing/StyleScene.tsx')
+const { StyleScene } = await load('scripts/style-pictures/StyleScene.tsx')
 
 // Twice the size of a tile.
 const [WIDTH, HEIGHT] = [400, 225]
