@@ -23,6 +23,8 @@ interface ExportFormat {
   contents?: string
   /** Animations of more pictures a second play slower than they should in many programs. */
   mostFps?: number
+  /** In the size of a film they would have hundreds of megabytes. */
+  usualSize?: string
   /** It holds cuts and places of clips, or drawings, instead of pictures. */
   document?: 'timeline' | 'drawing'
 }
@@ -61,6 +63,7 @@ const EXPORT_FORMATS = {
     takes: PICTURES,
     contents: 'gif',
     mostFps: 15,
+    usualSize: '360p',
   },
   'png-seq': {
     label: 'PNG Sequenz',

@@ -118,7 +118,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const canvas = useEditorSelector((state) => canvasOf(exportedState(state)), sameSize)
   const choices = useSteadyHeight()
   const [typedName, setTypedName] = useState(project.name)
-  const [settings, setSettings] = useState(() => firstSettings(project.fps, canvas, project.hdr))
+  const [settings, setSettings] = useState(() => firstSettings({ ...project, canvas }))
   const [withHardware, setWithHardware] = useState(
     () => editorSettings.get('export.hardwareAcceleration') !== false,
   )
@@ -149,7 +149,8 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
     setSettings(next)
     if (next.presetId !== settings.presetId) saveLastPreset(next.presetId)
   }
-  const change = (changed: Parameters<typeof changedByHand>[1]) => choose(changedByHand(settings, changed))
+  const change = (changed: Parameters<typeof changedByHand>[1]) =>
+    choose(changedByHand(settings, changed, { ...project, canvas }))
 
   /** What the user wants right now; null when they would rather look at their captions first. */
   const orderNow = async () => {
@@ -259,7 +260,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
               grid="grid-cols-3"
               value={settings.resolution}
               options={resolutions
-                .filter(({ id, presetOnly }) => !presetOnly || id === settings.resolution)
+                .filter(({ forAnimations }) => !forAnimations || format.usualSize)
                 .map(({ id, label, width, height }) => ({
                   value: id,
                   label: (

@@ -1,11 +1,9 @@
-import { inLanes } from '@/common/async'
 import { type DocumentFormat, findFormat } from '@/common/export'
 import { documentGaps, type InterchangeProject, stretchOf, tracksInFilm } from '@/common/export/interchange'
 import { isGraphicProjectExport } from '@/common/graphics'
 import { filePathOf } from '@/common/media/address'
 import { desktop } from '@/host/bridge'
 import { renderRangeOf } from '../exportPayload'
-import { fileNameOf } from '../fileName'
 import { askSavePath } from '../savePath'
 import type { ExportedFilm, FilmOrder } from './film'
 
@@ -42,37 +40,17 @@ const drawingOf = async ({ state, settings, canvas, baseName }: FilmOrder) => ({
   measurer: (await import('@/ui/render/graphics')).pageTextMeasurer(),
 })
 
-const AT_ONCE = 8
-
-/** Films that clips still play though they were taken out of the media list, as their files tell of them. */
-async function unlistedFilms({ tracks, media }: FilmOrder['state']): Promise<InterchangeProject['media']> {
-  const listed = new Set(media.map(({ id }) => id))
-  const films = new Map(
-    tracks
-      .flatMap(({ clips }) => clips)
-      .flatMap(({ type, mediaId, url }) =>
-        type === 'video' && mediaId && url && !listed.has(mediaId) ? [[mediaId, url]] : [],
-      ),
-  )
-  return inLanes([...films], { lanes: AT_ONCE }, async ([id, url]) => {
-    const path = filePathOf(url)
-    const facts = await desktop()
-      .ffmpeg.getMetadata(path)
-      .catch(() => null)
-    const known = facts?.success ? { ...facts, hasAudio: Boolean(facts.audioCodec) } : {}
-    return { ...known, id, url, type: 'video', name: fileNameOf(path) }
-  })
-}
-
-const projectOf = async ({ state, settings, size }: FilmOrder): Promise<InterchangeProject> => ({
+const projectOf = ({ state, settings, size }: FilmOrder): InterchangeProject => ({
   tracks: shownTracks(state),
-  media: [...state.media, ...(await unlistedFilms(state))],
+  media: state.media,
   compositions: state.compositions,
   activeCompositionId: state.activeCompositionId,
   projectName: state.projectName,
   fps: settings.fps,
   ...size,
 })
+
+const AT_ONCE = 8
 
 /** The media with what their cameras' clocks said. */
 async function withTimecodes(project: InterchangeProject): Promise<InterchangeProject> {
@@ -94,7 +72,7 @@ async function withTimecodes(project: InterchangeProject): Promise<InterchangePr
 const timelineAs =
   (name: 'exportEDL' | 'exportFCPXML' | 'exportOMF' | 'exportOTIO'): Write =>
   async (order) => {
-    const project = await withTimecodes(await projectOf(order))
+    const project = await withTimecodes(projectOf(order))
     const written = (await import('@/common/export/interchange'))[name](project)
     return {
       content: typeof written === 'string' ? written : JSON.stringify(written, null, 2),
@@ -109,7 +87,7 @@ const DOCUMENTS: Readonly<Record<DocumentFormat, Write>> = {
   fcpxml: timelineAs('exportFCPXML'),
   omf: timelineAs('exportOMF'),
   async adm(order) {
-    const project = await projectOf(order)
+    const project = projectOf(order)
     const content = (await import('../admMix')).admText(project)
     return { content, warnings: documentGaps('adm', project) }
   },

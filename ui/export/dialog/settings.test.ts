@@ -7,7 +7,7 @@ import { saveLastPreset } from './lastPreset'
 import { changedByHand, encoderOf, firstSettings, withPreset } from './settings'
 import { EXPORT_RESOLUTIONS, frameRates, resolutionSize, resolutionsFor } from './sizes'
 
-const hd = { width: 1920, height: 1080 }
+const project = { fps: 25, canvas: { width: 1920, height: 1080 } }
 const stored = new Map<string, string>()
 beforeEach(() => {
   stored.clear()
@@ -39,11 +39,39 @@ test.each([
 )
 
 test('a preset holds until a setting is changed by hand, its codec as long as the format', () => {
-  const proRes = withPreset(firstSettings(25, hd), 'prores-422', 25)
+  const proRes = withPreset(firstSettings(project), 'prores-422', 25)
   expect(proRes).toMatchObject({ format: 'mov', fps: 25, codec: 'prores', presetId: 'prores-422' })
-  const smaller = changedByHand(proRes, { resolution: '720p' })
+  const smaller = changedByHand(proRes, { resolution: '720p' }, project)
   expect(smaller).toMatchObject({ codec: 'prores', presetId: 'custom' })
-  expect(changedByHand(smaller, { format: 'mp4' }).codec).toBeUndefined()
+  expect(withPreset(proRes, 'custom', 25)).toEqual({ ...proRes, presetId: 'custom' })
+  const other = changedByHand(smaller, { format: 'mp4' }, project)
+  expect(other).toMatchObject({ codec: undefined, resolution: '720p' })
+})
+
+test.each([
+  ['gif', ['mp4'], '1080p', 25],
+  ['gif', ['edl', 'mov'], '1080p', 25],
+  ['youtube-4k', ['mov'], '4k', 25],
+  ['youtube-4k', ['gif'], '360p', 25],
+  ['social-vertical', ['webm'], '1080p', 30],
+  ['social-vertical', ['mp3', 'edl'], '1080p', 25],
+  ['youtube-4k', ['fcpxml'], '1080p', 25],
+])('after the preset %s, a click on %j exports %s at %i', (preset, formats, resolution, fps) => {
+  const exported = formats.reduce(
+    (settings, format) => changedByHand(settings, { format }, project),
+    withPreset(firstSettings(project), preset, 25),
+  )
+  expect(exported).toMatchObject({ format: formats.at(-1), resolution, fps })
+})
+
+test('HDR footage keeps its light in a film after a GIF', () => {
+  const bright = { ...project, hdr: 'hlg' as const }
+  const film = changedByHand(
+    changedByHand(firstSettings(bright), { format: 'gif' }, bright),
+    { format: 'mp4' },
+    bright,
+  )
+  expect(film).toMatchObject({ codec: 'h265', hdr: 'hlg' })
 })
 
 test.each([
@@ -53,7 +81,7 @@ test.each([
   ['gone', { presetId: 'custom' }],
 ])('with the last preset %s the dialog opens as %o', (id, settings) => {
   saveLastPreset(id)
-  expect(firstSettings(25, hd)).toMatchObject(settings)
+  expect(firstSettings(project)).toMatchObject(settings)
 })
 
 test.each([
@@ -63,7 +91,7 @@ test.each([
   ['gif', { format: 'gif', hdr: undefined }],
 ])('with the last preset %s and HDR footage the dialog opens as %o', (id, settings) => {
   saveLastPreset(id)
-  const first = firstSettings(25, hd, 'hlg')
+  const first = firstSettings({ ...project, hdr: 'hlg' })
   expect({ hdr: undefined, ...first }).toMatchObject(settings)
 })
 
@@ -102,7 +130,7 @@ test.each([
   [853, 480, 'comp'],
   [375, 667, 'comp'],
 ])('a film of %i × %i starts at %s, one of the sizes to choose from', (width, height, resolution) => {
-  expect(firstSettings(25, { width, height }).resolution).toBe(resolution)
+  expect(firstSettings({ fps: 25, canvas: { width, height } }).resolution).toBe(resolution)
   expect(resolutionsFor({ width, height }).map(({ id }) => id)).toContain(resolution)
 })
 

@@ -21,45 +21,62 @@ export interface ExportSettings extends ExportPresetSettings {
   hdr?: HdrMode
 }
 
+/** What is exported, as it is by itself. */
+export interface ExportSource {
+  fps: number
+  canvas: Size
+  /** For footage that has more light than ordinary screens show. */
+  hdr?: HdrMode
+}
+
 /** A preset sets everything at once; the one for settings made by hand leaves them as they are. */
 export function withPreset(settings: ExportSettings, presetId: string, projectFps: number): ExportSettings {
   const preset = presetExportSettings(findExportPreset(presetId), projectFps)
-  return preset ? { ...preset, presetId } : { ...settings, codec: undefined, presetId: CUSTOM_PRESET_ID }
+  return preset ? { ...preset, presetId } : { ...settings, presetId: CUSTOM_PRESET_ID }
+}
+
+/** Small animations and lists of cuts have sizes and rates of their own, which no film should get. */
+const purposeOf = (formatId: string) => {
+  const { document, usualSize } = findFormat(formatId)!
+  return document ?? usualSize ?? 'film'
 }
 
 /** A change by hand leaves the preset; another format has other codecs. */
-export const changedByHand = (
+export function changedByHand(
   settings: ExportSettings,
   change: Partial<Omit<ExportSettings, 'presetId'>>,
-): ExportSettings => ({
-  ...settings,
-  ...(change.format && { codec: undefined }),
-  ...change,
-  presetId: CUSTOM_PRESET_ID,
-})
+  { fps, canvas, hdr }: ExportSource,
+): ExportSettings {
+  const changed = { ...settings, ...change, presetId: CUSTOM_PRESET_ID }
+  const { format } = change
+  if (!format) return changed
+  const own = { resolution: findFormat(format)!.usualSize ?? resolutionOf(canvas), fps }
+  const isForOthers = purposeOf(format) !== purposeOf(settings.format)
+  return withLight({ ...changed, codec: undefined, ...(isForOthers && own), ...change }, hdr)
+}
 
 const HAS_HDR = new Set([undefined, 'h264', 'h265'])
 
-/** What the dialog opens with: the last preset, where it suits the film. HDR footage keeps its light. */
-export function firstSettings(projectFps: number, canvas: Size, hdr?: HdrMode): ExportSettings {
-  const settings = lastSettings(projectFps, canvas)
+/** HDR footage keeps its light where the file can hold it. */
+function withLight(settings: ExportSettings, hdr?: HdrMode): ExportSettings {
   const { format, codec } = settings
   const canHold = codecsOf(format).some(({ value }) => value === 'h265') && HAS_HDR.has(codec)
-  return hdr && canHold ? changedByHand(settings, { codec: 'h265', hdr }) : settings
+  return hdr && canHold ? { ...settings, codec: 'h265', hdr, presetId: CUSTOM_PRESET_ID } : settings
 }
 
-function lastSettings(projectFps: number, canvas: Size): ExportSettings {
+/** What the dialog opens with: the last preset, where it suits the film. */
+export function firstSettings({ fps, canvas, hdr }: ExportSource): ExportSettings {
   const settings: ExportSettings = {
     format: 'mp4',
     resolution: resolutionOf(canvas),
-    fps: projectFps,
+    fps,
     quality: 80,
     presetId: CUSTOM_PRESET_ID,
   }
   const last = findExportPreset(loadLastPreset())
   const fits =
     last && isPresetOffered(last, 'desktop') && !presetAspectNote(last, canvas.width, canvas.height)
-  return fits ? withPreset(settings, last.id, projectFps) : settings
+  return withLight(fits ? withPreset(settings, last.id, fps) : settings, hdr)
 }
 
 /** Lower rates keep more of the picture: 30 for the smallest file, 18 for the best picture. */

@@ -8,12 +8,12 @@ interface ExportResolution {
   label: string
   /** Pixels of the film's short edge. */
   shortEdge: number
-  /** Only a preset leads here. */
-  presetOnly?: true
+  /** Too small for a film. */
+  forAnimations?: true
 }
 
 export const EXPORT_RESOLUTIONS: readonly ExportResolution[] = [
-  { id: '360p', label: '360p', shortEdge: 360, presetOnly: true },
+  { id: '360p', label: '360p', shortEdge: 360, forAnimations: true },
   { id: '480p', label: '480p', shortEdge: 480 },
   { id: '720p', label: '720p HD', shortEdge: 720 },
   { id: '1080p', label: '1080p Full HD', shortEdge: 1080 },
@@ -49,13 +49,13 @@ export const ownSize = ({ width, height }: Size): Size => ({
 export function resolutionsFor(canvas: Size) {
   const usual = usualSizes(canvas)
   const own = ownSize(canvas)
-  const isUsual = usual.some((size) => !size.presetOnly && sameSize(size, own))
-  return isUsual ? usual : [{ ...OWN_SIZE, ...own, presetOnly: undefined }, ...usual]
+  const isUsual = usual.some((size) => !size.forAnimations && sameSize(size, own))
+  return isUsual ? usual : [{ ...OWN_SIZE, ...own, forAnimations: undefined }, ...usual]
 }
 
 /** The choice that leaves the canvas as it is. */
 export const resolutionOf = (canvas: Size): string =>
-  usualSizes(canvas).find((size) => !size.presetOnly && sameSize(size, ownSize(canvas)))?.id ?? OWN_SIZE.id
+  usualSizes(canvas).find((size) => !size.forAnimations && sameSize(size, ownSize(canvas)))?.id ?? OWN_SIZE.id
 
 export const sameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height
 

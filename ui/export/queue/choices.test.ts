@@ -177,7 +177,7 @@ test.each<[Partial<ExportSettings>, Partial<QueuedExport>, boolean]>([
   [{ format: 'exr-seq', alpha: true }, { transparent: false, encoder: { codecWord: 'exr' } }, false],
   [{ format: 'mxf' }, { encoder: { codecWord: 'xdcam' } }, false],
 ])('%o in the dialog asks for %o; the graphics card can help: %s', (choice, request, isQuick) => {
-  const settings = changedByHand(usual, choice)
+  const settings = changedByHand(usual, choice, { fps: 30, canvas })
   const captions = { inPicture: true, inside: false, beside: null }
   const order = { state, settings, canvas, captions, baseName: '', preferHardware: true, matchLoudness: true }
   const size = { width: 1280, height: 720 }
@@ -199,7 +199,7 @@ test.each([
   const spoken = { ...state, tracks: [{ id: 't', name: 'Untertitel', type: 'text', clips: [clip] }] } as never
   const order = {
     state: spoken,
-    settings: changedByHand(usual, { format }),
+    settings: changedByHand(usual, { format }, { fps: 30, canvas }),
     canvas,
     captions,
     baseName: '',
