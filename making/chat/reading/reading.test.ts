@@ -1,0 +1,58 @@
+import { expect, test, vi } from 'vitest'
+import { scriptedTransport } from '@/common/models/testing'
+import { readMessage } from '.'
+
+const NOTHING = {
+  want: 'talk',
+  when: null,
+  clip: null,
+  scene: null,
+  film: null,
+  choice: null,
+  about: null,
+  seconds: null,
+  language: null,
+  format: null,
+  music: null,
+  subtitles: null,
+  kind: null,
+  series: null,
+  episode: null,
+}
+
+test.each([
+  [
+    { want: 'film', about: 'Wale', seconds: '60', language: 'EN', format: '9:16', music: 'none' },
+    { want: 'film', about: 'Wale', seconds: 60, language: 'en', format: '9:16', music: '' },
+  ],
+  ['<think>Hm.</think>```json\n{"want": "clip", "clip": -1}\n```', { want: 'clip', clip: -1 }],
+  // What nobody knows is left out, not guessed.
+  [{ want: 'talk', format: 'round', kind: 'opera', seconds: -3, when: 'soon', subtitles: 'yes' }, {}],
+])('the answer %j is read as %j', async (said, read) => {
+  const { transport } = scriptedTransport(() => said)
+  expect(await readMessage('Hallo', { place: 'empty' }, { transport })).toEqual({ ...NOTHING, ...read })
+})
+
+test.each(['Gerne! Ich mache dir ein Video.', { want: 'everything' }, '[]', { ok: false, status: 500 }])(
+  'the answer %j says nothing',
+  async (said) => {
+    vi.spyOn(console, 'warn').mockReturnValue()
+    const { transport } = scriptedTransport(() => said)
+    expect(await readMessage('Hallo', { place: 'empty' }, { transport })).toBeNull()
+  },
+)
+
+test('a late answer counts as none, and the model need not go on', async () => {
+  const { transport, cancelled } = scriptedTransport(() => new Promise<string>(() => {}))
+  expect(await readMessage('Hallo', { place: 'empty' }, { transport, withinMs: 20 })).toBeNull()
+  expect(cancelled).toHaveLength(1)
+})
+
+test('the model hears what is there', async () => {
+  const { transport, requests } = scriptedTransport(() => ({ want: 'answer', choice: 'Hafen' }))
+  const state = { place: 'asked', question: 'Welcher Clip?', choices: ['Strand', 'Hafen'] } as const
+  await readMessage('der mit den booten', state, { transport })
+  const said = requests[0]!.messages[1]!.content
+  expect(said).toContain('Welcher Clip? [Strand | Hafen]')
+  expect(said).toContain('MESSAGE: der mit den booten')
+})

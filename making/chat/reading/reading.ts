@@ -1,0 +1,88 @@
+import { isRecord, numberIn, textIn } from '@/common/basics'
+import { VIDEO_TYPES } from '@/common/generation'
+import { SCRIPT_LANGUAGES } from '@/common/speech'
+
+const WANTS = [
+  'film',
+  'series',
+  'episode',
+  'reorder',
+  'cut',
+  'clip',
+  'edit',
+  'continue',
+  'stop',
+  'accept',
+  'decline',
+  'answer',
+  'talk',
+] as const
+const FORMATS = ['16:9', '9:16', '1:1'] as const
+
+/** What a message wants. A field is null where the message says nothing of it. */
+export interface Reading {
+  want: (typeof WANTS)[number]
+  /** In place of what is being made, asked or offered, or once that is finished. */
+  when: 'instead' | 'later' | null
+  /** From 1 on; -1 is the last one. */
+  clip: number | null
+  /** Only with a clip that is counted within its scene. */
+  scene: number | null
+  /** Which of several films is meant. */
+  film: string | null
+  /** The answer to what a run asks; see `YOU_DECIDE`. */
+  choice: string | null
+  about: string | null
+  seconds: number | null
+  language: string | null
+  format: (typeof FORMATS)[number] | null
+  /** Empty for a film without any. */
+  music: string | null
+  subtitles: boolean | null
+  kind: string | null
+  series: string | null
+  episode: number | null
+}
+
+/** The choice of somebody who leaves it to the run. */
+export const YOU_DECIDE = 'you decide'
+
+const oneOf = <Value>(values: readonly Value[], given: unknown): Value | null =>
+  values.find((value) => value === given) ?? null
+const wholeIn = (given: unknown) => {
+  const number = numberIn(given)
+  return number === null ? null : Math.round(number)
+}
+
+/** Null where an answer says nothing that is known. */
+export function readingIn(answer: unknown): Reading | null {
+  if (!isRecord(answer)) return null
+  const want = oneOf(WANTS, textIn(answer.want).toLowerCase())
+  if (!want) return null
+  const text = (field: string) => textIn(answer[field]) || null
+  const seconds = numberIn(answer.seconds)
+  const music = text('music')
+  return {
+    want,
+    when: oneOf(['instead', 'later'] as const, answer.when),
+    clip: wholeIn(answer.clip),
+    scene: wholeIn(answer.scene),
+    film: text('film'),
+    choice: text('choice'),
+    about: text('about'),
+    seconds: seconds !== null && seconds > 0 ? seconds : null,
+    language: oneOf(
+      SCRIPT_LANGUAGES.map(({ id }) => id),
+      textIn(answer.language).toLowerCase().slice(0, 2),
+    ),
+    format: oneOf(FORMATS, answer.format),
+    music: music?.toLowerCase() === 'none' ? '' : music,
+    subtitles: typeof answer.subtitles === 'boolean' ? answer.subtitles : null,
+    kind: oneOf(
+      VIDEO_TYPES.map(({ id }) => id),
+      answer.kind,
+    ),
+    series: text('series'),
+    episode: wholeIn(answer.episode),
+  }
+}

@@ -1,0 +1,43 @@
+/** What is there when somebody writes. */
+export interface Situation {
+  place: keyof typeof PLACES
+  /** What the film that is made, was stopped or is offered was ordered with, or what the offer says. */
+  about?: string
+  question?: string
+  choices?: readonly string[]
+  /** The films of the project, where there are several. */
+  films?: readonly string[]
+  /** The series that can go on. */
+  series?: readonly string[]
+}
+
+const PLACES = {
+  empty: 'EMPTY: an empty project; nothing was made yet; "make films" is switched on',
+  film: 'FILM: a finished generated film is there',
+  clips: 'OWN CLIPS: the user\'s own clips lie on the timeline; "make films" is switched on',
+  cut: "OWN CUT: the user's own videos were cut in this chat",
+  making: 'MAKING: a film is being made',
+  cutting: "MAKING: the user's own videos are being cut",
+  editing: 'MAKING: the assistant works at their last wish',
+  stopped: 'STOPPED: a film was stopped or interrupted',
+  asked: 'ASKED: a run waits for the answer to a question',
+  offer: 'OFFER: something waits for their yes before it begins',
+} as const
+
+/** More of an order would only hold up the model. */
+const MOST_CHARS = 300
+const inShort = (text: string) => text.replace(/\s+/g, ' ').trim().slice(0, MOST_CHARS)
+const listed = (names: readonly string[]) => `[${names.map(inShort).join(' | ')}]`
+
+/** The message with what is there, as the model gets it. */
+export function asked(message: string, situation: Situation): string {
+  const { place, about, question, choices = [], films = [], series = [] } = situation
+  return [
+    `STATE: ${PLACES[place]}`,
+    ...(about ? [`It is about: ${inShort(about)}`] : []),
+    ...(question ? [`The question: ${inShort(question)} ${choices.length > 0 ? listed(choices) : ''}`] : []),
+    ...(films.length > 1 ? [`Films: ${listed(films)}`] : []),
+    ...(series.length > 0 ? [`Series: ${listed(series)}`] : []),
+    `MESSAGE: ${message}`,
+  ].join('\n')
+}
