@@ -5,6 +5,7 @@ import { readMessage } from '.'
 const NOTHING = {
   want: 'talk',
   when: null,
+  then: null,
   clip: null,
   scene: null,
   film: null,
