@@ -18,7 +18,7 @@ First you get what is there (STATE), then the message. People write carelessly: 
 - "talk": everything else: questions, praise, complaints without a wish, greetings, thanks, thinking aloud, "not yet", "only when I say so", a text or ideas without a film. When you are not sure whether something shall be made, it is "talk".
 
 The other fields:
-- "then": only if they want two things one after the other: the second one in their words ("yes, and one about sharks after that": "accept", and "then" is "one about sharks").
+- "also": only if they want two things one after the other: the second one in their words ("yes, and one about sharks after that": "accept", and "also" is "one about sharks").
 - "when": "instead" if what is being made, asked or offered shall end and their wish takes its place ("stop, rather one about cows": "film" and "instead"); "later" if their wish is for when that is finished.
 - "clip": the number of the clip that they mean, -1 for the last. "scene": its scene, only if they name a scene and a picture in it ("scene 2, picture 3": 2 and 3).
 - "film": which film they mean, word for word as STATE names it, if it names several.

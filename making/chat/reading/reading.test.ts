@@ -5,7 +5,7 @@ import { readMessage } from '.'
 const NOTHING = {
   want: 'talk',
   when: null,
-  then: null,
+  also: null,
   clip: null,
   scene: null,
   film: null,

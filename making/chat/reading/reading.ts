@@ -25,7 +25,7 @@ export interface Reading {
   /** In place of what is being made, asked or offered, or once that is finished. */
   when: 'instead' | 'later' | null
   /** A second wish, for when the first one is done. */
-  then: string | null
+  also: string | null
   /** From 1 on; -1 is the last one. */
   clip: number | null
   /** Only with a clip that is counted within its scene. */
@@ -67,7 +67,7 @@ export function readingIn(answer: unknown): Reading | null {
   return {
     want,
     when: oneOf(['instead', 'later'] as const, answer.when),
-    then: text('then'),
+    also: text('also'),
     clip: wholeIn(answer.clip),
     scene: wholeIn(answer.scene),
     film: text('film'),
