@@ -6,6 +6,8 @@ export type Posture = (typeof POSTURES)[number]
 /** One person at one moment of a shot. */
 export interface BodyState {
   posture: Posture
+  /** What somebody does who is in none of them, such as "swimming". */
+  doing?: string
   /** The thing that the person is at; empty when there is none. */
   near: string
   holding: string[]

@@ -2,34 +2,33 @@ import type { BodyState, Posture, Shot } from '@/making/script'
 
 type NameOf = (id: string) => string | undefined
 
-export const POSTURE_VERBS: Readonly<Record<Posture, string>> = {
+const POSTURES: Readonly<Record<Posture, string>> = {
   standing: 'stands',
   sitting: 'sits',
   kneeling: 'kneels',
-  lying: 'lies on the ground',
+  lying: 'lies',
 }
-const POSTURE_VERBS_DE: Readonly<Record<Posture, string>> = {
+const POSTURES_DE: Readonly<Record<Posture, string>> = {
   standing: 'steht',
   sitting: 'sitzt',
   kneeling: 'kniet',
-  lying: 'liegt am Boden',
+  lying: 'liegt',
 }
 
+const ID = /[a-z0-9]+(?:_[a-z0-9]+)+/g
 /** Models write the ids of things where they mean them. */
 const withNames = (text: string, nameOf?: NameOf) =>
-  nameOf ? text.replace(/[a-z0-9]+(?:_[a-z0-9]+)+/g, (id) => nameOf(id) || id.replaceAll('_', ' ')) : text
+  nameOf ? text.replace(ID, (id) => nameOf(id) || id.replaceAll('_', ' ')) : text
 
-export function describeBodyState(state: BodyState, nameOf?: NameOf, isGerman = false): string {
-  const { posture, near, holding } = state
-  const [verbs, at, holds, and] = isGerman
-    ? [POSTURE_VERBS_DE, ' bei ', ', hält ', ' und ']
-    : [POSTURE_VERBS, ' next to ', ', holds ', ' and ']
-  const place = withNames(near, nameOf)
-  const things = holding.map((thing) => withNames(thing, nameOf))
+const HAS_PLACE = /^(?:in|on|at|by|near|next to|beside|behind|under|inside|against|between|over|above)\s/i
+
+export function describeBodyState(state: BodyState, nameOf?: NameOf): string {
+  const { posture, doing, near, holding } = state
+  const place = withNames(near, nameOf) || (posture === 'lying' ? 'on the ground' : '')
   return (
-    verbs[posture] +
-    (place && at + (isGerman ? place : place.replace(/^next to /i, ''))) +
-    (things.length > 0 ? holds + things.join(and) : '')
+    (doing ? `is ${doing}` : POSTURES[posture]) +
+    (place && (HAS_PLACE.test(place) ? ` ${place}` : ` next to ${place}`)) +
+    (holding.length > 0 ? `, holds ${holding.map((thing) => withNames(thing, nameOf)).join(' and ')}` : '')
   )
 }
 
@@ -61,10 +60,10 @@ export function shotStateSentence(shot: Shot, nameOf: NameOf): string {
   return `At the start of this shot: ${begin.join('; ')}. ${end} This follows directly from the shot before — nothing that already happened is undone or repeated.`
 }
 
-/** For the user, under what is seen in a shot. */
+/** For the user, under what is seen in a shot: places and things stand there in the model's English. */
 export function afterStateLineDe(shot: Shot, nameOf: NameOf): string {
   const people = statesOf(shot, 'end').map(
-    ({ id, body }) => `${nameOf(id) ?? id} ${describeBodyState(body, nameOf, true)}`,
+    ({ id, body }) => `${nameOf(id) ?? id} ${body.doing ? 'ist in Bewegung' : POSTURES_DE[body.posture]}`,
   )
   return people.length > 0 ? `Danach: ${people.join('; ')}` : ''
 }

@@ -5,7 +5,7 @@ const SYSTEM =
   "You are a film continuity supervisor. You track, shot by shot, each character's body and props so that every action follows from what happened before. Answer as strict JSON only."
 
 const RULES = [
-  "For EVERY shot give each character's state at its START and at its END: posture (standing | sitting | kneeling | lying), near (where they are, next to which thing), holding (things in their hands), note (what changed: fell, was hit, sat down on the throne…). The END of a shot is the START of the next shot.",
+  "For EVERY shot give each character's state at its START and at its END: posture (standing | sitting | kneeling | lying, or else what they do: swimming, running…), near (where they are: on the sofa, at the desk, next to which thing), holding (things in their hands), note (what changed: fell, was hit, sat down on the throne…). The END of a shot is the START of the next shot.",
   'If a shot\'s action contradicts its start state (someone who already stands stands up, someone who lies on the floor walks, a thing is used that nobody holds), put what is wrong into "conflict" and the action rewritten so that it follows from the state into "fix", for example "Lord X, still on the floor, pushes himself up".',
   'Answer: {"shots":[{"id":"<shot id>","start":{"<char id>":{"posture":"...","near":"...","holding":[],"note":""}},"end":{...},"conflict":"" ,"fix":""}]}',
 ]

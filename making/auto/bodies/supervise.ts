@@ -1,8 +1,7 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, textIn } from '@/common/basics'
 import { isCancel } from '@/making/model'
-import type { BodyState, Entity, Scene, Shot, ShotState, Storyboard } from '@/making/script'
-import { POSTURE_VERBS } from './describe'
-import { normaliseBodyState, postureChangeIn, STANDING } from './posture'
+import type { BodyState, Scene, ShotState, Storyboard } from '@/making/script'
+import { normaliseBodyState, postureAfter, STANDING } from './posture'
 import { buildContinuityPrompt } from './question'
 
 /** An action that could not follow from the shots before. */
@@ -20,7 +19,6 @@ interface Supervision {
 }
 
 type Answer = Record<string, unknown>
-const NO_ANSWER: Answer = {}
 
 async function answersFor(
   question: Parameters<typeof buildContinuityPrompt>[0],
@@ -35,51 +33,30 @@ async function answersFor(
   return new Map(shots.filter(isRecord).flatMap((shot) => (shot.id ? [[String(shot.id), shot]] : [])))
 }
 
-const textIn = (answer: Answer, member: string) => {
-  const value = answer[member]
-  return typeof value === 'string' ? value.trim() : ''
-}
-const stateIn = (answer: Answer, member: 'start' | 'end', id: string) => {
-  const states = answer[member]
+const stateIn = (answer: Answer | undefined, member: 'start' | 'end', id: string) => {
+  const states = answer?.[member]
   return isRecord(states) ? normaliseBodyState(states[id]) : null
 }
 
-const STANDS_UP = /\b(?:stands? up|gets? up|rises?)\b/i
-
-/** An action as somebody can do it who is in a posture already. */
-function fromPosture(action: string, { name }: Entity, { posture }: BodyState): string {
+/** How a shot's action has to go on from the shot before, and why; null when it does already. */
+function changed(
+  action: string,
+  answer: Answer | undefined,
+  name: string,
+  { posture }: BodyState,
+): Pick<ContinuityFix, 'now' | 'why'> | null {
+  if (answer) {
+    const [why, now] = [textIn(answer.conflict), textIn(answer.fix)]
+    // Small models write "none" into both.
+    return why && now !== action && now.includes(' ') ? { now, why } : null
+  }
+  if (posture !== 'standing' || postureAfter(action, name) !== 'standing') return null
   const subject = [name, 'he', 'she', 'they'].find((word) =>
     action.toLowerCase().startsWith(`${word.toLowerCase()} `),
   )
-  const rest = action.slice(subject ? subject.length + 1 : 0).replace(STANDS_UP, 'shifts and looks up')
-  return `${name}, who ${POSTURE_VERBS[posture]}, ${rest.charAt(0).toLowerCase()}${rest.slice(1)}`
-}
-
-interface Followed {
-  shot: Shot
-  end: BodyState | null
-  fix: ContinuityFix | null
-}
-
-/** Lets the action of a shot follow from how its person is; `end` is what the action makes of them. */
-function follow(shot: Shot, answer: Answer, actor: Entity | null, start: BodyState | null): Followed {
-  const action = shot.subjectAction.trim() || shot.action
-  const change = postureChangeIn(action, actor?.name)
-  let why = textIn(answer, 'conflict')
-  if (!why && change && actor && !change.needs.includes(start!.posture))
-    why = `${actor.name} already ${POSTURE_VERBS[start!.posture]}, so "${action}" cannot happen`
-  if (!why) return { shot, end: change && actor ? { ...start!, posture: change.to } : null, fix: null }
-
-  const offered = textIn(answer, 'fix')
-  const now = offered && offered !== action ? offered : actor ? fromPosture(action, actor, start!) : action
-  if (now === action) return { shot, end: null, fix: null }
-  const changed = postureChangeIn(now, actor?.name)
-  const posture = changed?.needs.includes(start?.posture ?? 'standing') ? changed.to : start?.posture
-  return {
-    shot: { ...shot, subjectAction: now, action: now },
-    end: actor ? { ...start!, posture: posture! } : null,
-    fix: { shotId: shot.id, was: action, now, why },
-  }
+  const rest = action.slice(subject ? subject.length + 1 : 0)
+  const now = `${name}, who stands, ${rest.replace(/\b(?:stands?|gets?) up\b/i, 'shifts and looks up')}`
+  return { now, why: `${name} already stands, so "${action}" cannot happen` }
 }
 
 /**
@@ -102,19 +79,22 @@ export async function superviseContinuity(
     const placeName = storyboard.entities.find(({ id }) => id === scene.environmentId)?.name
     const answers = await answersFor({ scene, placeName, cast, states }, supervision)
     const shots = scene.shots.map((planned) => {
-      const answer = answers.get(planned.id) ?? NO_ANSWER
+      const answer = answers.get(planned.id)
+      const action = planned.subjectAction.trim() || planned.action
+      const actorId = planned.entityIds.find((id) => states.has(id))
       const state: ShotState = { start: {}, end: {}, changes: [] }
-      for (const { id } of cast) {
+      let fix: ReturnType<typeof changed> = null
+      for (const { id, name } of cast) {
         // Only of somebody who appears for the first time the model knows better.
         const start = (!seen.has(id) && stateIn(answer, 'start', id)) || states.get(id)!
+        if (id === actorId) fix = changed(action, answer, name, start)
+        const posture = id === actorId && postureAfter(fix?.now ?? action, name)
         state.start[id] = start
-        state.end[id] = stateIn(answer, 'end', id) ?? { ...start }
+        state.end[id] =
+          stateIn(answer, 'end', id) ?? (posture ? { ...start, posture, doing: '' } : { ...start })
       }
-      const actorId = planned.entityIds.find((id) => state.start[id])
-      const actor = cast.find(({ id }) => id === actorId) ?? null
-      const { shot, end, fix } = follow(planned, answer, actor, actor && state.start[actor.id]!)
-      if (fix) fixed.push(fix)
-      if (actor && end) state.end[actor.id] = { ...state.end[actor.id]!, posture: end.posture }
+      if (fix) fixed.push({ shotId: planned.id, was: action, ...fix })
+      const shot = fix ? { ...planned, subjectAction: fix.now, action: fix.now } : planned
       for (const { id } of cast) {
         const [from, to] = [state.start[id]!.posture, state.end[id]!.posture]
         if (from !== to) state.changes.push({ id, from, to })

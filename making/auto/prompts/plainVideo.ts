@@ -28,7 +28,7 @@ import {
   stagePositionOf,
   whereThingsStand,
 } from './placement'
-import { doneIn, readShot, type Seen } from './seen'
+import { readShot, type Seen } from './seen'
 import { type EngineFacts, listenerPhrase } from './speech'
 import { soundtrackSentence, spokenLineSentence, withoutAvertedGestures } from './spokenLine'
 import { handsRules, objectsInShot } from './things'
@@ -159,7 +159,7 @@ export function buildPlainVideoPrompt(
       labelled('Unchanged throughout: ', objectsInShot(seen).join('; '), ' — the same count, the same shape'),
       actionSentence(seen, isTalking, motionBoost),
       isFaceShot ? small : '',
-      handsRules(doneIn(shot)),
+      handsRules(shot, 'start', 'end'),
     ].map(asSentence),
     ...speechSentences(seen, isTalking, isHeard),
     ...[

@@ -51,8 +51,20 @@ test('an engine that speaks gets the words with their pauses, and a face that ca
   expect(prompt).toContain('Anna stands on the left facing the camera')
   expect(prompt).toContain('any gesture is small: Anna lifts a cup.')
   expect(prompt).toContain('Bo listens, mouth closed, not speaking')
-  expect(prompt).toContain('The cup held by its handle, upright.')
   expect(negative).toContain('a hat')
+})
+
+test('hands are told how to hold what they hold from the first picture to the last', () => {
+  const body = { posture: 'standing' as const, near: '', note: '' }
+  const promptOf = (before: string[], after: string[]) => {
+    const [start, end] = [before, after].map((holding) => ({ anna: { ...body, holding } }))
+    const shot = { ...spoken!, state: { start: start!, end: end!, changes: [] } }
+    return buildVideoPrompt(shot, storyboard!, {}).prompt
+  }
+  const how = /held by its handle/
+  expect(promptOf(['a cup'], ['a cup'])).toMatch(how)
+  expect(promptOf(['a cup'], [])).not.toMatch(how)
+  expect(promptOf([], [])).not.toMatch(how)
 })
 
 test('other engines animate a given picture line by line, each shot and take with its own seed', () => {

@@ -15,7 +15,7 @@ import {
 } from './negatives'
 import { peopleCountLine, withoutCrowds } from './people'
 import { NEAR_PHRASE, placementLine, shotPositionPhrase, whereThingsStand } from './placement'
-import { doneIn, readShot, type Seen } from './seen'
+import { readShot, type Seen } from './seen'
 import { audioLine, type EngineFacts, lineSentence, listenerPhrase, makesSound, speaksInClip } from './speech'
 import { handsRules, objectsInShot } from './things'
 import { capitalised, joinPresent, labelled } from './words'
@@ -154,7 +154,7 @@ export function buildStillPrompt(
       objectsInShot(seen).join('; '),
       ' — the same count, the same shape.',
     ),
-    labelled('HANDS: ', handsRules(doneIn(shot)), '.'),
+    labelled('HANDS: ', handsRules(shot, 'end', closing ? 'end' : 'start'), '.'),
     labelled('SHOWS: ', shot.proves),
     lead ? labelled(`EXPRESSION (${lead.name}'s face): `, shot.expression, '.') : '',
     peopleCountLine(subjects),

@@ -1,45 +1,34 @@
-import { type Entity, wholeWords } from '@/making/script'
+import { type Entity, type Shot, wholeWords } from '@/making/script'
 import { nameWithDescriptor } from './people'
 import { doneIn, type Seen } from './seen'
 
-const rule = (words: string, text: string) => ({ words: wholeWords(words.split(', ')), text })
-
-/** How things are held, so that hands and gravity look right. */
-const HELD_OBJECT_RULES = [
-  rule('spoon, spoons, löffel', 'the spoon held by its handle, bowl end level'),
-  rule(
-    'bowl, bowls, schüssel, schüsseln, schale',
-    'the bowl held from beneath in the palm, level, never tipped',
-  ),
-  rule('jar, jars, glas, einmachglas', 'the jar gripped round its body, upright'),
-  rule('cup, cups, mug, mugs, tasse, tassen, becher', 'the cup held by its handle, upright'),
-  rule(
-    'glass of, drinking glass, wine glass, wineglass, trinkglas, weinglas',
-    'the glass held round its side, upright',
-  ),
-  rule('bottle, bottles, flasche, flaschen', 'the bottle gripped round its neck or body, upright'),
-  rule('plate, plates, teller, tellers', 'the plate carried flat on the open palm'),
-  rule('knife, knives, messer', 'the knife held by its handle, blade pointing away, never towards the body'),
-  rule(
-    'phone, phones, handy, handys, smartphone, smartphones, telefon',
-    'the phone held flat in one hand, screen towards the face',
-  ),
-  rule('chopstick, chopsticks, stäbchen', 'the chopsticks held in one hand near their top, tips together'),
-  rule(
-    'pen, pens, pencil, pencils, stift, stifte',
-    'the pen held between thumb and two fingers near its tip',
-  ),
-  rule('bag, bags, tasche, taschen', 'the bag carried by its handles or strap, hanging under gravity'),
-  rule(
-    'lid, lids, cap, caps, deckel',
-    'the lid turned with the fingertips, the other hand steadying the container',
-  ),
+/** How things are held, so that hands look right; none says upright, since people drink and pour. */
+const HELD: readonly (readonly [things: string, how: string])[] = [
+  ['spoon, spoons, löffel', 'the spoon held by its handle'],
+  ['bowl, bowls, schüssel, schüsseln, schale', 'the bowl held from beneath in the palm'],
+  ['jar, jars, glas, einmachglas', 'the jar gripped round its body'],
+  ['cup, cups, mug, mugs, tasse, tassen, becher', 'the cup held by its handle'],
+  ['glass of, drinking glass, wine glass, wineglass, trinkglas, weinglas', 'the glass held round its side'],
+  ['bottle, bottles, flasche, flaschen', 'the bottle gripped round its neck or body'],
+  ['plate, plates, teller', 'the plate carried flat on the open palm'],
+  ['knife, knives, messer', 'the knife held by its handle, blade pointing away, never towards the body'],
+  ['phone, phones, handy, smartphone, telefon', 'the phone held in one hand'],
+  ['chopstick, chopsticks, stäbchen', 'the chopsticks held in one hand near their top, tips together'],
+  ['pen, pens, pencil, pencils, stift, stifte', 'the pen held between thumb and two fingers near its tip'],
+  ['bag, bags, tasche, taschen', 'the bag carried by its handles or strap, hanging under gravity'],
 ]
+const HELD_RULES = HELD.map(([things, how]) => ({ things: wholeWords(things.split(', ')), how }))
 
-export const handsRules = (text: string): string =>
-  HELD_OBJECT_RULES.filter(({ words }) => words.test(text))
-    .map((one) => one.text)
+/** For what somebody has in their hands at each of these moments, and neither drops nor takes between them. */
+export function handsRules({ entityIds, state }: Shot, ...moments: ('start' | 'end')[]): string {
+  const heldAt = (moment: 'start' | 'end') =>
+    entityIds.flatMap((id) => state?.[moment][id]?.holding ?? []).map((thing) => thing.replaceAll('_', ' '))
+  return HELD_RULES.filter(({ things }) =>
+    moments.every((moment) => heldAt(moment).some((thing) => things.test(thing))),
+  )
+    .map(({ how }) => how)
     .join('; ')
+}
 
 /** What somebody carries and a text speaks of. */
 export function gearInUse({ gear }: Pick<Entity, 'gear'>, text: string): string {

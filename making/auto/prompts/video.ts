@@ -23,7 +23,7 @@ import { nameWithDescriptor } from './people'
 import { PHYSICS_PARAGRAPH } from './physics'
 import { placementLine, whereThingsStand } from './placement'
 import { buildPlainVideoPrompt, type PlainVideoOptions } from './plainVideo'
-import { doneIn, readShot, type Seen } from './seen'
+import { readShot, type Seen } from './seen'
 import { audioLine, lineSentence, listenerPhrase, makesSound, speaksInClip } from './speech'
 import { buildStillPrompt, MOVEMENT_REQUIRED, noteLine } from './still'
 import { handsRules, objectsInShot } from './things'
@@ -80,7 +80,7 @@ function structuredPrompt(seen: Seen, options: VideoPromptOptions): CompiledShot
     lead ? labelled(`EXPRESSION (${lead.name}'s face): `, shot.expression, '.') : '',
     `SUBJECT ACTION: ${joinPresent([actionOf(shot), directionUnlessTravel(shot)])}`,
     labelled('CONTINUITY: ', shotStatesOf(seen)),
-    labelled('HANDS: ', handsRules(doneIn(shot)), '.'),
+    labelled('HANDS: ', handsRules(shot, 'start', 'end'), '.'),
     labelled('SECONDARY MOTION: ', shot.secondaryMotion),
     back ? `BACK IN THE SAME PLACE: ${back}.` : labelled('STILL TRUE: ', stillTrueIn(shot), '.'),
     `CAMERA: ${cameraMoveFor(shot, storyboard.styleBible.camera)} — one decisive, smooth move that completes, then the camera holds still on its final framing for the last second.${isSubtle ? ' Smooth, not slow.' : ''}`,
