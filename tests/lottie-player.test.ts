@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { createRequire } from 'node:module'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { LottieAnimation } from '@/common/graphics/lottie'
+import type { ClipProps, TimelineClip } from '@/common/project'
 import { type RunningApp, startApp } from './app'
 
 interface Played {
@@ -12,6 +13,7 @@ interface Played {
 
 declare global {
   var playWritten: (name: string, seconds: number) => Promise<Played>
+  var playClip: (clip: TimelineClip, same: TimelineClip, seconds: number) => Promise<Played>
   var playForeign: (animation: LottieAnimation, seconds: number) => Promise<Played>
 }
 
@@ -57,6 +59,34 @@ test.each([
   ['Bogen', 0.7],
 ])('%s is played elsewhere as it is seen here, at %s s', async (name, seconds) => {
   const played = await app.page.evaluate((n, t) => playWritten(n, t), name, seconds)
+  expect(played.warnings).toEqual([])
+  const { drawn, stray } = await strayPixels(played)
+  expect(drawn).toBeGreaterThan(500)
+  expect(stray).toBeLessThan(FEW)
+})
+
+const grows = [0, 2].map((time) => ({ time, value: time * 100 }))
+
+test.each<[string, ClipProps, TimelineClip['keyframes'], string]>([
+  ['is pulled larger', { scale: 200 }, {}, 'M-80 -80 L80 80 L-80 80 Z'],
+  [
+    'is mirrored and stretched',
+    { scaleX: 400, flipH: true, flipV: true },
+    {},
+    'M160 40 L-160 -40 L160 -40 Z',
+  ],
+  ['grows', { scaleX: 200 }, { scale: grows }, 'M-80 -40 L80 40 L-80 40 Z'],
+])('a shape that %s is seen elsewhere as large', async (_, props, keyframes, pathData) => {
+  const path = (data: string): TimelineClip => ({
+    id: 'c',
+    type: 'shape',
+    start: 0,
+    duration: 4,
+    props: { shape: { shapeType: 'path', pathData: data } },
+  })
+  const plain = path('M-40 -40 L40 40 L-40 40 Z')
+  const clip = { ...plain, props: { ...plain.props, ...props }, keyframes }
+  const played = await app.page.evaluate((c, s, t) => playClip(c, s, t), clip, path(pathData), 1)
   expect(played.warnings).toEqual([])
   const { drawn, stray } = await strayPixels(played)
   expect(drawn).toBeGreaterThan(500)

@@ -1,5 +1,5 @@
 import type { Keyframe, TimelineClip } from '@/common/project'
-import { secondsToTicks, TICKS_PER_SECOND } from '@/common/time'
+import { secondsToTicks, TICKS_PER_SECOND, ticksToSeconds } from '@/common/time'
 import { framesBetween } from '../keys/between'
 import { LINEAR_CURVE, solveEasing, valueDistance } from '../keys/easing'
 import { makeKey } from '../keys/key'
@@ -42,6 +42,26 @@ export function channelOf(
   return keyframes?.length ? { base, terms: [{ keyframes, factor }] } : constant(base + value * factor)
 }
 
+const scaled = ({ base, terms }: Channel, by: number): Channel => ({
+  base: base * by,
+  terms: terms.map(({ keyframes, factor }) => ({ keyframes, factor: factor * by })),
+})
+
+/** One value times another; where both are keyed, with a keyframe at each frame. */
+export function productOf(a: Channel, b: Channel, fps: FrameRate): Channel {
+  if (a.terms.length === 0) return scaled(b, a.base)
+  if (b.terms.length === 0) return scaled(a, b.base)
+  const both = [a, b].map(tickedAt(0))
+  const keyed = both.flatMap(({ terms }) => terms.flatMap(({ keys }) => keys.map(({ t }) => t)))
+  const [start, end] = [Math.min(...keyed), Math.max(...keyed)]
+  const times = new Set([...keyed, ...framesBetween(start, end, fps)])
+  const keyframes = [...times].map((t) => ({
+    time: ticksToSeconds(t),
+    value: both.reduce((product, channel) => product * valueAt(channel, t), 1),
+  }))
+  return { base: 0, terms: [{ keyframes, factor: 1 }] }
+}
+
 function timelineKeysToTicks(keyframes: readonly Keyframe<unknown>[], startTick: number): TickKey[] {
   const sorted = keyframes.toSorted((a, b) => a.time - b.time)
   return sorted.flatMap((keyframe, index): TickKey[] => {
@@ -66,6 +86,15 @@ interface TickChannel {
   base: number
   terms: TickTerm[]
 }
+
+const tickedAt =
+  (startTick: number) =>
+  ({ base, terms }: Channel): TickChannel => ({
+    base,
+    terms: terms
+      .map(({ keyframes, factor }) => ({ keys: timelineKeysToTicks(keyframes, startTick), factor }))
+      .filter(({ keys }) => keys.length > 0),
+  })
 
 const lastAt = (keys: readonly TickKey[], t: number) => keys.findLastIndex((key) => key.t <= t)
 
@@ -134,12 +163,7 @@ export function channelsToGraphicKeys(
   startTick: number,
   fps: FrameRate,
 ): AnimatedValue {
-  const ticked: TickChannel[] = channels.map(({ base, terms }) => ({
-    base,
-    terms: terms
-      .map(({ keyframes, factor }) => ({ keys: timelineKeysToTicks(keyframes, startTick), factor }))
-      .filter(({ keys }) => keys.length > 0),
-  }))
+  const ticked = channels.map(tickedAt(startTick))
   const sample = (t: number): GraphicValue => {
     const values = ticked.map((channel) => valueAt(channel, t))
     return values.length === 1 ? values[0]! : values

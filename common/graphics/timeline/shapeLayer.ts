@@ -5,11 +5,12 @@ import { isShapeItem, itemKind, makeShapeItem, newShapeItemId } from '../shapes/
 import { SHAPE_KINDS, type ShapeItemKind } from '../shapes/kinds'
 import { contentsOf, withContents, withMigratedContents } from '../shapes/legacy'
 import { analyseShape, type ShapeAnalysis } from './analysis'
-import { type AnimatedValue, channelOf, constant } from './channels'
+import { type AnimatedValue, type Channel, channelOf, constant, productOf } from './channels'
 import { animatedBy, type Conversion, placed, withValue } from './layer'
 import { type ClipOutline, outlineOf } from './outline'
 import { capOf, type GraphicPaint, joinOf } from './paints'
 import { shapeOf, shapePropsOf } from './shapeProps'
+import { uniformScale } from './textLayer'
 
 type Items = readonly GraphicGroup[]
 
@@ -207,10 +208,13 @@ export function shapeLayerOf(conversion: Conversion): GraphicLayer | null {
   )
   const layer = withMigratedContents(painted)
   const contents = withDetails(contentsOf(layer)!, conversion, outline, analysis)
-  const scaleOf = (key: 'scaleX' | 'scaleY') => channelOf(clip, key, orFull(props[key]))
+  // A shape is scaled as every clip, and stretched besides.
+  const [across, up] = uniformScale(clip)
+  const stretched = (scale: Channel, key: 'scaleX' | 'scaleY') =>
+    productOf(scale, channelOf(clip, key, orFull(props[key]), { factor: 1 / 100 }), comp.fps)
   return placed(withContents(layer, contents), conversion, {
     anchor: [channelOf(clip, 'anchorX', props.anchorX ?? 0), channelOf(clip, 'anchorY', props.anchorY ?? 0)],
-    scale: [scaleOf('scaleX'), scaleOf('scaleY')],
+    scale: [stretched(across, 'scaleX'), stretched(up, 'scaleY')],
     opacityFactor: gauge,
   })
 }

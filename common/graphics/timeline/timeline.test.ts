@@ -114,6 +114,52 @@ describe('a timeline as a graphic', () => {
     expect(layers[1]!.blendMode).toBe('colorDodge')
   })
 
+  test.each<[string, TimelineClip['props'], string[], number[][]]>([
+    [
+      'as set',
+      { scale: 150 },
+      [],
+      [
+        [150, 150],
+        [150, 150],
+      ],
+    ],
+    [
+      'mirrored and stretched',
+      { scale: 50, scaleX: 200, flipH: true, flipV: true },
+      [],
+      [
+        [-100, -50],
+        [-100, -50],
+      ],
+    ],
+    [
+      'that grows',
+      { scaleY: 50 },
+      ['scale'],
+      [
+        [50, 25],
+        [100, 50],
+      ],
+    ],
+    [
+      'that grows and widens',
+      {},
+      ['scale', 'scaleX'],
+      [
+        [25, 50],
+        [100, 100],
+      ],
+    ],
+  ])('keeps the size of a shape %s', (_, props, keyed, sizes) => {
+    const keyframes = Object.fromEntries(keyed.map((key) => [key, line('linear')]))
+    const { layer, warnings } = convert([shape('star', props, { keyframes })])
+    for (const [at, size] of sizes.entries())
+      for (const [axis, value] of (sample(layer, 'transform/scale', (at + 1) / 2) as number[]).entries())
+        expect(value).toBeCloseTo(size[axis]!, 6)
+    expect(warnings).toEqual([])
+  })
+
   test('plays fast clips fast', () => {
     const speeds = [2, 1].map((rate) => convert([shape('rectangle', {}, { speed: { rate } })]).layer.stretch)
     expect(speeds).toEqual([50, undefined])
@@ -167,6 +213,11 @@ describe('a timeline as a graphic', () => {
     ],
     ['Effekte', shape('star', {}, { effects: [{ id: 'e', type: 'blur' }] as never })],
     ['3D-Eigenschaften', shape('star', { enable3D: true, rotationX: 40 })],
+    ['Responsive Anker', shape('star', { responsive: { anchorX: 'left' } })],
+    [
+      'Drehungen entlang des Wegs',
+      shape('star', { autoOrient: true }, { keyframes: { posX: line('linear') } }),
+    ],
     ['Beschnitte', shape('star', { cropLeft: 20 })],
     ['Farbkorrekturen und Filter', shape('star', { simpleColor: { adjust: { light: { exposure: 40 } } } })],
     ['Pfad-Modifikatoren', shape('star', { modifiers: [{ type: 'zigZag' }] })],

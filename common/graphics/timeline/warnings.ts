@@ -39,6 +39,11 @@ const COMMON: Rows = [
   ['Spurmatten', (clip) => clip.trackMatteType],
   ['3D-Eigenschaften', ({ enable3D }, props) => enable3D || props.enable3D],
   ['Beschnitte', (_, props) => cropOf(props).some((inset) => Number(inset) > 0) || props.clipRect],
+  ['Responsive Anker', (_, { responsive }) => responsive],
+  [
+    'Drehungen entlang des Wegs',
+    (clip, { autoOrient }) => autoOrient && (isKeyed(clip, 'posX') || isKeyed(clip, 'posY')),
+  ],
   ['Bewegungspfade', (_, { motionPath }) => Array.isArray(motionPath) && motionPath.length >= 2],
   ['Geschwindigkeitskurven und -effekte', ({ speed }) => speed?.mode === 'curve' || speed?.mode === 'effect'],
 ]
@@ -139,7 +144,6 @@ const TEXT: Rows = [
     (_, { wordStyles }) =>
       Array.isArray(wordStyles) && wordStyles.some(({ scale }) => isNumber(scale) && scale !== 1),
   ],
-  ['Responsive Anker', (_, { responsive }) => responsive],
   ['Abspann-Bewegungen', (_, { titleMode }) => titleMode === 'roll' || titleMode === 'crawl'],
 ]
 

@@ -5,7 +5,7 @@ import { compareBlur } from './blur'
 import { compareCompositors, compareSharpness } from './compare'
 import { compareFarLetters } from './farLetters'
 import { compareParts } from './parts'
-import { playForeign, playWritten } from './player'
+import { playClip, playForeign, playWritten } from './player'
 import { compareWithLottie } from './roundTrip'
 import { sheetScenes } from './scenes'
 
@@ -16,6 +16,7 @@ Object.assign(globalThis, {
   compareParts,
   compareSharpness,
   compareWithLottie,
+  playClip,
   playForeign,
   playWritten,
 })

@@ -1,6 +1,12 @@
-import { buildLayerTree, findComp, type GraphicDocument } from '@/common/graphics'
-import { documentToLottie, type LottieAnimation, lottieToDocument } from '@/common/graphics/lottie'
+import { buildLayerTree, findComp, type GraphicDocument, graphicDocumentFromTracks } from '@/common/graphics'
+import {
+  documentToLottie,
+  exportCompositionToLottie,
+  type LottieAnimation,
+  lottieToDocument,
+} from '@/common/graphics/lottie'
 import { SECOND } from '@/common/graphics/testing'
+import type { TimelineClip } from '@/common/project'
 import { createCanvas, pageTextMeasurer } from '@/ui/render/graphics/canvas'
 import { CanvasLayerCompositor } from '@/ui/render/graphics/compose/canvasCompositor'
 import { playedScenes } from './playedScenes'
@@ -62,4 +68,13 @@ export async function playWritten(name: string, seconds: number) {
 export async function playForeign(animation: LottieAnimation, seconds: number) {
   const { doc, lost } = lottieToDocument(structuredClone(animation), pageTextMeasurer())
   return { ...(await show(doc, animation, seconds)), warnings: lost }
+}
+
+/** Shows a clip as it was written for others, under one that should look the same. */
+export async function playClip(clip: TimelineClip, same: TimelineClip, seconds: number) {
+  const resolution = { width: 480, height: 270 }
+  const tracks = (shown: TimelineClip) => [{ id: 't', name: '', type: 'video' as const, clips: [shown] }]
+  const { doc } = graphicDocumentFromTracks(tracks(same), resolution, 30)
+  const { json, warnings } = exportCompositionToLottie({ tracks: tracks(clip), resolution })
+  return { ...(await show(doc, JSON.parse(JSON.stringify(json)), seconds)), warnings }
 }
