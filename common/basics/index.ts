@@ -75,6 +75,24 @@ export function withIdsFrom<Value>(seed: string, work: () => Value): { value: Va
 /** Whether ids have to be the same each time. */
 export const isSeeded = (): boolean => seeded !== undefined
 
+/** What a text holds as JSON, and null where it is none. */
+export function jsonOrNull<Value = unknown>(text: string | null | undefined): Value | null {
+  try {
+    return JSON.parse(text ?? 'null')
+  } catch {
+    return null
+  }
+}
+
+/** What this computer keeps for the pages, as it was stored. */
+export const storedJson = <Value = unknown>(key: string): Value | null =>
+  jsonOrNull<Value>(globalThis.localStorage?.getItem(key))
+
+export function storedList<Item>(key: string): Item[] {
+  const list = storedJson(key)
+  return Array.isArray(list) ? list : []
+}
+
 /** The words of a failure, whatever was thrown. */
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
 

@@ -1,4 +1,5 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, jsonOrNull } from '@/common/basics'
+import { parseTimecode } from '@/common/time'
 
 const NUMBER = String.raw`(?:\d+(?:[.,]\d+)?|(?<![\p{L}\d])\.\d+)`
 const CLOCK = String.raw`(?:\d\d:\d\d:\d\d[:;]\d\d|\d+(?::\d{1,2}){1,2}(?:[.,]\d+)?)`
@@ -9,22 +10,18 @@ const UNIT = String.raw`(?:(?:ms|s(?:ec(?:ond)?s?|ek(?:unden?)?)?|min(?:ut(?:en?
 /** 12.5, "0:41", "2,0 s" and timecodes; text that follows a number is none of it. */
 export const TIME = String.raw`(?:${PARTS}|(?:${CLOCK}|${NUMBER})(?:\s?${UNIT})?)(?!:?\d|[.,]\d|\s?%)`
 
-const FRAMES = /^(\d\d):(\d\d):(\d\d)[:;](\d\d)/
-
 export const numberIn = (text: string): number => Number.parseFloat(text.replace(/\s/g, '').replace(',', '.'))
 
 /** A time or a length in seconds. */
 export function secondsIn(text: string, fps = 25): number {
-  const frames = FRAMES.exec(text)?.slice(1).map(Number)
-  if (frames) return frames[0]! * 3600 + frames[1]! * 60 + frames[2]! + frames[3]! / fps
   const [parts] = new RegExp(`^${PARTS}`, 'iu').exec(text) ?? []
   if (parts) {
     const partOf = (unit: string) => Number(new RegExp(`(\\d+)\\s?${unit}`, 'i').exec(parts)?.[1] ?? 0)
     return partOf('h') * 3600 + partOf('m') * 60 + partOf('s')
   }
   const [, value = '', unit = ''] = new RegExp(`^(${CLOCK}|${NUMBER})\\s?(${UNIT})?`, 'iu').exec(text) ?? []
-  const seconds = value.split(':').reduce((sum, part) => sum * 60 + numberIn(part), 0)
-  if (value.includes(':')) return seconds
+  if (value.includes(':')) return parseTimecode(value, fps) ?? 0
+  const seconds = numberIn(value)
   if (/^ms/i.test(unit)) return seconds / 1000
   return /^min/i.test(unit) ? seconds * 60 : seconds
 }
@@ -53,12 +50,8 @@ export function percentIn(text: string): number | null {
 }
 
 const asRecord = (text: string): Record<string, unknown> | null => {
-  try {
-    const value: unknown = JSON.parse(text)
-    return isRecord(value) ? value : null
-  } catch {
-    return null
-  }
+  const value = jsonOrNull(text)
+  return isRecord(value) ? value : null
 }
 
 const betweenBraces = (text: string) => text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1)

@@ -1,16 +1,9 @@
+import { jsonOrNull } from '@/common/basics'
 import { clipParametersOf } from '@/common/effects'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 
 /** `layer("clip-1")` in the code of an expression, or a list of the pieces that a clip was cut into. */
 export const LAYER_IN_CODE = /\blayer\((\[[^\]]*\]|"(?:[^"\\]|\\.)*")\)/g
-
-export function namesInCode(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
-}
 
 /** Names of clips as they are kept: one, or all the pieces of a cut one. */
 export const namesOf = (names: unknown): string[] =>
@@ -40,7 +33,7 @@ export const leaderIdsOf = ({
 export const readClipsOf = ({ props }: TimelineClip): string[][] =>
   Object.values(props?.expressions ?? {}).flatMap(({ params }) =>
     [...String(params?.__customCode ?? '').matchAll(LAYER_IN_CODE)].map(([, names]) =>
-      namesOf(namesInCode(names!)),
+      namesOf(jsonOrNull(names!)),
     ),
   )
 

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, jsonOrNull } from '@/common/basics'
 import { baseLanguage, normalizeGender, voiceStudioVoicesFor } from './catalogue'
 import type { StudioVoice } from './tables'
 
@@ -13,12 +13,8 @@ interface VoiceRotationState {
 
 function readState(storage?: Store | null): VoiceRotationState {
   const fields = (value: unknown) => (isRecord(value) ? { ...value } : {})
-  try {
-    const state = fields(JSON.parse(storage?.getItem(KEY) ?? '{}'))
-    return { counters: fields(state.counters), series: fields(state.series) }
-  } catch {
-    return { counters: {}, series: {} }
-  }
+  const state = fields(jsonOrNull(storage?.getItem(KEY)))
+  return { counters: fields(state.counters), series: fields(state.series) }
 }
 
 interface PickOptions {

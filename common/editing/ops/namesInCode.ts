@@ -1,6 +1,7 @@
+import { jsonOrNull } from '@/common/basics'
 import type { ClipExpression, ClipProps, TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
-import { LAYER_IN_CODE, namesInCode } from '@/common/timeline'
+import { LAYER_IN_CODE } from '@/common/timeline'
 
 /** What stands for the named clips now; null when nothing changed. */
 type Rename = (names: unknown) => string[] | null
@@ -11,7 +12,7 @@ const codeOf = ({ params }: ClipExpression) =>
 function renameIn(expression: ClipExpression, rename: Rename): ClipExpression {
   const code = codeOf(expression)
   const now = code.replace(LAYER_IN_CODE, (whole, text: string) => {
-    const names = rename(namesInCode(text))
+    const names = rename(jsonOrNull(text))
     return names?.length ? `layer(${JSON.stringify(names.length > 1 ? names : names[0])})` : whole
   })
   return now === code ? expression : { ...expression, params: { ...expression.params, __customCode: now } }

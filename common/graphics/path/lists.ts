@@ -1,4 +1,4 @@
-import { clamp, clamp01, isNumber, isRecord } from '@/common/basics'
+import { clamp, clamp01, isNumber, isRecord, jsonOrNull } from '@/common/basics'
 import { isHexColor } from '../model/checks'
 
 export interface GradientStop {
@@ -10,13 +10,8 @@ export interface GradientStop {
 }
 
 function listOf(text: unknown): unknown[] | null {
-  if (typeof text !== 'string') return null
-  try {
-    const list: unknown = JSON.parse(text)
-    return Array.isArray(list) ? list : null
-  } catch {
-    return null
-  }
+  const list = typeof text === 'string' ? jsonOrNull(text) : null
+  return Array.isArray(list) ? list : null
 }
 
 export const gradientStopsFromJson = (text: unknown): GradientStop[] =>

@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { StringDecoder } from 'node:string_decoder'
+import { jsonOrNull } from '@/common/basics'
 import type { OpenRecord } from '@/host/bridge/contract/records'
 import { createLineReader, EngineError } from '@/host/engines/child'
 import { failureOf, runProgram } from '@/host/ground/process'
@@ -19,13 +20,7 @@ interface Event {
 }
 
 /** Null for a line that Blender's own words have fallen into. */
-function eventOf(text: string): Event | null {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
-}
+const eventOf = (text: string): Event | null => jsonOrNull(text)
 
 interface RunSteps {
   onProgress?: (progress: OpenRecord) => void

@@ -1,6 +1,6 @@
 import { rename, rm } from 'node:fs/promises'
 import { extname } from 'node:path'
-import { clamp } from '@/common/basics'
+import { clamp, jsonOrNull } from '@/common/basics'
 import type { HandlerResult } from '@/common/results'
 import { failed } from '@/host/ground'
 import { NOT_INITIALIZED, programs, runFfmpeg } from '../run/programs'
@@ -90,10 +90,5 @@ function secondsIn(text: string): number {
   return seconds ? Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds) : Number.POSITIVE_INFINITY
 }
 
-function readMeasurement(text: string): Record<string, string> | null {
-  try {
-    return JSON.parse(text.slice(text.lastIndexOf('{'), text.lastIndexOf('}') + 1))
-  } catch {
-    return null
-  }
-}
+const readMeasurement = (text: string): Record<string, string> | null =>
+  jsonOrNull(text.slice(text.lastIndexOf('{'), text.lastIndexOf('}') + 1))

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { isDeepStrictEqual } from 'node:util'
-import { isRecord } from '@/common/basics'
+import { isRecord, jsonOrNull } from '@/common/basics'
 import type { ProjectManifest } from '@/common/project'
 import {
   messageOf,
@@ -17,19 +17,11 @@ import { mendManifest, salvageManifest } from './mendManifest'
 export const isManifest = (value: unknown): value is ProjectManifest =>
   isRecord(value) && typeof value.project_id === 'string' && value.project_id !== ''
 
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
-}
-
 /** Null for a manifest that is missing or damaged; what can't be read at the moment fails. */
 async function readSound(
   projectPath: string,
 ): Promise<{ manifest: ProjectManifest; isWhole: boolean } | null> {
-  const value = parse(await readOwnText(projectPath, MANIFEST))
+  const value = jsonOrNull(await readOwnText(projectPath, MANIFEST))
   if (!isManifest(value)) return null
   const manifest = await withTimeline(projectPath, mendManifest(value, basename(projectPath)))
   return { manifest, isWhole: isDeepStrictEqual(manifest, value) }
@@ -58,7 +50,7 @@ async function recover(projectPath: string): Promise<ProjectManifest> {
   const name = basename(projectPath)
   // Without its disk a project has not lost its files: says that the folder is gone.
   await stat(projectPath)
-  const backup = parse(await readOwnText(projectPath, `${MANIFEST}.bak`))
+  const backup = jsonOrNull(await readOwnText(projectPath, `${MANIFEST}.bak`))
   if (isManifest(backup)) {
     console.warn(`[ProjectManager] Recovered manifest for "${name}" from backup`)
     return mendManifest(backup, name)

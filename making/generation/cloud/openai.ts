@@ -1,3 +1,4 @@
+import { jsonOrNull } from '@/common/basics'
 import type { ApiAnswer } from '@/host/bridge'
 import { serializeFormData } from '@/making/world/proxy'
 import { bytesToText } from '@/making/world/services'
@@ -157,11 +158,7 @@ function errorBody(body: unknown): ErrorBody {
   const text = bytesToText(body)
   if (text === null) return typeof body === 'object' && body !== null ? body : {}
   if (!/^\s*\{/.test(text)) return { error: { message: text.slice(0, 300) } }
-  try {
-    return JSON.parse(text)
-  } catch {
-    return {}
-  }
+  return jsonOrNull(text) ?? {}
 }
 
 export function speechError(answer: ApiAnswer): SpeechFault {

@@ -1,3 +1,4 @@
+import { storedJson } from '@/common/basics'
 import { clock } from '@/common/time'
 import { hasKey, setApiKey } from './keyStatus'
 import { hostProxy } from './types'
@@ -31,13 +32,7 @@ export function clearServerApiKeys(): void {
   console.log('[StockMediaService] Server API keys cleared')
 }
 
-function pageStockKeys(): StockKeys {
-  try {
-    return JSON.parse(localStorage.getItem(STOCK_STORAGE_KEY) ?? '{}') ?? {}
-  } catch {
-    return {}
-  }
-}
+const pageStockKeys = (): StockKeys => storedJson(STOCK_STORAGE_KEY) ?? {}
 
 /** The key a request has to carry itself; none when the host adds its own. */
 export function stockServiceKey(service: StockService): string | null {

@@ -1,3 +1,4 @@
+import { storedList } from '@/common/basics'
 import type { EditorHistory } from '@/common/editing/history/editorHistory'
 import type { StoredEffectLists } from '@/common/project'
 
@@ -8,15 +9,6 @@ const KEYS = {
 } as const satisfies Record<keyof StoredEffectLists, string>
 
 const LISTS = Object.keys(KEYS) as (keyof StoredEffectLists)[]
-
-function storedList<T>(key: string): T[] {
-  try {
-    const list = JSON.parse(globalThis.localStorage?.getItem(key) ?? '[]')
-    return Array.isArray(list) ? list : []
-  } catch {
-    return []
-  }
-}
 
 /** The user's own effect lists; they belong to no project. */
 export const storedEffectLists = (): StoredEffectLists => ({

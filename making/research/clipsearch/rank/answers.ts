@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, jsonOrNull } from '@/common/basics'
 import { closedJson } from '@/common/text'
 import { unique } from '../slot'
 import type { ClipCandidate } from '../types'
@@ -10,17 +10,9 @@ export interface Ranked {
   why: string
 }
 
-/** What a model meant as JSON, also when its answer was cut off; undefined for other texts. */
-export function readAnswer(answer: unknown): unknown {
-  if (typeof answer !== 'string') return answer
-  for (const text of [answer, closedJson(answer)])
-    try {
-      return JSON.parse(text)
-    } catch {
-      // The next form of it may be whole.
-    }
-  return undefined
-}
+/** What a model meant as JSON, also when its answer was cut off; null for other texts. */
+export const readAnswer = (answer: unknown): unknown =>
+  typeof answer === 'string' ? (jsonOrNull(answer) ?? jsonOrNull(closedJson(answer))) : answer
 
 const asKey = (value: unknown) =>
   String(value)

@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, jsonOrNull } from '@/common/basics'
 import type { AutoBrief } from '@/making/auto'
 import type { StoredAttachment } from '@/making/chat/messages'
 import type { ChatModeId, ChatTypeId } from '@/making/chat/modes'
@@ -59,12 +59,8 @@ export function createChatQueue(storage: () => KeyValues | undefined = () => glo
   let count = 0
 
   function load(): readonly QueuedChatMessage[] {
-    try {
-      const stored: unknown = JSON.parse(storage()?.getItem(CHAT_QUEUE_KEY) ?? '[]')
-      return Array.isArray(stored) ? stored.flatMap(asMessage) : []
-    } catch {
-      return []
-    }
+    const stored = jsonOrNull(storage()?.getItem(CHAT_QUEUE_KEY))
+    return Array.isArray(stored) ? stored.flatMap(asMessage) : []
   }
 
   function tell() {

@@ -1,4 +1,4 @@
-import { isRecord, messageOf } from '@/common/basics'
+import { isRecord, jsonOrNull, messageOf } from '@/common/basics'
 import { analysisText, readSavedText, type SavedItem, styleDataWithoutWords } from '@/making/chat/saved'
 
 export interface SavedContents {
@@ -6,14 +6,6 @@ export interface SavedContents {
   payload: unknown
   reference: unknown
   targets: readonly unknown[]
-}
-
-function parsed(text: string | null): unknown {
-  try {
-    return text === null ? null : JSON.parse(text)
-  } catch {
-    return null
-  }
 }
 
 /** Everything that a saved item holds; what can't be read is missing. */
@@ -29,11 +21,11 @@ export async function readContents({ id, summary, ...item }: SavedItem): Promise
     item.hasReference ? read('reference') : null,
     item.hasTargets ? read('targets') : null,
   ])
-  const list = parsed(targets)
+  const list = jsonOrNull(targets)
   return {
     summary: text ?? summary,
-    payload: parsed(payload),
-    reference: parsed(reference),
+    payload: jsonOrNull(payload),
+    reference: jsonOrNull(reference),
     targets: Array.isArray(list) ? list : [],
   }
 }

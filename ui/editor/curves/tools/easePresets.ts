@@ -1,3 +1,4 @@
+import { storedList } from '@/common/basics'
 import type { BezierHandles } from '@/common/project'
 
 export type EasePreset = Required<BezierHandles> & { name: string; category: string }
@@ -66,14 +67,7 @@ const isPreset = (value: unknown): value is EasePreset => {
   )
 }
 
-export function loadCustomEasePresets(): EasePreset[] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '[]')
-    return Array.isArray(stored) ? stored.filter(isPreset) : []
-  } catch {
-    return []
-  }
-}
+export const loadCustomEasePresets = (): EasePreset[] => storedList(STORAGE_KEY).filter(isPreset)
 
 const keep = (presets: EasePreset[]) => localStorage.setItem(STORAGE_KEY, JSON.stringify(presets))
 

@@ -1,3 +1,4 @@
+import { storedJson } from '@/common/basics'
 import { createStore, type ReadableStore } from '@/common/store'
 import type { LayoutRecord } from '@/ui/editor/state'
 import { DEFAULT_LAYOUT_PRESETS, type LayoutPreset, STANDARD_PRESET_ID } from './presets'
@@ -14,14 +15,6 @@ interface LayoutState {
   customPresets: Record<string, LayoutPreset>
 }
 
-function readJson<T>(key: string): T | null {
-  try {
-    return JSON.parse(localStorage.getItem(key) ?? 'null') as T | null
-  } catch {
-    return null
-  }
-}
-
 /** Layouts of an older version no longer fit the frame; the user's own presets stay. */
 function migrate(): boolean {
   try {
@@ -36,7 +29,7 @@ function migrate(): boolean {
 
 function readStored(): LayoutState {
   const migrated = migrate()
-  const customPresets = readJson<Record<string, LayoutPreset>>(PRESETS_KEY) ?? {}
+  const customPresets = storedJson<Record<string, LayoutPreset>>(PRESETS_KEY) ?? {}
   let activePresetId = STANDARD_PRESET_ID
   if (!migrated) {
     try {
@@ -49,7 +42,7 @@ function readStored(): LayoutState {
     DEFAULT_LAYOUT_PRESETS[activePresetId] ??
     customPresets[activePresetId] ??
     DEFAULT_LAYOUT_PRESETS[STANDARD_PRESET_ID]!
-  const last = migrated ? null : readJson<{ presetId: string; layout?: LayoutRecord }>(CURRENT_KEY)
+  const last = migrated ? null : storedJson<{ presetId: string; layout?: LayoutRecord }>(CURRENT_KEY)
   const changed = last?.presetId === activePresetId ? last.layout : undefined
   return { activePresetId, customPresets, currentLayout: { ...preset.layout, ...changed } }
 }

@@ -1,3 +1,5 @@
+import { storedList } from '@/common/basics'
+
 const KEY = 'video-editor-places'
 const MOST_PROJECTS = 100
 
@@ -9,14 +11,7 @@ interface Place {
 }
 
 /** By the projects' identifiers, the last one that was left at the end. */
-function places(): [string, Place][] {
-  try {
-    const kept: unknown = JSON.parse(localStorage.getItem(KEY) ?? '[]')
-    return Array.isArray(kept) ? kept : []
-  } catch {
-    return []
-  }
-}
+const places = (): [string, Place][] => storedList(KEY)
 
 /** Where a project was left on this computer: looking around in it changes none of its files. */
 export const placeIn = (projectId: string | undefined): Partial<Place> | undefined =>

@@ -1,3 +1,4 @@
+import { storedList } from '@/common/basics'
 import {
   type ClipProps,
   type PropertyRow,
@@ -49,14 +50,7 @@ export function captureTextStyle(props: ClipProps = {}): TextStyleConfig {
 
 const USER_TEXT_STYLES_KEY = 'zerquilling_user_text_styles'
 
-export function loadUserTextStyles(): TextStylePreset[] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(USER_TEXT_STYLES_KEY) ?? '[]')
-    return Array.isArray(stored) ? stored : []
-  } catch {
-    return []
-  }
-}
+export const loadUserTextStyles = (): TextStylePreset[] => storedList(USER_TEXT_STYLES_KEY)
 
 const write = (styles: TextStylePreset[]) =>
   localStorage.setItem(USER_TEXT_STYLES_KEY, JSON.stringify(styles))

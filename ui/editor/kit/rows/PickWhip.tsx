@@ -1,4 +1,5 @@
 import { type DragEvent, useState } from 'react'
+import { jsonOrNull } from '@/common/basics'
 import { findClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { Icon, whileHeld } from '@/ui/shell/kit'
@@ -8,12 +9,8 @@ import { linkExpression, type PickedProperty } from './links'
 const DATA_TYPE = 'application/x-pickwhip'
 
 function readDropped(event: DragEvent): PickedProperty | null {
-  try {
-    const picked = JSON.parse(event.dataTransfer.getData(DATA_TYPE)) as PickedProperty
-    return typeof picked?.clipId === 'string' && typeof picked.propName === 'string' ? picked : null
-  } catch {
-    return null
-  }
+  const picked = jsonOrNull<PickedProperty>(event.dataTransfer.getData(DATA_TYPE))
+  return typeof picked?.clipId === 'string' && typeof picked.propName === 'string' ? picked : null
 }
 
 const holdLink = (event: DragEvent) => {

@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { messageOf, storedJson } from '@/common/basics'
 import { FONT_LIBRARY, type FontLibraryEntry } from '@/ui/shell/fonts'
 
 const FONT_CATALOG_CACHE_KEY = 'gfonts_catalog_v1'
@@ -12,12 +12,8 @@ interface CachedCatalog {
 }
 
 function cached(): CachedCatalog | null {
-  try {
-    const stored = JSON.parse(localStorage.getItem(FONT_CATALOG_CACHE_KEY) ?? 'null')
-    return Array.isArray(stored?.fonts) && typeof stored.fetchedAt === 'number' ? stored : null
-  } catch {
-    return null
-  }
+  const stored = storedJson<CachedCatalog>(FONT_CATALOG_CACHE_KEY)
+  return Array.isArray(stored?.fonts) && typeof stored.fetchedAt === 'number' ? stored : null
 }
 
 let isTold = false

@@ -1,12 +1,5 @@
 import { useState } from 'react'
-
-function read<Value>(key: string, empty: Value): Value {
-  try {
-    return JSON.parse(localStorage.getItem(key) ?? 'null') ?? empty
-  } catch {
-    return empty
-  }
-}
+import { storedJson, storedList } from '@/common/basics'
 
 function write(key: string, value: unknown) {
   try {
@@ -20,10 +13,7 @@ const MOST_RECENT = 40
 
 /** Things that were starred or used, kept whole: no service is asked for them again. */
 export function useStoredList<Item>(key: string, idOf: (item: Item) => string) {
-  const [items, setItems] = useState<readonly Item[]>(() => {
-    const stored = read<unknown>(key, [])
-    return Array.isArray(stored) ? stored : []
-  })
+  const [items, setItems] = useState<readonly Item[]>(() => storedList(key))
   const has = (item: Item) => items.some((other) => idOf(other) === idOf(item))
   const change = (next: readonly Item[]) => {
     setItems(next)
@@ -40,10 +30,10 @@ export function useStoredList<Item>(key: string, idOf: (item: Item) => string) {
 
 /** Records of starred hits by their id; services can't be asked for one hit. */
 export const favoritesCache = <Item extends { id: string }>(key: string) => ({
-  keep: (item: Item) => write(key, { ...read<Record<string, Item>>(key, {}), [item.id]: item }),
+  keep: (item: Item) => write(key, { ...storedJson<object>(key), [item.id]: item }),
   /** Those that are known, in the order of the ids. */
   find(ids: readonly string[]): Item[] {
-    const known = read<Record<string, Item>>(key, {})
+    const known = storedJson<Record<string, Item>>(key) ?? {}
     return ids.flatMap((id) => (Object.hasOwn(known, id) ? [known[id]!] : []))
   },
 })

@@ -1,3 +1,4 @@
+import { storedJson } from '@/common/basics'
 import { createStore } from '@/common/store'
 
 /** A request that the PC carries out for one chat of this device. */
@@ -27,13 +28,8 @@ interface KeptJob {
   requestId: string
 }
 
-export function keptJobs(): [chatId: string, job: KeptJob][] {
-  try {
-    return Object.entries(JSON.parse(localStorage.getItem(KEY) ?? '{}'))
-  } catch {
-    return []
-  }
-}
+export const keptJobs = (): [chatId: string, job: KeptJob][] =>
+  Object.entries(storedJson<Record<string, KeptJob>>(KEY) ?? {})
 
 export function keepJob(chatId: string, job: KeptJob | null) {
   const others = keptJobs().filter(([id]) => id !== chatId)
