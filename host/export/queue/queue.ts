@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { writeFile } from 'node:fs/promises'
+import { stat, utimes, writeFile } from 'node:fs/promises'
 import { basename, resolve } from 'node:path'
 import type {
   ExportProgressEvent,
@@ -10,7 +10,7 @@ import type {
 } from '@/common/export'
 import { filmWarnings, isUnfinished } from '@/common/export'
 import type { HandlerResult } from '@/common/results'
-import { failed, isEqualOrUnder, messageOf, pathExists, replaceFile } from '@/host/ground'
+import { failed, isEqualOrUnder, messageOf, replaceFile } from '@/host/ground'
 import { notifyPages } from '@/host/handlers'
 import { keepWhile } from '@/host/projects'
 import { tellDesktop } from '@/platform/notifications'
@@ -47,15 +47,33 @@ const remove = (entry: Entry) => {
   notifyPages('export:queueChanged', getExportQueue())
 }
 
-/** A text that lay here before the film did is somebody's own work. */
-async function writeSidecar({ outputPath, sidecar }: QueuedExport, replacesFilm: boolean) {
+/** When a file was last changed; null when there is none. */
+const changedAt = (path: string) =>
+  stat(path).then(
+    ({ mtime }) => mtime,
+    () => null,
+  )
+
+/** Some disks keep only every second one. */
+const COARSE_MS = 2000
+
+/** Captions are as old as their film. Others are somebody's own work: they stay, and the new ones get a number. */
+async function writeSidecar({ outputPath, sidecar }: QueuedExport, replacedFilm: Date | null) {
   if (!sidecar) return { sidecarPath: null, warnings: [] }
   const { warnings = [] } = sidecar
+  const mayReplace = async (path: string) => {
+    const changed = await changedAt(path)
+    return !changed || (replacedFilm && Math.abs(Number(changed) - Number(replacedFilm)) <= COARSE_MS)
+  }
   const base = outputPath.replace(/\.[^./\\]+$/, '')
   let sidecarPath = `${base}.${sidecar.extension}`
-  for (let number = 2; !replacesFilm && (await pathExists(sidecarPath)); number++)
+  for (let number = 2; !(await mayReplace(sidecarPath)); number++)
     sidecarPath = `${base} (${number}).${sidecar.extension}`
-  return replaceFile(sidecarPath, (part) => writeFile(part, sidecar.text)).then(
+  const filmTime = (await changedAt(outputPath)) ?? new Date()
+  return replaceFile(sidecarPath, async (part) => {
+    await writeFile(part, sidecar.text)
+    await utimes(part, filmTime, filmTime)
+  }).then(
     () => ({ sidecarPath, warnings }),
     (error) => ({
       sidecarPath: null,
@@ -66,7 +84,7 @@ async function writeSidecar({ outputPath, sidecar }: QueuedExport, replacesFilm:
 
 async function run({ job, order, makeFilm, stop }: Entry) {
   change(job, { status: 'processing' })
-  const replacesFilm = await pathExists(job.outputPath)
+  const replacedFilm = await changedAt(job.outputPath)
   if (stop.signal.aborted) return
   const result = await makeFilm(
     { ...order, jobId: job.id },
@@ -74,7 +92,7 @@ async function run({ job, order, makeFilm, stop }: Entry) {
     stop.signal,
   )
   if (!result.success) return change(job, { status: 'error', error: result.error, code: result.code })
-  const beside = await writeSidecar(order, replacesFilm)
+  const beside = await writeSidecar(order, replacedFilm)
   const warnings = [...filmWarnings(order.payload, result), ...beside.warnings]
   change(job, { status: 'complete', percent: 100, result: { ...result, ...beside, warnings } })
   tellDesktop('Export abgeschlossen', `${basename(job.outputPath)} wurde exportiert.`)

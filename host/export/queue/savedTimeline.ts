@@ -48,7 +48,7 @@ async function savedState(projectPath: string): Promise<EditorState> {
   const { mediaItems } = buildMediaItemsFromAssets({
     projectPath,
     assetsIndex: listed.assets,
-    timelineMedia: timeline.media,
+    timeline,
   })
   const opened = syncedReducer(editorInitialState, {
     type: 'LOAD_PROJECT',
