@@ -113,7 +113,7 @@ export function belongings(before: EditorState, after: EditorState): Places {
     playing = playing.filter((sound) => clipEnd(sound) > clip.start + CUT_TOLERANCE_S)
     const touched = touchedBy(clip)
     const picture = mostShared(clip, touched)
-    const sound = playing.findLast((one) => voices.has(one) || picture?.isHeard === false)
+    const sound = playing.findLast((one) => voices.has(one) || picture?.isHeard() === false)
     // Whoever deletes a voice alone may want to speak it anew.
     const isGone = sound && found.get(sound.id) === null
     const moved = sound && (found.get(sound.id) ?? (voices.has(sound) && now.get(sound.id)))

@@ -25,25 +25,51 @@ export interface Leader {
   from: number
   to: number
   left: readonly Stretch[]
+  /** How far it was moved, where nothing else became of it. */
+  by?: number
 }
 
+const PLAYED = [
+  'duration',
+  'inPoint',
+  'outPoint',
+  'sourceIn',
+  'sourceOut',
+  'speed',
+  'timeRemap',
+  'isReversed',
+  'mediaId',
+  'url',
+  'path',
+] as const satisfies (keyof TimelineClip)[]
+
+/** Most clips of a long film only lie elsewhere after an edit, so that is found out first. */
+const isOnlyMoved = (old: TimelineClip, now: TimelineClip) =>
+  old === now || PLAYED.every((name) => old[name] === now[name])
+
 /** Of a whole one nothing is lost, even where its parts don't reach. */
-export const leaderOf = (old: TimelineClip, parts: readonly TimelineClip[], isWhole = false): Leader => ({
-  from: old.start,
-  to: clipEnd(old),
-  left: parts.map((now, i) => {
+export function leaderOf(old: TimelineClip, parts: readonly TimelineClip[], isWhole = false): Leader {
+  const [from, to] = [old.start, clipEnd(old)]
+  const [first] = parts
+  if (first && parts.length === 1 && isOnlyMoved(old, first)) {
+    const by = first.start - from
+    return { from, to, by, left: [{ now: first, from, to, place: (time) => time + by }] }
+  }
+  const left = parts.map((now, i) => {
     const back = wayTo(now, old)
     return {
       now,
-      from: isWhole && i === 0 ? old.start : Math.max(old.start, back(now.start)),
-      to: isWhole && i === parts.length - 1 ? clipEnd(old) : Math.min(clipEnd(old), back(clipEnd(now))),
+      from: isWhole && i === 0 ? from : Math.max(from, back(now.start)),
+      to: isWhole && i === parts.length - 1 ? to : Math.min(to, back(clipEnd(now))),
       place: wayTo(old, now),
     }
-  }),
-})
+  })
+  return { from, to, left }
+}
 
 /** How far a clip was moved that is whole and as fast as before, even if it was split; null for others. */
-export function shiftOf({ from, to, left }: Leader): number | null {
+export function shiftOf({ from, to, left, by: whole }: Leader): number | null {
+  if (whole !== undefined) return whole
   const [first] = left
   if (!first) return null
   const by = first.place(from) - from

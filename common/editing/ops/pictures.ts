@@ -12,7 +12,7 @@ import { type Leader, leaderOf, shiftOf } from './leaders'
 
 interface Picture extends Leader {
   /** Captions over a silent one say the words of a voice beside it. */
-  isHeard: boolean
+  isHeard(): boolean
   /** What of its words is left. */
   said: Leader
 }
@@ -33,11 +33,12 @@ export function picturesIn(before: EditorState, after: EditorState): Picture[] {
     return track.clips.map((clip) => {
       const same = now.get(clip.id)
       const parts = same ? [same] : added.filter((one) => isPieceOf(one, clip) && !one.isFreezeFrame)
-      const sounds = clipCarriesAudio(clip, media.get(clip.mediaId ?? '')) && clipAudioOf(clip).volume !== 0
+      const sounds = () =>
+        clipCarriesAudio(clip, media.get(clip.mediaId ?? '')) && clipAudioOf(clip).volume !== 0
       const whole = leaderOf(clip, parts.length === 0 && isReplaced ? [clip] : parts, isReplaced)
       const isBeside = withSounds.has(clip.id)
       const said = isReplaced && !isBeside ? leaderOf(clip, parts) : whole
-      return { ...whole, said, isHeard: isBeside || (isOn && sounds) }
+      return { ...whole, said, isHeard: () => isBeside || (isOn && sounds()) }
     })
   })
 }
