@@ -134,14 +134,32 @@ test('digital captions travel in packets whose sums are right, with a likeness o
   expect(Buffer.from(service).toString('hex')).toBe('98004a00602909800c473f89018c01')
 })
 
-test.each([
-  ['from a file', (text: string) => ({ captionData: { text } })],
-  ['of the program', (text: string) => ({ isCaption: true, props: { text } })],
-])('captions %s are held against the rules of television', (_, said) => {
-  const question = (text: string) =>
-    complianceQuestion(timeline({ start: 1, duration: 3, ...said(text) }), 'cea608')
-  expect(question('Hallo')).toBeNull()
-  expect(question('Eine einzige Zeile, die viel länger ist, als Fernseher sie zeigen')).toContain('error')
+test.each<[string, (text: string) => Partial<TimelineClip>]>([
+  ['from a file', (text) => ({ captionData: { text } })],
+  ['of the program', (text) => ({ isCaption: true, props: { text } })],
+])('before captions %s leave for television, those that it would refuse are named', (_, said) => {
+  const long = 'Diese einzige Zeile ist viel länger, als Fernseher sie zeigen.'
+  const tracks = timeline(
+    { start: 1, duration: 3, ...said(long) },
+    { start: 10, duration: 0.4, ...said('Na\nja') },
+    { start: 12, duration: 3, ...said(`${long} ${long} ${long}`) },
+    { start: 14, duration: 3, ...said('Halt!') },
+  )
+  const question = (format: 'srt' | 'scc' | 'mcc', from: number) =>
+    complianceQuestion({ tracks, fps: 25 }, format, { startSec: from, endSec: 20 })
+  expect(question('scc', 5)?.split('\n\n')).toEqual([
+    'Fernsehsender lehnen SCC-Dateien mit solchen Untertiteln oft ab:',
+    '00:00:10:00 „Na ja“: zu kurz zu sehen',
+    `00:00:12:00 „${long} ${long} ${long}“: zu viele Zeilen`,
+    '00:00:14:00 „Halt!“: beginnt, bevor der vorige endet',
+    'Trotzdem exportieren?',
+  ])
+  expect(question('mcc', 5)).not.toContain('zu viele Zeilen')
+  expect([question('scc', 17.5), question('srt', 0), complianceQuestion({ tracks, fps: 25 }, null)]).toEqual([
+    null,
+    null,
+    null,
+  ])
 })
 
 test('a project remembers every choice of captions', () => {

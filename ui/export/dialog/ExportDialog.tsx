@@ -18,13 +18,7 @@ import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { editorSettings, withKey } from '@/ui/settings'
 import { Button, FIELD_LABEL_CLASS, Icon, inputClass, Modal, Toggle } from '@/ui/shell/kit'
 import { captionCues, hasCaptions } from '../captions/cues'
-import {
-  type CaptionWish,
-  captionModeOf,
-  captionStandardOf,
-  captionWishOf,
-  complianceQuestion,
-} from '../captions/modes'
+import { type CaptionWish, captionModeOf, captionWishOf, complianceQuestion } from '../captions/modes'
 import { isPartOf, renderRangeOf } from '../exportPayload'
 import { cleanExportBaseName } from '../fileName'
 import { CaptionChoices } from './CaptionChoices'
@@ -156,8 +150,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const orderNow = async () => {
     frame.forget()
     const state = exportedState(getState())
-    const leaving = { ...captions, inside: captions.inside && controls.subtitles }
-    const question = controls.captions && complianceQuestion(state.tracks, captionStandardOf(leaving))
+    const question = controls.captions && complianceQuestion(state, captions.beside, renderRangeOf(state))
     if (question && !(await askConfirm({ title: 'Untertitel', text: question, confirmLabel: 'Exportieren' })))
       return null
     return { ...order, state }

@@ -9,13 +9,6 @@ test('a silent film has no sound in other programs either, also when it was take
   const written: string[] = []
   vi.stubGlobal('desktopApi', {
     dialog: { saveFile: async () => '/Schnitt.edl' },
-    ffmpeg: {
-      getMetadata: async (path: string) => ({
-        success: true,
-        duration: 60,
-        audioCodec: path === '/loud.mp4' ? 'aac' : undefined,
-      }),
-    },
     multicam: { timecodes: async (paths: string[]) => paths.map(() => '14:00:00:00') },
     fs: { writeFile: async (_: string, text: string) => written.push(text) && { success: true } },
   })
@@ -29,9 +22,17 @@ test('a silent film has no sound in other programs either, also when it was take
     duration: 2,
   }))
   const tracks = [{ id: 't1', name: 'Film', type: 'video', clips }] as TimelineTrack[]
+  const media = ['loud', 'silent'].map((id) => ({
+    id,
+    name: `${id}.mp4`,
+    type: 'video' as const,
+    path: `/${id}.mp4`,
+    hasAudio: id === 'loud',
+    removed: true,
+  }))
   const size = { width: 1920, height: 1080 }
   await exportDocument('edl', {
-    state: { ...createEditorState(), tracks },
+    state: { ...createEditorState(), tracks, media },
     settings: { format: 'edl', fps: 25, quality: 80, resolution: '', presetId: '' },
     baseName: 'Schnitt',
     size,
