@@ -1,4 +1,5 @@
 import { CUT_TOLERANCE_S, clipEnd, type TimelineClip, type Transition } from '@/common/project'
+import { transitionRow } from '@/common/transitions'
 
 /** Clips that miss each other by less than this still count as neighbours. */
 export const DEFAULT_TRANSITION_DURATION = 0.5
@@ -28,20 +29,14 @@ type Neighbour = TimelineClip | null | undefined
 const touches = (earlier: Neighbour, later: Neighbour) =>
   Boolean(earlier && later && clipEnd(earlier) - later.start > -CUT_TOLERANCE_S)
 
-/** Kinds that change each clip for itself, on its own side of the cut. */
-const SEPARATE_TRANSITIONS: ReadonlySet<string> = new Set([
-  'light-leak',
-  'film-burn',
-  'color-flash',
-  'flash-flicker',
-  'zoom-punch',
-  'shake',
-  'rotate',
-  'flip',
-])
+/** Of older projects; they turn each clip for itself. */
+const TURNING = ['rotate', 'flip']
 
 /** Whether both clips are one picture while it runs. */
-export const mixesClips = (transition: Transition) => !SEPARATE_TRANSITIONS.has(transitionKind(transition))
+export function mixesClips(transition: Transition): boolean {
+  const kind = transitionKind(transition)
+  return !transitionRow(kind).sides && !TURNING.includes(kind)
+}
 
 /** One movement from the clip before a cut to the one behind it. */
 export interface CutMovement {

@@ -19,7 +19,6 @@ export interface Names {
 type Payload = any
 
 const FURTHER_TRANSITIONS: Readonly<Record<string, string>> = {
-  fade: 'Überblendung',
   dissolve: 'Überblendung',
 }
 const transitionName = (kind: string) =>

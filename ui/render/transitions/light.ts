@@ -2,16 +2,9 @@ import type { CSSProperties } from 'react'
 import { clamp01 } from '@/common/basics'
 import type { Transition } from '@/common/project'
 import { DEFAULT_TRANSITION_DURATION, frameIndexAt, transitionKind } from '@/common/timeline'
-import type { TransitionDirection } from '@/common/transitions'
+import { type TransitionDirection, transitionRow } from '@/common/transitions'
 import { hexToRgba, normalizeTransitionParams } from './params'
 import { runningPhases, TRANSITION_BEAT_FPS, type TransitionClip, transitionPeak } from './phase'
-
-export const LIGHT_OVERLAY_TRANSITIONS: ReadonlySet<string> = new Set([
-  'light-leak',
-  'film-burn',
-  'color-flash',
-  'flash-flicker',
-])
 
 /** Centres in percent of the layer. */
 const BURN_ORIGINS = { left: [0, 50], right: [100, 50], up: [50, 0], down: [50, 100] } as const
@@ -71,8 +64,8 @@ function strengths(transition: Transition | null, u: number, intensity: number) 
 
 /** The light that a transition lays over a clip, for the layers and for the compositor. */
 export function lightOverlaySpec(clip: TransitionClip): LightOverlaySpec | null {
-  const phase = runningPhases(clip).find(({ transition }) =>
-    LIGHT_OVERLAY_TRANSITIONS.has(transitionKind(transition)),
+  const phase = runningPhases(clip).find(
+    ({ transition }) => transitionRow(transitionKind(transition)).sides === 'lit',
   )
   if (!phase) return null
   const { transition, side, tp, u } = phase

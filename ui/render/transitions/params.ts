@@ -1,18 +1,6 @@
 import type { Transition } from '@/common/project'
 import { transitionKind } from '@/common/timeline'
-import { TRANSITION_DIRECTIONS, type TransitionParams } from '@/common/transitions'
-
-/** Of the kinds whose strength can be set. */
-export const TRANSITION_PARAM_DEFAULTS: Readonly<Record<string, Partial<TransitionParams>>> = {
-  'light-leak': { colors: ['#FF7A00', '#FFD200', '#FFFFFF'], direction: 'left' },
-  'film-burn': { colors: ['#FF3D00', '#FF9100', '#FFE082'], direction: 'left' },
-  'color-flash': { colors: ['#FFFFFF'] },
-  'flash-flicker': { colors: ['#FFFFFF'], flicker: { color: '#E0162B', count: 2 } },
-  'whip-pan': { direction: 'left' },
-  'zoom-punch': {},
-  'rgb-split': { direction: 'left' },
-  shake: {},
-}
+import { TRANSITION_DIRECTIONS, type TransitionParams, transitionRow } from '@/common/transitions'
 
 function normalizeHexColor(colour: unknown): string | null {
   const digits = /^#?([0-9a-f]{3}|[0-9a-f]{6})$/i.exec(String(colour ?? '').trim())?.[1]
@@ -30,7 +18,7 @@ const finite = (value: unknown) =>
   value == null || value === '' || !Number.isFinite(Number(value)) ? null : Number(value)
 
 export function normalizeTransitionParams(transition: Transition | null | undefined): TransitionParams {
-  const defaults = TRANSITION_PARAM_DEFAULTS[transitionKind(transition)] ?? {}
+  const defaults = transitionRow(transitionKind(transition)).params ?? {}
   const given = (transition?.params ?? {}) as Record<string, unknown>
   const colors = (Array.isArray(given.colors) ? given.colors : [])
     .map(normalizeHexColor)

@@ -1,6 +1,6 @@
 import { clamp01 } from '@/common/basics'
 import { transitionKind } from '@/common/timeline'
-import type { TransitionParams } from '@/common/transitions'
+import type { TransitionParams, TransitionType } from '@/common/transitions'
 import { transitionFilterId } from './filters'
 import { normalizeTransitionParams } from './params'
 import { beatAt, runningPhases, type TransitionClip, type TransitionPhase, transitionPeak } from './phase'
@@ -118,6 +118,7 @@ const glitch: StyleOf = ({ eased }) => ({
 })
 
 const STYLES: Readonly<Record<string, StyleOf>> = {
+  fade,
   'wipe-left': ({ eased }) => ({ clipPath: inset(0, (1 - eased) * 100, 0, 0) }),
   'wipe-right': ({ eased }) => ({ clipPath: inset(0, 0, 0, (1 - eased) * 100) }),
   'wipe-up': ({ eased }) => ({ clipPath: inset(0, 0, (1 - eased) * 100, 0) }),
@@ -188,7 +189,7 @@ const STYLES: Readonly<Record<string, StyleOf>> = {
         }
       : {},
   shake,
-}
+} satisfies Record<TransitionType, StyleOf> & Record<string, StyleOf>
 
 function styleOf(clip: TransitionClip, phase: TransitionPhase): TransitionStyle {
   const params = normalizeTransitionParams(phase.transition)

@@ -1,32 +1,15 @@
 import type { Transition, TransitionSfx } from '@/common/project'
 import { SFX_LIBRARY } from '@/common/sfx'
 import { DEFAULT_TRANSITION_DURATION, transitionKind } from '@/common/timeline'
-import {
-  LIGHT_OVERLAY_TRANSITIONS,
-  normalizeTransitionParams,
-  TRANSITION_PARAM_DEFAULTS,
-} from '@/ui/render/transitions'
+import { normalizeTransitionParams, transitionRow } from '@/ui/render/transitions'
 import { InlineNumberField, LabeledRow, SelectField } from '@/ui/shell/kit'
 
-const DIRECTIONAL_TRANSITIONS: ReadonlySet<string> = new Set([
-  'light-leak',
-  'film-burn',
-  'whip-pan',
-  'motion-blur',
-  'rgb-split',
-])
 const DIRECTIONS = [
   { value: 'left', label: 'Von links' },
   { value: 'right', label: 'Von rechts' },
   { value: 'up', label: 'Von oben' },
   { value: 'down', label: 'Von unten' },
 ]
-const COLOR_COUNTS: Readonly<Record<string, number>> = {
-  'light-leak': 3,
-  'film-burn': 3,
-  'color-flash': 1,
-  'flash-flicker': 1,
-}
 const SOUND_OPTIONS = [
   { value: '', label: 'Kein Sound' },
   ...SFX_LIBRARY.map(({ id, nameDe }) => ({ value: id, label: nameDe })),
@@ -63,13 +46,13 @@ interface TransitionSettingsProps {
 
 /** What can be set of the transition at a cut. */
 export function TransitionSettings({ transition, onChange }: TransitionSettingsProps) {
-  const kind = transitionKind(transition)
+  const { params: settable = {}, sides } = transitionRow(transitionKind(transition))
   const { colors, direction, intensity, flicker } = normalizeTransitionParams(transition)
   const setParams = (change: Record<string, unknown>) =>
     onChange({ ...transition, params: { ...transition.params, ...change } })
   const { sfx } = transition
   const setSound = (next: TransitionSfx | undefined) => onChange({ ...transition, sfx: next })
-  const colorCount = COLOR_COUNTS[kind] ?? 0
+  const colorCount = settable.colors?.length ?? 0
   const shownColors = Array.from({ length: colorCount }, (_, i) =>
     full(colors[i] ?? colors.at(-1) ?? '#FFFFFF').toUpperCase(),
   )
@@ -100,7 +83,7 @@ export function TransitionSettings({ transition, onChange }: TransitionSettingsP
           ))}
         </LabeledRow>
       )}
-      {DIRECTIONAL_TRANSITIONS.has(kind) && (
+      {settable.direction && (
         <LabeledRow label="Richtung">
           <SelectField
             fullWidth={false}
@@ -111,7 +94,7 @@ export function TransitionSettings({ transition, onChange }: TransitionSettingsP
           />
         </LabeledRow>
       )}
-      {Object.hasOwn(TRANSITION_PARAM_DEFAULTS, kind) && (
+      {settable.intensity !== undefined && (
         <LabeledRow label="Stärke">
           <InlineNumberField
             ariaLabel="Stärke"
@@ -123,7 +106,7 @@ export function TransitionSettings({ transition, onChange }: TransitionSettingsP
           />
         </LabeledRow>
       )}
-      {LIGHT_OVERLAY_TRANSITIONS.has(kind) && (
+      {sides === 'lit' && (
         <LabeledRow label="Flackern">
           <ColorField
             label="Flackerfarbe"

@@ -1,3 +1,4 @@
+import type { MixingTransition } from '@/common/transitions'
 import { behind, diamond, ring, slice, sliceBehind, split } from './shapes'
 import type { CutMoment, CutPainter, CutPainting, PictureMove } from './types'
 
@@ -185,4 +186,4 @@ export const CUT_PAINTERS: Readonly<Record<string, CutPainter>> = {
   'lens-flare': lensFlare,
   sparkle,
   morphCut: ({ p }) => mixed(p < 0.5 ? 2 * p ** 2 : 1 - 2 * (1 - p) ** 2),
-}
+} satisfies Record<MixingTransition, CutPainter> & Record<string, CutPainter>
