@@ -108,12 +108,12 @@ test('a clip whose removal was refused is there once also in the steps before', 
 })
 
 test('who removes an unused medium while somebody else puts it into the film is asked', () => {
-  const film = { ...start(), media: [{ id: 'm', name: 'm', type: 'video' as const }] }
+  const film = { ...start(), media: [{ id: 'spare', name: 'm', type: 'video' as const }] }
   const use = changeBy(film, {
     type: 'ADD_CLIP_TO_TRACK',
-    payload: { trackId: 'v', clip: clip('new', 4, 2, { mediaId: 'm' }) },
+    payload: { trackId: 'v', clip: clip('new', 4, 2, { mediaId: 'spare' }) },
   })
-  const removal = changeBy(film, { type: 'REMOVE_MEDIA', payload: 'm' })
+  const removal = changeBy(film, { type: 'REMOVE_MEDIA', payload: 'spare' })
   expect([disputedClip(use, removal), disputedClip(removal, use)]).toEqual(['new', 'new'])
 })
 

@@ -4,6 +4,7 @@ import {
   clipEnd,
   type EditorState,
   isMainTrack,
+  listedMedia,
   type MediaItem,
   type RunPart,
   type TimelineClip,
@@ -180,7 +181,7 @@ export class Draft {
 
   /** What the run has brought goes before what the project had; of two media with one name there, the newer counts. */
   medium(name: string, fits: (medium: MediaItem) => boolean): MediaItem {
-    const all = this.state.media.filter(fits)
+    const all = listedMedia(this.state.media).filter(fits)
     const own = all.filter(({ id }) => this.sources.includes(id) || id === this.narration)
     const nameOf = (medium: MediaItem) => medium.name
     for (const find of [allNamed, allNamedIn<MediaItem>])

@@ -42,7 +42,7 @@ test('the pool holds every asset, then the media that the index lost', () => {
   const { mediaItems, recovered } = buildMediaItemsFromAssets({
     projectPath: '/p',
     assetsIndex: { a: asset },
-    timelineMedia,
+    timeline: { media: timelineMedia },
   })
   expect(mediaItems.map(({ id }) => id)).toEqual(['a', 'b'])
   expect(recovered.map(({ id }) => id)).toEqual(['b'])
@@ -66,17 +66,25 @@ test('a conversion that the end of the editor cut off is not shown as under way'
     { id: 'c', path: '/p/c.wav', conformStatus: { status: 'done' } },
   ] as MediaItem[]
   const assetsIndex = { a: { type: 'video', filename: 'a.mp4' } as AssetRecord }
-  const { mediaItems } = buildMediaItemsFromAssets({ projectPath: '/p', assetsIndex, timelineMedia })
+  const { mediaItems } = buildMediaItemsFromAssets({
+    projectPath: '/p',
+    assetsIndex,
+    timeline: { media: timelineMedia },
+  })
   expect(mediaItems.map(({ conformStatus }) => conformStatus?.status)).toEqual([undefined, undefined, 'done'])
 })
 
 test.each([
   ['once', [{ id: 'sfx_media_pop', name: 'Pop', type: 'audio', path: '/p/assets/sfx_pop.wav' }]],
   ['not at all when nobody uses it', []],
-] as const)("one of the editor's own sounds stands in the pool %s", (_, timelineMedia) => {
+] as [string, MediaItem[]][])("one of the editor's own sounds stands in the pool %s", (_, timelineMedia) => {
   const asset = { type: 'audio', filename: 'sfx_pop.wav', local_path: 'assets/sfx_pop.wav' } as AssetRecord
   const assetsIndex = { u: asset, again: asset }
-  const { mediaItems } = buildMediaItemsFromAssets({ projectPath: '/p', assetsIndex, timelineMedia })
+  const { mediaItems } = buildMediaItemsFromAssets({
+    projectPath: '/p',
+    assetsIndex,
+    timeline: { media: timelineMedia },
+  })
   expect(mediaItems.map(({ id }) => id)).toEqual(timelineMedia.map(({ id }) => id))
 })
 
@@ -92,4 +100,19 @@ test.each([
   const asset = { removed: true, local_path: 'assets\\media\\audio\\ai_1.wav' } as AssetRecord
   const timeline = { tracks: [{ clips: [{ id: 'c', ...fields }] }] } as unknown as Partial<TimelineFile>
   expect(forgottenAssets({ 'uuid-1': asset }, timeline)).toEqual(forgotten)
+})
+
+test('a removed medium is there for the clips that play it, also in timelines that no longer list it', () => {
+  const assetsIndex = Object.fromEntries(
+    ['played', 'unused', 'back'].map((id) => [id, { removed: true, type: 'video' } as AssetRecord]),
+  )
+  const timeline = {
+    media: [{ id: 'back', name: 'Wieder da', type: 'video' }],
+    tracks: [{ clips: [{ id: 'c', mediaId: 'played' }] }],
+  } as unknown as Partial<TimelineFile>
+  const { mediaItems } = buildMediaItemsFromAssets({ projectPath: '/p', assetsIndex, timeline })
+  expect(mediaItems.map(({ id, removed }) => [id, removed])).toEqual([
+    ['back', undefined],
+    ['played', true],
+  ])
 })

@@ -162,24 +162,32 @@ export function forgottenAssets(
 /** The editor's own sounds are media under their own name, however often their file was registered. */
 const isOwnSound = ({ local_path }: AssetRecord) => /[\\/]sfx_[^\\/]+$/.test(local_path ?? '')
 
-/** The media pool: every asset of the project, then what the timeline alone still knows. */
+/**
+ * The media pool: every asset of the project, then what the timeline alone still knows. Removed assets are there for the
+ * clips that play them, also of timelines that don't list those.
+ */
 export function buildMediaItemsFromAssets({
   projectPath,
   assetsIndex,
-  timelineMedia,
+  timeline,
 }: {
   projectPath: string
   assetsIndex: Record<string, AssetRecord>
-  timelineMedia?: readonly MediaItem[] | null
+  timeline: Partial<TimelineFile>
 }): { mediaItems: MediaItem[]; recovered: MediaItem[] } {
+  const timelineMedia = timeline.media
+  const forgotten = new Set(forgottenAssets(assetsIndex, timeline))
   const known = new Map((timelineMedia ?? []).map((entry) => [entry.id, entry]))
   // Files that were copied side by side stand in the index as they were done, not as they were chosen.
   const places = new Map([...known.keys()].map((id, place) => [id, place]))
   const placeOf = (uuid: string) => places.get(uuid) ?? known.size
   const items = Object.entries(assetsIndex)
-    .filter(([uuid, asset]) => known.has(uuid) || !(asset.removed || isOwnSound(asset)))
+    .filter(([uuid, asset]) => known.has(uuid) || !(forgotten.has(uuid) || isOwnSound(asset)))
     .sort(([a], [b]) => placeOf(a) - placeOf(b))
-    .map(([uuid, asset]) => mediaItemOfAsset(uuid, asset, projectPath, known.get(uuid)))
+    .map(([uuid, asset]) => {
+      const item = mediaItemOfAsset(uuid, asset, projectPath, known.get(uuid))
+      return asset.removed && !known.has(uuid) ? { ...item, removed: true } : item
+    })
   const skipIds = new Set(Object.keys(assetsIndex))
   const recovered = mediaItemsFromTimeline({ projectPath, timelineMedia, skipIds })
   return { mediaItems: [...items, ...recovered], recovered }

@@ -53,6 +53,8 @@ export interface MediaItem {
   originalUrl?: string | null
   status?: 'offline' | (string & {})
 
+  /** Its card was taken out of the media list; clips go on playing it. */
+  removed?: boolean
   isVFR?: boolean
   /** The file is cut off from this second on; 0 for a picture. */
   missingFrom?: number

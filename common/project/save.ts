@@ -2,6 +2,7 @@ import { MAIN_COMPOSITION_ID } from './composition'
 import { collectExtensionFields, type EditorExtensions } from './extensions'
 import { FILE_FIELDS, type FileField, savedOrInitial } from './fields'
 import type { MediaItem } from './media'
+import { isMediumNeeded } from './mediaList'
 import { PROJECT_VERSION } from './migrations'
 import { withOpen } from './openComposition'
 import type { EditorState } from './state'
@@ -23,7 +24,9 @@ export function timelineStateOf(
     ...fields,
     version: later?.version ?? PROJECT_VERSION,
     ...(state !== shown && { selectedClipId: null }),
-    media: state.media.map(withoutPictures),
+    media: state.media
+      .filter(({ id, removed }) => !removed || isMediumNeeded(state, id))
+      .map(withoutPictures),
     editorExtensions: { ...later?.extensions, ...collectExtensionFields(state) },
   }
 }

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { listedMedia, type MediaItem, timelineStateOf } from '@/common/project'
+import { createEditorHistory } from '../history/history'
 import { clip, clipOf, project, run, track } from '../testing'
 
 test('a medium that its project knows already is not listed twice', () => {
@@ -21,4 +23,27 @@ test('the original that a rendered clip can have back follows its medium to a ne
     { type: 'RESTORE_RENDERED_CLIP', payload: { clipId: 'A' } },
   )
   expect(clipOf(back, 'A').path).toBe('/neu/m.mp4')
+})
+
+const medium = (id: string, facts?: object): MediaItem => ({ id, name: id, type: 'video', ...facts })
+
+test.each([
+  ['is played by a clip', [clip('A', 0, 4)], [], true],
+  ['is the whole of a piece', [], [medium('piece', { excerptOf: 'm' })], true],
+  ['nobody needs', [], [], false],
+])('a medium that %s has no card any more once it is removed', (_, clips, pieces, isKept) => {
+  const film = project([track('v1', clips)], { media: [medium('m'), ...pieces] })
+  const history = createEditorHistory(film)
+  const isIn = (media: readonly MediaItem[]) => media.some(({ id }) => id === 'm')
+  const isSaved = () => isIn(timelineStateOf(history.getState()).media)
+  history.dispatch({ type: 'REMOVE_MEDIA', payload: 'm' })
+  const { media } = history.getState()
+  expect([isIn(listedMedia(media)), isIn(media), isSaved()]).toEqual([false, isKept, isKept])
+  if (clips.length > 0) {
+    history.dispatch({ type: 'DELETE_CLIP', payload: { clipId: 'A' } })
+    expect(isSaved()).toBe(false)
+    history.undo()
+  }
+  history.undo()
+  expect(isIn(listedMedia(history.getState().media))).toBe(true)
 })

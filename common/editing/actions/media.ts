@@ -4,6 +4,7 @@ import {
   type ConformStatus,
   type EditorState,
   type EssentialGraphic,
+  isMediumNeeded,
   type MediaBin,
   type MediaItem,
   type ProxyStatus,
@@ -73,8 +74,10 @@ function replaceFile(state: EditorState, { mediaId, updates, ...file }: NewFile)
 }
 
 function removeMedia(state: EditorState, mediaId: string): EditorState {
-  const media = state.media.filter((item) => item.id !== mediaId)
-  if (media.length === state.media.length) return state
+  if (!state.media.some(({ id }) => id === mediaId)) return state
+  const media = isMediumNeeded(state, mediaId)
+    ? mapKeeping(state.media, (item) => (item.id === mediaId ? { ...item, removed: true } : item))
+    : state.media.filter(({ id }) => id !== mediaId)
   const mediaBins = mapKeeping(state.mediaBins, (bin) =>
     bin.mediaIds.includes(mediaId) ? { ...bin, mediaIds: bin.mediaIds.filter((id) => id !== mediaId) } : bin,
   )

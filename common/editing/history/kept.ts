@@ -1,7 +1,7 @@
 import { CONTENT_FIELDS, type EditorState, KEPT_FIELDS, type MediaItem } from '@/common/project'
 
 /** Of a medium, only these change in steps; all else are facts that arrive by themselves. */
-const UNDOABLE_MEDIA_FIELDS = ['path', 'url', 'status', 'subclipIn', 'subclipOut'] as const
+const UNDOABLE_MEDIA_FIELDS = ['path', 'url', 'status', 'removed', 'subclipIn', 'subclipOut'] as const
 
 function restoreMedium(stored: MediaItem, present?: MediaItem, left?: MediaItem): MediaItem {
   if (!present || present === stored) return stored

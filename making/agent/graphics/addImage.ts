@@ -1,5 +1,5 @@
 import { makeGraphicId } from '@/common/graphics'
-import type { MediaItem } from '@/common/project'
+import { listedMedia, type MediaItem } from '@/common/project'
 import { applyMoves, validateMoves } from './applyMoves'
 import { addExtras, durationOf, numberOf, type Request, setTiming, setTransform, textOf } from './layerParts'
 import type { GraphicEditRunner } from './runner'
@@ -12,7 +12,7 @@ const stem = (name: string) =>
 
 /** A picture is named as its file; what the project does not have would be an invisible layer. */
 function pictureNamed(name: string, media: readonly MediaItem[]): MediaItem {
-  const pictures = media.filter(({ type, url }) => type === 'image' && url)
+  const pictures = listedMedia(media).filter(({ type, url }) => type === 'image' && url)
   const found =
     pictures.find((item) => item.id === name || item.url === name || plain(item.name) === plain(name)) ??
     pictures.find((item) => stem(item.name) === stem(name))

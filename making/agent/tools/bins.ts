@@ -1,4 +1,4 @@
-import type { EditorState, MediaBin } from '@/common/project'
+import { type EditorState, listedMedia, type MediaBin } from '@/common/project'
 import type { AgentTool } from '../types'
 import { listed, refuse } from './input'
 
@@ -33,7 +33,7 @@ export const manageBin: AgentTool = {
   run(project, { action, name, bin_id: binId, media_ids: given }) {
     const state = project.state()
     const mediaIds: string[] = Array.isArray(given) ? given.filter(Boolean) : []
-    const known = new Set(state.media.map(({ id }) => id))
+    const known = new Set(listedMedia(state.media).map(({ id }) => id))
     const unknown = listed(mediaIds.filter((id) => !known.has(id)))
     if (action === 'create') {
       const title = String(name ?? '').trim()

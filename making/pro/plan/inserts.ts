@@ -1,7 +1,7 @@
 import { messageOf } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import { allNamed, readPlan, shapeIn } from '@/common/plan'
-import type { EditorState, MediaItem } from '@/common/project'
+import { type EditorState, listedMedia, type MediaItem } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { isCancel } from '@/making/model'
 import type { AssetSearch, FoundMedia, PlanAssets } from './assets'
@@ -147,7 +147,7 @@ export async function findInserts(wish: Wish): Promise<FoundInserts> {
   const { plan, assets, projectPath, state, onStatus, signal } = wish
   const { inserts } = slotsOf(plan)
   const wanted = (plan.stickers ?? []).filter(({ name }) => name)
-  const search = { projectPath, existing: state.media, onStatus, signal }
+  const search = { projectPath, existing: listedMedia(state.media), onStatus, signal }
   const [stickers, clips] = await Promise.all([
     findStickers(wanted, wish, search),
     findClips(inserts, wish, search),

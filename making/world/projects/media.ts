@@ -25,12 +25,15 @@ export async function loadProjectMedia(
   const index = await api.assetAPI
     .list(projectPath)
     .catch((error) => ({ success: false as const, error: String(error) }))
-  const timelineMedia = timeline.media
   if (index.success)
     return {
-      ...buildMediaItemsFromAssets({ projectPath, assetsIndex: index.assets, timelineMedia }),
+      ...buildMediaItemsFromAssets({ projectPath, assetsIndex: index.assets, timeline }),
       assets: index.assets,
     }
   console.warn('[ProjectAccess] The list of files is unavailable, using the timeline:', index.error)
-  return { mediaItems: mediaItemsFromTimeline({ projectPath, timelineMedia }), recovered: [], assets: null }
+  return {
+    mediaItems: mediaItemsFromTimeline({ projectPath, timelineMedia: timeline.media }),
+    recovered: [],
+    assets: null,
+  }
 }

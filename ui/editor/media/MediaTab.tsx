@@ -1,6 +1,6 @@
 import { type DragEvent, type MouseEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { searchable } from '@/common/basics'
-import { type MediaItem, ROOT_BIN_ID } from '@/common/project'
+import { listedMedia, type MediaItem, mediaUsageCounts, ROOT_BIN_ID } from '@/common/project'
 import type { MediaPanelTabProps } from '@/ui/editor/features'
 import { featuresWith } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -22,7 +22,6 @@ import { dragTogether } from './cards/drag'
 import { MediaCard } from './cards/MediaCard'
 import { MediaListView } from './cards/MediaListView'
 import { type MediaSelection, NO_SELECTION, selectMediaItems } from './cards/selection'
-import { mediaUsageCounts } from './cards/usage'
 import { type ImportProgress, ImportStatus } from './import/ImportStatus'
 import { importMediaFiles, openBinId } from './import/importFiles'
 import { InterpretFootageDialog } from './menus/InterpretFootageDialog'
@@ -50,7 +49,7 @@ const GRIDS = {
 
 /** The pool as bin, category and search leave it. */
 function useFilteredMedia(category: string, search: string): readonly MediaItem[] {
-  const media = useEditorSelector((state) => state.media)
+  const media = useEditorSelector((state) => listedMedia(state.media))
   const bins = useEditorSelector((state) => state.mediaBins)
   const smartBins = useEditorSelector((state) => state.smartBins)
   const activeBinId = useEditorSelector((state) => state.activeBinId)

@@ -17,6 +17,7 @@ import {
   initialClipProps,
   isMainTrack,
   isOpenTrack,
+  listedMedia,
   type MediaItem,
   type TimelineClip,
   type TimelineTrack,
@@ -81,7 +82,7 @@ function typeFor(given: ClipType | undefined, medium: MediaItem | undefined, not
 
 /** A medium by its id, or by its name where no other has that. */
 function mediumNamed({ media }: EditorState, wanted: string): MediaItem {
-  const named = media.filter(({ name }) => name === wanted)
+  const named = listedMedia(media).filter(({ name }) => name === wanted)
   return (
     media.find(({ id }) => id === wanted) ??
     (named.length === 1 ? named[0]! : refuse(`media ${wanted} not found — media ids are in list_state.media`))

@@ -1,5 +1,5 @@
 import { isNumber } from '@/common/basics'
-import { clipEnd, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
+import { clipEnd, type EditorState, listedMedia, type MediaItem, type TimelineClip } from '@/common/project'
 import { textsOf } from '@/common/text'
 import type { AgentTool, ToolInput } from '../../types'
 import { isText, trackNamed } from '../input'
@@ -29,7 +29,7 @@ function choose(state: EditorState, { query, track_id: wanted, from, to }: ToolI
   const isFiltered = words.length > 0 || trackId || isNumber(from) || isNumber(to)
   const isMedium = ({ id, name }: MediaItem) =>
     !isFiltered || used.has(id) || (words.length > 0 && holds(id, name))
-  return { clips, media: state.media.filter(isMedium) }
+  return { clips, media: listedMedia(state.media).filter(isMedium) }
 }
 
 export const listState: AgentTool = {

@@ -1,6 +1,6 @@
 import { formatBytes } from '@/common/basics'
 import { formatMarkerTime } from '@/common/markers'
-import type { EditorState, MediaItem } from '@/common/project'
+import { type EditorState, listedMedia, type MediaItem } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
 
 export type Fact = [label: string, value: string, isMono?: boolean]
@@ -28,7 +28,7 @@ export function projectFacts(state: EditorState): Fact[] {
     ['Dauer', formatMarkerTime(timelineEnd(tracks), fps), true],
     ['Spuren', String(tracks.length)],
     ['Clips', String(tracks.reduce((sum, { clips }) => sum + clips.length, 0))],
-    ['Medien', String(media.length)],
+    ['Medien', String(listedMedia(media).length)],
     ['Marken', String(markers.length)],
   ]
 }

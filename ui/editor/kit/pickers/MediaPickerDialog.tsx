@@ -1,4 +1,4 @@
-import type { MediaItem, MediaKind } from '@/common/project'
+import { listedMedia, type MediaItem, type MediaKind } from '@/common/project'
 import { Icon, Modal } from '@/ui/shell/kit'
 import { useThumbnail } from './thumbnails'
 
@@ -35,7 +35,7 @@ export function MediaPickerDialog({
     <Modal title={title} icon="perm_media" width={480} onClose={onClose}>
       {filterTypes.map((type) => {
         const { label, color } = MEDIA_TYPE_LABELS[type]
-        const items = media.filter((item) => item.type === type)
+        const items = listedMedia(media).filter((item) => item.type === type)
         return (
           <section key={type}>
             <h3 className="mb-2 flex items-center gap-2 font-medium text-xs">

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { ROOT_BIN_ID } from '@/common/project'
+import { listedMedia, ROOT_BIN_ID } from '@/common/project'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { IconButton, ScrollRow } from '@/ui/shell/kit'
 import { BinTab } from './BinTab'
@@ -7,7 +7,7 @@ import type { SmartBinRecord } from './smartBins'
 
 export function BinsBar() {
   const { apply, dispatch, getState, setEditingSmartBin, setShowSmartBinDialog } = useEditor()
-  const count = useEditorSelector((state) => state.media.length)
+  const count = useEditorSelector((state) => listedMedia(state.media).length)
   const mediaBins = useEditorSelector((state) => state.mediaBins)
   const smartBins = useEditorSelector((state) => state.smartBins) as SmartBinRecord[]
   const activeId = useEditorSelector((state) => state.activeBinId) ?? ROOT_BIN_ID

@@ -1,10 +1,10 @@
 import { counted } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
+import { listedMedia, mediaUsageCounts } from '@/common/project'
 import { clipOfMedium, placeMedium } from '@/common/timeline'
 import { askConfirm } from '@/ui/editor/kit'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { offerFormat } from './firstFormat'
-import { mediaUsageCounts } from './usage'
 
 type Editor = Pick<EditorContextValue, 'apply' | 'dispatch' | 'getState' | 'playhead' | 'view' | 'zoom'>
 
@@ -40,7 +40,7 @@ export async function removeMedia({ apply, getState, view }: Editor, mediaIds: r
   const assets = mediaIds.map((id) => media.find((item) => item.id === id)?.assetUUID ?? id)
   apply(mediaIds.map((id) => ({ type: 'REMOVE_MEDIA', payload: id })))
   if (!path || !globalThis.desktopApi) return
-  const left = new Set(getState().media.map(({ id }) => id))
+  const left = new Set(listedMedia(getState().media).map(({ id }) => id))
   for (const [index, asset] of assets.entries()) {
     if (left.has(mediaIds[index]!)) continue
     const answer = await globalThis.desktopApi.assetAPI.update(path, asset, { removed: true })

@@ -4,6 +4,7 @@ import { isShownByPages, mediaKindOf, toLocalMediaUrl } from '@/common/media'
 import {
   type AssetRecord,
   type EditorState,
+  listedMedia,
   type MediaItem,
   type MediaKind,
   mediaItemOfAsset,
@@ -139,7 +140,9 @@ async function findKnown(
   path: string,
 ): Promise<MediaItem | undefined> {
   const { uuids } = await api.assetAPI.ofFile(folder, path)
-  return getState().media.find(({ id }) => uuids.includes(id))
+  const known = getState().media.find(({ id }) => uuids.includes(id))
+  // It comes back into the list.
+  return known?.removed ? { ...known, removed: undefined } : known
 }
 
 async function register(
@@ -279,7 +282,7 @@ async function importAll(
     const intoBin: EditorAction[] = binId
       ? [{ type: 'MOVE_MEDIA_TO_BIN', payload: { mediaId: item.id, binId } }]
       : []
-    if (editor.getState().media.some(({ id }) => id === item.id)) {
+    if (listedMedia(editor.getState().media).some(({ id }) => id === item.id)) {
       known.push(item)
       if (binId) editor.apply(intoBin, step)
       continue

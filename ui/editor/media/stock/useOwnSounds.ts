@@ -1,11 +1,10 @@
 import { useRef } from 'react'
 import { compositionOf } from '@/common/editing'
-import type { MediaItem } from '@/common/project'
+import { type MediaItem, mediaUsageCounts } from '@/common/project'
 import { buildSfxClipActions, findSfxMedia, type SfxEntry, sfxMediaId, sfxMediaItem } from '@/common/sfx'
 import { resolveSfxMedia, sfxPublicUrl } from '@/making/sfx'
 import { currentProject } from '@/making/world/projects'
 import { useEditor } from '@/ui/editor/state'
-import { mediaUsageCounts } from '../cards/usage'
 
 /** The editor's own sounds as media of the open project. */
 export function useOwnSounds() {

@@ -1,5 +1,11 @@
 import { type ActionType, actionWith, isHeld, soundBeside } from '@/common/editing'
-import { clipIs, selectedClipIdsOf, type TimelineClip, type TimelineTrack } from '@/common/project'
+import {
+  clipIs,
+  listedMedia,
+  selectedClipIdsOf,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { follows, parentIdOf } from '@/common/timeline'
 import { featuresWith } from '@/ui/editor/features'
 import { keyOf } from '@/ui/settings'
@@ -251,7 +257,7 @@ const ENTRIES: Build[] = [
     },
   ofPictures((context) => ({ label: 'Set Parent', icon: 'account_tree', items: parentEntries(context) })),
   ({ stage: { editor }, clip }) =>
-    clip.mediaId
+    listedMedia(editor.getState().media).some(({ id }) => id === clip.mediaId)
       ? {
           label: 'Reveal in Project',
           icon: 'folder',

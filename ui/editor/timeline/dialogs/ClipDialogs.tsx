@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { searchable, withComma } from '@/common/basics'
-import { findClip, type MediaItem, type TimelineClip } from '@/common/project'
+import { findClip, listedMedia, type MediaItem, type TimelineClip } from '@/common/project'
 import { DEFAULT_SPEED } from '@/common/speed'
 import { useEditorSelector } from '@/ui/editor/state'
 import { cx, DialogActions, EmptyState, Icon, inputClass, Modal, SearchField } from '@/ui/shell/kit'
@@ -108,7 +108,7 @@ function Thumbnail({ item }: { item: MediaItem }) {
 /** The clip keeps its place and look and shows another medium. */
 export function ReplaceSourceDialog({ clip, onClose }: Props) {
   const { editor } = useStage()
-  const media = useEditorSelector((state) => state.media)
+  const media = useEditorSelector((state) => listedMedia(state.media))
   const [search, setSearch] = useState('')
   const isSound = clip.type === 'audio'
   const fitting = media.filter(

@@ -1,4 +1,18 @@
-import { type EditorState, type MediaItem, mediaOf, type TimelineTrack } from '@/common/project'
+import { mediaOf } from './clipFields'
+import type { MediaItem } from './media'
+import type { EditorState } from './state'
+import type { TimelineTrack } from './track'
+
+const lists = new WeakMap<readonly MediaItem[], readonly MediaItem[]>()
+
+/** The media that people choose from: without those that only clips still play. */
+export function listedMedia(media: readonly MediaItem[]): readonly MediaItem[] {
+  const known =
+    lists.get(media) ??
+    (media.some(({ removed }) => removed) ? media.filter(({ removed }) => !removed) : media)
+  lists.set(media, known)
+  return known
+}
 
 type Counts = ReadonlyMap<string, number>
 
@@ -47,3 +61,8 @@ export function mediaUsageCounts(state: EditorState): Counts {
   last = { key, sum: isSame ? last!.sum : sum }
   return last.sum
 }
+
+/** Whether clips, or media that were cut from it, need a medium whose card is gone. */
+export const isMediumNeeded = (state: EditorState, mediaId: string): boolean =>
+  Boolean(mediaUsageCounts(state).get(mediaId)) ||
+  state.media.some(({ excerptOf, parentMediaId }) => excerptOf === mediaId || parentMediaId === mediaId)
