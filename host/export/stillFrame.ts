@@ -62,7 +62,7 @@ export function registerStillFrameHandler(host: ExportHost) {
   handleAnswering('export:stillFrame', async (_, payload, outputPath) => {
     const path = checkOutputPath(outputPath, ['.png'])
     await checkSources(payload)
-    await keepSources(path, payload.media ?? [])
+    await keepSources(path, payload)
     await drawStillFrame(host, payload, path).catch((cause) => {
       throw new ShownError(failureInWords(cause, path), codeOrElse(cause, 'ENCODE_FAILED'), { cause })
     })

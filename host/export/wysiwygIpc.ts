@@ -85,7 +85,7 @@ async function makeFilm(
     const outputPath = checkOutputPath(request.outputPath, EXTENSIONS)
     await checkSources(payload)
     await expectPictures(payload)
-    await keepSources(outputPath, payload.media ?? [])
+    await keepSources(outputPath, payload)
     await ensureFolder(dirname(outputPath))
     const codecWord = codecWordOf(encoder.codecWord, extensionOf(outputPath))
     const isSound = extensionOf(outputPath) in SOUND_FILES

@@ -14,10 +14,17 @@ test('a film never replaces a file that it is made of, under whatever name', asy
   const other = join(folder, 'Anders.mp4')
   writeFileSync(source, 'Meer')
   linkSync(source, other)
-  const media = [{ path: null, url: toLocalMediaUrl(source) }]
-  await expect(keepSources(source, media)).rejects.toThrow('im Film selbst verwendet')
-  await expect(keepSources(other, media)).rejects.toThrow('im Film selbst verwendet')
-  await keepSources(join(folder, 'Neu.mp4'), media)
+  const url = toLocalMediaUrl(source)
+  const films = [
+    { media: [{ path: null, url }] },
+    { tracks: [{ clips: [{ reversedMediaPath: source }] }] },
+    { canvasSettings: { backgroundImage: url } },
+  ]
+  for (const film of films) {
+    await expect(keepSources(source, film)).rejects.toThrow('im Film selbst verwendet')
+    await expect(keepSources(other, film)).rejects.toThrow('im Film selbst verwendet')
+    await keepSources(join(folder, 'Neu.mp4'), film)
+  }
 })
 
 test('a film takes nothing that pages may not read, wherever the project names it', async () => {

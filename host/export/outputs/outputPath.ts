@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises'
 import { basename, extname, isAbsolute, resolve } from 'node:path'
 import { filePathOf } from '@/common/media'
 import { BUILD_DIR } from '@/host/environment'
-import { isEqualOrUnder, messageOf } from '@/host/ground'
+import { isEqualOrUnder } from '@/host/ground'
 import { validatePath } from '@/host/paths'
 import { ShownError } from '../messages/failures'
 
@@ -24,28 +24,7 @@ export function checkOutputPath(outputPath: unknown, extensions: readonly string
     refuse(`Der Dateiname muss auf ${inWords.format(extensions)} enden.`)
   if (isEqualOrUnder(path, BUILD_DIR))
     refuse('Im Ordner von Zerquill kann kein Film liegen: Wähle einen anderen.')
-  try {
-    validatePath(path)
-  } catch (error) {
-    console.warn(
-      `[export:wysiwyg] outputPath outside the allow-list (${messageOf(error)}); proceeding — it came from the save dialog`,
-    )
-  }
   return path
-}
-
-/** Refuses to replace a file that the film itself is made of: it would be gone from the project and from the disk. */
-export async function keepSources(
-  outputPath: string,
-  media: readonly { path?: string | null; url?: string | null }[],
-): Promise<void> {
-  const target = await stat(outputPath).catch(() => null)
-  if (!target) return
-  for (const { path, url } of media) {
-    const source = await stat(filePathOf(path || url)).catch(() => null)
-    if (source && source.ino === target.ino && source.dev === target.dev)
-      refuse('Diese Datei wird im Film selbst verwendet: Wähle einen anderen Namen.')
-  }
 }
 
 /** Names under which projects keep the places of files. */
@@ -54,11 +33,22 @@ const PLACES = new Set(['path', 'url', 'src', 'reversedMediaPath'])
 /** Each file once that a part of a project names. */
 export function filesIn(value: unknown, place = '', found = new Set<string>()) {
   if (typeof value === 'string') {
-    if (PLACES.has(place)) found.add(filePathOf(value))
+    if (PLACES.has(place) || value.startsWith('local-media:')) found.add(filePathOf(value))
   } else if (value && typeof value === 'object') {
     for (const [name, entry] of Object.entries(value)) filesIn(entry, name, found)
   }
   return found
+}
+
+/** Refuses to replace a file that the film itself is made of: it would be gone from the project and from the disk. */
+export async function keepSources(outputPath: string, payload: object): Promise<void> {
+  const target = await stat(outputPath).catch(() => null)
+  if (!target) return
+  for (const path of filesIn(payload)) {
+    const source = await stat(path).catch(() => null)
+    if (source && source.ino === target.ino && source.dev === target.dev)
+      refuse('Diese Datei wird im Film selbst verwendet: Wähle einen anderen Namen.')
+  }
 }
 
 /** Refuses a film of files that pages may not read: the host would otherwise read them in their place. */
@@ -66,7 +56,7 @@ export async function checkSources(payload: object): Promise<void> {
   for (const path of filesIn(payload)) {
     if (!isAbsolute(path) || !(await stat(path).catch(() => null))) continue
     try {
-      validatePath(path)
+      await validatePath(path)
     } catch {
       refuse(`„${basename(path)}“ liegt in einem Ordner, aus dem Filme nichts verwenden dürfen.`)
     }
