@@ -64,13 +64,19 @@ const bare = (text: string) => text.replace(/^[\s.,;:["(]+|[\s.,;:\]")]+$/g, '')
 function fieldsIn(written: string, { fps, isFile }: Pick<Options, 'fps' | 'isFile'>) {
   const found: Omit<Place, 'track' | 'text'> = {}
   let left = written
-  function take(pattern: RegExp, use: (value: number, groups: Record<string, string | undefined>) => void) {
+  // Times of a file are seconds of its own, whatever the film counts.
+  const inFile = Math.round(fps || 25)
+  function take(
+    pattern: RegExp,
+    use: (value: number, groups: Record<string, string | undefined>) => void,
+    rate = fps,
+  ) {
     const match = pattern.exec(left)
     if (!match) return
     const { time, to } = match.groups ?? {}
-    const value = time ? secondsIn(time, fps) : 0
+    const value = time ? secondsIn(time, rate) : 0
     use(value, match.groups ?? {})
-    const length = to ? secondsIn(to, fps) - value : 0
+    const length = to ? secondsIn(to, rate) - value : 0
     if (length > 0) found.length = length
     // "from 36 to 30"
     else if (to) found.isLengthLost = true
@@ -83,9 +89,10 @@ function fieldsIn(written: string, { fps, isFile }: Pick<Options, 'fps' | 'isFil
     found.from = value
   }
   take(AT, at)
-  take(FROM, from)
+  take(FROM, from, inFile)
   // Beside a file, "30–36" are times of that.
-  if (found.at === undefined && found.from === undefined) take(RANGE, isFile ? from : at)
+  if (found.at === undefined && found.from === undefined)
+    take(RANGE, isFile ? from : at, isFile ? inFile : fps)
   take(LENGTH, (value) => {
     found.length = value
   })

@@ -154,7 +154,6 @@ export const STATE_FIELDS = {
   },
   showTimecodeOverlay: { kind: 'view', saved: 'extension', initial: no },
   timecodeOverlayPosition: { kind: 'view', saved: 'extension', initial: () => 'top-left' },
-  timecodeFormat: { kind: 'view', saved: 'extension', initial: () => 'nonDropFrame' },
   gridVisible: { kind: 'view', saved: 'extension', initial: no },
   gridSnap: { kind: 'view', saved: 'extension', initial: no },
   gridSpacing: { kind: 'view', saved: 'extension', initial: () => 50 },

@@ -205,7 +205,6 @@ interface ViewState {
   guides?: { id: string; orientation: 'horizontal' | 'vertical'; position: number; locked?: boolean }[]
   rulersVisible?: boolean
   timelineDisplayMode: TimelineDisplayMode
-  timecodeFormat: 'nonDropFrame' | 'dropFrame'
   multiViewActive: boolean
   highlightedMediaId: string | null
   transparencyGrid: boolean

@@ -3,11 +3,9 @@ import {
   clock,
   formatSamples,
   formatTimecode,
-  formatTimeDisplay,
   frameToTicks,
   parseTimecode,
   parseTimeInput,
-  parseTypedTime,
   quantizeTicks,
   snapTicksToFrame,
   ticksToFrame,
@@ -42,11 +40,16 @@ describe('timecode', () => {
 
   test.each([
     [3661.5, 30, '01:01:01:15'],
-    [1 / 3, 29.97, '00:00:00:09'],
     [4.1, 30, '00:00:04:03'],
-    [59.999, undefined, '00:00:59.99'],
-    [-0.25, undefined, '-00:00:00.25'],
+    [-0.25, 24, '-00:00:00:06'],
     [360_000, 25, '100:00:00:00'],
+    // As every other program counts them: 24 pictures make a second here, which lasts a little longer than one.
+    [5405.4, 23.976, '01:30:00:00'],
+    [1 / 3, 29.97, '00:00:00;09'],
+    [60, 29.97, '00:00:59;28'],
+    [1800 / 29.97, 29.97, '00:01:00;02'],
+    [600, 29.97, '00:10:00;00'],
+    [3600, 59.94, '01:00:00;00'],
   ])('%s s at %s fps reads %s', (seconds, fps, text) => {
     expect(formatTimecode(seconds, fps)).toBe(text)
   })
@@ -57,43 +60,9 @@ describe('timecode', () => {
         expect(Number(formatTimecode(frame / fps, fps).slice(-2))).toBe(frame % fps)
   })
 
-  test.each([
-    [60, 29.97, 'dropFrame', '00:00:59;28'],
-    [1800 / 29.97, 29.97, 'dropFrame', '00:01:00;02'],
-    [600, 29.97, 'dropFrame', '00:10:00;00'],
-    [3600, 29.97, 'dropFrame', '01:00:00;00'],
-    [1.5, 25, 'dropFrame', '00:00:01:12'],
-    [-1.5, 30, 'frames', '45'],
-    [-1.5, 30, 'seconds', '-1.500s'],
-  ] as const)('%s s at %s fps as %s reads %s', (seconds, fps, format, text) => {
-    expect(formatTimeDisplay(seconds, fps, format)).toBe(text)
-  })
-
   test('sample counts are grouped', () => {
     expect(formatSamples(1.5)).toBe('72,000 smp')
     expect(formatSamples(-0.5, 44_100)).toBe('-22,050 smp')
-  })
-
-  test.each([
-    ['00:01:00:15', 60.5],
-    ['1:30', 0],
-    ['-00:00:02.25', -2.25],
-    ['00:00:01.5', 1.05],
-    ['01.5', 0.05],
-  ])('the timecode %s means %s s', (text, seconds) => {
-    expect(parseTimecode(text, 30)).toBeCloseTo(seconds, 9)
-  })
-
-  test.each([
-    ['48f', 24, 2],
-    ['12 FR', 30, 0.4],
-    ['-2.5', 30, -2.5],
-    ['00:00:01:15', 30, 1.5],
-    ['', 30, null],
-    ['abc', 30, null],
-    ['10f', 0, null],
-  ])('typing "%s" at %s fps gives %s', (text, fps, seconds) => {
-    expect(parseTimeInput(text, fps)).toBe(seconds)
   })
 
   test.each([
@@ -101,22 +70,34 @@ describe('timecode', () => {
     ['01:30.500', 90.5],
     ['1:30,5', 90.5],
     ['11,2', 11.2],
+    ['-2.5', -2.5],
     ['-0:02', -2],
     ['0:16:15', 16.5],
     ['1:02:03.25', 3723.25],
     ['00:00:01:15', 1.5],
     ['48f', 1.6],
-    ['00:01:00;02', 60],
+    ['12 FR', 0.4],
     ['-00:00:10;12', -10.4],
+    ['', null],
+    ['abc', null],
   ])('"%s" in a field leads to %s s', (text, seconds) => {
-    expect(parseTypedTime(text, 30)).toBe(seconds)
+    expect(parseTimeInput(text, 30)).toBe(seconds)
   })
 
-  test.each([23.976, 24000 / 1001, 25, 30000 / 1001, 60000 / 1001])(
-    'at %s fps, a typed timecode leads to the frame that shows it',
+  test('three groups without a field are hours, minutes and seconds', () => {
+    expect(parseTimecode('1:30:00', 25)).toBe(5400)
+    expect(parseTimecode('1:30:00', 23.976)).toBeCloseTo(5405.4, 1)
+  })
+
+  test('a minute whose first numbers are dropped begins with the next one', () => {
+    expect(formatTimecode(parseTimecode('1:00', 29.97)!, 29.97)).toBe('00:01:00;02')
+  })
+
+  test.each([12.5, 23.976, 24000 / 1001, 25, 29.97, 30000 / 1001, 60000 / 1001])(
+    'at %s fps, a typed timecode leads to the frame that shows it, also after hours',
     (fps) => {
-      for (let frame = 0; frame < 5000; frame += 7) {
-        const typed = parseTypedTime(formatTimecode(frame / fps, fps), fps)!
+      for (let frame = 0; frame < 500_000; frame += 1 + (frame >> 6)) {
+        const typed = parseTimeInput(formatTimecode(frame / fps, fps), fps)!
         expect(Math.round(typed * fps)).toBe(frame)
       }
     },

@@ -13,7 +13,7 @@ test.each([
 test.each([
   ['Urlaub', 3723.5, 30, 'Urlaub_01-02-03-15'],
   ['...', -5, 30, 'frame_00-00-00-00'],
-  ['Urlaub', 2, 29.97, 'Urlaub_00-00-02-00'],
+  ['Urlaub', 60 / 29.97, 29.97, 'Urlaub_00-00-02-00'],
   ['Urlaub', 360_000, 0, 'Urlaub_100-00-00-00'],
 ])('a frame of %j at %d s', (project, time, fps, name) =>
   expect(frameBaseName(project, time, fps)).toBe(name),

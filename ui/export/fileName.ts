@@ -1,5 +1,5 @@
-import { padded } from '@/common/basics'
 import { fitFileName } from '@/common/names'
+import { formatTimecode } from '@/common/time'
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what must go
 const FORBIDDEN = /[\u0000-\u001f<>:"/\\|?*]/g
@@ -27,18 +27,7 @@ const safeBaseName = (text: string): string =>
 export const cleanExportBaseName = (text: string) =>
   safeBaseName(text.replace(FORBIDDEN, '').replace(EXTENSIONS, ''))
 
-/** HH-MM-SS-FF. */
-function frameTimecode(time: number, fps: number): string {
-  const rate = Math.round(fps) || 30
-  // A time on the edge of a frame may lie a hair before it.
-  const frames = Math.floor(Math.max(0, time) * rate + 1e-6)
-  const seconds = Math.floor(frames / rate)
-  return [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60, frames % rate]
-    .map((part) => padded(part))
-    .join('-')
-}
-
 export const frameBaseName = (projectName: string, time: number, fps: number) =>
-  `${safeBaseName(projectName) || 'frame'}_${frameTimecode(time, fps)}`
+  `${safeBaseName(projectName) || 'frame'}_${formatTimecode(Math.max(0, time), fps).replace(/[:;]/g, '-')}`
 
 export const fileNameOf = (path: string) => path.split(/[/\\]/).at(-1) ?? path

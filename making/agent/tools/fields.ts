@@ -1,4 +1,5 @@
 import { isNumber, isRecord, tenths, thousandths } from '@/common/basics'
+import { parseTimecode } from '@/common/time'
 import type { FieldSchema, ToolInput } from '../types'
 import { isText, listed, refuse } from './input'
 
@@ -7,18 +8,13 @@ type Fields = Readonly<Record<string, FieldSchema>>
 const camel = (name: string) => name.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase())
 const snake = (name: string) => name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
 
-const CLOCK = /^(?:(\d+):)?(\d{1,2}):(\d{1,2}(?:[.,]\d+)?)$/
 const WITH_UNIT = /^([+-]?(?:\d+(?:[.,]\d+)?|[.,]\d+))\s*(?:%|px|°|deg|s|sec|sek|db|lufs|x|×)?$/i
 
-/** A number as models write it: 5, "5", "50%", "1,5 s" or "0:05"; null for anything else. */
-export function numberFrom(value: unknown): number | null {
+/** A number as models write it: 5, "5", "50%", "1,5 s" or "0:05", by the film's timecode; null for anything else. */
+export function numberFrom(value: unknown, fps = 25): number | null {
   if (isNumber(value)) return value
   const text = isText(value) ? value.trim() : ''
-  const clock = CLOCK.exec(text)
-  if (clock) {
-    const [hours, minutes, seconds] = clock.slice(1).map((part) => Number((part ?? '0').replace(',', '.')))
-    return hours! * 3600 + minutes! * 60 + seconds!
-  }
+  if (text.includes(':')) return parseTimecode(text, fps)
   const amount = WITH_UNIT.exec(text)?.[1]
   return amount ? Number(amount.replace(',', '.')) : null
 }
@@ -79,9 +75,10 @@ export function parsed(value: unknown, opening: string): unknown {
 }
 
 /** What a field takes of a value; raises why it can't be that. */
-function readValue(schema: FieldSchema, value: unknown, path: string, notes: string[]): unknown {
+function readValue(schema: FieldSchema, value: unknown, place: Place & { path: string }): unknown {
   // Nothing is a value of its own: it takes away.
   if (value === null || value === undefined) return value
+  const { path, notes, fps } = place
   const { type, percentUpTo, isShare, bare, items, properties } = schema
   if (schema.enum)
     return (
@@ -90,7 +87,7 @@ function readValue(schema: FieldSchema, value: unknown, path: string, notes: str
     )
   if (type === 'number') {
     const number =
-      numberFrom(meantBy(value, schema.words) ?? value) ??
+      numberFrom(meantBy(value, schema.words) ?? value, fps) ??
       refuse(`${path} must be a number, got ${JSON.stringify(value)}`)
     const isPercent = String(value).includes('%')
     // Decibels below 0 are a fader's own.
@@ -107,25 +104,28 @@ function readValue(schema: FieldSchema, value: unknown, path: string, notes: str
     const list = parsed(value, '[')
     const entries: unknown[] = Array.isArray(list) ? list : [list]
     return items
-      ? entries.map((entry, index) => readValue(items, entry, `${path}[${index}]`, notes))
+      ? entries.map((entry, index) => readValue(items, entry, { ...place, path: `${path}[${index}]` }))
       : entries
   }
   if (type !== 'object') return value
   const given = parsed(value, '{')
   const record = bare && !isRecord(given) ? { [bare]: given } : given
   if (!isRecord(record)) return refuse(`${path} must be a record, got ${JSON.stringify(value)}`)
-  return properties ? readFields(properties, record, { path, notes, isOpen: schema.isOpen }) : record
+  return properties ? readFields(properties, record, { ...place, isOpen: schema.isOpen }) : record
 }
 
 interface Place {
   path?: string
   notes: string[]
+  /** Of the film whose times are named. */
+  fps?: number
   /** Whoever reads the fields knows more of them. */
   isOpen?: boolean
 }
 
 /** A call as a tool's schema describes it. What can't be read like that is refused, also deep inside. */
-export function readFields(fields: Fields, input: ToolInput, { path = '', notes, isOpen }: Place): ToolInput {
+export function readFields(fields: Fields, input: ToolInput, about: Place): ToolInput {
+  const { path = '', isOpen } = about
   const read: ToolInput = {}
   const known = Object.keys(fields)
   const spellings = known.flatMap((name) =>
@@ -140,7 +140,7 @@ export function readFields(fields: Fields, input: ToolInput, { path = '', notes,
       if (!isOpen) refuse(`${place} is unknown here — known are ${listed(known) || 'no fields'}`)
       read[word] = value
     } else if (name === word || input[name] === undefined)
-      read[name] = readValue(fields[name]!, value, path ? `${path}.${name}` : name, notes)
+      read[name] = readValue(fields[name]!, value, { ...about, path: path ? `${path}.${name}` : name })
   }
   return read
 }

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { clip, clipOf, project, track } from '@/common/editing/testing'
 import type { EditorState, EffectInstance } from '@/common/project'
+import { formatTimecode } from '@/common/time'
 import { provideWorld, world } from '@/making/world'
 import { callTool, localCheck, openProject } from '../testing'
 import type { ToolInput } from '../types'
@@ -38,6 +39,14 @@ const film = (more: Partial<EditorState> = {}) =>
       ...more,
     },
   )
+
+test('a time that the user reads in the editor leads there, also where seconds are faster', async () => {
+  const slow = film({ fps: 23.976 })
+  const { after } = await callTool('add_marker', { time: '1:00:00' }, slow)
+  expect(formatTimecode(after.markers.at(-1)!.time, 23.976)).toBe('01:00:00:00')
+  const { result } = await callTool('list_state', {}, slow)
+  expect(JSON.stringify(result)).toContain('by 1.001')
+})
 
 test.each<[string, ToolInput, string]>([
   ['insert_from_source', { media_id: 'x', mode: 'insert' }, 'media x not found'],

@@ -1,5 +1,7 @@
 import { anyTrackSolo, isTrackAudible, isTrackMuted, isTrackSolo } from '@/common/audio'
+import { thousandths } from '@/common/basics'
 import { type EditorState, isMainTrack, type MediaItem, type TimelineClip } from '@/common/project'
+import { timecodeSecond } from '@/common/time'
 
 /** How much of the project is told. */
 interface Detail {
@@ -10,6 +12,15 @@ interface Detail {
 const told = <Item>(items: readonly Item[], tell: (item: Item) => object | null) =>
   items.map(tell).filter((entry) => entry !== null)
 
+/** At some rates the clock that people read beside the picture is slower than seconds. */
+function clockOf(fps: number) {
+  const second = thousandths(timecodeSecond(fps))
+  if (second === 1) return {}
+  return {
+    timecode: `What the user reads and names as a time is slower than seconds: divide seconds by ${second} before you tell the user a time, and pass a time that the user names as text, as it stands: "1:02:03"`,
+  }
+}
+
 /** The open project as a model reads it; ids are those that the other tools take. */
 export function summarizeEditorState(state: EditorState, { clip, medium }: Detail) {
   const { canvasSettings: canvas, loudnessTarget: loudness, trackControls, tracks } = state
@@ -17,6 +28,7 @@ export function summarizeEditorState(state: EditorState, { clip, medium }: Detai
   return {
     projectName: state.projectName ?? null,
     fps: state.fps ?? null,
+    ...clockOf(state.fps || 30),
     canvas: {
       width: canvas?.width ?? state.canvasWidth ?? null,
       height: canvas?.height ?? state.canvasHeight ?? null,

@@ -1,4 +1,5 @@
 import type { ClipMarker, SyncOffset } from '@/common/project'
+import { exactFrameRate, labelledFrame } from '@/common/time'
 import { desktop } from '@/host/bridge'
 
 interface SyncClip {
@@ -25,15 +26,10 @@ export const syncClipsByAudio = (
   return desktop().multicam.soundOffsets(recordings, { onProgress, signal })
 }
 
-/** HH:MM:SS:FF or HH:MM:SS;FF in seconds. */
-function parseSyncTimecode(text: unknown, fps = 24): number {
-  if (typeof text !== 'string' || !text) throw new Error(`Invalid timecode: "${text}"`)
-  const parts = text.split(/[:;]/)
-  if (parts.length !== 4) throw new Error(`Timecode must have 4 components (HH:MM:SS:FF), got "${text}"`)
-  const [hours, minutes, seconds, frames] = parts.map(Number) as [number, number, number, number]
-  const time = hours * 3600 + minutes * 60 + seconds + frames / fps
-  if (Number.isNaN(time)) throw new Error(`Timecode contains non-numeric components: "${text}"`)
-  return time
+function secondsOf({ text, fps }: Timecode): number {
+  const frame = labelledFrame(text, fps)
+  if (frame === null) throw new Error(`Invalid timecode: "${text}"`)
+  return frame / exactFrameRate(fps)
 }
 
 /** By the cameras' own clocks. */
@@ -43,7 +39,7 @@ export function syncClipsByTimecode(
 ): SyncOffset[] {
   const timeOf = ({ id }: SyncClip) => {
     const timecode = timecodes.get(id)
-    return timecode ? parseSyncTimecode(timecode.text, timecode.fps) : null
+    return timecode ? secondsOf(timecode) : null
   }
   const [reference] = clips
   if (!reference) throw new Error('At least one clip is required')

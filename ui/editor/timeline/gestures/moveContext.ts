@@ -77,6 +77,9 @@ export function showLanding(
   const isMarked = track && !(isDrawnThere && track.id === drag.track.id)
   drag.show({
     landing: isMarked ? { trackId: track.id, start, duration } : null,
-    tooltip: track && !isDrawnThere ? { ...tooltipAt(point), text: formatTimecode(start) } : null,
+    tooltip:
+      track && !isDrawnThere
+        ? { ...tooltipAt(point), text: formatTimecode(start, drag.editor.getState().fps) }
+        : null,
   })
 }

@@ -1,20 +1,20 @@
 import { createPortal } from 'react-dom'
 import { formatTimecode } from '@/common/time'
-import { useStoreSelector } from '@/ui/editor/state'
+import { useEditorSelector, useStoreSelector } from '@/ui/editor/state'
 import { type ClipHover, useStage } from '../stage'
 
 const itself = (hover: ClipHover | null) => hover
 
 export function HoverCard() {
   const hover = useStoreSelector(useStage().hover, itself)
+  const fps = useEditorSelector((state) => state.fps)
   if (!hover) return null
-  const time = formatTimecode(hover.time)
   return createPortal(
     <div
       style={{ left: hover.x + 12, top: hover.y - 60 }}
       className="pointer-events-none fixed z-50 rounded bg-surface-3 px-2 py-1 font-mono text-[11px] shadow-lg"
     >
-      {time}
+      {formatTimecode(hover.time, fps)}
     </div>,
     document.body,
   )

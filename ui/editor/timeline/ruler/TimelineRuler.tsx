@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { DEFAULT_MARKER_COLOR } from '@/common/markers'
+import { timecodeSecond } from '@/common/time'
 import { useEditorSelector, usePxPerSec } from '@/ui/editor/state'
 import type { ViewWindow } from '../geometry'
 import { WorkAreaBar } from '../lanes/WorkAreaBar'
@@ -13,6 +14,7 @@ export function TimelineRuler({ view }: { view: ViewWindow }) {
   const stage = useStage()
   const pxPerSec = usePxPerSec()
   const mode = useEditorSelector((state) => state.timelineDisplayMode)
+  const second = useEditorSelector(({ fps }) => (mode === 'samples' ? 1 : timecodeSecond(fps || 30)))
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: arrow keys, Home and End of the transport seek without a pointer
     <div
@@ -31,7 +33,7 @@ export function TimelineRuler({ view }: { view: ViewWindow }) {
         })
       }
     >
-      <TickLayer pxPerSec={pxPerSec} view={view} mode={mode} />
+      <TickLayer pxPerSec={pxPerSec * second} view={view} mode={mode} />
       {/* Markers, work area and preview are those of the open timeline, not of the source above it. */}
       {!stage.secondary && (
         <>

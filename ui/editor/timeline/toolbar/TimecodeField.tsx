@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { formatSamples, formatTimecode, formatTimeDisplay, parseTypedTime } from '@/common/time'
+import { formatSamples, formatTimecode, frameNumber, parseTimeInput } from '@/common/time'
 import { useEditor, useEditorSelector, usePlayheadText } from '@/ui/editor/state'
 import { TextEntry } from '../TextEntry'
 
@@ -58,7 +58,7 @@ function TimecodeField({ label, format, fps, onCycleMode }: FieldProps) {
       label={label}
       title="Type timecode (HH:MM:SS:FF / MM:SS.ms / seconds / 1500f) — Enter to seek, Esc to cancel"
       onCommit={(text) => {
-        const seconds = parseTypedTime(text, fps)
+        const seconds = parseTimeInput(text, fps)
         if (seconds !== null && Number.isFinite(seconds) && seconds >= 0) playhead.seek(seconds)
       }}
       onClose={() => {
@@ -78,13 +78,12 @@ export function PlayheadTimecode() {
   const editor = useEditor()
   const fps = useEditorSelector((state) => state.fps) || 30
   const mode = useEditorSelector((state) => state.timelineDisplayMode) ?? 'timecode'
-  const format = useEditorSelector((state) => state.timecodeFormat) ?? 'nonDropFrame'
   const formatted = (time: number) =>
     mode === 'samples'
       ? formatSamples(time)
       : mode === 'frames'
-        ? `${formatTimeDisplay(time, fps, 'frames')} fr`
-        : formatTimeDisplay(time, fps, format)
+        ? `${frameNumber(time, fps)} fr`
+        : formatTimecode(time, fps)
   return (
     <TimecodeField
       label={LABELS[mode]}

@@ -39,7 +39,7 @@ export function useLaneDrop(track: TimelineTrack) {
     const tooltip = landing &&
       held && {
         ...tooltipAt(held),
-        text: formatTimecode(landing.start),
+        text: formatTimecode(landing.start, stage.editor.getState().fps),
         detail: isElsewhere ? 'am Ende der Spur' : undefined,
       }
     stage.dragView.set((view) => ({ ...view, landing, tooltip: tooltip || null }))

@@ -67,13 +67,12 @@ test.each([
 const ntsc = { num: 30_000, den: 1001 }
 
 test.each([
-  [0, fps, false, '00:00:00:00'],
-  [3601 * 25, { num: 25, den: 1 }, false, '01:00:01:00'],
-  [1800, ntsc, true, '00:01:00;02'],
-  [17_982, ntsc, true, '00:10:00;00'],
-  [1800, ntsc, false, '00:01:00:00'],
-] as const)('frame %s reads %s', (frame, rate, drops, text) => {
-  expect(formatGraphicTimecode(frameToTicks(frame, rate), rate, drops)).toBe(text)
+  [0, fps, '00:00:00:00'],
+  [3601 * 25, { num: 25, den: 1 }, '01:00:01:00'],
+  [1800, ntsc, '00:01:00;02'],
+  [17_982, ntsc, '00:10:00;00'],
+] as const)('frame %s reads %s', (frame, rate, text) => {
+  expect(formatGraphicTimecode(frameToTicks(frame, rate), rate)).toBe(text)
 })
 
 describe('the work area', () => {

@@ -1,6 +1,6 @@
 import { clamp } from '@/common/basics'
 import type { FrameRate, GraphicCompBody } from '@/common/graphics'
-import { parseTypedTime, secondsToTicks } from '@/common/time'
+import { parseTimeInput, secondsToTicks } from '@/common/time'
 import { IconButton, InlineNumberField, Slider } from '@/ui/shell/kit'
 import { formatGraphicTimecode, GraphicPlayButton } from '../../editing'
 import { CommitTextField } from '../../properties'
@@ -17,7 +17,7 @@ function TimeField({ fps, onSeek }: { fps: FrameRate; onSeek: (ticks: number) =>
       value={shown}
       className="text-center tabular-nums"
       onCommit={(text) => {
-        const seconds = parseTypedTime(text, fps.num / fps.den)
+        const seconds = parseTimeInput(text, fps.num / fps.den)
         if (seconds !== null) onSeek(secondsToTicks(seconds))
       }}
     />

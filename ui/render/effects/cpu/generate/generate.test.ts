@@ -36,7 +36,7 @@ it.each([
   [29 / 25, 25, 'frames', '29'],
   [5.5, 25, 'seconds', '5.500s'],
   [-5.5, 25, 'SMPTE', '00:00:05:12'],
-  [1.999, 29.97, 'SMPTE', '00:00:01:29'],
+  [1.999, 29.97, 'SMPTE', '00:00:01;29'],
 ])('writes %f s at %f frames a second as %s: %s', (seconds, rate, format, text) => {
   expect(formatBurnInTimecode(seconds, rate, format)).toBe(text)
 })

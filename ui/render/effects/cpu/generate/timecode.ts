@@ -1,9 +1,9 @@
-import { formatTimecode, formatTimeDisplay } from '@/common/time'
+import { formatTimecode } from '@/common/time'
 import { canvasOf, pixelsOf } from '../../canvas'
 import type { EffectFrame, Pixels } from '../../types'
 
 export function formatBurnInTimecode(seconds: number, frameRate: number, format: string): string {
-  if (format === 'seconds') return formatTimeDisplay(seconds, frameRate, 'seconds')
+  if (format === 'seconds') return `${seconds.toFixed(3)}s`
   // Times that were computed from a frame's number may lie a hair before it.
   if (format === 'frames') return String(Math.floor(seconds * frameRate + 1e-4))
   return formatTimecode(Math.abs(seconds), frameRate)
