@@ -46,6 +46,10 @@ test('videos are cut without a language model, in a project that is named after 
   expect(project).toMatchObject({ name: 'Strand im Winter' })
   expect(create).toHaveBeenCalledExactlyOnceWith(
     'Strand im Winter',
-    expect.objectContaining({ resolution: { width: 1080, height: 1920 }, folderPath: '/projekte/Urlaub' }),
+    expect.objectContaining({
+      resolution: { width: 1080, height: 1920 },
+      folderPath: '/projekte/Urlaub',
+      keepCurrentProject: true,
+    }),
   )
 })

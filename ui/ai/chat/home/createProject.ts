@@ -82,6 +82,8 @@ export async function createProjectFromPrompt(prompt: string, name = '', options
     resolution: size,
     sampleRate: 48_000,
     projectType,
+    // The one that is open stays so.
+    keepCurrentProject: true,
     ...(folderPath && { folderPath }),
   })
   if (!answer.success) throw new Error(answer.error || 'unbekannter Fehler')
