@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { isReading } from '@/common/media'
@@ -35,6 +36,7 @@ export async function updateAsset(
       if (!record) throw new Error(NOT_FOUND)
       if (updates.local_path && updates.local_path !== record.local_path) old = record.local_path
       const made = old && { proxy_available: false, proxy_path: null, proxy_status: 'pending' }
+      if (old && isReading(old)) leaveReading(index, projectPath, record)
       index.assets[uuid] = { ...record, ...made, ...measured, ...updates }
       return index.assets[uuid]
     })
@@ -42,20 +44,18 @@ export async function updateAsset(
       await removeMade(projectPath, uuid).catch((error) =>
         console.warn('[AssetRegistry] Still in use:', error),
       )
-    if (old && isReading(old)) await removeUnnamed(projectPath, old)
     return { success: true, metadata }
   } catch (error) {
     return report('updating asset', error)
   }
 }
 
-/** Deletes a file of the project that no medium plays any more. */
-async function removeUnnamed(projectPath: string, localPath: string) {
-  const path = join(projectPath, localPath)
-  const { assets } = await loadIndex(projectPath)
-  const isNamed = Object.values(assets).some(({ local_path }) => local_path === localPath)
-  if (!isNamed && (await isOwnPlace(path, projectPath)))
-    await rm(path, { force: true }).catch((error) => console.warn('[AssetRegistry] Still in use:', error))
+/** What a medium played until now may still be read, as by a film that is being made: it goes as a removed medium does. */
+function leaveReading(index: AssetIndex, projectPath: string, record: AssetRecord) {
+  const uuid = randomUUID()
+  const made = { proxy_available: false, proxy_path: null, display_path: null }
+  const original_path = join(projectPath, record.local_path!)
+  index.assets[uuid] = { ...record, ...made, uuid, original_path, removed: true }
 }
 
 /** Another file in an asset's place has a size and a checksum of its own. */

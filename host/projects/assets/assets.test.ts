@@ -246,7 +246,11 @@ test('another file in the place of an asset has its own checksum, and nothing th
     size: 9,
     original_path: record.original_path,
   })
-  // The film itself stays; of its readings only the last one does.
+  // A film may be made of its first reading: that goes with the media that were removed, and alone.
+  const { assets } = await loadIndex(project)
+  const removed = Object.values(assets).filter((asset) => asset.removed)
+  expect(removed.map(({ local_path }) => local_path)).toEqual([first])
+  for (const { uuid } of removed) await removeAsset(project, uuid, true)
   expect((await stored()).sort()).toEqual([basename(record.local_path!), basename(second!)].sort())
 })
 
