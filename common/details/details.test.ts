@@ -6,6 +6,7 @@ import {
   normalizeProjectDetails,
   projectDetailsForPrompt,
   renderProjectDetailsMarkdown,
+  withoutFilms,
 } from './index'
 
 const series = normalizeProjectDetails({
@@ -131,14 +132,11 @@ describe('the text of project details', () => {
 
 it('keeps both of two films that were made at once, and all that happens to somebody', () => {
   const told = (text: string) => ({ what: 'beziehung', subject: 'Anna', text })
-  const film = (runId: string, title: string) => ({ episodes: [{ n: 2, runId, title }] })
   const chronicle = [told('verlobt sich mit Bert'), told('bricht mit ihrer Schwester')]
-  let details = patched({ ...film('a', 'Der Brief'), chronicle }, 2)
-  for (const [runId, title] of [
-    ['b', 'Die Insel'],
-    ['a', 'Der lange Brief'],
-  ] as const)
-    details = applyDetailsPatch(details, film(runId, title), { episode: 2 })
+  const film = (runId: string, title: string) => ({ episodes: [{ n: 2, runId, title }], chronicle })
+  let details = patched(film('a', 'Der Brief'), 2)
+  details = patched({ episodes: [{ n: 2, runId: 'b', title: 'Die Insel' }] }, 2, details)
+  details = applyDetailsPatch(details, film('a', 'Der lange Brief'), { episode: 2, replaces: ['a'] })
   expect(details.episodes.map(({ n, title }) => [n, title])).toEqual([
     [2, 'Der lange Brief'],
     [3, 'Die Insel'],
@@ -146,17 +144,78 @@ it('keeps both of two films that were made at once, and all that happens to some
   expect(details.chronicle.filter(({ subject }) => subject === 'Anna')).toHaveLength(2)
 })
 
+const TYPED = {
+  name: 'Anna Berger',
+  appearance: 'Rotes Haar, Narbe am Kinn',
+  age: '34',
+  role: 'Kommissarin in Kiel',
+}
+
+it.each([
+  [
+    'a new fact',
+    { appearance: 'Trägt jetzt eine Brille.' },
+    { appearance: 'Rotes Haar, Narbe am Kinn. Trägt jetzt eine Brille.' },
+  ],
+  ['what is known', { appearance: 'Sie hat rote Haare.', role: 'Ermittlerin' }, TYPED],
+  ['all and more', { role: 'Leitende Kommissarin in Kiel' }, { role: 'Leitende Kommissarin in Kiel' }],
+  [
+    'what was ordered to change',
+    { isChanged: true, appearance: 'Schwarzes Haar, Narbe am Kinn' },
+    { appearance: 'Schwarzes Haar, Narbe am Kinn' },
+  ],
+  [
+    'half of that',
+    { isChanged: true, appearance: 'Schwarze Locken.' },
+    { appearance: 'Rotes Haar, Narbe am Kinn. Schwarze Locken.' },
+  ],
+  ['a birthday', { age: '35' }, { age: '35' }],
+  ['more than has room', { appearance: `Sie ist ${'sehr '.repeat(900)}groß.` }, TYPED],
+])('adds to what was written of somebody: %s', (_, told, expected) => {
+  const known = normalizeProjectDetails({ characters: [TYPED] })
+  const { characters } = patched({ characters: [{ name: 'Anna', ...told }] }, 2, known)
+  expect(characters).toHaveLength(1)
+  expect(characters[0]).toMatchObject({ name: 'Anna Berger', ...expected })
+})
+
+it('forgets what a film has told when that is taken back, and nothing else', () => {
+  const film = (n: number, more: object) => ({ episodes: [{ n, runId: `r${n}`, title: `${n}` }], ...more })
+  const anna = (more: object) => ({ characters: [{ name: 'Anna Berger', ...more }] })
+  const known = normalizeProjectDetails({ characters: [TYPED], openThreads: ['Wer war es?'] })
+  const two = film(2, {
+    ...anna({ appearance: 'Trägt eine Brille.', images: ['a-r2__master.png'], status: { state: 'tot' } }),
+    places: [{ name: 'Hafen' }, { name: 'Turm' }],
+    resolvedThreads: ['- Wer war es? (seit Folge 1)'],
+  })
+  const rejected = patched(two, 2, known)
+  expect(rejected.openThreads[0]!.resolvedIn).toBe(2)
+  const back = withoutFilms(rejected, ['r2'])
+  expect({ ...back, updatedAt: '' }).toEqual(known)
+  // Whom a later film shows as well stays known to it.
+  const three = film(3, { ...anna({ appearance: 'Hinkt links.' }), places: [{ name: 'Hafen' }] })
+  const later = withoutFilms(patched(three, 3, rejected), ['r2'])
+  expect(later.characters[0]).toMatchObject({
+    appearance: 'Rotes Haar, Narbe am Kinn. Hinkt links.',
+    images: [],
+    status: { state: 'lebt' },
+  })
+  expect(later.places.map(({ name }) => name)).toEqual(['Hafen'])
+})
+
 it('carries edits over to what others have written meanwhile', () => {
   const edited = structuredClone(series)
   edited.overview.genre = 'Abenteuer'
   edited.characters[0]!.role = 'Kapitänin'
+  edited.characters[0]!.appearance = 'rotes, langes Haar'
   edited.places = []
   edited.characters[0]!.images = ['foto.jpg']
   const latest = patched(
     {
       episodes: [{ n: 1, title: 'Anker los' }],
       places: [{ name: 'Insel' }],
-      characters: [{ name: 'Änne Bär', age: '40', images: ['film__sheet.png'] }],
+      characters: [
+        { name: 'Änne Bär', age: '40', images: ['film__sheet.png'], appearance: 'Trägt eine Augenklappe.' },
+      ],
     },
     1,
   )
@@ -164,7 +223,14 @@ it('carries edits over to what others have written meanwhile', () => {
   expect(merged).toMatchObject({
     overview: { genre: 'Abenteuer' },
     episodes: [{ n: 1, title: 'Anker los' }],
-    characters: [{ role: 'Kapitänin', age: '40', images: ['foto.jpg', 'film__sheet.png'] }],
+    characters: [
+      {
+        role: 'Kapitänin',
+        age: '40',
+        images: ['foto.jpg', 'film__sheet.png'],
+        appearance: 'rotes, langes Haar. Trägt eine Augenklappe.',
+      },
+    ],
     places: [{ name: 'Insel' }],
   })
 })

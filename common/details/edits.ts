@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/basics'
+import { continued } from './merge'
 import { asRecord, type Loose } from './normalize'
 import type { ProjectDetails } from './record'
 
@@ -40,6 +41,8 @@ export function mergeEdits<Value>(base: Value, edited: Value, latest: Value): Va
     return mergeEntries(base, edited, latest) as unknown as Value
   if (Array.isArray(base) && Array.isArray(edited) && Array.isArray(latest))
     return mergeWords(base, edited, latest) as unknown as Value
+  if (typeof edited === 'string' && typeof latest === 'string' && base && latest.startsWith(String(base)))
+    return continued(edited, latest.slice(String(base).length).replace(/^[.\s]+/, '')) as Value
   if (!isRecord(edited) || !isRecord(latest)) return edited
   const merged: Loose = { ...latest }
   for (const [name, value] of Object.entries(edited))

@@ -1,4 +1,6 @@
 export { mergeEdits, withNewLooks } from './edits'
+export { type FilmNote, noteOf, withoutFilms } from './films'
 export { latestProjectDetails, projectDetailsForPrompt, renderProjectDetailsMarkdown } from './markdown'
+export { calledSo } from './names'
 export { applyDetailsPatch, type ProjectDetailsPatch } from './patch'
 export * from './record'

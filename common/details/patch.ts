@@ -1,9 +1,10 @@
-import { isRecord } from '@/common/basics'
+import { noteOf, withoutFilms } from './films'
+import { isRewritten, mergeDetailsRecord } from './merge'
+import { calledSo } from './names'
 import { asRecord, type Loose, matchKey, number, text } from './normalize'
 import {
   CHARACTER_STATES,
   type ChronicleEntry,
-  MOST_IMAGES,
   normalizeChronicleEntry,
   normalizeDetailsCharacter,
   normalizeDetailsObject,
@@ -19,6 +20,7 @@ export interface ProjectDetailsPatch {
   overview?: unknown
   world?: unknown
   cameraAndEditing?: unknown
+  /** `isChanged` has somebody look different from now on: words on that may be written anew. */
   characters?: unknown
   places?: unknown
   objects?: unknown
@@ -28,43 +30,14 @@ export interface ProjectDetailsPatch {
   resolvedThreads?: unknown
 }
 
+const LOOKS = ['appearance', 'wardrobe', 'description'] as const
+
 const STATUS_TO_CHRONICLE: Record<string, ChronicleEntry['what'] | undefined> = {
   tot: 'tod',
   vermisst: 'verloren',
   verletzt: 'verletzt',
   zerstört: 'zerstört',
   verloren: 'verloren',
-}
-
-function mergeLists(name: string, old: unknown[], patch: unknown[]): unknown[] {
-  if (name === 'relationships') {
-    const partners = new Set(patch.map((entry) => matchKey(asRecord(entry).with)))
-    return [...old.filter((entry) => !partners.has(matchKey(asRecord(entry).with))), ...patch]
-  }
-  const known = new Set(old.map(matchKey))
-  const fresh = patch.filter((entry) => {
-    const key = matchKey(entry)
-    if (known.has(key)) return false
-    known.add(key)
-    return true
-  })
-  // The newest pictures are the ones that count.
-  return name === 'images' ? [...old, ...fresh].slice(-MOST_IMAGES) : [...old, ...fresh]
-}
-
-/** Adds and refines; renames no id, blanks no field, moves no first appearance and changes no state. */
-function mergeDetailsRecord<Entry extends object>(old: Entry, patch: object): Entry {
-  const merged = { ...old } as Loose
-  for (const [name, value] of Object.entries(patch)) {
-    if (name === 'id' || name === 'status' || name === 'newLook' || value === null || value === undefined)
-      continue
-    const before = merged[name]
-    if (Array.isArray(before) && Array.isArray(value)) merged[name] = mergeLists(name, before, value)
-    else if (isRecord(before) && isRecord(value)) merged[name] = mergeDetailsRecord(before, value)
-    else if (name === 'firstEpisode') merged[name] = before ?? value
-    else if (typeof value !== 'string' || value.trim()) merged[name] = value
-  }
-  return merged as Entry
 }
 
 interface Entity {
@@ -78,7 +51,7 @@ interface Entity {
 
 interface MergeOptions {
   episode: number | null
-  kindLabel: string
+  kindLabel: 'Figur' | 'Ort' | 'Objekt'
   states: readonly string[]
 }
 
@@ -88,26 +61,31 @@ function mergeDetailsList<Item extends Entity>(
   patch: unknown,
   normalize: (entry: unknown) => Item,
   { episode, kindLabel, states }: MergeOptions,
-): { items: Item[]; events: ChronicleEntry[] } {
+): { items: Item[]; events: ChronicleEntry[]; shown: string[] } {
   const merged = [...items]
   const events: ChronicleEntry[] = []
+  const shown: string[] = []
   for (const raw of Array.isArray(patch) ? patch : []) {
     const given = asRecord(raw)
     const entry = normalize(given)
     if (!entry.name) continue
     const hasOwnId = text(given.id, 80) !== ''
-    const at = merged.findIndex(
-      ({ id, name }) => (hasOwnId && id === entry.id) || matchKey(name) === matchKey(entry.name),
-    )
-    const stored = merged[at]
+    const stored =
+      merged.find(({ id }) => hasOwnId && id === entry.id) ??
+      calledSo(entry.name, merged, { isPerson: kindLabel === 'Figur' })
+    shown.push((stored ?? entry).id)
     if (!stored) {
       merged.push({ ...entry, firstEpisode: entry.firstEpisode ?? episode })
       if (episode !== null)
         events.push({ episode, what: 'neu', subject: entry.name, text: `${kindLabel} kommt neu dazu.` })
       continue
     }
-    const next = mergeDetailsRecord(stored, entry)
+    const next = mergeDetailsRecord(stored, entry, normalize)
     if (entry.images.length > 0) next.newLook = false
+    for (const name of given.isChanged ? LOOKS : []) {
+      const [before, now] = [(stored as Loose)[name], (entry as Loose)[name]].map(String)
+      if (isRewritten(before!, now!)) Object.assign(next, { [name]: now })
+    }
     const status = asRecord(given.status)
     // A word that is no state says nothing: "verstorben" must not revive the dead.
     if (states.includes(String(status.state)) && status.state !== stored.status.state) {
@@ -120,9 +98,9 @@ function mergeDetailsList<Item extends Entity>(
         text: note || `${stored.name}: ${stored.status.state || '—'} → ${state}.`,
       })
     }
-    merged[at] = next
+    merged[merged.indexOf(stored)] = next
   }
-  return { items: merged, events }
+  return { items: merged, events, shown }
 }
 
 /** Of these somebody has many in one episode. */
@@ -150,17 +128,21 @@ function addEvents(chronicle: readonly ChronicleEntry[], fresh: readonly Chronic
 function mergeEpisodes(old: ProjectDetails['episodes'], fresh: ProjectDetails['episodes']) {
   const merged = [...old]
   for (const entry of fresh) {
-    const isSame = (other: typeof entry) =>
-      entry.runId && other.runId ? entry.runId === other.runId : entry.n === other.n
-    const at = merged.findIndex(isSame)
-    if (at >= 0) merged[at] = { ...mergeDetailsRecord(merged[at]!, entry), n: merged[at]!.n }
-    else {
-      const isTaken = merged.some(({ n }) => n === entry.n)
-      merged.push(isTaken ? { ...entry, n: Math.max(...merged.map(({ n }) => n)) + 1 } : entry)
-    }
+    if (entry.runId && merged.some(({ runId }) => runId === entry.runId)) continue
+    // Earlier versions did not note their runs.
+    const at = merged.findIndex(({ n, runId }) => n === entry.n && !(runId && entry.runId))
+    const isTaken = at < 0 && merged.some(({ n }) => n === entry.n)
+    if (at >= 0) merged[at] = { ...entry, title: entry.title || merged[at]!.title }
+    else merged.push(isTaken ? { ...entry, n: Math.max(...merged.map(({ n }) => n)) + 1 } : entry)
   }
   return merged
 }
+
+/** As a model repeats it: with its dash, or since when it is open. */
+const threadKey = (said: string) =>
+  matchKey(said.replace(/\s*\((?:seit Folge \d+|offen)\)/g, ''))
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()
 
 function mergeThreads(
   old: ProjectDetails['openThreads'],
@@ -168,65 +150,69 @@ function mergeThreads(
   resolved: readonly string[],
   episode: number | null,
 ) {
-  const known = new Set(old.map((thread) => matchKey(thread.text)))
-  const threads = [
+  const known = new Set(old.map((thread) => threadKey(thread.text)))
+  const done = new Set(resolved.map(threadKey))
+  return [
     ...old,
     ...fresh
-      .filter((thread) => !known.has(matchKey(thread.text)))
+      .filter((thread) => !known.has(threadKey(thread.text)))
       .map((thread) => ({ ...thread, since: thread.since ?? episode })),
-  ]
-  for (const done of resolved) {
-    const at = threads.findIndex(
-      (thread) => thread.resolvedIn === null && matchKey(thread.text) === matchKey(done),
-    )
-    if (at >= 0) threads[at] = { ...threads[at]!, resolvedIn: episode }
-  }
-  return threads
+  ].map((thread) =>
+    thread.resolvedIn === null && done.has(threadKey(thread.text))
+      ? { ...thread, resolvedIn: episode }
+      : thread,
+  )
 }
 
 interface PatchOptions {
   episode?: number | null
   now?: string
+  /** Films that are no more, or in whose place this one comes; itself when it is told once more. */
+  replaces?: readonly string[]
 }
 
 /** Takes an episode into the canon without losing what the canon already holds. */
 export function applyDetailsPatch(
   value: unknown,
   patch: ProjectDetailsPatch,
-  { episode: given = null, now = new Date().toISOString() }: PatchOptions = {},
+  { episode: given = null, now = new Date().toISOString(), replaces = [] }: PatchOptions = {},
 ): ProjectDetails {
-  const details = normalizeProjectDetails(value)
   const fresh = normalizeProjectDetails(patch)
+  const details = withoutFilms(normalizeProjectDetails(value), replaces)
   const episode = number(given)
-  const characters = mergeDetailsList(details.characters, patch.characters, normalizeDetailsCharacter, {
-    episode,
-    kindLabel: 'Figur',
-    states: CHARACTER_STATES,
-  })
-  const places = mergeDetailsList(details.places, patch.places, normalizeDetailsPlace, {
-    episode,
-    kindLabel: 'Ort',
-    states: THING_STATES,
-  })
-  const objects = mergeDetailsList(details.objects, patch.objects, normalizeDetailsObject, {
-    episode,
-    kindLabel: 'Objekt',
-    states: THING_STATES,
-  })
+  const merge = <Item extends Entity>(
+    items: readonly Item[],
+    entries: unknown,
+    normalize: (entry: unknown) => Item,
+    kindLabel: MergeOptions['kindLabel'],
+  ) =>
+    mergeDetailsList(items, entries, normalize, {
+      episode,
+      kindLabel,
+      states: kindLabel === 'Figur' ? CHARACTER_STATES : THING_STATES,
+    })
+  const characters = merge(details.characters, patch.characters, normalizeDetailsCharacter, 'Figur')
+  const places = merge(details.places, patch.places, normalizeDetailsPlace, 'Ort')
+  const objects = merge(details.objects, patch.objects, normalizeDetailsObject, 'Objekt')
   const told = (Array.isArray(patch.chronicle) ? patch.chronicle : [])
     .map(normalizeChronicleEntry)
     .filter((event) => event.text || event.subject)
     .map((event) => ({ ...event, episode: event.episode ?? episode }))
+  const fitted =
+    <Part extends 'overview' | 'world' | 'cameraAndEditing'>(name: Part) =>
+    (part: object) =>
+      normalizeProjectDetails({ [name]: part })[name]
+  const { overview, world, cameraAndEditing: camera } = details
 
-  return normalizeProjectDetails({
+  const next = normalizeProjectDetails({
     ...details,
     updatedAt: now,
     title: details.title || fresh.title,
-    overview: mergeDetailsRecord(details.overview, fresh.overview),
-    world: mergeDetailsRecord(details.world, fresh.world),
+    overview: mergeDetailsRecord(overview, fresh.overview, fitted('overview')),
+    world: mergeDetailsRecord(world, fresh.world, fitted('world')),
     cameraAndEditing: {
-      ...mergeDetailsRecord(details.cameraAndEditing, fresh.cameraAndEditing),
-      measured: fresh.cameraAndEditing.measured ?? details.cameraAndEditing.measured,
+      ...mergeDetailsRecord(camera, fresh.cameraAndEditing, fitted('cameraAndEditing')),
+      measured: camera.measured ?? fresh.cameraAndEditing.measured,
     },
     characters: characters.items,
     places: places.items,
@@ -237,7 +223,6 @@ export function applyDetailsPatch(
       ...places.events,
       ...objects.events,
     ]),
-    episodes: mergeEpisodes(details.episodes, fresh.episodes),
     openThreads: mergeThreads(
       details.openThreads,
       fresh.openThreads,
@@ -245,4 +230,8 @@ export function applyDetailsPatch(
       episode,
     ),
   })
+  const shown = [...characters.shown, ...places.shown, ...objects.shown]
+  const note = noteOf(details, next, shown)
+  const episodes = fresh.episodes.map((film) => (film.runId ? { ...film, note } : film))
+  return normalizeProjectDetails({ ...next, episodes: mergeEpisodes(details.episodes, episodes) })
 }

@@ -1,3 +1,5 @@
+import { isRecord } from '@/common/basics'
+import type { FilmNote } from './films'
 import { asRecord, type Loose, list, number, oneOf, records, slugId, text } from './normalize'
 
 export const CHARACTER_STATES = ['lebt', 'tot', 'vermisst', 'verletzt'] as const
@@ -30,10 +32,12 @@ const identity = (entry: Loose) => {
   return { id: text(entry.id, 80) || slugId(name), name }
 }
 
-export const MOST_IMAGES = 20
+const MOST_IMAGES = 20
+export const LONGEST_RELATION = 400
 
 const seen = (entry: Loose) => ({
-  images: list(entry.images, MOST_IMAGES),
+  // The newest ones count.
+  images: list(entry.images, Number.POSITIVE_INFINITY).slice(-MOST_IMAGES),
   /** The pictures were made before somebody gave it another look. */
   newLook: entry.newLook === true,
   firstEpisode: number(entry.firstEpisode),
@@ -63,7 +67,7 @@ export function normalizeDetailsCharacter(value: unknown) {
     speech: text(entry.speech, 1000),
     catchphrases: list(entry.catchphrases, 12),
     relationships: records(entry.relationships, (relationship) => {
-      const [other, relation] = [text(relationship.with, 120), text(relationship.relation, 400)]
+      const [other, relation] = [text(relationship.with, 120), text(relationship.relation, LONGEST_RELATION)]
       return other && relation ? { with: other, relation } : null
     }),
     status: normalizeStatus(entry.status, CHARACTER_STATES),
@@ -118,6 +122,10 @@ function normalizeEpisode(entry: Loose) {
     runId: text(entry.runId, 80),
     /** Of its pictures: another one is drawn anew. */
     look: text(entry.look, 600),
+    /** The words that ordered it. */
+    order: text(entry.order),
+    /** What it has changed here. */
+    note: isRecord(entry.note) ? (entry.note as unknown as FilmNote) : null,
   }
 }
 

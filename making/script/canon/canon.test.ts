@@ -111,6 +111,26 @@ test('who only shares a first name, or a word, is somebody else', () => {
   expect([berg!.descriptor, hotel!.descriptor]).toEqual(['blond', 'neu'])
 })
 
+const ANNA = `Rotes Haar. ${'Sie hat Sommersprossen. '.repeat(70)}Trägt seit Folge 3 eine Brille.`
+const cast = applyDetailsPatch(newProjectDetails(), {
+  characters: [{ name: 'Anna Berger', appearance: ANNA }, { name: 'Karl Berger' }, { name: 'Karl Sommer' }],
+})
+
+test.each([
+  ['Anna', [], 'Anna Berger'],
+  ['Karl', [], 'Karl'],
+  ['Anna', [{ name: 'Anna Berger' }], 'Anna'],
+])('"%s" beside %j is drawn as %s', (name, others, expected) => {
+  const film = [{ name }, ...others].flatMap(entity)
+  expect(canonicalEntities(film, cast)[0]!.name).toBe(expected)
+})
+
+test('of long looks the beginning is drawn, and what films have added since', () => {
+  const { descriptor } = canonicalEntities(entity({ name: 'Anna' }), cast)[0]!
+  expect(descriptor).toMatch(/^Rotes Haar\. .* Trägt seit Folge 3 eine Brille\.$/)
+  expect(descriptor.length).toBeLessThan(1250)
+})
+
 test('a look takes on the world and its gravity once', () => {
   const style = groundStyleInWorld({ ...EMPTY_STYLE, look: 'soft' }, known)
   expect(style.look).toMatch(

@@ -1,6 +1,6 @@
 import { deadCharacters, lostPlacesAndObjects, type ProjectDetails } from '@/common/details'
 import type { Entity } from '../records'
-import { entryFor } from './lookup'
+import { entryFor } from '../words/sameName'
 
 const REMEMBERED = /erinnerung|memory|flashback|grab|grave|portrait|bild|ghost|geist/i
 const IN_RUINS = /zerstört|destroyed|ruin|trümmer|broken|kaputt|verloren|lost|missing|burnt|verbrannt/i
@@ -14,14 +14,14 @@ export function deadOrLostFaults(
   const [dead, lost] = [deadCharacters(details), lostPlacesAndObjects(details)]
   return entities.flatMap((entity) => {
     if (entity.kind === 'character') {
-      const known = entryFor(entity, dead)
+      const known = entryFor(entity, dead, entities)
       if (!known || REMEMBERED.test(`${entity.descriptor} ${entity.name}`)) return []
       const since = known.status.since ? `, since episode ${known.status.since}` : ''
       return [
         `${known.name} is DEAD (Project Details${since}). Remove them from the entities, or make clear in their descriptor that they appear only as a memory, a picture or at their grave.`,
       ]
     }
-    const known = entryFor(entity, lost)
+    const known = entryFor(entity, lost, entities)
     if (!known || IN_RUINS.test(entity.descriptor)) return []
     const state = known.status.state === 'verloren' ? 'LOST' : 'DESTROYED'
     return [

@@ -1,5 +1,5 @@
 export * from './faults'
-export { canonicalEntities, entryFor } from './lookup'
+export { AS_WRITTEN, canonicalEntities } from './lookup'
 export * from './prompt'
 export * from './style'
 export * from './update'

@@ -1,22 +1,26 @@
 import type { ProjectDetails } from '@/common/details'
 import type { Entity } from '../records'
-import { canMean, type Named } from '../words/sameName'
+import { LONGEST_LOOKS } from '../storyboard'
+import { entryFor } from '../words/sameName'
+import { splitSentences } from '../words/sentences'
 
 /** Pictures of earlier films show somebody, but no longer this look. */
-const changeOf = ({ newLook }: { newLook: boolean }) => (newLook ? { change: 'looks as described here' } : {})
+export const AS_WRITTEN = 'looks as described here'
 
-const keyOf = (text: string) => text.trim().toLowerCase()
-
-/** The entry that means an entity: the one of its name, else of its id, unless that is somebody else's. */
-export function entryFor<T extends Named>(entity: Named, entries: readonly T[]): T | undefined {
-  const [id, name] = [keyOf(entity.id), keyOf(entity.name)]
-  return (
-    entries.find((entry) => keyOf(entry.name) === name) ??
-    entries.find(
-      (entry) => (keyOf(entry.id) === id || keyOf(entry.name) === id) && canMean(entity.name, entry.name),
-    )
-  )
+/** What is drawn of a long text: its beginning, and what films have added at its end. */
+function drawn(text: string): string {
+  if (text.length <= LONGEST_LOOKS) return text
+  const sentences = splitSentences(text)
+  while (sentences.length > 1 && sentences.join(' ').length > LONGEST_LOOKS)
+    sentences.splice(Math.floor(sentences.length / 2), 1)
+  return sentences.join(' ').slice(0, LONGEST_LOOKS)
 }
+
+/** Films of earlier versions wrote somebody's age into their looks as well. */
+const withAge = (looks: string, age: string): string =>
+  [...looks.split(', ').filter((part) => !age || !part.startsWith('age ')), age && `age ${age}`]
+    .filter(Boolean)
+    .join(', ')
 
 /** An outline's entities as the project knows them. */
 export function canonicalEntities(
@@ -26,50 +30,36 @@ export function canonicalEntities(
   if (!details) return [...entities]
   const byKind = { character: details.characters, environment: details.places, object: details.objects }
   return entities.map((entity) => {
-    if (entity.change) {
-      const known = entryFor<Named & { wardrobe?: string }>(entity, byKind[entity.kind])
-      return {
-        ...entity,
-        name: known?.name ?? entity.name,
-        // Who has other hair by the request wears what they wore.
-        wardrobe: entity.wardrobe || (known?.wardrobe ?? ''),
-      }
-    }
-    if (entity.kind === 'character') {
-      const known = entryFor(entity, details.characters)
-      if (!known) return entity
-      const { appearance, age } = known
-      // Each film writes down how it has described them.
-      const own = appearance.split(', ').filter((part) => !age || !part.startsWith('age '))
-      const looks = [...own, age && `age ${age}`].filter(Boolean).join(', ')
-      return {
-        ...entity,
-        name: known.name,
-        descriptor: looks.slice(0, 600) || entity.descriptor,
-        wardrobe: known.wardrobe || entity.wardrobe,
-        ...changeOf(known),
-      }
-    }
-    if (entity.kind === 'environment') {
-      const known = entryFor(entity, details.places)
-      if (!known) return entity
-      return {
-        ...entity,
-        name: known.name,
-        descriptor: (known.description || entity.descriptor).slice(0, 600),
-        anchors: known.anchors.length > 0 ? known.anchors : entity.anchors,
-        lighting: known.light || entity.lighting,
-        ambience: known.ambience || entity.ambience,
-        ...changeOf(known),
-      }
-    }
-    const known = entryFor(entity, details.objects)
+    const known = entryFor<ProjectDetails['characters' | 'places' | 'objects'][number]>(
+      entity,
+      byKind[entity.kind],
+      entities,
+    )
     if (!known) return entity
+    const { name } = known
+    // Who has other hair by the request wears what they wore.
+    if (entity.change)
+      return { ...entity, name, wardrobe: entity.wardrobe || ('wardrobe' in known ? known.wardrobe : '') }
+    const seen: Record<string, string | string[]> =
+      'appearance' in known
+        ? {
+            descriptor: withAge(drawn(known.appearance) || entity.descriptor, known.age),
+            wardrobe: drawn(known.wardrobe),
+          }
+        : {
+            descriptor: drawn(known.description),
+            ...('anchors' in known && {
+              anchors: known.anchors,
+              lighting: known.light,
+              ambience: known.ambience,
+            }),
+          }
+    const told = Object.entries(seen).filter(([, value]) => value.length > 0)
     return {
       ...entity,
-      name: known.name,
-      descriptor: (known.description || entity.descriptor).slice(0, 600),
-      ...changeOf(known),
+      ...Object.fromEntries(told),
+      name,
+      ...(known.newLook && { change: AS_WRITTEN }),
     }
   })
 }

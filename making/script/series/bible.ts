@@ -1,3 +1,4 @@
+import { type FilmNote, noteOf, withoutFilms } from '@/common/details'
 import { emptyWorldState, type WorldState } from '../continuity'
 import type { Entity, Storyboard, StyleBible } from '../records'
 import { cleanText } from '../words/values'
@@ -15,6 +16,12 @@ interface EpisodeEntry extends EpisodeRecord {
   logline: string
   spine: Record<string, unknown> | null
   createdAt: string
+  /** Where its film lies. */
+  projectPath?: string
+  /** The words that ordered it. */
+  order?: string
+  /** What it has changed here. */
+  note?: FilmNote
 }
 
 /** What a series remembers from episode to episode. */
@@ -76,7 +83,7 @@ export function createSeriesBible({
 }
 
 /** One more than there are, or than the last one was called. */
-export const nextEpisodeNumber = (bible?: SeriesBible | null): number =>
+export const nextEpisodeNumber = (bible?: { episodes: readonly { n: number }[] } | null): number =>
   Math.max(bible?.episodes.length ?? 0, bible?.episodes.at(-1)?.n ?? 0) + 1
 
 /** The number that an episode was ordered with; without one, the next. */
@@ -84,7 +91,10 @@ export const episodeNumberOf = (bible: SeriesBible | null | undefined, ordered: 
   Number(ordered) >= 1 ? Math.floor(Number(ordered)) : nextEpisodeNumber(bible)
 
 interface FinishedEpisode {
-  runId: string | null
+  runId: string
+  /** Films that are no more, or in whose place this one comes. */
+  replaces?: readonly string[]
+  projectPath?: string
   storyboard: Storyboard
   record: EpisodeRecord
   world?: WorldState | null
@@ -108,9 +118,11 @@ function mergedPacks(stored: SeriesBible['packs'], added: SeriesBible['packs'] =
 }
 
 /** The series after another episode; the one before stays as it was. */
-export function addEpisodeToSeries(bible: SeriesBible, episode: FinishedEpisode): SeriesBible {
+export function addEpisodeToSeries(latest: SeriesBible, episode: FinishedEpisode): SeriesBible {
   const {
     runId,
+    replaces = [],
+    projectPath,
     storyboard,
     record,
     world,
@@ -120,40 +132,57 @@ export function addEpisodeToSeries(bible: SeriesBible, episode: FinishedEpisode)
     madeAfter,
     madeLike,
   } = episode
-  const ofKind = (kind: Entity['kind']) => storyboard.entities.filter((entity) => entity.kind === kind)
+  // A run that is taken up again has its episode there already.
+  const bible = withoutFilms(latest, [...replaces, runId])
+  const { brief, entities } = storyboard
+  const n = episodeNumberOf(bible, brief?.episodeNo)
+  /** Whoever comes later in the story knows how everybody looks by then. */
+  const isLast = bible.episodes.every((other) => other.n <= n)
+  const lastOf = <Value>(known: Value, now: Value | null | undefined) =>
+    (isLast ? now : known) ?? known ?? now
   /** Who pauses for an episode is not forgotten. */
   const withNew = (known: readonly Entity[], kind: Entity['kind']) => {
-    const shown = ofKind(kind)
-    return [...known.filter(({ id }) => !shown.some((entity) => entity.id === id)), ...shown]
+    const shown = entities.filter((entity) => entity.kind === kind)
+    const [before, after] = isLast ? [known, shown] : [shown, known]
+    return [...before.filter(({ id }) => !after.some((entity) => entity.id === id)), ...after]
   }
   const entry: EpisodeEntry = {
-    n: episodeNumberOf(bible, storyboard.brief?.episodeNo),
+    n,
     runId,
     title: cleanText(storyboard.title, 200),
     logline: cleanText(storyboard.logline, 400),
     spine: storyboard.spine ?? null,
     createdAt: new Date().toISOString(),
+    projectPath,
+    order: brief?.prompt,
     ...record,
   }
-  return {
+  const next: SeriesBible = {
     ...bible,
     title: bible.title || entry.title,
     language: storyboard.brief?.language ?? bible.language,
     updatedAt: entry.createdAt,
-    styleBible: storyboard.styleBible ?? bible.styleBible ?? null,
+    styleBible: lastOf(bible.styleBible, storyboard.styleBible) ?? null,
     cast: withNew(bible.cast, 'character'),
     places: withNew(bible.places, 'environment'),
     objects: withNew(bible.objects ?? [], 'object'),
-    packs: mergedPacks(bible.packs, packs),
-    world: world ?? bible.world ?? emptyWorldState(),
-    voices: { ...bible.voices, ...voices },
+    packs: isLast ? mergedPacks(bible.packs, packs) : mergedPacks(packs ?? {}, bible.packs),
+    world: lastOf(bible.world, world) ?? emptyWorldState(),
+    voices: isLast ? { ...bible.voices, ...voices } : { ...voices, ...bible.voices },
     madeAfter: madeAfter ?? bible.madeAfter,
     madeLike: madeLike ?? bible.madeLike,
     referenceFaces: {
       ...bible.referenceFaces,
       ...Object.fromEntries(referenceFaces.map((id) => [id, true as const])),
     },
-    // A run that is taken up again has its episode there already.
-    episodes: [...bible.episodes.filter((other) => !runId || other.runId !== runId), entry],
+  }
+  const note = noteOf(
+    bible,
+    next,
+    entities.map(({ id }) => id),
+  )
+  return {
+    ...next,
+    episodes: [...bible.episodes, { ...entry, note }].toSorted((one, other) => one.n - other.n),
   }
 }

@@ -1,7 +1,7 @@
 import { isRecord } from '@/common/basics'
 import { castNames } from '../outline'
 import type { Entity } from '../records'
-import { canMean } from '../words/sameName'
+import { entryFor } from '../words/sameName'
 import { cleanText } from '../words/values'
 import type { SeriesBible } from './bible'
 
@@ -45,9 +45,7 @@ export function inheritSeriesEntities(
   const taken = new Set([...pool, ...entities].map(({ id }) => id))
   const settled = entities.map((entity) => {
     const ofKind = pool.filter(({ kind }) => kind === entity.kind)
-    const known =
-      ofKind.find(({ name }) => keyOf(name) === keyOf(entity.name)) ??
-      ofKind.find(({ id, name }) => id === entity.id && canMean(entity.name, name))
+    const known = entryFor(entity, ofKind, entities)
     if (!known) {
       if (!pool.some(({ id }) => id === entity.id)) return entity
       // Somebody else of the series is called so.

@@ -9,6 +9,9 @@ type Raw = Record<string, unknown>
 
 const KINDS = ['character', 'object', 'environment'] as const
 
+/** What people write of somebody's looks for a whole series is longer than what a model writes for one film. */
+export const LONGEST_LOOKS = 1200
+
 const GEAR = ['gear', 'props', 'carries']
 const WARDROBE = ['wardrobe', 'clothing']
 
@@ -35,7 +38,7 @@ function freeId(wished: string, taken: ReadonlySet<string>): string {
 
 const characterFields = (item: Raw) => ({
   ...(String(item.animal) === 'true' && { animal: true as const }),
-  wardrobe: textOf(item, WARDROBE, 400),
+  wardrobe: textOf(item, WARDROBE, LONGEST_LOOKS),
   gear: textOf(item, GEAR, 400),
   figure: cleanText(item.figure),
   voice: voiceOf(memberOf(item, 'voice', 'voice_gender', 'voiceGender', 'gender')),
@@ -75,7 +78,7 @@ export function parseEntities(list: unknown, warnings: string[]): Entity[] {
   for (const item of Array.isArray(list) ? list : []) {
     if (!isRecord(item)) continue
     const name = textOf(item, ['name', 'id'], 120)
-    const written = textOf(item, ['descriptor', 'description'], 600)
+    const written = textOf(item, ['descriptor', 'description'], LONGEST_LOOKS)
     const descriptor = written || composed(item)
     if (!descriptor) {
       warnings.push(`Entität "${name || '?'}" ohne Beschreibung — verworfen.`)

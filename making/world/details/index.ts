@@ -71,9 +71,9 @@ function changeDetails(
 export const updateProjectDetails = (
   folder: DetailsFolder,
   patch: ProjectDetailsPatch,
-  { episode = null, ...options }: WithApi & { episode?: number | null } = {},
+  { episode = null, replaces, ...options }: WithApi & { episode?: number | null; replaces?: string[] } = {},
 ): Promise<ProjectDetails> =>
-  changeDetails(folder, (details) => applyDetailsPatch(details, patch, { episode }), options)
+  changeDetails(folder, (details) => applyDetailsPatch(details, patch, { episode, replaces }), options)
 
 /** Saves what somebody changed since `base`; what an episode wrote meanwhile stays. */
 export const saveDetailsEdits = (

@@ -4,11 +4,8 @@ import { CAMERA, type DetailsField, ENTITIES, OVERVIEW, valueAt, WORLD } from '.
 const hasWords = (value: unknown): boolean =>
   typeof value === 'string' ? value.trim() !== '' : Array.isArray(value) && value.length > 0
 
-/** What every entry has beside the fields of its box. */
-const COMMON: readonly DetailsField[] = [
-  { path: 'status.note', label: 'Notiz zum Status', kind: 'text' },
-  { path: 'images', label: 'Bilder', kind: 'list' },
-]
+/** What every entry has beside the fields of its box. Of its pictures, new ones take the place of the oldest. */
+const NOTE: DetailsField = { path: 'status.note', label: 'Notiz zum Status', kind: 'text' }
 
 const isCut = (whole: unknown, saved: unknown): saved is string =>
   typeof whole === 'string' &&
@@ -37,7 +34,7 @@ export function lostBySaving(details: ProjectDetails): string[] {
   const entries = ENTITIES.flatMap(({ key, add, fields }) =>
     details[key].flatMap((entry) => {
       const saved = kept[key].find(({ id }) => id === entry.id)
-      if (saved && entry.name.trim()) return tooLong(entry, saved, [...fields, ...COMMON], entry.name)
+      if (saved && entry.name.trim()) return tooLong(entry, saved, [...fields, NOTE], entry.name)
       const isFilled = entry.images.length > 0 || fields.some(({ path }) => hasWords(valueAt(entry, path)))
       return isFilled && !entry.name.trim() ? [`Bei „${add}“ fehlt ein Name.`] : []
     }),

@@ -22,10 +22,10 @@ const fromSeries = ({ series }: AutoVideoManifest, { id }: Entity): Found[] =>
 const MEMBERS = { character: 'characters', environment: 'places', object: 'objects' } as const
 
 /** What the user's folder says of somebody; null where it says nothing. */
-function inFolder({ details, brief }: AutoVideoManifest, entity: Entity) {
+function inFolder({ details, brief, storyboard }: AutoVideoManifest, entity: Entity) {
   const entries: readonly { id: string; name: string; images: readonly string[] }[] =
     (brief.projectFolder && details?.[MEMBERS[entity.kind]]) || []
-  return entryFor(entity, entries) ?? null
+  return entryFor(entity, entries, storyboard!.entities) ?? null
 }
 
 /** "anna-1f3a5c7e__faceFront.png": of one film or person, and the view that it shows. */

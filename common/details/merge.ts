@@ -1,0 +1,89 @@
+import { isRecord } from '@/common/basics'
+import { asRecord, type Loose, matchKey } from './normalize'
+import { LONGEST_RELATION } from './record'
+
+const SENTENCES = /(?<=[.!?…])\s+/
+const ENDINGS = /(?:e[rsnm]?|s|n)$/
+const wordsOf = (text: string) =>
+  (text.toLowerCase().match(/\p{L}{4,}|\p{N}+/gu) ?? []).map((word) => word.replace(ENDINGS, ''))
+
+export const continued = (text: string, more: string): string =>
+  `${text}${!text || !more || /[.!?…]$/.test(text) ? '' : '.'} ${more}`.trim()
+
+/** A text with what somebody tells beyond it. What stands there stays, and nothing is said twice. */
+function withTold(known: string, told: string): string {
+  const before = known.trim()
+  if (!before || told.toLowerCase().includes(before.toLowerCase())) return told.trim() || known
+  const said = new Set(wordsOf(before))
+  const fresh = told
+    .trim()
+    .split(SENTENCES)
+    .filter((sentence) => wordsOf(sentence).some((word) => !said.has(word)))
+  return continued(before, fresh.join(' '))
+}
+
+/** Whether a text is another one written anew, in which something is different now. */
+export function isRewritten(before: string, now: string): boolean {
+  const [old, said] = [wordsOf(before), new Set(wordsOf(now))]
+  return old.length > 0 && old.filter((word) => said.has(word)).length >= old.length / 2
+}
+
+/** Texts that films go on with; of all others, what stands there holds. */
+const GROWING = new Set(
+  'appearance wardrobe background personality temper knowledge fears goals speech description society register'.split(
+    ' ',
+  ),
+)
+const isCount = (value: string) => /^\d+$/.test(value)
+
+function mergeTexts(name: string, old: string, told: string): string {
+  // People get older, and things change hands.
+  if (name === 'owner' || (isCount(old) && isCount(told))) return told || old
+  const isMore = GROWING.has(name) || told.toLowerCase().includes(old.toLowerCase())
+  return isMore ? withTold(old, told) : old
+}
+
+const isSameEntry = (one: unknown, other: unknown) =>
+  isRecord(one) && isRecord(other)
+    ? matchKey(one.with) === matchKey(other.with)
+    : matchKey(one) === matchKey(other)
+
+function mergeLists(old: readonly unknown[], patch: readonly unknown[]): unknown[] {
+  const merged = [...old]
+  for (const entry of patch) {
+    const at = merged.findIndex((other) => isSameEntry(other, entry))
+    const known = merged[at]
+    if (at < 0) merged.push(entry)
+    else if (isRecord(known) && isRecord(entry)) {
+      const relation = withTold(String(known.relation), String(entry.relation))
+      if (relation.length <= LONGEST_RELATION) merged[at] = { ...known, relation }
+    }
+  }
+  return merged
+}
+
+const KEPT = new Set(['id', 'name', 'status', 'newLook', 'measured'])
+
+/** Adds and refines: renames nobody, shortens no text, moves no first appearance and changes no state. */
+export function mergeDetailsRecord<Entry extends object>(
+  old: Entry,
+  patch: object,
+  /** Cuts what is too long. */
+  shorten: (part: Loose) => object,
+): Entry {
+  const merged = { ...old } as Loose
+  for (const [name, value] of Object.entries(patch)) {
+    if (KEPT.has(name)) continue
+    const before = merged[name]
+    const fitted = (part: unknown) => (shorten({ [name]: part }) as Loose)[name]
+    if (Array.isArray(before) && Array.isArray(value)) merged[name] = mergeLists(before, value)
+    else if (isRecord(before) && isRecord(value))
+      merged[name] = mergeDetailsRecord(before, value, (part) => asRecord(fitted(part)))
+    else if (typeof before === 'string' && typeof value === 'string') {
+      const told = mergeTexts(name, before, value)
+      // What has no room is left out whole.
+      if (fitted(told) === told) merged[name] = told
+    } else merged[name] = before ?? value
+  }
+  return merged as Entry
+}
