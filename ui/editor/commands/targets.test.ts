@@ -57,6 +57,10 @@ const lockedUnderLogo = {
   ...film(),
   tracks: film().tracks.map((track, index) => (index === 1 ? { ...track, locked: true } : track)),
 }
+const recorded = {
+  ...film(),
+  tracks: [...film().tracks, lane('a3', 'audio', of('recorder', 0, 8, { type: 'audio' }))],
+}
 const inside = { ...film(), tracks: [lane('x-1', 'video', of('inner', 0, 4))] }
 
 test.each<[string, string, EditorState, number, object[]]>([
@@ -149,6 +153,26 @@ test.each<[string, string, EditorState, number, object[]]>([
     },
     4,
     [{ type: 'PANCAKE_INSERT_CLIP', payload: { sourceClipId: 'inner', targetTrackId: 't1' } }],
+  ],
+  [
+    'clip.link',
+    'links a recorder with all pictures above it, whose own sounds stay',
+    { ...recorded, ...chosen('B', 'b', 'C', 'c', 'recorder') },
+    0,
+    [
+      { type: 'LINK_CLIPS', payload: { clipId1: 'B', clipId2: 'recorder' } },
+      { type: 'LINK_CLIPS', payload: { clipId1: 'C', clipId2: 'recorder' } },
+    ],
+  ],
+  [
+    'clip.link',
+    'takes the links of all chosen clips away where each has one',
+    film(chosen('B', 'b', 'C', 'c')),
+    0,
+    [
+      { type: 'UNLINK_CLIPS', payload: { clipId: 'B' } },
+      { type: 'UNLINK_CLIPS', payload: { clipId: 'C' } },
+    ],
   ],
   ['timeline.split', 'cuts inside of a composition too', inside, 2, [{ payload: { clipId: 'inner' } }]],
   [

@@ -10,6 +10,7 @@ import {
   hasSelection,
   heardAtCut,
 } from '../targeting'
+import { planLink } from './link'
 
 const DEFAULT_TRANSITION = { type: 'crossfade', name: 'Kreuzblende', duration: 1 }
 
@@ -160,17 +161,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     agentSafe: true,
     emits: ['LINK_CLIPS', 'UNLINK_CLIPS'],
     takes: () => 'Wähle zum Verknüpfen zwei Clips aus, etwa ein Bild und seinen Ton.',
-    plan({ selectedClipIds, selectedClipId, linkedPairs }) {
-      const isLinked = linkedPairs.some(({ id1, id2 }) => id1 === selectedClipId || id2 === selectedClipId)
-      // A picture is selected together with its sound: those two are linked already.
-      const arePair = linkedPairs.some(({ id1, id2 }) =>
-        [id1, id2].every((id) => selectedClipIds.includes(id)),
-      )
-      const [clipId1, clipId2] = selectedClipIds
-      if (clipId1 && clipId2 && selectedClipIds.length === 2 && !arePair)
-        return { type: 'LINK_CLIPS', payload: { clipId1, clipId2 } }
-      return selectedClipId && isLinked ? { type: 'UNLINK_CLIPS', payload: { clipId: selectedClipId } } : null
-    },
+    plan: planLink,
   },
   {
     id: 'clip.audioGain',
