@@ -1,10 +1,12 @@
 import { basename, isAbsolute } from 'node:path'
 import { filePathOf } from '@/common/media'
 import { clipEnd, type ExportTimelinePayload, type MediaItem, type TimelineClip } from '@/common/project'
-import { type Timeline, visibleClipsAt } from '@/common/timeline'
+import { type ActiveClip, picturesInside, type Timeline, visibleClipsAt } from '@/common/timeline'
 import { pathExists } from '@/host/ground'
 import { restoreReversed } from '@/host/media-handlers'
 import { ShownError } from '../messages/failures'
+
+const SHORTEST_S = 0.04
 
 const filesAt = (places: readonly unknown[]) =>
   places.filter((place): place is string => typeof place === 'string' && place !== '').map(filePathOf)
@@ -27,6 +29,12 @@ async function trouble(clip: TimelineClip, media?: MediaItem): Promise<string | 
   return copy && `Von „${title}“ fehlt, was rückwärts läuft: Schalte „Rückwärts“ aus und wieder ein.`
 }
 
+/** What a film draws of its clips, also inside of compositions. */
+const drawnIds = (clips: readonly ActiveClip[]): string[] =>
+  clips.flatMap(({ id, guideLayer, nested = [] }) =>
+    guideLayer ? [] : [id, ...nested.flatMap((picture) => drawnIds(picture.clips))],
+  )
+
 /** Refuses a film that can't show one of its clips: otherwise that would turn out when it is half drawn. */
 export async function expectPictures({
   tracks,
@@ -36,15 +44,23 @@ export async function expectPictures({
   endSec,
 }: ExportTimelinePayload): Promise<void> {
   const mediaById = new Map((media as MediaItem[]).map((item) => [item.id, item]))
-  const { trackControls, compositions } = editorState
+  const { trackControls, compositions = [] } = editorState
   const timeline: Timeline = { tracks, trackControls, compositions, mediaById }
   for (const clip of tracks.flatMap(({ clips }) => clips)) {
-    if (clip.type !== 'video' && clip.type !== 'image') continue
     const [from, to] = [Math.max(clip.start, startSec), Math.min(clipEnd(clip), endSec)]
     if (from >= to) continue
-    const reason = await trouble(clip, mediaById.get(clip.mediaId ?? ''))
-    const isSeen = () =>
-      visibleClipsAt(timeline, (from + to) / 2).some(({ id, guideLayer }) => id === clip.id && !guideLayer)
-    if (reason && isSeen()) throw new ShownError(reason, 'ENCODE_FAILED')
+    const isPicture = clip.type === 'video' || clip.type === 'image'
+    const pictures = isPicture ? [clip] : picturesInside(clip, compositions).map((inner) => inner.clip)
+    for (const picture of pictures) {
+      const reason = await trouble(picture, mediaById.get(picture.mediaId ?? ''))
+      if (!reason) continue
+      // When one inside runs depends on the speed of what is around it.
+      const looks = isPicture ? 1 : Math.ceil((to - from) / Math.max(SHORTEST_S, picture.duration / 4))
+      for (let look = 0.5; look < looks; look++) {
+        const time = from + ((to - from) * look) / looks
+        if (drawnIds(visibleClipsAt(timeline, time)).includes(picture.id))
+          throw new ShownError(reason, 'ENCODE_FAILED')
+      }
+    }
   }
 }

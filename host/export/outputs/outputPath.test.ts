@@ -59,4 +59,22 @@ test('a film whose clip has lost its file says so at once, unless nobody would s
   await expectPictures(film({ start: 2 }))
   await expectPictures(film({}, { hidden: true }))
   await expectPictures(film({ type: 'text' }))
+
+  const inside = (compositions: Record<string, object[]>, around = {}) => {
+    const outer = { id: 'o', type: 'precomp', compositionId: 'inner', mediaId: null, duration: 60, ...around }
+    const editorState = {
+      compositions: Object.entries(compositions).map(([id, clips]) => ({
+        id,
+        tracks: [{ id: `t-${id}`, type: 'video', clips }],
+      })),
+    }
+    return { ...film(outer), editorState, endSec: 60 } as unknown as ExportTimelinePayload
+  }
+  const wave = { ...clip, start: 40 }
+  const deeper = { id: 'd', type: 'precomp', compositionId: 'deep', start: 3, duration: 50 }
+  await expect(expectPictures(inside({ inner: [wave] }))).rejects.toThrow('„Meer.mp4“ fehlt')
+  await expect(expectPictures(inside({ inner: [deeper], deep: [wave] }))).rejects.toThrow('„Meer.mp4“')
+  await expectPictures(inside({ inner: [wave] }, { duration: 30 }))
+  await expectPictures(inside({ inner: [{ ...wave, disabled: true }] }))
+  await expectPictures(inside({ inner: [wave] }, { guideLayer: true }))
 })
