@@ -85,8 +85,10 @@ export async function analyze(
     sidecar.on('log', forward)
     try {
       // An identifier or a project of a page may lead outside as well as a folder may.
-      const outDir = validatePath(params.outDir || outputDir(params.projectPath, params.mediaId || jobId))
-      const source = validatePath(params.source)
+      const outDir = await validatePath(
+        params.outDir || outputDir(params.projectPath, params.mediaId || jobId),
+      )
+      const source = await validatePath(params.source)
       await expectFile(source)
       await ensureFolder(dirname(outDir))
       const availableTiers = await runtime.installedTiers()

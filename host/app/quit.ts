@@ -23,6 +23,13 @@ export async function runStopSteps(steps = stopSteps) {
   }
 }
 
+/** Node waits for its file threads at the end: one that asks a disk which has gone never comes back. */
+function end() {
+  const isAsking = process.getActiveResourcesInfo().some((name) => name.startsWith('FSReq'))
+  if (isAsking) process.kill(process.pid, 'SIGKILL')
+  process.exit(0)
+}
+
 /** Ends everything that the application started, then the application. */
 export function quit(): Promise<void> {
   quitting ??= (async () => {
@@ -32,7 +39,7 @@ export function quit(): Promise<void> {
     // Without its window, a copy that stays would keep the next one from starting.
     await app.shell?.stop().catch((error) => console.warn('[Main] the window did not end:', messageOf(error)))
     await removeScratchFolder()
-    process.exit(0)
+    end()
   })()
   return quitting
 }

@@ -10,14 +10,14 @@ import { coverPath } from './place'
 export { writeProjectCover } from './writeCover'
 
 async function readPicture(path: string): Promise<string | null> {
-  const bytes = await readWholeFile(validatePath(path))
+  const bytes = await readWholeFile(await validatePath(path))
   return bytes.length > 0 ? `data:image/jpeg;base64,${bytes.toString('base64')}` : null
 }
 
 /** The pictures on the project cards. */
 export function registerCoverHandlers() {
   handleAnswering('project:setThumbnail', async (_, projectPath, imageDataUrl) => {
-    const path = coverPath(validatePath(projectPath))
+    const path = coverPath(await validatePath(projectPath))
     const [, data] = /^data:image\/\w+;base64,(.+)$/.exec(String(imageDataUrl)) ?? []
     if (!data) return failed('Invalid image data URL')
     const refusal = await refusalToWrite(projectPath)

@@ -37,7 +37,7 @@ export function registerDownloadHandlers() {
       if (dest.outside) console.error('[download:urlToFile] Refused destination:', dest.outside)
       return failed(dest.error)
     }
-    if (projectPath?.trim()) validatePath(dest.target)
+    if (projectPath?.trim()) await validatePath(dest.target)
     const refusal = await refusalToWrite(projectPath?.trim() ? projectPath : getCurrentProjectPath()!)
     if (refusal) return failed(refusal)
     await ensureFolder(dirname(dest.target))

@@ -1,6 +1,7 @@
 import { access } from 'node:fs/promises'
 import { basename, dirname, join, resolve, sep } from 'node:path'
 import { fitFileName } from '@/common/names'
+import { atDisk } from '@/platform/disks'
 
 /** Whether a path is the folder itself or lies below it; both are made absolute, links stay unfollowed. */
 export function isEqualOrUnder(path: string, folder: string): boolean {
@@ -15,7 +16,7 @@ export function isPlainFileName(name: unknown): name is string {
 }
 
 export async function pathExists(path: string): Promise<boolean> {
-  return access(path).then(
+  return atDisk(path, () => access(path)).then(
     () => true,
     () => false,
   )

@@ -30,9 +30,9 @@ function argumentsWith(place: string, path: string): unknown[] {
 
 test.each(
   Object.entries(PATH_ARGUMENTS).flatMap(([message, places]) => places.map((place) => [message, place])),
-)('%s refuses a path outside at %s, through a link too', (message, place) => {
+)('%s refuses a path outside at %s, through a link too', async (message, place) => {
   for (const path of OUTSIDE)
-    expect(() => checkPathArguments(message!, argumentsWith(place!, path))).toThrow('Access denied')
+    await expect(checkPathArguments(message!, argumentsWith(place!, path))).rejects.toThrow('Access denied')
 })
 
 test('a refused request reaches no handler, and says so', async () => {
@@ -48,6 +48,16 @@ test('a refused request reaches no handler, and says so', async () => {
   handleJob('motion:camera', async () => ({}) as never)
   const refused = runHandler(sender, 'motion:camera', ['key', { path: OUTSIDE[1] }])
   await expect(refused, 'of a job, every answer counts as its result').rejects.toThrow('Access denied')
+})
+
+test('requests begin in the order in which they came, also where one names a path and the next none', async () => {
+  const begun: string[] = []
+  handle('cache:clear', () => void begun.push('save') as never)
+  handle('job:cancel', () => void begun.push('close'))
+  const sender = {} as Sender
+  const order = ['cache:clear', 'job:cancel', 'cache:clear', 'job:cancel']
+  await Promise.all(order.map((message) => runHandler(sender, message, [folder])))
+  expect(begun).toEqual(['save', 'close', 'save', 'close'])
 })
 
 /** Their targets are the user's own choice, asked for in a dialog. */

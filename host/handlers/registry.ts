@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { messageOf } from '@/common/basics'
 import type { KeyedNotices, Notices, Requests } from '@/host/bridge'
 
@@ -58,12 +59,23 @@ export function handleRaw(message: string, handler: StoredHandler) {
   bare.add(message)
 }
 
+const HELD_UP_MS = 100
+let former: Promise<unknown> = Promise.resolve()
+
+/** Requests begin as they came, such as a save and then the closing; one that a sleeping disk keeps waiting is passed. */
+async function inOrder(check: Promise<void>) {
+  const before = former
+  former = Promise.race([Promise.allSettled([before, check]), sleep(HELD_UP_MS, undefined, { ref: false })])
+  await before
+  return check
+}
+
 export async function runHandler(sender: Sender, message: string, args: unknown[]): Promise<unknown> {
   const handler = handlers.get(message)
   if (!handler) throw new Error(`No handler registered for '${message}'`)
   stampAction(message)
   try {
-    checkPathArguments(message, args)
+    await inOrder(checkPathArguments(message, args))
   } catch (error) {
     console.warn(`[IPC] ${message}:`, messageOf(error))
     if (bare.has(message)) throw error

@@ -14,28 +14,28 @@ const tempPath = (kind: string, ending: string) =>
 const remove = (path: string | null) => void (path && rm(path, { force: true }).catch(() => {}))
 
 export function registerConversionHandlers() {
-  handleAnswering('ffmpeg:conformVFR', (sender, inputPath, outputPath, targetFps) =>
+  handleAnswering('ffmpeg:conformVFR', async (sender, inputPath, outputPath, targetFps) =>
     ffmpegHandler.conformVFR(
-      validatePath(inputPath),
-      validatePath(outputPath),
+      await validatePath(inputPath),
+      await validatePath(outputPath),
       targetFps ?? undefined,
       (progress) => sender.notify('ffmpeg:conformVFRProgress', { ...progress, inputPath }),
       sender.gone,
     ),
   )
-  handleAnswering('ffmpeg:interpretFootage', (sender, inputPath, outputPath, interpretation) =>
+  handleAnswering('ffmpeg:interpretFootage', async (sender, inputPath, outputPath, interpretation) =>
     ffmpegHandler.interpretFootage(
-      validatePath(inputPath),
-      validatePath(outputPath),
+      await validatePath(inputPath),
+      await validatePath(outputPath),
       interpretation ?? {},
       (progress) => sender.notify('ffmpeg:conformVFRProgress', { ...progress, inputPath }),
       sender.gone,
     ),
   )
-  handleAnswering('ffmpeg:smoothMotion', (sender, inputPath, outputPath, targetFps) =>
+  handleAnswering('ffmpeg:smoothMotion', async (sender, inputPath, outputPath, targetFps) =>
     ffmpegHandler.smoothMotion(
-      validatePath(inputPath),
-      validatePath(outputPath),
+      await validatePath(inputPath),
+      await validatePath(outputPath),
       targetFps ?? undefined,
       (progress) => sender.notify('ffmpeg:smoothMotionProgress', progress),
       sender.gone,

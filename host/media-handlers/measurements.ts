@@ -15,11 +15,11 @@ export function registerMeasurementHandlers() {
   handleForPage('ffmpeg:measureLoudness', (_, path, stretch) =>
     ffmpegHandler.measureLoudness(path, stretch ?? {}),
   )
-  handleForPage('ffmpeg:probeAudio', (_, path) => ffmpegHandler.probeAudio(validatePath(path)))
-  handleForPage('ffmpeg:measureMotion', (_, path, options) =>
-    ffmpegHandler.measureMotion(validatePath(path), options ?? {}),
+  handleForPage('ffmpeg:probeAudio', async (_, path) => ffmpegHandler.probeAudio(await validatePath(path)))
+  handleForPage('ffmpeg:measureMotion', async (_, path, options) =>
+    ffmpegHandler.measureMotion(await validatePath(path), options ?? {}),
   )
-  handleForPage('ffmpeg:measurePictureBox', (_, path, options) =>
-    ffmpegHandler.measurePictureBox(validatePath(path), options ?? {}),
+  handleForPage('ffmpeg:measurePictureBox', async (_, path, options) =>
+    ffmpegHandler.measurePictureBox(await validatePath(path), options ?? {}),
   )
 }

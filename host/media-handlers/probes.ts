@@ -9,11 +9,13 @@ import { ensureToolkit } from './frames'
 export function registerProbeHandlers() {
   handleForPage('ffmpeg:missingFrom', async (_, path) => ({
     success: true,
-    from: await missingFrom(validatePath(path)),
+    from: await missingFrom(await validatePath(path)),
   }))
-  handleForPage('ffmpeg:getMetadata', (_, path) => ffmpegHandler.getVideoMetadata(validatePath(path)))
-  handleForPage('ffmpeg:normalizeAudio', (_, path, options) =>
-    ffmpegHandler.normalizeAudio(validatePath(path), options ?? {}),
+  handleForPage('ffmpeg:getMetadata', async (_, path) =>
+    ffmpegHandler.getVideoMetadata(await validatePath(path)),
+  )
+  handleForPage('ffmpeg:normalizeAudio', async (_, path, options) =>
+    ffmpegHandler.normalizeAudio(await validatePath(path), options ?? {}),
   )
 
   handleAnswering('audio:needsConform', async (_, path) => {
@@ -28,7 +30,7 @@ export function registerProbeHandlers() {
   })
   handleAnswering('audio:conform', async (_, mediaId, inputPath, projectPath) => {
     console.log('[IPC] Conforming audio:', mediaId, inputPath)
-    const project = validatePath(projectPath)
+    const project = await validatePath(projectPath)
     if (!isPlainFileName(mediaId)) return failed('Invalid media identifier')
     const refusal = await refusalToWrite(project)
     if (refusal) return failed(refusal)

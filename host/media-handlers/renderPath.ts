@@ -22,7 +22,7 @@ export function renderName(name: unknown, now = new Date()): string {
 }
 
 async function folderOf(projectPath: string): Promise<string> {
-  const project = validatePath(projectPath)
+  const project = await validatePath(projectPath)
   // Made anew, it would stand where the disk of the project belongs.
   await stat(project)
   const folder = join(project, 'Renders')

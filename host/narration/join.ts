@@ -40,9 +40,11 @@ const makeBlackVideo = async (wav: string, target: string, seconds: number) => {
 export async function joinNarration(request: NarrationRequest) {
   const { lines, leadInS, defaultPauseS, wavName = 'Sprecher.wav', mp4Name = 'Sprecher.mp4' } = request
   const outDir = request.outDir
-    ? validatePath(request.outDir)
+    ? await validatePath(request.outDir)
     : await mkdtemp(join(tmpdir(), `zq-sprecher-${Date.now()}_`))
-  const [wavPath, mp4Target] = [wavName, mp4Name].map((name) => validatePath(join(outDir, name)))
+  const [wavPath, mp4Target] = await Promise.all(
+    [wavName, mp4Name].map((name) => validatePath(join(outDir, name))),
+  )
   await ensureFolder(outDir)
   // Two may be joined into one folder at the same time.
   const work = await mkdtemp(join(outDir, '.lines-'))
@@ -51,7 +53,9 @@ export async function joinNarration(request: NarrationRequest) {
   try {
     for (const [index, { id, data, path, pauseAfterS }] of lines.entries()) {
       try {
-        const source = path ? validatePath(path) : join(work, `line_${`${index + 1}`.padStart(4, '0')}.bin`)
+        const source = path
+          ? await validatePath(path)
+          : join(work, `line_${`${index + 1}`.padStart(4, '0')}.bin`)
         if (!path) await writeFile(source, Buffer.from(data ?? []))
         const samples = await decodeToPcm(source)
         if (samples.length === 0) throw new Error('keine Audiodaten')

@@ -36,14 +36,11 @@ export function allowChosen(paths: readonly string[]) {
   }
 }
 
-/** Whether the user picked this, or a folder around it. */
-export function isChosen(path: string): boolean {
+/** What the user picked: this path, or the nearest folder around it. */
+export function chosenAround(path: string): string | null {
   chosen ??= load()
-  if (!chosen.size) return false
-  for (let at = path; ; at = dirname(at)) {
-    if (chosen.has(at)) return true
-    if (dirname(at) === at) return false
-  }
+  for (let at = path; dirname(at) !== at; at = dirname(at)) if (chosen.has(at)) return at
+  return null
 }
 
 export function _forgetChosen() {

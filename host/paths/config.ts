@@ -30,3 +30,7 @@ export function saveConfig(config: ProjectsConfig): boolean {
     return false
   }
 }
+
+/** Where projects lie unless another folder was chosen. */
+export const usualProjectsFolder = () =>
+  process.env.ZRQ_PROJECTS_ROOT || join(systemFolder('documents'), 'Dravik Video Editor', 'Projects')

@@ -1,5 +1,7 @@
-import { realpathSync, statSync } from 'node:fs'
+import { realpathSync } from 'node:fs'
+import { stat } from 'node:fs/promises'
 import { relative, resolve, sep } from 'node:path'
+import { atDisk } from '@/platform/disks'
 import { systemFolder } from './folders'
 
 /** Folders in the user-data folder with page storage, cookies, memory of crashed pages, and where runs stood. */
@@ -7,7 +9,7 @@ const CLOSED_FOLDERS = /^(browser|Crashpad|pro-runs)/i
 
 const realPaths = new Map<string, string>()
 
-/** Followed once: paths on a disk that does not answer would hold up the whole host. */
+/** The host's own folders, which its start has needed; followed once. */
 function realPathOf(path: string): string {
   let real = realPaths.get(path)
   if (!real) {
@@ -24,22 +26,21 @@ function realPathOf(path: string): string {
 /** Their disks take a name in any letter case. */
 const compared = (path: string) => (process.platform === 'linux' ? path : path.toLowerCase())
 
-function isClosed(path: string, userData: string): boolean {
+async function isClosed(path: string, userData: string): Promise<boolean> {
   const [first = '', ...deeper] = relative(compared(userData), compared(path)).split(sep)
   if (first === '' || first === '..') return false
   if (CLOSED_FOLDERS.test(first)) return true
-  return deeper.length === 0 && !statSync(path, { throwIfNoEntry: false })?.isDirectory()
+  if (deeper.length > 0) return false
+  return !(await atDisk(path, () => stat(path)).catch(() => null))?.isDirectory()
 }
 
 /**
  * Whether a path is for the host alone: every file directly in the user-data folder, such as keys,
  * accounts and settings, and the one that services' keys can be set in.
  */
-export function isHostFile(path: string): boolean {
+export async function isHostFile(path: string): Promise<boolean> {
   const userData = resolve(systemFolder('userData'))
   const settings = resolve('.env')
-  return (
-    [userData, realPathOf(userData)].some((folder) => isClosed(path, folder)) ||
-    [settings, realPathOf(settings)].some((file) => compared(file) === compared(path))
-  )
+  if ([settings, realPathOf(settings)].some((file) => compared(file) === compared(path))) return true
+  return (await isClosed(path, userData)) || isClosed(path, realPathOf(userData))
 }

@@ -33,21 +33,20 @@ test.each([
   ['/mnt2/clip.mp4', denied],
   ['', 'Invalid file path'],
   [7, 'Invalid file path'],
-])('a page asks for %s', (path, expected) => {
-  const check = () => validatePath(path)
-  if (String(expected).startsWith('/')) expect(check()).toBe(expected)
-  else expect(check).toThrow(expected)
+])('a page asks for %s', async (path, expected) => {
+  if (String(expected).startsWith('/')) expect(await validatePath(path)).toBe(expected)
+  else await expect(validatePath(path)).rejects.toThrow(expected)
 })
 
-test('the configured projects root is allowed from the next start on', () => {
-  expect(() => validatePath('/srv/films/a/clip.mp4')).toThrow(denied)
+test('the configured projects root is allowed from the next start on', async () => {
+  await expect(validatePath('/srv/films/a/clip.mp4')).rejects.toThrow(denied)
   writeFileSync(join(userData, 'config.json'), JSON.stringify({ projectsBasePath: '/srv/films' }))
-  expect(() => validatePath('/srv/films/a/clip.mp4')).toThrow(denied)
+  await expect(validatePath('/srv/films/a/clip.mp4')).rejects.toThrow(denied)
   _resetConfigCache()
-  expect(validatePath('/srv/films/a/clip.mp4')).toBe('/srv/films/a/clip.mp4')
+  expect(await validatePath('/srv/films/a/clip.mp4')).toBe('/srv/films/a/clip.mp4')
 })
 
-test('keys, accounts and page storage are out of reach, also by another name of their folder', () => {
+test('keys, accounts and page storage are out of reach, also by another name of their folder', async () => {
   mkdirSync(join(userData, 'cache/frames'), { recursive: true })
   const link = `${userData}-link`
   symlinkSync(userData, link)
@@ -55,14 +54,14 @@ test('keys, accounts and page storage are out of reach, also by another name of 
   const secrets = ['secret.key', 'api-keys.enc.unreadable-1', 'accounts.json.bak', 'browser/Default/Cookies']
   secrets.push('pro-runs/0123456789abcdef.json')
   for (const folder of [userData, link]) {
-    for (const name of secrets) expect(() => validatePath(join(folder, name)), name).toThrow(denied)
+    for (const name of secrets) await expect(validatePath(join(folder, name)), name).rejects.toThrow(denied)
     for (const name of ['cache/frames/1.jpg', 'cache', 'upload-copies/speech-1', ''])
-      expect(validatePath(join(folder, name))).toBe(join(folder, name))
+      expect(await validatePath(join(folder, name))).toBe(join(folder, name))
   }
   rmSync(link)
 })
 
-test('a link leads no further than the allowed folders', () => {
+test('a link leads no further than the allowed folders', async () => {
   const outside = mkdtempSync('/var/tmp/zq-outside-')
   const link = join(userData, 'cache/link')
   mkdirSync(join(userData, 'cache'), { recursive: true })
@@ -70,27 +69,53 @@ test('a link leads no further than the allowed folders', () => {
   writeFileSync(join(userData, 'secret.key'), 'x')
   symlinkSync(join(userData, 'secret.key'), join(userData, 'cache/key'))
   for (const path of [link, join(link, 'film.mp4'), join(userData, 'cache/key')])
-    expect(() => validatePath(path), path).toThrow(denied)
+    await expect(validatePath(path), path).rejects.toThrow(denied)
   allowChosen([join(outside, 'film.mp4')])
   _forgetChosen()
-  expect(validatePath(join(outside, 'film.mp4'))).toBe(join(outside, 'film.mp4'))
-  expect(() => validatePath(join(outside, 'other.mp4'))).toThrow(denied)
+  expect(await validatePath(join(outside, 'film.mp4'))).toBe(join(outside, 'film.mp4'))
+  await expect(validatePath(join(outside, 'other.mp4'))).rejects.toThrow(denied)
   rmSync(outside, { recursive: true })
 })
 
-test('whoever chooses the root doesn’t open it for good', () => {
-  allowChosen(['/'])
-  expect(() => validatePath('/etc/passwd')).toThrow(denied)
+test('the projects folder is open wherever it leads, and so is a chosen one; what a project links to is not', async () => {
+  const disk = mkdtempSync('/var/tmp/zq-disk-')
+  const films = join(disk, 'Filme')
+  const chosen = join(disk, 'Stick/Reise')
+  const root = join(userData, 'cache/Projekte')
+  for (const folder of [films, chosen]) mkdirSync(folder, { recursive: true })
+  mkdirSync(join(userData, 'cache'), { recursive: true })
+  symlinkSync(films, root)
+  symlinkSync('/etc', join(chosen, 'media'))
+  symlinkSync(chosen, join(films, 'Reise'))
+  const open = [join(root, 'Neu'), join(films, 'Neu/project.json')]
+  for (const path of open) await expect(validatePath(path), path).rejects.toThrow(denied)
+  vi.stubEnv('ZRQ_PROJECTS_ROOT', root)
+  _resetConfigCache()
+  for (const path of open) expect(await validatePath(path)).toBe(path)
+
+  const film = [join(chosen, 'project.json'), join(root, 'Reise/project.json')]
+  for (const path of film) await expect(validatePath(path), path).rejects.toThrow(denied)
+  allowChosen([chosen])
+  for (const path of film) expect(await validatePath(path)).toBe(path)
+  await expect(validatePath(join(chosen, 'media/passwd'))).rejects.toThrow(denied)
+  vi.stubEnv('ZRQ_PROJECTS_ROOT', '')
+  _resetConfigCache()
+  rmSync(disk, { recursive: true })
 })
 
-test('a project path keeps to its project', () => {
+test('whoever chooses the root doesn’t open it for good', async () => {
+  allowChosen(['/'])
+  await expect(validatePath('/etc/passwd')).rejects.toThrow(denied)
+})
+
+test('a project path keeps to its project', async () => {
   expect(validateProjectPath('/p/proj/a', '/p/proj')).toBe('/p/proj/a')
   for (const path of ['/p/proj2/a', '/p/proj/../other']) {
     expect(() => validateProjectPath(path, '/p/proj')).toThrow('outside project directory')
   }
 })
 
-test('folders that the user moved are found', () => {
+test('folders that the user moved are found', async () => {
   const userDirs = '# comment\nXDG_MUSIC_DIR="$HOME/Musik"\nXDG_VIDEOS_DIR="/disk/Filme"\n'
   expect(movedFolder(userDirs, 'XDG_MUSIC_DIR', '/home/a')).toBe('/home/a/Musik')
   expect(movedFolder(userDirs, 'XDG_VIDEOS_DIR', '/home/a')).toBe('/disk/Filme')

@@ -1,8 +1,9 @@
-import { realpathSync } from 'node:fs'
+import { realpath } from 'node:fs/promises'
 import { basename, dirname, join, parse, resolve } from 'node:path'
-import { isEqualOrUnder } from '@/host/ground'
-import { isChosen } from './chosen'
-import { loadConfig } from './config'
+import { codeOf, isEqualOrUnder } from '@/host/ground'
+import { atDisk } from '@/platform/disks'
+import { chosenAround } from './chosen'
+import { loadConfig, usualProjectsFolder } from './config'
 import { type FolderName, systemFolder } from './folders'
 import { isHostFile } from './ownFiles'
 
@@ -26,65 +27,60 @@ const DISKS: Partial<Record<NodeJS.Platform, string[]>> = {
 
 const isPath = (value: unknown): value is string => typeof value === 'string' && value !== ''
 
-let projectsRoot: string | null | undefined
+let projectsFolders: string[] | undefined
 
 /** Read once: every media request passes through here. */
-function configuredRoot(): string | null {
-  if (projectsRoot === undefined) {
-    const configured = loadConfig().projectsBasePath || process.env.ZRQ_PROJECTS_ROOT
-    projectsRoot = isPath(configured) ? configured : null
-  }
-  return projectsRoot
+function placesOfProjects(): string[] {
+  projectsFolders ??= [loadConfig().projectsBasePath, usualProjectsFolder()].filter(isPath)
+  return projectsFolders
 }
 
 export function _resetConfigCache() {
-  projectsRoot = undefined
-  realFolders.clear()
+  projectsFolders = undefined
 }
 
-function* allowedFolders(path: string, extra: readonly string[]) {
-  yield* extra
-  for (const name of FOLDERS) yield systemFolder(name)
-  if (process.platform === 'win32') yield parse(path).root
-  yield* DISKS[process.platform] ?? []
-  const root = configuredRoot()
-  if (root) yield root
-}
-
-const realFolders = new Map<string, string>()
-
-/** An allowed folder may itself be a link: to another disk, for example. */
-function realFolderOf(folder: string): string {
-  let real = realFolders.get(folder)
-  if (real === undefined) {
-    real = followLinks(folder)
-    realFolders.set(folder, real)
-  }
-  return real
-}
+const allowedFolders = (path: string, extra: readonly string[]): string[] => [
+  ...extra,
+  ...FOLDERS.map(systemFolder),
+  ...(process.platform === 'win32' ? [parse(path).root] : []),
+  ...(DISKS[process.platform] ?? []),
+  ...placesOfProjects(),
+]
 
 /** Where a path leads; of one that does not exist yet, where it would come to lie. */
-function followLinks(path: string): string {
+async function followLinks(path: string): Promise<string> {
   try {
-    return realpathSync(path)
-  } catch {
+    return await atDisk(path, () => realpath(path))
+  } catch (error) {
+    // Nobody knows where it leads while its disk doesn't answer.
+    if (!codeOf(error)) throw error
     const parent = dirname(path)
-    return parent === path ? path : join(followLinks(parent), basename(path))
+    return parent === path ? path : join(await followLinks(parent), basename(path))
   }
+}
+
+/** Whether a path leads to a place that is open to pages, which may itself be a link: to another disk, for example. */
+async function leadsInside(path: string, real: string, extra: readonly string[]): Promise<boolean> {
+  const folders = allowedFolders(path, extra)
+  if (folders.some((folder) => isEqualOrUnder(real, folder))) return true
+  const around = folders.filter((folder) => isEqualOrUnder(path, folder))
+  for (const folder of [chosenAround(path), chosenAround(real), ...around, ...placesOfProjects()])
+    if (folder && isEqualOrUnder(real, await followLinks(folder).catch(() => ''))) return true
+  return false
 }
 
 const DENIED = 'Access denied: path outside allowed directories'
 
-/** The absolute form of a path from a page; throws for one that is or leads outside of what pages may use. */
-export function validatePath(filePath: unknown, extraAllowedPaths: readonly string[] = []): string {
+/** The absolute form of a path from a page; fails for one that leads outside of what pages may use. */
+export async function validatePath(
+  filePath: unknown,
+  extraAllowedPaths: readonly string[] = [],
+): Promise<string> {
   if (!isPath(filePath)) throw new Error('Invalid file path')
   const path = resolve(filePath)
-  const folders = [...allowedFolders(path, extraAllowedPaths)]
-  if (!isChosen(path) && !folders.some((folder) => isEqualOrUnder(path, folder))) throw new Error(DENIED)
-  const real = followLinks(path)
-  if (isHostFile(path) || isHostFile(real)) throw new Error(DENIED)
-  const isReallyInside = folders.some((folder) => isEqualOrUnder(real, realFolderOf(folder)))
-  if (real !== path && !isReallyInside && !isChosen(path)) throw new Error(DENIED)
+  const real = await followLinks(path)
+  const isOpen = await leadsInside(path, real, extraAllowedPaths)
+  if (!isOpen || (await isHostFile(path)) || (await isHostFile(real))) throw new Error(DENIED)
   return path
 }
 

@@ -16,7 +16,7 @@ mkdirSync(join(folder, 'ordner.png'))
 
 const played = (path: string) => `local-file://f/${encodeURIComponent(path)}`
 const shown = (path: string) => `local-media://${encodeURIComponent(path)}`
-const validate = (path: string) => {
+const validate = async (path: string) => {
   if (!path.startsWith(folder)) throw new Error('outside')
 }
 const ask = (address: string, more: Partial<MediaRequest> = {}) =>

@@ -1,11 +1,11 @@
-import { createReadStream } from 'node:fs'
-import { stat } from 'node:fs/promises'
-import type { Readable } from 'node:stream'
+import { open, stat } from 'node:fs/promises'
+import { Readable } from 'node:stream'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { contentTypeOf } from '@/common/media'
 import { messageOf } from '@/host/ground'
+import { atDisk } from '@/platform/disks'
 import { fileOf, forwardOf } from './address'
-import { parseRange } from './range'
+import { type ByteRange, parseRange } from './range'
 
 export interface MediaRequest {
   address: string
@@ -21,8 +21,8 @@ export interface MediaAnswer {
 }
 
 export interface MediaOptions {
-  /** Throws for a path that may not be read. */
-  validate?: (path: string) => unknown
+  /** Fails for a path that may not be read. */
+  validate?: (path: string) => Promise<unknown>
   log?: (message: string, value: unknown) => void
   /** Tells whether a missing file is there now. */
   restore?: (path: string) => Promise<boolean>
@@ -30,6 +30,27 @@ export interface MediaOptions {
 
 /** A player holds one of a few connections while it waits. */
 const LONGEST_WAIT_MS = 20_000
+
+const PIECE_BYTES = 256 * 1024
+
+/** Several players read at once: a disk that stops answering must not hold each of them in the middle of a file. */
+async function* piecesOf(path: string, { start, end }: ByteRange) {
+  const file = await atDisk(path, () => open(path))
+  try {
+    for (let at = start; at <= end; ) {
+      const length = Math.min(PIECE_BYTES, end - at + 1)
+      const { buffer, bytesRead } = await atDisk(path, () =>
+        file.read(Buffer.allocUnsafe(length), 0, length, at),
+      )
+      if (bytesRead === 0) return
+      yield buffer.subarray(0, bytesRead)
+      at += bytesRead
+    }
+  } finally {
+    // Not waited for: it ends with the last question.
+    void file.close().catch(() => {})
+  }
+}
 
 const refused = (status: number): MediaAnswer => ({ status, headers: {} })
 
@@ -57,12 +78,12 @@ export async function respond(request: MediaRequest, options: MediaOptions = {})
     return refused(400)
   }
   try {
-    validate?.(path)
+    await validate?.(path)
   } catch (error) {
     log('[local-media] Path validation failed:', messageOf(error))
     return refused(403)
   }
-  const look = () => stat(path).catch(() => null)
+  const look = () => atDisk(path, () => stat(path)).catch(() => null)
   const facts = (await look()) ?? ((await inTime(restore?.(path))) ? await look() : null)
   if (!facts?.isFile()) return refused(404)
 
@@ -76,14 +97,16 @@ export async function respond(request: MediaRequest, options: MediaOptions = {})
   const range = parseRange(request.range, size)
   if (range === 'unmet') return { status: 416, headers: { ...headers, 'Content-Range': `bytes */${size}` } }
 
-  const { start, end } = range ?? { start: 0, end: size - 1 }
-  const length = end - start + 1
+  const wanted = range ?? { start: 0, end: size - 1 }
+  const length = wanted.end - wanted.start + 1
   headers['Content-Length'] = String(length)
-  if (range) headers['Content-Range'] = `bytes ${start}-${end}/${size}`
+  if (range) headers['Content-Range'] = `bytes ${wanted.start}-${wanted.end}/${size}`
   const hasBody = length > 0 && (request.method ?? 'GET').toUpperCase() !== 'HEAD'
   return {
     status: range ? 206 : 200,
     headers,
-    body: hasBody ? createReadStream(path, { start, end, highWaterMark: 256 * 1024 }) : undefined,
+    body: hasBody
+      ? Readable.from(piecesOf(path, wanted), { objectMode: false, highWaterMark: PIECE_BYTES })
+      : undefined,
   }
 }

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { statSync } from 'node:fs'
+import { stat } from 'node:fs/promises'
 import { dirname, isAbsolute, join, win32 } from 'node:path'
 import { isRecord } from '@/common/basics'
 import { filePathOf, toLocalMediaUrl } from '@/common/media'
@@ -20,7 +20,11 @@ interface Packed {
 const isPacked = (value: object): value is Packed =>
   '$base64' in value && typeof value.$base64 === 'string' && Object.keys(value).length === 1
 
-const isFile = (path: string) => statSync(path, { throwIfNoEntry: false })?.isFile() === true
+const isFile = (path: string) =>
+  stat(path).then(
+    (info) => info.isFile(),
+    () => false,
+  )
 
 const entriesOf = (value: object, change: (value: unknown) => Promise<unknown>) =>
   Promise.all(Object.entries(value).map(async ([name, entry]) => [name, await change(entry)] as const))
@@ -28,8 +32,8 @@ const entriesOf = (value: object, change: (value: unknown) => Promise<unknown>) 
 /** Arguments as they travel: bytes as text, and files of this device as the PC's copies of them. */
 export async function carried(pc: PcPlace, value: unknown, signal?: AbortSignal): Promise<unknown> {
   if (typeof value === 'string')
-    return isAbsolute(value) && isFile(value)
-      ? (await stageFile(pc, validatePath(value), signal)).path
+    return isAbsolute(value) && (await isFile(value))
+      ? (await stageFile(pc, await validatePath(value), signal)).path
       : value
   if (value instanceof Uint8Array) return { $base64: Buffer.from(value).toString('base64') }
   if (Array.isArray(value)) return Promise.all(value.map((entry) => carried(pc, entry, signal)))
@@ -53,11 +57,11 @@ interface WantedPlace {
 }
 
 /** Where the caller wanted what is made for it. */
-export function wantedPlace(args: readonly unknown[]): WantedPlace {
+export async function wantedPlace(args: readonly unknown[]): Promise<WantedPlace> {
   const { outPath, outDir } = (isRecord(args[0]) ? args[0] : {}) as { outPath?: unknown; outDir?: unknown }
   return {
-    ...(outPath ? { file: validatePath(outPath) } : {}),
-    ...(outDir ? { folder: validatePath(outDir) } : {}),
+    ...(outPath ? { file: await validatePath(outPath) } : {}),
+    ...(outDir ? { folder: await validatePath(outDir) } : {}),
   }
 }
 

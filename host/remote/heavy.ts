@@ -14,7 +14,7 @@ function passOn(sender: Sender, { event, key, payload }: PcNotice) {
 
 async function ask(pc: PcPlace, message: HostChannel, sender: Sender, args: readonly unknown[]) {
   const { gone: signal } = sender
-  const place = wantedPlace(args)
+  const place = await wantedPlace(args)
   const bring = (value: unknown) => withFiles(pc, unpacked(value), place)
   let told: Promise<void> = Promise.resolve()
   const onNotice = (notice: PcNotice) => {

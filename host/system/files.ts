@@ -1,9 +1,10 @@
 import { copyFile, mkdir, readdir, rm, stat, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { basename, dirname, resolve } from 'node:path'
-import { ensureFolder, expectFile, readWholeFile, replaceFile } from '@/host/ground'
+import { ensureFolder, expectFile, pathExists, readWholeFile, replaceFile } from '@/host/ground'
 import { handle, handleAnswering } from '@/host/handlers'
 import { systemFolder, validatePath } from '@/host/paths'
+import { atDisk } from '@/platform/disks'
 import { openOutside } from '@/platform/shell'
 
 /** Everything but text and bytes is left to the system to refuse. */
@@ -24,33 +25,33 @@ export function isAppTempFile(filePath: unknown): boolean {
 
 export function registerFileHandlers() {
   handle('fs:exists', async (_, filePath) => {
-    try {
-      await stat(validatePath(filePath))
-      return { exists: true }
-    } catch {
-      return { exists: false }
-    }
+    const exists = validatePath(filePath).then(pathExists)
+    return { exists: await exists.catch(() => false) }
   })
   handleAnswering('fs:stat', async (_, filePath) => {
-    const info = await stat(validatePath(filePath))
+    const path = await validatePath(filePath)
+    const info = await atDisk(path, () => stat(path))
     return { success: true, size: info.size, mtimeMs: info.mtimeMs, isFile: info.isFile() }
   })
   handleAnswering(
     'fs:listDir',
-    async (_, dirPath) => ({ success: true, entries: await readdir(validatePath(dirPath)) }),
+    async (_, dirPath) => {
+      const path = await validatePath(dirPath)
+      return { success: true, entries: await atDisk(path, () => readdir(path)) }
+    },
     { entries: [] },
   )
   handleAnswering('fs:readFile', async (_, filePath) => ({
     success: true,
-    data: await readWholeFile(validatePath(filePath)),
+    data: await readWholeFile(await validatePath(filePath)),
   }))
   handleAnswering('fs:writeFile', async (_, filePath, data) => {
-    const path = validatePath(filePath)
+    const path = await validatePath(filePath)
     await replaceFile(path, (part) => writeFile(part, toFileData(data)))
     return { success: true }
   })
   handleAnswering('fs:copyFile', async (_, sourcePath, targetPath) => {
-    const [source, target] = [validatePath(sourcePath), validatePath(targetPath)]
+    const [source, target] = [await validatePath(sourcePath), await validatePath(targetPath)]
     await expectFile(source)
     await replaceFile(target, (part) => copyFile(source, part))
     return { success: true, size: (await stat(target)).size, path: targetPath }
@@ -61,7 +62,7 @@ export function registerFileHandlers() {
     return { success: true }
   })
   handleAnswering('fs:mkdir', async (_, dirPath, options) => {
-    const path = validatePath(dirPath)
+    const path = await validatePath(dirPath)
     if (options && !options.recursive) await mkdir(path, options)
     else await ensureFolder(path, options?.mode)
     return { success: true }
@@ -70,7 +71,7 @@ export function registerFileHandlers() {
     const error = await openOutside(path)
     return error ? { success: false as const, error } : { success: true as const }
   }
-  handleAnswering('shell:openPath', (_, filePath) => open(validatePath(filePath)))
+  handleAnswering('shell:openPath', async (_, filePath) => open(await validatePath(filePath)))
   // Whoever may open a file may see where it lies.
-  handleAnswering('shell:openFolderOf', (_, filePath) => open(dirname(validatePath(filePath))))
+  handleAnswering('shell:openFolderOf', async (_, filePath) => open(dirname(await validatePath(filePath))))
 }

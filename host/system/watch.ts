@@ -20,7 +20,7 @@ async function watchFile(path: string, onChange: (eventType: 'change' | 'rename'
 
 export function registerWatchHandlers() {
   handleAnswering('file:watch', async (_, filePath) => {
-    const path = validatePath(filePath)
+    const path = await validatePath(filePath)
     if (!watchers.has(path)) {
       const watcher = await watchFile(path, (eventType) => notifyKey('file:changed', path, { eventType }))
       // Two requests may have come while the file was looked at.

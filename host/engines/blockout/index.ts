@@ -42,7 +42,7 @@ async function ensureBlender(steps: Steps) {
 /** The script reads files: a record becomes one. */
 async function inputFile(name: 'layout' | 'shot', input: unknown, jobId: string): Promise<string> {
   if (typeof input === 'string' && input) {
-    const path = allowedPath(input)
+    const path = await allowedPath(input)
     if (!(await pathExists(path))) throw new EngineError(`${name}.json nicht gefunden: ${path}`, 'EPARAM')
     return path
   }
@@ -72,7 +72,7 @@ export async function render(request: OpenRecord, tell: Tell = () => {}, signal?
   const { jobId, steps } = await begin(tell, signal)
   const layout = await inputFile('layout', request.layout, jobId)
   const shot = await inputFile('shot', request.shot, jobId)
-  const folder = request.outDir ? allowedPath(request.outDir) : join(outDir(), jobId)
+  const folder = request.outDir ? await allowedPath(request.outDir) : join(outDir(), jobId)
   await ensureFolder(folder)
   const keeps = request.keepFrames === true ? ['--keep-frames'] : []
   const result = await timed(['--layout', layout, '--shot', shot, '--out', folder, ...keeps], steps)
@@ -83,18 +83,20 @@ export async function render(request: OpenRecord, tell: Tell = () => {}, signal?
 export async function plan(request: OpenRecord, tell: Tell = () => {}, signal?: AbortSignal) {
   const { jobId, steps } = await begin(tell, signal)
   const layout = await inputFile('layout', request.layout, jobId)
-  const path = request.out ? allowedPath(request.out) : join(outDir(), `plan_${jobId}.png`)
+  const path = request.out ? await allowedPath(request.out) : join(outDir(), `plan_${jobId}.png`)
   await ensureFolder(dirname(path))
   return timed(['--layout', layout, '--plan', path], steps)
 }
 
 async function joinSketches(request: OpenRecord) {
-  const given = Array.isArray(request.videos) ? request.videos.map((video) => allowedPath(String(video))) : []
+  const given = Array.isArray(request.videos)
+    ? await Promise.all(request.videos.map((video) => allowedPath(String(video))))
+    : []
   const found = await Promise.all(given.map((path) => stat(path).catch(() => null)))
   const videos = given.filter((_, i) => found[i]?.isFile())
   if (videos.length === 0) throw new EngineError('Keine Skizzen zum Zusammenfügen.', 'EPARAM')
   await ensureDirs()
-  const path = request.out ? allowedPath(request.out) : join(outDir(), `scene_${newJobId()}.mp4`)
+  const path = request.out ? await allowedPath(request.out) : join(outDir(), `scene_${newJobId()}.mp4`)
   await concat(videos, path)
   return { path }
 }

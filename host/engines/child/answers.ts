@@ -15,9 +15,9 @@ export async function answerOf<T extends object>(usualCode: string, work: () => 
 }
 
 /** A path that a page gives, resolved; one outside of the allowed folders is a wrong parameter. */
-export function allowedPath(path: unknown): string {
+export async function allowedPath(path: unknown): Promise<string> {
   try {
-    return validatePath(path as string)
+    return await validatePath(path as string)
   } catch (error) {
     throw new EngineError((error as Error).message, 'EPARAM')
   }

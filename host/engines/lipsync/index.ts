@@ -111,8 +111,10 @@ export async function syncLips(payload: OpenRecord, tell: Tell = () => {}, signa
   }
   try {
     const given = [payload.videoPath, payload.audioPath]
-    for (const path of given) if (path) allowedPath(path)
-    const out = payload.outPath ? allowedPath(payload.outPath) : join(outDir(), `lipsync_${newId()}.mp4`)
+    for (const path of given) if (path) await allowedPath(path)
+    const out = payload.outPath
+      ? await allowedPath(payload.outPath)
+      : join(outDir(), `lipsync_${newId()}.mp4`)
     if (!(given[0] || payload.videoData) || !(given[1] || payload.audioData))
       throw new EngineError('Video und Audio werden gebraucht.', 'EPARAM')
     const video = await input(payload.videoPath, payload.videoData, 'mp4')

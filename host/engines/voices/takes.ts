@@ -30,7 +30,7 @@ async function made(path: string, command: string, params: object, minutes: numb
 
 export async function speak(payload: OpenRecord) {
   await ensureDirs()
-  const refAudio = payload.refAudio ? allowedPath(payload.refAudio) : payload.refAudio
+  const refAudio = payload.refAudio ? await allowedPath(payload.refAudio) : payload.refAudio
   const outPath = join(takesDir(), `take_${newId()}.wav`)
   const result = await ask('speak', { ...payload, refAudio, outPath }, 10)
   const path = result.path ?? outPath
@@ -49,25 +49,25 @@ export async function sample(voice?: string) {
 
 const beside = (path: string, kind: string) => `${path.replace(/\.wav$/i, '')}.${kind}.wav`
 
-const sampleAt = (path: unknown): string => {
+const sampleAt = async (path: unknown): Promise<string> => {
   if (!path) throw new EngineError('Keine Stimmprobe angegeben.', 'EENGINE')
   return allowedPath(path)
 }
 
 export async function cleanRef(given: unknown) {
-  const inPath = sampleAt(given)
+  const inPath = await sampleAt(given)
   const path = beside(inPath, 'clean')
   if (await hasSound(path)) return { path, cached: true }
   return { ...(await made(path, 'clean_ref', { inPath }, 15)), cached: false }
 }
 
 export async function pureRef(given: unknown, anchor?: unknown) {
-  const inPath = sampleAt(given)
-  const anchorPath = anchor ? allowedPath(anchor) : undefined
+  const inPath = await sampleAt(given)
+  const anchorPath = anchor ? await allowedPath(anchor) : undefined
   return made(beside(inPath, 'pure'), 'pure_ref', { inPath, ...(anchorPath && { anchorPath }) }, 10)
 }
 
 export async function mouthActivity({ video, frameSize, questions }: OpenRecord) {
   if (!video) throw new EngineError('Kein Video angegeben.', 'EENGINE')
-  return ask('mouth_activity', { video: allowedPath(video), frameSize, questions: questions ?? [] }, 15)
+  return ask('mouth_activity', { video: await allowedPath(video), frameSize, questions: questions ?? [] }, 15)
 }

@@ -7,7 +7,7 @@ import { extensionOf } from './outputPath'
 /** Removes a film that a newer one replaces. */
 export async function removeRender(projectPath: string, filePath: string) {
   try {
-    const renders = join(validatePath(projectPath), 'Renders')
+    const renders = join(await validatePath(projectPath), 'Renders')
     const path = resolve(filePath || '')
     if (!isEqualOrUnder(path, renders) || path === renders || extensionOf(path) !== '.mp4') {
       throw new Error('Nur Dateien im Renders-Ordner des Projekts können gelöscht werden.')

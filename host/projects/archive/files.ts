@@ -16,7 +16,7 @@ const isRemade = (name: string) =>
 /** What a link stands for: media may lie on another disk. Null for one that leads nowhere, or in a circle. */
 async function behindLink(path: string, around: readonly string[]) {
   try {
-    const real = validatePath(await realpath(path))
+    const real = await validatePath(await realpath(path))
     return around.some((folder) => isEqualOrUnder(folder, real)) ? null : { real, info: await stat(real) }
   } catch {
     return null

@@ -45,17 +45,17 @@ export const manifestPath = (projectPath: string) => join(projectPath, MANIFEST)
 export const ownFile = (projectPath: string, file: string) => validatePath(join(projectPath, file))
 
 /** A file in a folder that pages may use; the file itself is replaced, whatever it is now. */
-export const ownPlace = (projectPath: string, file: string) => {
+export const ownPlace = async (projectPath: string, file: string) => {
   const path = join(projectPath, file)
-  return join(validatePath(dirname(path)), basename(path))
+  return join(await validatePath(dirname(path)), basename(path))
 }
 
 const NO_FILE = new Set(['ENOENT', 'ENOTDIR', 'EISDIR', 'ELOOP'])
 
 /** A whole project may lie where pages may not look, behind a link of the user's: it is not empty for that. */
-function expectAllowed(projectPath: string) {
+async function expectAllowed(projectPath: string) {
   try {
-    validatePath(projectPath)
+    await validatePath(projectPath)
   } catch {
     throw Object.assign(new Error('The project lies outside of the allowed folders'), {
       code: 'EACCES',
@@ -66,9 +66,9 @@ function expectAllowed(projectPath: string) {
 
 /** Empty for what is missing, is no file or belongs to somebody else; what can't be read at the moment fails. */
 export async function readOwnText(projectPath: string, file: string): Promise<string> {
-  expectAllowed(projectPath)
+  await expectAllowed(projectPath)
   try {
-    return await readTextFile(ownFile(projectPath, file))
+    return await readTextFile(await ownFile(projectPath, file))
   } catch (error) {
     const code = codeOf(error)
     if (code && !NO_FILE.has(code)) throw error

@@ -7,7 +7,7 @@ export function registerDetailsHandlers() {
   handleAnswering('folders:writeDetails', (_, folderPath, details, markdown) =>
     writeDetails(folderPath, details, markdown),
   )
-  handleAnswering('folders:addAsset', (_, folderPath, sourcePath, name) =>
-    addAsset(folderPath, validatePath(sourcePath), name),
+  handleAnswering('folders:addAsset', async (_, folderPath, sourcePath, name) =>
+    addAsset(folderPath, await validatePath(sourcePath), name),
   )
 }

@@ -163,7 +163,7 @@ export async function readProjectDuration(
   const { active_timeline: active } = manifest
   if (typeof active !== 'string' || !active || active.includes('..')) return known
   try {
-    const timeline = await readJsonFile<TimelineFile | null>(ownFile(projectPath, active))
+    const timeline = await readJsonFile<TimelineFile | null>(await ownFile(projectPath, active))
     const length = computeTracksDuration(timeline?.tracks)
     if (length > 0) return length
     return Number.isFinite(timeline?.duration) ? timeline!.duration : 0

@@ -112,7 +112,7 @@ async function healOrigin(path: string, manifest: ProjectManifest): Promise<Proj
 
 const readOwnFile = async (path: string, file: string) => {
   try {
-    return await readWholeFile(ownFile(path, file))
+    return await readWholeFile(await ownFile(path, file))
   } catch {
     return null
   }

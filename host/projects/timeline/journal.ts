@@ -16,7 +16,11 @@ import { isHeldByOther } from '../disk/lock'
 import { readManifest } from '../manifest/manifestFile'
 import { withOwnCopies } from './relocate'
 
-const pathOf = (projectPath: string) => ownPlace(projectPath, 'timeline/unsaved.json')
+const JOURNAL = 'timeline/unsaved.json'
+const pathOf = (projectPath: string) => ownPlace(projectPath, JOURNAL)
+
+const alone = <T>(projectPath: string, work: () => Promise<T>) =>
+  withFileAlone(join(resolve(projectPath), JOURNAL), work)
 
 /** The ids of projects by their places, for when their disks are gone. */
 const ids = new Map<string, string>()
@@ -41,34 +45,35 @@ export const journalWrites = (projectPath: string) => writes.get(resolve(project
 
 const remove = async (projectPath: string) => {
   await rm(await secondPathOf(projectPath), { force: true })
-  await rm(pathOf(projectPath), { force: true })
+  await rm(await pathOf(projectPath), { force: true })
 }
 
 /** Forgets what a save has covered; what was written since `known`, or by a process that was killed, stays. */
 export function coverJournal(projectPath: string, known: number | undefined): Promise<void> {
-  return withFileAlone(pathOf(projectPath), async () => {
+  return alone(projectPath, async () => {
     if (known !== undefined && journalWrites(projectPath) === known) await remove(projectPath)
   })
 }
 
-async function write(path: string, text: string) {
+async function write(path: string, text: string): Promise<void> {
   await ensureFolder(dirname(path))
   await writeFileWithRetry(path, text, undefined, { writeBackup: false })
 }
 
 /** `UnsavedWork` as JSON, kept beside the timeline until that is saved; null when there is nothing unsaved any more. */
 export function writeJournal(projectPath: string, text: string | null): Promise<void> {
-  const path = pathOf(projectPath)
   writes.set(resolve(projectPath), (journalWrites(projectPath) ?? 0) + 1)
-  return withFileAlone(path, async () => {
+  return alone(projectPath, async () => {
     if (!text) return remove(projectPath)
     // A project that was moved away must find its place free when it comes back.
     const isKept =
       (await pathExists(resolve(projectPath))) &&
-      (await write(path, text).then(
-        () => true,
-        (error) => console.warn('[Journal] kept in the second place:', messageOf(error)),
-      ))
+      (await pathOf(projectPath)
+        .then((path) => write(path, text))
+        .then(
+          () => true,
+          (error) => console.warn('[Journal] kept in the second place:', messageOf(error)),
+        ))
     if (isKept) await rm(await secondPathOf(projectPath), { force: true })
     else await write(await secondPathOf(projectPath), text)
   })
@@ -79,7 +84,7 @@ const read = (path: string) => readJsonFile<Partial<UnsavedWork>>(path).catch(()
 /** What a process that was killed left; null for nothing, for what can't be read, or while another one works on it. */
 export async function readJournal(projectPath: string): Promise<UnsavedWork | null> {
   if (await isHeldByOther(projectPath)) return null
-  for (const path of [await secondPathOf(projectPath), pathOf(projectPath)]) {
+  for (const path of [await secondPathOf(projectPath), await pathOf(projectPath)]) {
     const journal = await read(path)
     if (Array.isArray(journal?.entries) && Array.isArray(journal.timeline?.tracks))
       return withOwnCopies(journal as UnsavedWork, resolve(projectPath))

@@ -210,7 +210,7 @@ async function cleanupHistory(
 async function readTimeline(
   path: string,
 ): Promise<{ timeline: TimelineFile; losses: string; isWhole: boolean }> {
-  const saved = await readJsonFile(checked(path)).catch(inWords)
+  const saved = await readJsonFile(await checked(path)).catch(inWords)
   const refusal = refusalOf(saved)
   if (refusal) throw new Error(refusal)
   const mended = mendTimeline(saved)
@@ -219,9 +219,9 @@ async function readTimeline(
   return { timeline: mended.timeline, losses: losses.join(', '), isWhole: mended.isWhole }
 }
 
-function checked(path: string): string {
+async function checked(path: string): Promise<string> {
   try {
-    return validatePath(path)
+    return await validatePath(path)
   } catch {
     throw new Error('Statt der Timeline liegt dort eine Verknüpfung, die aus dem Projekt hinausführt.')
   }

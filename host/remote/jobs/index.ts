@@ -23,7 +23,7 @@ async function sourceOnPc(pc: PcPlace, source: unknown, signal: AbortSignal): Pr
   if (!isRecord(source)) return null
   const { path, ...rest } = source
   if (typeof path !== 'string') return rest
-  return { ...rest, file: (await stageFile(pc, validatePath(path), signal)).id }
+  return { ...rest, file: (await stageFile(pc, await validatePath(path), signal)).id }
 }
 
 async function submit(pc: PcPlace, job: OpenRecord, signal: AbortSignal): Promise<{ id: string }> {
