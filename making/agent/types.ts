@@ -60,14 +60,10 @@ export interface AgentTool {
 export interface RunTool extends AgentTool {
   /** True unless said otherwise. */
   touchesLiveTimeline?: boolean
-  /** A request that matches needs this tool. */
-  wanted?: Pick<RegExp, 'test'>
-  /** Matches requests for which the tool is called when the model gets stuck. */
-  asks?: Pick<RegExp, 'test'>
-  /** Matches answers that claim this tool's work. */
-  claims?: RegExp
-  /** What the model hears while the request needs this tool. */
-  owedNote?: string
+  /** The request may need this tool: what the model hears of that, once. Then its word holds. */
+  reminder?: string
+  /** The request says so itself: with this the tool is called in the place of a model that never does. */
+  owed?: ToolInput
   /** It takes the whole request along: nothing is to be changed here after it. */
   endsRequest?: boolean
 }

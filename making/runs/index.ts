@@ -1,6 +1,6 @@
 export { shownView } from './agents'
 export * from './craft'
-export { isActiveRunStatus } from './jobs'
+export { isActiveRunStatus, waitsForUser } from './jobs'
 export { createRunRegistry, isJobInFocus } from './registry'
 export { runRegistry } from './runRegistry'
 export * from './steps'

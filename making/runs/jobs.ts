@@ -3,6 +3,9 @@ import type { RunJob, RunSnapshot, RunStatus } from './types'
 
 const ENDED: ReadonlySet<RunStatus> = new Set(['done', 'error'])
 export const isActiveRunStatus = (status: RunStatus): boolean => !ENDED.has(status)
+/** People may ask something before they answer a card, or agree to its price. */
+export const waitsForUser = ({ status }: Pick<RunJob, 'status'>): boolean =>
+  status === 'waiting' || status === 'gate'
 
 /** The runs as screens see them. A change makes a new snapshot; without one it stays the same. */
 export function createRunJobs() {

@@ -77,14 +77,15 @@ describe('one run a chat', () => {
     expect(registry.getSnapshot()).toBe(before)
   })
 
-  test('a request may go beside a run that waits for answers, not beside one that waits at its costs', async () => {
+  test('a request may go beside a run that waits for its user, at its costs or for answers, and no film', async () => {
     const asking = start(registry, { kind: 'auto', projectPath: '/p' })!
     const { io } = await asking.running
     void io.awaitApproval({ costUsd: 2 })
-    expect(start(registry)).toBeNull()
+    expect(start(registry, { kind: 'auto', projectPath: '/p' })).toBeNull()
+    expect(start(registry)).not.toBeNull()
     registry.decideGate(asking.id, true)
     void io.awaitAnswers({ id: io.nextMsgId(), role: 'pro_questions', questions: [] })
-    expect(start(registry)).not.toBeNull()
+    expect(start(registry, { kind: 'auto', projectPath: '/p' })).toBeNull()
   })
 })
 

@@ -10,7 +10,7 @@ import {
 import { creditsIn } from '@/making/stock'
 import { createAgents, shownView } from './agents'
 import { craftQuestionBroker } from './craft'
-import { createRunJobs, isActiveRunStatus } from './jobs'
+import { createRunJobs, isActiveRunStatus, waitsForUser } from './jobs'
 import { createLiveRun, type LiveRun } from './liveRun'
 import { jobFieldsOf } from './reflect'
 import type {
@@ -75,17 +75,22 @@ export function createRunRegistry(options: RegistryOptions = {}): RunRegistry {
   function mayStart({ kind = 'auto', chatId, projectPath, parentRunId }: StartRunOptions): boolean {
     if (!chatId || (kind === 'auto' && !projectPath)) return false
     const active = activeRunForChat(chatId)
-    return !active || Boolean(parentRunId) || (kind === 'standard' && active.status === 'waiting')
+    return !active || Boolean(parentRunId) || (kind === 'standard' && waitsForUser(active))
   }
 
   /** The request as the first message of its run. */
-  function writeRequest(run: LiveRun, job: RunJob, { preview, attachments = [] }: StartRunOptions): void {
+  function writeRequest(
+    run: LiveRun,
+    job: RunJob,
+    { preview, attachments = [], reading }: StartRunOptions,
+  ): void {
     const { chatId, prompt, kind, projectId, projectPath, projectName } = job
     run.writer.push({
       id: run.writer.nextId(),
       role: 'user',
       text: prompt,
       attachments: [...attachments],
+      ...(reading && { reading }),
       createdAt: now(),
     })
     try {

@@ -11,6 +11,7 @@ import type {
   RunOutcomeName,
   StoredAttachment,
 } from '@/making/chat/messages'
+import type { Reading } from '@/making/chat/reading'
 import type { SavedSpec } from '@/making/chat/saved'
 
 export type RunKind = 'auto' | 'pro' | 'standard'
@@ -256,6 +257,8 @@ export interface StartRunOptions extends ProjectRef {
   userMessage?: boolean
   /** Videos that came with it. */
   attachments?: readonly StoredAttachment[]
+  /** What was read of it. */
+  reading?: Reading | null
   preview?: string | null
   resume?: InterruptedRun | null
   onRunId?: ((id: string) => void) | null

@@ -53,8 +53,6 @@ export async function judgeAnswer(
   const hasRequest = instruction !== ''
   const canAsk = run.turns + 1 < run.maxTurns
   const nothingCalled = hasRequest && run.calls === 0
-  const toolFor = (pattern: 'asks' | 'claims', text: string) =>
-    [...run.extraTools.values()].find((tool) => tool[pattern]?.test(text))
 
   const send = (note: string) => {
     messages.push(editorNote(note))
@@ -66,20 +64,15 @@ export async function judgeAnswer(
     messages.pop()
     return send(note)
   }
-  const callInstead = async (tool: Parameters<typeof callOwedTool>[1]) => {
+
+  if (run.owed) {
     messages.pop()
-    await callOwedTool(run, tool)
+    await callOwedTool(run, run.owed)
     return null
   }
-
-  if (run.owed) return callInstead(run.owed)
   if (stuck && once('space')) return instead(NUDGE_OUT_OF_SPACE)
-  const asked = stuck && hasRequest && run.relevantCalls === 0 && toolFor('asks', instruction)
-  if (asked) return callInstead(asked)
   if (nothingCalled && (!run.isFirst || CLAIMS_DONE_PATTERN.test(answer)) && once('tool'))
     return instead(NUDGE_NO_TOOL_FOR_REQUEST)
-  const claimed = nothingCalled && notes.has('tool') && toolFor('claims', answer)
-  if (claimed) return callInstead(claimed)
   if (run.toolsets.drawing && hasRequest && run.calls > 0 && once('canvas'))
     return send(await canvasCheck(run))
   const promises = hasRequest && run.calls > 0 && !ASKS_BACK.test(answer) && PROMISES_MORE.test(answer)

@@ -8,16 +8,9 @@ import { executeToolCall, runTool } from '../tools/execute'
 import { assistantToolCallMessage, toolResultMessage } from '../tools/format'
 import { listState } from '../tools/state'
 import type { AgentToolResult, ParsedToolCall } from '../types'
-import { callOwedTool, runExtraTool } from './extraTools'
+import { runExtraTool } from './extraTools'
 import { editedProject, type Run } from './run'
-import {
-  HANDED_OVER,
-  newCutFirst,
-  notInGraphics,
-  repeatedDone,
-  repeatedRefused,
-  repeatedWarnings,
-} from './texts'
+import { HANDED_OVER, notInGraphics, repeatedDone, repeatedRefused, repeatedWarnings } from './texts'
 
 const LABEL_LETTERS = 60
 
@@ -42,8 +35,6 @@ async function execute(
     if (extra === run.owed) run.owed = undefined
     return runExtraTool(run, extra, call.input)
   }
-  if (run.owed && AGENT_MUTATING_TOOLS.has(call.name))
-    return { ok: false, error: run.owed.owedNote ?? newCutFirst(run.owed.name) }
   if (isFilmToolInGraphic(call.name, run.toolsets)) return { ok: false, error: notInGraphics(call.name) }
   const before = editedProject(run).state()
   const staged = run.shadow?.actions.length ?? 0
@@ -90,9 +81,7 @@ export async function runCalls(
   reply: ModelCallSuccess,
   calls: readonly ParsedToolCall[],
 ): Promise<'go on' | 'drawn' | 'aborted'> {
-  const isChange = ({ name }: ParsedToolCall) => AGENT_MUTATING_TOOLS.has(name)
   run.calls += calls.length
-  run.relevantCalls += calls.filter((call) => run.extraTools.has(call.name) || isChange(call)).length
   run.messages.push(assistantToolCallMessage(reply, calls))
   const results: AgentToolResult[] = []
   const turn = `agent_${Date.now()}_${run.turns}`
@@ -112,6 +101,5 @@ export async function runCalls(
   run.circles = isNews ? 0 : run.circles + 1
   const isDrawn = calls.every(({ name }) => name === 'draw') && results.every(isClean)
   if (run.toolsets.script && !run.shadow && isDrawn) return 'drawn'
-  if (run.owed && calls.some(isChange) && ++run.evasions >= 2) await callOwedTool(run, run.owed)
   return 'go on'
 }

@@ -34,22 +34,14 @@ export async function runExtraTool(
   return result
 }
 
-const PROMPT = { type: 'string' } as const
-
-/** Calls a tool in the model's place, with the user's own words. */
+/** Calls a tool in the model's place. */
 export async function callOwedTool(run: Run, tool: RunTool) {
-  const call: ParsedToolCall = {
-    id: `owed_${Date.now()}`,
-    name: tool.name,
-    input: { prompt: run.instruction },
-  }
+  const call: ParsedToolCall = { id: `owed_${Date.now()}`, name: tool.name, input: tool.owed ?? {} }
   run.messages.push({ role: 'assistant', content: null, tool_calls: [asNativeCall(call)] })
-  if (run.owed === tool) run.owed = undefined
-  const taking = { ...tool, input: { ...tool.input, prompt: PROMPT } }
-  const result = await runExtraTool(run, taking, call.input)
+  run.owed = undefined
+  const result = await runExtraTool(run, tool, call.input)
   run.tell({ kind: 'tool_call', id: call.id, name: call.name, input: call.input, result })
   run.messages.push(toolResultMessage(call.id, result))
   run.calls++
-  run.relevantCalls++
   run.turns++
 }

@@ -177,18 +177,21 @@ test('a call that comes again and again is told so, in the words that fit', asyn
   expect(results[4]!.note).toContain('3 times; it was done each time')
 })
 
-test('a request that needs a tool gets it, whatever the model does', async () => {
-  const { tool, run } = recut({ wanted: /neues Video/ })
-  const instruction = 'Mach ein neues Video daraus'
-  const asked = await runScript(['Ich habe es erstellt.', 'Es läuft jetzt.'], {
-    extraTools: [tool],
-    instruction,
-  })
-  expect(run.mock.calls[0]).toEqual([asked.project, { prompt: instruction }])
-  const evading = await runScript([split, split, 'Gut.'], { extraTools: [tool], instruction })
-  expect(evading.results.map(({ ok }) => ok)).toEqual([false, false, true])
-  expect(evading.history.historyStack).toHaveLength(1)
+test('a tool that the request names itself is called, also where the model never does; edits go through', async () => {
+  const { tool, run } = recut({ owed: { clip: 3 }, input: { clip: { type: 'number' } } })
+  const asked = await runScript([split, 'Erledigt.', 'Es läuft jetzt.'], { extraTools: [tool] })
+  expect(run.mock.calls).toEqual([[asked.project, { clip: 3 }]])
+  expect(asked.results.map(({ ok }) => ok)).toEqual([true, true])
+  await runScript([[['recut', { clip: 3 }]], 'Es läuft jetzt.'], { extraTools: [tool] })
   expect(run).toHaveBeenCalledTimes(2)
+})
+
+test('of a tool that the request may need the model hears once, and then its word holds', async () => {
+  const { tool, run } = recut({ reminder: 'If this asks for a new cut, call recut.' })
+  const { requests, result, results } = await runScript([split, 'Geteilt.'], { extraTools: [tool] })
+  const notes = requests.at(-1)!.messages.filter(({ content }) => content === tool.reminder)
+  expect([notes.length, results.map(({ ok }) => ok), run.mock.calls.length]).toEqual([1, [true], 0])
+  expect(result).toMatchObject({ text: 'Geteilt.' })
 })
 
 const cut = { fullText: '', finishReason: 'length' }

@@ -11,7 +11,7 @@ import type { ChatMessage } from '../types'
 import { judgeAnswer } from './answers'
 import { runCalls } from './calls'
 import { createRun, type Run } from './run'
-import { IN_CIRCLES_TEXT, newCutOwed } from './texts'
+import { IN_CIRCLES_TEXT } from './texts'
 import type { AgentLoopOptions, AgentLoopResult } from './types'
 
 /** Small computers need minutes for a long conversation; a server that hangs needs for ever. */
@@ -34,7 +34,7 @@ function openingMessages(run: Run, { contextNote }: AgentLoopOptions, earlier: C
         hasGraphicProjects: has('create_graphic'),
         hasSaved: has('use_saved_items'),
       })
-  const notes = [contextNote, run.owed && (run.owed.owedNote ?? newCutOwed(run.owed.name))]
+  const notes = [contextNote, ...[...run.extraTools.values()].map(({ reminder }) => reminder)]
   return [
     { role: 'system', content: system },
     ...earlier,

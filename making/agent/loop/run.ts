@@ -28,8 +28,6 @@ export interface Run {
   readonly places: KnownPlaces
   turns: number
   calls: number
-  /** Calls of the run's own tools and of those that change the project. */
-  relevantCalls: number
   /** Whether anything came of the calls: something was changed, staged or started. */
   hasActed: boolean
   /** How often each exact call came. */
@@ -45,8 +43,6 @@ export interface Run {
   promises: number
   /** The tool that the request needs, until it was called. */
   owed: RunTool | undefined
-  /** Turns in which the model tried to edit instead of calling the owed tool. */
-  evasions: number
   /** Another run does the request now; only an answer is left. */
   isHandedOver: boolean
 }
@@ -71,7 +67,6 @@ export function createRun(options: AgentLoopOptions, conversation: readonly Chat
     places: createKnownPlaces(project.state()),
     turns: 0,
     calls: 0,
-    relevantCalls: 0,
     hasActed: false,
     seen: new Map(),
     circles: 0,
@@ -79,8 +74,7 @@ export function createRun(options: AgentLoopOptions, conversation: readonly Chat
     done: [],
     notes: new Set(),
     promises: 0,
-    owed: instruction ? extraTools.find(({ wanted }) => wanted?.test(instruction)) : undefined,
-    evasions: 0,
+    owed: extraTools.find(({ owed }) => owed),
     isHandedOver: false,
   }
 }

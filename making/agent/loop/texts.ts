@@ -27,15 +27,8 @@ export const NUDGE_PROMISED_STEP =
 export const NUDGE_CANVAS_CHECK =
   'Before this graphic is finished, compare what is on the canvas (below) with the request, part by part: every shape and text it names, each value (x, y, w, h, colour, font, size, rotation, trim) and every move with its times. Call the tools for anything missing or different now. If everything matches, answer with one short sentence saying so.'
 
-/** For a request that needs one tool of the run: what the model hears, unless the tool has its own words. */
-export const newCutOwed = (tool: string) =>
-  `This request asks for a NEW CUT of the whole video — a re-edit, or other / more scenes. Which moments of the video are in it can only be chosen by \`${tool}\`: call it now with the user's request as \`prompt\`. Do not change clip settings, scale, trims or the plan's lines for it.`
-
 export const notInGraphics = (tool: string) =>
   `${tool} works on the tracks of a film, and this project is a graphic made of layers: use add_text, add_shapes, add_image or update_shape instead`
-
-export const newCutFirst = (tool: string) =>
-  `Not run: this request asks for a new cut of the whole video. Call ${tool} with the user's request as prompt now.`
 
 export const HANDED_OVER =
   'Not run: this request is being carried out in a new project already. Call no more tools; tell the user in German.'

@@ -139,6 +139,7 @@ export async function runBackgroundAuto(
         isPriced = await io.awaitApproval(withCosts(estimate!, costs))
         return isPriced
       },
+      mustAsk: ({ estimate }) => Boolean(order.needsYes && !isPriced && estimate),
       enterLane: acquireRunLane,
       onQueue: (ahead) => tell({ phase: 'queue', status: ahead > 0 ? 'waiting' : 'done', ahead }),
       onStep({ label }, { estimate }) {
@@ -155,6 +156,10 @@ export async function runBackgroundAuto(
   }
 
   try {
+    // One that was given up long ago is no longer what people think of.
+    const question = `Soll „${known?.storyboard?.title || order.prompt}“ weitergehen?`
+    if (known && order.needsYes && !(await io.awaitApproval({ question })))
+      return { outcome: 'cancelled', declined: true, error: null }
     const { state, declined } = await work()
     if (declined) return { outcome: 'cancelled', declined, error: null }
     const { headless, ...made } = outcome()

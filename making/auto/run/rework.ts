@@ -117,6 +117,8 @@ interface Rework {
   shotId: string
   /** What is wrong and how it should be. */
   note: string
+  /** Nobody has asked for it in so many words. */
+  needsYes?: boolean
   io: RunIo
   ctl: RunControl
   createDeps?: typeof createAutoDeps
@@ -189,6 +191,7 @@ async function remake(rework: Rework): Promise<Remade> {
     if (!wish.text) throw new Error(RECORDED)
     notice(RECORDED)
   }
+  let isAgreed = !rework.needsYes
   const { state, declined } = await runSteps<AutoVideoManifest, AutoDeps>({
     steps: AUTO_STEPS.filter(({ id }) => STEPS.has(id)),
     state: {
@@ -202,7 +205,8 @@ async function remake(rework: Rework): Promise<Remade> {
       last = run
       return keep(run)
     },
-    approve(costs, run) {
+    mustAsk: () => !isAgreed,
+    async approve(costs, run) {
       const clip = plannedShots(run).filter(({ id }) => id === shotId)
       const { outputSeconds, wallClockSeconds } = estimateRun(clip, {
         ...deps.localVideoOptions,
@@ -211,7 +215,8 @@ async function remake(rework: Rework): Promise<Remade> {
       // Of one clip nobody has ordered another length.
       const length = { outputSeconds, wallClockSeconds, targetSeconds: 0 }
       const estimate = withCosts(run.estimate!, costs)
-      return io.awaitApproval({ ...estimate, ...length, shotCount: 1, sceneCount: 1 })
+      isAgreed = await io.awaitApproval({ ...estimate, ...length, shotCount: 1, sceneCount: 1 })
+      return isAgreed
     },
     enterLane: acquireRunLane,
     onQueue: (ahead) =>
@@ -222,7 +227,7 @@ async function remake(rework: Rework): Promise<Remade> {
     await giveUp()
     throw error
   })
-  if (declined) throw new Error('Die Kosten wurden abgelehnt. Der Clip bleibt, wie er ist.')
+  if (declined) throw new Error('Das wurde abgelehnt. Der Clip bleibt, wie er ist.')
   const made = state.assets.shots[shotId]
   // A still in its place is no better clip.
   if (!made || made.substituted) {

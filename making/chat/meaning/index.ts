@@ -11,7 +11,9 @@ export { editsVideos } from './edit'
 export { asksForGeneratedFootage } from './film'
 export { asksToStop, CONTINUE_PATTERN, isForLater, triesAgain } from './goOn'
 export { canMeanMusic } from './music'
+export { isRequest } from './request'
 export { isInstead } from './subject'
+export { ordersPlainly, surely } from './sure'
 export { isAside } from './talk'
 
 /** What somebody wants who writes to the assistant. */

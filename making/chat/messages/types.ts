@@ -1,4 +1,5 @@
 import type { AgentPlan } from '@/making/agent'
+import type { Reading } from '../reading'
 import type { SaveRef, StyleRef } from '../saved'
 
 export type StepStatus = 'running' | 'waiting' | 'done' | 'error' | 'skipped'
@@ -70,6 +71,8 @@ export interface TurnSnapshot {
 
 /** What a run will cost and take. */
 export interface RunEstimate {
+  /** What it asks, where nothing has a price. */
+  question?: string
   shotCount?: number
   sceneCount?: number
   outputSeconds?: number
@@ -144,7 +147,8 @@ export type BlockedDecision = 'dismiss' | 'switch' | 'start' | 'restart'
 
 /** What each role carries besides the fields of all. */
 interface Roles {
-  user: { text: string; attachments?: StoredAttachment[] }
+  /** `reading` is what the language model has read of it. */
+  user: { text: string; attachments?: StoredAttachment[]; reading?: Reading | null }
   model: {
     text: string
     /** True: the text reports a failure; else what went wrong after the text. */

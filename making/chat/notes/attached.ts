@@ -1,11 +1,5 @@
-import { CONTINUE_PATTERN, triesAgain } from '../meaning'
+import { isRequest } from '../meaning'
 import type { ChatMessage, MessageOf, StoredAttachment } from '../messages'
-import { parseSlashCommand } from '../modes'
-
-/** "/retry", "weiter" and "noch mal" mean the request before them, and its videos. */
-const isRequest = ({ text, attachments = [] }: MessageOf<'user'>) =>
-  attachments.length > 0 ||
-  !(parseSlashCommand(text) || CONTINUE_PATTERN.test(text.trim()) || triesAgain(text))
 
 /** What the user asked for last, in their own words. */
 export const lastRequest = (messages: readonly ChatMessage[]): MessageOf<'user'> | undefined =>

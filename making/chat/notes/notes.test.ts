@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChatMessage } from '@/making/chat/messages'
+import { type Reading, readingIn } from '@/making/chat/reading'
 import type { ChatRunRecord } from '@/making/chat/records'
 import { attachedVideos, lastRequest } from './attached'
 import { chatHistoryNote } from './history'
@@ -107,16 +108,16 @@ test('the history keeps the newest that fits, and what plans and tools came to',
   ])
 })
 
-test.each([
+test.each<[string, string[], (Reading | null)?]>([
   ['Noch ein Titel', []],
   ['/retry', ['a.mp4']],
   ['weiter', ['a.mp4']],
-  ['Versuch es noch mal', ['a.mp4']],
-])('behind “%s” the request works with %j', (text, names) => {
+  ['Versuchs nochmal', ['a.mp4'], readingIn({ want: 'continue' })],
+])('behind “%s” the request works with %j', (text, names, reading) => {
   const attachments = [{ slot: 'target', fileName: 'a.mp4', sourcePath: '/v/a.mp4' }]
   const messages = [
     { id: '1', role: 'user', text: 'Schneide das', attachments },
-    { id: '2', role: 'user', text, attachments: [] },
+    { id: '2', role: 'user', text, attachments: [], reading },
   ] as ChatMessage[]
   expect(attachedVideos(messages).map(({ fileName }) => fileName)).toEqual(names)
   expect(lastRequest(messages)!.text).toBe(names.length > 0 ? 'Schneide das' : text)

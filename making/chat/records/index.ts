@@ -1,4 +1,4 @@
-export { inferChatRun } from './infer'
+export { inferChatRun, isMadeFilm } from './infer'
 export * from './plans'
 export * from './records'
 export type * from './types'

@@ -1,15 +1,11 @@
-import { CONTINUE_PATTERN } from '@/making/chat/meaning'
-import { type ChatModeId, parseSlashCommand } from '@/making/chat/modes'
+import { isRequest } from '@/making/chat/meaning'
+import type { ChatModeId } from '@/making/chat/modes'
 import type { ChatMessage, MessageOf } from '../messages'
 import type { ChatRunRecord } from './types'
 
-function isRequest(message?: ChatMessage): message is MessageOf<'user'> {
-  if (message?.role !== 'user' || typeof message.text !== 'string') return false
-  const text = message.text.trim()
-  return text
-    ? !parseSlashCommand(text) && !CONTINUE_PATTERN.test(text)
-    : Boolean(message.attachments?.length)
-}
+/** The card of an automatic film that lies in its project. */
+export const isMadeFilm = (message: ChatMessage): boolean =>
+  message.role === 'auto_step' && message.phase === 'commit' && message.status === 'done'
 
 const isOfAutoRun = (message: ChatMessage) =>
   message.role.startsWith('auto_') || ('step' in message && message.step === 'autovideo')
@@ -21,15 +17,17 @@ function modeOf({ attachments }: MessageOf<'user'>, answers: readonly ChatMessag
   return answers.some(isOfAutoRun) ? 'auto' : 'standard'
 }
 
-function isDone(mode: ChatModeId, answers: readonly ChatMessage[]): boolean {
-  if (mode === 'pro') return answers.some(({ role }) => role === 'pro_video')
-  return mode === 'standard' && answers.some((message) => message.role === 'model' && !message.error)
+/** What a request of each kind leaves in its chat once it is done. */
+const RESULTS: Readonly<Record<ChatModeId, (message: ChatMessage) => boolean>> = {
+  auto: isMadeFilm,
+  pro: ({ role }) => role === 'pro_video',
+  standard: (message) => message.role === 'model' && !message.error,
 }
 
 /** The last request of a chat that has messages but no record. */
 export function inferChatRun(messages: readonly ChatMessage[] | null | undefined): ChatRunRecord | null {
   if (!Array.isArray(messages)) return null
-  const at = messages.findLastIndex(isRequest)
+  const at = messages.findLastIndex((message) => message?.role === 'user' && isRequest(message))
   if (at < 0) return null
   const request = messages[at] as MessageOf<'user'>
   const answers = messages.slice(at + 1).filter((message) => message?.role) as ChatMessage[]
@@ -41,7 +39,7 @@ export function inferChatRun(messages: readonly ChatMessage[] | null | undefined
     prompt: request.text.trim(),
     startedAt: request.createdAt ?? 0,
     endedAt: null,
-    status: isDone(mode, answers) ? 'done' : 'stopped',
+    status: answers.some(RESULTS[mode]) ? 'done' : 'stopped',
     stateAtStart: null,
     conversation: null,
     autoRunId: null,

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest'
+import type { ChatMessage } from '../messages'
+import { readingIn } from '../reading'
 import { stubPageStorage } from '../storage/testing'
+import { inferChatRun } from './infer'
 import { isUnmade, planRunContinue } from './plans'
 import { finishChatRun, getChatRun, patchChatRun, startChatRun } from './records'
 
@@ -42,4 +45,31 @@ test('“weiter” finds a cut that was stopped also after a question, and no cu
   finishChatRun('p')
   ask()
   expect([planRunContinue(getChatRun('p')).action, isUnmade(getChatRun('p'))]).toEqual(['notice', false])
+})
+
+test.each<[string, object[], string, string]>([
+  ['a film that is there', [{ role: 'auto_step', phase: 'commit', status: 'done' }], 'Wale', 'notice'],
+  ['a film that was stopped', [{ role: 'auto_step', phase: 'script', status: 'skipped' }], 'Wale', 'auto'],
+  [
+    'words that mean what was before them',
+    [
+      { role: 'auto_step', phase: 'script' },
+      { role: 'user', text: 'fahr fort', reading: readingIn({ want: 'continue' }) },
+    ],
+    'Wale',
+    'auto',
+  ],
+  [
+    'an answered question',
+    [
+      { role: 'user', text: 'Was kostet das?' },
+      { role: 'model', text: 'Nichts.' },
+    ],
+    'Was kostet das?',
+    'notice',
+  ],
+])('in a chat whose record is lost, “weiter” knows %s', (_, since, prompt, action) => {
+  const messages = [{ role: 'user', text: 'Wale' }, ...since] as unknown as ChatMessage[]
+  const record = inferChatRun(messages)
+  expect([record?.prompt, planRunContinue(record).action]).toEqual([prompt, action])
 })

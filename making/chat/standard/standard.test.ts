@@ -331,8 +331,8 @@ test('a film that a request has made is part of what it changed', async () => {
     })
     return { outcome: 'done', changes: actions, steps: [{ before, after }] }
   })
-  // The model only talks; the request itself says what it needs.
-  await ask('Mach mir ein Video über Wale', ['Gern!', 'Dein Film ist da.'])
+  const order: Said = [['generate_video', { prompt: 'Wale' }]]
+  await ask('Mach mir ein Video über Wale', [order, 'Dein Film ist da.'])
   expect(disk.clips()).toEqual(['wal'])
   expect(said()).toContain('model: Dein Film ist da.')
   const card = loadChatMessages(chatId).find(({ role }) => role === 'turn_changes')

@@ -4,11 +4,12 @@ import { chatTypeFor } from '@/making/chat/storage'
 import type { RunnerArguments } from '@/making/runs'
 import type { FollowedProject } from '@/making/world/projects'
 import type { ChatMessage } from '../messages'
-import { attachedVideos } from '../notes'
+import { getChatRun, isMadeFilm, pendingAutoOf } from '../records'
 import { listSaved } from '../saved'
 import { askUserTool } from './askUser'
 import { footageOf } from './context'
 import { filmTools } from './films'
+import { wishOf } from './films/wish'
 import { listSavedTool, startFromSavedTool } from './saved'
 
 /** What a request can do beside editing its project. Runs of other kinds bring theirs here. */
@@ -23,6 +24,15 @@ export async function toolsFor(
   const startInNewProject: typeof requestNewProjectRun = (wanted) =>
     requestNewProjectRun({ ...wanted, noOpen: project.isOnDisk })
   const footage = footageOf(messages)
+  const stopped = pendingAutoOf(getChatRun(chatId))
+  const hasPictures = project.state().media.some(({ type }) => type !== 'audio')
+  const place = footage ? 'cut' : messages.some(isMadeFilm) ? 'film' : hasPictures ? 'clips' : 'empty'
+  const wish = wishOf({
+    prompt,
+    messages,
+    situation: stopped ? { place: 'stopped', about: stopped.prompt } : { place },
+    io: run.io,
+  })
   const hasSaved = (await listSaved()).length > 0
   return [
     ...(chatTypeFor(chatId) === 'crafting' ? [askUserTool(id, run.ctl.setLabel, lookAgain)] : []),
@@ -33,6 +43,7 @@ export async function toolsFor(
       ? [
           startFromSavedTool({
             request: prompt,
+            isAgreed: wish.wantsCut,
             ownTargets: () => footage?.targets ?? [],
             startInNewProject,
           }),
@@ -40,10 +51,6 @@ export async function toolsFor(
       : []),
     ...(project.state().graphicDocument
       ? []
-      : await filmTools(run, project, {
-          footage,
-          bringsVideos: attachedVideos(messages).length > 0,
-          startInNewProject,
-        })),
+      : await filmTools(run, project, { wish, footage, startInNewProject })),
   ]
 }

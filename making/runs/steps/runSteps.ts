@@ -19,6 +19,8 @@ export interface RunOptions<State extends object, World> {
   save(state: State, progress: Progress): Promise<unknown>
   /** Asks for the costs of everything that is left, once; again only when they have grown. */
   approve(costs: readonly Cost[], state: State): Promise<boolean>
+  /** Whether the user is asked also where nothing costs anything. */
+  mustAsk?(state: State): boolean
   /** Takes a place in the line of all runs. */
   enterLane?: () => Place
   /** The run has to wait for others, or it is its turn now (0). */
@@ -84,7 +86,7 @@ export async function runSteps<State extends object, World>(
   async function isPaid(left: typeof steps): Promise<boolean> {
     const costs = left.flatMap((step) => step.cost?.(state, world) ?? [])
     const usd = sumOf(costs)
-    if (usd < progress.approvedUsd + CENT) return true
+    if (usd < progress.approvedUsd + CENT && !options.mustAsk?.(state)) return true
     if (!(await turns.outside(() => untilStopped(approve(costs, state), signal)))) return false
     progress = { ...progress, approvedUsd: usd }
     await write()

@@ -53,6 +53,16 @@ test('costs are asked for once, and again only when they have grown', async () =
   expect(await refused.run).toMatchObject({ declined: true, state: { clips: 0 } })
 })
 
+test('what nobody has ordered begins only after a yes, also where it costs nothing', async () => {
+  const free: FilmStep = { id: 'free', label: () => 'Frei', run: async () => ({ clips: 4 }) }
+  let isAgreed = false
+  const mustAsk = () => !isAgreed
+  const approve = async () => (isAgreed = true)
+  expect(await film([free, clips], { mustAsk, approve }).run).toMatchObject({ state: { clips: 4 } })
+  const refused = film([free], { mustAsk: () => true, approve: async () => false })
+  expect(await refused.run).toMatchObject({ declined: true, state: { clips: 0 } })
+})
+
 test('what is finished of a long step is written at once', async () => {
   const { run, saved } = film([clips])
   await run

@@ -1,28 +1,18 @@
 import { textIn } from '@/common/basics'
 import { type RunTool, refuse } from '@/making/agent'
 import type { RunOutcome } from '@/making/runs'
-import { asksForGeneratedFootage, editsVideos, meaning } from '../../meaning'
 import { ORDER_INPUT } from './orderFields'
 
-const HAS_FOOTAGE =
-  'the user already has footage in this chat; to edit or re-cut it use recut_in_new_project (a new project) or the editor tools — generate_video makes NEW AI footage and is not what was asked'
-const OWN_VIDEOS =
-  'the user means videos or photos of their own, and generate_video makes NEW AI footage: nothing of theirs is here yet, so ask them to drop the files into the media panel first'
 const ONCE = 'generate_video was already called for this request; answer the user now'
 
 interface Surroundings {
-  /** As the user wrote it. */
-  request: string
-  /** The chat has videos of the user. */
-  hasFootage: boolean
-  /** Nothing is there that a film could be cut from. */
-  isEmpty: boolean
+  reminder?: string
   /** `asked` is what the model wants of the film beside its subject. */
   runAuto(order: { prompt: string; asked: Record<string, unknown> }): Promise<RunOutcome>
 }
 
 /** Has a whole film made from words. */
-export function generateVideoTool({ request, hasFootage, isEmpty, runAuto }: Surroundings): RunTool {
+export function generateVideoTool({ reminder, runAuto }: Surroundings): RunTool {
   let isCalled = false
   return {
     name: 'generate_video',
@@ -43,13 +33,9 @@ export function generateVideoTool({ request, hasFootage, isEmpty, runAuto }: Sur
       ...ORDER_INPUT,
     },
     required: ['prompt'],
-    wanted: isEmpty ? meaning(['film']) : undefined,
-    owedNote:
-      "This request asks for a whole new video: call generate_video now with the user's request as `prompt`.",
+    reminder,
     async run(_, input) {
       const prompt = textIn(input.prompt) || refuse('prompt is required')
-      if (hasFootage && !asksForGeneratedFootage(request)) refuse(HAS_FOOTAGE)
-      if (isEmpty && editsVideos(request) && !asksForGeneratedFootage(request)) refuse(OWN_VIDEOS)
       if (isCalled) refuse(ONCE)
       isCalled = true
       const result = await runAuto({ prompt, asked: input })

@@ -6,7 +6,6 @@ import { findLatestProRun } from '@/making/pro'
 import type { RunnerArguments } from '@/making/runs'
 import type { FollowedProject } from '@/making/world/projects'
 import { proAttachmentsFromChats, type requestNewProjectRun } from '../../handoff'
-import { meaning, ordersFilm } from '../../meaning'
 import type { ChatMessage } from '../../messages'
 import { pipelineForChatType } from '../../modes'
 import { lastRequest } from '../../notes'
@@ -17,6 +16,7 @@ import { generateVideoTool } from './generate'
 import { orderChanges } from './orderFields'
 import { recutTool } from './recut'
 import { reworkTool } from './rework'
+import type { Wish } from './wish'
 
 const keysOf = (order: Partial<AutoBrief>) => Object.keys(order) as (keyof AutoBrief)[]
 
@@ -29,29 +29,21 @@ const joined = (texts: readonly string[]) =>
     )
     .join('\n')
 
-const isWork = meaning(['film', 'clip', 'cut', 'scenes', 'change'])
-
 /** Whether nothing else was asked for since a film was ordered or its order was changed. */
 function isLastWish(film: string, messages: readonly ChatMessage[]): boolean {
   const earlier = messages.slice(
     0,
     messages.findLastIndex(({ role }) => role === 'user'),
   )
-  const asked = lastRequest(earlier.filter((message) => message.role === 'user' && isWork.test(message.text)))
+  const asked = lastRequest(
+    earlier.filter((message) => message.role === 'user' && message.reading?.want !== 'talk'),
+  )
   return !asked || film.includes(asked.text.trim())
 }
 
-const isKind = /^(?:film|video|clip|trailer|reel|doku|werbung|geschichte|märchen|sekunde|minute)/i
-/** Models say the whole order once more when it changes: its subject stands in both, inside of a sentence. */
-const isSameFilm = (film: string, about: string) =>
-  (film.match(/(?<=[\p{Ll}\d:,] )\p{Lu}\p{L}{3,}/gu) ?? []).some(
-    (noun) => !isKind.test(noun) && about.includes(noun),
-  )
-
 interface Surroundings {
+  wish: Wish
   footage: Footage | null
-  /** The request came with videos of its own. */
-  bringsVideos: boolean
   startInNewProject: typeof requestNewProjectRun
 }
 
@@ -65,7 +57,7 @@ async function finishedRun({ parentRequestId, targets }: Footage): Promise<strin
 export async function filmTools(
   { job, io, ctl }: RunnerArguments,
   project: FollowedProject,
-  { footage, bringsVideos, startInNewProject }: Surroundings,
+  { wish, footage, startInNewProject }: Surroundings,
 ): Promise<RunTool[]> {
   const { chatId, prompt } = job
   const auto = await import('@/making/auto')
@@ -74,30 +66,35 @@ export async function filmTools(
   const fs = auto.createDefaultFs()
   const shots = await auto.shotsByMedium(fs, project.path)
   const isEmpty = project.state().media.every(({ type }) => type === 'audio')
-  // Who changes the order of a film that was stopped or declined wants the rest of it as it was.
   const stopped = pendingAutoOf(getChatRun(chatId))
-  const mayChange = stopped && !ordersFilm(prompt, { hasFilm: false, unmade: stopped.prompt })
-  const left = mayChange ? await loadManifest(fs, project.path, stopped.autoRunId) : null
+  const left = stopped && (await loadManifest(fs, project.path, stopped.autoRunId))
   const isLast = isEmpty || (left !== null && isLastWish(stopped!.prompt, loadChatMessages(chatId)))
 
   return [
     recutTool({
       request: prompt,
       footage: footage ?? proAttachmentsFromChats(loadChatList(), loadChatMessages, { skip: chatId }),
-      // A request that brings videos is their cut.
-      isLikely: footage !== null && !bringsVideos,
+      reminder: wish.reminder(
+        ['cut'],
+        "If this asks for a new cut of the user's videos, call recut_in_new_project with the request as `prompt`.",
+      ),
+      isAgreed: wish.wantsCut,
       isThere: async (path) => (await globalThis.desktopApi?.fs.exists(path))?.exists === true,
       finishedRun,
       startInNewProject,
     }),
     generateVideoTool({
-      request: prompt,
-      hasFootage: footage !== null && !(left && isEmpty),
-      isEmpty: footage === null && isEmpty && !left,
+      reminder: wish.reminder(
+        ['film', 'series', 'episode', 'reorder'],
+        'If this asks for a whole film, or changes the order of one, call generate_video with the WHOLE order as `prompt`.',
+      ),
       async runAuto({ prompt: about, asked }) {
         // The film goes into the project as it stands on the disk.
         await project.commit()
-        const unmade = left && (isLast || isSameFilm(stopped!.prompt, about)) ? left : null
+        const reading = await wish.read()
+        const isNew = await wish.asksForFilm()
+        // Who changes the order of a film that was stopped or declined wants the rest of it as it was.
+        const unmade = left && !isNew && (isLast || reading?.want === 'reorder') ? left : null
         const changed = unmade?.brief
         const chatType = chatTypeFor(chatId)
         const state = project.state()
@@ -106,7 +103,7 @@ export async function filmTools(
         const request = changed ? prompt : `${prompt}\n${about}`
         const form = takeOrder(request)
         const last = changed ? orderSince(changed, form, prompt) : { ...form, ...shapeOf(state) }
-        const order = await orderFor(request, last, state)
+        const order = await orderFor(request, last, state, reading)
         const changes = orderChanges(asked, order)
         const brief = {
           ...order,
@@ -121,11 +118,11 @@ export async function filmTools(
           ...settledShape(state),
           pipeline: pipelineForChatType(chatType),
           crafting: chatType === 'crafting',
+          needsYes: !(await wish.ordersFilm()),
           ...(unmade && { replaces: [unmade.runId, ...(unmade.brief.replaces ?? [])] }),
         }
         // Models shorten what they pass on: a price, a name, a closing sentence.
-        const isWhole = ordersFilm(prompt, { hasFilm: false, hasClips: true })
-        const own = changed ? [changed.prompt, `Änderung: ${prompt}`] : isWhole ? [prompt] : []
+        const own = changed ? [changed.prompt, `Änderung: ${prompt}`] : isNew ? [prompt] : []
         const film = { prompt: joined([...own, about]), projectPath: project.path }
         const earlier = getChatRun(chatId)?.pendingAuto ?? null
         const child = ctl.startChild({
@@ -147,11 +144,12 @@ export async function filmTools(
     ...(shots.size > 0
       ? [
           reworkTool({
+            wish,
             shots,
             swap: swapClips,
             reword: rewordCaptions,
-            runRework: ({ manifest, shotId }, note) =>
-              runRework({ projectPath: project.path, manifest, shotId, note, io, ctl }),
+            runRework: ({ manifest, shotId }, note, needsYes) =>
+              runRework({ projectPath: project.path, manifest, shotId, note, needsYes, io, ctl }),
           }),
         ]
       : []),

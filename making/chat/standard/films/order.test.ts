@@ -7,9 +7,23 @@ import { storeChatType, upsertChatMessages } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import type { RunnerArguments } from '@/making/runs'
 import type { FollowedProject } from '@/making/world/projects'
+import { readingIn } from '../../reading'
 import { filmTools } from '.'
+import { wishOf } from './wish'
 
 beforeEach(() => void stubPageStorage())
+
+/** What else filmTools needs, with what was read of the request. */
+const around = (prompt: string, said: object | null = { want: 'film' }) => ({
+  wish: wishOf({
+    prompt,
+    messages: [{ id: 'u', role: 'user', text: prompt, reading: readingIn(said) }],
+    situation: { place: 'empty' },
+    io: { awaitApproval: async () => false },
+  }),
+  footage: null,
+  startInNewProject: async () => ({ ok: false }),
+})
 
 const TIKTOK = 'Ein Video über Bananen, vertikal für TikTok'
 const upright = { width: 1080, height: 1920 }
@@ -34,7 +48,7 @@ test.each<[string, string, object, TimelineClip[], string, object?]>([
   const tools = await filmTools(
     { job: { chatId: 'c', prompt }, ctl: { startChild } } as unknown as RunnerArguments,
     { path: '/film', state: () => state, commit() {}, reload() {} } as unknown as FollowedProject,
-    { footage: null, bringsVideos: false, startInNewProject: async () => ({ ok: false }) },
+    around(prompt, { want: 'film', format: prompt === TIKTOK ? '9:16' : null }),
   )
   const generate = tools.find(({ name }) => name === 'generate_video')!
   await generate.run(null as never, { prompt: 'Bananen', ...asked })
@@ -67,17 +81,23 @@ function filesWith(runs: Record<string, Run>) {
   return runs
 }
 
-test('who wants to edit videos of their own orders none, however the model takes it', async () => {
+test.each([
+  [{ want: 'film' }, false],
+  [{ want: 'reorder' }, false],
+  // "Zeig mir wie das geht", and a model that answers nothing
+  [{ want: 'talk' }, true],
+  [null, true],
+])('a film that the assistant makes of what was read as %j waits for a yes: %s', async (said, needsYes) => {
+  vi.spyOn(console, 'warn').mockReturnValue()
   const state = project([])
-  const startChild = vi.fn()
+  const startChild = vi.fn((_: { brief: AutoBrief }) => ({ finished: Promise.resolve({ outcome: 'done' }) }))
   const tools = await filmTools(
-    { job: { chatId: 'c', prompt: 'Ich möchte mein Urlaubsvideo schneiden' }, ctl: { startChild } } as never,
-    { path: '/film', state: () => state } as never,
-    { footage: null, bringsVideos: false, startInNewProject: async () => ({ ok: false }) },
+    { job: { chatId: 'y', prompt: 'Wale' }, ctl: { startChild } } as unknown as RunnerArguments,
+    { path: '/film', state: () => state, commit() {}, reload() {} } as unknown as FollowedProject,
+    around('Wale', said),
   )
-  const generate = tools.find(({ name }) => name === 'generate_video')!
-  await expect(generate.run(null as never, { prompt: 'Urlaubsvideo' })).rejects.toThrow('drop the files')
-  expect(startChild).not.toHaveBeenCalled()
+  await tools.find(({ name }) => name === 'generate_video')!.run(null as never, { prompt: 'Wale' })
+  expect(startChild.mock.calls[0]![0].brief.needsYes).toBe(needsYes)
 })
 
 test('who changes the order of a film that was stopped keeps the rest, but for what the form says since', async () => {
@@ -104,7 +124,7 @@ test('who changes the order of a film that was stopped keeps the rest, but for w
   const tools = await filmTools(
     { job: { chatId: 'd', prompt: 'Auf Englisch bitte' }, ctl: { startChild } } as unknown as RunnerArguments,
     { path: '/film', state: () => state, commit() {}, reload() {} } as unknown as FollowedProject,
-    { footage: null, bringsVideos: false, startInNewProject: async () => ({ ok: false }) },
+    around('Auf Englisch bitte', { want: 'reorder', language: 'en' }),
   )
   await tools
     .find(({ name }) => name === 'generate_video')!
@@ -123,31 +143,18 @@ test('who changes the order of a film that was stopped keeps the rest, but for w
 })
 
 test.each([
-  ['Auf Englisch bitte', 'was made', 'done', {}, { action: 'notice' }, ['r1', 'r0']],
-  [
-    'Kannst du den Film kürzen?',
-    'was stopped',
-    'stopped',
-    { outcome: 'cancelled' },
-    { runId: 'r2' },
-    ['r1', 'r0'],
-  ],
-  [
-    'Auf Englisch',
-    'was declined',
-    'done',
-    { outcome: 'cancelled', declined: true },
-    { runId: 'r2' },
-    ['r1', 'r0'],
-  ],
+  ['reorder', 'was made', 'done', {}, { action: 'notice' }, ['r1', 'r0']],
+  ['edit', 'was stopped', 'stopped', { outcome: 'cancelled' }, { runId: 'r2' }, ['r1', 'r0']],
+  ['talk', 'was declined', 'done', { outcome: 'cancelled', declined: true }, { runId: 'r2' }, ['r1', 'r0']],
   // Another film changes nothing of the one before.
-  ['Zwei Schwestern erben eine Bäckerei', 'was made', 'done', {}, { runId: 'r1' }, undefined],
+  ['film', 'was made', 'done', {}, { runId: 'r1' }, undefined],
 ] as const)(
-  '“%s” after a film was stopped, and “weiter” when that %s',
-  async (prompt, _, status, end, next, replaces) => {
+  'a film that is made for “%s” after one was stopped, and “weiter” when it %s',
+  async (want, _, status, end, next, replaces) => {
+    const prompt = 'Auf Englisch bitte'
     const brief = { prompt: 'Ein Film über Wale', targetSeconds: 60, replaces: ['r0'] }
     const runs = filesWith({ r1: { brief } })
-    const chatId = `after ${prompt}`
+    const chatId = `after ${want} ${status}`
     startChatRun({ chatId, mode: 'auto', prompt: 'Ein Film über Wale' })
     patchChatRun(chatId, { autoRunId: 'r1' })
     finishChatRun(chatId, { status: 'stopped' })
@@ -161,7 +168,7 @@ test.each([
     const tools = await filmTools(
       { job: { chatId, prompt }, ctl: { startChild } } as unknown as RunnerArguments,
       { path: '/film', state: () => state, commit() {}, reload() {} } as unknown as FollowedProject,
-      { footage: null, bringsVideos: false, startInNewProject: async () => ({ ok: false }) },
+      around(prompt, { want }),
     )
     const generate = tools.find(({ name }) => name === 'generate_video')!
     await Promise.resolve(generate.run(null as never, { prompt: 'Wale' })).catch(() => {})
@@ -173,40 +180,40 @@ test.each([
   },
 )
 
-test.each([
-  ['right after it was stopped', ['Ein Film über Wale', 'Warum so teuer?'], 'whales', ['r1']],
-  ['after an edit of the clips', ['Ein Film über Wale', 'Schneide die Pausen raus'], 'Wale', ['r1']],
-  ['of the clips after their edit', ['Ein Film über Wale', 'Schneide die Pausen raus'], 'Strand', undefined],
-  [
-    'of another story after an edit',
-    ['Eine Geschichte über einen Wal', 'Schneide die Pausen raus'],
-    'Eine Geschichte über einen Fuchs',
-    undefined,
-  ],
-])('beside clips, what the assistant has made %s is the same film', async (_, said, about, replaces) => {
-  const [prompt] = said as [string]
-  filesWith({ r1: { brief: { prompt } } })
-  const chatId = `beside ${said} ${about}`
-  const texts = [...said, 'Auf Englisch bitte']
-  upsertChatMessages(
-    chatId,
-    texts.map((text, at) => ({ id: `${at}`, role: 'user', text })),
-  )
-  startChatRun({ chatId, mode: 'auto', prompt })
-  patchChatRun(chatId, { autoRunId: 'r1' })
-  finishChatRun(chatId, { status: 'stopped' })
-  startChatRun({ chatId, mode: 'standard', prompt: 'Auf Englisch bitte' })
-  const state = project([track('v', [clip('a', 0, 4)])], {
-    media: [{ id: 'm', name: 'Strand', type: 'video' }],
-  })
-  const startChild = vi.fn(() => ({ finished: Promise.resolve({ outcome: 'done' }) }))
-  const tools = await filmTools(
-    { job: { chatId, prompt: 'Auf Englisch bitte' }, ctl: { startChild } } as unknown as RunnerArguments,
-    { path: '/film', state: () => state, commit() {}, reload() {} } as unknown as FollowedProject,
-    { footage: null, bringsVideos: false, startInNewProject: async () => ({ ok: false }) },
-  )
-  await tools.find(({ name }) => name === 'generate_video')!.run(null as never, { prompt: about })
-  const [[{ brief }]] = startChild.mock.calls as unknown as [[{ brief: AutoBrief }]]
-  expect(brief.replaces).toEqual(replaces)
-  vi.unstubAllGlobals()
-})
+test.each<[string, string[], string, string[]?]>([
+  ['right after it was stopped', ['talk'], 'edit', ['r1']],
+  ['after an edit of the clips', ['edit'], 'reorder', ['r1']],
+  ['after an edit of the clips', ['edit'], 'edit', undefined],
+  ['after another edit', ['edit'], 'film', undefined],
+])(
+  'beside clips, what the assistant has made %s (%j, then “%s”) replaces %j',
+  async (_, since, want, replaces) => {
+    const prompt = 'Ein Film über Wale'
+    filesWith({ r1: { brief: { prompt } } })
+    const chatId = `beside ${since} ${want}`
+    const said = ['film', ...since, want].map((want, at) => ({
+      id: `${at}`,
+      role: 'user' as const,
+      text: at === 0 ? prompt : `Wunsch ${at}`,
+      reading: readingIn({ want }),
+    }))
+    upsertChatMessages(chatId, said)
+    startChatRun({ chatId, mode: 'auto', prompt })
+    patchChatRun(chatId, { autoRunId: 'r1' })
+    finishChatRun(chatId, { status: 'stopped' })
+    startChatRun({ chatId, mode: 'standard', prompt: said.at(-1)!.text })
+    const state = project([track('v', [clip('a', 0, 4)])], {
+      media: [{ id: 'm', name: 'Strand', type: 'video' }],
+    })
+    const startChild = vi.fn(() => ({ finished: Promise.resolve({ outcome: 'done' }) }))
+    const tools = await filmTools(
+      { job: { chatId, prompt: said.at(-1)!.text }, ctl: { startChild } } as unknown as RunnerArguments,
+      { path: '/film', state: () => state, commit() {}, reload() {} } as unknown as FollowedProject,
+      around(said.at(-1)!.text, { want }),
+    )
+    await tools.find(({ name }) => name === 'generate_video')!.run(null as never, { prompt: 'Wale' })
+    const [[{ brief }]] = startChild.mock.calls as unknown as [[{ brief: AutoBrief }]]
+    expect(brief.replaces).toEqual(replaces)
+    vi.unstubAllGlobals()
+  },
+)

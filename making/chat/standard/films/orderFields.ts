@@ -80,6 +80,8 @@ const ORDER_FIELDS: { [Name in keyof Required<AutoBrief>]: OrderField<AutoBrief[
   crafting: null,
   mix: null,
   replaces: null,
+  needsYes: null,
+  reading: null,
 }
 
 const ASKED = Object.entries<OrderField<never> | null>(ORDER_FIELDS).flatMap(([name, field]) =>

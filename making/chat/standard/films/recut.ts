@@ -1,24 +1,23 @@
 import { textIn } from '@/common/basics'
 import { type RunTool, refuse } from '@/making/agent'
 import type { ProAttachments, requestNewProjectRun } from '../../handoff'
-import { meaning } from '../../meaning'
 
 const NO_FOOTAGE =
   'this chat has no reference + target video yet — tell the user to attach both to their next message'
 const NO_ANALYSIS =
   'there is no finished analysis of these videos yet — tell the user to send them once with a request; nothing was started'
 
-/** An answer that says that a new cut is on its way. */
-const CLAIMS =
-  /projekt[^.]{0,40}(?:erstellt|angelegt)|(?:re-?cut|schnitt)[^.]{0,40}läuft|new project[^.]{0,40}created/i
+export const NOT_WANTED =
+  'the user was asked and does not want a new cut: nothing was started; do what they asked here, or ask them'
 
 interface Surroundings {
   /** As the user wrote it. */
   request: string
   /** The videos of this chat, or of an earlier one. */
   footage: ProAttachments | null
-  /** A new cut may be what the request means. */
-  isLikely: boolean
+  reminder?: string
+  /** Whether the user wants it: asked first, unless the request says so. */
+  isAgreed(): Promise<boolean>
   isThere(path: string): Promise<boolean>
   /** The run whose analysis is taken over; null when there is none, undefined when none is needed. */
   finishedRun(footage: ProAttachments): Promise<string | null | undefined>
@@ -51,13 +50,9 @@ export const recutTool = (surroundings: Surroundings): RunTool => ({
   required: ['prompt'],
   touchesLiveTimeline: false,
   endsRequest: true,
-  claims: CLAIMS,
-  ...(surroundings.isLikely && {
-    asks: meaning(['cut'], { hasFootage: true }),
-    wanted: meaning(['cut', 'scenes'], { hasFootage: true }),
-  }),
+  reminder: surroundings.reminder,
   async run(_, input) {
-    const { request, footage, isThere, finishedRun, startInNewProject } = surroundings
+    const { request, footage, isThere, finishedRun, isAgreed, startInNewProject } = surroundings
     const prompt = request.trim() || textIn(input.prompt) || refuse('prompt is required')
     if (!footage) return refuse(NO_FOOTAGE)
     const gone: string[] = []
@@ -67,6 +62,7 @@ export const recutTool = (surroundings: Surroundings): RunTool => ({
       refuse(`these videos are no longer on disk: ${gone.join(', ')} — tell the user to attach them again`)
     const parentRequestId = await finishedRun(footage)
     if (parentRequestId === null) refuse(NO_ANALYSIS)
+    if (!(await isAgreed())) refuse(NOT_WANTED)
     const name = textIn(input.name).slice(0, 80)
     const answer = await startInNewProject({ prompt, name, clips: { ...footage, parentRequestId } })
     if (!answer.ok) refuse(answer.error || 'the new project could not be created')

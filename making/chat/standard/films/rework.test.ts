@@ -3,6 +3,7 @@ import { createShadow, type EditorAction } from '@/common/editing'
 import { clip, project, run, track } from '@/common/editing/testing'
 import { clipsOfFilm } from '@/common/project'
 import { type MadeShot, type Remade, rewordCaptions, swapClips } from '@/making/auto'
+import { readingIn } from '../../reading'
 import { reworkTool } from './rework'
 
 const film = project([track('v', [clip('one', 0, 4), clip('two', 4, 4, { mediaId: 'made' })])])
@@ -20,7 +21,7 @@ const another: EditorAction = {
   payload: { trackId: 'v', clip: clip('three', 8, 4, { mediaId: 'made too' }) },
 }
 
-test.each<[string, EditorAction[], object?]>([
+test.each<[string, EditorAction[], object?, object?]>([
   ['in the film', []],
   [
     'that a tool has enlarged',
@@ -33,13 +34,15 @@ test.each<[string, EditorAction[], object?]>([
   ['in a composition of it', [nest]],
   ['where the user looks', [nest, open('scene')]],
   ['in a composition, by its id, beside others of the film', [another, nest], { clipId: 'two' }],
-  ['that its user calls the first one', [another], { prompt: 'Mach den ersten Clip neu' }],
-  ['that its user calls the last one', [], { prompt: 'Der letzte Clip ist falsch' }],
+  ['that its user calls the first one', [another], {}, { clip: 1 }],
+  ['that its user calls the last one', [], {}, { clip: -1 }],
+  ['that its user counts within its scene', [another], {}, { scene: 1, clip: 1 }],
+  ['of the film that its user names', [another], {}, { film: 'Wale', clip: -1 }],
   [
     'in the film around',
     [{ type: 'CREATE_COMPOSITION', payload: { id: 'other', name: 'Andere' } }, open('other')],
   ],
-])('a clip is made again %s', async (_, before, named = { clipNumber: 1 }) => {
+])('a clip is made again %s', async (_, before, named = { clipNumber: 1 }, said = {}) => {
   const state = run(film, ...before)
   const shadow = createShadow({
     path: '/film',
@@ -50,9 +53,20 @@ test.each<[string, EditorAction[], object?]>([
     save: async () => true,
   })
   const file = { mediaId: 'new', url: '/new.mp4', path: '/new.mp4', durationS: 4, kind: 'video' }
+  const reading = readingIn({ want: 'clip', ...said })
   const tool = reworkTool({
+    wish: {
+      read: async () => reading,
+      asksForClip: async () => true,
+      reminder: () => undefined,
+      namedClip: undefined,
+    },
     shots: new Map(
-      ['made', 'made too'].map((id) => [id, { shotId: id, manifest: { runId: 'r' } } as MadeShot]),
+      ['made', 'made too'].map((id) => {
+        const scenes = [{ shots: [{ id }] }]
+        const storyboard = { title: id === 'made' ? 'Wale' : 'Möwen', scenes }
+        return [id, { shotId: id, manifest: { runId: 'r', storyboard } } as unknown as MadeShot]
+      }),
     ),
     runRework: async () => ({ clip: file }) as unknown as Remade,
     swap: swapClips,

@@ -3,12 +3,14 @@ import { filmState, heldClips } from '@/common/editing'
 import { clipsOfFilm, type EditorState, type TimelineClip, takeOf } from '@/common/project'
 import { type RunTool, refuse } from '@/making/agent'
 import type { MadeShot, Remade, rewordCaptions, swapClips } from '@/making/auto'
-import { clipNumberIn, meaning } from '../../meaning'
+import type { Wish } from './wish'
 
 interface Selector {
   clipId?: unknown
   clipNumber?: unknown
   atSeconds?: unknown
+  sceneNumber?: unknown
+  film?: unknown
 }
 
 const numberOf = (value: unknown) =>
@@ -36,10 +38,20 @@ function findMadeClip(
   return clips.find(({ start, duration }) => start <= time && time < start + duration)
 }
 
+/** "Szene 2, Bild 3" is counted within its scene, and of several films one is meant. */
+function isNamed({ manifest: { storyboard }, shotId }: MadeShot, { sceneNumber, film }: Selector): boolean {
+  const scene = storyboard?.scenes[numberOf(sceneNumber) - 1]
+  return (
+    (!film || storyboard?.title === film) &&
+    (Number.isNaN(numberOf(sceneNumber)) || Boolean(scene?.shots.some(({ id }) => id === shotId)))
+  )
+}
+
 interface Surroundings {
+  wish: Pick<Wish, 'read' | 'asksForClip' | 'reminder' | 'namedClip'>
   /** What runs have made in this project, by its medium; clips that are made again join it. */
   shots: Map<string, MadeShot>
-  runRework(shot: MadeShot, note: string): Promise<Remade>
+  runRework(shot: MadeShot, note: string, needsYes: boolean): Promise<Remade>
   swap: typeof swapClips
   reword: typeof rewordCaptions
 }
@@ -48,7 +60,7 @@ interface Surroundings {
 const HARDLY_S = 0.3
 
 /** Makes one clip of an automatic film again. */
-export const reworkTool = ({ shots, runRework, swap, reword }: Surroundings): RunTool => ({
+export const reworkTool = ({ wish, shots, runRework, swap, reword }: Surroundings): RunTool => ({
   name: 'rework_auto_clip',
   description: [
     "Make ONE clip of the auto-generated video again, with the user's correction. Use it when the user says a",
@@ -64,29 +76,40 @@ export const reworkTool = ({ shots, runRework, swap, reword }: Surroundings): Ru
       description: "The clip's number on the AI video track, 1 = the first clip.",
     },
     atSeconds: { type: 'number', description: 'A time on the timeline inside the clip.' },
+    sceneNumber: {
+      type: 'number',
+      description: 'Only when the user counts within a scene ("scene 2, picture 3"): clipNumber is then 3.',
+    },
+    film: { type: 'string', description: 'The title of its film, when the project has several.' },
     clipId: { type: 'string', description: 'The id that list_state shows, when known.' },
     note: { type: 'string', description: "What is wrong and how it should be, in the user's words." },
   },
   required: ['note'],
-  wanted: meaning(['clip']),
-  owedNote:
-    "This request asks for a generated clip to be made again: call rework_auto_clip now, with the clip and the user's correction as `note`. Do not edit clips for it.",
+  reminder: wish.reminder(
+    ['clip'],
+    'If this asks for a generated clip to be made again, call rework_auto_clip with the correction as `note`.',
+  ),
+  owed: wish.namedClip,
   async run(project, input) {
-    // Called in the model's place, it only has the user's own words.
-    const request = textIn(input.prompt)
-    const note = textIn(input.note) || request || refuse('Was soll anders sein? (note fehlt)')
-    const clipNumber = input.clipNumber ?? clipNumberIn(request)
+    const note = textIn(input.note) || refuse('Was soll anders sein? (note fehlt)')
+    const said = await wish.read()
+    const isPlaced = [input.clipId, input.clipNumber, input.atSeconds].some((value) => value !== undefined)
+    const meant: Selector =
+      isPlaced || !said ? input : { clipNumber: said.clip, sceneNumber: said.scene, film: said.film }
     const isMade = (mediaId: string) => shots.has(mediaId)
     const now = project.state()
     // Somebody who looks into a composition may mean the film around it, or one inside.
     const places = [now, filmState(now), ...now.compositions]
-    const isNamed = (one: TimelineClip) => one.id === input.clipId
+    const hasId = (one: TimelineClip) => one.id === input.clipId
     const place =
-      places.find((one) => madeClips(one, isMade).some(isNamed)) ??
+      places.find((one) => madeClips(one, isMade).some(hasId)) ??
       places.find((one) => madeClips(one, isMade).length > 0) ??
       now
     const clips = madeClips(place, isMade)
-    const clip = findMadeClip(clips, { ...input, clipNumber })
+    const clip = findMadeClip(
+      clips.filter((one) => isNamed(shots.get(takeOf(one)!)!, meant)),
+      meant,
+    )
     if (!clip)
       return refuse(
         clips.length > 0
@@ -97,7 +120,7 @@ export const reworkTool = ({ shots, runRework, swap, reword }: Surroundings): Ru
     const shot = shots.get(mediaId)!
     if (heldClips(place.tracks).has(clip.id))
       refuse('Dieser Clip oder seine Spur ist gesperrt. Entsperre sie, dann wird er neu gemacht.')
-    const { clip: made, noise, says, more } = await runRework(shot, note)
+    const { clip: made, noise, says, more } = await runRework(shot, note, !(await wish.asksForClip()))
     shots.set(made.mediaId, shot)
     const name = `Neu: ${clip.title || shot.shotId}`
     const actions = [

@@ -32,10 +32,16 @@ test('saved items are found by one of their words; all are told when none fits',
   expect(await ids('Berge')).toEqual(['plan', 'sea'])
 })
 
-function use(input: object, own: string[] = []) {
+function use(input: object, own: string[] = [], isWanted = true) {
   const startInNewProject = vi.fn(async () => ({ ok: true, projectName: 'Neu', chatId: 'c' }))
   const ownTargets = () => own.map((sourcePath) => ({ fileName: 'eigen', sourcePath }))
-  const tool = startFromSavedTool({ request: 'Nochmal', ownTargets, startInNewProject, list })
+  const tool = startFromSavedTool({
+    request: 'Nochmal',
+    isAgreed: async () => isWanted,
+    ownTargets,
+    startInNewProject,
+    list,
+  })
   return { answer: Promise.resolve(call(tool, input)), startInNewProject }
 }
 
@@ -52,6 +58,12 @@ test('a plan is applied again to its own videos, or lends its style to others', 
   })
   const other = use({ reference_plan_id: 'plan', target_from_chat: true }, ['/eigen.mp4'])
   expect(await other.answer).toMatchObject({ what: expect.stringContaining('style of the saved plan') })
+})
+
+test('what the user was asked about and does not want starts nothing', async () => {
+  const { answer, startInNewProject } = use({ reference_plan_id: 'plan' }, [], false)
+  await expect(answer).rejects.toThrow('does not want a new cut')
+  expect(startInNewProject).not.toHaveBeenCalled()
 })
 
 test.each([

@@ -2,6 +2,7 @@ import { textIn } from '@/common/basics'
 import { type RunTool, refuse } from '@/making/agent'
 import type { ProAttachments, requestNewProjectRun } from '../../handoff'
 import { chipsForItem, listSaved, type SavedItem, type SavedItemChip } from '../../saved'
+import { NOT_WANTED } from '../films/recut'
 
 type Clip = ProAttachments['targets'][number]
 
@@ -10,6 +11,8 @@ const clipOf = ({ fileName, path, saved }: SavedItemChip): Clip => ({ fileName, 
 interface Surroundings {
   /** As the user wrote it. */
   request: string
+  /** Whether the user wants a new cut. */
+  isAgreed(): Promise<boolean>
   /** What the chat itself works with. */
   ownTargets(): readonly Clip[]
   startInNewProject: typeof requestNewProjectRun
@@ -46,6 +49,7 @@ function analysedTargets(items: readonly SavedItem[], ids: readonly string[]): C
 /** Starts a new project from what was kept of earlier ones. */
 export const startFromSavedTool = ({
   request,
+  isAgreed,
   ownTargets,
   startInNewProject,
   list = listSaved,
@@ -104,6 +108,7 @@ export const startFromSavedTool = ({
     }
     if (targets.length === 0) refuse('no target: pass target_analysis_ids or target_from_chat=true')
 
+    if (!(await isAgreed())) refuse(NOT_WANTED)
     const name = textIn(input.name).slice(0, 80)
     const clips = { reference: clipOf(reference), targets }
     const answer = await startInNewProject({ prompt, name, clips })

@@ -1,0 +1,43 @@
+import { type Reading, readingIn, type Situation } from '../reading'
+
+/** As somebody without umlauts writes it, and without politeness. */
+const plain = (text: string) =>
+  text
+    .normalize('NFC')
+    .toLowerCase()
+    .replace(/[äöüß]/g, (letter) => ({ ä: 'ae', ö: 'oe', ü: 'ue' })[letter] ?? 'ss')
+    .replace(/\b(?:bitte|please)\b|[.,!]/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+
+/** Messages that are nothing but one of these. */
+const SURE = {
+  continue: ['weiter', 'mach weiter', 'weitermachen', 'fortsetzen', 'continue', 'go on'],
+  stop: ['stopp', 'stop', 'halt', 'hoer auf', 'brich ab', 'abbrechen', 'abbruch', 'cancel'],
+}
+const TO_OFFER = {
+  accept: ['ja', 'ok', 'okay', 'mach das', 'yes'],
+  decline: ['nein', 'no'],
+}
+const CLIP = /^(?:mach )?clip (\d+) neu$/
+
+/** Voices say in brackets where they come from. */
+const isCalled = (choice: string, said: string) =>
+  [choice, choice.replace(/\s*\(.*\)$/, '')].some((name) => plain(name) === said)
+
+/** What needs no question to the language model; null for all else. */
+export function surely(text: string, { place, choices = [] }: Partial<Situation> = {}): Reading | null {
+  const said = plain(text)
+  const choice = choices.find((one) => isCalled(one, said))
+  if (choice) return readingIn({ want: 'answer', choice })
+  const forms = Object.entries({ ...SURE, ...(place === 'offer' && TO_OFFER) })
+  const [want] = forms.find(([, words]) => words.includes(said)) ?? []
+  const [, clip] = CLIP.exec(said) ?? []
+  return readingIn(clip ? { want: 'clip', clip } : { want })
+}
+
+const ORDER =
+  /^(?:mach|erstell|dreh|erzeug|make|create)e? (?:(?:mir|uns|me|us) )?(?:noch )?(?:eine?n?|an?) (?:\S+ ){0,2}?\S*(?:video|film|clip|spot|doku) (?:ueber|about) ./
+
+/** "Mach mir ein kurzes Video über Wale": counts only where the language model gives no answer. */
+export const ordersPlainly = (text: string): boolean => ORDER.test(plain(text))
