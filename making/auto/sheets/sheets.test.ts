@@ -114,6 +114,47 @@ test.each([
   expect(sheets.map(({ references }) => atob(references![0]!.base64))).toEqual(drawn)
 })
 
+const FIRST = ['anna-00000001__master', 'anna-00000001__turnaround']
+
+test.each([
+  [
+    'drawn in two films',
+    [...FIRST, 'anna-00000002__bodyFront'],
+    { master: 'a', turnaround: 'b', bodyFront: 'c' },
+  ],
+  ['of another look since', [...FIRST, 'anna-00000002__master'], { master: 'c' }],
+  ['added by the user one after the other', [...FIRST, 'anna__1a2b3c4d', 'anna__5a6b7c8d'], { master: 'd' }],
+  ['added by the user at once', [...FIRST, 'anna-1a2b3c4d__0', 'anna-1a2b3c4d__1'], { master: 'd' }],
+  ['the larger one first', ['anna-1a2b3c4d__1', 'anna-1a2b3c4d__0'], { master: 'a' }],
+])('somebody comes with the newest pictures: %s', async (_, names, expected) => {
+  const images = names.map((name) => `${name}.png`)
+  // Each is called after its place, and the ones of the user get larger with their number.
+  const contentOf = (name: string, at: number) => 'abcd'[at]!.repeat(name.endsWith('__1') ? 9 : 1)
+  const { fs } = filesInMemory(
+    Object.fromEntries(names.map((name, at) => [`/f/${name}.png`, contentOf(name, at)])),
+  )
+  const details = {
+    characters: [{ id: 'anna', name: 'Anna', images }],
+    places: [],
+    objects: [],
+    episodes: [],
+  }
+  const projectFolder = { id: 'f', name: 'f', path: '/f', kind: 'series' }
+  const { state } = await drawAll({
+    steps,
+    state: { details: details as never, brief: { ...storyboard!.brief, projectFolder } as never },
+    deps: { fs },
+  })
+  const inherited = Object.entries(state.references.packs.anna!).filter(([, sheet]) => sheet.inherited)
+  const shown = await Promise.all(
+    inherited.map(async ([view, { path }]) => [
+      view,
+      new TextDecoder().decode((await fs.readFile(path))!)[0],
+    ]),
+  )
+  expect(Object.fromEntries(shown)).toEqual(expected)
+})
+
 test('a picture with two people is drawn once more, with what was wrong', async () => {
   const { orders, notes } = await drawAll({ steps, seen: ['{"people":2}', '{"people":1}'] })
   expect(orders[1]!.prompt).toContain('FIX (the previous attempt got this wrong): Exactly ONE person')

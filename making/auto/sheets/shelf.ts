@@ -10,7 +10,7 @@ export type ReferencePack = Partial<Record<PackKey, Picture>>
 
 type Ctl = Pick<StepControl<AutoVideoManifest>, 'state' | 'keep'>
 
-const isPackKey = (key: string): key is PackKey => key === 'sheet' || isPackView(key)
+export const isPackKey = (key: string): key is PackKey => key === 'sheet' || isPackView(key)
 
 /** The drawn pictures of a run, in its own folder: they are no media of the project. */
 export function createShelf({ fs, projectPath }: Pick<AutoDeps, 'fs' | 'projectPath'>, ctl: Ctl) {

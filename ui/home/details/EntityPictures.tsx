@@ -27,10 +27,9 @@ export function EntityPictures({ folder, id, name, images, onChange }: EntityPic
     })
     if (paths.length === 0) return
     setBusy(true)
-    const named = paths.map((sourcePath) => ({
-      sourcePath,
-      name: `${id}__${crypto.randomUUID().slice(0, 8)}`,
-    }))
+    // Films tell by it which of them came together.
+    const together = `${id}-${crypto.randomUUID().slice(0, 8)}`
+    const named = paths.map((sourcePath, at) => ({ sourcePath, name: `${together}__${at}` }))
     const added = await addProjectDetailsImages(folder, named)
     setBusy(false)
     if (added.includes(null)) globalToast.error('Nicht alle Bilder konnten in den Ordner kopiert werden.')

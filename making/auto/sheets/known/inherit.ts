@@ -2,8 +2,8 @@ import { type Entity, entryFor, isDrawnLook } from '@/making/script'
 import type { AutoDeps } from '../../deps'
 import { loadReferenceImage } from '../../manifest'
 import type { AutoVideoManifest } from '../../records'
-import type { ReferencePack, Shelf } from '../shelf'
-import { isPackView, type PackKey } from '../views'
+import { isPackKey, type ReferencePack, type Shelf } from '../shelf'
+import type { PackKey } from '../views'
 
 interface Found {
   key: PackKey
@@ -12,7 +12,7 @@ interface Found {
   look?: string
 }
 
-const keyOf = (name: string): PackKey => (name === 'sheet' || isPackView(name) ? (name as PackKey) : 'master')
+const keyOf = (name: string): PackKey => (isPackKey(name) ? name : 'master')
 
 const fromSeries = ({ series }: AutoVideoManifest, { id }: Entity): Found[] =>
   Object.entries(series?.packs[id] ?? {}).flatMap(([view, { path }]) =>
@@ -28,22 +28,29 @@ function inFolder({ details, brief, storyboard }: AutoVideoManifest, entity: Ent
   return entryFor(entity, entries, storyboard!.entities) ?? null
 }
 
-/** "anna-1f3a5c7e__faceFront.png": of one film or person, and the view that it shows. */
+/** "anna-1f3a5c7e__faceFront.png": whose pictures came together, and the view that it shows. */
 function readName(image: string) {
-  const [, of, view] = /([^\\/]+)__([^_\\/]+)\.[^.]+$/.exec(image) ?? []
-  return { of, key: view ? keyOf(view) : ('master' as const) }
+  const [, of, view = ''] = /([^\\/]+)__([^_\\/]+)\.[^.]+$/.exec(image) ?? []
+  // Earlier versions named the pictures that a user adds one by one.
+  const isOfMany = of && (isPackKey(view) || /^\d+$/.test(view))
+  return { image, of: isOfMany ? of : image, key: keyOf(view) }
 }
 
-/** The newest pictures that a folder has of somebody: those of one film, or one that the user has added since. */
+/** The newest picture that a folder has of each view. What is older than the newest main picture may show another look. */
 function fromFolder(run: AutoVideoManifest, entity: Entity): Found[] {
-  const images = inFolder(run, entity)?.images ?? []
   const folder = run.brief.projectFolder?.path ?? ''
   const separator = folder.includes('\\') ? '\\' : '/'
-  const newest = readName(images.at(-1) ?? '').of
-  const together = newest ? images.filter((image) => readName(image).of === newest) : images.slice(-1)
-  const film = run.details?.episodes.find(({ runId }) => runId && newest?.endsWith(runId.slice(-8)))
-  const look = newest ? film?.look || run.series?.styleBible?.look : undefined
-  return together.map((image) => ({ key: readName(image).key, path: folder + separator + image, look }))
+  const images = (inFolder(run, entity)?.images ?? []).map(readName).toReversed()
+  const found: Found[] = []
+  for (const name of new Set(images.map(({ of }) => of))) {
+    const together = images.filter(({ of }) => of === name)
+    const film = run.details?.episodes.find(({ runId }) => runId && name.endsWith(runId.slice(-8)))
+    const look = film && (film.look || run.series?.styleBible?.look)
+    const fresh = together.filter(({ key }) => !found.some((newer) => newer.key === key))
+    found.push(...fresh.map(({ image, key }) => ({ key, path: folder + separator + image, look })))
+    if (together.some(({ key }) => key === 'master')) break
+  }
+  return found
 }
 
 /** Takes over how everybody looked in earlier films. */
@@ -69,8 +76,9 @@ export async function inheritPictures(
       for (const { key, path, look } of found(entity)) {
         // Their face stays; all else is drawn as it is now.
         if ((entity.change || isOther(look)) && (entity.kind !== 'character' || key !== 'master')) continue
-        const picture = pack[key] ? null : await loadReferenceImage(fs, path)
-        if (picture) pack[key] = picture
+        const picture = await loadReferenceImage(fs, path)
+        // Of several photos that somebody has added at once the largest shows most.
+        if (picture && picture.base64.length > (pack[key]?.base64.length ?? 0)) pack[key] = picture
       }
       if (Object.keys(pack).length === 0) continue
       await shelf.keep(entity.id, pack, { inherited: from })
