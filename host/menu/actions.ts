@@ -1,8 +1,10 @@
 import { readFile } from 'node:fs/promises'
+import { basename, dirname } from 'node:path'
 import type { FileFilter } from '@/common/dialogs'
 import { CLIP_FILES, extensionsOf } from '@/common/media'
 import { messageOf } from '@/host/ground'
 import { notifyPages } from '@/host/handlers'
+import { allowChosen } from '@/host/paths'
 import { getBasePath } from '@/host/projects'
 import { APP_VERSION } from '@/host/system'
 import type { Shell, ShellWindow } from '@/platform/shell'
@@ -58,7 +60,10 @@ export const MENU_ACTIONS: Readonly<Record<string, Action>> = {
       folderFile: 'project.json',
       properties: ['openFile'],
     })
-    if (path) await loadProject(shell, window, path).catch(() => {})
+    if (!path) return
+    // Its media and timeline lie beside the file that was chosen.
+    if (basename(path) === 'project.json') allowChosen([dirname(path)])
+    await loadProject(shell, window, path).catch(() => {})
   },
   async importMedia(_, shell, window) {
     const paths = await shell.openFileDialog(window, {

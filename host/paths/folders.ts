@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { homedir, tmpdir } from 'node:os'
+import { homedir, tmpdir, userInfo } from 'node:os'
 import { join } from 'node:path'
 
 const XDG_KEYS = {
@@ -63,3 +63,7 @@ export function systemFolder(name: FolderName): string {
   const moved = process.platform === 'linux' && movedFolder(movedFolders(), key, homedir())
   return moved || join(homedir(), usual)
 }
+
+/** Where desktops on Linux open network drives and phones. */
+export const openedByDesktop = () =>
+  join(process.env.XDG_RUNTIME_DIR || `/run/user/${userInfo().uid}`, 'gvfs')

@@ -1,4 +1,4 @@
 export { _forgetChosen, allowChosen } from './chosen'
 export { loadConfig, saveConfig, usualProjectsFolder } from './config'
-export { type FolderName, systemFolder } from './folders'
+export { type FolderName, openedByDesktop, systemFolder } from './folders'
 export { _resetConfigCache, validatePath, validateProjectPath } from './validate'

@@ -4,7 +4,7 @@ import { codeOf, isEqualOrUnder } from '@/host/ground'
 import { atDisk } from '@/platform/disks'
 import { chosenAround } from './chosen'
 import { loadConfig, usualProjectsFolder } from './config'
-import { type FolderName, systemFolder } from './folders'
+import { type FolderName, openedByDesktop, systemFolder } from './folders'
 import { isHostFile } from './ownFiles'
 
 const FOLDERS: FolderName[] = [
@@ -21,7 +21,7 @@ const FOLDERS: FolderName[] = [
 
 /** Where other disks appear. */
 const DISKS: Partial<Record<NodeJS.Platform, string[]>> = {
-  linux: ['/mnt', '/media', '/run/media'],
+  linux: ['/mnt', '/media', '/run/media', openedByDesktop()],
   darwin: ['/Volumes'],
 }
 

@@ -1,9 +1,11 @@
 import { readlink } from 'node:fs/promises'
 import { join, parse, resolve, sep } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { diskOf } from './mounts'
 
 /** One that sleeps has to spin up first. */
 const ANSWERS_WITHIN_MS = 10_000
+const SOON_MS = 1000
 const LINKS_COUNT_MS = 60_000
 const MOST_LINKS = 40
 
@@ -87,3 +89,7 @@ async function diskBehind(path: string): Promise<string | null> {
 export async function atDisk<T>(path: string, ask: () => Promise<T>): Promise<T> {
   return inTurn(await diskBehind(resolve(path)), ask)
 }
+
+/** The same for what somebody waits for who can do without: null also where the disk would have to wake up first. */
+export const soonAtDisk = <T>(path: string, ask: () => Promise<T>): Promise<T | null> =>
+  Promise.race([atDisk(path, ask), sleep(SOON_MS, null, { ref: false })]).catch(() => null)

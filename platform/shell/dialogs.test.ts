@@ -21,7 +21,7 @@ async function openDialogs(home: string) {
       return { on: () => () => {}, close: async () => {} } as unknown as ShellWindow
     },
     {
-      places: () => [{ name: 'Filme', path: home, icon: 'folder' }],
+      places: async () => [{ name: 'Filme', path: home, icon: 'folder' }],
       reasonOf: (error) => `in Worten: ${(error as NodeJS.ErrnoException).code}`,
     },
   )
@@ -55,8 +55,8 @@ test('a proposed name never stands for a file that is there, in whatever folder 
   const folder = mkdtempSync(join(tmpdir(), 'zq-dialogs-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
   for (const name of ['clip.mp4', 'clip (1).mp4', 'notes']) writeFileSync(join(folder, name), '')
-  expect(freePath(join(folder, 'notes'))).toBe(join(folder, 'notes (1)'))
-  expect(freePath(join(folder, 'frei.mp4'))).toBe(join(folder, 'frei.mp4'))
+  expect(await freePath(join(folder, 'notes'))).toBe(join(folder, 'notes (1)'))
+  expect(await freePath(join(folder, 'frei.mp4'))).toBe(join(folder, 'frei.mp4'))
 
   const { dialogs, ask } = await openDialogs(folder)
   const chosen = dialogs.saveFile(null, { defaultPath: 'clip.mp4' })

@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { existsSync, statSync } from 'node:fs'
-import { mkdir } from 'node:fs/promises'
+import { mkdir, stat } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import {
@@ -8,8 +7,10 @@ import {
   type DialogContent,
   type MessageOptions,
   type OpenFileOptions,
+  type Place,
   type SaveFileOptions,
 } from '@/common/dialogs'
+import { soonAtDisk } from '@/platform/disks'
 import { freePath, listFolder } from './fileDialogs'
 import type { RouteHandler, ShellOptions, ShellWindow, WindowOptions } from './types'
 
@@ -57,8 +58,9 @@ export class Dialogs {
   async #chooseFiles(window: ShellWindow | null, options: OpenFileOptions): Promise<string[]> {
     const prepared = this.#prepared.shift()
     if (prepared) return prepared
-    const start = this.#startFolder('open', options.defaultPath)
-    const answer = await this.#show(window, { kind: 'open', options, places: this.#options.places(), start })
+    const places = await this.#options.places()
+    const start = await this.#startFolder('open', options.defaultPath, places)
+    const answer = await this.#show(window, { kind: 'open', options, places, start })
     const paths = Array.isArray(answer) ? answer.filter((path) => typeof path === 'string') : []
     if (paths[0]) this.#lastFolders.open = dirname(paths[0])
     return paths
@@ -68,9 +70,9 @@ export class Dialogs {
     const prepared = this.#prepared.shift()
     if (prepared) return prepared[0] ?? null
     const { defaultPath } = options
-    const start = this.#startFolder('save', defaultPath && dirname(defaultPath))
-    const name = defaultPath ? basename(freePath(join(start, basename(defaultPath)))) : ''
-    const places = this.#options.places()
+    const places = await this.#options.places()
+    const start = await this.#startFolder('save', defaultPath && dirname(defaultPath), places)
+    const name = defaultPath ? basename(await freePath(join(start, basename(defaultPath)))) : ''
     const answer = await this.#show(window, { kind: 'save', options, places, start, name })
     if (typeof answer !== 'string' || !answer) return null
     this.#lastFolders.save = dirname(answer)
@@ -84,14 +86,17 @@ export class Dialogs {
     return typeof answer === 'number' ? answer : cancelId
   }
 
-  #startFolder(kind: 'open' | 'save', wanted: string | undefined): string {
-    const places = this.#options.places()
+  async #startFolder(
+    kind: 'open' | 'save',
+    wanted: string | undefined,
+    places: readonly Place[],
+  ): Promise<string> {
     const home = places[0]?.path ?? '/'
     const films = kind === 'save' ? places.find(({ icon }) => icon === 'movie')?.path : undefined
     const candidates = [wanted && isAbsolute(wanted) ? wanted : null, this.#lastFolders[kind], films, home]
     for (const candidate of candidates) {
-      if (!candidate || !existsSync(candidate)) continue
-      return statSync(candidate).isDirectory() ? candidate : dirname(candidate)
+      const found = candidate && (await soonAtDisk(candidate, () => stat(candidate)))
+      if (found) return found.isDirectory() ? candidate : dirname(candidate)
     }
     return home
   }

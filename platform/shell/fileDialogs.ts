@@ -1,9 +1,9 @@
-import { existsSync } from 'node:fs'
-import { readdir, stat } from 'node:fs/promises'
+import { access, readdir, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { basename, dirname, join, parse, resolve } from 'node:path'
 import type { FileFilter, FolderEntry, ListedFolder } from '@/common/dialogs'
 import { extensionsOf, FILE_TYPES } from '@/common/media'
+import { atDisk, soonAtDisk } from '@/platform/disks'
 
 const KINDS = [
   ['video', 'Videodateien'],
@@ -42,27 +42,31 @@ export function filtersOfField(accept: string): FileFilter[] {
 }
 
 /** Keeps the proposed name from standing for a file that is there already. */
-export function freePath(path: string): string {
+export async function freePath(path: string): Promise<string> {
   const { dir, name, ext } = parse(path)
   let free = path
-  for (let n = 1; existsSync(free); n++) free = join(dir, `${name} (${n})${ext}`)
+  const isTaken = () => soonAtDisk(free, () => access(free).then(() => true))
+  for (let n = 1; await isTaken(); n++) free = join(dir, `${name} (${n})${ext}`)
   return free
 }
 
 /** The content of a folder, or of the one that a file is or would be in; `~` is the user's own. */
 export async function listFolder(wanted: string, showHidden: boolean): Promise<ListedFolder> {
   const whole = resolve(wanted.replace(/^~(?=$|[\\/])/, homedir()))
-  const isFolder = await stat(whole).then(
+  const isFolder = await atDisk(whole, () => stat(whole)).then(
     (info) => info.isDirectory(),
     () => false,
   )
   const path = isFolder ? whole : dirname(whole)
-  const names = (await readdir(path)).filter((name) => showHidden || !name.startsWith('.'))
+  const names = (await atDisk(path, () => readdir(path))).filter(
+    (name) => showHidden || !name.startsWith('.'),
+  )
   const entries: FolderEntry[] = []
   for (let at = 0; at < names.length; at += READ_AT_ONCE) {
     const facts = await Promise.all(
       names.slice(at, at + READ_AT_ONCE).map(async (name) => {
-        const info = await stat(join(path, name)).catch(() => null) // a broken link
+        const entry = join(path, name)
+        const info = await atDisk(entry, () => stat(entry)).catch(() => null) // a broken link
         return info && { name, isFolder: info.isDirectory(), size: info.size, modifiedAt: info.mtimeMs }
       }),
     )

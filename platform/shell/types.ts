@@ -44,7 +44,7 @@ export interface ShellOptions {
   /** What ends with the windows, for the question whether to close one; null when it is only unsaved changes. */
   leavingNote?(): string | null
   /** The folders at the side of the file dialogs; they open in the first one. */
-  places(): Place[]
+  places(): Promise<Place[]>
   /** Files and folders that the user picked in a dialog or dropped on a window. */
   onChosen?(paths: string[]): void
   /** Where downloads of pages are offered to be saved. */
