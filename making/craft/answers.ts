@@ -36,26 +36,12 @@ export function textStyleFromAnswer(
   }
 }
 
-/** "Keine Musik", "nein, lieber nicht" or a mere "ohne", but not "ohne Gesang". */
-const NO_MUSIC =
-  /^(?:(?:bitte|lieber|gar|am besten|nein|danke|no|mach|nimm|ich (?:will|möchte|brauche))[\s,]+)*(?:(?:keine?|ohne|no|without)\s+(?:\p{L}*musi[ck]|lied(?:er)?|songs?|ton)(?!\p{L})|nur\s+(?:\p{L}+\s+)?(?:\p{L}*geräusche?|stimmen?|sprache|\p{L}*ton)(?!\p{L})|(?:keine?|ohne|nichts?|nein|no|none|nothing|stille|weglassen|(?:lass\s+)?(?:die\s+)?musik\s+weg(?:lassen)?|lass\s+(?:(?:sie|es|das)\s+)?weg)(?:[\s,]+(?:bitte|danke|nötig|rein|dazu|please|thanks))*(?:,\s*nur\s+(?:die\s+)?(?:\p{L}*geräusche?|stimmen?|sprache))?[\s.!]*$)/iu
-const LEFT_OPEN =
-  /^(?:(?:mir |ist |ganz )*egal|keine ahnung|weiß (?:ich )?nicht|überrasch\p{L}*|entscheide? du|du entscheidest|(?:(?:mach|nimm) )?was du (?:willst|magst|meinst)|such\p{L}* du|whatever|surprise me|you decide|i don.t (?:know|care))(?!\p{L})/iu
-/** What people say around the music that they mean. */
-const AROUND =
-  /(?<!\p{L})(?:nein|mach|nimm|bitte|gerne?|am liebsten|lieber|etwas|eher|irgendwas|nur|mit|eine?[nm]?|musik|please|some|music)(?!\p{L})/giu
-/** What it shall not be finds nothing. */
-const REFUSED = /^(?:aber |but )?(?:kein\p{L}*|ohne|nichts?|no|not|without)\s/iu
+/** The option for a film without music. */
+export const NO_MUSIC = { id: 'none', label: 'Keine Musik' }
 
 /** What the music of a film is to sound like: null leaves it open, an empty text wants none. */
 export function musicWordFromAnswer(given: Given): string | null {
   const answer = said(given)
-  const wish = (answer?.text || answer?.option?.label || '').trim()
-  if (!wish || LEFT_OPEN.test(wish)) return null
-  if (NO_MUSIC.test(wish)) return ''
-  const kinds = wish
-    .split(/[,;.!]/)
-    .map((part) => part.replace(AROUND, ' ').replace(/\s+/g, ' ').trim())
-    .filter((part) => part && !REFUSED.test(part))
-  return kinds.join(', ') || null
+  if (answer?.option?.id === NO_MUSIC.id) return ''
+  return answer?.text || answer?.option?.label || null
 }

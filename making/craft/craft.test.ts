@@ -43,7 +43,8 @@ test('only open decisions are asked, with choices that exist', () => {
     [],
   )
   const music = { music: { open: true, options: [{ label: 'Lofi beats' }] } }
-  expect(buildCraftQuestions(music, [], { catalog, frame: null })[0]!.options![0]!.label).toBe('Lofi')
+  const [asked] = buildCraftQuestions(music, [], { catalog, frame: null })
+  expect(asked!.options!.map(({ label }) => label)).toEqual(['Lofi', 'Keine Musik'])
 })
 
 test('the run goes on until it needs an answer; one left to it changes nothing', async () => {
@@ -112,15 +113,17 @@ test('a model that fails asks nothing, and neither does one that answers after t
   expect([await late.ready, board.questionsFor('run')]).toEqual([[], []])
 })
 
-test.each([
-  ['', ['Keine Musik', 'ohne Musik bitte', 'Bitte keine.', 'Keine Hintergrundmusik, nur die Stimme']],
-  ['', ['Nein, keine', 'Lieber nicht', 'nicht nötig', 'Ich möchte keine', 'Lass die Musik weg']],
-  [null, ['egal', 'Keine Ahnung', 'Überrasch mich', 'Musik ohne Gesang', 'Mach was du willst']],
-  ['', ['nur Naturgeräusche', 'Musik weg', 'Lass weg', 'Mach keine rein', 'Keine bitte, nur die Stimme']],
-  ['Jazz', ['Bitte Jazz', 'Nimm Jazz', 'Nein, nur Jazz', 'Am liebsten Jazz', 'Kein Schlagzeug, nur Jazz']],
-  ['ruhiges Klavier', ['ruhiges Klavier', 'etwas ruhiges mit Klavier']],
-])('the music %j is what is meant by %j', (word, answers) => {
-  const music = (text: string) =>
-    musicWordFromAnswer({ text, optionId: null, option: null, controls: {}, position: null, auto: false })
-  expect(answers.map(music)).toEqual(answers.map(() => word))
+test('“Keine Musik” is an answer like each other one', async () => {
+  const board = createCraftQuestionBroker()
+  const music = { open: true, options: [{ label: 'Jazz' }] }
+  const heard = async (reply: Parameters<typeof board.answer>[1]) => {
+    const answer = board.ask('run', buildCraftQuestions({ music }, [], { catalog, frame: null })[0])
+    board.answer(board.questionsFor('run')[0]!.id, reply)
+    return musicWordFromAnswer(await answer)
+  }
+  expect([
+    await heard({ optionId: 'none' }),
+    await heard({ optionId: 'o1' }),
+    await heard({ text: 'ruhiges Klavier' }),
+  ]).toEqual(['', 'Jazz', 'ruhiges Klavier'])
 })

@@ -1,5 +1,6 @@
 import { isRecord, listIn, textIn } from '@/common/basics'
 import type { CraftOption, CraftQuestion } from '@/making/runs'
+import { NO_MUSIC } from './answers'
 import type { CraftCatalog, CraftVoice } from './catalog'
 
 export const CRAFT_KINDS = ['topic', 'voice', 'text_style', 'music'] as const
@@ -78,10 +79,10 @@ const BUILDERS: Readonly<Record<CraftDecision, (plan: Plan, shown: Shown) => Par
       position: { x: 0.5, y: 0.82 },
     },
   }),
-  music: ({ options }) => ({
-    options: optionsOf(options).map((option) => ({ ...option, label: option.label.split(/\s+/)[0]! })),
-    freeText: true,
-  }),
+  music({ options }) {
+    const kinds = optionsOf(options).map((option) => ({ ...option, label: option.label.split(/\s+/)[0]! }))
+    return { options: kinds.length > 0 ? [...kinds, NO_MUSIC] : [], freeText: true }
+  },
 }
 
 /** A question for each decision that the model calls open and has choices for. */
