@@ -2,12 +2,14 @@ import { fnv1aHash32 } from '@/common/hash'
 import {
   baseLanguage,
   isLocalProvider,
+  localVoiceCatalog,
   normalizeGender,
   parseLocalVoiceId,
   providerSpeaks,
   splitVoiceStudioId,
   voiceProviderOrder,
 } from './catalogue'
+import { LOCAL_VOICE_PROVIDERS } from './tables'
 import type { ProviderStates, VoiceProvider } from './types'
 
 export interface CatalogueVoice {
@@ -69,7 +71,7 @@ function voiceKey(id?: string | null): string {
 
 const speaks = (voice: CatalogueVoice, language: string) =>
   !language ||
-  (voice.provider === 'voicestudio' && voice.languages
+  (isLocalProvider(voice.provider) && voice.languages
     ? voice.languages.includes(baseLanguage(language))
     : providerSpeaks(providerOfVoice(voice), language))
 
@@ -270,7 +272,16 @@ export function recastVoice(request: RecastRequest): CastEntry | undefined {
   }
 }
 
+const LOCAL_VOICES = localVoiceCatalog({
+  models: Object.fromEntries(LOCAL_VOICE_PROVIDERS.map((provider) => [provider, { ready: true }])),
+})
+
+const canSpeak = ({ voiceId, provider = 'elevenlabs' }: CastEntry, language: string): boolean =>
+  LOCAL_VOICES.find(({ id }) => id === voiceId)?.languages.includes(baseLanguage(language)) ??
+  providerSpeaks(provider, language)
+
 interface Usable {
+  language: string
   allowed?: (provider: string) => boolean
   dead?: ReadonlySet<string>
   states?: ProviderStates | null
@@ -278,19 +289,26 @@ interface Usable {
 
 export const keepUsableVoices = (
   cast: VoiceCast,
-  { allowed = () => true, dead = new Set(), states }: Usable = {},
+  { language, allowed = () => true, dead = new Set(), states }: Usable,
 ): VoiceCast =>
   Object.fromEntries(
-    Object.entries(cast).filter(([, { voiceId, provider = 'elevenlabs' }]) =>
-      Boolean(voiceId && allowed(provider) && !dead.has(provider) && states?.[provider]?.ok !== false),
-    ),
+    Object.entries(cast).filter(([, voice]) => {
+      const { voiceId, provider = 'elevenlabs' } = voice
+      const isThere = allowed(provider) && !dead.has(provider) && states?.[provider]?.ok !== false
+      return Boolean(voiceId) && isThere && canSpeak(voice, language)
+    }),
   )
 
-/** What a series remembers of its voices, with those of this film. */
-export function mergeDesignedVoices(stored: VoiceCast | null | undefined, cast: VoiceCast): VoiceCast {
+/** What a series remembers of its voices, with those of this film. Who only speaks its usual language keeps that voice. */
+export function mergeDesignedVoices(
+  stored: VoiceCast | null | undefined,
+  cast: VoiceCast,
+  language: string,
+): VoiceCast {
   const merged = { ...stored }
   for (const [speaker, { voiceId, provider, speed, refAudio, protagonist }] of Object.entries(cast)) {
-    if (speaker === 'narrator' || !voiceId || protagonist) continue
+    const known = merged[speaker]
+    if (speaker === 'narrator' || !voiceId || protagonist || (known && !canSpeak(known, language))) continue
     merged[speaker] = { voiceId, provider, ...(speed && { speed }), ...(refAudio && { refAudio }) }
   }
   return merged

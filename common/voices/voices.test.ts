@@ -3,7 +3,9 @@ import {
   castVoices,
   fallbackVoice,
   installNotice,
+  keepUsableVoices,
   localVoiceCatalog,
+  mergeDesignedVoices,
   OPENAI_VOICES,
   pickRotatingVoice,
   recastVoice,
@@ -80,6 +82,8 @@ test('every role has a voice of its own, the same one each time', () => {
   expect(new Set(keys).size).toBe(4)
   expect(cast.ben!.voiceId).toMatch(/:[ab]m_/)
   expect(characters.map(({ id }) => cast[id]!.speed)).toEqual([1, 0.88, 1.12])
+  const piper = castVoices({ ...request, catalogue: localVoiceCatalog(ready('piper')) })
+  expect(Object.values(piper).filter(({ voiceId }) => voiceId.startsWith('piper:de'))).toEqual([])
   expect(castVoices({ ...request, protagonistId: 'mara' }).mara).toMatchObject({
     voiceId: 'voicestudio:kokoro:af_heart',
     protagonist: true,
@@ -105,6 +109,20 @@ test('a voice that failed is found again elsewhere', () => {
   expect(fallbackVoice(fallback)).toEqual(fallbackVoice(fallback))
   expect(fallbackVoice(fallback)?.voiceId).toMatch(/^kokoro:[ab]m_/)
   expect(fallbackVoice({ ...fallback, dead: ['voicestudio', 'chatterbox', 'kokoro'] })).toBeUndefined()
+})
+
+test.each([
+  ['piper:de_DE-kerstin-low', 'piper', 'en', false],
+  ['piper:de_DE-kerstin-low', 'piper', 'de', true],
+  ['voicestudio:qwen:Serena', 'voicestudio', 'en-US', false],
+  ['chatterbox:af_heart', 'chatterbox', 'de', true],
+  ['21m00Tcm4TlvDq8ikWAM', 'elevenlabs', 'en', true],
+])('%s of a series (%s) speaks an episode in "%s": %s', (voiceId, provider, language, speaks) => {
+  const stored = { anna: { voiceId, provider } }
+  expect(keepUsableVoices(stored, { language })).toEqual(speaks ? stored : {})
+  // The next episode in the usual language has the usual voice.
+  const now = { anna: { voiceId: 'other', provider: 'elevenlabs' } }
+  expect(mergeDesignedVoices(stored, now, language)).toEqual(speaks ? now : stored)
 })
 
 test('texts about voices', () => {

@@ -51,7 +51,7 @@ export async function addEpisode(
     series.id,
     {
       packs: isInFolder ? packs : references.packs,
-      voices: mergeDesignedVoices(designedVoices as VoiceCast, voices),
+      voices: mergeDesignedVoices(designedVoices as VoiceCast, voices, brief.language),
     },
     deps,
   )
@@ -59,6 +59,8 @@ export async function addEpisode(
   const { series: after, isSaved } = await changeSeries(fs, libraryPath, series, (latest) =>
     addEpisodeToSeries(latest, {
       runId,
+      replaces: brief.replaces,
+      projectPath: deps.projectPath,
       storyboard: { ...storyboard, brief: { ...storyboard.brief, episodeNo } },
       record,
       world,

@@ -81,6 +81,7 @@ export function castFilm(run: AutoVideoManifest, deps: Voiced, dead: ReadonlySet
   const catalogue = voicesAtHand(run, deps, dead)
   const narrator = narratorOf(run, catalogue, dead)
   const usable = {
+    language: brief.language,
     allowed: (provider: string) => providerAllowed(provider, brief.voiceSource),
     dead,
     states: voiceProviders,
