@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createEditorState, type MediaItem } from '@/common/project'
 import { film } from '../anyEdit/film'
-import { run } from '../testing'
+import { clip, layout, project, run, track } from '../testing'
 
 const placesOf = ({ tracks }: ReturnType<typeof film>) =>
   tracks.flatMap(({ name, clips }) => clips.map(({ type, start }) => [name, type, start]))
@@ -14,6 +14,18 @@ test('films go from the source monitor onto the tracks of the open composition',
   )
   const next = run(open, { type: 'OVERWRITE_FROM_SOURCE', payload: { mediaId: 'm', targetTime: 10 } })
   expect(placesOf(next).at(-1)).toEqual(['comp-v', 'video', 10])
+})
+
+test('a narration from the source monitor leaves the music whole', () => {
+  const talk = { id: 'talk', name: 'Sprecher', type: 'audio', duration: 4 } as MediaItem
+  const music = project([track('t1', []), track('a2', [clip('music', 0, 30, { type: 'audio' })])], {
+    media: [talk],
+  })
+  for (const type of ['INSERT_FROM_SOURCE', 'OVERWRITE_FROM_SOURCE'] as const) {
+    const next = run(music, { type, payload: { mediaId: 'talk', targetTime: 10 } })
+    expect(layout(next, 'a2')).toBe('music 0–30')
+    expect(placesOf(next).at(-1)).toEqual(['Audio 2', 'audio', 10])
+  }
 })
 
 test('a sound from the source monitor gets a track of its own where there is none', () => {

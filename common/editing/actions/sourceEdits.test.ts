@@ -15,6 +15,8 @@ describe('edits from the source monitor', () => {
   test.each([
     ['only a source out mark', { out: 8 }, 10, 12, [10, 2, 6, 8]],
     ['both source marks and an out point', { in: 1, out: 4 }, null, 20, [17, 3, 1, 4]],
+    ['a range that the source is too short for', { in: 1 }, 10, 40, [10, 19, 1, 20]],
+    ['the same with its end at the out point', { out: 2 }, 10, 14, [12, 2, 0, 2]],
     ['marks too close for a span', { in: 1, out: 3 }, 10, 10.0000005, [10, 2, 1, 3]],
   ])('three points decide: %s', (_, marks, timelineInPoint, timelineOutPoint, expected) => {
     const marked = state({ sourceMarks: { m: marks }, timelineInPoint, timelineOutPoint })

@@ -92,7 +92,19 @@ function mixOf({ trackControls }: EditorState, track: TimelineTrack) {
   }
 }
 
-/** A track for a sound that is free at that time, and on request sounds like another one; else a new one. */
+/** A track where a sound can lie at that time with nothing in its way. */
+export const freeSoundTrack = (
+  { tracks }: EditorState,
+  start: number,
+  duration: number,
+  accepts: (track: TimelineTrack) => boolean = isOpenTrack,
+): TimelineTrack | undefined =>
+  tracks.find(
+    (track) =>
+      isSoundTrack(track) && accepts(track) && !track.clips.some((clip) => overlaps(clip, start, duration)),
+  )
+
+/** The same, on request one that sounds like another track; a new one where there is none. */
 export function withFreeSoundTrack(
   state: EditorState,
   start: number,
@@ -100,12 +112,8 @@ export function withFreeSoundTrack(
   like?: TimelineTrack,
 ): { state: EditorState; trackId: string } {
   const mix = like && mixOf(state, like)
-  const free = state.tracks.find(
-    (track) =>
-      isSoundTrack(track) &&
-      !track.clips.some((clip) => overlaps(clip, start, duration)) &&
-      (mix ? JSON.stringify(mixOf(state, track)) === JSON.stringify(mix) : isOpenTrack(track)),
-  )
+  const isLike = (track: TimelineTrack) => JSON.stringify(mixOf(state, track)) === JSON.stringify(mix)
+  const free = freeSoundTrack(state, start, duration, mix && isLike)
   if (free) return { state, trackId: free.id }
   const count = state.tracks.filter(holdsSounds).length
   const track: TimelineTrack = {

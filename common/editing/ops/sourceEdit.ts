@@ -12,6 +12,7 @@ import {
 } from '@/common/project'
 import { onFrame } from '@/common/time'
 import { edgeBeside, editTime } from './editTime'
+import { freeSoundTrack } from './sound'
 
 const EPSILON = 0.000001
 const SHORTEST_GUESS_S = 5
@@ -30,6 +31,8 @@ interface SourceEdit {
   duration: number
   srcIn: number
   srcOut: number
+  /** Seconds between the marks of the timeline that the source is too short for. */
+  missing: number
   targets: { video: string | null; audio: string | null }
 }
 
@@ -56,9 +59,7 @@ export function targetsOf(
   const isPicture = media.type !== 'audio'
   const video = isPicture ? usable(isDrawn, trackTargets.video, trackTargets.v1, usual?.id) : null
   const hasSound = media.type !== 'image' && media.hasAudio !== false
-  let audio = hasSound ? usable(isSound, trackTargets.audio, trackTargets.a1) : null
-  if (!audio && media.type === 'audio' && hasSound)
-    audio = state.tracks.find((track) => isSound(track) && !track.locked)?.id ?? NEW_SOUND_TRACK
+  const audio = hasSound ? usable(isSound, trackTargets.audio, trackTargets.a1) : null
   // Nothing but a locked film: trying it tells people why nothing happens.
   const isHeld = isPicture && !video && !audio
   return { video: isHeld ? (usual?.id ?? null) : video, audio }
@@ -83,10 +84,17 @@ export function resolveSourceEdit(
   let start: number
   let duration: number
   let srcIn: number
+  let missing = 0
   if (from !== undefined && to !== undefined && to > from + EPSILON) {
     start = from
     duration = to - from
     srcIn = markIn ?? (markOut === undefined ? position : markOut - duration)
+    // Before its beginning and behind its end a source has nothing to fill the range with.
+    const early = Math.max(0, -srcIn)
+    const late = media.duration && media.type !== 'image' ? Math.max(0, srcIn + duration - media.duration) : 0
+    missing = early + late
+    start += early
+    duration -= missing
   } else {
     srcIn = markIn ?? position
     duration = (markOut ?? length) - srcIn
@@ -101,8 +109,10 @@ export function resolveSourceEdit(
   const end = edgeBeside(state, start + duration)
   if (end !== undefined && Math.abs(end - start - duration) > EPSILON) duration = end - start
   const targets = targetsOf(state, media)
+  if (!targets.audio && media.type === 'audio' && media.hasAudio !== false)
+    targets.audio = freeSoundTrack(state, start, duration)?.id ?? NEW_SOUND_TRACK
   if (!targets.video && !targets.audio) return undefined
-  return { media, start, duration, srcIn, srcOut: srcIn + duration, targets }
+  return { media, start, duration, srcIn, srcOut: srcIn + duration, missing, targets }
 }
 
 const newId = (kind: 'v' | 'a') => generateId(`clip_src_${kind}`)

@@ -36,6 +36,7 @@ const film = (more: Partial<EditorState> = {}) =>
         { id: 'talk', name: 'Stimme', type: 'audio', duration: 4 },
       ],
       markers: [{ id: 'm1', time: 5, label: 'Hier' }],
+      trackTargets: { video: null, audio: 'a1' },
       ...more,
     },
   )

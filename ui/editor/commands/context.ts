@@ -40,6 +40,7 @@ interface CommandUi {
   openFindReplace?(): void
   resetLayout?(): void
   toastError?(text: string): void
+  toastInfo?(text: string): void
 }
 
 export interface CommandContext {
@@ -86,6 +87,8 @@ export interface CommandDefinition {
   enabled?(state: EditorState): unknown
   /** Told to people where the command finds nothing to do: what it takes. Null where they see it. */
   takes?(state: EditorState): string | null
+  /** Told to people beside what it has done: what it left out, and why. */
+  leaves?(state: EditorState, args: CommandArgs): string | null | undefined | false
   /** Pure: gives the actions that carry the command out. */
   plan?(state: EditorState, args: CommandArgs): Plan
   run?(context: CommandContext, args: CommandArgs): void

@@ -54,6 +54,7 @@ export function runCommand(id: string, context: CommandContext, args: CommandArg
     return false
   }
   const planned = planCommand(id, state, args)
+  const left = command.leaves?.(state, args)
   const isHeld = () => planned.some((action) => isHeldByLock(state, action))
   const isSeek = ({ type }: EditorAction) => type === 'REQUEST_SEEK'
   // The playhead goes on only behind an edit that was made.
@@ -63,7 +64,9 @@ export function runCommand(id: string, context: CommandContext, args: CommandArg
   else if (actions.length > 1) context.apply(actions, { label: command.step })
   command.run?.(context, args)
   // Of what is locked people have been told.
-  if (context.getState() === state && !isHeld()) tellWhatItTakes()
+  if (isHeld()) return true
+  if (context.getState() === state) tellWhatItTakes()
+  else if (left) context.ui?.toastInfo?.(left)
   return true
 }
 

@@ -70,6 +70,7 @@ function commandContextOf({ editor }: EditorSession): CommandContext {
       openSpeed: inspect('speed'),
       openAudioGain: dialogs.AudioGain ? () => editor.setShowAudioGain(true) : inspect('audio'),
       toastError: (text: string) => globalToast.error(text),
+      toastInfo: (text: string) => globalToast.info(text),
     },
   }
 }

@@ -1,3 +1,4 @@
+import { withComma } from '@/common/basics'
 import { type EditorAction, freeWithSounds, resolveSourceEdit } from '@/common/editing'
 import { canCutAt, clipEnd, clipIdsFrom, type EditorState, selectedClipIdsOf } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
@@ -8,6 +9,7 @@ import {
   chosenAt,
   commandTime,
   findClipAndTrack,
+  frameRate,
   frameTime,
   hasSelection,
   ROUNDING,
@@ -138,6 +140,15 @@ const takesSource = ({ sourceMediaId }: EditorState) =>
   sourceMediaId
     ? 'Von der Quelle kommt hier nichts an: Geh in ihr weiter nach vorn, oder entsperre die Spur, in die sie soll.'
     : 'Öffne zuerst ein Medium in der Quelle, mit einem Doppelklick darauf.'
+
+const leavesRange = (state: EditorState, args: CommandArgs) => {
+  const placed = state.sourceMediaId && resolveSourceEdit(state, { sourceTime: sourceTimeOf(state, args) })
+  return (
+    placed &&
+    placed.missing > 1 / frameRate(state) &&
+    `„${placed.media.name}“ ist kürzer als der Bereich von In bis Out: Es fehlen ${withComma(placed.missing, 1)} s.`
+  )
+}
 
 /** From the source monitor while it shows something, else from the second timeline. */
 const planPlace =
@@ -350,6 +361,7 @@ export const editCommands: CommandDefinition[] = [
     enabled: canPlace,
     plan: planPlace('INSERT'),
     takes: takesSource,
+    leaves: leavesRange,
   },
   {
     id: 'timeline.overwrite',
@@ -359,6 +371,7 @@ export const editCommands: CommandDefinition[] = [
     enabled: canPlace,
     plan: planPlace('OVERWRITE'),
     takes: takesSource,
+    leaves: leavesRange,
   },
   {
     id: 'timeline.trimMode',

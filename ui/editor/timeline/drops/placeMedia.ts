@@ -42,8 +42,8 @@ export function mediaDropActions(
   const track = state.tracks.find(({ id }) => id === trackId)
   if (!track || (holdsSounds(track) && media.type !== 'audio')) return null
   const start = snappedDropTime(time, state.snapping, state.fps)
-  if (track.isMainAudioTrack) return ownSoundActions(state, media, start)
-  if (playsOn(track, media)) return addClip(track, media, isMainTrack(track) ? trackEnd(track) : start)
+  if (playsOn(track, media) && !track.isMainAudioTrack)
+    return addClip(track, media, isMainTrack(track) ? trackEnd(track) : start)
   return media.type === 'audio'
     ? soundActions(state, media, start)
     : pictureActions(state, media, track, start)
@@ -90,8 +90,8 @@ export function landingOfMedium(
 const hasRoom = (track: TimelineTrack, clip: TimelineClip) =>
   placeClip(track, clip).clips.find(({ id }) => id === clip.id)!.start === clip.start
 
-/** The main sound track only shows the sounds of the films; below it there is a place for others, or one is made. */
-function ownSoundActions(state: EditorState, media: MediaItem, start: number): EditorAction[] {
+/** Sounds lie neither among pictures nor on the track that only shows what is heard of them, but on one with room. */
+function soundActions(state: EditorState, media: MediaItem, start: number): EditorAction[] {
   const clip = clipOfMedium(media, start)
   const free = state.tracks.find(
     (track) =>
@@ -101,7 +101,12 @@ function ownSoundActions(state: EditorState, media: MediaItem, start: number): E
       !isSfxTrack(track) &&
       hasRoom(track, clip),
   )
-  return free ? addClip(free, media, start) : onNewSoundTrack(state, media, start)
+  if (free) return addClip(free, media, start)
+  const track = newTrack(state, 'audio')
+  return [
+    { type: 'ADD_TRACK', payload: { track, position: state.tracks.length } },
+    ...addClip(track, media, start),
+  ]
 }
 
 /** Films are silent among words and stickers and unseen among looks: the next pictures below take them, or a new track. */
@@ -118,23 +123,6 @@ function pictureActions(
   if (isFree) return addClip(below, media, start)
   const track = newTrack(state, 'video')
   return [{ type: 'ADD_TRACK', payload: { track, position } }, ...addClip(track, media, start)]
-}
-
-/** Sound dropped on pictures goes to the first ordinary audio track. */
-function soundActions(state: EditorState, media: MediaItem, start: number): EditorAction[] {
-  const free = state.tracks.find(
-    (track) =>
-      holdsSounds(track) && !track.isMainAudioTrack && track.name !== 'Audio 1' && isOpenTrack(track),
-  )
-  return free ? addClip(free, media, start) : onNewSoundTrack(state, media, start)
-}
-
-function onNewSoundTrack(state: EditorState, media: MediaItem, start: number): EditorAction[] {
-  const track = newTrack(state, 'audio')
-  return [
-    { type: 'ADD_TRACK', payload: { track, position: state.tracks.length } },
-    ...addClip(track, media, start),
-  ]
 }
 
 /** Edits that put files dropped beside the lanes one after another at the end of the main track, or of a sound track. */
