@@ -1,6 +1,7 @@
 import { isRecord } from '@/common/basics'
 import type { SubtitleStyle } from '@/common/captions'
 import { isOfferedImageEngine, isOfferedVideoEngine, styleById, videoEngineById } from '@/common/generation'
+import type { Reading } from '@/making/chat/reading'
 import type { BriefMix, ReferenceDescriptor } from '@/making/generation'
 import { DEFAULT_SCRIPT_BRIEF, type ScriptBrief } from '@/making/script'
 import { hasKey } from '@/making/world/proxy'
@@ -23,11 +24,18 @@ export interface AutoBrief extends ScriptBrief {
   speechSource?: string
   /** What the user has set in the form for the next film; once that is ordered, for its request alone. */
   chosen?: { fields: readonly (keyof AutoBrief)[]; request?: string }
-  /** What the user wants to hear under the film. */
+  /** What the user wants to hear under the film; empty for nothing. */
   musicWord?: string
+  /** What the language model has read in the request; null while it gives no answer. */
+  reading?: Reading | null
+  /** Nobody has ordered it in so many words: it is shown first, and waits for a yes also where it costs nothing. */
+  needsYes?: boolean
   /** The runs of this film as it was ordered before: nobody who agrees to this one wants them as well. */
   replaces?: readonly string[]
 }
+
+/** Three scenes, each with a clip that can be followed. */
+export const SHORTEST_FILM_S = 12
 
 const AUTO_BRIEF_KEY = 'videoeditor_auto_brief'
 

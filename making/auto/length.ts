@@ -1,7 +1,5 @@
 import { inOneLine } from './oneLine'
 
-/** Three scenes, each with a clip that can be followed. */
-export const SHORTEST_FILM_S = 12
 /** Less is no length of a film. */
 const SHORTEST_S = 5
 const LONGEST_S = 600

@@ -1,14 +1,20 @@
-import { DEFAULT_VIDEO_TYPE_ID } from '@/common/generation'
+import { videoTypeById } from '@/common/generation'
 import type { EditorState } from '@/common/project'
-import { detectEpisodeRequest } from '@/making/script'
+import { getLanguage } from '@/common/speech'
+import { wantsOtherVoice } from '@/common/voices'
+import { type Reading, readMessage } from '@/making/chat/reading'
 import { initKeyStatus } from '@/making/world/proxy'
-import { type AutoBrief, normaliseAutoBrief, storedAutoBrief } from './brief'
+import {
+  type AutoBrief,
+  DEFAULT_AUTO_BRIEF,
+  normaliseAutoBrief,
+  SHORTEST_FILM_S,
+  storedAutoBrief,
+} from './brief'
 import { currentFolder } from './folder'
 import { changeAutoBrief } from './held'
-import { requestedKind } from './kind'
-import { asRequested } from './requested'
-import { hasSeries } from './setup/series'
-import { inShapeOf } from './shape'
+import { hasSeries, looseSeries } from './setup/series'
+import { inShapeOf, settledShape } from './shape'
 
 /** The order as the form has it. What was chosen there stays, but the words of other requests go before it. */
 export function takeOrder(request: string): AutoBrief {
@@ -18,27 +24,97 @@ export function takeOrder(request: string): AutoBrief {
   return order
 }
 
-/** "Nächste Folge: …" in the folder of a series, or "Folge 1: …" in any, where no kind of film was chosen. */
-async function isEpisodeOfFolder({ projectFolder, videoTypeId, chosen }: AutoBrief, request: string) {
-  if (!projectFolder || videoTypeId !== DEFAULT_VIDEO_TYPE_ID || chosen?.fields.includes('videoTypeId'))
-    return false
-  return detectEpisodeRequest(request)
-    ? hasSeries(projectFolder)
-    : requestedKind(request, { videoTypeId, projectFolder: null, prompt: '' }) === 'series'
+/** The kind of film that a request names; a series tells a story, too. */
+const kindIn = ({ want, kind }: Reading, { videoTypeId, projectFolder }: AutoBrief) => {
+  if (want === 'series' || (want === 'episode' && !projectFolder)) return 'series'
+  return kind === 'story' && videoTypeById(videoTypeId).dialogue ? null : kind
+}
+
+/** What a reading says of an order's fields. */
+function saidIn(reading: Reading, brief: AutoBrief): Partial<AutoBrief> {
+  const { seconds, format, language, subtitles, music } = reading
+  const videoTypeId = kindIn(reading, brief)
+  return {
+    ...(seconds !== null && { targetSeconds: Math.max(Math.round(seconds), SHORTEST_FILM_S) }),
+    ...(format && { ratioId: format }),
+    ...(language && { language }),
+    ...(subtitles !== null && { subtitles }),
+    ...(videoTypeId && { videoTypeId }),
+    ...(music !== null && { musicWord: music === 'any' ? undefined : music }),
+  }
+}
+
+/** Who changes the order of an episode still wants that episode. */
+function together(before: Reading | null | undefined, now: Reading): Reading {
+  if (!before || now.want !== 'reorder') return now
+  const said = Object.entries(now).filter(([, value]) => value !== null)
+  return { ...before, ...Object.fromEntries(said), want: before.want }
+}
+
+/**
+ * An order with what the language model has read in its request, if it answered. What was chosen in the form for this
+ * very film stays, and so does the shape of clips that are there.
+ */
+export function orderRead(brief: AutoBrief, read: Reading | null, project?: EditorState): AutoBrief {
+  const chosen = brief.chosen?.fields ?? []
+  // Who has set another shape than the usual one wants that, also beside other clips.
+  const settled = brief.ratioId === DEFAULT_AUTO_BRIEF.ratioId ? settledShape(project) : {}
+  const said = Object.entries({ ...(read && saidIn(read, brief)), ...settled }).filter(
+    ([field]) => !chosen.includes(field as keyof AutoBrief),
+  )
+  const order: AutoBrief = {
+    ...brief,
+    ...Object.fromEntries(said),
+    // A new one is none of those that were chosen.
+    ...(read?.want === 'series' && { seriesId: null }),
+    reading: read && together(brief.reading, read),
+    // Videos that come along leave it so.
+    chosen: { fields: [...chosen, ...said.map(([field]) => field as keyof AutoBrief)] },
+  }
+  const isSpokenOtherwise = getLanguage(order.language) !== getLanguage(brief.language)
+  return isSpokenOtherwise ? withOpenVoice(order) : order
+}
+
+const withOpenVoice = (order: AutoBrief): AutoBrief =>
+  order.chosen?.fields.includes('voiceId') ? order : { ...order, voiceId: null, voiceProvider: null }
+
+/** A folder has one series: its next episode is one of that, and a new series has no place there. */
+async function inFolder(order: AutoBrief): Promise<AutoBrief> {
+  const { projectFolder, reading, videoTypeId, chosen } = order
+  const wish = reading?.want
+  if (!projectFolder || (wish !== 'series' && wish !== 'episode') || !(await hasSeries(projectFolder)))
+    return order
+  if (wish === 'series') return { ...order, projectFolder: null }
+  const isOpen = videoTypeId === DEFAULT_AUTO_BRIEF.videoTypeId && !chosen?.fields.includes('videoTypeId')
+  return isOpen ? { ...order, videoTypeId: 'series' } : order
 }
 
 /**
  * What a request orders: as the form had it when a message began to wait, else as it has it now. The engine of a
- * service counts only while that has a key.
+ * service counts only while that has a key. Without a `read`, the language model is asked here.
  */
 export async function orderFor(
   request: string,
   order?: AutoBrief,
   project?: EditorState,
+  read?: Reading | null,
 ): Promise<AutoBrief> {
   await initKeyStatus().catch((error) => console.warn('[autovideo] keys are not known:', error))
   const brief = normaliseAutoBrief(order ?? inShapeOf(project, takeOrder(request)))
+  const { fields = [], request: chosenFor = request } = brief.chosen ?? {}
+  const chosen = { fields: chosenFor === request ? fields : [] }
   const projectFolder = await currentFolder(brief.projectFolder)
-  const asked = asRequested({ ...brief, projectFolder }, request, project)
-  return (await isEpisodeOfFolder(asked, request)) ? { ...asked, videoTypeId: 'series' } : asked
+  const reading = read === undefined ? await readOrder(request) : read
+  const asked = await inFolder(orderRead({ ...brief, projectFolder, chosen }, reading, project))
+  return wantsOtherVoice(request) ? withOpenVoice(asked) : asked
+}
+
+/** What the language model finds in an order. */
+export async function readOrder(
+  request: string,
+  how?: Parameters<typeof readMessage>[2],
+): Promise<Reading | null> {
+  if (!request.trim()) return null
+  const series = (await looseSeries()).flatMap(({ title }) => title ?? [])
+  return readMessage(request, { place: 'empty', series }, how)
 }

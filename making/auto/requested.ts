@@ -1,9 +1,9 @@
 import type { EditorState } from '@/common/project'
 import { getLanguage, SCRIPT_LANGUAGES } from '@/common/speech'
 import { wantsOtherVoice } from '@/common/voices'
-import { type AutoBrief, DEFAULT_AUTO_BRIEF } from './brief'
+import { type AutoBrief, DEFAULT_AUTO_BRIEF, SHORTEST_FILM_S } from './brief'
 import { requestedKind } from './kind'
-import { namedLength, SHORTEST_FILM_S } from './length'
+import { namedLength } from './length'
 import { inOneLine } from './oneLine'
 import { settledShape } from './shape'
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { editorReducer } from '@/common/editing'
+import { READING_PROMPT } from '@/making/chat/reading'
 import type { RunControl, RunIo } from '@/making/runs'
 import { allLines, allShots } from '@/making/script'
 import { ADVERT, BAKERY, sampleAnswer, ZEBRA } from '@/platform/standins/llm/samples'
@@ -29,7 +30,6 @@ const make = async (from: ReturnType<typeof film>) => {
 test.each([
   ['what its script says', {}, 'music: one low string'],
   ['none, as the chat was told', { musicWord: '' }, null],
-  ['none, as its order says', { prompt: 'Zwei Schwestern erben eine Bäckerei. Ohne Musik.' }, null],
   ['what was named', { musicWord: 'Jazz' }, 'music: Jazz'],
 ])('a film whose clips bring their own sound has this music: %s', async (_, order, music) => {
   const clips = await make(film(order))
@@ -37,6 +37,16 @@ test.each([
   for (const clip of clips)
     if (music) expect(clip).toContain(music)
     else expect(clip).not.toContain('music:')
+})
+
+test('what the model reads in an order once it is loaded still counts', async () => {
+  const { film: whole, state } = await makeFilm(film({ reading: null }), (request) =>
+    request.messages[0]?.content === READING_PROMPT
+      ? '{"want": "film", "music": "none", "format": "9:16"}'
+      : sampleAnswer(BAKERY, request),
+  )
+  expect(state.storyboard?.music?.present).toBe(false)
+  expect(whole.canvasSettings).toMatchObject({ width: 1080, height: 1920 })
 })
 
 test.each([

@@ -1,7 +1,6 @@
 import {
   contentWords,
   createSeriesBible,
-  detectEpisodeRequest,
   type Entity,
   listSeries,
   loadSeriesBible,
@@ -14,6 +13,7 @@ import type { AutoDeps } from '../deps'
 import { factsOf } from '../facts'
 import { createDefaultFs } from '../manifest'
 import type { AutoVideoManifest } from '../records'
+import { wishedEpisode } from './episode'
 import { withoutStory } from './subject'
 
 const PREMISE_LETTERS = 400
@@ -50,7 +50,7 @@ function withOwnLook(run: AfterFilm): AfterFilm['referenceStyle'] {
 
 /** Whether a film goes on behind its reference, instead of telling that again: a series has told it by then. */
 export const goesOnAfter = (run: AutoVideoManifest): boolean =>
-  Boolean(run.referenceStyle?.story && detectEpisodeRequest(run.brief.prompt)) || isAfterSameFilm(run)
+  Boolean(run.referenceStyle?.story && wishedEpisode(run.brief)) || isAfterSameFilm(run)
 
 type ChosenBy = 'folder' | 'order' | 'reference' | 'title' | 'newest' | null
 
@@ -70,7 +70,7 @@ export const referenceName = ({ reference }: AutoVideoManifest['brief']): string
 /** A reference film that is to go on is the first episode. */
 function afterReference(series: SeriesBible, { brief, referenceStyle }: AutoVideoManifest): SeriesBible {
   const story = referenceStyle?.story
-  if (!story || series.episodes.length > 0 || !detectEpisodeRequest(brief.prompt)) return series
+  if (!story || series.episodes.length > 0 || !wishedEpisode(brief)) return series
   const name = referenceName(brief)
   const first = {
     n: 1,
@@ -137,7 +137,7 @@ async function ofRequest(run: AutoVideoManifest, deps: Files): Promise<Choice> {
   const { brief, referenceStyle } = run
   const ordered = await load(deps, brief.seriesId ?? '')
   if (ordered) return { series: ordered, chosenBy: 'order' }
-  const wish = detectEpisodeRequest(brief.prompt)
+  const wish = wishedEpisode(brief)
   const story = referenceStyle?.story
   const premise = story ? beginningOf(story) : brief.prompt.slice(0, PREMISE_LETTERS)
   const begun = story && wish && (await madeAfter(premise, deps))
@@ -148,7 +148,7 @@ async function ofRequest(run: AutoVideoManifest, deps: Files): Promise<Choice> {
       chosenBy: wish ? 'reference' : null,
     }
   const all = wish ? await listSeries(deps.fs, deps.libraryPath) : []
-  const picked = pickSeriesForPrompt(brief.prompt, all, contentWords, brief.language)
+  const picked = pickSeriesForPrompt(brief.reading?.series ?? brief.prompt, all, contentWords, brief.language)
   const known = picked && (await load(deps, picked.row.id))
   if (known) return { series: known, chosenBy: picked.chosenBy }
   if (wish)
@@ -163,7 +163,7 @@ async function ofRequest(run: AutoVideoManifest, deps: Files): Promise<Choice> {
 /** Whether an episode goes on with its series, and only looks like the film that it is ordered with. */
 async function isOnlyLikeFilm({ brief, referenceStyle }: AutoVideoManifest, deps: Files): Promise<boolean> {
   const { story, styleBible } = referenceStyle ?? {}
-  if (!story || !detectEpisodeRequest(brief.prompt)) return false
+  if (!story || !wishedEpisode(brief)) return false
   const isAfterIt = ({ madeAfter }: SeriesBible) => madeAfter === beginningOf(story)
   if (brief.projectFolder) {
     const known = await load(deps, seriesIdOf(brief.projectFolder))
@@ -202,7 +202,7 @@ export async function chooseSeries(
     episodes: episodes.map(({ n, title }) => ({ n, title })),
     chosenBy,
   })
-  const wished = detectEpisodeRequest(brief.prompt)?.episodeNo
+  const wished = wishedEpisode(brief)?.episodeNo
   if (chosenBy && chosenBy !== 'folder' && wished && wished !== episodeNo) {
     const count = episodes.length === 1 ? 'eine Folge' : `${episodes.length} Folgen`
     deps.tell({

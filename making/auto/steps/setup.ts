@@ -4,6 +4,7 @@ import { voiceSourceFault } from '@/making/voices'
 import type { AutoStep } from '../deps'
 import { RunFault } from '../events'
 import { factsOf, missingShots } from '../facts'
+import { orderRead, readOrder } from '../order'
 import { readDetails, rhythmOf } from '../setup/details'
 import { chooseImageEngine, chooseVideoEngine } from '../setup/engines'
 import { fitBrief } from '../setup/form'
@@ -12,19 +13,27 @@ import { readMix, readReference, withMix } from '../setup/reference'
 import { hasOwnSubject, withoutStory } from '../setup/subject'
 import { askJsonWith, runTransport } from '../transport'
 
+/** A model that is asked for the first time may still be loading. */
+const LOADING_MS = 10 * 60_000
+
 /** Fits the order to what is there, and fails early where it can't be done. */
 export const setup: AutoStep = {
   id: 'setup',
   label: () => 'Wird vorbereitet',
   async run(run, deps, ctl) {
-    const { brief: ordered } = run
+    const transport = runTransport(deps, ctl)
+    const isRead = run.brief.reading || run.storyboard || !transport
+    const late = isRead
+      ? null
+      : await readOrder(run.brief.prompt, { transport, ...ctl, withinMs: LOADING_MS })
+    const ordered = late ? orderRead(run.brief, late) : run.brief
     const { reference } = ordered
     const isKnown = isSameReference(run.referenceStyle?.reference, reference)
     const read = !reference ? null : isKnown ? run.referenceStyle : await readReference(reference, deps, ctl)
-    const askJson = askJsonWith(runTransport(deps, ctl))
+    const askJson = askJsonWith(transport)
     const isOther = read?.styleBible && (await hasOwnLook(ordered.prompt, askJson))
     let referenceStyle = isOther ? { ...read!, styleBible: null } : read
-    if (referenceStyle && !run.storyboard && (await hasOwnSubject(ordered.prompt, referenceStyle, askJson))) {
+    if (referenceStyle && !run.storyboard && (await hasOwnSubject(ordered, referenceStyle, askJson))) {
       referenceStyle = withoutStory(referenceStyle)
       const taken = referenceStyle.styleBible ? 'kommen Look und Schnitt' : 'kommt nur der Schnitt'
       const message = `Von der Vorlage ${taken}. Erzählt wird, was du bestellt hast, und nicht ihre Geschichte.`

@@ -46,9 +46,7 @@ test.each([
   ['Ein Film über Teilchen', null],
   ['Die 2. Folge', { episodeNo: 2 }],
   ['Mach noch eine Folge, in der Anna heiratet', { episodeNo: null }],
-  ['Mach weiter mit der Serie', { episodeNo: null }],
   ['2. Teil bitte', { episodeNo: 2 }],
-  ['Königsmacht, Teil II: Der Verrat', { episodeNo: 2 }],
   ['In Folge 3 soll Anna heiraten', { episodeNo: 3 }],
   ['Wie geht die Geschichte weiter?', { episodeNo: null }],
   ['Kannst du mir bitte die nächste Folge machen?', { episodeNo: null }],
@@ -57,8 +55,9 @@ test.each([
   ['Zeig im ersten Teil 3 Leute', null],
   ['Trailer für meinen Kanal: neue Folge jede Woche', null],
   ['One continuous drone shot', null],
-  ['Épisode 2 : la clé', { episodeNo: 2 }],
-  ['Fais le prochain épisode', { episodeNo: null }],
+  ['Mach eine Fortsetzung', { episodeNo: null }],
+  ['Eine Serie über eine Frau, die ihr Studium fortsetzen will', null],
+  ['Eine Serie darüber, wie es nach dem Abitur weitergeht', null],
   ['Die nächste Folge'.normalize('NFD'), { episodeNo: null }],
 ])('"%s" asks for %j', (prompt, request) => {
   expect(detectEpisodeRequest(prompt)).toEqual(request)

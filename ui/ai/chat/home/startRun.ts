@@ -6,6 +6,7 @@ import { type ProAttachments, requestOpenChatTab, runTargetFor, withVideos } fro
 import type { ChatMessage, StoredAttachment } from '@/making/chat/messages'
 import type { ChatModeId } from '@/making/chat/modes'
 import { chatTitleFrom, newMessageId } from '@/making/chat/pieces'
+import type { Reading } from '@/making/chat/reading'
 import { loadChatList, projectChatId, projectIdFromChatId, upsertChatMessages } from '@/making/chat/storage'
 import { WithoutModel } from '@/making/model'
 import { type RunRegistry, runRegistry } from '@/making/runs'
@@ -23,6 +24,8 @@ export interface RunRequest {
   attachments?: readonly StoredAttachment[]
   /** Of a film that had to wait; otherwise the form's counts. */
   order?: AutoBrief
+  /** What the language model has read of the request; null when it gave no answer. */
+  reading?: Reading | null
   /** Likewise, as other runs name them. */
   clips?: ProAttachments
   name?: string
@@ -51,12 +54,15 @@ interface Place {
 
 /** What was ordered last, and the project that such a film needs; one that is there says its shape. */
 async function filmOrder(
-  { prompt, order }: RunRequest,
+  { prompt, order, reading }: RunRequest,
   attachments: RunRequest['attachments'],
   projectPath: string | null,
 ) {
   const { orderFor } = await import('@/making/auto')
-  const brief = await withVideos(await orderFor(prompt, order, await filmOf(projectPath)), attachments)
+  const brief = await withVideos(
+    await orderFor(prompt, order, await filmOf(projectPath), reading),
+    attachments,
+  )
   const ratio = aspectRatioById(brief.ratioId)
   const folderPath = brief.projectFolder?.path
   return { brief: { ...brief }, resolution: ratio, fps: engineFps(brief.engineId), folderPath }

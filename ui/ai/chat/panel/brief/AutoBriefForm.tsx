@@ -4,13 +4,12 @@ import { styleById, VIDEO_STYLES, videoTypeById } from '@/common/generation'
 import type { EditorState } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { clock } from '@/common/time'
-import { type AutoBrief, asRequested, autoBrief, changeAutoBrief, inShapeOf } from '@/making/auto'
+import { type AutoBrief, autoBrief, changeAutoBrief, inShapeOf, orderRead } from '@/making/auto'
 import { loadChatList } from '@/making/chat/storage'
 import { whyNotLocal } from '@/making/generation'
 import { cx, Icon, Toggle } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { filmOf } from '../../hook'
-import { written } from '../composer/written'
 import { EngineRows, FilmLookRow, ImageRow } from './EngineRows'
 import { type EngineFacts, engineFacts, type HasKey, statusLines } from './engines'
 import { FolderRow } from './FolderRow'
@@ -127,14 +126,12 @@ export default function AutoBriefForm({
   isMaking = false,
   simple = false,
 }: AutoBriefFormProps) {
-  const order = useStoreSelector(autoBrief, (value) => value)
   const saved = useSavedFilm(chatId, !project && !isMaking)
-  // It shows what the request says of it while that is written.
   const brief = useStoreSelector(
-    written,
-    (texts) => {
+    autoBrief,
+    (order) => {
       const film = project?.state() ?? saved
-      return { ...asRequested(inShapeOf(film, order), texts[chatId] ?? '', film), chosen: undefined }
+      return { ...orderRead(inShapeOf(film, order), null, film), chosen: undefined }
     },
     shallowEqual,
   )
