@@ -18,6 +18,7 @@ export { isOfCamera } from './ops/cameras'
 export { cutClip } from './ops/cut'
 export { editTime } from './ops/editTime'
 export { allClips } from './ops/find'
+export { placesAll } from './ops/goesAlong'
 export { isHeldOnFilm } from './ops/heldOnFilm'
 export { isThroughEdit } from './ops/join'
 export { sourceLengthOf } from './ops/limits'
@@ -25,7 +26,7 @@ export { clipsWithSounds, isBoundToPicture, withLinkedSounds, withoutFollowers }
 export { heldClips, isClipLocked, isHeld } from './ops/locks'
 export { freeWithSounds } from './ops/many'
 export { giverOutside, ledOutside, wouldShowItself } from './ops/nesting'
-export { freeOffset, nearestFree, placeClip } from './ops/place'
+export { freeOffset, placeClip } from './ops/place'
 export { simplifyPolyline } from './ops/polyline'
 export { withoutRunMarks } from './ops/runMarks'
 export { seamSnap } from './ops/seam'
@@ -44,6 +45,7 @@ export {
   actionWith,
   type EditorAction,
   editorActions,
+  ofRun,
 } from './reducer/table'
 export { describeAction, describeChanges } from './review/describe'
 export { timelineFingerprint } from './review/fingerprint'

@@ -33,7 +33,7 @@ test('whatever is edited, the project stays sound, and each step goes back and f
       // As the assistant makes every third of them.
       const actions = anyEdit(history.getState(), by).map((action) => ({
         ...action,
-        takesAlong: seed % 3 === 0,
+        ...(seed % 3 === 0 && { takesAlong: true }),
       }))
       const edit = `seed ${seed}, edit ${count}: ${JSON.stringify(actions)}`
       if (actions.length > 1) history.apply(actions)

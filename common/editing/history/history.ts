@@ -9,7 +9,7 @@ import {
   syncedReducer,
   withSameTracks,
 } from '../reducer/reducer'
-import { definitionOf, type EditorAction } from '../reducer/table'
+import { definitionOf, type EditorAction, ofRun } from '../reducer/table'
 import type { EditOptions, EditorHistory, Gesture, HistoryEntry } from './editorHistory'
 import { isSameWork, restoreState } from './kept'
 import { historyActionLabel, historyCoalesceKey, INITIAL_HISTORY_LABEL } from './labels'
@@ -148,7 +148,7 @@ export function createEditorHistory(
     const definition = definitionOf(action.type)
     if (!definition) throw new Error(`Unknown action ${action.type}`)
     const before = state
-    state = reduce(state, action)
+    state = reduce(state, running ? ofRun(action, running) : action)
     if (state === before && definition.undo !== 'none') tellHeld(action)
     waiting?.log.push(action)
     const done = innermost(action)

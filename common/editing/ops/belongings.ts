@@ -12,28 +12,42 @@ import {
 import { shifted, withPicture, withWords } from './besideLeader'
 import { allClips } from './find'
 import { type Leader, leaderOf, mostShared, sharing, shiftOf } from './leaders'
-import { commonShift, coversAll, picturesIn, picturesUnder, shiftOfCut } from './pictures'
+import {
+  commonShift,
+  coversAll,
+  endsOf,
+  picturesAround,
+  picturesIn,
+  picturesUnder,
+  shiftOfCut,
+} from './pictures'
 import { textsInRows } from './textRows'
 import { isLikeMusic, isNamedMusic, isVoice, waiting } from './voices'
 
 /** What goes with its picture is null when that is gone; what may belong to it and stays is as it was. */
-type Places = ReadonlyMap<string, TimelineClip | null>
+export type Places = ReadonlyMap<string, TimelineClip | null>
 
 const isStill = (leader: Leader) => isSameTime(shiftOf(leader) ?? Number.NaN, 0)
 
 /**
  * What belongs to pictures that an edit has moved, cut or made faster, as it lies beside them now: captions, voices, and
- * what else lies over one picture alone. What the edit itself has moved is right already.
+ * what else lies over one picture alone. What the edit itself has moved is right already. Where only some clips are
+ * meant, these go with a picture that is gone, but for a voice that others have as well.
  */
-export function belongings(before: EditorState, after: EditorState): Places {
+export function belongings(
+  before: EditorState,
+  after: EditorState,
+  isMeant?: (clip: TimelineClip) => boolean,
+): Places {
   const found = new Map<string, TimelineClip | null>()
   if (before.tracks === after.tracks || before.activeCompositionId !== after.activeCompositionId) return found
-  const pictures = picturesIn(before, after)
+  const pictures = picturesIn(before, after, isMeant && picturesAround(before, isMeant))
   const isBeside = (track: TimelineTrack) => !isMainTrack(track)
   const led = new Set(before.linkedPairs.map(({ audioClipId }) => audioClipId))
+  const canBelong = (clip: TimelineClip) => !led.has(clip.id) && (!isMeant || isMeant(clip))
   const beside = before.tracks
     .filter(isBeside)
-    .flatMap((track) => track.clips.filter(({ id }) => !led.has(id)).map((clip) => ({ clip, track })))
+    .flatMap((track) => track.clips.filter(canBelong).map((clip) => ({ clip, track })))
   const voices = new Map(
     beside.filter(({ clip, track }) => isVoice(clip, track)).map(({ clip, track }) => [clip, track]),
   )
@@ -43,9 +57,7 @@ export function belongings(before: EditorState, after: EditorState): Places {
 
   const touchedBy = sharing(pictures)
   const inRows = textsInRows(before.tracks)
-  const end = Math.max(...pictures.map(({ to }) => to))
-  const ends = pictures.flatMap(({ left }) => left.map((stretch) => clipEnd(stretch.now)))
-  const behind = ends.length > 0 ? Math.max(...ends) - end : 0
+  const { end, behind } = endsOf(before, after)
   /** Where each picture has a name, words at the same height begin with the next one or the one before, too. */
   const isName = (clip: TimelineClip, { clips }: TimelineTrack, own: Leader) => {
     const beside = pictures.filter(({ from, to }) => isSameTime(from, own.to) || isSameTime(to, own.from))
@@ -76,7 +88,8 @@ export function belongings(before: EditorState, after: EditorState): Places {
   for (const { clip, track } of beside) {
     if (isCaption(clip)) continue
     const isSpoken = voices.has(clip)
-    const { under, own } = picturesUnder(clip, touchedBy(clip), isSpoken || clip.type === 'text')
+    const touched = touchedBy(clip)
+    const { under, own } = picturesUnder(clip, touched, (isSpoken && !isMeant) || clip.type === 'text')
     const isSound = clip.type === 'audio' && !isSpoken
     if (isSound && (isNamedMusic(clip, track) || isLikeMusic(clip, track, own !== undefined))) continue
     if (clip.start < CUT_TOLERANCE_S && (!own || clipEnd(clip) > end - CUT_TOLERANCE_S)) continue
@@ -94,9 +107,19 @@ export function belongings(before: EditorState, after: EditorState): Places {
         const isBoth = one.type === 'video' && coversAll(clip, own)
         return (isBoth && withWords(one, own, true)) || withPicture(one, own)
       })
-    else if (own && (isSpoken || (withFilm === null && (inRows.has(clip) || coversAll(clip, own)))))
+    else if (
+      own &&
+      (isSpoken || (withFilm === null && (isMeant || inRows.has(clip) || coversAll(clip, own))))
+    )
       place(clip, () => null)
     else if (!isSpoken) stay(clip)
+    else if (isMeant) {
+      const there = mostShared(
+        clip,
+        touched.flatMap(({ left }) => left),
+      )
+      if (there) place(clip, (one) => shifted(one, there.place(there.from) - there.from))
+    }
   }
   for (const track of new Set(voices.values())) {
     const present = ({ id }: TimelineClip) => (found.has(id) ? found : now).get(id) ?? []

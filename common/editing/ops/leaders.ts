@@ -44,7 +44,7 @@ const PLAYED = [
 ] as const satisfies (keyof TimelineClip)[]
 
 /** Most clips of a long film only lie elsewhere after an edit, so that is found out first. */
-const isOnlyMoved = (old: TimelineClip, now: TimelineClip) =>
+export const isOnlyMoved = (old: TimelineClip, now: TimelineClip) =>
   old === now || PLAYED.every((name) => old[name] === now[name])
 
 /** Of a whole one nothing is lost, even where its parts don't reach. */

@@ -3,11 +3,12 @@ import {
   CUT_TOLERANCE_S,
   clipEnd,
   type EditorState,
+  inTimeOrder,
   isMainTrack,
   isSameTime,
   type TimelineClip,
+  trackEnd,
 } from '@/common/project'
-import { allClips } from './find'
 import { type Leader, leaderOf, shiftOf } from './leaders'
 
 interface Picture extends Leader {
@@ -17,30 +18,87 @@ interface Picture extends Leader {
   said: Leader
 }
 
-/** The pictures of the film, with what an edit has left of them. */
-export function picturesIn(before: EditorState, after: EditorState): Picture[] {
-  const { tracks, trackControls, linkedPairs } = before
-  const media = new Map(before.media.map((item) => [item.id, item]))
-  const withSounds = new Set(linkedPairs.map(({ videoClipId }) => videoClipId))
-  const known = new Set(allClips(tracks).map(({ id }) => id))
-  const now = new Map(allClips(after.tracks).map((clip) => [clip.id, clip]))
+/** Clips of the tracks that an edit has changed, and those of them that are new. Most tracks stay as they were. */
+function changedClips(before: EditorState, after: EditorState) {
+  const [was, is] = [before, after].map(({ tracks }) => new Set(tracks.map(({ clips }) => clips)))
+  const known = new Set<string>()
+  for (const { clips } of before.tracks) if (!is!.has(clips)) for (const { id } of clips) known.add(id)
+  const now = new Map<string, TimelineClip>()
+  for (const { clips } of after.tracks) if (!was!.has(clips)) for (const clip of clips) now.set(clip.id, clip)
   const added = [...now.values()].filter(({ id }) => !known.has(id))
+  const isFilmChanged = before.tracks.some((track) => isMainTrack(track) && !is!.has(track.clips))
+  return { now: isFilmChanged ? now : undefined, added }
+}
+
+/** The pictures of the film, or those of them that are wanted, with what an edit has left of them. */
+export function picturesIn(
+  before: EditorState,
+  after: EditorState,
+  isWanted?: (clip: TimelineClip) => boolean,
+): Picture[] {
+  const { tracks, trackControls, media, linkedPairs } = before
+  let sounding: ReadonlySet<string> | undefined
+  const isBeside = ({ id }: TimelineClip) => {
+    sounding ??= new Set(linkedPairs.map(({ videoClipId }) => videoClipId))
+    return sounding.has(id)
+  }
   const isPieceOf = (clip: TimelineClip, { id }: TimelineClip) => clip.id.startsWith(`${id}_`)
+  const { now, added } = changedClips(before, after)
   return tracks.filter(isMainTrack).flatMap((track) => {
-    const isOn = isTrackAudible(track, tracks, trackControls)
     // Where others took the place of a picture, what lay over it stays, and so do words that are heard beside it.
     const isReplaced = added.some((clip) => !track.clips.some((old) => isPieceOf(clip, old)))
-    return track.clips.map((clip) => {
-      const same = now.get(clip.id)
+    const isHeard = (clip: TimelineClip) =>
+      isBeside(clip) ||
+      (isTrackAudible(track, tracks, trackControls) &&
+        clipAudioOf(clip).volume !== 0 &&
+        clipCarriesAudio(
+          clip,
+          media.find(({ id }) => id === clip.mediaId),
+        ))
+    return (isWanted ? track.clips.filter(isWanted) : track.clips).map((clip) => {
+      const same = now ? now.get(clip.id) : clip
       const parts = same ? [same] : added.filter((one) => isPieceOf(one, clip) && !one.isFreezeFrame)
-      const sounds = () =>
-        clipCarriesAudio(clip, media.get(clip.mediaId ?? '')) && clipAudioOf(clip).volume !== 0
       const whole = leaderOf(clip, parts.length === 0 && isReplaced ? [clip] : parts, isReplaced)
-      const isBeside = withSounds.has(clip.id)
-      const said = isReplaced && !isBeside ? leaderOf(clip, parts) : whole
-      return { ...whole, said, isHeard: () => isBeside || (isOn && sounds()) }
+      const said = isReplaced && !isBeside(clip) ? leaderOf(clip, parts) : whole
+      return { ...whole, said, isHeard: () => isHeard(clip) }
     })
   })
+}
+
+/** The pictures under some clips, and those beside them. */
+export function picturesAround(
+  { tracks }: EditorState,
+  isMeant: (clip: TimelineClip) => boolean,
+): (picture: TimelineClip) => boolean {
+  const film = inTimeOrder(tracks.find(isMainTrack)?.clips ?? [])
+  const found = new Set<TimelineClip>()
+  for (const track of tracks)
+    for (const clip of isMainTrack(track) ? [] : track.clips)
+      if (isMeant(clip)) {
+        let [first, behind] = [0, film.length]
+        while (first < behind) {
+          const middle = (first + behind) >> 1
+          if (clipEnd(film[middle]!) > clip.start) behind = middle
+          else first = middle + 1
+        }
+        for (let at = Math.max(0, first - 1); at < film.length; at++) {
+          found.add(film[at]!)
+          if (film[at]!.start >= clipEnd(clip)) break
+        }
+      }
+  return (picture) => found.has(picture)
+}
+
+/** Where the film ended, and how much later its last picture ends now. What is put behind it changes nothing. */
+export function endsOf(before: EditorState, after: EditorState): { end: number; behind: number } {
+  const [was, is] = [before, after].map(({ tracks }) => tracks.find(isMainTrack)?.clips ?? [])
+  const end = trackEnd({ clips: was! })
+  const known = new Set(was!.map(({ id }) => id))
+  const isLeft = ({ id }: TimelineClip) => known.has(id) || was!.some((old) => id.startsWith(`${old.id}_`))
+  const ends = is!.flatMap((clip) =>
+    isLeft(clip) ? clipEnd(clip) : clip.start < end - CUT_TOLERANCE_S ? Math.min(end, clipEnd(clip)) : [],
+  )
+  return { end, behind: ends.length > 0 ? Math.max(...ends) - end : 0 }
 }
 
 /** How far pictures were moved together; null when they weren't. */

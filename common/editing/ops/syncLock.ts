@@ -1,13 +1,25 @@
-import { type EditorState, inTimeOrder, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { isCaption } from '@/common/captions'
+import {
+  type EditorState,
+  inTimeOrder,
+  isMainTrack,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { allClips, setClips } from './find'
 import { followMoves, ledOn, movesBetween } from './links'
 import { isHeld } from './locks'
+import { isVoice } from './voices'
 
 /** How far a ripple takes what begins at a time. */
 export type Ripple = (time: number) => number
 
 export const isSyncLocked = ({ trackControls }: EditorState, track: TimelineTrack) =>
   !track.locked && (track.syncLock === true || trackControls[track.id]?.syncLock === true)
+
+/** Words and voices go with the picture that they lie over, not with the time of the film. */
+export const goesWithPicture = (clip: TimelineClip, track: TimelineTrack) =>
+  clip.type === 'text' || clip.type === 'graphic' || isCaption(clip) || isVoice(clip, track)
 
 /** Clips of a track after a ripple. Those that stay are in the way, but covered by none. */
 export function inStep(clips: TimelineClip[], by: (clip: TimelineClip) => number): TimelineClip[] {
@@ -27,7 +39,7 @@ export function inStep(clips: TimelineClip[], by: (clip: TimelineClip) => number
 
 /**
  * Takes the tracks with Sync Lock along when others ripple, with the sounds and pictures that are linked to their
- * clips. What the ripple itself has moved already stays there.
+ * clips. What the ripple itself has moved already stays there, and what goes with a picture follows that by itself.
  */
 export function keepInStep(
   before: EditorState,
@@ -35,7 +47,14 @@ export function keepInStep(
   rippled: ReadonlySet<string>,
   ripple: Ripple,
 ): EditorState {
-  const followers = after.tracks.filter((track) => !rippled.has(track.id) && isSyncLocked(after, track))
+  const hasFilm = after.tracks.some(isMainTrack)
+  const isOther = (clip: TimelineClip, track: TimelineTrack) => !hasFilm || !goesWithPicture(clip, track)
+  const followers = after.tracks.filter(
+    (track) =>
+      !rippled.has(track.id) &&
+      isSyncLocked(after, track) &&
+      track.clips.some((clip) => isOther(clip, track)),
+  )
   if (!followers.length) return after
   const starts = new Map(allClips(before.tracks).map((clip) => [clip.id, clip.start]))
   return followers.reduce((state, { id }) => {
@@ -43,8 +62,10 @@ export function keepInStep(
     const led = ledOn(state, track)
     const stays = (clip: TimelineClip) =>
       led.has(clip.id) || isHeld(track, clip) || starts.get(clip.id) !== clip.start
-    const clips = inStep(track.clips, (clip) => (stays(clip) ? 0 : ripple(clip.start)))
-    const moves = movesBetween(track.clips, clips)
-    return moves.size ? followMoves(setClips(state, id, clips), moves) : state
+    const own = track.clips.filter((clip) => isOther(clip, track))
+    const clips = inStep(own, (clip) => (stays(clip) ? 0 : ripple(clip.start)))
+    const moves = movesBetween(own, clips)
+    const others = own.length < track.clips.length ? track.clips.filter((clip) => !isOther(clip, track)) : []
+    return moves.size ? followMoves(setClips(state, id, [...clips, ...others]), moves) : state
   }, after)
 }

@@ -8,12 +8,12 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { belongings } from './belongings'
+import type { Places } from './belongings'
 import { READ_S } from './besideLeader'
 import { pieceOf } from './cut'
-import { allClips, coverClips } from './find'
+import { coverClips } from './find'
 import { soundsFollow } from './follow'
-import { followMoves, movesBetween, withLinkedSounds } from './links'
+import { followMoves, withLinkedSounds } from './links'
 import { isHeld } from './locks'
 import { replaceClips } from './replace'
 import { isAtSamePlace } from './textRows'
@@ -54,21 +54,28 @@ function inARow(
   return { row, crowded }
 }
 
-/** Lets captions, and what lies over one picture alone, go with the pictures that an edit has changed. */
-export function takeAlong(before: EditorState, after: EditorState): EditorState {
-  const places = belongings(before, after)
+/** Puts clips where they belong beside their pictures, and takes those away whose picture is gone. */
+export function takeAlong(after: EditorState, places: Places): EditorState {
   if (places.size === 0) return after
   const gone = after.tracks.flatMap((track) =>
     track.clips.filter((clip) => places.get(clip.id) === null && !isHeld(track, clip)).map(({ id }) => id),
   )
-  const goneToo = new Set(withLinkedSounds(after, gone))
-  const left = replaceClips(after, (clip, track) =>
-    goneToo.has(clip.id) && !isHeld(track, clip) ? [] : undefined,
-  )
+  const goneToo = new Set(gone.length > 0 ? withLinkedSounds(after, gone) : [])
+  const left =
+    gone.length > 0
+      ? replaceClips(after, (clip, track) => (goneToo.has(clip.id) && !isHeld(track, clip) ? [] : undefined))
+      : after
   const trackControls = { ...left.trackControls }
+  const moves = new Map<string, number>()
   const tracks = left.tracks.flatMap((track) => {
-    const clips = track.clips.map((clip) => (!isHeld(track, clip) && places.get(clip.id)) || clip)
-    const come = new Set(clips.filter((clip, i) => clip !== track.clips[i]).map(({ id }) => id))
+    const come = new Set<string>()
+    const clips = track.clips.map((clip) => {
+      const place = isHeld(track, clip) ? undefined : places.get(clip.id)
+      if (!place || place === clip) return clip
+      come.add(clip.id)
+      if (place.start !== clip.start) moves.set(clip.id, place.start - clip.start)
+      return place
+    })
     if (come.size === 0) return [track]
     // Titles of a picture that is gone are told of, and take no time from others.
     const isLeftOver = (clip: TimelineClip) => !isCaption(clip) && places.has(clip.id) && !come.has(clip.id)
@@ -82,6 +89,7 @@ export function takeAlong(before: EditorState, after: EditorState): EditorState 
     }
     return rows
   })
-  const moves = movesBetween(allClips(left.tracks), allClips(tracks))
-  return coverClips(soundsFollow(left, followMoves({ ...left, tracks, trackControls }, moves)))
+  const laid = coverClips({ ...left, tracks, trackControls })
+  const isLed = left.linkedPairs.some((pair) => places.has(pair.videoClipId) || places.has(pair.audioClipId))
+  return isLed ? soundsFollow(left, followMoves(laid, moves)) : laid
 }

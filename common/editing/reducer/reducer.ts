@@ -4,9 +4,9 @@ import { staysBesideLocked } from '../ops/besideLocked'
 import { cutSoundsFollow } from '../ops/cutSounds'
 import { soundsCutWithPictures } from '../ops/cutWithPictures'
 import { soundsFollow } from '../ops/follow'
+import { goesAlong } from '../ops/goesAlong'
 import { asOpen, inComposition } from '../ops/inComposition'
 import { respectsLocks } from '../ops/locks'
-import { takeAlong } from '../ops/takeAlong'
 import { definitionOf, type EditorAction } from './table'
 
 /** The state every project starts from. */
@@ -26,15 +26,16 @@ export function editorReducer(state: EditorState, action: EditorAction): EditorS
   const { idSeed, ...anew } = action
   if (idSeed) return withIdsFrom(idSeed, () => editorReducer(state, anew as EditorAction)).value
   if (action.type === 'IN_COMPOSITION') {
-    const { compositionId, action: inner } = action.payload
-    return inComposition(state, compositionId, (open) => syncedReducer(open, inner as EditorAction))
+    const { takesAlong, payload } = action
+    const inner = { ...(takesAlong !== undefined && { takesAlong }), ...payload.action } as EditorAction
+    return inComposition(state, payload.compositionId, (open) => syncedReducer(open, inner))
   }
   const definition = definitionOf(action.type)
   const next = definition?.reduce(state, action.payload) ?? state
   if (next === state || definition?.undo === 'none' || REPLACING.has(action.type)) return next
   const followed = cutSoundsFollow(state, soundsCutWithPictures(soundsFollow(state, next)))
   if (!isAllowed(state, followed)) return state
-  return action.takesAlong ? takeAlong(state, followed) : followed
+  return goesAlong(state, followed, action)
 }
 
 /** Whether an action does nothing because a lock holds it. */

@@ -100,9 +100,16 @@ type ActionOf<Type extends ActionType> =
 export type EditorAction = { [Type in ActionType]: ActionOf<Type> }[ActionType] & {
   /** What it makes has the same ids wherever it is done again: later changes name them. */
   idSeed?: string
-  /** Captions and the like go with the pictures that it changes: who edits by words has no hand to move them. */
+  /**
+   * Captions and the like go with the pictures that it changes: all of them, since who edits by words has no hand to move
+   * them, or none. Left out, it is what tracks with Sync Lock hold.
+   */
   takesAlong?: boolean
 }
+
+/** A run lays all that it makes where it belongs. */
+export const ofRun = (action: EditorAction, { by }: { by?: string }): EditorAction =>
+  by === 'run' ? { takesAlong: false, ...action } : action
 
 export const definitionOf = (type: string): ActionDefinition | undefined =>
   Object.hasOwn(editorActions, type) ? (editorActions[type as ActionType] as ActionDefinition) : undefined

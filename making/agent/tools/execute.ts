@@ -7,6 +7,7 @@ import {
   isOffScreen,
   markOffScreen,
   type OpenProject,
+  placesAll,
   syncedReducer,
 } from '@/common/editing'
 import { valuesEqual } from '@/common/graphics'
@@ -37,7 +38,9 @@ export async function runTool(
 ): Promise<AgentToolResult> {
   try {
     const notes: string[] = []
-    const fields = await tool.run(project, readFields(tool.input, isRecord(input) ? input : {}, { notes }))
+    const { fps } = project.state()
+    const read = readFields(tool.input, isRecord(input) ? input : {}, { notes, fps })
+    const fields = await tool.run(project, read)
     const warnings = [...notes, ...warningsOf(fields)]
     return { ok: true, ...fields, ...withWarnings(warnings) }
   } catch (error) {
@@ -45,13 +48,7 @@ export async function runTool(
   }
 }
 
-/** Ranges are cut out of all tracks that are meant, and clips that are joined play where they did. */
-const ALONE: ReadonlySet<string> = new Set(['EXTRACT_RANGE', 'LIFT_RANGE', 'MERGE_CLIPS'])
-
-const isAlone = ({ type }: EditorAction) => ALONE.has(type)
-
-const takingAlong = (action: EditorAction): EditorAction =>
-  isAlone(action) ? action : { ...action, takesAlong: true }
+const takingAlong = (action: EditorAction): EditorAction => ({ ...action, takesAlong: true })
 
 const isRefused = ({ status }: DryRunResult) => status === 'rejected' || status === 'no_effect'
 
@@ -111,7 +108,7 @@ export async function executeToolCall(
       places?.follow(before, project.state())
       times?.follow(actions, before, after)
       const now = project.state()
-      const along = actions.some(isAlone) ? {} : alongWith(before, after, now)
+      const along = actions.some(placesAll) ? {} : alongWith(before, after, now)
       const warnings = [
         ...warningsOf(made),
         ...warningsOf(along),

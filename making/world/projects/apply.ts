@@ -2,6 +2,7 @@ import {
   type EditOptions,
   type EditorAction,
   filmOf,
+  ofRun,
   syncedReducer,
   textAbovePlates,
   withoutRunMarks,
@@ -49,7 +50,9 @@ export function applyActionsToProjectOnDisk({
       throw new Error(PROJECT_GONE)
     const wanted = actionsFor(state)
     if (!wanted) return state
-    const reduced = textAbovePlates(wanted.reduce(syncedReducer, state))
+    const reduced = textAbovePlates(
+      wanted.reduce((next, action) => syncedReducer(next, ofRun(action, options)), state),
+    )
     const changed = options.by === 'run' ? reduced : withoutRunMarks(state, reduced)
     const saved = await api.timelineAPI.save(projectPath, timelineStateOf(changed), true)
     if (!saved.success)

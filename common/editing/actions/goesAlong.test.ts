@@ -1,0 +1,222 @@
+import { expect, test } from 'vitest'
+import type { EditorState, Marker, TimelineClip } from '@/common/project'
+import { linkPair } from '../ops/links'
+import type { EditorAction } from '../reducer/table'
+import { clip, layout, project, round, run, track } from '../testing'
+
+const text = (id: string, start: number, duration: number, more: Partial<TimelineClip> = {}) =>
+  clip(id, start, duration, { type: 'text', ...more })
+const caption = (id: string, start: number, duration: number) =>
+  text(id, start, duration, { isCaption: true })
+const sound = (id: string, start: number, duration: number, isSpeech = false) =>
+  clip(id, start, duration, { type: 'audio', props: { isSpeech } })
+const film = (id: string, start: number, duration: number, from = 10) =>
+  clip(id, start, duration, {
+    mediaId: id,
+    inPoint: from,
+    sourceIn: from,
+    outPoint: from + duration,
+    sourceOut: from + duration,
+  })
+
+const markers: Marker[] = [
+  { id: 'Kapitel', time: 8, isChapter: true },
+  { id: 'Text', time: 5, label: 'Ton prüfen' },
+  { id: 'Takt', time: 9 },
+]
+
+/** Four pictures with a name over each, captions, a voice for each of two, and music; "bars" lie on an unlocked track. */
+const start = (): EditorState =>
+  project(
+    [
+      track('captions', [caption('u1', 1, 2), caption('u2', 5, 2), caption('u3', 9, 2)], {
+        type: 'text',
+        syncLock: true,
+      }),
+      track('names', [text('A-Name', 0.5, 2), text('B-Name', 4.5, 2), text('C-Name', 8.5, 2)], {
+        type: 'text',
+        syncLock: true,
+      }),
+      track('bars', [text('bar', 8.5, 2)], { type: 'text' }),
+      track('v2', [clip('X', 8, 2), clip('Y', 10, 2)]),
+      track('t1', [film('A', 0, 4), film('B', 4, 4), film('C', 8, 4), film('D', 12, 4)]),
+      track('voice', [sound('b', 4.5, 3, true), sound('c', 8.5, 3, true)], { type: 'audio', syncLock: true }),
+      track('music', [sound('Musik', 0, 16)], { type: 'audio' }),
+    ],
+    { markers, media: [{ id: 'new', name: 'new', type: 'video', duration: 2, hasAudio: false }] },
+  )
+
+const placesOf = (state: EditorState) => ({
+  captions: layout(state, 'captions'),
+  names: layout(state, 'names'),
+  voice: layout(state, 'voice'),
+  markers: state.markers.map(({ time }) => round(time)).join(' '),
+})
+
+const STAYED = placesOf(start())
+
+test.each<[string, EditorAction, Partial<typeof STAYED>]>([
+  [
+    'Umschalt+Entf',
+    { type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: ['B'], forceRipple: true } },
+    {
+      captions: 'u1 1–3, u3 5–7',
+      names: 'A-Name 0.5–2.5, C-Name 4.5–6.5',
+      voice: 'c 4.5–7.5',
+      markers: '4 4 9',
+    },
+  ],
+  ['Entf', { type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: ['B'], forceRipple: false } }, {}],
+  [
+    '"Einfügen" before a picture',
+    { type: 'INSERT_FROM_SOURCE', payload: { mediaId: 'new', targetTime: 4 } },
+    {
+      captions: 'u1 1–3, u2 7–9, u3 11–13',
+      names: 'A-Name 0.5–2.5, B-Name 6.5–8.5, C-Name 10.5–12.5',
+      voice: 'b 6.5–9.5, c 10.5–13.5',
+      markers: '10 7 9',
+    },
+  ],
+  [
+    'W',
+    { type: 'TRIM_AWAY_BEHIND', payload: { clipId: 'A', time: 3 } },
+    {
+      captions: 'u1 1–3, u2 4–6, u3 8–10',
+      names: 'A-Name 0.5–2.5, B-Name 3.5–5.5, C-Name 7.5–9.5',
+      voice: 'b 3.5–6.5, c 7.5–10.5',
+      markers: '7 4 9',
+    },
+  ],
+  [
+    'Q',
+    { type: 'TRIM_AWAY_BEFORE', payload: { clipId: 'A', time: 1 } },
+    {
+      captions: 'u1 0–2, u2 4–6, u3 8–10',
+      names: 'A-Name 0–2, B-Name 3.5–5.5, C-Name 7.5–9.5',
+      voice: 'b 3.5–6.5, c 7.5–10.5',
+      markers: '7 4 9',
+    },
+  ],
+  [
+    'another speed',
+    { type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'A', speed: { mode: 'standard', rate: 2 } } },
+    {
+      captions: 'u1 0.5–1.5, u2 3–5, u3 7–9',
+      names: 'A-Name 0–2, B-Name 2.5–4.5, C-Name 6.5–8.5',
+      voice: 'b 2.5–5.5, c 6.5–9.5',
+      markers: '6 3 9',
+    },
+  ],
+  [
+    'a scene dragged to the front',
+    { type: 'MOVE_CLIP', payload: { clipId: 'C', newStart: 0, beforeClipId: 'A' } },
+    {
+      captions: 'u3 1–3, u1 5–7, u2 9–11',
+      names: 'C-Name 0.5–2.5, A-Name 4.5–6.5, B-Name 8.5–10.5',
+      voice: 'c 0.5–3.5, b 8.5–11.5',
+      markers: '0 9 9',
+    },
+  ],
+  [
+    'Umschalt+Entf on another track',
+    { type: 'DELETE_CLIP', payload: { clipId: 'X', forceRipple: true } },
+    {},
+  ],
+  [
+    'Umschalt+Entf of a title',
+    { type: 'DELETE_CLIP', payload: { clipId: 'A-Name', forceRipple: true } },
+    { names: 'B-Name 2.5–4.5, C-Name 6.5–8.5' },
+  ],
+])('by hand, %s takes along what belongs to the pictures', (_, edit, changed) => {
+  const edited = run(start(), edit)
+  expect(placesOf(edited)).toEqual({ ...STAYED, ...changed })
+  expect([layout(edited, 'bars'), layout(edited, 'music')]).toEqual(['bar 8.5–10.5', 'Musik 0–16'])
+})
+
+test('a voice that other pictures have as well stays when one of them is deleted', () => {
+  const before = project([
+    track('t1', [film('A', 0, 4), film('B', 4, 4), film('C', 8, 4)]),
+    track('voice', [sound('v', 4.5, 4, true)], { type: 'audio', syncLock: true }),
+  ])
+  const remove: EditorAction = { type: 'DELETE_CLIP', payload: { clipId: 'B', forceRipple: true } }
+  expect(layout(run(before, remove), 'voice')).toBe('v 0.5–4.5')
+  expect(layout(run(before, { ...remove, takesAlong: true }), 'voice')).toBe('')
+})
+
+test('a group stays together when the film closes up, but whoever moves one of it means that alone', () => {
+  const groupId = 'g'
+  const before = project(
+    [
+      track('v2', [clip('Logo', 9, 2, { groupId }), clip('Rest', 5, 2)]),
+      track('t1', [film('A', 0, 4), film('B', 4, 4), { ...film('C', 8, 4), groupId }]),
+      track('a1', [{ ...film('c', 8, 4), type: 'audio' as const }]),
+    ],
+    { linkedPairs: [linkPair('C', 'c')] },
+  )
+  const closed = run(before, { type: 'DELETE_CLIP', payload: { clipId: 'B', forceRipple: true } })
+  const rows = closed.tracks.slice(0, -2).map(({ id }) => layout(closed, id))
+  expect([rows, layout(closed, 't1'), layout(closed, 'a1')]).toEqual([
+    ['Logo 5–7', 'Rest 5–7'],
+    'A 0–4, C 4–8',
+    'c 4–8',
+  ])
+  const moved = run(before, { type: 'MOVE_CLIP', payload: { clipId: 'C', newStart: 0, beforeClipId: 'A' } })
+  expect(layout(moved, 'v2')).toBe('Rest 5–7, Logo 9–11')
+})
+
+const volume = (...points: [number, number][]) => ({
+  volume: points.map(([time, value]) => ({ time, value })),
+})
+
+test.each<[string, EditorAction, [number, number][]]>([
+  [
+    'an earlier clip is deleted',
+    { type: 'DELETE_CLIP', payload: { clipId: 'A', forceRipple: true } },
+    [
+      [1, 100],
+      [2, 20],
+      [6, 20],
+      [7, 100],
+    ],
+  ],
+  [
+    'the quiet one is deleted',
+    { type: 'DELETE_CLIP', payload: { clipId: 'B', forceRipple: true } },
+    [
+      [4, 100],
+      [4, 20],
+      [6, 20],
+      [7, 100],
+    ],
+  ],
+  [
+    'a gap is left',
+    { type: 'DELETE_CLIP', payload: { clipId: 'B', forceRipple: false } },
+    [
+      [5, 100],
+      [6, 20],
+      [10, 20],
+      [11, 100],
+    ],
+  ],
+  [
+    'a clip comes before them',
+    { type: 'INSERT_FROM_SOURCE', payload: { mediaId: 'new', targetTime: 0 } },
+    [
+      [7, 100],
+      [8, 20],
+      [12, 20],
+      [13, 100],
+    ],
+  ],
+])('a volume that was drawn sounds the same over the same clips when %s', (_, edit, points) => {
+  const drawn = volume([5, 100], [6, 20], [10, 20], [11, 100])
+  const base = start()
+  const tracks = [
+    ...base.tracks.map((one) => (one.id === 't1' ? { ...one, automationKeyframes: drawn } : one)),
+    track('t2', [], { type: 'audio', isMainAudioTrack: true, automationKeyframes: drawn }),
+  ]
+  const edited = run({ ...base, tracks, compositions: [{ ...base.compositions[0]!, tracks }] }, edit)
+  for (const id of ['t1', 't2'])
+    expect(edited.tracks.find((one) => one.id === id)!.automationKeyframes, id).toEqual(volume(...points))
+})

@@ -1,0 +1,44 @@
+import type { EditorState } from '@/common/project'
+import { alongByHand } from './alongByHand'
+import { belongings } from './belongings'
+import { groupsAlong } from './groupsAlong'
+import { markersAlong } from './markersAlong'
+import { takeAlong } from './takeAlong'
+import { volumesAlong } from './volumesAlong'
+
+interface Edit {
+  type: string
+  payload?: unknown
+  takesAlong?: boolean
+}
+
+type Named = { clipId?: string; clipIds?: readonly string[]; forceRipple?: boolean } | undefined
+
+/** Ranges are cut out of all tracks that are meant, and clips that are joined play where they did. */
+const PLACED = new Set(['EXTRACT_RANGE', 'LIFT_RANGE', 'MERGE_CLIPS', 'HEAL_THROUGH_EDIT'])
+export const placesAll = ({ type }: { type: string }) => PLACED.has(type)
+
+/** By hand these leave a gap, or change what is seen between two cuts: nothing else is meant. */
+const LEAVING = new Set(['LIFT_RANGE', 'CLEAR_TRACK', 'DELETE_TRACK', 'ROLL_EDIT', 'SLIP_CLIP'])
+const DELETING = new Set(['DELETE_CLIP', 'DELETE_SELECTED_CLIPS'])
+
+const leavesAll = ({ rippleMode }: EditorState, { type, payload }: Edit) =>
+  LEAVING.has(type) || (DELETING.has(type) && !((payload as Named)?.forceRipple ?? rippleMode))
+
+/**
+ * What lies in the film's time and is no clip of the main track goes with the pictures that an edit has moved. Who edits
+ * by words has no hand to move it, so that takes all along; by hand it is what Sync Lock holds, and groups.
+ */
+export function goesAlong(before: EditorState, after: EditorState, edit: Edit): EditorState {
+  const isOther = before.activeCompositionId !== after.activeCompositionId
+  if (edit.takesAlong === false || before.tracks === after.tracks || isOther) return after
+  if (!edit.takesAlong && leavesAll(before, edit)) return after
+  const { clipId, clipIds = [] } = (edit.payload as Named) ?? {}
+  const found = placesAll(edit)
+    ? new Map()
+    : edit.takesAlong
+      ? belongings(before, after)
+      : alongByHand(before, after)
+  const places = groupsAlong(before, after, new Set([clipId, ...clipIds]), found)
+  return markersAlong(before, volumesAlong(before, takeAlong(after, places)))
+}

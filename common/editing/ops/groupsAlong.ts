@@ -1,0 +1,54 @@
+import { type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
+import type { Places } from './belongings'
+import { shifted } from './besideLeader'
+import { isOnlyMoved, mostShared } from './leaders'
+
+interface Member {
+  clip: TimelineClip
+  isOnMain: boolean
+  /** How far the edit has moved it; unknown of what it has changed otherwise. */
+  by?: number
+}
+
+/**
+ * Where clips of a group are left behind by those that the film has carried elsewhere, they follow the one that they lie
+ * over. Whoever moves clips of a group by hand (`meant`) means these alone.
+ */
+export function groupsAlong(
+  before: EditorState,
+  after: EditorState,
+  meant: ReadonlySet<unknown>,
+  placed: Places,
+): Places {
+  const groups = new Map<string, Member[]>()
+  for (const track of before.tracks)
+    for (const clip of track.clips)
+      if (clip.groupId) {
+        const members = groups.get(clip.groupId) ?? []
+        groups.set(clip.groupId, members)
+        members.push({ clip, isOnMain: isMainTrack(track) })
+      }
+  if (groups.size === 0) return placed
+  const now = new Map<string, TimelineClip>()
+  for (const { clips } of after.tracks) for (const clip of clips) if (clip.groupId) now.set(clip.id, clip)
+  const places = new Map(placed)
+  for (const members of groups.values()) {
+    for (const member of members) {
+      const is = now.get(member.clip.id)
+      if (is && isOnlyMoved(member.clip, is)) member.by = is.start - member.clip.start
+    }
+    if (!members.some(({ by }) => by) || members.some(({ clip }) => meant.has(clip.id))) continue
+    const leaders = members.filter(({ by, isOnMain }) => by !== undefined && (by !== 0 || isOnMain))
+    const stretches = leaders.map(({ clip, by }) => ({
+      from: clip.start,
+      to: clip.start + clip.duration,
+      by: by!,
+    }))
+    for (const { clip, by, isOnMain } of members) {
+      if (by !== 0 || isOnMain || places.has(clip.id)) continue
+      const leader = mostShared(clip, stretches) ?? (stretches.length === 1 ? stretches[0] : undefined)
+      if (leader?.by) places.set(clip.id, shifted(clip, leader.by))
+    }
+  }
+  return places
+}

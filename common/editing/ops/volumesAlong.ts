@@ -1,0 +1,114 @@
+import { sampleKeyframesLinear } from '@/common/keyframes'
+import { type EditorState, isMainTrack, isPieceOf, isSameTime, type TimelineTrack } from '@/common/project'
+import { mapKeeping } from './find'
+import { leaderOf } from './leaders'
+
+type Point = { time: number; value: number }
+
+/** A stretch of a track's time before an edit, and where it lies now. */
+interface Stretch {
+  from: number
+  to: number
+  start: number
+  end: number
+  place(time: number): number
+}
+
+/** What an edit has left of the clips of a track, in their order of now; those that moved alike are one stretch. */
+function stretchesOf({ clips }: TimelineTrack, { clips: after }: TimelineTrack): Stretch[] {
+  const now = new Map(after.map((clip) => [clip.id, clip]))
+  const known = new Set(clips.map(({ id }) => id))
+  const added = after.filter(({ id }) => !known.has(id))
+  const stretches = clips
+    .flatMap((clip) => {
+      const same = now.get(clip.id)
+      return leaderOf(clip, same ? [same] : added.filter(({ id }) => isPieceOf(id, clip.id))).left
+    })
+    .filter(({ from, to }) => to > from)
+    .map(({ from, to, place }) => ({ from, to, place, start: place(from), end: place(to) }))
+    .toSorted((a, b) => a.start - b.start)
+  const joined: Stretch[] = []
+  for (const stretch of stretches) {
+    const last = joined.at(-1)
+    const isAlike =
+      last &&
+      last.to <= stretch.from + 1e-6 &&
+      [
+        [last.start, last.from],
+        [last.end, last.to],
+        [stretch.start, stretch.from],
+        [stretch.end, stretch.to],
+      ].every(([is, was]) => isSameTime(is! - was!, last.start - last.from))
+    if (isAlike) joined[joined.length - 1] = { ...last, to: stretch.to, end: stretch.end }
+    else joined.push(stretch)
+  }
+  return joined
+}
+
+/** Without points on the way between their neighbours. */
+function needed(points: readonly Point[], isDrawn: (point: Point) => boolean): Point[] {
+  const kept: Point[] = []
+  points.forEach((point, i) => {
+    const beside = [...kept.slice(-1), ...points.slice(i + 1, i + 2)]
+    const isOnWay =
+      !isDrawn(point) &&
+      beside.length > 0 &&
+      Math.abs(sampleKeyframesLinear(beside, point.time) - point.value) < 1e-6 &&
+      !(beside.length === 2 && beside[0]!.time === beside[1]!.time && beside[0]!.value !== beside[1]!.value)
+    if (!isOnWay) kept.push(point)
+  })
+  return kept
+}
+
+/** A curve that is as high at each moment of the clips as it was there before. */
+function curveAlong(points: readonly Point[], stretches: readonly Stretch[]): Point[] {
+  const drawn = new Set<Point>()
+  const [head, tail] = [
+    Math.min(...stretches.map(({ from }) => from)),
+    Math.max(...stretches.map(({ to }) => to)),
+  ]
+  const along = stretches.flatMap(({ from, to, place, start, end }) => {
+    const edge = (time: number, at: number): Point => ({
+      time: at,
+      value: sampleKeyframesLinear(points, time),
+    })
+    // What lies before the first clip and behind the last one goes with these.
+    const [isFirst, isLast] = [from === head, to === tail]
+    const own = points
+      .filter(({ time }) => (isFirst || time > from) && (isLast || time < to))
+      .map((point) => {
+        const beside = Math.min(Math.max(point.time, from), to)
+        return { ...point, time: place(beside) + point.time - beside }
+      })
+    for (const point of own) drawn.add(point)
+    return [edge(from, start), ...own, edge(to, end)].toSorted((a, b) => a.time - b.time)
+  })
+  const first = along.findIndex(({ time }) => time >= 0)
+  const whole =
+    first > 0 ? [{ time: 0, value: sampleKeyframesLinear(along, 0) }, ...along.slice(first)] : along
+  return needed(whole, (point) => drawn.has(point))
+}
+
+/** A volume that was drawn on a track goes with its clips; on the main sound track with those of the film. */
+export function volumesAlong(before: EditorState, after: EditorState): EditorState {
+  const leaderOfTrack = ({ tracks }: EditorState, track: TimelineTrack) =>
+    track.isMainAudioTrack ? tracks.find(isMainTrack) : tracks.find(({ id }) => id === track.id)
+  const tracks = mapKeeping(after.tracks, (track) => {
+    const drawn = track.automationKeyframes
+    if (!drawn || !Object.values(drawn).some((points) => points.length > 0)) return track
+    if (before.tracks.find(({ id }) => id === track.id)?.automationKeyframes !== drawn) return track
+    const [was, is] = [leaderOfTrack(before, track), leaderOfTrack(after, track)]
+    if (!was || !is || was.clips === is.clips) return track
+    const stretches = stretchesOf(was, is)
+    const hasStayed = stretches.every(
+      ({ from, to, start, end }) => isSameTime(from, start) && isSameTime(to, end),
+    )
+    if (hasStayed) return track
+    const along = Object.entries(drawn).map(([param, points]) => [
+      param,
+      points.length > 0 ? curveAlong(points, stretches) : points,
+    ])
+    return { ...track, automationKeyframes: Object.fromEntries(along) as typeof drawn }
+  })
+  return tracks === after.tracks ? after : { ...after, tracks }
+}
