@@ -54,6 +54,11 @@ test('a missing configured root leads to the usual one and stays configured', as
   expect(getBasePath()).toBe(place.root)
 })
 
+const folderAt = async (path: string) => {
+  await mkdir(path)
+  return path
+}
+
 test('a project is never replaced by a new one of its name', async () => {
   const path = await create('Film')
   // It may be out of reach for a moment.
@@ -82,12 +87,25 @@ test('a new project is whole, and its name is taken from then on', async () => {
   })
 })
 
-test('a folder without a manifest in the way goes to the trash, with its files', async () => {
-  await mkdir(join(place.root, 'Film'))
-  await writeFile(join(place.root, 'Film/rest.mp4'), 'x')
-  await create('Film')
-  const [entry] = (await listTrashedProjects()).projects
-  expect(await readdir(entry!.path)).toEqual(['rest.mp4'])
+test.each<[string, (path: string) => Promise<unknown>]>([
+  ['a folder with footage', async (path) => writeFile(join(await folderAt(path), 'rest.mp4'), 'x')],
+  [
+    'a project that was unpacked into a folder of its own',
+    async (path) => rename(await create('Von Eva'), join(await folderAt(path), 'Film')),
+  ],
+  ['a file', (path) => writeFile(path, 'x')],
+  ['a link to a disk that is away', (path) => symlink('/media/weg/Film', path)],
+])('%s keeps its place when a new project has its name', async (_, put) => {
+  await mkdir(place.root, { recursive: true })
+  const own = join(place.root, 'Film')
+  await put(own)
+  const before = await readdir(own).catch(() => [])
+  expect(await createProject('Film')).toMatchObject({
+    projectPath: join(place.root, 'Film (2)'),
+    manifest: { name: 'Film' },
+  })
+  expect(await readdir(own).catch(() => [])).toEqual(before)
+  expect((await readdir(place.root)).sort()).toEqual(['Film', 'Film (2)'])
 })
 
 test('the list shows projects and those in folders, but nothing deleted', async () => {

@@ -1,7 +1,8 @@
 import { readdir, realpath, stat } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { isEqualOrUnder, pathExists } from '@/host/ground'
-import { DETAILS_ASSETS_DIR, FOLDER_MARKER } from '../disk/layout'
+import { allowChosen } from '@/host/paths'
+import { DETAILS_ASSETS_DIR, FOLDER_MARKER, manifestPath } from '../disk/layout'
 import { getBasePath } from '../disk/root'
 
 export const isProjectFolder = (path: string) => pathExists(join(path, FOLDER_MARKER))
@@ -10,7 +11,10 @@ export const isProjectFolder = (path: string) => pathExists(join(path, FOLDER_MA
 async function leadsElsewhere(path: string): Promise<boolean> {
   const [real, root] = await Promise.all([realpath(path), realpath(getBasePath())]).catch(() => ['', ''])
   if (!real || isEqualOrUnder(real, root) || isEqualOrUnder(root, real)) return false
-  return (await stat(real)).isDirectory()
+  if (!(await stat(real)).isDirectory()) return false
+  // Whoever moves a project and leaves a link wants to open it from here.
+  if (await pathExists(manifestPath(real))) allowChosen([real])
+  return true
 }
 
 /** The folders in the root or in a Project Folder that can be projects at all. */

@@ -1,20 +1,11 @@
-import { rename, writeFile } from 'node:fs/promises'
+import { lstat, rename, writeFile } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
-import { setTimeout as sleep } from 'node:timers/promises'
 import { findFreeName, validateProjectName } from '@/common/names'
 import type { ProjectManifest, ProjectOptions } from '@/common/project'
 import type { Failure } from '@/common/results'
-import {
-  codeOf,
-  createKeyedQueue,
-  ensureFolder,
-  failed,
-  pathExists,
-  tellHost,
-  writeJsonFile,
-} from '@/host/ground'
+import { codeOf, createKeyedQueue, ensureFolder, failed, tellHost, writeJsonFile } from '@/host/ground'
 import { DETAILS_ASSETS_DIR, manifestPath, PROJECT_FOLDERS, TIMELINE } from '../disk/layout'
-import { acquireLock, checkLock } from '../disk/lock'
+import { acquireLock } from '../disk/lock'
 import { placeNamed } from '../disk/moveFolder'
 import { getBasePath, keepElsewhere, openRoot } from '../disk/root'
 import { asideIn, isAside, makeFolder } from '../disk/wholeFolder'
@@ -22,7 +13,6 @@ import { firstFiles, newManifest } from '../manifest/initialFiles'
 import { loadManifest } from '../manifest/manifestFile'
 import { loadTimeline } from '../timeline/timelineManager'
 import { isProjectFolder } from './contents'
-import { trashProject } from './trash'
 
 type CreateAnswer =
   | {
@@ -55,9 +45,25 @@ async function initializeManifests(
   return manifest
 }
 
+/** What can't be read at the moment may well be one. */
+const isProject = (path: string) =>
+  loadManifest(path).then(
+    () => true,
+    (error) => ![undefined, 'ENOENT'].includes(codeOf(error)),
+  )
+
+/** What else has the name already is the user's own, and stays: a folder with footage, or a link to a disk that is away. */
+const freeNameIn = (folder: string, name: string) =>
+  findFreeName(name, async (free) =>
+    lstat(await placeNamed(folder, free)).then(
+      () => true,
+      () => false,
+    ),
+  )
+
 const creations = createKeyedQueue()
 
-/** One after the other: a second try for the same name would clear away what the first one is making. */
+/** One after the other: two of one name would get the same place. */
 export const createProject = (name: string, options: ProjectOptions = {}): Promise<CreateAnswer> =>
   creations.enqueue('', () => create(name, options))
 
@@ -74,15 +80,13 @@ async function create(name: string, options: ProjectOptions): Promise<CreateAnsw
     if (name === DETAILS_ASSETS_DIR)
       return failed('Ein Ordner oder Projekt mit diesem Namen existiert bereits')
   }
-  const projectPath = options.aside ? asideIn(parent) : await placeNamed(parent, name)
-  if (await isProjectFolder(projectPath))
+  const wanted = await placeNamed(parent, name)
+  if (!options.aside && (await isProjectFolder(wanted)))
     return failed('Ein Projektordner mit diesem Namen existiert bereits')
-  if (await pathExists(projectPath)) {
-    const problem = await clearTheWay(projectPath)
-    if (problem) return failed(problem)
-  }
+  if (!options.aside && (await isProject(wanted))) return failed('Projekt existiert bereits')
 
   try {
+    const projectPath = options.aside ? asideIn(parent) : join(parent, await freeNameIn(parent, name))
     let manifest = newManifest(name, options)
     await makeFolder(projectPath, async (folder) => {
       await createProjectStructure(folder)
@@ -113,29 +117,9 @@ export const settleProject = (path: string): Promise<{ success: true; projectPat
     const [project, root] = [resolve(path), resolve(await openRoot())]
     if (dirname(project) !== root || !isAside(project)) return failed('Dieser Ordner ist kein neues Projekt')
     const { name } = await loadManifest(project)
-    const free = await findFreeName(name, async (name) => pathExists(await placeNamed(root, name)))
-    const projectPath = join(root, free)
+    const projectPath = join(root, await freeNameIn(root, name))
     tellHost('projectLeaves', { path: project })
     await rename(project, projectPath)
     await nameNewPlace(projectPath)
     return { success: true, projectPath }
   })
-
-/** A folder without a manifest may be a project whose first save broke off, so it is moved, not deleted. */
-async function clearTheWay(projectPath: string): Promise<string | null> {
-  await checkLock(projectPath)
-  // What can't be read at the moment may well be one.
-  const isProject = await loadManifest(projectPath).then(
-    () => true,
-    (error) => Boolean(codeOf(error)),
-  )
-  if (isProject) return 'Projekt existiert bereits'
-  console.log('[ProjectManager] Invalid project folder found (no project.json), moving it to the trash...')
-  const moved = await trashProject(projectPath, { force: true })
-  if (!moved.success) {
-    console.error('[ProjectManager] Could not move invalid folder to trash:', moved.error)
-    return 'Ordner existiert bereits und konnte nicht bereinigt werden'
-  }
-  await sleep(100)
-  return null
-}

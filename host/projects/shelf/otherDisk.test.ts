@@ -44,14 +44,16 @@ test('a project on another disk can be copied and put into a folder', async () =
   expect(await pathExists(join(place.root, '../Platte/Film/project.json'))).toBe(true)
 })
 
-test('a project behind a link to where pages may not look keeps its name and identity', async () => {
+test('a project opens wherever the user moved it, and keeps its name and identity until then', async () => {
   const elsewhere = await mkdtemp('/var/tmp/zq-elsewhere-')
   await rename(path, join(elsewhere, 'Film'))
   await symlink(join(elsewhere, 'Film'), path)
   const manifest = () => readFile(join(elsewhere, 'Film/project.json'), 'utf8')
   const before = await manifest()
-  expect(await listed()).toEqual(['Film'])
   expect(await openProject(path)).toMatchObject({ success: false })
+  expect(await manifest()).toBe(before)
+  expect(await listed()).toEqual(['Film'])
+  expect(await openProject(path)).toMatchObject({ success: true })
   expect(await manifest()).toBe(before)
   await rm(elsewhere, { recursive: true })
 })
