@@ -1,5 +1,5 @@
 import { buildCaptionClips, buildTitleClip } from '@/common/captions'
-import { baseLanguage } from '@/common/voices'
+import { getLanguage } from '@/common/speech'
 import {
   allLines,
   type NarrationLine,
@@ -54,23 +54,11 @@ export function checkWhole(run: AutoVideoManifest, deps: Pick<AutoDeps, 'hasKey'
   )
 }
 
-const EPISODES: Readonly<Record<string, string>> = {
-  de: 'Folge',
-  en: 'Episode',
-  fr: 'Épisode',
-  es: 'Episodio',
-  it: 'Episodio',
-  pt: 'Episódio',
-  nl: 'Aflevering',
-  pl: 'Odcinek',
-  tr: 'Bölüm',
-}
-
 /** The card at the beginning of an episode: the series, and which part of it this is. */
 function titleOf({ brief, series, storyboard }: AutoVideoManifest) {
   const own = storyboard!.title
   const title = series?.title || own
-  const episode = `${EPISODES[baseLanguage(brief.language)] ?? EPISODES.en} ${brief.episodeNo ?? 1}`
+  const episode = `${getLanguage(brief.language).episode} ${brief.episodeNo ?? 1}`
   return { title, subtitle: own && own !== title ? `${episode}: ${own}` : episode }
 }
 
