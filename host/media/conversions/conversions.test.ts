@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises'
 import { expect, test } from 'vitest'
 import { prepareTestMedia } from '@/tests/fixtures/media'
+import { readTraits } from '../footage'
 import { conformVFR, interpretFootage, smoothMotion, stillVideoFromImage, transcodeForAnalysis } from '.'
 import { analysisBudget } from './analysis'
 
@@ -178,4 +179,50 @@ test('fast footage with sound becomes slow motion', async () => {
   expect(slow).toMatchObject({ success: true, fps: 24 })
   const lengths = await media.ask(media.path('slow.mp4'), '-show_entries', 'stream=duration')
   for (const length of lengths.split('\n')) expect(Math.abs(Number(length) - 5)).toBeLessThan(0.2)
+})
+
+const WIDE = ['-color_primaries', 'bt2020', '-colorspace', 'bt2020nc', '-color_trc']
+const X265 = ['-c:v', 'libx265', '-pix_fmt', 'yuv420p10le', '-x265-params']
+const ALPHA = ['-vf', 'format=yuva444p10le,geq=lum=700:cb=512:cr=512:a=512', '-c:v', 'prores_ks']
+const HALVES = [
+  '-vf',
+  'tinterlace=interleave_top,fieldorder=tff',
+  '-c:v',
+  'prores_ks',
+  '-flags',
+  '+ildct+ilme',
+]
+const SIDES = ['-af', 'aformat=channel_layouts=5.1(side)', '-c:a', 'ac3']
+
+const CONVERSIONS = {
+  'with a steady rate': (source: string, target: string) => conformVFR(source, target, 29.97),
+  'read at another rate': (source: string, target: string) =>
+    interpretFootage(source, target, { conformFrameRate: 29.97 }),
+}
+
+const KEPT: [string, string[], object, string][] = [
+  ['transparent', [...ALPHA, '-profile:v', '4444', ...SIDES], { hasAlpha: true }, 'vp9,yuv420p opus,6'],
+  [
+    'with the light of HDR10',
+    [...X265, 'log-level=none:max-cll=777,88', ...WIDE, 'smpte2084', '-c:a', 'aac', '-ac', '1'],
+    { hdr: 'pq', lightLevels: { maxCLL: 777, maxFALL: 88 } },
+    'hevc,yuv420p10le aac,1',
+  ],
+  ['finely graded', [...HALVES, ...SIDES], { fields: null }, 'h264,yuv422p10le ,6'],
+]
+
+test.each(
+  KEPT.flatMap(([kept, ...row]) =>
+    (Object.keys(CONVERSIONS) as (keyof typeof CONVERSIONS)[]).map((way) => [kept, way, ...row] as const),
+  ),
+)('footage stays %s when it is written %s', async (_, way, how, traits, streams) => {
+  const moving = ['-f', 'lavfi', '-i', 'testsrc2=s=160x90:r=50:d=0.5', '-f', 'lavfi', '-i', 'sine=d=0.5']
+  const source = await media.make('whole.mov', ...moving, ...how)
+  const target = media.path('hasAlpha' in traits ? 'whole.webm' : 'whole.mp4')
+  expect(await CONVERSIONS[way](source, target)).toMatchObject({ success: true })
+  expect(await readTraits(target)).toMatchObject(traits)
+  const entries = 'stream=codec_name,pix_fmt,channels,r_frame_rate'
+  const found = (await media.ask(target, '-show_entries', entries)).split('\n')
+  expect(found[0]).toContain('30000/1001')
+  for (const [at, stream] of streams.split(' ').entries()) expect(found[at]).toContain(stream)
 })

@@ -1,19 +1,27 @@
-import { readTraits, wholePictures } from '../footage'
+import { extname } from 'node:path'
+import { exactFrameRate } from '@/common/time'
+import { decoderArgs, readTraits, wholePictures } from '../footage'
+import { factsOf, probe } from '../probe'
 import { answer } from '../run/answer'
 import { runJob } from '../run/job'
 import { writeWhole } from '../run/makeFile'
 import { type OnProgress, reporting } from '../run/reporting'
 import { streamsOf } from '../sound/channels'
 import { soundArgs } from '../sound/microphones'
+import { lastingEncoder, lastingPictures, lastingSound } from './encoder'
 
-/** Sound that an MP4 holds as it is. */
-const MP4_SOUND = new Set(['aac', 'ac3', 'alac', 'eac3', 'mp2', 'mp3', 'opus', 'vorbis'])
+/** Sound that a file holds as it is. */
+const HELD_SOUND: Readonly<Record<string, readonly string[]>> = {
+  '.mp4': ['aac', 'ac3', 'alac', 'eac3', 'mp2', 'mp3', 'opus', 'vorbis'],
+  '.webm': ['opus', 'vorbis'],
+}
 
 async function heardArgs(inputPath: string, outputPath: string): Promise<string[]> {
   const { sound, microphones } = await streamsOf(inputPath)
-  const isHeld = !sound || MP4_SOUND.has(sound.codec_name ?? '') || !/\.(mp4|m4v)$/i.test(outputPath)
-  const isCopied = isHeld && microphones === 1
-  return [...soundArgs(microphones), ...(isCopied ? ['-c:a', 'copy'] : ['-c:a', 'aac', '-b:a', '320k'])]
+  const isHeld = HELD_SOUND[extname(outputPath)]?.includes(sound?.codec_name ?? '')
+  return isHeld && microphones === 1
+    ? [...soundArgs(), '-c:a', 'copy']
+    : lastingSound(outputPath, microphones)
 }
 
 /** Gives a video a constant frame rate, so that it stays in step with its sound on the timeline. */
@@ -26,21 +34,22 @@ export function conformVFR(
 ) {
   return answer('VFR conform', async () => {
     const sound = await heardArgs(inputPath, outputPath)
-    const { firstPicture } = await readTraits(inputPath)
+    const { pixelFormat } = factsOf(await probe(inputPath))
+    const traits = await readTraits(inputPath)
     const picture = [
       // Clips count from the first one, so their cuts stay where they are.
-      ...wholePictures({ fields: null, firstPicture }),
+      ...wholePictures(traits),
       // Left to the encoder, a lower rate would show everything up to two pictures late.
-      `fps=${targetFps}`,
+      `fps=${exactFrameRate(targetFps)}`,
+      ...lastingPictures(traits),
       // Recorded windows have any size, the encoder takes even ones.
       'crop=trunc(iw/2)*2:trunc(ih/2)*2',
     ]
     await writeWhole(outputPath, (partial) =>
       runJob(
         [
-          ...['-i', inputPath, '-map', '0:V:0', '-y', ...sound],
-          ...['-c:v', 'libx264', '-vf', picture.join()],
-          ...['-preset', 'medium', '-crf', '18', '-vsync', 'cfr', partial],
+          ...[...decoderArgs(traits), '-i', inputPath, '-map', '0:V:0', '-y', ...sound],
+          ...['-vf', picture.join(), ...lastingEncoder(traits, pixelFormat), '-vsync', 'cfr', partial],
         ],
         { signal, onProgress: reporting(onProgress) },
       ),

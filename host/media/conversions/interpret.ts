@@ -1,14 +1,15 @@
 import type { PictureTraits } from '@/common/media'
 import type { MediaInterpretation } from '@/common/project'
-import { copyEncoder, decoderArgs, readTraits, screenPictures, wholePictures } from '../footage'
+import { exactFrameRate } from '@/common/time'
+import { decoderArgs, readTraits, wholePictures } from '../footage'
 import { factsOf, probe } from '../probe'
 import { answer } from '../run/answer'
 import { runJob } from '../run/job'
 import { writeWhole } from '../run/makeFile'
 import { type OnProgress, reporting } from '../run/reporting'
 import { SOUND_IN_TIME } from '../sound/channels'
-import { soundArgs } from '../sound/microphones'
 import { tempoFilters } from '../sound/tempo'
+import { lastingEncoder, lastingPictures, lastingSound } from './encoder'
 
 const toRec709 = (transfer: string, primaries: string) => [
   'scale=out_color_matrix=bt709:out_range=tv',
@@ -47,28 +48,27 @@ export function interpretFootage(
   signal?: AbortSignal,
 ) {
   return answer('interpretFootage', async () => {
-    const { fps = 30, audioCodec } = factsOf(await probe(inputPath))
+    const { fps = 30, audioCodec, pixelFormat } = factsOf(await probe(inputPath))
     const traits = withInterpretation(await readTraits(inputPath), how)
-    const rate = how.conformFrameRate || fps
+    const rate = exactFrameRate(how.conformFrameRate || fps)
     const colours = FROM[how.inputColorSpace ?? ''] ?? []
     const isMatted = traits.hasAlpha && how.alphaMode === 'premultiplied'
     const picture = [
       ...wholePictures(traits),
       ...(isMatted ? ['format=gbrap', 'unpremultiply=inplace=1'] : []),
       ...colours,
-      ...screenPictures(colours.length ? { ...traits, isRgb: false } : traits),
+      ...lastingPictures(colours.length ? { ...traits, isRgb: false } : traits),
       'crop=trunc(iw/2)*2:trunc(ih/2)*2',
       ...(rate === fps ? [] : [`setpts=PTS*${fps / rate}`]),
     ]
     const speed = rate === fps ? [] : [SOUND_IN_TIME, tempoFilters(rate / fps)]
-    const sound = traits.hasAlpha ? ['-c:a', 'libopus', '-b:a', '256k'] : ['-c:a', 'aac', '-b:a', '320k']
     await writeWhole(outputPath, (partial) =>
       runJob(
         [
           ...[...decoderArgs(traits), '-i', inputPath, '-map', '0:V:0'],
           ...['-vf', picture.join(',')],
-          ...(audioCodec ? [...soundArgs(traits.microphones, speed), ...sound] : []),
-          ...copyEncoder({ ...traits, isRgb: traits.isRgb || colours.length > 0 }, QUALITY),
+          ...(audioCodec ? lastingSound(outputPath, traits.microphones, speed) : []),
+          ...lastingEncoder({ ...traits, isRgb: traits.isRgb || colours.length > 0 }, pixelFormat),
           ...(rate === fps ? ['-fps_mode', 'passthrough'] : ['-r', `${rate}`]),
           ...['-y', partial],
         ],
@@ -79,5 +79,3 @@ export function interpretFootage(
     return { outputPath, duration, fps: rate }
   })
 }
-
-const QUALITY = { quality: { h264: 14, vp9: 14 }, keyEvery: 15 }

@@ -5,7 +5,7 @@ import { askText } from '@/ui/editor/kit'
 import { whileAtWork } from '@/ui/projects'
 import { globalToast } from '@/ui/shell/toast'
 import { constantRatePath, suggestedRate, VFR_TARGET_RATES } from './frameRate'
-import { type Editor, followConversion, playOtherFile } from './otherFile'
+import { copyEnding, type Editor, followConversion, playOtherFile, writtenFacts } from './otherFile'
 
 /** Writes a copy with a constant frame rate, which then takes the medium's place. */
 export const convertFrameRate = (editor: Editor, item: MediaItem) =>
@@ -28,8 +28,10 @@ async function convert(editor: Editor, item: MediaItem) {
 
   const mediaId = item.id
   const stop = followConversion(editor, project, mediaId, source)
+  const output = constantRatePath(source, targetFps, copyEnding(item.traits?.hasAlpha))
   const answer = await api.ffmpegEncodeAPI
-    .conformVFR(source, constantRatePath(source, targetFps), targetFps)
+    .conformVFR(source, output, targetFps)
+    .then(async (made) => (made.success ? { ...made, facts: await writtenFacts(item, output) } : made))
     .catch((error: Error) => ({ success: false as const, error: error.message }))
   stop()
   if (!answer.success) {
@@ -37,12 +39,11 @@ async function convert(editor: Editor, item: MediaItem) {
     globalToast.error(`VFR-Konvertierung fehlgeschlagen: ${answer.error}`)
     return
   }
-  const conformedPath = answer.outputPath
-  const written = await api.ffmpeg.getMetadata(conformedPath)
-  const traits = written.success ? written.traits : item.traits
+  const { outputPath: conformedPath, facts } = answer
+  const { traits } = facts
   await playOtherFile(editor, project, item, {
     path: conformedPath,
-    facts: { fps: targetFps, codec: 'h264', traits },
+    facts,
     action: { type: 'VFR_CONFORM_COMPLETE', payload: { mediaId, conformedPath, targetFps, traits } },
   })
 }

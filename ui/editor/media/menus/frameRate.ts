@@ -7,5 +7,5 @@ export const suggestedRate = (fps: number | null | undefined): number =>
     : 30
 
 /** Beside the source: a/clip.mov at 25 gives a/clip_cfr25.mp4. */
-export const constantRatePath = (source: string, rate: number): string =>
-  `${source.replace(/\.[^./\\]+$/, '')}_cfr${rate}.mp4`
+export const constantRatePath = (source: string, rate: number, extension = '.mp4'): string =>
+  `${source.replace(/\.[^./\\]+$/, '')}_cfr${rate}${extension}`

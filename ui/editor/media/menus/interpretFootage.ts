@@ -4,7 +4,7 @@ import { exactFrameRate } from '@/common/time'
 import { currentProject } from '@/making/world/projects'
 import { whileAtWork } from '@/ui/projects'
 import { globalToast } from '@/ui/shell/toast'
-import { type Editor, followConversion, playOtherFile } from './otherFile'
+import { copyEnding, type Editor, followConversion, playOtherFile, writtenFacts } from './otherFile'
 import { reversedAnew } from './reversedAnew'
 
 /** What the file says of itself, in the words of an interpretation. */
@@ -86,20 +86,18 @@ async function interpret(editor: Editor, item: MediaItem, interpretation: MediaI
   }
   const hasAlpha = item.traits?.hasAlpha && interpretation.alphaMode !== 'ignore'
   const stop = followConversion(editor, project, mediaId, source)
-  const output = readingPath(source, hasAlpha ? '.webm' : '.mp4')
+  const output = readingPath(source, copyEnding(hasAlpha))
   const answer = await api.ffmpegEncodeAPI
     .interpretFootage(source, output, interpretation)
+    .then(async (made) => (made.success ? { ...made, facts: await writtenFacts(item, output) } : made))
     .catch((error: Error) => ({ success: false as const, error: error.message }))
   stop()
   if (!answer.success) {
     editor.dispatch({ type: 'VFR_CONFORM_ERROR', payload: { mediaId, error: answer.error } })
     return fail(answer.error)
   }
-  const { duration, fps } = answer
-  const codec = hasAlpha ? 'vp9' : 'h264'
-  await use(
-    output,
-    { interpretedFrom: source, vfrConformStatus: null },
-    { duration, fps, codec, pixelFormat: 'yuv420p' },
-  )
+  const { duration, fps, facts } = answer
+  // It may be read in another way again, so it is still known how its own file is.
+  const all = { ...facts, duration, fps, traits: item.traits }
+  await use(output, { interpretedFrom: source, vfrConformStatus: null }, all)
 }

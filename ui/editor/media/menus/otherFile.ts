@@ -50,6 +50,18 @@ interface OtherFile {
   action: EditorAction
 }
 
+/** Pages know transparency in one kind of file only. */
+export const copyEnding = (isTransparent: boolean | undefined) => (isTransparent ? '.webm' : '.mp4')
+
+/** What a copy says that was written of a medium; how bright HDR footage is, only a closer look at that has told. */
+export async function writtenFacts({ traits: before }: MediaItem, path: string): Promise<OtherFile['facts']> {
+  const written = await globalThis.desktopApi!.ffmpeg.getMetadata(path)
+  if (!written.success) throw new Error(written.error)
+  const { fps, codec, pixelFormat, traits } = written
+  const lightLevels = traits?.hdr ? before?.lightLevels : undefined
+  return { fps, codec, pixelFormat, traits: traits && { ...traits, lightLevels } }
+}
+
 /**
  * Has a medium play another file from now on, also when its project was closed meanwhile. That is no step of work, so
  * undo leaves it; clips that are too long for the new file are shortened in one.
