@@ -26,7 +26,7 @@ export { clipsWithSounds, isBoundToPicture, withLinkedSounds, withoutFollowers }
 export { heldClips, isClipLocked, isHeld } from './ops/locks'
 export { freeWithSounds } from './ops/many'
 export { giverOutside, ledOutside, wouldShowItself } from './ops/nesting'
-export { freeOffset, placeClip } from './ops/place'
+export { freeOffset, nearestFree, placeClip } from './ops/place'
 export { simplifyPolyline } from './ops/polyline'
 export { withoutRunMarks } from './ops/runMarks'
 export { seamSnap } from './ops/seam'
