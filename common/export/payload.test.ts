@@ -29,13 +29,16 @@ test.each<[string, ExportSource, { startSec: number; endSec: number }]>([
     { tracks, workAreaEnabled: true, workAreaIn: -1, workAreaOut: 99, timelineOutPoint: 4 },
     { startSec: 0, endSec: 10 },
   ],
-  ...[{ disabled: true }, { guideLayer: true }, { type: 'audio', audio: { muted: true } }].map(
-    (off): [string, ExportSource, { startSec: number; endSec: number }] => [
-      `no clip that is in no film: ${JSON.stringify(off)}`,
-      { tracks: [...tracks, track({ ...off, start: 50 })] },
-      { startSec: 0, endSec: 10 },
-    ],
-  ),
+  ...[
+    { disabled: true },
+    { guideLayer: true },
+    { type: 'effect' },
+    { type: 'audio', audio: { muted: true } },
+  ].map((off): [string, ExportSource, { startSec: number; endSec: number }] => [
+    `no clip that is in no film: ${JSON.stringify(off)}`,
+    { tracks: [...tracks, track({ ...off, start: 50 })] },
+    { startSec: 0, endSec: 10 },
+  ]),
   ...['video', 'audio'].map((type): [string, ExportSource, { startSec: number; endSec: number }] => [
     `no hidden track: ${type}`,
     { tracks: [...tracks, { ...track({ type, start: 50 }), hidden: true }] },

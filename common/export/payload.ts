@@ -45,12 +45,15 @@ const MEDIA_MEMBERS = [
 const isBlob = (value: unknown): boolean => typeof value === 'string' && value.startsWith('blob:')
 const positive = (value: unknown): number => (Number(value) > 0 ? Number(value) : 0)
 
-/** Where the last clip ends that the film shows or plays; what is switched off would only make its end black. */
+/**
+ * Where the last clip ends that the film shows or plays. What is switched off, or changes pictures below it as film
+ * grain does, would only make its end black.
+ */
 function filmEndOf({ tracks = [], trackControls = {} }: ExportSource): number {
   const used = tracksInFilm(tracks, trackControls).map(({ clips, hidden, muted }) => ({
     clips: clips.filter(
       ({ type, disabled, guideLayer, audio }) =>
-        !disabled && !guideLayer && !(type === 'audio' ? muted || audio?.muted : hidden),
+        !disabled && !guideLayer && type !== 'effect' && !(type === 'audio' ? muted || audio?.muted : hidden),
     ),
   }))
   return computeTracksDuration(used) || computeTracksDuration(tracks)
