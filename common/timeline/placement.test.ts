@@ -22,13 +22,22 @@ test.each([
 ])('a clip goes %s', (_name, time, start) => {
   const tracks = [track('v2', 'video', [clip(0, 2), clip(3, 2)])]
   expect(placeMedium({ tracks }, 'video', time).start).toBe(start)
-  expect(placeSticker({ tracks: [track('s', 'sticker', [clip(3, 2)])] }, time).start).toBe(start)
+})
+
+test('a sticker lies at its time, on another track where one is already', () => {
+  const tracks = [track('s', 'sticker', [clip(3, 2)])]
+  expect(placeSticker({ tracks }, { start: 5, duration: 3 }).track.id).toBe('s')
+  expect(placeSticker({ tracks }, { start: 4, duration: 3 })).toMatchObject({ isNew: true })
 })
 
 test('a film goes on behind the main track, whatever lies above it', () => {
   const shapes = track('shape', 'video', [clip(2, 5)])
   const main = track('t1', 'video', [clip(0, 8)])
-  expect(placeMedium({ tracks: [shapes, main] }, 'video', 3)).toMatchObject({ track: { id: 't1' }, start: 8 })
+  const lastEditedTrackByType = { video: 'shape', audio: null }
+  expect(placeMedium({ tracks: [shapes, main], lastEditedTrackByType }, 'video', 3)).toMatchObject({
+    track: { id: 't1' },
+    start: 8,
+  })
 })
 
 test('the last edited track wins while it exists and is open', () => {

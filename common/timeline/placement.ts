@@ -1,6 +1,7 @@
 import { emptyTrack } from '@/common/project'
 import { generateId } from '../basics'
 import {
+  CUT_TOLERANCE_S,
   clipEnd,
   isMainTrack,
   isOpenTrack,
@@ -13,9 +14,8 @@ import {
 
 interface Placement {
   track: TimelineTrack
-  /** The track is not in the project yet; it comes first when `position` is 0. */
+  /** The track is not in the project yet. */
   isNew: boolean
-  position?: number
   start: number
 }
 
@@ -40,8 +40,9 @@ export function placeMedium(
   time: number,
 ): Placement {
   const fitting = tracks.filter(takes(kind))
+  // The film itself goes on where it is, whatever was laid over it last.
   const track =
-    fitting.find(({ id }) => id === lastEditedTrackByType?.[kind]) ?? fitting.find(isMainTrack) ?? fitting[0]
+    fitting.find(isMainTrack) ?? fitting.find(({ id }) => id === lastEditedTrackByType?.[kind]) ?? fitting[0]
   if (track) return { track, isNew: false, start: startOn(track, time) }
   const count = tracks.filter(({ type }) => type === kind).length
   const name = `${kind === 'audio' ? 'Audio' : 'Video'} ${count + 1}`
@@ -52,20 +53,18 @@ export function placeMedium(
   }
 }
 
-/** Stickers, emoji and GIFs share one track in front of all others. */
-export function placeSticker({ tracks }: PlacementState, time: number): Placement {
-  const track = tracks.find((track) => track.type === 'sticker' && isOpenTrack(track))
-  if (track) return { track, isNew: false, start: startOn(track, time) }
-  return {
-    track: emptyTrack({
-      id: generateId('sticker_track'),
-      name: 'Sticker 1',
-      type: 'sticker',
-    }),
-    isNew: true,
-    position: 0,
-    start: time,
-  }
+/** Stickers, emoji and GIFs share the first track of theirs with room at their time; a new one lies before all others. */
+export function placeSticker(
+  { tracks }: PlacementState,
+  { start, duration }: Pick<TimelineClip, 'start' | 'duration'>,
+): Pick<Placement, 'track' | 'isNew'> {
+  const isInWay = (clip: TimelineClip) =>
+    clip.start < start + duration - CUT_TOLERANCE_S && clipEnd(clip) > start + CUT_TOLERANCE_S
+  const own = tracks.filter(({ type }) => type === 'sticker')
+  const free = own.find((track) => isOpenTrack(track) && !track.clips.some(isInWay))
+  if (free) return { track: free, isNew: false }
+  const name = `Sticker ${own.length + 1}`
+  return { track: emptyTrack({ id: generateId('sticker_track'), name, type: 'sticker' }), isNew: true }
 }
 
 /** How long a picture is shown unless somebody says more. */

@@ -16,7 +16,7 @@ import { addInSight } from './inSight'
 import { convertFrameRate } from './menus/convertFrameRate'
 import { constantRatePath, suggestedRate } from './menus/frameRate'
 import { interpretFootage } from './menus/interpretFootage'
-import { emojiClip, stickerClipActions } from './stickers/place'
+import { musicActions } from './music/place'
 
 vi.mock('@/ui/editor/kit', async (original) => ({
   ...(await original<object>()),
@@ -58,12 +58,12 @@ test('sizes and lengths read as people write them', () => {
 })
 
 test('a clip that lands far from the playhead is shown', () => {
-  const history = createEditorHistory(project([track('s', [clip('a', 0, 60)], { type: 'sticker' })]))
+  const history = createEditorHistory(project([track('s', [clip('a', 0, 60)], { type: 'audio' })]))
   const bringIntoView = vi.fn()
   const editor = { ...history, getState: history.getState, zoom: { bringIntoView } }
   addInSight(
     editor as unknown as EditorContextValue,
-    stickerClipActions(history.getState(), emojiClip('⭐'), 5),
+    musicActions(history.getState(), item('song', { type: 'audio' }), 5),
   )
   expect(bringIntoView).toHaveBeenCalledExactlyOnceWith(60)
 })

@@ -9,11 +9,12 @@ const SECONDS = 3
 type Unplaced = Omit<TimelineClip, 'start'>
 
 export function stickerClipActions(state: EditorState, clip: Unplaced, time: number): EditorAction[] {
-  const { track, isNew, position, start } = placeSticker(state, time)
-  const makeRoom: EditorAction[] = isNew ? [{ type: 'ADD_TRACK', payload: { track, position } }] : []
+  const placed = { ...clip, start: time }
+  const { track, isNew } = placeSticker(state, placed)
+  const makeRoom: EditorAction[] = isNew ? [{ type: 'ADD_TRACK', payload: { track, position: 0 } }] : []
   return [
     ...makeRoom,
-    { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip: { ...clip, start } } },
+    { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip: placed } },
     { type: 'SELECT_CLIP', payload: clip.id },
   ]
 }

@@ -1,6 +1,7 @@
-import { type EditorAction, nearestFree } from '@/common/editing'
-import { type EditorState, isOpenTrack, type TimelineClip } from '@/common/project'
-import { newTrack, timeStamp } from '../newTrack'
+import type { EditorAction } from '@/common/editing'
+import type { EditorState, TimelineClip } from '@/common/project'
+import { placeSticker } from '@/common/timeline'
+import { timeStamp } from '../newTrack'
 
 interface StickerDragData {
   id: string
@@ -25,13 +26,6 @@ const SECONDS = 3
 
 /** Stickers share the first sticker track that has room for them, wherever they are dropped. */
 export function stickerActions(state: EditorState, sticker: StickerDragData, start: number): EditorAction[] {
-  const found = state.tracks.find(
-    (track) =>
-      track.type === 'sticker' &&
-      isOpenTrack(track) &&
-      nearestFree(track.clips, SECONDS, start) === Math.max(0, start),
-  )
-  const track = found ?? newTrack(state, 'sticker')
   const clip: TimelineClip = {
     id: `sticker_${sticker.id}_${timeStamp()}`,
     type: 'sticker',
@@ -51,7 +45,8 @@ export function stickerActions(state: EditorState, sticker: StickerDragData, sta
       animation: 'none',
     },
   }
-  const makeRoom: EditorAction[] = found ? [] : [{ type: 'ADD_TRACK', payload: { track, position: 0 } }]
+  const { track, isNew } = placeSticker(state, clip)
+  const makeRoom: EditorAction[] = isNew ? [{ type: 'ADD_TRACK', payload: { track, position: 0 } }] : []
   return [
     ...makeRoom,
     { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: track.id, clip } },
