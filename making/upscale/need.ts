@@ -1,6 +1,7 @@
 import { hundredths } from '@/common/basics'
 import { fitInto } from '@/common/geometry'
 import { fitOf, reframeScale } from '@/common/layout'
+import { hdrInfoOf } from '@/common/media'
 import type { MediaItem, TimelineClip } from '@/common/project'
 import { clipWindow } from '@/common/timeline'
 
@@ -9,7 +10,11 @@ export const MIN_SHORT_SIDE = 1080
 /** Less is not worth hours of a graphics card. */
 const LEAST_FACTOR = 1.02
 
-export const CLEAR = 'bleibt, wie er ist: Er hat durchsichtige Stellen'
+/** What an enlarged film would not have: it would cover all that lies below, or be darker than its neighbours. */
+function lostIn(media: Medium): string | null {
+  if (media?.traits?.hasAlpha) return 'durchsichtige Stellen'
+  return media && hdrInfoOf(media).isHDR ? 'HDR-Farben' : null
+}
 
 export interface Size {
   w: number
@@ -25,6 +30,8 @@ export interface UpscaleNeedResult {
   source: Size | null
   /** For the user. */
   reason: string
+  /** It has too few pixels, but enlarging it would cost more than it brings. */
+  isLeft?: true
 }
 
 export const evenSize = (value: number): number => Math.max(2, Math.round(value / 2) * 2)
@@ -83,14 +90,14 @@ export function upscaleNeed(
       reason: 'Größe der Quelle unbekannt',
     }
   const asItIs = { needs: false, factor: 1, width: source.w, height: source.h, source }
-  // An enlarged film has no transparency: it would cover all that lies below.
-  if (media?.traits?.hasAlpha) return { ...asItIs, reason: CLEAR }
   const shown = shownScale(clip, source, canvas)
   const shortSide = Math.min(source.w, source.h)
   // An enlarged part of a picture may be narrow, and has all the pixels that it is shown with.
   const least = media?.source === 'ai-upscaled' ? 0 : minShortSide / shortSide
   const factor = Math.max(shown, least)
   if (!(factor > LEAST_FACTOR)) return { ...asItIs, reason: 'scharf genug' }
+  const lost = lostIn(media)
+  if (lost) return { ...asItIs, isLeft: true, reason: `bleibt, wie er ist: Er hat ${lost}` }
   return {
     needs: true,
     factor: hundredths(factor),

@@ -45,6 +45,7 @@ it.each<[number, number, TimelineClip, object]>([
 
 it.each<[string, Partial<MediaItem>]>([
   ['through which others are seen', { traits: { hasAlpha: true } as MediaItem['traits'] }],
+  ['with more light than an enlarged film has', { traits: { hdr: 'hlg' } as MediaItem['traits'] }],
   ['that show an enlarged part already', { source: 'ai-upscaled' }],
 ])('leaves clips alone %s', (_, more) => {
   expect(upscaleNeed(clipOf(), mediumOf(966, 1080), canvas)).toMatchObject({ needs: true })

@@ -4,7 +4,7 @@ import { canvasOf, type MediaItem, type TimelineClip } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { runsForwards } from '@/common/timeline'
 import type { ExcerptsMade } from '@/making/excerpts'
-import { CLEAR, type TimelineUpscale, upscaleNeed } from '@/making/upscale'
+import { type TimelineUpscale, upscaleNeed } from '@/making/upscale'
 import { useEditorSelector } from '@/ui/editor/state'
 import { Button } from '@/ui/shell/kit'
 import { AiToolSection } from '../AiToolSection'
@@ -20,10 +20,11 @@ const TOOL = { id: 'video-upscale', title: 'KI-Hochskalierung', marker: 'aiUpsca
 const errorsOf = (failed: readonly { error: string }[]) =>
   failed.map(({ error }) => inWords(error)).join('; ')
 
-function upscaleNote({ done, failed }: TimelineUpscale, clear: number): string {
+function upscaleNote({ done, failed }: TimelineUpscale, kept: number): string {
   const made = `${done.length} Clip(s) hochskaliert`
   const missed = failed.length > 0 ? `, ${failed.length} nicht: ${errorsOf(failed)}` : ''
-  const left = clear > 0 ? `. ${counted(clear, 'Clip', 'Clips')} mit durchsichtigen Stellen unverändert` : ''
+  const left =
+    kept > 0 ? `. ${counted(kept, 'Clip', 'Clips')} mit durchsichtigen Stellen oder HDR unverändert` : ''
   return `${made}${missed}${left}`
 }
 
@@ -73,9 +74,12 @@ export async function upscaleAll(context: TaskContext) {
     onStatus: statusOf(context),
     dispatch: (actions) => applyNewSource(context, before, actions, TOOL.title),
   })
-  const clear = new Set(before.media.filter(({ traits }) => traits?.hasAlpha).map(({ id }) => id))
-  const clips = before.tracks.flatMap((track) => track.clips)
-  return upscaleNote(made, clips.filter(({ mediaId }) => clear.has(mediaId ?? '')).length)
+  const media = new Map(before.media.map((item) => [item.id, item]))
+  const kept = before.tracks
+    .flatMap(({ clips }) => clips)
+    .filter(({ type }) => type === 'video')
+    .filter((clip) => upscaleNeed(clip, media.get(clip.mediaId ?? ''), canvasOf(before)).isLeft)
+  return upscaleNote(made, kept.length)
 }
 
 async function cutWorkingFiles(context: TaskContext) {
@@ -102,7 +106,7 @@ function View({ clip, media }: { clip: TimelineClip; media: MediaItem | null }) 
   const blocked =
     needsSource(clip, media) ??
     (need.source ? null : 'Größe der Quelle unbekannt') ??
-    (need.reason === CLEAR ? `Der Clip ${CLEAR}` : null) ??
+    (need.isLeft ? `Der Clip ${need.reason}` : null) ??
     (runsForwards(clip) ? null : NOT_FORWARDS)
   const run = async (task: (context: TaskContext) => Promise<string | null>) => setNote(await start(task))
   const size = need.source && `${need.source.w}×${need.source.h}`
@@ -117,7 +121,7 @@ function View({ clip, media }: { clip: TimelineClip; media: MediaItem | null }) 
       onStart={() => void run((context) => upscaleOne(context, clip))}
       onDelete={forget}
     >
-      {size && need.reason !== CLEAR && (
+      {size && !need.isLeft && (
         <p className="text-muted text-xs">
           {need.needs
             ? `${size} → ${need.width}×${need.height} (×${need.factor}, ${need.reason})`
