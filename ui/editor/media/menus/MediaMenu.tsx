@@ -44,7 +44,7 @@ export function MediaMenu({ at, item, onInterpret, onClose }: MediaMenuProps) {
       danger: true,
       onSelect: () => editor.dispatch({ type: 'DELETE_SUBCLIP', payload: { subclipId: item.id } }),
     },
-    { label: 'Interpret Footage', icon: 'tune', onSelect: onInterpret },
+    item.type === 'video' && { label: 'Interpret Footage', icon: 'tune', onSelect: onInterpret },
     item.isVFR &&
       Boolean(globalThis.desktopApi) && {
         label: 'In konstante Bildrate konvertieren (VFR → CFR)',

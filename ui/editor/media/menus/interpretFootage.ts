@@ -37,7 +37,7 @@ async function interpret(editor: Editor, item: MediaItem, interpretation: MediaI
     editor.dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId, updates } })
   const api = globalThis.desktopApi
   const project = currentProject.get()
-  if (!api || !project || item.type !== 'video') return change({ interpretation })
+  if (!api || !project) return change({ interpretation })
   if (!source.startsWith(`${withSlashes(project.path)}/`)) {
     globalToast.warning(
       `„${item.name}“ liegt nicht im Projekt. Hole es mit „Zusammenführen“ im Projekt-Manager hinein, dann lässt es sich neu interpretieren.`,
