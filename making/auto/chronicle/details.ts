@@ -1,16 +1,18 @@
-import { listIn, messageOf } from '@/common/basics'
-import type { ProjectDetailsPatch } from '@/common/details'
+import { isRecord, listIn, messageOf, textIn } from '@/common/basics'
+import { calledSo, type ProjectDetailsPatch } from '@/common/details'
 import type { QwenTransport } from '@/making/model'
 import type { StepControl } from '@/making/runs'
 import {
+  AS_WRITTEN,
   askForProjectDetailsUpdate,
   cameraAndEditingFromStyle,
-  detectEpisodeRequest,
   type Entity,
+  entryFor,
 } from '@/making/script'
 import { addProjectDetailsImages, updateProjectDetails } from '@/making/world/details'
 import type { AutoDeps } from '../deps'
 import type { AutoVideoManifest } from '../records'
+import { wishedEpisode } from '../setup/episode'
 import { referenceName } from '../setup/series'
 
 const SUMMARY_LETTERS = 1500
@@ -44,32 +46,44 @@ async function copySheets(
   return { packs, imagesOf: (id) => images.get(id) ?? [], count: paths.filter(Boolean).length }
 }
 
-/** People, places and things as the film shows them. */
-function fromStoryboard(entities: readonly Entity[], imagesOf: (id: string) => string[]) {
-  const ofKind = (kind: Entity['kind']) => entities.filter((entity) => entity.kind === kind)
-  return {
-    characters: ofKind('character').map(({ id, name, descriptor: appearance, wardrobe }) => ({
-      name,
-      appearance,
-      wardrobe,
+const MEMBERS = { character: 'characters', environment: 'places', object: 'objects' } as const
+
+/** Somebody new as the film shows them. */
+function looksOf({ kind, descriptor, wardrobe, anchors, lighting, ambience }: Entity) {
+  if (kind === 'character') return { appearance: descriptor, wardrobe }
+  return { description: descriptor, ...(kind === 'environment' && { anchors, light: lighting, ambience }) }
+}
+
+/** What the film adds: of somebody new all, of somebody known new pictures and what the model tells. */
+function shownIn(
+  { storyboard, details }: AutoVideoManifest,
+  kind: Entity['kind'],
+  told: unknown,
+  imagesOf: (id: string) => string[],
+): object[] {
+  const { entities } = storyboard!
+  const film = entities.filter((entity) => entity.kind === kind)
+  const entries = listIn(told).filter(isRecord)
+  const shownBy = (entry: (typeof entries)[number]) =>
+    calledSo(textIn(entry.name), film, { isPerson: kind === 'character' })
+  const shown = film.map((entity) => {
+    const { id, change } = entity
+    const known = entryFor<{ id: string; name: string }>(entity, details![MEMBERS[kind]], entities)
+    const isChanged = Boolean(change) && change !== AS_WRITTEN
+    const [looks] = Object.keys(looksOf(entity))
+    const seen = known ? isChanged && { [looks!]: change } : looksOf(entity)
+    const words = entries
+      .filter((entry) => shownBy(entry) === entity)
+      .flatMap((entry) => Object.entries(entry).filter(([, value]) => value))
+    return {
+      ...seen,
+      ...Object.fromEntries(words),
+      name: known?.name ?? entity.name,
       images: imagesOf(id),
-    })),
-    places: ofKind('environment').map(
-      ({ id, name, descriptor: description, anchors, lighting: light, ambience }) => ({
-        name,
-        description,
-        anchors,
-        light,
-        ambience,
-        images: imagesOf(id),
-      }),
-    ),
-    objects: ofKind('object').map(({ id, name, descriptor: description }) => ({
-      name,
-      description,
-      images: imagesOf(id),
-    })),
-  }
+      isChanged,
+    }
+  })
+  return [...shown, ...entries.filter((entry) => !shownBy(entry))]
 }
 
 /** What a reference film says of camera and cuts; words of the model go before it. */
@@ -112,9 +126,8 @@ export async function updateDetails(
       )
     const plain = { n: episode, title: storyboard.title, summary: storyboard.logline, projectPath }
     const patch: ProjectDetailsPatch = written ?? { episodes: [plain] }
-    const shown = fromStoryboard(storyboard.entities, imagesOf)
     const story = referenceStyle?.story
-    const isFirst = story && detectEpisodeRequest(brief.prompt) && details.episodes.length === 0
+    const isFirst = story && wishedEpisode(brief) && details.episodes.length === 0
     const before = isFirst
       ? [
           {
@@ -125,16 +138,20 @@ export async function updateDetails(
           },
         ]
       : []
-    const made = { runId, look: storyboard.styleBible.look }
+    const made = { runId, look: storyboard.styleBible.look, order: brief.prompt }
     const whole = {
       ...patch,
-      characters: [...shown.characters, ...listIn(patch.characters)],
-      places: [...shown.places, ...listIn(patch.places)],
-      objects: [...shown.objects, ...listIn(patch.objects)],
+      characters: shownIn(run, 'character', patch.characters, imagesOf),
+      places: shownIn(run, 'environment', patch.places, imagesOf),
+      objects: shownIn(run, 'object', patch.objects, imagesOf),
       episodes: [...before, ...listIn(patch.episodes).map((entry) => ({ ...(entry as object), ...made }))],
       cameraAndEditing: cameraOf(run, patch.cameraAndEditing),
     } as ProjectDetailsPatch
-    const { characters, chronicle } = await updateProjectDetails(folder, whole, { episode })
+    const { characters, chronicle } = await updateProjectDetails(folder, whole, {
+      episode,
+      // What it has told before stays while the model says nothing new.
+      replaces: [...(brief.replaces ?? []), ...(written ? [runId] : [])],
+    })
     tell({
       phase: 'projectDetails',
       status: 'saved',

@@ -1,7 +1,7 @@
 import { mergeDesignedVoices, type VoiceCast } from '@/common/voices'
 import type { QwenTransport } from '@/making/model'
 import type { StepControl } from '@/making/runs'
-import { addEpisodeToSeries, askForEpisodeRecord, changeSeries } from '@/making/script'
+import { addEpisodeToSeries, askForEpisodeRecord, changeSeries, stillOpen } from '@/making/script'
 import type { AutoDeps } from '../deps'
 import type { AutoVideoManifest } from '../records'
 import { beginningOf } from '../setup/series'
@@ -36,7 +36,8 @@ export async function addEpisode(
   const storyboard = run.storyboard!
   if (!series) return []
   const episodeNo = Number(brief.episodeNo) || 1
-  const answer = transport && (await askForEpisodeRecord({ transport, storyboard, episodeNo }))
+  const open = [...stillOpen(series, 'openThreads'), ...stillOpen(series, 'planted')]
+  const answer = transport && (await askForEpisodeRecord({ transport, storyboard, episodeNo, open }))
   throwIfStopped()
   const record = answer?.summary
     ? answer

@@ -4,11 +4,11 @@ import {
   type Entity,
   listSeries,
   loadSeriesBible,
-  nextEpisodeNumber,
   pickSeriesForPrompt,
   type ReferenceStory,
   type SeriesBible,
 } from '@/making/script'
+import { placeAmong } from '../chronicle/place'
 import type { AutoDeps } from '../deps'
 import { factsOf } from '../facts'
 import { createDefaultFs } from '../manifest'
@@ -55,7 +55,7 @@ export const goesOnAfter = (run: AutoVideoManifest): boolean =>
 type ChosenBy = 'folder' | 'order' | 'reference' | 'title' | 'newest' | null
 
 /** Before the id of a folder's series. */
-const OF_FOLDER = 'folder-'
+export const OF_FOLDER = 'folder-'
 
 interface Choice {
   series: SeriesBible
@@ -110,13 +110,14 @@ async function ofFolder(run: AutoVideoManifest, deps: Files): Promise<Choice> {
   return { series: { ...series, title: series.title || run.details?.title || '' }, chosenBy: 'folder' }
 }
 
-async function allSeries() {
+/** Those of folders, too. */
+export async function allSeries(): Promise<Awaited<ReturnType<typeof listSeries>>> {
   const library = await globalThis.desktopApi?.system?.getPath('userData').catch(() => null)
   return listSeries(createDefaultFs(), library)
 }
 
 /** The series of no folder, the one that was last worked on first. */
-export const looseSeries = async (): Promise<Awaited<ReturnType<typeof listSeries>>> =>
+export const looseSeries = async (): ReturnType<typeof allSeries> =>
   (await allSeries()).filter(({ id }) => !id.startsWith(OF_FOLDER))
 
 /** Whether people speak for themselves in films of this folder. */
@@ -181,17 +182,17 @@ async function isOnlyLikeFilm({ brief, referenceStyle }: AutoVideoManifest, deps
 export async function chooseSeries(
   ordered: AutoVideoManifest,
   deps: Files,
-): Promise<Pick<AutoVideoManifest, 'brief' | 'series' | 'referenceStyle' | 'designedVoices'>> {
+): Promise<Pick<AutoVideoManifest, 'brief' | 'details' | 'series' | 'referenceStyle' | 'designedVoices'>> {
   const isOnlyLook = await isOnlyLikeFilm(ordered, deps)
   const run = isOnlyLook ? { ...ordered, referenceStyle: withoutStory(ordered.referenceStyle!) } : ordered
-  const { brief, details, referenceStyle } = run
-  const { projectFolder } = brief
-  const next = (details?.episodes.length ?? 0) + 1
-  if (!factsOf(run).type.dialogue)
-    return { brief: projectFolder ? { ...brief, episodeNo: next } : brief, series: null, referenceStyle }
-
-  const { series, chosenBy } = await (projectFolder ? ofFolder : ofRequest)(run, deps)
-  const episodeNo = Math.max(nextEpisodeNumber(series), projectFolder ? next : 1)
+  const { projectFolder } = run.brief
+  const choice = factsOf(run).type.dialogue ? await (projectFolder ? ofFolder : ofRequest)(run, deps) : null
+  const { details, series, episodeNo, replaces } = await placeAmong(run, choice?.series ?? null, deps.fs)
+  const brief = { ...run.brief, replaces }
+  const { referenceStyle } = run
+  if (!choice || !series)
+    return { brief: projectFolder ? { ...brief, episodeNo } : brief, details, series: null, referenceStyle }
+  const { chosenBy } = choice
   const { episodes } = series
   deps.tell({
     phase: 'series',
@@ -212,6 +213,7 @@ export async function chooseSeries(
   }
   return {
     brief: { ...brief, seriesId: series.id, episodeNo },
+    details,
     series,
     referenceStyle: withOwnLook({ referenceStyle, series }),
     // People sound as they did before.

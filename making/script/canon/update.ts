@@ -2,6 +2,7 @@ import { isRecord, listIn } from '@/common/basics'
 import type { ProjectDetails, ProjectDetailsPatch } from '@/common/details'
 import type { ScriptBrief, Storyboard } from '../records'
 import { cleanText } from '../words/values'
+import { AS_WRITTEN } from './lookup'
 import { detailsText } from './prompt'
 
 type Board = Pick<Storyboard, 'entities' | 'scenes' | 'title' | 'logline'>
@@ -48,8 +49,14 @@ export function detailsUpdateUserPrompt(
   episodeNo: number | null,
   brief: Partial<ScriptBrief> = {},
 ): string {
-  const looks = storyboard.entities.map(({ name, kind, descriptor, wardrobe }) =>
-    [`  ${name} (${kind}): ${descriptor}`, wardrobe].filter(Boolean).join('; '),
+  const looks = storyboard.entities.map(({ name, kind, descriptor, wardrobe, change }) =>
+    [
+      `  ${name} (${kind}): ${descriptor}`,
+      wardrobe,
+      change && change !== AS_WRITTEN && `ORDERED TO LOOK DIFFERENT from now on: ${change}`,
+    ]
+      .filter(Boolean)
+      .join('; '),
   )
   return [
     'THE PROJECT DETAILS AS THEY STAND:',
@@ -62,9 +69,11 @@ export function detailsUpdateUserPrompt(
     'ITS SCRIPT:',
     ...scriptLinesForDetails(storyboard),
     '',
-    'Write down what is new or different after this video, and nothing else: what the details already say stays as it is.',
-    '- "characters": every person of this video by the name above. Somebody new gets all fields: how they look, dress, talk and think, what they can and fear, whom they know. Somebody known gets only what the video adds.',
-    '- "status" changes only when the video SHOWS it; "note" says how it came about.',
+    'Write down what is new after this video and will still be so in the next one, and nothing else. What you write is ADDED to the details: what stands there already is never repeated, also not in other words.',
+    '- "characters": every person of this video by the name above. Somebody new gets all fields: how they look, dress, talk and think, what they can and fear, whom they know. Somebody known gets only the fields to which the video adds something, each with one short sentence that says only that; often that is none, and only their "name" remains.',
+    '- What passes again is no part of how somebody looks, dresses or thinks: an injury with its bandage or crutches stands in "status" and its "note", and clothes for one evening, dirt, tears or a mood are left out. The same holds for places: light and weather of one night are left out, a broken window is in "status".',
+    '- Only somebody marked as ORDERED TO LOOK DIFFERENT gets "appearance" whole: as the details have it, word for word, with only that changed.',
+    '- "status" changes only when the video SHOWS it; "note" says how it came about. Who was "verletzt" and is well again is "lebt".',
     '- "chronicle": one entry for each lasting change, as somebody would remember it a year later.',
     '- "open_threads": questions the video leaves open. "resolved_threads": open threads from above that it answers, word for word as they stand there.',
     '- "episode": its title, and a summary in three to five sentences.',

@@ -52,7 +52,7 @@ interface Finished extends Pick<AttemptListeners, 'onRequestId'> {
 
 /** What the next episode has to know of this one. */
 export async function askForEpisodeRecord(
-  request: Finished & { episodeNo: number | string },
+  request: Finished & { episodeNo: number | string; open?: readonly string[] },
 ): Promise<EpisodeRecord | null> {
   const found = await askOrSkip({
     transport: request.transport,
@@ -64,7 +64,7 @@ export async function askForEpisodeRecord(
     faultsOf: episodeRecordFaults,
     label: 'episode record',
   })
-  return found && normalizeEpisodeRecord(found.answer)
+  return found && normalizeEpisodeRecord(found.answer, request.open)
 }
 
 interface DetailsQuestion extends Finished {

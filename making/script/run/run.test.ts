@@ -350,7 +350,7 @@ test('a second episode goes on from the first: its people, its facts, its dead',
     open_threads: ['Wer hat den Schlüssel?'],
   })
   const series = addEpisodeToSeries(createSeriesBible(), {
-    runId: null,
+    runId: '1',
     storyboard: first.storyboard!,
     record,
   })

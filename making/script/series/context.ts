@@ -29,6 +29,12 @@ function castLines({ cast, places, objects = [] }: SeriesBible): string[] {
   ]
 }
 
+/** What episodes have left open or planted, and none has come back to since. */
+export function stillOpen({ episodes }: Pick<SeriesBible, 'episodes'>, what: 'openThreads' | 'planted') {
+  const done = new Set(episodes.flatMap(({ resolved }) => resolved ?? []))
+  return [...new Set(episodes.flatMap((episode) => episode[what] ?? []))].filter((text) => !done.has(text))
+}
+
 interface ContextOptions {
   /** Also who and what is known, to be copied. */
   cast?: boolean
@@ -48,8 +54,6 @@ export function seriesContextText(
     ...Object.entries(characters).map(([id, text]) => `  ${id}: ${text}`),
     ...Object.entries(places).map(([id, text]) => `  ${id} (place): ${text}`),
   ]
-  const threads = episodes.flatMap(({ openThreads }) => openThreads ?? [])
-  const planted = episodes.flatMap((episode) => episode.planted ?? [])
   const listed = (heading: string, items: readonly string[]) =>
     items.length > 0 ? [heading, ...items.map((item) => `  - ${item}`)] : []
   return [
@@ -61,9 +65,9 @@ export function seriesContextText(
     ...(standing.length > 0 ? ['WHERE THINGS STAND at the end of the last episode:', ...standing] : []),
     ...listed(
       'OPEN THREADS — this episode picks up at least one of them, in action, never as a recap:',
-      threads,
+      stillOpen(bible, 'openThreads'),
     ),
-    ...listed('PLANTED EARLIER — pay one off when it fits, never explain it:', planted),
+    ...listed('PLANTED EARLIER — pay one off when it fits, never explain it:', stillOpen(bible, 'planted')),
     ...(cast ? castLines(bible) : []),
   ].join('\n')
 }

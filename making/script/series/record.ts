@@ -1,4 +1,4 @@
-import { isRecord } from '@/common/basics'
+import { isRecord, listIn } from '@/common/basics'
 import type { Storyboard } from '../records'
 import { wordsOf } from '../words/sentences'
 import { cleanList, cleanText, memberOf } from '../words/values'
@@ -9,6 +9,8 @@ export interface EpisodeRecord {
   endState: { characters: Record<string, string>; places: Record<string, string> }
   openThreads: string[]
   planted: string[]
+  /** What earlier episodes had left open or planted, and this one has come back to. */
+  resolved?: string[]
 }
 
 function statesOf(value: unknown): Record<string, string> {
@@ -16,7 +18,15 @@ function statesOf(value: unknown): Record<string, string> {
   return Object.fromEntries(states.filter(([, text]) => text))
 }
 
-export function normalizeEpisodeRecord(answer: unknown): EpisodeRecord {
+/** Models name it by its number, or repeat its words. */
+const pickedFrom = (open: readonly string[], value: unknown): string[] => {
+  const said = listIn(value).map(String)
+  return open.filter((text, at) =>
+    said.some((word) => Number.parseInt(word, 10) === at + 1 || word.trim() === text),
+  )
+}
+
+export function normalizeEpisodeRecord(answer: unknown, open: readonly string[] = []): EpisodeRecord {
   const item = isRecord(answer) ? answer : {}
   const end = memberOf(item, 'end_state', 'endState')
   const state = isRecord(end) ? end : {}
@@ -25,6 +35,7 @@ export function normalizeEpisodeRecord(answer: unknown): EpisodeRecord {
     endState: { characters: statesOf(state.characters), places: statesOf(state.places) },
     openThreads: cleanList(memberOf(item, 'open_threads', 'openThreads'), 6, 240),
     planted: cleanList(item.planted, 4, 240),
+    resolved: pickedFrom(open, item.resolved),
   }
 }
 
@@ -51,9 +62,11 @@ export const episodeRecordSystemPrompt = (): string =>
 interface RecordQuestion {
   storyboard: Pick<Storyboard, 'title' | 'logline' | 'spine' | 'entities' | 'scenes'>
   episodeNo: number | string
+  /** What earlier episodes have left open or planted. */
+  open?: readonly string[]
 }
 
-export function episodeRecordUserPrompt({ storyboard, episodeNo }: RecordQuestion): string {
+export function episodeRecordUserPrompt({ storyboard, episodeNo, open = [] }: RecordQuestion): string {
   const { title, logline, spine, entities, scenes } = storyboard
   const listed = (kind: string) =>
     JSON.stringify(entities.filter((entity) => entity.kind === kind).map(({ id, name }) => ({ id, name })))
@@ -72,15 +85,19 @@ export function episodeRecordUserPrompt({ storyboard, episodeNo }: RecordQuestio
         return `  ${name}: "${text}"`
       }),
     ]),
+    ...(open.length > 0
+      ? ['LEFT OPEN OR PLANTED BY EARLIER EPISODES:', ...open.map((text, at) => `  ${at + 1}. ${text}`)]
+      : []),
     '',
     'Return:',
     '{ "summary": string,',
     '  "end_state": { "characters": { "<id>": string }, "places": { "<id>": string } },',
-    '  "open_threads": [string], "planted": [string] }',
+    '  "open_threads": [string], "planted": [string], "resolved": [number] }',
     '"summary": four to six sentences — what happened, in order, who did what to whom, what was said that matters.',
     '"end_state.characters": for every character by id, where they are, what they now know and what they want, at the last beat.',
     '"end_state.places": for every place by id, what is different in it now (a broken thing, an open door, who is left there).',
-    '"open_threads": every question the episode leaves open, the hook first.',
+    '"open_threads": every question that THIS episode raises and leaves open, the hook first; none that stands above already.',
     '"planted": things shown or said that a later episode can pay off — an object, a promise, a secret; empty when none.',
+    '"resolved": the numbers of what stands above as left open or planted and is answered or paid off in this screenplay, for good; empty when none.',
   ].join('\n')
 }

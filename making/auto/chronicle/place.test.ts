@@ -1,0 +1,54 @@
+import { afterEach, expect, test } from 'vitest'
+import { project } from '@/common/editing/testing'
+import { clip, track } from '@/common/project/testing'
+import { createSeriesBible } from '@/making/script'
+import { openEditor } from '@/making/world/projects/testing'
+import { DEFAULT_AUTO_BRIEF } from '../brief'
+import { createManifest, saveManifest } from '../manifest'
+import { filesInMemory } from '../manifest/testing'
+import type { AutoVideoManifest } from '../records'
+import { placeAmong } from './place'
+
+let close = () => {}
+afterEach(() => close())
+
+const ORDERS = ['Zwei Schwestern backen', 'Nächste Folge: Der Käufer', 'Nächste Folge']
+
+/** A series of three, the last of which lies in a project that is open. */
+async function series(tracks: Parameters<typeof project>[0], isDeleted = false) {
+  const { fs } = filesInMemory()
+  const run = {
+    ...createManifest({ runId: 'r3', brief: DEFAULT_AUTO_BRIEF }),
+    assets: { shots: { s1: { mediaId: 'm' } }, lines: {}, sfx: {} },
+    summary: { sfxTrackId: 'noises', titleTrackId: null },
+  } as unknown as AutoVideoManifest
+  if (!isDeleted) await saveManifest(fs, '/film', run)
+  ;({ close } = openEditor('/film', project(tracks)))
+  const episodes = ORDERS.map((order, at) => ({
+    n: at + 1,
+    runId: `r${at + 1}`,
+    order,
+    projectPath: '/film',
+  }))
+  return {
+    fs,
+    bible: { ...createSeriesBible(), episodes } as unknown as ReturnType<typeof createSeriesBible>,
+  }
+}
+
+const FILM = [track('t', [{ ...clip('c', 0, 4), mediaId: 'm' }])]
+
+test.each([
+  ['the next one', FILM, false, 'Nächste Folge', 4, [], 3],
+  ['one in other words', FILM, false, 'Toni zieht aus', 4, [], 3],
+  ['the last one, taken back', [], false, 'Nächste Folge', 3, ['r3'], 2],
+  ['the next one after the timeline was cleared', [track('noises', [])], false, 'Nächste Folge', 4, [], 3],
+  ['the next one after the project was deleted', [], true, 'Nächste Folge', 4, [], 3],
+  ['the second one again', FILM, false, 'Folge 2: Der Käufer kommt nachts', 2, ['r2'], 1],
+  ['the first one in the same words', FILM, false, ORDERS[0]!, 1, ['r1'], 0],
+] as const)('a film that is ordered as %s', async (_, tracks, isDeleted, prompt, n, replaced, told) => {
+  const { fs, bible } = await series([...tracks], isDeleted)
+  const brief = { ...DEFAULT_AUTO_BRIEF, prompt }
+  const { episodeNo, replaces, series: before } = await placeAmong({ brief }, bible, fs)
+  expect([episodeNo, replaces, before!.episodes.length]).toEqual([n, replaced, told])
+})

@@ -1,0 +1,64 @@
+import { withoutFilms } from '@/common/details'
+import { clipsOfFilm } from '@/common/project'
+import { nextEpisodeNumber, type SeriesBible } from '@/making/script'
+import { readFilm } from '@/making/world/projects'
+import type { AutoDeps } from '../deps'
+import { loadManifest } from '../manifest'
+import type { AutoVideoManifest, StoredFile } from '../records'
+import { wishedEpisode } from '../setup/episode'
+
+type Episode = Pick<SeriesBible['episodes'][number], 'n' | 'runId' | 'projectPath' | 'order'>
+
+/** Whether the user has taken a film out of its project again. */
+async function isTakenBack({ runId, projectPath }: Episode, fs: AutoDeps['fs']): Promise<boolean> {
+  const run = runId && projectPath ? await loadManifest(fs, projectPath, runId) : null
+  // Projects are moved, and deleted once their films are exported.
+  if (!run?.summary) return false
+  const film = await readFilm(projectPath!).catch(() => null)
+  if (!film) return false
+  const { assets, summary, standIns = {} } = run
+  const made = Object.values(assets).flatMap((files) => Object.values<StoredFile>(files))
+  const media = new Set([...made.map(({ mediaId }) => mediaId), ...Object.values(standIns)])
+  // Whoever clears the timeline for the next episode leaves the tracks that came with this one.
+  const tracks = [summary.sfxTrackId, summary.titleTrackId]
+  return !(
+    film.tracks.some(({ id }) => tracks.includes(id)) ||
+    clipsOfFilm(film).some((clip) => clip.runId === runId || (clip.mediaId && media.has(clip.mediaId)))
+  )
+}
+
+/** Whether an order wants an episode once more that is there: by its number, or in the same words. */
+function isAgain({ n, order }: Episode, brief: AutoVideoManifest['brief']): boolean {
+  const wish = wishedEpisode(brief)
+  return wish ? wish.episodeNo === n : order === brief.prompt
+}
+
+interface Place extends Pick<AutoVideoManifest, 'details' | 'series'> {
+  episodeNo: number
+  /** Films that are no more, or in whose place this one comes. */
+  replaces: string[]
+}
+
+/** Which episode a film becomes, and the story up to there. */
+export async function placeAmong(
+  { brief, details = null }: Pick<AutoVideoManifest, 'brief' | 'details'>,
+  series: SeriesBible | null,
+  fs: AutoDeps['fs'],
+): Promise<Place> {
+  const told = [...(details?.episodes ?? []), ...(series?.episodes ?? [])]
+  const episodes = told.filter(({ runId }, at) => told.findIndex((other) => other.runId === runId) === at)
+  const replaces = [...(brief.replaces ?? [])]
+  for (const episode of episodes)
+    if (episode.runId && (await isTakenBack(episode, fs))) replaces.push(episode.runId)
+  const isThere = ({ runId }: Episode) => !runId || !replaces.includes(runId)
+  const own = episodes.findLast((episode) => isThere(episode) && episode.runId && isAgain(episode, brief))
+  if (own) replaces.push(own.runId!)
+  const later = own ? episodes.filter(({ n }) => n > own.n) : []
+  const untold = [...replaces, ...later.flatMap(({ runId }) => runId || [])]
+  const before = {
+    details: details && withoutFilms(details, untold),
+    series: series && withoutFilms(series, untold),
+  }
+  const next = Math.max(nextEpisodeNumber(before.details), nextEpisodeNumber(before.series))
+  return { ...before, replaces, episodeNo: own?.n ?? next }
+}
