@@ -1,4 +1,4 @@
-import { readlink } from 'node:fs/promises'
+import { readlink, realpath } from 'node:fs/promises'
 import { join, parse, resolve, sep } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { diskOf } from './mounts'
@@ -93,3 +93,7 @@ export async function atDisk<T>(path: string, ask: () => Promise<T>): Promise<T>
 /** The same for what somebody waits for who can do without: null also where the disk would have to wake up first. */
 export const soonAtDisk = <T>(path: string, ask: () => Promise<T>): Promise<T | null> =>
   Promise.race([atDisk(path, ask), sleep(SOON_MS, null, { ref: false })]).catch(() => null)
+
+/** The disk that a file or folder lies on; null for those of the system and the user's home, and for what is gone. */
+export const diskAt = (path: string): Promise<string | null> =>
+  atDisk(path, () => realpath(path).catch(() => null)).then((real) => real && diskOf(real))

@@ -262,6 +262,7 @@ export function Dashboard({ initialSidebarItem, visible, onOpenProject }: Dashbo
               kind={section.lists}
               onPrompt={onPrompt}
               trouble={projects.trouble}
+              formerRoot={projects.formerRoot}
               entries={entries}
               importable={placeholders.filter(({ ai }) => ai?.status === 'ready').length}
               onImportAll={() => void importAllDuzProjects()}

@@ -3,7 +3,7 @@ import type { ListedProjectFolder } from '@/common/project'
 import type { HomeProjectEntry, useProjectFolders } from '@/ui/projects'
 import { Button } from '@/ui/shell/kit'
 import { ProjectGrid, type ProjectHandlers, ProjectsHeader, type ViewMode } from './cards'
-import { DiskAway } from './DiskAway'
+import { DiskAway, DiskBack } from './DiskAway'
 import { FolderBar, FolderList } from './folders'
 import { MultiSelectTip } from './MultiSelectTip'
 import { PromptBox } from './PromptBox'
@@ -13,6 +13,7 @@ interface ProjectSectionProps {
   onPrompt: (prompt: string) => Promise<boolean>
   /** Why the projects of this computer can't be listed. */
   trouble?: string
+  formerRoot?: string | null
   entries: readonly HomeProjectEntry[]
   /** Finished films of the editing backend that have no folder here. */
   importable: number
@@ -65,6 +66,7 @@ export function ProjectSection(props: ProjectSectionProps) {
     <div className="mx-auto flex max-w-400 flex-col gap-5 p-6">
       <PromptBox {...(kind === 'graphic' ? GRAPHIC_BOX : VIDEO_BOX)} onSubmit={props.onPrompt} />
       {props.trouble && <DiskAway reason={props.trouble} onChanged={props.onProjectsChanged} />}
+      {props.formerRoot && <DiskBack folder={props.formerRoot} onChanged={props.onProjectsChanged} />}
       {hasFolders && openFolder && <OpenFolder {...props} folder={openFolder} />}
       {hasFolders && !openFolder && (
         <FolderList

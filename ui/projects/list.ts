@@ -15,6 +15,8 @@ interface ProjectList {
   loaded: boolean
   /** Why the projects of this computer can't be listed. */
   trouble?: string
+  /** A folder with earlier projects whose disk is back. */
+  formerRoot?: string | null
 }
 
 /** The user's projects as the page knows them. */
@@ -42,6 +44,7 @@ interface Listing {
   entries: HomeProjectEntry[]
   fromHost: boolean
   trouble?: string
+  formerRoot?: string | null
 }
 
 async function readProjects(): Promise<Listing> {
@@ -59,7 +62,7 @@ async function readProjects(): Promise<Listing> {
       const visible = new Set([...visibleEntries(listed, 'id'), ...returned])
       const entries = listed.filter((entry) => visible.has(entry))
       log('UUID projects', answer.projects.length, entries.length)
-      return { entries, fromHost: true }
+      return { entries, fromHost: true, formerRoot: answer.formerRoot }
     }
     if (answer && !answer.success) {
       console.error('[useProjects] Failed to load UUID projects:', answer.error)
@@ -151,8 +154,8 @@ export async function loadProjects({ quiet = false } = {}): Promise<void> {
     } catch (error) {
       console.warn('[useProjects] purgeCorruptedProjects failed:', messageOf(error))
     }
-    const { entries, fromHost, trouble } = await readProjects()
-    projectList.set({ projects: withCloudMarks(entries), loaded: true, trouble })
+    const { entries, fromHost, trouble, formerRoot } = await readProjects()
+    projectList.set({ projects: withCloudMarks(entries), loaded: true, trouble, formerRoot })
     if (fromHost) writeCache(entries)
     for (const companion of projectCompanions()) companion.onListed?.(entries)
     if (fromHost) void addCovers(entries)

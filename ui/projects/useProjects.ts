@@ -34,7 +34,10 @@ const operations = {
 
 /** The user's projects, kept in step with the disk. */
 export function useProjects() {
-  const { projects, loaded, trouble } = useSyncExternalStore(projectList.subscribe, projectList.get)
+  const { projects, loaded, trouble, formerRoot } = useSyncExternalStore(
+    projectList.subscribe,
+    projectList.get,
+  )
   useEffect(() => {
     void loadProjects()
     const reloadQuietly = () => {
@@ -54,5 +57,5 @@ export function useProjects() {
     const timer = trouble && setInterval(() => void loadProjects({ quiet: true }), LOOKS_AGAIN_MS)
     return () => clearInterval(timer || undefined)
   }, [trouble])
-  return { projects, loaded, trouble, ...operations }
+  return { projects, loaded, trouble, formerRoot, ...operations }
 }

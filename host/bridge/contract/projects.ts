@@ -175,7 +175,16 @@ export const projectAPI = {
   ),
   close: request('project:close', of<() => HandlerResult>()),
   save: request('project:save', of<(state: TimelineState) => HandlerResult<{ savedAt: string }>>()),
-  listAll: request('project:listAll', of<() => ListResult<{ projects: ProjectListEntry[] }>>()),
+  listAll: request(
+    'project:listAll',
+    of<
+      () => ListResult<{
+        projects: ProjectListEntry[]
+        /** A folder with earlier projects that is there again, since another one was chosen in its place. */
+        formerRoot?: string | null
+      }>
+    >(),
+  ),
   delete: request(
     'project:delete',
     of<
@@ -192,8 +201,11 @@ export const projectAPI = {
   takeInterrupted: request('project:takeInterrupted', of<() => string | null>()),
   /** Gives a project that was made aside its place in the list. */
   settle: request('project:settle', of<(projectPath: string) => HandlerResult<{ projectPath: string }>>()),
-  /** Has all projects in another folder from now on, for whoever has lost the disk with the former one. */
-  setRoot: request('project:setRoot', of<(path: string) => HandlerResult<{ path: string }>>()),
+  /**
+   * Has all projects in another folder from now on, for whoever has lost the disk with the former one, or has it back.
+   * Null stays with today's.
+   */
+  setRoot: request('project:setRoot', of<(path: string | null) => HandlerResult<{ path: string }>>()),
   /** Copies a project with its media into a folder beside it. */
   copy: request(
     'project:copy',

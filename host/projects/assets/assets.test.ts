@@ -85,6 +85,27 @@ test('a file is known as what it was imported as, until it changes or its copy i
   expect(await assetsOfFile(project, file)).toEqual([])
 })
 
+test('a disk that refuses a file makes it no damaged one', async () => {
+  await ffmpegHandler.initialize()
+  const sound = join(outside, 'Ton.aiff')
+  await run('ffmpeg', ['-f', 'lavfi', '-i', 'sine=duration=1', sound])
+  // Every byte that is written there finds a full disk.
+  const full = vi.spyOn(fs, 'rename').mockRejectedValue(Object.assign(new Error('full'), { code: 'ENOSPC' }))
+  const answer = await importAsset(project, sound)
+  full.mockRestore()
+  expect(answer).toMatchObject({ success: false, error: expect.stringContaining('Datenträger ist voll') })
+  expect(answer).not.toHaveProperty('unreadable')
+})
+
+test('a file that a stick can not hold is refused before it is copied', async () => {
+  const film = await source('Film.mp4')
+  await fs.truncate(film, 2 ** 32)
+  vi.spyOn(fs, 'statfs').mockResolvedValue({ type: 0x4d44 } as never)
+  const copy = vi.spyOn(fs, 'copyFile')
+  expect(await importAsset(project, film)).toMatchObject({ error: expect.stringContaining('4 GB') })
+  expect(copy).not.toHaveBeenCalled()
+})
+
 test('what no project can take changes nothing', async () => {
   expect(await importAsset(project, await source('photo.xyz'))).toEqual({
     success: false,

@@ -5,7 +5,7 @@ import { isShownByPages, type MediaFacts } from '@/common/media'
 import type { AssetFacts, AssetRecord, ImportMode, MediaKind } from '@/common/project'
 import { NO_FFMPEG } from '@/common/reasons'
 import type { Failure } from '@/common/results'
-import { failed, messageOf } from '@/host/ground'
+import { codeOf, failed, messageOf } from '@/host/ground'
 import { ffmpegHandler, generateDisplayVersion, readableExtension, readTraits } from '@/host/media'
 import { calculateChecksum, determineAssetType, placeFile, placeReadable } from './assetFile'
 import { changeIndex } from './assetIndex'
@@ -55,8 +55,8 @@ export async function importAsset(
       : placeFile(projectPath, source, uuid + extname(source), type, mode)
     const placed = await placing.catch(async (error) => {
       await removeNote()
-      if (readable) throw new UnreadableError()
-      throw error
+      // Without a code, it isn't a disk that refuses.
+      throw readable && !codeOf(error) ? new UnreadableError() : error
     })
     try {
       const { localPath } = placed

@@ -1,42 +1,110 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
+import { symlink } from 'node:fs/promises'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { createProject, listAllProjects, setBasePath } from '../projectManager'
+import { chooseRoot } from '../shelf/formerRoot'
 
 const place = givenProjectsRoot()
+const listed = async () => (await listAllProjects()).projects.map(({ name }) => name).sort()
+const away = { success: false, error: expect.stringContaining('nicht erreichbar') }
 
-test('a start without the disk of the projects says so, and makes no folder in its place', async () => {
-  // As an earlier start left it. A folder that is no mount point any more stands for the unplugged disk.
-  const mountPoint = join(place.root, '../Platte')
-  const root = join(mountPoint, 'Projekte')
-  mkdirSync(mountPoint, { recursive: true })
+/** As an earlier start left it. */
+const startWith = (config: object) => {
   mkdirSync(place.userData, { recursive: true })
-  const config = { projectsBasePath: root, projectsDisk: { root, mountPoint } }
   writeFileSync(join(place.userData, 'config.json'), JSON.stringify(config))
-  const restart = () => setBasePath(root)
-  restart()
-  expect(await listAllProjects()).toMatchObject({
-    success: false,
-    error: expect.stringContaining('nicht erreichbar'),
-  })
-  await expect(createProject('Neu')).rejects.toThrow('nicht erreichbar')
-  expect(existsSync(root)).toBe(false)
+  return setBasePath(String(Object.entries(config).find(([name]) => name === 'projectsBasePath')?.[1] ?? ''))
+}
 
-  // Unsaved work finds another place, and is listed when the disk is back.
-  const elsewhere = join(place.root, '../Stick')
-  mkdirSync(elsewhere)
-  const rescued = await createProject('Gerettet', { parentPath: elsewhere })
-  expect(rescued).toMatchObject({ success: true, projectPath: join(elsewhere, 'Gerettet') })
-  const mounted = { ...JSON.parse(readFileSync(join(place.userData, 'config.json'), 'utf8')) }
-  writeFileSync(join(place.userData, 'config.json'), JSON.stringify({ ...mounted, projectsDisk: undefined }))
-  mkdirSync(root)
-  restart()
-  expect((await listAllProjects()).projects.map(({ name }) => name)).toEqual(['Gerettet'])
-
-  // Whoever has lost the disk goes on elsewhere.
-  const other = join(place.root, '../Anderswo')
-  mkdirSync(other)
-  expect(setBasePath(other)).toBe(other)
-  expect(await createProject('Neu')).toMatchObject({ success: true, projectPath: join(other, 'Neu') })
+// A folder that is no mount point any more stands for the unplugged disk.
+let mountPoint: string
+let root: string
+beforeEach(() => {
+  mountPoint = join(place.root, '../Platte')
+  root = join(mountPoint, 'Projekte')
 })
+
+test.each([
+  ['by its mark', () => ({ root })],
+  ['by its mount point, as earlier versions did', () => ({ root, mountPoint })],
+])(
+  'a start without the disk of the projects says so, %s, and makes no folder in its place',
+  async (_, disk) => {
+    mkdirSync(mountPoint, { recursive: true })
+    startWith({ projectsBasePath: root, projectsDisk: disk() })
+    expect(await listAllProjects()).toMatchObject(away)
+    await expect(createProject('Neu')).rejects.toThrow('nicht erreichbar')
+    expect(existsSync(root)).toBe(false)
+
+    // Unsaved work finds another place, and is listed when the disk is back.
+    const stick = join(place.root, '../Stick')
+    mkdirSync(stick)
+    const rescued = await createProject('Gerettet', { parentPath: stick })
+    expect(rescued).toMatchObject({ success: true, projectPath: join(stick, 'Gerettet') })
+
+    // Whoever has lost the disk goes on elsewhere, and comes back with what was made there.
+    const other = join(place.root, '../Anderswo')
+    mkdirSync(other)
+    expect(await chooseRoot(other)).toBe(other)
+    expect(await createProject('Neu')).toMatchObject({ success: true, projectPath: join(other, 'Neu') })
+    expect(await listAllProjects()).toMatchObject({ formerRoot: null })
+    mkdirSync(root)
+    writeFileSync(join(root, '.zq-projects'), '')
+    expect(await listAllProjects()).toMatchObject({ formerRoot: root })
+    await chooseRoot(root)
+    expect(await listed()).toEqual(['Gerettet', 'Neu'])
+    expect(await listAllProjects()).toMatchObject({ formerRoot: null })
+  },
+)
+
+test('what lies in the empty place of a disk is not taken for the projects, until the user says so', async () => {
+  startWith({ projectsBasePath: root, projectsDisk: { root, mountPoint } })
+  mkdirSync(root, { recursive: true })
+  mkdirSync(join(root, 'Alt/timeline'), { recursive: true })
+  writeFileSync(join(root, 'Alt/timeline/timeline_v1.json'), '{"tracks":[]}')
+  expect(await listAllProjects()).toMatchObject(away)
+  await chooseRoot(root)
+  expect(await listed()).toEqual(['Alt'])
+})
+
+test('a home folder that was a disk of its own works on a computer where it is none', async () => {
+  const home = join(place.root, '..')
+  await createProject('Film')
+  startWith({ projectsBasePath: place.root, projectsDisk: { root: place.root, mountPoint: home } })
+  expect(await listed()).toEqual(['Film'])
+})
+
+// Every Linux has this second disk.
+test.runIf(process.platform === 'linux')(
+  'projects that were moved to another disk are away with it, and back with it',
+  async () => {
+    const disk = mkdtempSync('/dev/shm/zq-root-')
+    onTestFinished(() => rmSync(disk, { recursive: true, force: true }))
+    await createProject('Film')
+    const [there, gone] = [join(disk, 'Projekte'), join(disk, 'weg')]
+    cpSync(place.root, there, { recursive: true })
+    rmSync(place.root, { recursive: true })
+    await symlink(there, place.root)
+    setBasePath('')
+    expect(await listed()).toEqual(['Film'])
+    expect(JSON.parse(readFileSync(join(place.userData, 'config.json'), 'utf8'))).toMatchObject({
+      projectsDisk: { root: place.root },
+    })
+    renameSync(there, gone)
+    expect(await listAllProjects()).toMatchObject(away)
+    setBasePath('')
+    expect(await listAllProjects()).toMatchObject(away)
+    renameSync(gone, there)
+    expect(await listed()).toEqual(['Film'])
+  },
+)

@@ -1,15 +1,13 @@
 import { existsSync, mkdirSync } from 'node:fs'
-import { symlink } from 'node:fs/promises'
+import { access, symlink, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { findFreeName } from '@/common/names'
-import { ensureFolder, messageOf, pathExists } from '@/host/ground'
-import { _resetConfigCache, loadConfig, saveConfig, systemFolder } from '@/host/paths'
-import { isMounted, mountPointOf } from './mounts'
+import { codeOf, ensureFolder, isEqualOrUnder, messageOf, pathExists } from '@/host/ground'
+import { _resetConfigCache, loadConfig, saveConfig, systemFolder, usualProjectsFolder } from '@/host/paths'
+import { atDisk, diskAt } from '@/platform/disks'
 
 /** Found once for this process; a drive that comes and goes must not move the root under open projects. */
 let root: string | null = null
-/** The disk that the root lies on, as long as that is another one than the system's. */
-let disk: string | null | undefined
 
 /** The folder that all projects live in. */
 export function getBasePath(): string {
@@ -21,72 +19,112 @@ export function setBasePath(path: string): string {
   saveConfig({ ...loadConfig(), projectsBasePath: path })
   _resetConfigCache()
   root = null
-  disk = undefined
   return getBasePath()
+}
+
+/** Lies in a projects folder on a disk of its own: where that is away, another folder may stand in its place. */
+const MARK = '.zq-projects'
+const MARK_SAYS = 'In diesem Ordner liegen die Projekte von Zerquill.\n'
+
+async function hasMark(folder: string): Promise<boolean> {
+  const mark = join(folder, MARK)
+  return atDisk(mark, () => access(mark)).then(
+    () => true,
+    (error) => {
+      if (!codeOf(error)) throw error
+      return false
+    },
+  )
 }
 
 /** The root for new and listed projects: made when it is missing, but never in the place of a removed disk. */
 export async function openRoot(): Promise<string> {
   const path = getBasePath()
-  disk ??= diskInUse(path)
-  if (disk && !isMounted(disk))
+  const isMarked = await hasMark(path)
+  if (!isMarked && (await isDiskAway(path)))
     throw new Error(`Der Projektordner „${path}“ ist nicht erreichbar. Ist sein Datenträger angeschlossen?`)
   await ensureFolder(path)
-  rememberDisk(path, (disk ??= mountPointOf(path)))
+  await rememberDisk(path, isMarked)
   await linkElsewhere(path)
   return path
 }
+
+/** Whether a folder is there that held the projects before, and not only the place where its disk was. */
+export const isRootBack = async (path: string): Promise<boolean> =>
+  (await hasMark(path)) || (await diskAt(path)) !== null
 
 const elsewhere = (): string[] => {
   const { projectsElsewhere: paths } = loadConfig()
   return Array.isArray(paths) ? paths.filter((path) => typeof path === 'string') : []
 }
 
-/** A project was saved in another place while the root was away. */
-export function keepElsewhere(projectPath: string) {
-  saveConfig({ ...loadConfig(), projectsElsewhere: [...elsewhere(), projectPath] })
+/** These projects lie in another place, and are to be listed all the same. */
+export function keepElsewhere(...projects: string[]) {
+  saveConfig({ ...loadConfig(), projectsElsewhere: [...elsewhere(), ...projects] })
 }
 
-/** The root is there again: it gets a link to each of them, and lists them so. */
+/** The root is there: it gets a link to each of them, and lists them so. */
 async function linkElsewhere(path: string) {
   const paths = elsewhere()
   if (paths.length === 0) return
+  const away: string[] = []
   for (const project of paths) {
-    if (dirname(project) === path || !(await pathExists(project))) continue
+    if (dirname(project) === path) continue
+    if (!(await pathExists(project))) {
+      away.push(project)
+      continue
+    }
     const name = await findFreeName(basename(project), (name) => pathExists(join(path, name)))
     await symlink(project, join(path, name), 'junction').catch((error) =>
       console.warn(`[ProjectManager] ${project} is not listed:`, messageOf(error)),
     )
   }
-  const { projectsElsewhere: _, ...config } = loadConfig()
-  saveConfig(config)
+  saveConfig({ ...loadConfig(), projectsElsewhere: away.length > 0 ? away : undefined })
 }
 
 interface KnownDisk {
   root: string
-  mountPoint: string
+  /** From versions that left no mark. */
+  mountPoint?: string
 }
 
 /** Over restarts too: a start without the disk must not take its place for an empty root. */
-function diskInUse(path: string): string | null {
-  const known = loadConfig().projectsDisk as Partial<KnownDisk> | undefined
-  return known?.root === path && typeof known.mountPoint === 'string' ? known.mountPoint : null
+function knownDisk(path: string): KnownDisk | null {
+  const known = loadConfig().projectsDisk as KnownDisk | undefined
+  return known?.root === path ? known : null
 }
 
-function rememberDisk(path: string, mountPoint: string | null) {
-  if (mountPoint === diskInUse(path)) return
-  const { projectsDisk: _, ...config } = loadConfig()
-  saveConfig(mountPoint ? { ...config, projectsDisk: { root: path, mountPoint } } : config)
+async function isDiskAway(path: string): Promise<boolean> {
+  const known = knownDisk(path)
+  if (!known) return false
+  const { mountPoint } = known
+  // A home folder may have been copied to a computer where it is no disk of its own.
+  if (typeof mountPoint !== 'string') return true
+  if (isEqualOrUnder(systemFolder('userData'), mountPoint)) return false
+  return (await diskAt(mountPoint)) === null
+}
+
+async function rememberDisk(path: string, isMarked: boolean) {
+  const isOther = (await diskAt(path)) !== null
+  const mark = () =>
+    writeFile(join(path, MARK), MARK_SAYS).then(
+      () => true,
+      () => false,
+    )
+  const isKept = isOther && (isMarked || (await mark()))
+  const known = knownDisk(path)
+  if (isKept ? known && !known.mountPoint : !known) return
+  saveConfig({ ...loadConfig(), projectsDisk: isKept ? { root: path } : undefined })
 }
 
 function findRoot(): string {
   const configured = loadConfig().projectsBasePath
-  if (typeof configured === 'string' && configured && (existsSync(configured) || diskInUse(configured)))
+  // A known disk isn't asked: while it doesn't answer, everything would stand still.
+  if (typeof configured === 'string' && configured && (knownDisk(configured) || existsSync(configured)))
     return configured
 
-  const usual =
-    process.env.ZRQ_PROJECTS_ROOT || join(systemFolder('documents'), 'Dravik Video Editor', 'Projects')
-  if (existsSync(usual) || diskInUse(usual)) return usual
+  const usual = usualProjectsFolder()
+  if (knownDisk(usual) || existsSync(usual)) return usual
   try {
     mkdirSync(usual, { recursive: true })
     console.log('[ProjectManager] Created default projects directory:', usual)

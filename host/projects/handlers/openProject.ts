@@ -7,14 +7,8 @@ import { systemFolder } from '@/host/paths'
 import { releaseLock } from '../disk/lock'
 import { deleteLocalManifest } from '../manifest/cloudManifests'
 import { getCurrentProjectPath, isCurrentProject, setCurrentProject } from '../opening/currentProject'
-import {
-  createProject,
-  deleteProject,
-  listAllProjects,
-  openProject,
-  setBasePath,
-  settleProject,
-} from '../projectManager'
+import { createProject, deleteProject, listAllProjects, openProject, settleProject } from '../projectManager'
+import { chooseRoot } from '../shelf/formerRoot'
 import { keepLastState } from '../timeline/timelineManager'
 import { prepareMedia } from './prepareMedia'
 
@@ -53,8 +47,8 @@ export function registerOpenProjectHandlers() {
   handleAnswering('project:settle', (_, projectPath) => settleProject(projectPath))
 
   handleAnswering('project:setRoot', async (_, path) => {
-    if (!(await stat(path)).isDirectory()) return failed('Das ist kein Ordner.')
-    return { success: true as const, path: setBasePath(path) }
+    if (path !== null && !(await stat(path)).isDirectory()) return failed('Das ist kein Ordner.')
+    return { success: true as const, path: await chooseRoot(path) }
   })
 
   handleAnswering('project:listAll', () => listAllProjects(), { projects: [] })

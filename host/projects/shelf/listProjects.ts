@@ -24,9 +24,11 @@ import { mendManifest } from '../manifest/mendManifest'
 import { readProjectDuration } from '../opening/openProject'
 import { candidatesIn, isProjectFolder, projectsIn } from './contents'
 import { readFolders } from './folders'
+import { formerRoot } from './formerRoot'
 
 export async function listAllProjects(): Promise<
-  { success: true; projects: ProjectListEntry[] } | { success: false; error: string; projects: [] }
+  | { success: true; projects: ProjectListEntry[]; formerRoot: string | null }
+  | { success: false; error: string; projects: [] }
 > {
   console.log('[ProjectManager] Listing all projects...')
   try {
@@ -40,7 +42,7 @@ export async function listAllProjects(): Promise<
     }
     const projects = await separateCopies(found.filter((entry) => entry !== null))
     console.log(`[ProjectManager] Found ${projects.length} projects`)
-    return { success: true, projects }
+    return { success: true, projects, formerRoot: await formerRoot() }
   } catch (error) {
     console.error('[ProjectManager] Error listing projects:', error)
     return { ...failed(error), projects: [] }
