@@ -50,5 +50,6 @@ export {
 export { describeAction, describeChanges } from './review/describe'
 export { timelineFingerprint } from './review/fingerprint'
 export { createShadow, isOffScreen, markOffScreen, type ShadowProject } from './review/shadow'
+export { withWholeScenes } from './scenes'
 export { keyframeAction, propertyActions } from './setProperty'
 export { keepFound, piecesOfTake } from './takes'

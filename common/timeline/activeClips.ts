@@ -18,7 +18,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { sortedClipsOf, timelineEnd } from './clipOrder'
-import { compositionLength, nestedComposition } from './compositions'
+import { longestCompositionLength, nestedComposition } from './compositions'
 import { giversOf } from './givers'
 import { effectClipsAt } from './looks'
 import { clipSourceRate, END_TOLERANCE, mediaFrameRate, shownFrameTime } from './sourceTime'
@@ -163,7 +163,7 @@ function activate(
   const mediaItem = clip.mediaId ? mediaById.get(clip.mediaId) : undefined
   const composition = nestedComposition(clip, compositions)
   const source = composition
-    ? { duration: compositionLength(composition), fps: composition.frameRate }
+    ? { duration: longestCompositionLength(composition), fps: composition.frameRate }
     : { duration: mediaItem?.duration, fps: mediaFrameRate(mediaItem) }
   const isHeld = holdsEnd || clip.freezeSourceTime !== undefined
   const muted = !isTrackAudible(track, tracks, trackControls)
@@ -222,7 +222,7 @@ function nestedTimes(use: ActiveClip, fps: number): { time: number; weight: numb
 }
 
 function nestedIn(scope: Scope, use: ActiveClip, composition: Composition) {
-  const end = compositionLength(composition)
+  const end = longestCompositionLength(composition)
   const inner = (time: number, suffix: string): Scope => ({
     timeline: { ...scope.timeline, tracks: composition.tracks, soloClipId: null },
     time,

@@ -8,9 +8,12 @@ export const nestedComposition = (
   compositions: readonly Composition[] | undefined,
 ) => (clip.type === 'precomp' ? compositions?.find(({ id }) => id === clip.compositionId) : undefined)
 
-/** How long a composition can be played: it grows with its clips. */
-export const compositionLength = ({ duration, tracks }: Composition) =>
-  Math.max(duration || 0, timelineEnd(tracks))
+/** How long a composition can be played: to the end of its last clip; an empty one is as long as it was. */
+export const compositionLength = ({ duration, tracks }: Composition) => timelineEnd(tracks) || duration || 0
+
+/** How long clips can show it: those of older projects may go on to where it ended once. */
+export const longestCompositionLength = (composition: Composition) =>
+  Math.max(composition.duration || 0, compositionLength(composition))
 
 /** Where a composition has the picture that a clip shows of it at a moment; its start when none does. */
 export function timeInside(id: string, time: number, tracks: readonly TimelineTrack[], fps: number): number {

@@ -19,7 +19,7 @@ import {
   trackKind,
 } from '@/common/project'
 import { speedCurveOf } from '@/common/speed'
-import { compositionLength, nestedComposition } from './compositions'
+import { longestCompositionLength, nestedComposition } from './compositions'
 import { crossedWithNeighbours } from './crossedSounds'
 import { sourceEnd, sourceTimeAt } from './sourceTime'
 import type { Timeline } from './types'
@@ -166,7 +166,7 @@ function soundsOf(scope: Scope): PlannedSound[] {
       const pieces = piecesIn(
         scope.windows,
         heard,
-        (composition ? compositionLength(composition) : media?.duration) || 0,
+        (composition ? longestCompositionLength(composition) : media?.duration) || 0,
       )
       if (!pieces.length) return []
       const own = (time: number) => elapsedAt(pieces, time)

@@ -10,6 +10,7 @@ import {
   withSameTracks,
 } from '../reducer/reducer'
 import { definitionOf, type EditorAction, ofRun } from '../reducer/table'
+import { withWholeScenes } from '../scenes'
 import type { EditOptions, EditorHistory, Gesture, HistoryEntry } from './editorHistory'
 import { isSameWork, restoreState } from './kept'
 import { historyActionLabel, historyCoalesceKey, INITIAL_HISTORY_LABEL } from './labels'
@@ -101,6 +102,7 @@ export function createEditorHistory(
       })
     }
     const first = partOf !== undefined && entries[index]!.partOf === partOf ? entries[index] : undefined
+    state = withWholeScenes(before, state, reduce)
     const entry: Step = {
       after: past.keep(state),
       before: first?.before ?? past.keep(before),

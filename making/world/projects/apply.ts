@@ -6,6 +6,7 @@ import {
   syncedReducer,
   textAbovePlates,
   withoutRunMarks,
+  withWholeScenes,
 } from '@/common/editing'
 import { type EditorState, timelineStateOf } from '@/common/project'
 import { desktop } from '@/host/bridge'
@@ -50,9 +51,8 @@ export function applyActionsToProjectOnDisk({
       throw new Error(PROJECT_GONE)
     const wanted = actionsFor(state)
     if (!wanted) return state
-    const reduced = textAbovePlates(
-      wanted.reduce((next, action) => syncedReducer(next, ofRun(action, options)), state),
-    )
+    const edited = wanted.reduce((next, action) => syncedReducer(next, ofRun(action, options)), state)
+    const reduced = textAbovePlates(withWholeScenes(state, edited))
     const changed = options.by === 'run' ? reduced : withoutRunMarks(state, reduced)
     const saved = await api.timelineAPI.save(projectPath, timelineStateOf(changed), true)
     if (!saved.success)

@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest'
+import type { EditorState } from '@/common/project'
+import { createEditorHistory } from './history/history'
+import type { EditorAction } from './reducer/table'
+import { clip, layout, project, run, track } from './testing'
+
+const film = (id: string, start: number, duration: number) => clip(id, start, duration, { mediaId: 'm' })
+
+/** A film whose second picture is a scene of 6 s, which also lies over it, and begins it in part. */
+function start(): EditorState {
+  const state = project(
+    [
+      track('names', [clip('Name', 9, 1, { type: 'text' })], { type: 'text', syncLock: true }),
+      track('v2', [film('Logo', 9, 1)]),
+      track('t1', [film('A', 0, 4), film('B', 4, 3), film('C', 7, 3), film('D', 10, 4)]),
+    ],
+    { media: [{ id: 'm', name: 'm', type: 'video', duration: 60 }] },
+  )
+  const nested = run(state, {
+    type: 'PRECOMPOSE_CLIPS',
+    payload: { clipIds: ['B', 'C'], name: 'Szene', compositionId: 'scene' },
+  })
+  const payload = { trackId: 'v2', compositionId: 'scene', start: 0 }
+  return run(nested, { type: 'ADD_PRECOMP_CLIP', payload })
+}
+
+const inScene = (...actions: EditorAction[]): EditorAction[] =>
+  actions.map((action) => ({ type: 'IN_COMPOSITION', payload: { compositionId: 'scene', action } }))
+
+const shorter: EditorAction = { type: 'DELETE_CLIP', payload: { clipId: 'C', forceRipple: true } }
+const longer: EditorAction = { type: 'TRIM_CLIP', payload: { clipId: 'C', newDuration: 5 } }
+
+const lengths = (state: EditorState, trackId: string) =>
+  layout(state, trackId).replace(/precomp\S+/g, 'Szene')
+
+test.each<[string, EditorAction, string, string]>([
+  ['shorter', shorter, 'A 0–4, Szene 4–7, D 7–11', 'Szene 0–3, Logo 9–10'],
+  ['longer', longer, 'A 0–4, Szene 4–12, D 12–16', 'Szene 0–8, Logo 9–10'],
+  [
+    'much longer',
+    { ...longer, payload: { clipId: 'C', newDuration: 20 } } as EditorAction,
+    'A 0–4, Szene 4–27, D 27–31',
+    'Szene 0–9, Logo 9–10',
+  ],
+])('a scene that gets %s is shown to its end, by the way in and from outside', (_, edit, main, above) => {
+  for (const isInside of [true, false]) {
+    const history = createEditorHistory(start())
+    const before = lengths(history.getState(), 't1')
+    if (isInside) history.dispatch({ type: 'OPEN_PRECOMP', payload: { compositionId: 'scene' } })
+    history.apply(isInside ? [edit] : inScene(edit))
+    if (isInside) history.dispatch({ type: 'CLOSE_PRECOMP' })
+    const state = history.getState()
+    expect([lengths(state, 't1'), lengths(state, 'v2')]).toEqual([main, above])
+    // Going into a scene and out of it are steps, too.
+    for (let step = 0; step < (isInside ? 3 : 1); step++) history.undo()
+    expect(lengths(history.getState(), 't1')).toBe(before)
+  }
+})
+
+test('a scene that is empty for the moment changes nothing, until something is in it again', () => {
+  const history = createEditorHistory(start())
+  const before = lengths(history.getState(), 't1')
+  history.apply(inScene({ type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: ['B', 'C'] } }))
+  expect(lengths(history.getState(), 't1')).toBe(before)
+  const { id: trackId } = history.getState().compositions.find(({ id }) => id === 'scene')!.tracks[0]!
+  history.apply(inScene({ type: 'ADD_CLIP_TO_TRACK', payload: { trackId, clip: film('N', 0, 2) } }))
+  expect(lengths(history.getState(), 't1')).toBe('A 0–4, Szene 4–6, D 6–10')
+})

@@ -1,0 +1,115 @@
+import {
+  type Composition,
+  clipEnd,
+  type EditorState,
+  isMainTrack,
+  isRemapped,
+  isSameTime,
+  MAIN_COMPOSITION_ID,
+  SEAM_S,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
+import { timelineEnd } from '@/common/timeline'
+import { findClip } from './ops/find'
+import { asOpen } from './ops/inComposition'
+import { sourceWaysOf } from './ops/limits'
+import { syncedReducer } from './reducer/reducer'
+import type { EditorAction } from './reducer/table'
+
+/** As deep as scenes lie in each other. */
+const MOST_LEVELS = 8
+
+const tracksOf = ({ activeCompositionId, tracks }: EditorState, composition: Composition) =>
+  composition.id === activeCompositionId ? tracks : composition.tracks
+
+interface Change {
+  id: string
+  /** Lengths that a clip could have shown to the end. */
+  from: number[]
+  to: number
+}
+
+/** Scenes that end elsewhere now. One that is empty for the moment keeps the length that it had. */
+function changesOf(before: EditorState, after: EditorState): Change[] {
+  if (before.compositions === after.compositions) return []
+  const known = new Map(before.compositions.map((composition) => [composition.id, composition]))
+  return after.compositions.flatMap((composition): Change[] => {
+    const { id, duration } = composition
+    const was = id === MAIN_COMPOSITION_ID ? undefined : known.get(id)
+    const [old, now] = [was && tracksOf(before, was), tracksOf(after, composition)]
+    if (!old || old === now) return []
+    const [from, to] = [timelineEnd(old), timelineEnd(now)]
+    if (to === 0 || isSameTime(to, from || duration)) return []
+    return [{ id, from: [from, duration].filter((length) => length > 0), to }]
+  })
+}
+
+/** What lets a clip end with its scene again; nothing where it showed only a part that is still there. */
+function fitted(clip: TimelineClip, track: TimelineTrack, { from, to }: Change): EditorAction | null {
+  const { id: clipId, start } = clip
+  const source = sourceRangeOf(clip)
+  const isToEnd = from.some((length) => Math.abs(source.out - length) < SEAM_S)
+  const wasWithin = from.some((length) => source.out < length + SEAM_S)
+  if (clip.isReversed || isRemapped(clip) || !(isToEnd || (wasWithin && source.out > to + SEAM_S)))
+    return null
+  if (to < source.in + SEAM_S)
+    return { type: 'DELETE_CLIP', payload: { clipId, forceRipple: isMainTrack(track) } }
+  const wanted = sourceWaysOf(clip).toClip(to)
+  if (isMainTrack(track))
+    return {
+      type: 'RIPPLE_TRIM_CLIP',
+      payload: { clipId, newDuration: wanted, newInPoint: source.in, newOutPoint: to },
+    }
+  const later = track.clips
+    .filter((other) => other.start > clipEnd(clip) - SEAM_S)
+    .map((other) => other.start)
+  const newDuration = Math.min(wanted, Math.max(clip.duration, Math.min(...later) - start))
+  const newOutPoint = newDuration < wanted ? sourceWaysOf(clip).toSource(newDuration) : to
+  return {
+    type: 'TRIM_CLIP_FULL',
+    payload: { clipId, newStart: start, newDuration, newInPoint: source.in, newOutPoint },
+  }
+}
+
+/**
+ * A clip that showed its nested scene to the end goes on doing so when an edit has changed the scene's length, wherever
+ * it was made. The film closes up or makes room; on other tracks a clip takes the room that is there.
+ */
+export function withWholeScenes(
+  before: EditorState,
+  after: EditorState,
+  reduce: typeof syncedReducer = syncedReducer,
+): EditorState {
+  let [old, state] = [before, after]
+  for (let level = 0; level < MOST_LEVELS; level++) {
+    const changes = changesOf(old, state)
+    if (changes.length === 0) break
+    const lengths = new Map(changes.map(({ id, to }) => [id, to]))
+    old = state
+    state = {
+      ...state,
+      compositions: state.compositions.map((one) => ({
+        ...one,
+        duration: lengths.get(one.id) ?? one.duration,
+      })),
+    }
+    for (const change of changes)
+      for (const { id: compositionId, tracks } of state.compositions.map((one) => ({
+        ...one,
+        tracks: tracksOf(state, one),
+      }))) {
+        const led = new Set(state.linkedPairs.map(({ audioClipId }) => audioClipId))
+        const ids = tracks.flatMap(({ clips }) =>
+          clips.flatMap(({ id, compositionId }) => (compositionId === change.id && !led.has(id) ? [id] : [])),
+        )
+        for (const id of ids) {
+          const found = findClip(asOpen(state, compositionId).tracks, id)
+          const action = found && fitted(found.clip, found.track, change)
+          if (action) state = reduce(state, { type: 'IN_COMPOSITION', payload: { compositionId, action } })
+        }
+      }
+  }
+  return state
+}
