@@ -143,3 +143,18 @@ test('the next episode in the folder of a series is one, and a new series goes i
   expect(await made('series', 'new')).toEqual(['series', 'new', null])
   expect(await made('series', 'f')).toEqual(['series', undefined, null])
 })
+
+test('who goes on with the series of a folder finds the film there', async () => {
+  const { fs } = filesInMemory()
+  const folder = { id: 'f', name: 'Hof', path: '/films/Hof', kind: 'series' }
+  const folders = { list: async () => ({ success: true, folders: [folder] }) }
+  const desktop = { fs: asDesktopFs(fs), system: { getPath: async () => '/data' }, projectAPI: { folders } }
+  vi.stubGlobal('desktopApi', desktop)
+  await saveSeriesBible(fs, '/data', { ...createSeriesBible({ id: 'folder-f' }), title: 'Die Bäckerei' })
+  await saveSeriesBible(fs, '/data', { ...createSeriesBible({ id: 'loose' }), title: 'Der Detektiv' })
+  const folderFor = async (answer: object) =>
+    (await orderFor('…', DEFAULT_AUTO_BRIEF, undefined, read(answer))).projectFolder
+  expect(await folderFor({ want: 'episode', series: 'Bäckerei' })).toEqual(folder)
+  expect(await folderFor({ want: 'episode', series: 'Der Detektiv' })).toBeNull()
+  expect(await folderFor({ want: 'film', series: 'Bäckerei' })).toBeNull()
+})

@@ -3,6 +3,7 @@ import type { EditorState } from '@/common/project'
 import { getLanguage } from '@/common/speech'
 import { wantsOtherVoice } from '@/common/voices'
 import { type Reading, readMessage } from '@/making/chat/reading'
+import { contentWords, pickSeriesForPrompt } from '@/making/script'
 import { initKeyStatus } from '@/making/world/proxy'
 import {
   type AutoBrief,
@@ -13,7 +14,7 @@ import {
 } from './brief'
 import { currentFolder } from './folder'
 import { changeAutoBrief } from './held'
-import { hasSeries, looseSeries } from './setup/series'
+import { allSeries, hasSeries, OF_FOLDER } from './setup/series'
 import { inShapeOf, settledShape } from './shape'
 
 /** The order as the form has it. What was chosen there stays, but the words of other requests go before it. */
@@ -78,12 +79,22 @@ export function orderRead(brief: AutoBrief, read: Reading | null, project?: Edit
 const withOpenVoice = (order: AutoBrief): AutoBrief =>
   order.chosen?.fields.includes('voiceId') ? order : { ...order, voiceId: null, voiceProvider: null }
 
-/** A folder has one series: its next episode is one of that, and a new series has no place there. */
-async function inFolder(order: AutoBrief): Promise<AutoBrief> {
-  const { projectFolder, reading, videoTypeId, chosen } = order
+/** Where the series lies that a request goes on with, if that has a folder. */
+async function folderOfSeries(request: string, language: string) {
+  const series = pickSeriesForPrompt(request, await allSeries(), contentWords, language)
+  const [, id] = series?.row.id.split(OF_FOLDER) ?? []
+  const folder = id ? await currentFolder({ id, name: '', path: '', kind: 'series' }) : null
+  return folder?.path ? folder : null
+}
+
+/** A folder has one series: its next episode goes there and is one of that, and a new series has no place there. */
+async function inFolder(order: AutoBrief, request: string): Promise<AutoBrief> {
+  const { projectFolder, reading, seriesId, language, videoTypeId, chosen } = order
   const wish = reading?.want
-  if (!projectFolder || (wish !== 'series' && wish !== 'episode') || !(await hasSeries(projectFolder)))
-    return order
+  if (wish !== 'series' && wish !== 'episode') return order
+  if (!projectFolder && wish === 'episode' && !seriesId)
+    return { ...order, projectFolder: await folderOfSeries(reading?.series ?? request, language) }
+  if (!projectFolder || !(await hasSeries(projectFolder))) return order
   if (wish === 'series') return { ...order, projectFolder: null }
   const isOpen = videoTypeId === DEFAULT_AUTO_BRIEF.videoTypeId && !chosen?.fields.includes('videoTypeId')
   return isOpen ? { ...order, videoTypeId: 'series' } : order
@@ -105,7 +116,7 @@ export async function orderFor(
   const chosen = { fields: chosenFor === request ? fields : [] }
   const projectFolder = await currentFolder(brief.projectFolder)
   const reading = read === undefined ? await readOrder(request) : read
-  const asked = await inFolder(orderRead({ ...brief, projectFolder, chosen }, reading, project))
+  const asked = await inFolder(orderRead({ ...brief, projectFolder, chosen }, reading, project), request)
   return wantsOtherVoice(request) ? withOpenVoice(asked) : asked
 }
 
@@ -115,6 +126,6 @@ export async function readOrder(
   how?: Parameters<typeof readMessage>[2],
 ): Promise<Reading | null> {
   if (!request.trim()) return null
-  const series = (await looseSeries()).flatMap(({ title }) => title ?? [])
+  const series = (await allSeries()).flatMap(({ title }) => title ?? [])
   return readMessage(request, { place: 'empty', series }, how)
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { readingIn } from '@/making/chat/reading'
 import { EMPTY_STYLE, type ReferenceStory } from '@/making/script'
 import { BAKERY, sampleAnswer } from '@/platform/standins/llm/samples'
 import type { AutoBrief } from '../brief'
@@ -7,6 +8,10 @@ import { importer, makeFilm, ordered } from './testing'
 
 beforeEach(() => void vi.stubGlobal('desktopApi', importer()))
 afterEach(() => void vi.unstubAllGlobals())
+
+const order = { ...BAKERY.brief, engineId: 'ltx-2.5-local' }
+const readAs = (prompt: string) =>
+  readingIn({ want: prompt.startsWith('Nächste Folge') ? 'episode' : 'series' })
 
 interface Outline {
   entities: { name: string; descriptor: string; change?: string }[]
@@ -32,7 +37,7 @@ test('people look in each episode after one reference film as in the one before,
     prompt: string,
     write: (entities: Outline['entities']) => unknown,
   ) => {
-    const { run, ...from } = ordered({ ...BAKERY.brief, engineId: 'ltx-2.5-local', prompt, reference })
+    const { run, ...from } = ordered({ ...order, prompt, reference, reading: readAs(prompt) })
     const styleBible = { ...EMPTY_STYLE, look: 'live action' }
     const referenceStyle = { reference, story, styleBible, rhythm: null } as ReferenceStyle
     const { state, kills } = await makeFilm(
@@ -80,7 +85,7 @@ test.each([
     const styleBible = { ...EMPTY_STYLE, look: 'live action' }
     let { files } = ordered({})
     for (const [index, prompt] of [`Zwei Schwestern backen${wish}`, 'Nächste Folge: Der Käufer'].entries()) {
-      const { run, ...from } = ordered({ ...BAKERY.brief, engineId: 'ltx-2.5-local', prompt, reference })
+      const { run, ...from } = ordered({ ...order, prompt, reference, reading: readAs(prompt) })
       const referenceStyle = { reference, story, styleBible, rhythm: null, digest: 'd' } as ReferenceStyle
       const { state, kills } = await makeFilm(
         { ...from, files, run: { ...run, runId: `e${index}`, referenceStyle } },
