@@ -2,11 +2,11 @@ import { padded } from '@/common/basics'
 import type { TimelineClip, TimelineTrack, Transition } from '@/common/project'
 import { dropsFrameNumbers, frameTimecode } from '@/common/time'
 import { transitionKind } from '@/common/timeline'
-import { comingOf, type PlacedClip, placedClips, sourceAt, withPrevious } from './placed'
+import { comingOf, leavingOf, type PlacedClip, placedClips, sourceAt, withPrevious } from './placed'
 import { soundsApart } from './prepare'
 import {
+  cameraPictureOf,
   clipName,
-  firstPictureOf,
   type InterchangeProject,
   pictureTracks,
   rateOf,
@@ -33,6 +33,7 @@ function createReels(media: InterchangeProject['media']) {
   const reels = new Map<string | null, string>()
   const taken = new Set([BLACK])
   return (clip: TimelineClip): string => {
+    if (clip === NOTHING) return BLACK.padEnd(REEL_LENGTH)
     const source = sourceOf(clip, media)
     let reel = reels.get(source)
     if (!reel) {
@@ -61,6 +62,21 @@ interface Event extends PlacedClip {
   before: PlacedClip | null
 }
 
+const NOTHING: TimelineClip = { id: 'black', type: 'solid', start: 0, duration: 0 }
+
+/** A clip that is faded out goes over into black, which has an entry of its own. */
+function withFadeOut(event: Event, isFollowed: boolean, fps: number): Event[] {
+  const leaving = leavingOf(event, isFollowed, fps)
+  const code = leaving ? editCode(leaving.transition) : CUT
+  const length = Math.min(leaving?.length ?? 0, event.to - event.from - 1)
+  if (code === CUT || length < 1) return [event]
+  const from = event.to - length
+  return [
+    { ...event, to: from, length: Math.min(event.length, from - event.from) },
+    { clip: NOTHING, from, to: event.to, source: 0, code, length, before: event },
+  ]
+}
+
 /** All others look the same at any time of their source. */
 const PLAYED = new Set<TimelineClip['type']>(['video', 'audio'])
 
@@ -77,10 +93,11 @@ function eventsOf(clips: readonly PlacedClip[], fps: number): Event[] {
     const length = early + coming.after
     return { ...placed, from: placed.from - early, source, code: length ? code : CUT, length, before }
   })
-  return events.map((event, i) => {
+  return events.flatMap((event, i) => {
     const next = events[i + 1]
     const to = next?.before ? next.from : event.to
-    return { ...event, to, length: Math.min(event.length, to - event.from) }
+    const whole = { ...event, to, length: Math.min(event.length, to - event.from) }
+    return withFadeOut(whole, Boolean(next?.before), fps)
   })
 }
 
@@ -103,16 +120,18 @@ export function exportEDL(project: InterchangeProject): string {
   const { tracks, media, fps, projectName } = project
   const drops = (project.dropFrame ?? true) && dropsFrameNumbers(fps)
   const reelOf = createReels(media)
-  const label = (frame: number) => frameTimecode(frame, fps, drops)
+  // Clocks begin anew after a day.
+  const label = (frame: number) =>
+    frameTimecode(frame, fps, drops).replace(/^\d+/, (hours) => padded(Number(hours) % 24))
   const speedLine = (reel: string, speed: number, source: number) =>
     `M2   ${reel}       ${(wholeRate(fps) * speed).toFixed(2)}${' '.repeat(22)}${label(source)}`
 
   const lastOf = (placed: PlacedClip, at: number) =>
-    firstPictureOf(placed.clip, media, fps) + Math.max(0, Math.round(sourceAt(placed, at - placed.from)))
+    cameraPictureOf(placed.clip, Math.max(0, Math.round(sourceAt(placed, at - placed.from))), project, drops)
 
   function linesOf(event: Event, field: string, index: number): string[] {
     const { clip, from, to, code, length, before } = event
-    const source = event.source + firstPictureOf(clip, media, fps)
+    const source = cameraPictureOf(clip, event.source, project, drops)
     const isCut = code === CUT
     const file = sourceNameOf(clip, media)
     const left = before && sourceNameOf(before.clip, media)

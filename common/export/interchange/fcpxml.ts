@@ -4,11 +4,12 @@ import {
   type EffectInstance,
   type TimelineClip,
   type TimelineTrack,
+  type Transition,
 } from '@/common/project'
 import { textOf } from '@/common/text'
 import { frameNumber } from '@/common/time'
 import { transitionKind } from '@/common/timeline'
-import { comingOf, type PlacedClip, placedClips, sourceAt } from './placed'
+import { comingOf, leavingOf, type PlacedClip, placedClips, sourceAt } from './placed'
 import {
   addressOf,
   clipName,
@@ -206,17 +207,14 @@ export function exportFCPXML(project: InterchangeProject): string {
     }
   }
 
-  function transitionElement(placed: PlacedClip, previous: PlacedClip | null): XmlElement[] {
-    const coming = comingOf(placed, previous, fps)
-    if (!coming) return []
-    const { transition, before, after } = coming
-    const attributes = {
+  const transitionElement = (transition: Transition, from: number, length: number): XmlElement => ({
+    name: 'transition',
+    attributes: {
       name: transitionKind(transition) || 'dissolve',
-      offset: times.of(placed.from - before),
-      duration: times.of(before + after),
-    }
-    return [{ name: 'transition', attributes }]
-  }
+      offset: times.of(from),
+      duration: times.of(length),
+    },
+  })
 
   function stretchElements({ from, to, placed, attached }: Stretch, index: number): XmlElement[] {
     // Attached clips count in the time of what they hang on.
@@ -225,8 +223,15 @@ export function exportFCPXML(project: InterchangeProject): string {
       clipElement(other.placed, origin + other.placed.from - from, [], other.lane),
     )
     if (placed) {
-      const previous = stretches[index - 1]?.placed ?? null
-      return [...transitionElement(placed, previous), clipElement(placed, from, hung)]
+      const coming = comingOf(placed, stretches[index - 1]?.placed ?? null, fps)
+      const leaving = leavingOf(placed, Boolean(stretches[index + 1]?.placed), fps)
+      return [
+        ...(coming
+          ? [transitionElement(coming.transition, from - coming.before, coming.before + coming.after)]
+          : []),
+        clipElement(placed, from, hung),
+        ...(leaving ? [transitionElement(leaving.transition, to - leaving.length, leaving.length)] : []),
+      ]
     }
     const attributes = {
       name: 'Gap',

@@ -229,6 +229,54 @@ test('films of cameras are found by the clock that runs in them', () => {
   )
 })
 
+test.each([
+  ['14:00:00:00', 23.976, 29.97, '14:00:03;00'],
+  ['14:00:00:00', 25, 29.97, '14:00:03;00'],
+  ['14:00:00:00', 29.97, 29.97, '14:00:03;00'],
+  ['14:00:00;00', 29.97, 25, '14:00:03:00'],
+  ['23:59:58:12', 25, 25, '00:00:01:12'],
+])(
+  'a camera that began at %s with %f pictures is found in a list at %f by %s',
+  (timecode, own, fps, label) => {
+    const clips = [shot('A', 0, 2, { inPoint: 3 })]
+    const project = {
+      media: [{ ...media[0]!, fps: own, timecode }],
+      fps,
+      tracks: [track('film', 'video', clips)],
+    }
+    expect(exportEDL(project)).toContain(` C         ${label} `)
+  },
+)
+
+test('the last clip fades out elsewhere too, or its user is told, as of a speed that changes', () => {
+  const fade = { type: 'fade', duration: 0.4 }
+  const curve = {
+    easing: 'linear' as const,
+    points: [
+      { t: 0, v: 1 },
+      { t: 1, v: 3 },
+    ],
+  }
+  const ramp = { mode: 'curve' as const, curve }
+  const clips = [
+    shot('A', 0, 2, { name: 'A', inPoint: 0, outPoint: 4, speed: ramp }),
+    shot('B', 2, 2, { name: 'B', transitionOut: fade }),
+  ]
+  const project = { media, fps: 25, tracks: [track('film', 'video', clips)] }
+  const events = readEdl(exportEDL(project), 25)
+  expect(events.slice(1).map(({ reel, edit, from, to, source }) => [reel, edit, from, to, source])).toEqual([
+    ['FILM', 'C', 50, 90, 0],
+    ['FILM', 'C', 90, 90, 40],
+    ['BL', 'D 010', 90, 100, 0],
+  ])
+  const [{ at }] = all(readXml(exportFCPXML(project)), 'transition') as [Element]
+  expect([at.offset, at.duration].map((time) => seconds(time))).toEqual([3.6, 0.4])
+  const uneven = 'Tempoverläufe fehlen in der Datei, dort laufen gleichmäßig: A.'
+  const cut = 'Ausblenden fehlt in der Datei, dort endet mit einem Schnitt: B.'
+  const gaps = ['edl', 'fcpxml', 'otio'].map((format) => documentGaps(format, project))
+  expect(gaps).toEqual([[uneven], [uneven], [uneven, cut]])
+})
+
 test('photographs go over into each other as long as in the film', () => {
   const transition = { type: 'crossfade', duration: 0.4 }
   const photo = (id: string, start: number, more: Partial<TimelineClip>) =>

@@ -318,6 +318,6 @@ test('pieces of a clip that was cut with a time remap name their own part of the
     [8, 8],
   ])
   expect(documentGaps('fcpxml', { ...project, tracks: [track('t1', 'video', [slowed])] })).toEqual([
-    'Gezeichnete Zeitverläufe fehlen in der Datei, dort laufen gleichmäßig: C.',
+    'Tempoverläufe fehlen in der Datei, dort laufen gleichmäßig: C.',
   ])
 })

@@ -57,9 +57,18 @@ export function comingOf(
   return before + after > 0 ? { transition: seconds.transition, before, after } : null
 }
 
+/** How a clip goes out where nothing follows it, and over how many of its last pictures. */
+export function leavingOf({ clip, from, to }: PlacedClip, isFollowed: boolean, fps: number) {
+  const { transitionOut: transition } = clip
+  if (!transition || isFollowed) return null
+  const begin = clip.start + clip.duration - (transition.duration || DEFAULT_TRANSITION_DURATION)
+  return { transition, length: to - Math.max(from, frameNumber(Math.max(0, begin), fps)) }
+}
+
 /** Clips with what they come after without a hole. */
 export const withPrevious = (clips: readonly PlacedClip[]) =>
   clips.map((placed, i) => {
     const previous = clips[i - 1]
-    return { placed, previous: previous?.to === placed.from ? previous : null }
+    const isFollowed = clips[i + 1]?.from === placed.to
+    return { placed, previous: previous?.to === placed.from ? previous : null, isFollowed }
   })

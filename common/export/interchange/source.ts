@@ -1,3 +1,4 @@
+import { padded } from '@/common/basics'
 import { filePathOf } from '@/common/media/address'
 import {
   type Composition,
@@ -10,7 +11,7 @@ import {
 } from '@/common/project'
 import { playedPiece } from '@/common/speed'
 import { textOf } from '@/common/text'
-import { exactFrameRate, frameNumber, labelledFrame } from '@/common/time'
+import { exactFrameRate, frameNumber, frameTimecode, labelledFrame } from '@/common/time'
 import { mediumTime } from '@/common/timeline'
 
 type SourceMedia = Pick<
@@ -74,6 +75,23 @@ export function firstPictureOf(clip: TimelineClip, media: readonly SourceMedia[]
   const rate = own || frameRate || fps
   const frame = timecode ? labelledFrame(timecode, rate) : null
   return frame === null ? 0 : frameNumber(frame / exactFrameRate(rate), fps)
+}
+
+/** Which number a list gives to a picture of a source, so that it reads as the camera's clock did. */
+export function cameraPictureOf(
+  clip: TimelineClip,
+  picture: number,
+  { media, fps }: Pick<InterchangeProject, 'media' | 'fps'>,
+  drops: boolean,
+): number {
+  const { timecode, frameRate, fps: own } = mediumOf(clip, media) ?? {}
+  const rate = own || frameRate || fps
+  const first = timecode ? labelledFrame(timecode, rate) : null
+  if (first === null) return picture
+  const shown = first + frameNumber(picture / exactFrameRate(fps), rate)
+  const [, clock, frames] = /^(.+)[:;](\d+)$/.exec(frameTimecode(shown, rate, !/:\d+$/.test(timecode!)))!
+  const frame = Math.floor((Number(frames) * wholeRate(fps)) / wholeRate(rate))
+  return labelledFrame(`${clock}${drops ? ';' : ':'}${padded(frame)}`, fps)!
 }
 
 const runsBackwards = ({ isReversed, reversedMediaPath }: TimelineClip) =>
