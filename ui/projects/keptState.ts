@@ -9,22 +9,22 @@ interface KeptState {
   projectPath: string
   /** Its name among the project's versions. */
   version: string
+  /** Stands behind the name of the new project. */
+  kind?: 'mein Stand' | 'anderer Stand'
 }
 
 /** Makes a project of its own, with all media, out of a state that gave way to another one. */
 async function makeProjectOf(state: KeptState): Promise<void> {
-  const { projectPath, version } = state
+  const { projectPath, version, kind = 'mein Stand' } = state
   const { projectAPI, timelineAPI } = desktop()
-  globalToast.info('Dein Stand wird mit allen Medien kopiert…')
+  globalToast.info('Der Stand wird mit allen Medien kopiert…')
   try {
     const kept = await timelineAPI.load(projectPath, version)
     if (!kept.success) throw new Error(kept.error)
     const listed = await projectAPI.listAll()
     const taken = takenNames(listed.success ? listed : null)
     // The folder of a renamed project keeps its first name.
-    const name = asFolderName(
-      uniqueProjectName(`${kept.timeline.projectName ?? 'Projekt'} (mein Stand)`, taken),
-    )
+    const name = asFolderName(uniqueProjectName(`${kept.timeline.projectName ?? 'Projekt'} (${kind})`, taken))
     const copy = await projectAPI.duplicate({ projectPath, name })
     const saved = await timelineAPI.save(copy.projectPath, kept.timeline as unknown as TimelineState, true)
     if (!saved.success) {
@@ -33,10 +33,10 @@ async function makeProjectOf(state: KeptState): Promise<void> {
       throw new Error(saved.error)
     }
     await loadProjects()
-    globalToast.success(`Dein Stand ist jetzt das Projekt „${name}“.`)
+    globalToast.success(`Der Stand ist jetzt das Projekt „${name}“.`)
   } catch (error) {
     // The copy may have needed more room than there was.
-    globalToast.warning(`Aus deinem Stand wurde kein Projekt: ${inWords(error)}`, 0, ownProjectOf(state))
+    globalToast.warning(`Aus dem Stand wurde kein Projekt: ${inWords(error)}`, 0, ownProjectOf(state))
   }
 }
 

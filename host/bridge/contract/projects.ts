@@ -371,7 +371,11 @@ export const timelineAPI = {
         projectPath: string,
         timelineState: TextChange,
         createHistory: boolean,
-      ) => HandlerResult<{ savedAt: string }>
+      ) => HandlerResult<{
+        savedAt: string
+        /** The version with what another computer had saved meanwhile. */
+        keptOther?: string
+      }>
     >(),
   ),
 }

@@ -1,11 +1,11 @@
 import { createHash } from 'node:crypto'
 import { constants } from 'node:fs'
-import { copyFile, link, lstat, open, rm, stat } from 'node:fs/promises'
+import { copyFile, link, lstat, open, rm } from 'node:fs/promises'
 import { dirname, join, relative, resolve, sep } from 'node:path'
 import { pipeline } from 'node:stream/promises'
 import { mediaKindOf } from '@/common/media'
 import type { ImportMode, MediaKind } from '@/common/project'
-import { ensureFolder, expectFile, largestFileIn, openFile, replaceFile } from '@/host/ground'
+import { ensureFolder, expectFile, openFile, replaceFile } from '@/host/ground'
 import { makeReadable } from '@/host/media'
 import { MEDIA_FOLDERS } from '../disk/layout'
 
@@ -48,13 +48,6 @@ export async function placeReadable(
   return { localPath, undo: () => rm(target, { force: true }), finish: nothing }
 }
 
-/** Copying would otherwise go on for minutes, up to the last byte that a stick takes. */
-async function expectToFit(folder: string, source: string) {
-  const { size } = await stat(source)
-  if (size > (await largestFileIn(folder)))
-    throw Object.assign(new Error(`EFBIG: file too large, copyfile '${source}'`), { code: 'EFBIG' })
-}
-
 /** Brings the file to where its record will say it is. The source stays until the record is written. */
 export async function placeFile(
   projectPath: string,
@@ -67,7 +60,6 @@ export async function placeFile(
     return { localPath: pathInsideAssets(projectPath, source), finish: nothing, undo: nothing }
   if (mode !== 'copy' && mode !== 'move') throw new Error(`Unknown import mode: ${mode}`)
   await expectFile(source)
-  await expectToFit(projectPath, source)
 
   const localPath = `${MEDIA_FOLDERS[kind]}/${name}`
   const target = join(projectPath, localPath)

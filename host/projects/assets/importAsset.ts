@@ -5,7 +5,7 @@ import { isShownByPages, type MediaFacts } from '@/common/media'
 import type { AssetFacts, AssetRecord, ImportMode, MediaKind } from '@/common/project'
 import { NO_FFMPEG } from '@/common/reasons'
 import type { Failure } from '@/common/results'
-import { codeOf, failed, messageOf } from '@/host/ground'
+import { codeOf, failed, largestFileIn, messageOf } from '@/host/ground'
 import { ffmpegHandler, generateDisplayVersion, readableExtension, readTraits } from '@/host/media'
 import { calculateChecksum, determineAssetType, placeFile, placeReadable } from './assetFile'
 import { changeIndex } from './assetIndex'
@@ -45,6 +45,9 @@ export async function importAsset(
 
   try {
     const readable = mode === 'link' ? null : await readableExtension(source, type)
+    // Copying would go on for minutes, up to the last byte that a stick takes.
+    if (mode !== 'link' && !readable && size > (await largestFileIn(projectPath)))
+      throw Object.assign(new Error(`EFBIG: file too large, copyfile '${source}'`), { code: 'EFBIG' })
     const probed = type === 'image' ? null : await probe(source)
     // Both read the same bytes, so the disk is asked once.
     const hashing = mode === 'copy' && !readable ? calculateChecksum(source) : null

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { readFile, rm, utimes, writeFile } from 'node:fs/promises'
 import { hostname } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import type { ProjectLock } from '@/common/project'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { refusalToWrite, setCurrentProject } from '../opening/currentProject'
@@ -23,6 +23,7 @@ async function newProject() {
   const lock = join(project.projectPath, '.lock')
   return {
     path: project.projectPath,
+    lock,
     hold: async (minutesAgo: number, more: Partial<ProjectLock> = {}) => {
       const openedAt = new Date(Date.now() - minutesAgo * 60_000)
       const record = { user: 'eva', hostname: hostname(), pid: other.pid, openedAt: openedAt.toISOString() }
@@ -73,6 +74,15 @@ test.each<[string, Partial<ProjectLock>]>([
   expect(await openProject(path)).toMatchObject({ success: false, locked: true })
 })
 
+test.each([-20, 20])('clocks that differ by %i minutes let nobody save over others', async (minutes) => {
+  const { path, hold } = await newProject()
+  await hold(0, { hostname: 'studio' })
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + minutes * 60_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  expect(await openProject(path)).toMatchObject({ success: false, locked: true })
+  expect(await refusalToWrite(path)).toMatch(/anderen Programm/)
+})
+
 test('reading a project that another process edits neither frees it nor writes into it', async () => {
   const { path, hold, holder } = await newProject()
   await hold(1)
@@ -93,8 +103,8 @@ test('opening the next project gives the former one free', async () => {
   await setCurrentProject(null)
 })
 
-test('the lock of an open project stays young, and a lost one is not taken back', async () => {
-  const { path, hold, holder } = await newProject()
+test('the lock of an open project stays young, and a lost one is taken back only when it is free', async () => {
+  const { path, hold, holder, lock } = await newProject()
   const openedAt = async () => JSON.parse(await readFile(join(path, '.lock'), 'utf8')).openedAt
   await hold(50, { pid: process.pid })
   keepLockFresh(path, 150)
@@ -107,6 +117,9 @@ test('the lock of an open project stays young, and a lost one is not taken back'
     await new Promise((wait) => setTimeout(wait, 400))
     expect(await holder()).toBe(other.pid)
   }, 15_000)
+  // Whoever had it has closed it.
+  await rm(lock)
+  await vi.waitFor(async () => expect(await holder()).toBe(process.pid), 15_000)
   stopRenewing(path)
 })
 

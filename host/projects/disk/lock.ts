@@ -1,14 +1,23 @@
-import { rm, stat } from 'node:fs/promises'
+import { randomBytes } from 'node:crypto'
+import { rm, stat, writeFile } from 'node:fs/promises'
 import { userInfo } from 'node:os'
 import { join, resolve } from 'node:path'
 import { isRecord } from '@/common/basics'
 import type { ProjectLock } from '@/common/project'
 import type { Failure } from '@/common/results'
-import { failed, messageOf, readJsonFile, tellHost, withFileAlone, writeJsonFile } from '@/host/ground'
+import {
+  failed,
+  messageOf,
+  pathExists,
+  readJsonFile,
+  tellHost,
+  withFileAlone,
+  writeJsonFile,
+} from '@/host/ground'
 import { isRunning } from '@/platform/processes'
 import { HOST, MACHINE } from './computer'
 import { refusalOfUse } from './inUse'
-import { LOCK } from './layout'
+import { LOCK, manifestPath } from './layout'
 import { processStart } from './processStart'
 
 export type LockStatus = { exists: false; stale?: true } | ({ exists: true } & ProjectLock)
@@ -28,18 +37,30 @@ const renewed = new Map<string, NodeJS.Timeout>()
 
 export const isOwnLock = (lock: ProjectLock) => lock.pid === process.pid && isFromHere(lock)
 
-/** How long ago the lock was renewed. Clocks of other computers go wrong: then the file's own date counts. */
-async function ageOf(lock: ProjectLock, projectPath: string): Promise<number> {
-  const age = Date.now() - Date.parse(lock.openedAt)
-  if (age >= 0) return age
+/** The time by the clock that dates the project's files: that of the computer which shares them. */
+async function timeThere(projectPath: string): Promise<number> {
+  const probe = `${lockPath(projectPath)}.tmp.${randomBytes(6).toString('hex')}`
+  try {
+    await writeFile(probe, '')
+    return (await stat(probe)).mtimeMs
+  } catch {
+    return Date.now()
+  } finally {
+    await rm(probe, { force: true }).catch(() => {})
+  }
+}
+
+/** How long ago the lock was renewed. What it says itself comes from a clock that may be ahead of ours, or behind. */
+async function ageOf(projectPath: string): Promise<number> {
   const file = await stat(lockPath(projectPath)).catch(() => null)
-  return file ? Math.abs(Date.now() - file.mtimeMs) : 0
+  const now = await timeThere(projectPath)
+  return file ? Math.abs(now - file.mtimeMs) : 0
 }
 
 /** Why nobody holds the project by this lock any more, or null while somebody does. */
 async function staleness(lock: ProjectLock, projectPath: string): Promise<string | null> {
   if (!lock.pid) return 'names no process'
-  const age = await ageOf(lock, projectPath)
+  const age = await ageOf(projectPath)
   if (age > (isFromHere(lock) ? STALE_MS : STALE_ELSEWHERE_MS))
     return `age: ${Math.floor(age / 60_000)} minutes`
   if (!isFromHere(lock)) return null
@@ -135,7 +156,8 @@ export function keepLockFresh(projectPath: string, everyMs = RENEW_MS) {
     () =>
       withFileAlone(lockPath(projectPath), async () => {
         const lock = await readLock(projectPath)
-        const isOurs = lock !== null && isOwnLock(lock)
+        // After this computer slept, another one may have taken the project, and have left it again.
+        const isOurs = lock ? isOwnLock(lock) : await pathExists(manifestPath(projectPath))
         if (isOurs && renewed.get(resolve(projectPath)) === timer) await writeLock(projectPath)
       }).catch((error) => console.warn('[ProjectManager] Could not renew the lock:', messageOf(error))),
     everyMs,

@@ -9,7 +9,7 @@ import { deleteLocalManifest } from '../manifest/cloudManifests'
 import { getCurrentProjectPath, isCurrentProject, setCurrentProject } from '../opening/currentProject'
 import { createProject, deleteProject, listAllProjects, openProject, settleProject } from '../projectManager'
 import { chooseRoot } from '../shelf/formerRoot'
-import { keepLastState } from '../timeline/timelineManager'
+import { keepLastState, seeAnew } from '../timeline/timelineManager'
 import { prepareMedia } from './prepareMedia'
 
 /** Pages let go of players and object addresses in this time; open ones block a deletion on Windows. */
@@ -28,6 +28,7 @@ export function registerOpenProjectHandlers() {
   handleAnswering('project:open', async (_, projectPath, options) => {
     const answer = await openProject(projectPath, options ?? {})
     if (answer.success) {
+      await seeAnew(projectPath)
       await setCurrentProject(projectPath, answer)
       if (!answer.readOnly) {
         // A process that was killed left its last state without a copy.

@@ -13,7 +13,7 @@ import {
 } from '@/common/project'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { createProject } from '../shelf/createProject'
-import { autoSave, keepLastState, loadTimeline, saveTimeline } from './timelineManager'
+import { autoSave, keepLastState, loadTimeline, saveTimeline, seeAnew } from './timelineManager'
 
 givenProjectsRoot()
 
@@ -217,9 +217,16 @@ test('what another program has saved meanwhile stays a state to return to', asyn
   expect(await states()).toEqual([])
   const theirs = { ...(await read('timeline/timeline_v1.json')), projectName: 'Dort', saved_at: '2026-01-01' }
   await writeFile(join(path, 'timeline/timeline_v1.json'), JSON.stringify(theirs))
-  await saveTimeline(path, { tracks, projectName: 'Hier' }, false)
+  const answer = await saveTimeline(path, { tracks, projectName: 'Hier' }, false)
   const [state, ...others] = await states()
   expect([others, (await read(`timeline/history/${state}`)).projectName]).toEqual([[], 'Dort'])
+  expect(answer).toMatchObject({ keptOther: state!.replace('.json', '') })
+
+  await writeFile(join(path, 'timeline/timeline_v1.json'), JSON.stringify(theirs))
+  await seeAnew(path)
+  await loadTimeline(path)
+  const next = await saveTimeline(path, { tracks, projectName: 'Hier, nach dem Öffnen' }, false)
+  expect(next).toMatchObject({ success: true, keptOther: undefined })
 })
 
 test('lost clips are told before the rest is shown', async () => {

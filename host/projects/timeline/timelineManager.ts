@@ -30,7 +30,7 @@ import { toTimelineFile } from './timelineRecord'
 
 export { computeTracksDuration, formatDurationLabel } from '@/common/project'
 
-type SaveAnswer = { success: true; savedAt: string } | Failure
+type SaveAnswer = { success: true; savedAt: string; keptOther?: string } | Failure
 
 const MAX_SNAPSHOTS = 50
 
@@ -110,7 +110,7 @@ export function saveTimeline(
       const sign = await signOf(path)
       // A computer that slept may have missed that another one went on with the project.
       const last = known.get(path)
-      if (last && last.sign !== sign) await keepState(project, path, last.savedAt)
+      const keptOther = last && last.sign !== sign ? await keepState(project, path, last.savedAt) : undefined
       await writeFileWithRetry(path, text, undefined, {
         ...backup,
         isDamaged: usable.get(path) !== sign && !(await isUsable(path)),
@@ -133,7 +133,7 @@ export function saveTimeline(
         backup,
       )
       log('Saved', path)
-      return { success: true, savedAt: timeline.saved_at }
+      return { success: true, savedAt: timeline.saved_at, keptOther }
     } catch (error) {
       logError('Error saving timeline:', error)
       return failed(error)
@@ -170,11 +170,12 @@ async function nextSnapshotName(project: string): Promise<string> {
   return snapshotName(Math.max(Date.now(), (Date.parse(`${day}T${h}:${m}:${s}.${ms}Z`) || 0) + 1))
 }
 
-async function createSnapshot(project: string, text: string) {
+async function createSnapshot(project: string, text: string): Promise<string | undefined> {
   try {
     const filename = await nextSnapshotName(project)
     await writeFileWithRetry(join(project, HISTORY, filename), text, undefined, { writeBackup: false })
     await cleanupHistory(project)
+    return filename
   } catch (error) {
     logError('Error creating snapshot:', error)
   }
@@ -251,14 +252,20 @@ async function versionPath(project: string, version: unknown): Promise<string> {
 const activePath = async (project: string) => ownPlace(project, (await loadManifest(project)).active_timeline)
 
 /** Autosaves leave no history: what they wrote last becomes a state that one can return to. */
-export function keepLastState(projectPath: string): Promise<void> {
+export async function keepLastState(projectPath: string): Promise<void> {
   const project = resolve(projectPath)
-  return saves.enqueue(project, async () => keepState(project, await activePath(project))).catch(notKept)
+  await saves.enqueue(project, async () => keepState(project, await activePath(project))).catch(notKept)
+}
+
+/** Whoever opens a project sees what others have saved: the next save gives up nothing of theirs. */
+export async function seeAnew(projectPath: string): Promise<void> {
+  known.delete(await activePath(resolve(projectPath)))
 }
 
 const notKept = (error: unknown) => logError('The last state could not be kept:', error)
 
-async function keepState(project: string, path: string, unlessOf?: string) {
+/** Answers the name that the state has among the project's versions. */
+async function keepState(project: string, path: string, unlessOf?: string): Promise<string | undefined> {
   try {
     const { timeline, losses } = await readTimeline(path)
     // Some disks round the times of their files later on.
@@ -268,7 +275,7 @@ async function keepState(project: string, path: string, unlessOf?: string) {
     const text = await readTextFile(path)
     const [newest] = await snapshotsOf(project)
     const kept = newest && (await readTextFile(join(project, HISTORY, newest)).catch(() => null))
-    if (kept !== text) await createSnapshot(project, text)
+    return (kept === text ? newest : await createSnapshot(project, text))?.replace(/\.json$/, '')
   } catch (error) {
     notKept(error)
   }

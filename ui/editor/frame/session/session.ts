@@ -10,7 +10,7 @@ import {
 } from '@/common/project'
 import { createStore } from '@/common/store'
 import { timeInside, timelineEnd } from '@/common/timeline'
-import { desktop, sendText } from '@/host/bridge'
+import { desktop } from '@/host/bridge'
 import { currentProject, loadProjectMedia, withProjectAlone } from '@/making/world/projects'
 import { featuresWith } from '@/ui/editor/features'
 import { askConfirm } from '@/ui/editor/kit'
@@ -50,6 +50,7 @@ import { saveAs } from './saveAs'
 import { createViewStore } from './view'
 import { wishedForNewProjects } from './wishes'
 import { workspaceOf } from './workspace'
+import { writeTimeline } from './writeTimeline'
 
 type SessionPhase =
   | { kind: 'loading' }
@@ -102,8 +103,7 @@ export function createEditorSession(): EditorSession {
     getState,
     isSame: hasSameContent,
     toTimeline: timelineStateOf,
-    write: (path, text, createHistory) =>
-      sendText(text, (change) => desktop().timelineAPI.saveText(path, change, createHistory)),
+    write: writeTimeline,
     findPath: async () => {
       if (phase.get().kind !== 'ready') return null
       return view.get().currentProjectPath ?? (await createLocalProject())
