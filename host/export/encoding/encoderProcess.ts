@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process'
+import { hasLostEnd } from '@/host/ground/process'
 
 const ERROR_TAIL = 8192
 
@@ -41,7 +42,7 @@ export function startEncoder(program: string, args: readonly string[]) {
       child.stdin.end()
       const code = await ended
       if (broken) throw await explained(broken)
-      if (code !== 0) throw new Error(`ffmpeg exited ${code}: ${tail.trim()}`)
+      if (code !== 0 || hasLostEnd(tail)) throw new Error(`ffmpeg exited ${code}: ${tail.trim()}`)
     },
     async kill() {
       child.kill('SIGKILL')

@@ -38,6 +38,9 @@ export interface RunResult {
   cancelled: boolean
 }
 
+/** FFmpeg ends as if all was well when only the end of its file found no room: nobody can open such a film. */
+export const hasLostEnd = (log: string) => /Error (writing trailer|closing file)/.test(log)
+
 /** Runs a program to its end, without a shell. Never fails: the result tells how it went. */
 export async function runProgram(program: string, args: readonly string[], options: RunOptions = {}) {
   // Whoever feeds a program needs it at once.
@@ -88,7 +91,7 @@ export async function runProgram(program: string, args: readonly string[], optio
     child.on('error', (error) => settle({ spawnError: error.message }))
     child.on('close', (code, killedBy) => {
       const spawnError = startFailure(program, code, stderr)
-      settle(spawnError ? { spawnError } : { code, killedBy })
+      settle(spawnError ? { spawnError } : { code: code || (hasLostEnd(stderr) ? 1 : code), killedBy })
     })
     child.stdout!.on('data', (chunk: Buffer) => {
       if (options.onOutput) return options.onOutput(chunk)
