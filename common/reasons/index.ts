@@ -9,13 +9,13 @@ import {
   programMissing,
   SAYINGS,
 } from './sayings'
-import { NETWORK_REASONS, SYSTEM_REASONS } from './system'
+import { diskCodeIn, NETWORK_REASONS, SYSTEM_REASONS } from './system'
 
 export { isEnglish, isGerman } from './foreign'
 export { gatewayReason } from './gateway'
 export { platformReason } from './platforms'
 export { NO_FFMPEG } from './sayings'
-export { SYSTEM_REASONS } from './system'
+export { diskCodeIn, SYSTEM_REASONS } from './system'
 
 const OTHERWISE =
   'Im Programm ist etwas schiefgegangen. Versuche es noch einmal, und starte Zerquill neu, wenn das nicht hilft.'
@@ -78,8 +78,10 @@ function reasonFor(raw: string): string | undefined {
   const code = CODE.exec(raw)?.[0] ?? ''
   if (Object.hasOwn(SYSTEM_REASONS, code)) return SYSTEM_REASONS[code]!(path)
   if (Object.hasOwn(NETWORK_REASONS, code)) return NETWORK_REASONS[code]!()
-  const isSlip = SLIP.test(raw) || OTHER_CODE.test(raw)
-  return SAYINGS.find(([words]) => words.test(raw))?.[1] ?? (isSlip ? OTHERWISE : undefined)
+  const saying = SAYINGS.find(([words]) => words.test(raw))?.[1]
+  const ofDisk = diskCodeIn(raw)
+  if (saying || ofDisk) return saying ?? SYSTEM_REASONS[ofDisk!]!(path)
+  return SLIP.test(raw) || OTHER_CODE.test(raw) ? OTHERWISE : undefined
 }
 
 /** Within a sentence there is no room for the advice that fits everything. */

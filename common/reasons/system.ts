@@ -8,6 +8,7 @@ const held = (path?: string) =>
 const forbidden = (path?: string) => `Es fehlt die Berechtigung für ${named(path)}.`
 const crowded = () => 'Es sind zu viele Dateien offen.'
 const removed = () => 'Der Datenträger wurde entfernt.'
+const unplugged = () => 'Das Netzlaufwerk ist nicht mehr verbunden.'
 
 const away = () => 'Der Server ist nicht erreichbar.'
 const offline = () => 'Es besteht keine Verbindung zum Netz.'
@@ -28,7 +29,9 @@ export const SYSTEM_REASONS: Readonly<Record<string, (path?: string) => string>>
   EIO: () => 'Der Datenträger antwortet nicht mehr richtig.',
   ENODEV: removed,
   ENXIO: removed,
-  ESTALE: () => 'Das Netzlaufwerk ist nicht mehr verbunden.',
+  ESTALE: unplugged,
+  ENOTCONN: unplugged,
+  EHOSTDOWN: unplugged,
   ENAMETOOLONG: () => 'Der Name ist zu lang für diesen Datenträger.',
   EMFILE: crowded,
   ENFILE: crowded,
@@ -37,9 +40,28 @@ export const SYSTEM_REASONS: Readonly<Record<string, (path?: string) => string>>
   ETXTBSY: held,
   ENOTEMPTY: (path) => `Der Ordner ${path ? `„${path}“ ` : ''}ist nicht leer.`,
   EXDEV: (path) => `Auf einen anderen Datenträger lässt sich ${named(path)} nur kopieren, nicht verschieben.`,
-  EFBIG: (path) => `Für diesen Datenträger ist ${named(path)} zu groß.`,
+  EFBIG: (path) =>
+    `Für diesen Datenträger ist ${named(path)} zu groß: Mit FAT32 nimmt er nur Dateien bis 4 GB. Nimm einen anderen.`,
   EADDRINUSE: () => 'Ein anderes Programm belegt den Anschluss, der dafür gebraucht wird.',
 }
+
+/** How programs write the refusals of disks into their logs. */
+const DISK_WORDS: Readonly<Record<string, RegExp>> = {
+  ENOSPC: /No space left on device/,
+  EDQUOT: /Disk quota exceeded/,
+  EROFS: /Read-only file system/,
+  EFBIG: /File too large/,
+  ENAMETOOLONG: /File name too long/,
+  EISDIR: /Is a directory/,
+  EACCES: /Permission denied|Operation not permitted/,
+  EIO: /Input\/output error|Remote I\/O error|i\/o error/,
+  ENODEV: /No such device|No medium found/,
+  ESTALE: /Stale file handle|Transport endpoint is not connected|Host is down/,
+}
+
+/** The code of a disk's refusal that a log tells of. */
+export const diskCodeIn = (log: string): string | undefined =>
+  Object.keys(DISK_WORDS).find((code) => DISK_WORDS[code]!.test(log))
 
 /** The same for connections. */
 export const NETWORK_REASONS: Readonly<Record<string, () => string>> = {

@@ -6,6 +6,22 @@ const system = (code: string) => Object.assign(new Error(`${code}: refused, mkdi
 const full = 'write EPIPE: [out#0/mp4 @ 0x55] Error writing trailer: No space left on device'
 
 test.each<[string, unknown, RegExp]>([
+  [
+    'a film that a stick can not take',
+    withCode('ffmpeg 1: Error writing trailer of /filme/Urlaub.mp4: File too large', 'ENCODE_FAILED'),
+    /größer als 4 GB/,
+  ],
+  ['a network drive that has gone', system('ENOTCONN'), /^Der Datenträger von „\/filme“ antwortet nicht/],
+  [
+    'a drive with footage that went away',
+    new Error("EIO: i/o error, read '/media/karte/Strand.mp4'"),
+    /^Der Datenträger mit den Aufnahmen antwortet nicht/,
+  ],
+  [
+    'a drive that went away while the film was made',
+    new Error('ffmpeg 1: /filme/Urlaub.mp4: Transport endpoint is not connected'),
+    /^Der Datenträger von „\/filme“ antwortet nicht/,
+  ],
   ['the log of an encoder on a full disk', withCode(full, 'EPIPE'), /^Der Datenträger ist voll: [^.]+\.$/],
   [
     'a folder without rights',

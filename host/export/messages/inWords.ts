@@ -1,53 +1,50 @@
 import { dirname, join, parse } from 'node:path'
+import { diskCodeIn } from '@/common/reasons'
 import { codeOf, messageOf } from '@/host/ground'
 import { ShownError } from './failures'
 
 interface Refusal {
   codes: readonly string[]
-  /** How FFmpeg writes it into its log. */
-  text: RegExp
-  sentence(folder: string): string
+  /** `said` may name the file that was refused. */
+  sentence(folder: string, said: string): string
 }
+
+export const TOO_LARGE =
+  'Der Film wird größer als 4 GB, und so große Dateien nimmt dieser Datenträger nicht: Speichere ihn auf einem anderen oder exportiere ihn in zwei Teilen.'
 
 /** Why a place takes no film, and what helps. */
 const REFUSALS: readonly Refusal[] = [
   {
-    codes: [],
-    text: /^(ENOENT|ENOTDIR|EEXIST): .*, mkdir /,
-    sentence: (folder) =>
-      `Den Ordner „${folder}“ gibt es nicht, und er lässt sich nicht anlegen: Wähle einen anderen.`,
-  },
-  {
     codes: ['ENOSPC', 'EDQUOT'],
-    text: /No space left on device|Disk quota exceeded/,
     sentence: () => 'Der Datenträger ist voll: Schaffe Platz oder speichere den Film an einem anderen Ort.',
   },
   {
+    codes: ['EFBIG'],
+    sentence: () => TOO_LARGE,
+  },
+  {
     codes: ['EROFS'],
-    text: /Read-only file system/,
     sentence: (folder) =>
       `„${folder}“ liegt auf einem schreibgeschützten Datenträger: Wähle einen anderen Ordner.`,
   },
   {
     codes: ['ENAMETOOLONG'],
-    text: /File name too long/,
     sentence: () => 'Der Name des Films ist zu lang: Wähle einen kürzeren.',
   },
   {
     codes: ['EISDIR'],
-    text: /Is a directory/,
     sentence: (folder) => `In „${folder}“ heißt schon ein Ordner so: Wähle einen anderen Namen.`,
   },
   {
     codes: ['EACCES', 'EPERM'],
-    text: /Permission denied|Operation not permitted/,
     sentence: (folder) => `In „${folder}“ darfst du nichts speichern: Wähle einen anderen Ordner.`,
   },
   {
-    codes: ['EIO', 'ENODEV', 'ENXIO', 'ESTALE'],
-    text: /Input\/output error|No such device|Stale file handle/,
-    sentence: (folder) =>
-      `Der Datenträger von „${folder}“ antwortet nicht mehr: Prüfe die Verbindung oder wähle einen anderen.`,
+    codes: ['EIO', 'ENODEV', 'ENXIO', 'ESTALE', 'ENOTCONN', 'EHOSTDOWN'],
+    sentence: (folder, said) =>
+      /[\\/]\S/.test(said) && !said.includes(folder)
+        ? 'Der Datenträger mit den Aufnahmen antwortet nicht mehr: Prüfe die Verbindung und exportiere noch einmal.'
+        : `Der Datenträger von „${folder}“ antwortet nicht mehr: Prüfe die Verbindung oder wähle einen anderen.`,
   },
 ]
 
@@ -67,9 +64,11 @@ function hasLostItsFolder(text: string, outputPath: string) {
 export function failureInWords(error: unknown, outputPath: string): string {
   for (let cause = error; cause instanceof Error; cause = cause.cause) {
     if (cause instanceof ShownError) return cause.message
-    const code = codeOf(cause) ?? ''
-    const refusal = REFUSALS.find(({ codes, text }) => codes.includes(code) || text.test(messageOf(cause)))
-    if (refusal) return refusal.sentence(dirname(outputPath))
+    const said = [codeOf(cause), diskCodeIn(messageOf(cause))]
+    const refusal = REFUSALS.find(({ codes }) => codes.some((code) => said.includes(code)))
+    if (refusal) return refusal.sentence(dirname(outputPath), messageOf(cause))
+    if (/^(ENOENT|ENOTDIR|EEXIST): .*, mkdir /.test(messageOf(cause)))
+      return `Den Ordner „${dirname(outputPath)}“ gibt es nicht, und er lässt sich nicht anlegen: Wähle einen anderen.`
     if (hasLostItsFolder(messageOf(cause), outputPath))
       return `Den Ordner „${dirname(outputPath)}“ gibt es nicht mehr: Wähle einen anderen und exportiere noch einmal.`
   }

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { readdir, readFile, rm, writeFile } from 'node:fs/promises'
+import { readdir, readFile, rm, stat, writeFile } from 'node:fs/promises'
 import { basename, dirname, extname, join } from 'node:path'
 import { besideFile, ensureFolder, messageOf } from '@/host/ground'
 import { partialPath } from '@/host/media'
@@ -27,14 +27,27 @@ const piecesOf = (outputPath: string) => {
 export const pieceOf = (outputPath: string, firstFrame: number, extension = extname(outputPath)) =>
   `${piecesOf(outputPath)}${String(firstFrame).padStart(6, '0')}${extension}`
 
-export async function removePieces(outputPath: string) {
+async function listOfPieces(outputPath: string) {
   const folder = dirname(outputPath)
   const names = await readdir(folder).catch(() => [])
   const start = basename(piecesOf(outputPath))
-  const isPiece = (name: string) => name.startsWith(start)
-  await Promise.all(
-    names.filter(isPiece).map((name) => rm(join(folder, name), { recursive: true, force: true })),
+  return names.filter((name) => name.startsWith(start)).map((name) => join(folder, name))
+}
+
+export const removePieces = async (outputPath: string) =>
+  void (await Promise.all(
+    (await listOfPieces(outputPath)).map((piece) => rm(piece, { recursive: true, force: true })),
+  ))
+
+/** How much of a film is there, in bytes. */
+export async function sizeOfPieces(outputPath: string): Promise<number> {
+  const sizes = (await listOfPieces(outputPath)).map((piece) =>
+    stat(piece).then(
+      ({ size }) => size,
+      () => 0,
+    ),
   )
+  return (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0)
 }
 
 const notesFolder = () => join(systemFolder('userData'), 'unfinished-films')

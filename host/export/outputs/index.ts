@@ -21,6 +21,9 @@ const OUTPUTS: Readonly<Record<string, FilmOutput>> = {
 /** The files that films can go into. */
 export const FILM_EXTENSIONS = Object.keys(OUTPUTS)
 
+/** Whether a film is as large as its pieces. */
+export const isJoined = (extension: string) => OUTPUTS[extension]?.make === joinFilm
+
 /** Only its own kind of file keeps what can be seen through. */
 export const pieceExtension = (extension: string, hasAlpha = false) =>
   (hasAlpha && extension === '.webm' ? null : OUTPUTS[extension]?.pieces) ?? extension

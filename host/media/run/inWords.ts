@@ -1,19 +1,23 @@
-/** What FFmpeg's log says, and what that means to someone who waits for a file. */
-const CAUSES: readonly [RegExp, string][] = [
-  [
-    /No space left on device|Disk quota exceeded/,
-    'Der Datenträger ist voll: Schaffe Platz und versuche es noch einmal.',
-  ],
-  [
-    /Permission denied|Operation not permitted|Read-only file system/,
-    'Hier darf nichts gespeichert werden: Prüfe die Rechte des Ordners oder wähle einen anderen.',
-  ],
-  [
-    /moov atom not found|Format not on whitelist|Invalid data found when processing input|could not find codec parameters|Invalid \w+ header/i,
-    'Die Datei ist beschädigt oder hat ein unbekanntes Format.',
-  ],
-]
+import { diskCodeIn, SYSTEM_REASONS } from '@/common/reasons'
 
-/** One sentence for a failure that has a known cause; null for all others. */
-export const causeInWords = (log: string): string | null =>
-  CAUSES.find(([pattern]) => pattern.test(log))?.[1] ?? null
+const FULL = 'Der Datenträger ist voll: Schaffe Platz und versuche es noch einmal.'
+const FORBIDDEN =
+  'Hier darf nichts gespeichert werden: Prüfe die Rechte des Ordners oder wähle einen anderen.'
+
+/** Where there is more to say than for files that don't take as long to make. */
+const OF_DISKS: Readonly<Record<string, string>> = {
+  ENOSPC: FULL,
+  EDQUOT: FULL,
+  EACCES: FORBIDDEN,
+  EROFS: FORBIDDEN,
+}
+
+const DAMAGED =
+  /moov atom not found|Format not on whitelist|Invalid data found when processing input|could not find codec parameters|Invalid \w+ header/i
+
+/** What FFmpeg's log means to someone who waits for a file, in one sentence; a disk's refusal has its code. */
+export function causeIn(log: string): { words: string | null; code?: string } {
+  const code = diskCodeIn(log)
+  if (code) return { words: OF_DISKS[code] ?? SYSTEM_REASONS[code]!(), code }
+  return { words: DAMAGED.test(log) ? 'Die Datei ist beschädigt oder hat ein unbekanntes Format.' : null }
+}

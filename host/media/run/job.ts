@@ -1,5 +1,5 @@
 import { failureOf, type RunOptions } from '@/host/ground/process'
-import { causeInWords } from './inWords'
+import { causeIn } from './inWords'
 import { runFfmpeg } from './programs'
 
 export interface JobProgress {
@@ -46,10 +46,10 @@ export async function runJob(args: readonly string[], options: JobOptions = {}):
 function check(result: Awaited<ReturnType<typeof runFfmpeg>>) {
   const failure = failureOf('FFmpeg', result)
   if (!failure) return
-  const words = causeInWords(result.stderr)
+  const { words, code } = causeIn(result.stderr)
   if (!words) throw new Error(failure)
   console.error(failure)
-  throw new Error(words, { cause: new Error(failure) })
+  throw Object.assign(new Error(words, { cause: new Error(failure) }), code && { code })
 }
 
 /** Seconds of 01:02:03.45; 0 when it is no time. */

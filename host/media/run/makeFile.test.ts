@@ -1,9 +1,10 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { appendFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, test } from 'vitest'
+import { runJob } from './job'
 import { writeWhole } from './makeFile'
 
 test('two who write one file never write into each other, and a failure keeps what stood there', async () => {
@@ -26,4 +27,12 @@ test('two who write one file never write into each other, and a failure keeps wh
   expect(readdirSync(folder)).toEqual(['film.mp4'])
   expect(readFileSync(path, 'utf8')).toBe('bbb')
   rmSync(folder, { recursive: true })
+})
+
+test.runIf(existsSync('/dev/full'))('a full disk says so, whoever writes', async () => {
+  const sound = ['-f', 'lavfi', '-i', 'sine=duration=1', '-f', 'wav', '-y', '/dev/full']
+  await expect(runJob(sound)).rejects.toMatchObject({
+    code: 'ENOSPC',
+    message: expect.stringContaining('Schaffe Platz'),
+  })
 })

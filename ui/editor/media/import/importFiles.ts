@@ -176,6 +176,8 @@ async function register(
   console.warn('[MediaInputPanel] Asset import failed:', answer.error)
   const reason = answer.unreadable ? answer.error : await whyUnreadable(api, source.path)
   if (reason) return refuse(source.name, reason)
+  // Where it is, nobody would see it.
+  if (!isShownByPages(source.path)) return refuse(source.name, inWords(answer.error))
   globalToast.warning(
     `${source.name} bleibt, wo es ist, weil es nicht ins Projekt kopiert werden konnte: ${answer.error}`,
   )
