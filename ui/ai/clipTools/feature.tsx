@@ -24,6 +24,7 @@ const picture = (id: string, Section: ComponentType, clipTypes = VIDEO): Inspect
   category: 'video',
   tab: 'quality',
   clipTypes,
+  ofOne: true,
   Section,
 })
 const sound = (id: string, Section: ComponentType, clipTypes = SOUND): InspectorSection => ({
@@ -31,6 +32,7 @@ const sound = (id: string, Section: ComponentType, clipTypes = SOUND): Inspector
   category: 'audio',
   tab: 'optimierung',
   clipTypes,
+  ofOne: true,
   Section,
 })
 

@@ -56,6 +56,8 @@ export interface InspectorSection {
   /** A tab inside of the category. */
   tab?: string
   clipTypes?: readonly ClipType[]
+  /** With several clips chosen it changes the shown one alone, and says so. */
+  ofOne?: true
   /** Is told in which tab it stands. */
   Section: ComponentType<{ tab?: string }>
 }

@@ -17,6 +17,7 @@ export const motionToolsFeature: EditorFeature = {
   sections: [
     {
       id: 'stabilizer',
+      ofOne: true,
       category: 'video',
       tab: 'quality',
       clipTypes: ['video'],
@@ -31,13 +32,26 @@ export const motionToolsFeature: EditorFeature = {
     },
     {
       id: 'tracking',
+      ofOne: true,
       category: 'video',
       tab: 'simple',
       clipTypes: FOLLOWERS,
       Section: TrackingSection,
     },
-    { id: 'textTracking', category: TEXT_SUBCATEGORIES, tab: 'animation', Section: TrackingSection },
-    { id: 'shapeTracking', category: SHAPE_INSPECTOR, tab: 'bewegung', Section: TrackingSection },
+    {
+      id: 'textTracking',
+      ofOne: true,
+      category: TEXT_SUBCATEGORIES,
+      tab: 'animation',
+      Section: TrackingSection,
+    },
+    {
+      id: 'shapeTracking',
+      ofOne: true,
+      category: SHAPE_INSPECTOR,
+      tab: 'bewegung',
+      Section: TrackingSection,
+    },
   ],
   commands: [
     {

@@ -14,7 +14,6 @@ import { currentProject } from '@/making/world/projects'
 import { FixedSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, ErrorBanner, SegmentedControl, Toggle } from '@/ui/shell/kit'
-import { ChosenNote } from '../panel/chosenClips'
 import { canMeasureClip, measureClipLoudness } from './loudness'
 import { useHeardClip } from './useClipAudio'
 
@@ -122,7 +121,6 @@ export function ClipTypeSection() {
       hasChanges={current !== null}
       onReset={() => setType(null)}
     >
-      <ChosenNote count={clips.length} />
       <SegmentedControl
         ariaLabel="Audiotyp"
         value={current ?? ''}

@@ -1,7 +1,7 @@
 import { clipTypesThatAre } from '@/common/project'
 import { ResettableSlider, SearchableSection } from '@/ui/editor/kit'
 import { Dropdown } from '@/ui/shell/kit'
-import { ChosenNote, useChosenClips } from '../panel/chosenClips'
+import { useChosenClips } from '../panel/chosenClips'
 
 const DUCKING_ROLES = [
   { value: 'none', label: 'Keine Rolle', icon: 'close', isSpeech: false, isDuckable: false },
@@ -14,7 +14,7 @@ const SOUNDS = clipTypesThatAre('medium', 'heard')
 
 /** Music gives way while somebody speaks: here the chosen clips say which of both they are. */
 export function DuckingSection() {
-  const { clip, count, changeProps } = useChosenClips(SOUNDS, { heard: true })
+  const { clip, changeProps } = useChosenClips(SOUNDS, { heard: true })
   const props = { ...DEFAULTS, ...clip.props } as typeof DEFAULTS
   const role =
     DUCKING_ROLES.find(
@@ -60,7 +60,6 @@ export function DuckingSection() {
         />
       }
     >
-      <ChosenNote count={count} />
       {role.value === 'music' ? (
         <>
           {row('duckAmount', 'Absenkung', 100, '%')}

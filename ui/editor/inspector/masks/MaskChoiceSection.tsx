@@ -1,11 +1,11 @@
 import { useEffect } from 'react'
-import { drawnPicture } from '@/common/layout'
+import { canvasOf, type TimelineClip } from '@/common/project'
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { DEFAULT_CLIP_MASK, MASK_SHAPE_PRESETS, type ShapeMask, shapeMaskOf } from '@/ui/render/masks'
 import { Dropdown, LabeledRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
-import { useCanvasSize, useMediaSize } from '../picture/useSourceSize'
+import { drawnPictureOf } from '../picture/useSourceSize'
 import { chosenShape } from './chosenShape'
 import { drawMask } from './drawMask'
 
@@ -30,15 +30,13 @@ const OPTIONS = [
 
 /** Cuts a clip out in a ready-made shape. */
 export function MaskChoiceSection() {
-  const { clip, changeProps } = useClip()
+  const { clip, changeProps, editClipProperties } = useClip()
   const editor = useEditor()
   const { dispatch } = editor
   const mask = shapeMaskOf(clip.props)
   const isDrawn = mask.enabled && mask.type === 'custom'
   const preset = mask.enabled && !isDrawn ? (mask.presetId ?? NONE) : NONE
   const isShown = preset !== NONE
-  const frame = useCanvasSize()
-  const picture = drawnPicture(clip, useMediaSize(clip) ?? frame, frame)
   const change = (values: Partial<ShapeMask>) => changeProps({ mask: { ...mask, ...values } })
 
   // The picture shows the mask's frame for as long as this section does.
@@ -50,11 +48,21 @@ export function MaskChoiceSection() {
 
   function choose(id: string) {
     if (id === DRAWN) {
-      change({ enabled: true, type: 'custom', presetId: null })
+      const isDrawnIn = (one: TimelineClip) => one.id === clip.id || Boolean(one.bezierMasks?.length)
+      editClipProperties((one) =>
+        isDrawnIn(one)
+          ? { mask: { ...shapeMaskOf(one.props), enabled: true, type: 'custom', presetId: null } }
+          : {},
+      )
       if (!clip.bezierMasks?.length) drawMask(editor, clip)
       return
     }
-    change(chosenShape(mask, id, picture, frame) ?? { enabled: false })
+    const state = editor.getState()
+    editClipProperties((one) => {
+      const own = shapeMaskOf(one.props)
+      const shape = chosenShape(own, id, drawnPictureOf(state, one), canvasOf(state))
+      return { mask: shape ?? { ...own, enabled: false } }
+    })
   }
 
   return (

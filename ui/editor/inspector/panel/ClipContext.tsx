@@ -1,10 +1,18 @@
 import { createContext, useContext } from 'react'
 import { clamp } from '@/common/basics'
 import { propertyActions } from '@/common/editing'
-import { clipLocalTime } from '@/common/editing/effects'
+import { clipLocalTime, keyframeNear } from '@/common/editing/effects'
 import { keyframeValueAt } from '@/common/keyframes'
-import type { ClipExpression, ClipProps, PropsPatch, TimelineClip } from '@/common/project'
+import {
+  type ClipExpression,
+  type ClipProps,
+  isInClip,
+  type PropsPatch,
+  settingOfClip,
+  type TimelineClip,
+} from '@/common/project'
 import { type EditorContextValue, usePlayheadTime } from '@/ui/editor/state'
+import { isShared } from './forAll'
 import { planKeyframeToggle } from './propertyEdit'
 
 interface ClipServices {
@@ -12,8 +20,8 @@ interface ClipServices {
   editClipProperty(property: string, value: unknown): void
   toggleKeyframeAtPlayhead(property: string, time: number, value: unknown): void
   setClipPropDirect(property: string, value: unknown): void
-  /** Several edits that are one step of undo. */
-  editClipProperties(values: ClipProps): void
+  /** Several edits that are one step of undo; each clip may need its own, such as those that its picture's size asks for. */
+  editClipProperties(values: ClipProps | ((clip: TimelineClip) => ClipProps)): void
   /** Sets properties that can't be keyed. */
   changeProps(values: PropsPatch): void
   openExpressionEditor(property: string, expression: ClipExpression | null): void
@@ -21,18 +29,32 @@ interface ClipServices {
   goToClipTime(time: number): void
 }
 
+interface ForAll {
+  /** Does to the others what it does to the clip. */
+  editor: Pick<EditorContextValue, 'dispatch'>
+  /** The clip, and all others that get what it gets. */
+  meant(): readonly TimelineClip[]
+}
+
 export function createClipServices(
-  { apply, dispatch, getState, playhead }: EditorContextValue,
+  editor: EditorContextValue,
   clip: TimelineClip,
   openExpressionEditor: ClipServices['openExpressionEditor'],
+  { editor: { dispatch }, meant }: ForAll = { editor, meant: () => [clip] },
 ): ClipServices {
-  const clipTime = () => clipLocalTime(clip, playhead.getTime())
-  const editClipProperties = (values: ClipProps) => {
-    const actions = Object.entries(values).flatMap(([property, value]) =>
-      propertyActions(getState(), clip, property, value, clipTime()),
+  const { apply, getState, playhead } = editor
+  const clipTime = (one = clip) => clipLocalTime(one, playhead.getTime())
+  const editClipProperties: ClipServices['editClipProperties'] = (values) => {
+    const valuesOf = typeof values === 'function' ? values : () => values
+    const actions = meant().flatMap((one) =>
+      Object.entries(valuesOf(one)).flatMap(([property, value]) =>
+        one.id === clip.id || isShared(clip, one, property)
+          ? propertyActions(getState(), one, property, value, clipTime(one))
+          : [],
+      ),
     )
-    if (actions.length === 1) dispatch(actions[0]!)
-    else apply(actions, { merge: `props|${clip.id}|${Object.keys(values)}` })
+    if (actions.length === 1) editor.dispatch(actions[0]!)
+    else apply(actions, { merge: `props|${clip.id}|${Object.keys(valuesOf(clip))}` })
   }
   return {
     clip,
@@ -46,8 +68,26 @@ export function createClipServices(
       const said = 'text' in values && { time: clipTime() }
       dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, ...change, ...said } })
     },
-    toggleKeyframeAtPlayhead: (property, _time, value) =>
-      dispatch(planKeyframeToggle(getState(), clip, property, value, clipTime())),
+    toggleKeyframeAtPlayhead(property, _time, value) {
+      const state = getState()
+      const isKeyed = (one: TimelineClip) =>
+        Boolean(keyframeNear(one.keyframes?.[property], clipTime(one), state.fps || 30))
+      const isThere = (one: TimelineClip) => isInClip(one, { time: playhead.getTime() - one.start })
+      const others = meant().filter(
+        (one) =>
+          one.id !== clip.id &&
+          isThere(one) &&
+          isShared(clip, one, property) &&
+          isKeyed(one) === isKeyed(clip),
+      )
+      apply([
+        planKeyframeToggle(state, clip, property, value, clipTime()),
+        ...others.map((one) => {
+          const own = valueAtPlayhead(one, property, clipTime(one), settingOfClip(one, property) ?? value)
+          return planKeyframeToggle(state, one, property, own, clipTime(one))
+        }),
+      ])
+    },
     setClipPropDirect: (property, value) =>
       dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, property, value } }),
     goToClipTime(wanted) {

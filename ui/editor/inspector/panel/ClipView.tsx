@@ -3,8 +3,8 @@ import { isClipLocked } from '@/common/editing'
 import { INSPECTOR_CATEGORIES, type InspectorTab } from '@/common/panels'
 import { type ClipExpression, clipKind, findClip, type TimelineClip } from '@/common/project'
 import type { InspectorSection } from '@/ui/editor/features'
-import { InspectorSearchContext } from '@/ui/editor/kit'
-import { useEditor, useEditorSelector } from '@/ui/editor/state'
+import { InspectorSearchContext, SectionNote } from '@/ui/editor/kit'
+import { EditorContext, useEditor, useEditorSelector } from '@/ui/editor/state'
 import {
   Button,
   ChipTabs,
@@ -23,11 +23,12 @@ import { AutoKeyframeButton } from './AutoKeyframeButton'
 import { ClipContext, createClipServices } from './ClipContext'
 import { cardSearchAt } from './cardSearch'
 import { placeFor, type useChosenPlace } from './clipPlace'
+import { editorOfAll, meantNote, meantWith } from './forAll'
 import { useKeptScroll } from './keptScroll'
 import { findSearchPlace } from './searchIndex'
 
 /** A caption has nothing but its words and their look. */
-const CAPTION_SECTIONS: readonly Pick<InspectorSection, 'id' | 'Section'>[] = [
+const CAPTION_SECTIONS: readonly Pick<InspectorSection, 'id' | 'ofOne' | 'Section'>[] = [
   { id: 'caption', Section: CaptionSection },
 ]
 const NO_PLACE: ReturnType<typeof placeFor> = { categories: [], category: '', subtabs: [], tab: undefined }
@@ -63,16 +64,20 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
   const editor = useEditor()
   const [search, setSearch] = useState('')
   const [edited, setEdited] = useState<{ property: string; expression: ClipExpression | null } | null>(null)
-  const services = useMemo(
-    () => createClipServices(editor, clip, (property, expression) => setEdited({ property, expression })),
-    [editor, clip],
-  )
+  const { forOne, forAll } = useMemo(() => {
+    const open = (property: string, expression: ClipExpression | null) => setEdited({ property, expression })
+    const all = { editor: editorOfAll(editor, clip.id), meant: () => meantWith(editor.getState(), clip) }
+    return {
+      forOne: { editor, services: createClipServices(editor, clip, open) },
+      forAll: { editor: all.editor, services: createClipServices(editor, clip, open, all) },
+    }
+  }, [editor, clip])
   const isCaption = Boolean(clip.captionData)
   const { category, tab, categories, subtabs } = isCaption ? NO_PLACE : placeFor(clip.type, chosen)
   const sections = isCaption ? CAPTION_SECTIONS : sectionsAt(clip.type, category, tab)
   const isTrackLocked = useEditorSelector((state) => Boolean(findClip(state.tracks, clip.id)?.track.locked))
   const isLocked = isTrackLocked || isClipLocked(clip)
-  const selectedCount = useEditorSelector((state) => state.selectedClipIds.length)
+  const meant = useEditorSelector((state) => meantNote(state, clip))
 
   const keptScroll = useKeptScroll(`${category}/${tab}`)
 
@@ -101,7 +106,7 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
 
   const kind = clipKind(clip)
   return (
-    <ClipContext value={services}>
+    <ClipContext value={forOne.services}>
       <InspectorSearchContext value={search}>
         <div className="flex h-full min-h-0 flex-col">
           <PanelHeader
@@ -109,14 +114,10 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
             subtitle={clip.title || clip.name}
             actions={<AutoKeyframeButton />}
           />
-          {selectedCount > 1 && (
-            <div className="flex shrink-0 flex-col gap-1 px-3 pb-2">
-              <p className="text-[11px] text-muted">
-                {selectedCount} Clips ausgewählt. Geändert wird dieser, wo nichts anderes steht.
-              </p>
-              <AlignButtons />
-            </div>
-          )}
+          <div className="flex shrink-0 flex-col gap-1 px-3 pb-2 empty:hidden">
+            {meant && <p className="text-[11px] text-muted">{meant}</p>}
+            <AlignButtons />
+          </div>
           {categories.length > 1 && (
             <UnderlineTabs
               // Four names fill the panel; icons would push the last one out of it.
@@ -154,9 +155,18 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
           >
             {isLocked && <LockNotice clip={clip} isTrackLocked={isTrackLocked} />}
             <div inert={isLocked} className={cx('peer', isLocked && 'opacity-50')}>
-              {sections.map(({ id, Section }) => (
-                <Section key={id} tab={tab} />
-              ))}
+              {sections.map(({ id, ofOne, Section }) => {
+                const { editor, services } = ofOne ? forOne : forAll
+                return (
+                  <EditorContext key={id} value={editor}>
+                    <ClipContext value={services}>
+                      <SectionNote value={ofOne && meant ? 'Gilt nur für diesen Clip.' : null}>
+                        <Section tab={tab} />
+                      </SectionNote>
+                    </ClipContext>
+                  </EditorContext>
+                )
+              })}
             </div>
             {search && (
               <div className="hidden peer-empty:block">

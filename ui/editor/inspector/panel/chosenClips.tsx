@@ -1,35 +1,23 @@
-import { isHeld, soundBeside } from '@/common/editing'
+import { soundBeside } from '@/common/editing'
 import type { EditorState, PropsPatch, TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { useClip } from './ClipContext'
+import { meantNote, meantWith } from './forAll'
 
-/** The chosen clips of some types that may be changed, in the order of the timeline. */
-export const chosenClips = (
-  { tracks, selectedClipIds }: Pick<EditorState, 'tracks' | 'selectedClipIds'>,
-  types: readonly TimelineClip['type'][],
-): TimelineClip[] =>
-  tracks.flatMap((track) =>
-    track.clips.filter(
-      (clip) => selectedClipIds.includes(clip.id) && types.includes(clip.type) && !isHeld(track, clip),
-    ),
-  )
-
-/** For sections that change all chosen clips of some types at once, or what is heard of them. */
+/** For sections that work out for each of the chosen clips of some types, or what is heard of them, what it gets. */
 export function useChosenClips(types: readonly TimelineClip['type'][], { heard = false } = {}) {
-  const { clip: selected } = useClip()
+  const { clip: shown } = useClip()
   const { apply } = useEditor()
   const meant = (state: EditorState, clip: TimelineClip) => (heard && soundBeside(state, clip)) || clip
-  const clip = useEditorSelector((state) => meant(state, selected))
-  const chosen = useEditorSelector(
-    (state) => [...new Set(chosenClips(state, types).map((one) => meant(state, one)))],
-    shallowEqual,
-  )
-  const clips = chosen.some(({ id }) => id === clip.id) ? chosen : [clip]
+  const clip = useEditorSelector((state) => meant(state, shown))
+  const clips = useEditorSelector((state) => {
+    const chosen = meantWith(state, shown).filter(({ id, type }) => id === shown.id || types.includes(type))
+    return [...new Set(chosen.map((one) => meant(state, one)))]
+  }, shallowEqual)
   return {
     clip,
     clips,
-    count: clips.length,
     changeProps: (props: PropsPatch) =>
       apply(
         clips.map(({ id: clipId }) => ({ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } })),
@@ -38,6 +26,9 @@ export function useChosenClips(types: readonly TimelineClip['type'][], { heard =
   }
 }
 
-/** Says that a section changes more than the clip whose values it shows. */
-export const ChosenNote = ({ count }: { count: number }) =>
-  count > 1 && <p className="text-[11px] text-muted">Gilt für alle {count} ausgewählten Clips.</p>
+/** Says of a part of a section that it changes the shown clip alone, while others are chosen too. */
+export function OfOneNote({ children }: { children: string }) {
+  const { clip } = useClip()
+  const isOneOfMany = useEditorSelector((state) => meantNote(state, clip) !== null)
+  return isOneOfMany && <p className="text-[11px] text-muted">{children}</p>
+}

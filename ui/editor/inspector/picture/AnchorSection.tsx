@@ -1,10 +1,13 @@
 import type { ResponsivePlacement } from '@/common/frame'
-import { canvasOf } from '@/common/project'
+import { canvasOf, clipTypesWhere } from '@/common/project'
 import { DEFAULT_PLACEMENT, FixedSection, planPin, RESPONSIVE_PINS, ResettableSlider } from '@/ui/editor/kit'
 import { clipBounds } from '@/ui/editor/preview'
 import { useEditor } from '@/ui/editor/state'
 import { cx, LabeledRow, SelectField } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
+import { useChosenClips } from '../panel/chosenClips'
+
+const PLACED = clipTypesWhere(({ picture }) => picture !== null)
 
 const FRAMES = [
   { value: 'canvas', label: 'Ganzes Bild' },
@@ -14,6 +17,7 @@ const FRAMES = [
 /** Holds a clip at a place of the picture, whatever format the film gets. */
 export function AnchorSection() {
   const { clip, changeProps } = useClip()
+  const { clips } = useChosenClips(PLACED)
   const { apply, getState, playhead } = useEditor()
   const stored = clip.props?.responsive as ResponsivePlacement | undefined
   const placement = { ...DEFAULT_PLACEMENT, ...stored }
@@ -50,10 +54,14 @@ export function AnchorSection() {
               onClick={() => {
                 const state = getState()
                 const canvas = canvasOf(state)
-                const medium = state.media.find(({ id }) => id === clip.mediaId)
-                const drawn = clipBounds(clip, medium, canvas)
                 const place = { anchorX, anchorY, pin, label }
-                apply(planPin(clip, place, drawn, canvas, playhead.getTime(), medium))
+                apply(
+                  clips.flatMap((one) => {
+                    const medium = state.media.find(({ id }) => id === one.mediaId)
+                    const drawn = clipBounds(one, medium, canvas)
+                    return planPin(one, place, drawn, canvas, playhead.getTime(), medium)
+                  }),
+                )
               }}
               className="flex h-7 items-center justify-center rounded bg-text/6 hover:bg-text/12"
             >

@@ -1,10 +1,10 @@
 import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
 import { DEFAULT_BG_BLUR } from '@/ui/render/background-fill'
-import { ChosenNote, useChosenClips } from '../panel/chosenClips'
+import { useClip } from '../panel/ClipContext'
 
 /** Fills what the chosen clips leave free of the frame with their own pictures, blurred. */
 export function BackgroundBlurSection() {
-  const { clip, count, changeProps } = useChosenClips(['video', 'image'])
+  const { clip, changeProps } = useClip()
   const bgBlur = clip.props?.bgBlur as Partial<typeof DEFAULT_BG_BLUR> | undefined
   const shown = { ...DEFAULT_BG_BLUR, ...bgBlur }
   const change = (values: Partial<typeof shown>) => changeProps({ bgBlur: { ...bgBlur, ...values } })
@@ -15,7 +15,6 @@ export function BackgroundBlurSection() {
       hasChanges={shown.enabled}
       onReset={() => changeProps({ bgBlur: { ...DEFAULT_BG_BLUR } })}
     >
-      <ChosenNote count={count} />
       <CheckRow
         label="Freie Ränder füllen"
         checked={shown.enabled}

@@ -1,16 +1,17 @@
 import { ASPECT_RATIOS, cropOf } from '@/common/geometry'
 import { newShapeOf } from '@/common/layout'
 import { AspectGlyph, FixedSection, ResettableSlider } from '@/ui/editor/kit'
-import { useDispatch, useEditorSelector } from '@/ui/editor/state'
+import { useDispatch, useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, Dropdown, LabeledRow } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { frameAspectProps, hasFrameAspect } from './frameRules'
-import { useSourceSize } from './useSourceSize'
+import { sourceSizeOf, useSourceSize } from './useSourceSize'
 
 const ORIGINAL = '__none'
 
 function FrameAspectPicker() {
-  const { clip, changeProps } = useClip()
+  const { clip, editClipProperties } = useClip()
+  const { getState } = useEditor()
   const source = useSourceSize(clip)
   const chosen = ASPECT_RATIOS.find((ratio) => hasFrameAspect(clip.props ?? {}, ratio, source))
   return (
@@ -28,9 +29,10 @@ function FrameAspectPicker() {
             icon: <AspectGlyph w={w} h={h} />,
           })),
         ]}
-        onChange={({ value }) =>
-          changeProps(frameAspectProps(ASPECT_RATIOS.find(({ id }) => id === value) ?? null, source))
-        }
+        onChange={({ value }) => {
+          const ratio = ASPECT_RATIOS.find(({ id }) => id === value) ?? null
+          editClipProperties((one) => frameAspectProps(ratio, sourceSizeOf(getState(), one)))
+        }}
       />
     </LabeledRow>
   )

@@ -5,7 +5,7 @@ import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { LabeledRow, SegmentedControl } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { useClip } from '../panel/ClipContext'
-import { ChosenNote, useChosenClips } from '../panel/chosenClips'
+import { useChosenClips } from '../panel/chosenClips'
 
 const FITS = [
   { value: 'contain', label: 'Ganz', title: 'Das ganze Bild zeigen' },
@@ -48,7 +48,7 @@ export function FitSection() {
   const { clip } = useClip()
   const { inOneStep } = useEditor()
   const isPicture = PICTURES.includes(clip.type)
-  const { clips, count, changeProps } = useChosenClips(isPicture ? PICTURES : [clip.type])
+  const { clips, changeProps } = useChosenClips(isPicture ? PICTURES : [clip.type])
   const { changeFit } = useFit(clips)
   const { fills } = useFit([clip])
   const { flipH, flipV } = clip.props ?? {}
@@ -64,7 +64,6 @@ export function FitSection() {
         })
       }
     >
-      <ChosenNote count={count} />
       {isPicture && (
         <LabeledRow label="Bild im Rahmen">
           <SegmentedControl

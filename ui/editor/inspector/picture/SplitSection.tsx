@@ -1,9 +1,11 @@
-import { drawnPicture, SPLIT_LAYOUTS, type SplitLayout, splitLayoutProps } from '@/common/layout'
+import { SPLIT_LAYOUTS, type SplitLayout, splitLayoutProps } from '@/common/layout'
+import { canvasOf } from '@/common/project'
 import { FixedSection } from '@/ui/editor/kit'
+import { useEditor } from '@/ui/editor/state'
 import { cx } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
 import { freeForLayout } from './frameRules'
-import { useCanvasSize, useMediaSize } from './useSourceSize'
+import { drawnPictureOf } from './useSourceSize'
 
 /** The frame with the part that a clip fills. */
 const SplitGlyph = ({ area: [x, y, width, height] }: SplitLayout) => (
@@ -18,14 +20,13 @@ const SplitGlyph = ({ area: [x, y, width, height] }: SplitLayout) => (
 /** Several clips side by side: each fills its part of the frame. */
 export function SplitSection() {
   const { clip, editClipProperties } = useClip()
-  const canvas = useCanvasSize()
-  const picture = drawnPicture(clip, useMediaSize(clip) ?? canvas, canvas)
+  const { getState } = useEditor()
   const current = String(clip.props?.splitLayout ?? 'none')
   const apply = (layout: SplitLayout) =>
-    editClipProperties({
-      ...freeForLayout(clip.props),
-      ...splitLayoutProps(layout, canvas, picture, clip.props),
-    })
+    editClipProperties((one) => ({
+      ...freeForLayout(one.props),
+      ...splitLayoutProps(layout, canvasOf(getState()), drawnPictureOf(getState(), one), one.props),
+    }))
   return (
     <FixedSection
       title="Aufteilung"

@@ -1,6 +1,6 @@
 import type { Size } from '@/common/geometry'
-import { wholePictureOf } from '@/common/layout'
-import { canvasOf, type TimelineClip } from '@/common/project'
+import { drawnPicture, wholePictureOf } from '@/common/layout'
+import { canvasOf, type EditorState, type TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditorSelector } from '@/ui/editor/state'
 
@@ -9,13 +9,17 @@ const sized = (size: Partial<Size> | undefined): Size | null =>
 
 export const useCanvasSize = (): Size => useEditorSelector(canvasOf, shallowEqual)
 
-export function useMediaSize({ mediaId }: TimelineClip): Size | null {
-  return useEditorSelector(({ media }) => sized(media.find(({ id }) => id === mediaId)), shallowEqual)
+/** Size of what can be cropped: a picture that fills the frame has the frame's. */
+export function sourceSizeOf(state: EditorState, clip: TimelineClip): Size {
+  const medium = sized(state.media.find(({ id }) => id === clip.mediaId))
+  return wholePictureOf(clip, medium) ?? canvasOf(state)
 }
 
-/** Size of what can be cropped: a picture that fills the frame has the frame's. */
-export function useSourceSize(clip: TimelineClip): Size {
-  const canvas = useCanvasSize()
-  const media = useMediaSize(clip)
-  return wholePictureOf(clip, media) ?? canvas
+export const useSourceSize = (clip: TimelineClip): Size =>
+  useEditorSelector((state) => sourceSizeOf(state, clip), shallowEqual)
+
+/** A clip's picture as it lies in the frame before it is scaled. */
+export function drawnPictureOf(state: EditorState, clip: TimelineClip): Size {
+  const frame = canvasOf(state)
+  return drawnPicture(clip, sized(state.media.find(({ id }) => id === clip.mediaId)) ?? frame, frame)
 }

@@ -61,18 +61,31 @@ import { WordRevealSection } from '../text/WordReveal'
 import { TransitionSection } from '../transitions/TransitionSection'
 import { TransformSection } from './TransformSection'
 
+/** Words, lists and curves of a clip's own: with several clips chosen they stay what they are. */
+const OF_ONE = new Set(
+  'text wordLook wordReveal textToSound textEffects shapeOperators shapeModifiers shapeGroups shapeEffects shapeMasks shapeExpressions shapeToSound shapeEffectStack'.split(
+    ' ',
+  ),
+)
+
 const sectionsOf =
   (category: string) =>
   (tab: string, sections: Record<string, ComponentType>): InspectorSection[] =>
-    Object.entries(sections).map(([id, Section]) => ({ id, category, tab, Section }))
+    Object.entries(sections).map(([id, Section]) => ({
+      id,
+      category,
+      tab,
+      ...(OF_ONE.has(id) && { ofOne: true }),
+      Section,
+    }))
 const ofTexts = sectionsOf(TEXT_SUBCATEGORIES)
 const ofShapes = sectionsOf(SHAPE_INSPECTOR)
 
 /** What the inspector shows, and where; features add theirs behind. Tabs without a section do not appear. */
 const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   { id: 'transform', category: 'video', tab: 'simple', Section: TransformSection },
-  { id: 'audioToKeyframes', category: 'video', tab: 'simple', Section: AudioToKeyframesSection },
-  { id: 'effects', category: 'video', tab: 'effekte', Section: EffectsStackSection },
+  { id: 'audioToKeyframes', ofOne: true, category: 'video', tab: 'simple', Section: AudioToKeyframesSection },
+  { id: 'effects', ofOne: true, category: 'video', tab: 'effekte', Section: EffectsStackSection },
   { id: 'blending', category: 'video', tab: 'layer', Section: BlendSection },
   { id: 'enhance', category: 'video', tab: 'quality', Section: EnhanceSection },
   { id: 'denoise', category: 'video', tab: 'quality', clipTypes: MEDIUM_PICTURES, Section: DenoiseSection },
@@ -97,7 +110,7 @@ const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
   },
   { id: 'look', category: LOOK_INSPECTOR, Section: LookSection },
   { id: 'maskShape', category: 'video', tab: 'frame', Section: MaskChoiceSection },
-  { id: 'masks', category: 'video', tab: 'frame', Section: BezierMasksSection },
+  { id: 'masks', ofOne: true, category: 'video', tab: 'frame', Section: BezierMasksSection },
   { id: 'split', category: 'video', tab: 'frame', clipTypes: MEDIUM_PICTURES, Section: SplitSection },
   { id: 'clipRect', category: 'video', tab: 'frame', Section: ClipRectSection },
   { id: 'anchor', category: 'video', tab: 'frame', Section: AnchorSection },
@@ -120,7 +133,7 @@ const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     { id: `${tab}Timing`, category: 'animation', tab, Section: AnimationTimingSection },
     { id: tab, category: 'animation', tab, Section: PictureAnimationSection },
   ]),
-  { id: 'transition', category: 'animation', tab: 'uebergang', Section: TransitionSection },
+  { id: 'transition', ofOne: true, category: 'animation', tab: 'uebergang', Section: TransitionSection },
   ...ofTexts('inhalt', {
     text: TextContentSection,
     textTransform: TransformSection,

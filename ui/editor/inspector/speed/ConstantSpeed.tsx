@@ -3,6 +3,7 @@ import { clampSpeedRate, formatSpeedRate } from '@/common/speed'
 import { CheckRow, FixedSection } from '@/ui/editor/kit'
 import { useEditorSelector } from '@/ui/editor/state'
 import { Dropdown, InlineNumberField, SliderTrack } from '@/ui/shell/kit'
+import { OfOneNote } from '../panel/chosenClips'
 import { ReverseRow } from './reverse'
 import { positionToRate, rateToPosition, SPEED_PRESETS } from './scale'
 import { TimeRemapRow } from './TimeRemapRow'
@@ -84,6 +85,7 @@ export function ConstantSpeedSection() {
       )}
       <ReverseRow />
       <TimeRemapRow />
+      <OfOneNote>Rückwärts und Time-Remap gelten nur für diesen Clip.</OfOneNote>
     </FixedSection>
   )
 }

@@ -4,7 +4,7 @@ import { ColorRow, FixedSection, FontPicker, ResettableSlider } from '@/ui/edito
 import { useEditor } from '@/ui/editor/state'
 import { LabeledRow, SegmentedControl, Toggle } from '@/ui/shell/kit'
 import { useClip } from '../panel/ClipContext'
-import { ChosenNote, useChosenClips } from '../panel/chosenClips'
+import { useChosenClips } from '../panel/chosenClips'
 
 const TEXTS = ['text'] as const
 const POSITIONS = [
@@ -52,7 +52,6 @@ export function CaptionSection() {
         onChange={({ target }) => setText(target.value)}
         className="w-full resize-y rounded-lg border border-transparent bg-text/5 px-2.5 py-2 text-[13px] leading-5 outline-none hover:bg-text/8 focus:border-accent"
       />
-      <ChosenNote count={captions.length} />
       <Toggle
         label={<span className="text-muted text-xs">Gesprochenes Wort hervorheben</span>}
         checked={words.length > 0}

@@ -4,7 +4,7 @@ import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, EmptyState, SearchField } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
 import { useClip } from '../panel/ClipContext'
-import { ChosenNote, useChosenClips } from '../panel/chosenClips'
+import { useChosenClips } from '../panel/chosenClips'
 import { BUILT_IN_TEXT_STYLES } from './builtInStyles'
 import { TextStyleCard } from './StyleCard'
 import {
@@ -86,7 +86,6 @@ export function TextStyleSection() {
         </Button>
       }
     >
-      <ChosenNote count={titles.length} />
       <SearchField value={search} onChange={setSearch} placeholder="Stil suchen…" wrapper={false} />
       <div className="flex flex-wrap gap-1">
         {CATEGORIES.filter(([id]) => id !== 'custom' || own.length > 0 || category === 'custom').map(

@@ -1,10 +1,21 @@
-import { useContext } from 'react'
+import { createContext, useContext } from 'react'
 import { CollapsibleSection, type CollapsibleSectionProps } from '../sections'
 import { InspectorSearchContext, matchesSearch } from './search'
 
+/** What each section says above its rows. */
+export const SectionNote = createContext<string | null>(null)
+
 /** A section that shows, opened, only while it matches the inspector's search. */
-export function SearchableSection(props: CollapsibleSectionProps) {
+export function SearchableSection({ children, ...rest }: CollapsibleSectionProps) {
   const search = useContext(InspectorSearchContext)
+  const note = useContext(SectionNote)
+  const noted = (
+    <>
+      <p className="text-[11px] text-muted">{note}</p>
+      {children}
+    </>
+  )
+  const props = { ...rest, children: note ? noted : children }
   if (!search.trim()) return <CollapsibleSection {...props} />
   return matchesSearch(search, props.title, props.children) ? <CollapsibleSection {...props} open /> : null
 }

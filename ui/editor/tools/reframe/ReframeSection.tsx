@@ -3,7 +3,7 @@ import { type AutoReframe, canvasOf, type QualitySettings } from '@/common/proje
 import { sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
-import { useClip } from '@/ui/editor/inspector'
+import { OfOneNote, useClip } from '@/ui/editor/inspector'
 import { FixedSection, ResettableSlider, splitAnew } from '@/ui/editor/kit'
 import { stopLastingWork, useEditor, useEditorSelector, useLastingWork, workOn } from '@/ui/editor/state'
 import { Button, LabeledRow, SelectField } from '@/ui/shell/kit'
@@ -28,17 +28,21 @@ const withReframe = (
 
 /** Cuts another format out of a clip, around what matters in it. */
 export function ReframeSection() {
-  const { clip, changeProps } = useClip()
+  const { clip, changeProps, editClipProperties } = useClip()
   const { getState } = useEditor()
   const media = useEditorSelector((state) => state.media.find(({ id }) => id === clip.mediaId))
   const quality = (clip.props?.quality ?? {}) as QualitySettings
-  const { autoReframe: stored, ...others } = quality
+  const stored = quality.autoReframe
   const isOn = Boolean(stored?.enabled)
   const change = (values: Partial<AutoReframe>) => changeProps({ quality: withReframe(quality, values) })
   /** A clip that fills a half of the frame does so in its new shape, too. */
-  const reshape = (quality: QualitySettings) => {
-    const shown = { frame: canvasOf(getState()), medium: media }
-    changeProps({ quality, ...splitAnew(clip, shown, { ...shown, props: { ...clip.props, quality } }) })
+  const reshape = (qualityOf: (quality?: QualitySettings) => QualitySettings) => {
+    const state = getState()
+    editClipProperties((one) => {
+      const shown = { frame: canvasOf(state), medium: state.media.find(({ id }) => id === one.mediaId) }
+      const quality = qualityOf(one.props?.quality as QualitySettings | undefined)
+      return { quality, ...splitAnew(one, shown, { ...shown, props: { ...one.props, quality } }) }
+    })
   }
   const searchFor = (focusPoint: FocusPoint) => `${focusPoint}|${clip.id}`
   const facePercent = useLastingWork(searchFor('face'))
@@ -79,7 +83,7 @@ export function ReframeSection() {
       hasChanges={Boolean(stored)}
       onReset={() => {
         stopSearch()
-        reshape(others)
+        reshape(({ autoReframe: _, ...others } = {}) => others)
       }}
     >
       <LabeledRow label="Ziel-Format">
@@ -89,7 +93,9 @@ export function ReframeSection() {
           options={isOn ? FORMATS : [OFF, ...FORMATS]}
           onChange={({ target }) =>
             target.value &&
-            reshape(withReframe(quality, { targetAspect: target.value as AutoReframe['targetAspect'] }))
+            reshape((quality) =>
+              withReframe(quality, { targetAspect: target.value as AutoReframe['targetAspect'] }),
+            )
           }
         />
       </LabeledRow>
@@ -104,6 +110,7 @@ export function ReframeSection() {
               onChange={({ target }) => void chooseFocus(target.value as FocusPoint)}
             />
           </LabeledRow>
+          <OfOneNote>Gesicht und Bewegung werden nur in diesem Clip gesucht.</OfOneNote>
           {sought && (
             <div className="flex items-center gap-2 text-[11px] text-muted">
               <p role="status" className="flex-1">

@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest'
+import { withAudioEffect } from '@/common/audio'
+import { createEditorHistory } from '@/common/editing'
+import { clip, clipOf, project, track } from '@/common/editing/testing'
+import type { ClipProps, TimelineClip } from '@/common/project'
+import type { EditorContextValue } from '@/ui/editor/state'
+import { createClipServices } from './ClipContext'
+import { editorOfAll, meantNote, meantWith } from './forAll'
+
+const title = (id: string, start: number, props: ClipProps, more = {}) =>
+  clip(id, start, 4, { type: 'text', props: { text: id, ...props }, ...more })
+
+/** Three titles over two films, one of which has its sound beside it, and music. */
+function open(chosen: string[], shown: string, more: Partial<TimelineClip> = {}) {
+  const titles = [title('A', 0, { color: '#fff' }), title('B', 4, { fontSize: 90 }), title('C', 8, {}, more)]
+  const films = [
+    clip('film', 0, 6, { mediaId: 'm', props: { quality: { lighting: { enabled: true } } } }),
+    clip('other', 6, 6, { mediaId: 'm', speed: { mode: 'standard', rate: 1, audio: { keepPitch: true } } }),
+  ]
+  const sounds = [
+    clip('sound', 0, 6, { type: 'audio', mediaId: 'm' }),
+    clip('music', 6, 6, { type: 'audio' }),
+  ]
+  const tracks = [
+    track('t', titles, { type: 'text' }),
+    track('v', films),
+    track('a', sounds, { type: 'audio' }),
+  ]
+  const history = createEditorHistory({
+    ...project(tracks, {
+      linkedPairs: [{ videoClipId: 'film', audioClipId: 'sound', id1: 'film', id2: 'sound' }],
+    }),
+    selectedClipIds: chosen,
+    selectedClipId: shown,
+  })
+  const editor = {
+    ...history,
+    getState: history.getState,
+    playhead: { getTime: () => 0 },
+  } as unknown as EditorContextValue
+  const state = history.getState()
+  const forAll = editorOfAll(editor, shown)
+  const meant = () => meantWith(history.getState(), clipOf(history.getState(), shown))
+  const services = createClipServices(editor, clipOf(state, shown), () => {}, { editor: forAll, meant })
+  return { history, forAll, services, of: (id: string) => clipOf(history.getState(), id) }
+}
+
+test('titles that are chosen together get a new colour, font and size together, and keep their words', () => {
+  const { history, services, of } = open(['A', 'B', 'C'], 'A')
+  services.editClipProperty('color', '#ff0000')
+  services.changeProps({ fontFamily: 'Anton', fontWeight: 400 })
+  services.changeProps({ fontSize: 60 })
+  for (const id of ['A', 'B', 'C'])
+    expect(of(id).props).toMatchObject({ text: id, color: '#ff0000', fontFamily: 'Anton', fontSize: 60 })
+  history.undo()
+  expect(of('B').props?.fontSize).toBe(90)
+})
+
+test('of what is changed in a record, the rest stays as each clip has it', () => {
+  const { services, forAll, of } = open(['film', 'sound', 'other'], 'other')
+  services.changeProps({ quality: { denoise: { enabled: true } } })
+  expect(of('film').props?.quality).toEqual({ lighting: { enabled: true }, denoise: { enabled: true } })
+  const speed = { mode: 'standard' as const, rate: 2, audio: { keepPitch: true } }
+  forAll.apply([{ type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'other', speed } }])
+  expect(of('film').speed).toMatchObject({ rate: 2, audio: { keepPitch: false } })
+})
+
+test('what a sound gets, the sounds beside chosen films get too', () => {
+  const { forAll, of } = open(['film', 'sound', 'music'], 'music')
+  const audio = withAudioEffect(of('music').audio ?? {}, 'stereo', { mode: 'mono' })
+  forAll.dispatch({ type: 'UPDATE_CLIP_AUDIO', payload: { clipId: 'music', audio } })
+  expect(of('sound').audio?.effects).toEqual(of('music').audio?.effects)
+  expect(of('film').audio?.effects).toBeUndefined()
+})
+
+test.each<[string, string[], Partial<TimelineClip>, string[], string | null]>([
+  ['all', ['A', 'B', 'C'], {}, ['A', 'B', 'C'], 'Gilt für alle 3 ausgewählten Clips.'],
+  [
+    'no locked ones',
+    ['A', 'B', 'C'],
+    { locked: true },
+    ['A', 'B'],
+    'Gilt für 2 von 3 ausgewählten Clips. Die anderen sind gesperrt.',
+  ],
+  ['a film and not its sound', ['film', 'sound'], {}, ['film'], null],
+])('a change means %s', (_, chosen, more, meant, note) => {
+  const { history, of } = open(chosen, chosen[0]!, more)
+  const state = history.getState()
+  expect(meantWith(state, of(chosen[0]!)).map(({ id }) => id)).toEqual(meant)
+  expect(meantNote(state, of(chosen[0]!))).toBe(note)
+})
+
+test('of a group, the clip that was clicked is changed alone', () => {
+  const { history, of } = open(['A', 'B'], 'A')
+  history.dispatch({ type: 'GROUP_CLIPS', payload: { clipIds: ['A', 'B'] } })
+  expect(meantWith(history.getState(), of('A'))).toEqual([of('A')])
+  expect(meantNote(history.getState(), of('A'))).toMatch(/Gruppe/)
+})

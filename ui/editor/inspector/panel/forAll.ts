@@ -1,0 +1,178 @@
+import { clipAudioOf } from '@/common/audio'
+import { isRecord } from '@/common/basics'
+import {
+  type ActionPayload,
+  type ActionType,
+  type EditorAction,
+  historyCoalesceKey,
+  isHeld,
+  soundBeside,
+  withoutFollowers,
+} from '@/common/editing'
+import { clipById, instanceOfEffect, planEffectParams } from '@/common/editing/effects'
+import { valuesEqual } from '@/common/graphics'
+import { clipIs, type EditorState, propertyOfClip, type TimelineClip } from '@/common/project'
+import { DEFAULT_SPEED } from '@/common/speed'
+import type { EditorContextValue } from '@/ui/editor/state'
+
+type Chosen = Pick<EditorState, 'tracks' | 'selectedClipIds' | 'linkedPairs'>
+
+/** The chosen clips, without the sounds that follow their pictures. */
+function chosenLeaders({ tracks, selectedClipIds, linkedPairs }: Chosen) {
+  const ids = new Set(selectedClipIds)
+  const chosen = tracks.flatMap((track) =>
+    track.clips.flatMap((clip) => (ids.has(clip.id) ? { clip, isFree: !isHeld(track, clip) } : [])),
+  )
+  const leading = new Set(
+    withoutFollowers(
+      chosen.map(({ clip }) => clip),
+      linkedPairs,
+    ),
+  )
+  return chosen.filter(({ clip }) => leading.has(clip))
+}
+
+/** Who clicks a clip of a group has all of it chosen, and means that one. */
+const isGroup = (chosen: ReturnType<typeof chosenLeaders>, { groupId }: TimelineClip) =>
+  Boolean(groupId) && chosen.every(({ clip }) => clip.groupId === groupId)
+
+/** The chosen clips that a change of the shown one means: that itself, then all others that may be changed. */
+export function meantWith(state: Chosen, shown: TimelineClip): TimelineClip[] {
+  if (state.selectedClipIds.length < 2 || !state.selectedClipIds.includes(shown.id)) return [shown]
+  const chosen = chosenLeaders(state)
+  if (isGroup(chosen, shown)) return [shown]
+  return [shown, ...chosen.flatMap(({ clip, isFree }) => (isFree && clip.id !== shown.id ? clip : []))]
+}
+
+/** What people are told about that. */
+export function meantNote(state: Chosen, shown: TimelineClip): string | null {
+  if (state.selectedClipIds.length < 2) return null
+  const chosen = chosenLeaders(state)
+  const count = meantWith(state, shown).length
+  if (chosen.length < 2) return null
+  if (isGroup(chosen, shown)) return 'Eine Gruppe ist ausgewählt. Geändert wird nur dieser Clip.'
+  return count < chosen.length
+    ? `Gilt für ${count} von ${chosen.length} ausgewählten Clips. Die anderen sind gesperrt.`
+    : `Gilt für alle ${count} ausgewählten Clips.`
+}
+
+const isAlike = (one: TimelineClip, other: TimelineClip) =>
+  one.type === other.type && !one.captionData === !other.captionData
+
+/** Whether two clips keep a property in the same place: titles and films stand somewhere, and only titles have a font. */
+export function isShared(one: TimelineClip, other: TimelineClip, name: string): boolean {
+  const [row, same] = [one, other].map((clip) => propertyOfClip(clip, name))
+  return isAlike(one, other) || Boolean(row && same && row.at === same.at)
+}
+
+/** Another value with what changed between two: whatever else it says stays. */
+function changedLike(other: unknown, before: unknown, after: unknown): unknown {
+  if (!isRecord(after)) return after
+  const was = isRecord(before) ? before : {}
+  const next = isRecord(other) ? { ...other } : {}
+  for (const key of new Set([...Object.keys(was), ...Object.keys(after)])) {
+    if (valuesEqual(was[key], after[key])) continue
+    if (key in after) next[key] = changedLike(next[key], was[key], after[key])
+    else delete next[key]
+  }
+  return next
+}
+
+const settingIn = (clip: TimelineClip, name: string): unknown =>
+  clip.props?.[name] ?? (clip as unknown as Record<string, unknown>)[name]
+
+const speedOf = ({ speed }: TimelineClip) => ({
+  ...DEFAULT_SPEED,
+  ...speed,
+  audio: { ...DEFAULT_SPEED.audio, ...speed?.audio },
+})
+
+type Copies = {
+  [Type in ActionType]?: (
+    payload: NonNullable<ActionPayload<Type>>,
+    from: TimelineClip,
+    to: TimelineClip,
+  ) => EditorAction[]
+}
+
+/** How what was changed of one clip is changed of another. What isn't named here means the one clip alone. */
+const COPIES: Copies = {
+  UPDATE_CLIP_PROPS({ property, value, props = { [property!]: value } }, from, to) {
+    const shared = Object.entries(props).filter(([name]) => isShared(from, to, name))
+    const changed = shared.filter(([name, next]) => !valuesEqual(settingIn(from, name), next))
+    // Who chooses once more what the shown clip has means the others.
+    const values = (changed.length > 0 ? changed : shared).map(([name, next]) => [
+      name,
+      changedLike(settingIn(to, name), settingIn(from, name), next),
+    ])
+    if (values.length === 0) return []
+    return [{ type: 'UPDATE_CLIP_PROPS', payload: { clipId: to.id, props: Object.fromEntries(values) } }]
+  },
+  UPDATE_CLIP_AUDIO({ audio }, from, to) {
+    const next = changedLike(clipAudioOf(to), clipAudioOf(from), audio) as typeof audio
+    return [{ type: 'UPDATE_CLIP_AUDIO', payload: { clipId: to.id, audio: next } }]
+  },
+  UPDATE_CLIP_SPEED({ speed }, from, to) {
+    const next = changedLike(speedOf(to), speedOf(from), speed) as typeof speed
+    return [{ type: 'UPDATE_CLIP_SPEED', payload: { clipId: to.id, speed: next } }]
+  },
+  UPDATE_SPEED_TRANSITION: (payload, _, { id: clipId }) => [
+    { type: 'UPDATE_SPEED_TRANSITION', payload: { ...payload, clipId } },
+  ],
+  UPDATE_CLIP_ANIMATION({ animation }, from, to) {
+    const next = changedLike(to.animation, from.animation, animation) as typeof animation
+    return [{ type: 'UPDATE_CLIP_ANIMATION', payload: { clipId: to.id, animation: next } }]
+  },
+  SET_FRAME_BLENDING: (payload, _, { id: clipId }) => [
+    { type: 'SET_FRAME_BLENDING', payload: { ...payload, clipId } },
+  ],
+  UPDATE_LOOK_PARAMS: (payload, { effectId }, to) =>
+    to.effectId === effectId ? [{ type: 'UPDATE_LOOK_PARAMS', payload: { ...payload, clipId: to.id } }] : [],
+  ADD_EFFECT_INSTANCE: ({ effectInstance: { effectId, params } }, _, to) =>
+    planEffectParams(to, effectId, params ?? {}),
+  UPDATE_EFFECT_INSTANCE({ instanceId, updates }, from, to) {
+    const changed = from.effectInstances?.find((instance) => instance.instanceId === instanceId)
+    return changed && updates.params ? planEffectParams(to, changed.effectId, updates.params) : []
+  },
+  REMOVE_EFFECT_INSTANCE({ instanceId }, from, to) {
+    const removed = from.effectInstances?.find((instance) => instance.instanceId === instanceId)
+    const same = removed && instanceOfEffect(to, removed.effectId)
+    return same
+      ? [{ type: 'REMOVE_EFFECT_INSTANCE', payload: { clipId: to.id, instanceId: same.instanceId } }]
+      : []
+  },
+}
+
+/** The editor for sections of the inspector: what they change of the shown clip is changed of all that are meant. */
+export function editorOfAll(editor: EditorContextValue, shownId: string): EditorContextValue {
+  function withOthers(actions: readonly EditorAction[]): readonly EditorAction[] {
+    const state = editor.getState()
+    const shown = clipById(state, shownId)
+    const [, ...others] = shown ? meantWith(state, shown) : []
+    if (others.length === 0) return actions
+    const heard = (clip: TimelineClip) => soundBeside(state, clip) ?? clip
+    const idOf = ({ payload }: EditorAction) => (isRecord(payload) ? payload.clipId : undefined)
+    const named = new Set(actions.map(idOf))
+    // Some sections work out themselves what the others need.
+    if (others.some((clip) => named.has(clip.id) || named.has(heard(clip).id))) return actions
+    return actions.flatMap((action) => {
+      const copy = COPIES[action.type] as Copies['UPDATE_CLIP_PROPS']
+      const from = clipById(state, idOf(action) as string)
+      if (!copy || !from || (from.id !== shownId && from.id !== heard(shown!).id)) return action
+      const isHeard = from.id !== shownId || action.type === 'UPDATE_CLIP_AUDIO'
+      const targets = isHeard ? others.map(heard).filter((clip) => clipIs(clip, 'heard')) : others
+      const ids = new Set([from.id])
+      const own = targets.filter(({ id }) => !ids.has(id) && ids.add(id))
+      return [action, ...own.flatMap((to) => copy(action.payload as never, from, to))]
+    })
+  }
+  return {
+    ...editor,
+    apply: (actions, options) => editor.apply(withOthers(actions), options),
+    dispatch(action) {
+      const actions = COPIES[action.type] ? withOthers([action]) : [action]
+      if (actions.length === 1) editor.dispatch(action)
+      else editor.apply(actions, { merge: historyCoalesceKey(action) })
+    },
+  }
+}
