@@ -4,6 +4,7 @@ import { type RunningApp, startApp } from './app'
 declare global {
   var compareBlur: (() => Record<string, number>) | undefined
   var compareCompositors: (() => Record<string, number>) | undefined
+  var compareEnlarged: (() => Record<string, number>) | undefined
   var compareFarLetters: (() => Record<string, number>) | undefined
   var compareParts: (() => Record<string, number>) | undefined
   var compareSharpness: (() => Record<string, number>) | undefined
@@ -25,6 +26,11 @@ test('every blend mode looks the same with and without a graphics card', async (
 
 test('texts and shapes are as sharp as if they were drawn straight into the picture', async () => {
   const differences = await app.page.evaluate(() => compareSharpness!())
+  expect(Object.entries(differences).filter(([, most]) => most > 8)).toEqual([])
+})
+
+test('a small composition is as sharp in an enlarged graphic as its layers alone', async () => {
+  const differences = await app.page.evaluate(() => compareEnlarged!())
   expect(Object.entries(differences).filter(([, most]) => most > 8)).toEqual([])
 })
 

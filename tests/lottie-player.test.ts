@@ -153,6 +153,18 @@ const corners = [
 ]
 const none = corners.map(() => [0, 0])
 
+/** A square that goes round one way or the other. */
+const square = (size: number, isInner = false) => {
+  const v = [
+    [-size, -size],
+    [size, -size],
+    [size, size],
+    [-size, size],
+  ]
+  const none = v.map(() => [0, 0])
+  return { ty: 'sh', nm: 'Pfad', ks: still({ c: true, v: isInner ? v.toReversed() : v, i: none, o: none }) }
+}
+
 /** Another text from the 20th picture on. */
 const changing = text('Eins', 60, 80)
 changing.t.d.k.push({ ...text('Zwei groß', 60, 80, { s: 60, fc: [1, 0.8, 0] }).t.d.k[0]!, t: 20 })
@@ -203,6 +215,11 @@ const FOREIGN: Record<string, object> = {
     layers: [
       shape(1, MIDDLE, [box(90, 90), fill(1, 1, 1)], { td: 1 }),
       { ty: 0, ind: 2, ...TIME, tt: 1, refId: 'c', w: 200, h: 120, ks: placed(still([140, 75, 0])) },
+    ],
+  },
+  'a letter with a hole': {
+    layers: [
+      shape(1, MIDDLE, [square(80), square(40, true), { ty: 'mm', nm: 'Eins', mm: 1 }, fill(1, 1, 1)]),
     ],
   },
   'the first half of a frame': {

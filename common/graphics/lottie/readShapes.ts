@@ -94,6 +94,8 @@ function readItem(
     return []
   }
   const [kind, { values }] = found
+  // What is only put together is painted together anyway, with its holes.
+  if (kind === 'merge' && numberIn(shape.mm) === 1) return []
   let item = withStored(
     makeShapeItem(kind, { name, params: paramsOf(shape, kind, lost) }),
     '',

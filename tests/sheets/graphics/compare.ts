@@ -1,5 +1,5 @@
-import { BLEND_MODES, buildLayerTree, type CompFrame, type FrameLayer } from '@/common/graphics'
-import { Desk } from '@/common/graphics/testing'
+import { BLEND_MODES, buildLayerTree, type CompFrame, type FrameLayer, scaleFrame } from '@/common/graphics'
+import { COMP, Desk } from '@/common/graphics/testing'
 import {
   context2d,
   createCanvas,
@@ -74,6 +74,28 @@ const LAYERS: Readonly<Record<string, (work: Desk) => Desk>> = {
   ),
   Stern: (work) =>
     work.run('layer.new.shape', { shape: { type: 'star' }, size: [50, 50], position: MIDDLE, fill: {} }),
+}
+
+const ENLARGED = 4
+
+/** How far a composition within another one differs from its own layers when all of it is enlarged. */
+export function compareEnlarged(): Record<string, number> {
+  const target = createCanvas(WIDTH * ENLARGED, HEIGHT * ENLARGED)
+  const compositor = new CanvasLayerCompositor(target)
+  const size = { width: WIDTH, height: HEIGHT, background: '#000000' }
+  const differences = Object.entries(LAYERS).map(([name, add]) => {
+    const work = new Desk().run('comp.settings', size)
+    const outer = work.compId
+    add(work.run('comp.new', COMP).run('comp.settings', size))
+    work.run('layer.new.precomp', { compId: outer, sourceCompId: work.compId })
+    const [whole, own] = [outer, work.compId].map((compId) => {
+      compositor.render(scaleFrame(buildLayerTree(work.doc, compId, 0), ENLARGED))
+      return context2d(target).getImageData(0, 0, target.width, target.height).data
+    })
+    return [name, whole!.reduce((most, value, i) => Math.max(most, Math.abs(value - own![i]!)), 0)]
+  })
+  compositor.dispose()
+  return Object.fromEntries(differences)
 }
 
 /** How far layers differ from the same letters and lines drawn straight into the picture. */

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { SECOND } from '@/common/graphics/testing'
 import { GraphicCompView } from '@/ui/render/graphics/view/GraphicCompView'
 import { compareBlur } from './blur'
-import { compareCompositors, compareSharpness } from './compare'
+import { compareCompositors, compareEnlarged, compareSharpness } from './compare'
 import { compareFarLetters } from './farLetters'
 import { compareParts } from './parts'
 import { playClip, playForeign, playWritten } from './player'
@@ -12,6 +12,7 @@ import { sheetScenes } from './scenes'
 Object.assign(globalThis, {
   compareBlur,
   compareCompositors,
+  compareEnlarged,
   compareFarLetters,
   compareParts,
   compareSharpness,

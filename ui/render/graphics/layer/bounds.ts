@@ -65,12 +65,10 @@ export const rasterSize = ({ w, h }: Bounds, scale: number): [width: number, hei
 ]
 
 /** Powers of two, so that a growing layer is drawn anew only now and then. */
-export function layerRasterScale({ kind }: FrameSource, world: Mat3, box: Bounds): number {
+export function layerRasterScale(world: Mat3, box: Bounds): number {
   const seen = Math.max(Math.hypot(world[0], world[3]), Math.hypot(world[1], world[4]))
   let scale =
-    kind === 'precomp' || !Number.isFinite(seen) || seen <= 1
-      ? 1
-      : Math.min(MOST_SCALE, 2 ** Math.ceil(Math.log2(seen) - CLOSE))
+    !Number.isFinite(seen) || seen <= 1 ? 1 : Math.min(MOST_SCALE, 2 ** Math.ceil(Math.log2(seen) - CLOSE))
   const isTooLarge = () => {
     const [width, height] = rasterSize(box, scale)
     return width * height > MAX_RASTER_AREA || Math.max(width, height) > MAX_RASTER_SIDE

@@ -8,7 +8,7 @@ import {
   type Mat3,
   mat3InvertAffine,
   mat3TransformPoint,
-  type TextMeasurer,
+  scaleFrame,
   type Vec2,
 } from '@/common/graphics'
 import { cleared, type DrawContext, matrixOf, resetContext } from '../canvas'
@@ -50,12 +50,8 @@ function textClipRegion(
   return Object.values(region).every(Number.isFinite) ? region : null
 }
 
-function drawSource(
-  context: DrawContext,
-  source: FrameSource,
-  raster: RasterContext,
-  measurer: TextMeasurer,
-) {
+function drawSource(context: DrawContext, source: FrameSource, raster: RasterContext, scale: number) {
+  const measurer = raster.measure()
   switch (source.kind) {
     case 'solid':
       return drawSolid(context, source)
@@ -73,7 +69,10 @@ function drawSource(
     case 'precomp': {
       const { width, height } = source.frame
       if (width > 0 && height > 0)
-        context.drawImage(raster.renderPrecomp(source.frame), -width / 2, -height / 2, width, height)
+        context.drawImage(
+          raster.renderPrecomp(scaleFrame(source.frame, scale)),
+          ...([-width / 2, -height / 2, width, height] as const),
+        )
     }
   }
 }
@@ -122,8 +121,7 @@ export function planLayer(layer: FrameLayer, raster: RasterContext): LayerPlan |
   if (!source || !(source.w > 0) || !(source.h > 0)) return null
   const effectRoom = effectStackReach(effects, source)
   const styleRoom = maxStyleReach(styles)
-  const scaleOf = (bounds: Bounds) =>
-    capRasterScaleForBlur(effects, layerRasterScale(layer.source, world, bounds))
+  const scaleOf = (bounds: Bounds) => capRasterScaleForBlur(effects, layerRasterScale(world, bounds))
 
   let sides = NO_SIDES
   let clip: Box | null = null
@@ -191,7 +189,7 @@ function drawLayer(layer: FrameLayer, raster: RasterContext, plan: LayerPlan): L
   const context = cleared(canvas)
   context.setTransform(scale, 0, 0, scale, -padded.x * scale, -padded.y * scale)
   const base = context.getTransform()
-  drawSource(context, layer.source, raster, raster.measure())
+  drawSource(context, layer.source, raster, scale)
   resetContext(context)
   applyMasks(context, layer.masks, base, scale, raster.pool)
   applyLayerEffects(canvas, layer.effects, scale, { source, padded })
