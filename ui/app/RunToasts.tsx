@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { requestOpenChatTab } from '@/making/chat/handoff'
 import { type RunJob, runRegistry } from '@/making/runs'
-import { askBeforeClosingOnRuns, RunToastStack } from '@/ui/ai/runs'
+import { askBeforeClosing, RunToastStack } from '@/ui/ai/runs'
 import { getEditorUiBridge } from '@/ui/editor/tables'
 import type { PageState } from './pageSwitch'
 
@@ -13,7 +13,7 @@ interface RunToastsProps {
 
 /** The runs out of sight, and the way to where their result is seen: a project, or a chat of the home page. */
 export function RunToasts({ page: { view, projectPath }, onOpenProject, onBack }: RunToastsProps) {
-  useEffect(askBeforeClosingOnRuns, [])
+  useEffect(askBeforeClosing, [])
   const open = (job: RunJob) => {
     const isOpen = view === 'editor' && projectPath === job.projectPath
     if (isOpen) return getEditorUiBridge()?.setRightPanelTab('ai')

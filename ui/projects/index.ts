@@ -1,5 +1,5 @@
 export { create as enterProject } from './actions'
-export { whileAtWork } from './atWork'
+export { lostNow, whileAtWork } from './atWork'
 export { type CloudCopy, cloudCopies, cloudCopyOf, setCloudCopy } from './cloudCopies'
 export {
   isOwnRevision,

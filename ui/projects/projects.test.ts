@@ -6,7 +6,7 @@ import {
   takenNames,
   uniqueProjectName,
 } from '@/common/names'
-import { whileAtWork } from './atWork'
+import { lostNow, whileAtWork } from './atWork'
 import { registerProjectCompanion } from './companions'
 import { deleteProjects } from './deletion'
 import { projectFolders } from './folders'
@@ -139,11 +139,13 @@ it('a project is moved once nothing is made for it any more, and what hangs on i
   const onMoved = vi.fn()
   registerProjectCompanion({ onMoved })
   let finish = () => {}
-  const work = whileAtWork('/p/Film', () => new Promise<void>((resolve) => (finish = resolve)))
+  const work = whileAtWork('/p/Film', () => new Promise<void>((resolve) => (finish = resolve)), 'Ein Import')
+  expect(lostNow()).toBe('Ein Import')
   const ask = () => projectFolders.moveProject('/p/Film', '/p/Serie')
   expect(await ask()).toMatchObject({ success: false, error: expect.stringContaining('entsteht gerade') })
   finish()
   await work
+  expect(lostNow()).toBe('')
   expect(await ask()).toMatchObject({ success: true })
   expect(move).toHaveBeenCalledOnce()
   expect(onMoved.mock.calls).toEqual([['/p/Film', '/p/Serie/Film']])

@@ -41,18 +41,12 @@ const find = (id: string) => posts.get().find((post) => post.id === id)
 const change = (id: string, fields: Partial<Post>) =>
   posts.set((all) => all.map((post) => (post.id === id ? { ...post, ...fields } : post)))
 
-/** The window asks before it closes on an upload. Only people can answer. */
-function askBeforeClosing(event: BeforeUnloadEvent) {
-  if (event.isTrusted && posts.get().some(isUnderWay)) event.preventDefault()
-}
-
 function follow() {
   if (isFollowing) return
   isFollowing = true
   desktop().social.onProgress(({ jobId, sent, total, phase }) =>
     change(jobId, { progress: { sent, total, phase } }),
   )
-  addEventListener('beforeunload', askBeforeClosing)
 }
 
 function tellEnd({ filePath, status, title, label, error, result }: Post) {
@@ -113,7 +107,7 @@ export async function postVideos(orders: readonly PostOrder[]): Promise<void> {
   const work = begun.reduce(
     (next, { filePath }) =>
       () =>
-        whileAtWork(filePath, next),
+        whileAtWork(filePath, next, 'Ein Video wird noch hochgeladen: Der Upload bricht sonst ab.'),
     upload,
   )
   await work()

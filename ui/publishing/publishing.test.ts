@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { SocialPost } from '@/host/bridge'
-import { projectFolders } from '@/ui/projects'
+import { lostNow, projectFolders } from '@/ui/projects'
 import { runResultProjectName } from './films'
 import { fittingVisibility, uploadProgressText } from './platforms'
 import { cancelPost, posts, postVideos } from './posts'
@@ -55,15 +55,13 @@ const order = (filePath: string) => ({
 })
 const states = () => posts.get().map(({ title, status }) => `${title} ${status}`)
 
-beforeEach(() => {
-  posts.set([])
-  vi.stubGlobal('addEventListener', () => {})
-})
+beforeEach(() => posts.set([]))
 
 test('films go up one after another; one that fails or is stopped keeps no other from it', async () => {
   const { post, cancel, end } = platform()
   const all = postVideos(['/a', '/b', '/c', '/d'].map(order))
   await vi.waitFor(() => expect(states()).toEqual(['a posting', 'b waiting', 'c waiting', 'd waiting']))
+  expect(lostNow()).toContain('Upload')
   cancelPost(posts.get()[1]!)
   end({ success: false, error: 'YouTube antwortet nicht.' })
   await vi.waitFor(() => expect(states()).toEqual(['a failed', 'b cancelled', 'c posting', 'd waiting']))

@@ -1,20 +1,24 @@
 import { isActiveRunStatus, runRegistry } from '@/making/runs'
+import { lostNow } from '@/ui/projects'
 
 declare global {
-  /** What the window's question says when it is closed on a run. */
+  /** What the window's question says when it is closed on work. */
   var leavingNote: (() => string) | undefined
 }
 
-const isWorking = () => runRegistry.getSnapshot().jobs.some(({ status }) => isActiveRunStatus(status))
+const isRunning = () => runRegistry.getSnapshot().jobs.some(({ status }) => isActiveRunStatus(status))
 
-/** The window asks before it closes on a run. Only people can answer. */
+const note = () =>
+  isRunning() ? 'Die KI arbeitet noch. „weiter“ im Chat macht später dort weiter.' : lostNow()
+
+/** Only people can answer. */
 function ask(event: BeforeUnloadEvent) {
-  if (event.isTrusted && isWorking()) event.preventDefault()
+  if (event.isTrusted && note()) event.preventDefault()
 }
 
-export function askBeforeClosingOnRuns(): () => void {
+/** The window asks before it closes on a run, an import or whatever else takes its time. */
+export function askBeforeClosing(): () => void {
   addEventListener('beforeunload', ask)
-  globalThis.leavingNote = () =>
-    isWorking() ? 'Die KI arbeitet noch. „weiter“ im Chat macht später dort weiter.' : ''
+  globalThis.leavingNote = note
   return () => removeEventListener('beforeunload', ask)
 }

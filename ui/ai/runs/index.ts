@@ -1,2 +1,2 @@
-export { askBeforeClosingOnRuns } from './closing'
+export { askBeforeClosing } from './closing'
 export * from './display'

@@ -249,7 +249,11 @@ export const importSources = (
   editor: EditorContextValue,
   options: ImportOptions = {},
 ): Promise<MediaItem[]> =>
-  whileAtWork(editor.view.get().currentProjectPath, (gone) => importAll(sources, editor, options, gone))
+  whileAtWork(
+    editor.view.get().currentProjectPath,
+    (gone) => importAll(sources, editor, options, gone),
+    'Ein Import läuft noch: Was noch nicht kopiert ist, fehlt dann im Projekt.',
+  )
 
 async function importAll(
   sources: readonly ImportSource[],
