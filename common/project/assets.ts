@@ -47,6 +47,8 @@ export interface AssetRecord {
   thumbnail_count: number
   /** SHA-256 of an internal file. */
   checksum: string | null
+  /** Of the file itself, where the copy was written anew for pages. */
+  source_checksum?: string
   size: number
   needs_proxy?: boolean
   /** Taken out of the media pool; the file goes when the project opens the next time. */

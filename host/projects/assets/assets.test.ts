@@ -85,6 +85,16 @@ test('a file is known as what it was imported as, until it changes or its copy i
   expect(await assetsOfFile(project, file)).toEqual([])
 })
 
+test('a second card is another one, though place, name, size and dates of its film are the same', async () => {
+  const file = await source('C0001.wav', 'one')
+  const { uuid } = await imported(project, file)
+  const later = { imported_at: new Date(Date.now() + 60_000).toISOString() }
+  await updateAsset(project, uuid, later)
+  expect(await assetsOfFile(project, file)).toEqual([uuid])
+  await source('C0001.wav', 'two')
+  expect(await assetsOfFile(project, file)).toEqual([])
+})
+
 test('a project folder that refuses a file makes it no damaged one', async () => {
   await ffmpegHandler.initialize()
   const sound = join(outside, 'Ton.aiff')

@@ -65,6 +65,7 @@ export async function importAsset(
       const { localPath } = placed
       const file = localPath ? join(projectPath, localPath) : source
       const checksum = localPath ? await (hashing ?? calculateChecksum(file)) : null
+      const ofSource = readable ? { source_checksum: await calculateChecksum(source) } : null
       const display = type === 'image' ? await makeDisplayVersion(file, projectPath, uuid) : NO_DISPLAY
       const metadata: AssetRecord = {
         uuid,
@@ -82,6 +83,7 @@ export async function importAsset(
         display_height: display.display_height,
         thumbnail_count: 0,
         checksum,
+        ...ofSource,
         size,
       }
       await changeIndex(projectPath, (index) => {

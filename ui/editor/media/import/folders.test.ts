@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { globalToast } from '@/ui/shell/toast'
 import { openFolders } from './folders'
 
@@ -7,9 +7,16 @@ const folders: Record<string, string[] | null> = {
   '/Karte/DCIM': ['Clip 10.mp4', 'Clip 2.mp4', '.Clip 2.mp4'],
   '/Karte/Gesperrt': null,
   '/Leer': [],
+  '/Kamera': ['CLIP', 'SUB', 'THMBNL', 'Stills'],
+  '/Kamera/CLIP': ['C0001.MP4', 'C0002.MP4'],
+  '/Kamera/SUB': ['C0001S03.MP4', 'C0002S03.MP4'],
+  '/Kamera/THMBNL': ['C0001T01.JPG', 'Logo.png'],
+  '/Kamera/Stills': ['C0001.JPG'],
 }
 
-test('dropped folders give their media, and those that can’t be read are named', async () => {
+const said: string[] = []
+beforeEach(() => {
+  said.length = 0
   vi.stubGlobal('desktopApi', {
     fs: {
       stat: async (path: string) => ({ success: true, isFile: !(path in folders) }),
@@ -19,12 +26,28 @@ test('dropped folders give their media, and those that can’t be read are named
           : { success: false, error: `EACCES: permission denied, scandir '${path}'`, entries: [] },
     },
   })
-  const said: string[] = []
   for (const kind of ['warning', 'info'] as const)
     vi.spyOn(globalToast, kind).mockImplementation((text: unknown) => void said.push(String(text)))
-  const dropped = ['/Karte', '/Karte/Gesperrt', '/Leer', '/Text.odt']
-  const found = await openFolders(dropped.map((path) => ({ name: path.slice(1), type: '', size: 0, path })))
-  expect(found.map(({ path }) => path)).toEqual([
+})
+
+const opened = async (...dropped: string[]) =>
+  (await openFolders(dropped.map((path) => ({ name: path.slice(1), type: '', size: 0, path })))).map(
+    ({ path }) => path,
+  )
+
+test('a camera’s card gives each film once, and its small copies when somebody wants those', async () => {
+  expect(await opened('/Kamera')).toEqual([
+    '/Kamera/CLIP/C0001.MP4',
+    '/Kamera/CLIP/C0002.MP4',
+    '/Kamera/Stills/C0001.JPG',
+    '/Kamera/THMBNL/Logo.png',
+  ])
+  expect(said).toEqual([expect.stringContaining('3 kleine Kopien und Vorschaubilder der Kamera bleiben weg')])
+  expect(await opened('/Kamera/SUB')).toHaveLength(2)
+})
+
+test('dropped folders give their media, and those that can’t be read are named', async () => {
+  expect(await opened('/Karte', '/Karte/Gesperrt', '/Leer', '/Text.odt')).toEqual([
     '/Karte/DCIM/Clip 2.mp4',
     '/Karte/DCIM/Clip 10.mp4',
     '/Text.odt',

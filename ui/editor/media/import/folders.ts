@@ -1,3 +1,4 @@
+import { counted } from '@/common/basics'
 import { mediaKindOf } from '@/common/media'
 import { inWords } from '@/common/reasons'
 import { globalToast } from '@/ui/shell/toast'
@@ -7,6 +8,24 @@ import type { ImportSource } from './byFeatures'
 const DEEPEST = 8
 
 const byName = new Intl.Collator('de', { numeric: true }).compare
+
+/** Where cameras keep small copies and thumbnails of their films, under the names of these with something behind. */
+const BESIDE_FILMS = /^(sub|proxy|proxies|icon|thmbnl|thumbnails?)$/i
+const stemOf = ({ name }: ImportSource) => name.replace(/\.[^.]*$/, '').toLowerCase()
+
+/** Each film of a camera's card once. */
+function withoutCopies(media: readonly ImportSource[]): readonly ImportSource[] {
+  const isBeside = ({ path = '' }: ImportSource) => BESIDE_FILMS.test(path.split('/').at(-2) ?? '')
+  const films = media.filter((file) => !isBeside(file)).map(stemOf)
+  const isCopy = (file: ImportSource) => isBeside(file) && films.some((film) => stemOf(file).startsWith(film))
+  const kept = media.filter((file) => !isCopy(file))
+  const left = media.length - kept.length
+  if (left > 0)
+    globalToast.info(
+      `${counted(left, 'kleine Kopie oder Vorschau', 'kleine Kopien und Vorschaubilder')} der Kamera ${left === 1 ? 'bleibt' : 'bleiben'} weg. Brauchst du sie, ziehe ihren Ordner einzeln herein.`,
+    )
+  return kept
+}
 
 /** The media in a folder and those below it; null for what is none. Tells of folders that can't be read. */
 async function mediaIn(folder: string, depth = 0): Promise<ImportSource[] | null> {
@@ -35,7 +54,8 @@ export async function openFolders(sources: readonly ImportSource[]): Promise<Imp
   const opened = sources.map(async (source) => {
     const { name, type, path } = source
     const isFolder = !type && path && !mediaKindOf(name) && globalThis.desktopApi
-    return (isFolder && (await mediaIn(path))) || [source]
+    const inside = isFolder && (await mediaIn(path))
+    return inside ? withoutCopies(inside) : [source]
   })
   return (await Promise.all(opened)).flat()
 }
