@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { type Layer, writePsdUint8Array } from 'ag-psd'
 import type { ElementHandle } from 'puppeteer-core'
 import { expect, test, vi } from 'vitest'
+import { filePathOf } from '@/common/media/address'
 import { type RunningApp, startApp } from './app'
 import {
   button,
@@ -47,24 +48,33 @@ test('a layered picture comes in as clips on tracks of their own, where they wer
   const children = [
     area('Grund', [0, 0, 960, 540], [20, 60, 120]),
     area('Licht', [240, 135, 480, 270], [200, 100, 0], { blendMode: 'screen' }),
+    {
+      name: 'Schatten',
+      blendMode: 'multiply',
+      children: [area('A', [0, 0, 60, 40], [90, 90, 90]), area('B', [30, 0, 60, 40], [180, 180, 180])],
+    } as Layer,
   ]
   writeFileSync(path, writePsdUint8Array({ width: 960, height: 540, children }))
   await importFile(path)
   await page.waitForFunction(
-    () => document.querySelectorAll('[data-track-type=video] [data-clip-id]').length === 2,
+    () => document.querySelectorAll('[data-track-type=video] [data-clip-id]').length === 3,
   )
   await pressKeys(page, 'Control+KeyS')
   await page.waitForSelector('[title^="Gespeichert um"]')
   const saved = () => JSON.parse(readFileSync(timelineFileIn(folder), 'utf8'))
-  await expect.poll(() => saved().tracks[0].name).toBe('Licht')
+  await expect.poll(() => saved().tracks[0].name).toBe('Schatten')
   const { tracks } = saved()
-  const [light, ground] = tracks.map((track: { name: string; clips: object[] }) => ({
+  const [shade, light, ground] = tracks.map((track: { name: string; clips: object[] }) => ({
     ...track.clips[0],
     track: track.name,
   }))
   expect(light).toMatchObject({ track: 'Licht', blendMode: 'screen' })
   expect(ground).toMatchObject({ track: 'Grund' })
   expect(light.url).toMatch(/^local-media:/)
+  expect(shade).toMatchObject({ track: 'Schatten', blendMode: 'multiply' })
+  // What lies on top in the group covers what is below it there, and nothing else.
+  const pixels = ffmpeg('-i', filePathOf(shade.url), '-f', 'rawvideo', '-pix_fmt', 'gray', '-')
+  expect([pixels[10], pixels[45], pixels[80], pixels.length]).toEqual([90, 180, 180, 90 * 40])
 })
 
 const drawn = (id: string, type: string, props: object, more: object = {}) => ({

@@ -19,12 +19,21 @@ initializeCanvas(
   (width, height) => ({ width, height, data: new Uint8ClampedArray(width * height * 4) }) as ImageData,
 )
 
-export interface PsdPicture extends Picture {
+interface Look {
   name: string
   /** Percent. */
   opacity: number
   blendMode: string
   visible: boolean
+}
+
+export interface PsdPicture extends Picture, Look {}
+
+/** A group that is mixed with what lies below as one picture. */
+export interface PsdGroup extends Rect, Look {
+  /** The lowest first. */
+  parts: Iterable<PsdPicture | PsdGroup>
+  masks: readonly Cover[]
 }
 
 /** Larger pictures no page can draw. */
@@ -86,6 +95,27 @@ function nameOf({ name = '' }: Layer): string {
   }
 }
 
+const blendModeOf = ({ blendMode = 'normal' }: Layer) =>
+  BLEND_MODES[blendMode] ?? blendMode.replaceAll(' ', '-')
+
+const hasOwnModes = ({ children = [] }: Layer): boolean =>
+  children.some((child) => blendModeOf(child) !== 'normal' || hasOwnModes(child))
+
+/** Most groups only hold layers, which then are mixed one by one. Others keep their modes to themselves. */
+const isMixedAsOne = (group: Layer) =>
+  blendModeOf(group) !== 'normal' || (group.blendMode === 'normal' && hasOwnModes(group))
+
+/** Around all the layers of a group. */
+function groupRect({ children = [] }: Layer): Rect {
+  const rects = children
+    .map((child) => (child.children ? groupRect(child) : rectOf(child as Partial<Record<string, number>>)))
+    .filter(isDrawable)
+  if (rects.length === 0) return rectOf({})
+  const [left, top] = [Math.min(...rects.map(({ x }) => x)), Math.min(...rects.map(({ y }) => y))]
+  const right = Math.max(...rects.map(({ x, width }) => x + width))
+  return rectOf({ left, top, right, bottom: Math.max(...rects.map(({ y, height }) => y + height)) })
+}
+
 /** What the groups around a layer do to it. */
 interface Around {
   opacity: number
@@ -93,8 +123,10 @@ interface Around {
   masks: readonly Cover[]
 }
 
+const ALONE: Around = { opacity: 1, visible: true, masks: [] }
+
 /** The layers of a group, the lowest first. */
-function* picturesOf(layers: readonly Layer[], around: Around): Generator<PsdPicture> {
+function* picturesOf(layers: readonly Layer[], around: Around): Generator<PsdPicture | PsdGroup> {
   /** The layer that those above it are clipped to; undefined when it has no picture. */
   let base: Cover | undefined
   for (const layer of layers) {
@@ -102,9 +134,18 @@ function* picturesOf(layers: readonly Layer[], around: Around): Generator<PsdPic
     const masks = mask ? [...around.masks, mask] : around.masks
     const opacity = around.opacity * (layer.opacity ?? 1)
     const visible = around.visible && !layer.hidden
+    const look = {
+      name: nameOf(layer) || 'Ebene',
+      opacity: Math.round(opacity * 100),
+      blendMode: blendModeOf(layer),
+      visible,
+    }
     if (layer.children) {
       base = undefined
-      yield* picturesOf(layer.children, { opacity, visible, masks })
+      const rect = groupRect(layer)
+      if (isMixedAsOne(layer) && isDrawable(rect))
+        yield { ...rect, ...look, masks, parts: picturesOf(layer.children, ALONE) }
+      else yield* picturesOf(layer.children, { opacity, visible, masks })
       continue
     }
     const rect = rectOf(layer as Partial<Record<string, number>>)
@@ -117,20 +158,13 @@ function* picturesOf(layers: readonly Layer[], around: Around): Generator<PsdPic
     for (const cover of masks) coverPicture(picture, cover)
     if (!layer.clipping) base = coverOf(picture)
     else if (base) coverPicture(picture, base)
-    const mode = layer.blendMode ?? 'normal'
-    yield {
-      ...picture,
-      name: nameOf(layer) || 'Ebene',
-      opacity: Math.round(opacity * 100),
-      blendMode: BLEND_MODES[mode] ?? mode.replaceAll(' ', '-'),
-      visible,
-    }
+    yield { ...picture, ...look }
   }
 }
 
 interface PsdContents extends Pick<Psd, 'width' | 'height'> {
   /** The lowest first; decoded one after the other, since all at once may not fit into memory. */
-  pictures: Iterable<PsdPicture>
+  pictures: Iterable<PsdPicture | PsdGroup>
 }
 
 export function readPsdLayers(buffer: ArrayBuffer): PsdContents {
@@ -143,6 +177,6 @@ export function readPsdLayers(buffer: ArrayBuffer): PsdContents {
   return {
     width: psd.width,
     height: psd.height,
-    pictures: picturesOf(psd.children ?? [], { opacity: 1, visible: true, masks: [] }),
+    pictures: picturesOf(psd.children ?? [], ALONE),
   }
 }

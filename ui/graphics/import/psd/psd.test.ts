@@ -1,6 +1,6 @@
 import { type Layer, writePsd } from 'ag-psd'
 import { expect, test } from 'vitest'
-import { readPsdLayers } from './layers'
+import { type PsdPicture, readPsdLayers } from './layers'
 
 const SIDE = 4
 /** A plain square of 4 × 4 pixels. */
@@ -27,7 +27,7 @@ const read = (children: Layer[]) => {
   return { size, layers: [...pictures] }
 }
 /** Opaque columns of the first row. */
-const columns = ({ data, x }: { data: Uint8ClampedArray; x: number }) =>
+const columns = ({ data, x }: PsdPicture) =>
   Array.from({ length: SIDE }, (_, i) => i)
     .filter((i) => data[i * 4 + 3] === 255)
     .map((i) => x + i)
@@ -49,6 +49,31 @@ test('layers come with their names, places and blend modes, groups worked in', (
   ])
 })
 
+test.each<[string, Layer, object[]]>([
+  [
+    'with a mode of its own is one picture',
+    { blendMode: 'multiply', opacity: 0.5 },
+    [{ name: 'G', blendMode: 'multiply', opacity: 50, x: 2, width: 10 }],
+  ],
+  [
+    'that keeps the modes of its layers to itself is one picture',
+    { blendMode: 'normal' },
+    [{ name: 'G', blendMode: 'normal', x: 2 }],
+  ],
+  [
+    'that only holds its layers leaves them apart',
+    { blendMode: 'pass through' },
+    [{ name: 'A' }, { name: 'B', blendMode: 'screen' }],
+  ],
+])('a group %s', (_, group, expected) => {
+  const children = [square('A', 2), square('B', 8, { blendMode: 'screen' })]
+  const { layers } = read([{ name: 'G', ...group, children }])
+  expect(layers).toMatchObject(expected)
+  expect(layers).toHaveLength(expected.length)
+  if ('parts' in layers[0]!)
+    expect([...layers[0].parts]).toMatchObject([{ opacity: 100 }, { blendMode: 'screen' }])
+})
+
 test('an ä in the name of a layer stays one, whatever program wrote it', () => {
   const wrongly = Buffer.from('Käthe').toString('latin1')
   expect(read([square(wrongly, 0), square('Jörg', 6)]).layers.map(({ name }) => name)).toEqual([
@@ -67,7 +92,7 @@ test.each<[string, Layer[], number[]]>([
   ['the mask of its group', [{ name: 'G', mask: mask(0, 3), children: [square('A', 2)] }], [2]],
   ['the layer that it is clipped to', [square('Grund', 4), square('A', 2, { clipping: true })], [4, 5]],
 ])('a layer is cut by %s', (_, children, shown) => {
-  expect(columns(read(children).layers.at(-1)!)).toEqual(shown)
+  expect(columns(read(children).layers.at(-1) as PsdPicture)).toEqual(shown)
 })
 
 test.each([
