@@ -34,6 +34,9 @@ test.each([
   ['(z.B.', 'z.B.'],
   ['Vor-', 'Vor-'],
   ['„Ein-“', 'Ein-'],
+  ['Zuschauer:innen,', 'Zuschauer:innen'],
+  ['(P!nk)', 'P!nk'],
+  ['Halt!Wer,wie', 'Halt Wer wie'],
 ])('the spoken "%s" is shown as "%s"', (raw, shown) => {
   expect(cleanCaptionWord(raw)).toBe(shown)
 })

@@ -98,16 +98,12 @@ export function readCaptions(file: string): ReadCaption[] {
     .toSorted((a, b) => a.start - b.start)
 }
 
-const BYTE_ORDERS: readonly [mark: number, name: string][] = [
-  [0xfffe, 'utf-16le'],
-  [0xfeff, 'utf-16be'],
-]
-
 /** The text of a caption file. Many were written before everybody agreed on one code for letters. */
 export function captionFileContent(bytes: ArrayBuffer): string {
-  const mark = bytes.byteLength > 1 ? new DataView(bytes).getUint16(0) : 0
-  const wide = BYTE_ORDERS.find(([order]) => order === mark)?.[1]
-  if (wide) return new TextDecoder(wide).decode(bytes)
+  // Wide letters begin with a mark of their order, or have a zero beside the first number.
+  const [first = 1, second = 1] = new Uint8Array(bytes.slice(0, 2))
+  if (second === 0 || (first === 0xff && second === 0xfe)) return new TextDecoder('utf-16le').decode(bytes)
+  if (first === 0 || (first === 0xfe && second === 0xff)) return new TextDecoder('utf-16be').decode(bytes)
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   } catch {

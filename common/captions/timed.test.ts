@@ -73,6 +73,8 @@ test.each<[string, number[]]>([
   ['UTF-8 with a mark', [0xef, 0xbb, 0xbf, 0xc3, 0xbc]],
   ['the old code of Western Europe', [0xfc]],
   ['UTF-16', [0xff, 0xfe, 0xfc, 0]],
+  ['UTF-16 without a mark', [0xfc, 0]],
+  ['UTF-16 of large machines without a mark', [0, 0xfc]],
 ])('an ü stays one in a file in %s', (_, bytes) => {
   expect(captionFileContent(Uint8Array.from(bytes).buffer)).toBe('ü')
 })

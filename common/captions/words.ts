@@ -53,7 +53,8 @@ export const WEAK_START_WORDS: ReadonlySet<string> = new Set([
 const EDGE = String.raw`.,?!:;"“”„‟«»‹›()[\]{}…–—\-‘’'\`´`
 const LEADING_EDGE = new RegExp(`^[${EDGE}]+`)
 const TRAILING_EDGE = new RegExp(`[${EDGE}]+$`)
-const INNER_MARKS = /[,;:?!"“”„«»]+/g
+/** All but those that belong to a word, which goes on small behind them: "Zuschauer:innen", "P!nk". */
+const INNER_MARKS = /(?!(?<=\p{L})[:!?]\p{Ll})[,;:?!"“”„«»]+/gu
 /** All but those of "1914–1918". */
 const DASHES = /(?!(?<=\d)–\d)[–—…]+/g
 const INITIALS = /(?<!\p{L})(?:\p{L}\.)+\p{L}?(?!\p{L})/gu
