@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { clipVolumeAt } from '@/common/audio'
 import type { EditorState, TimelineClip } from '@/common/project'
+import { createEffectInstance } from '../effects'
 import { clip, clipOf, layout, project, run, track } from '../testing'
 
 const drawn = [100, 20].map((value, time) => ({ time, value }))
@@ -70,6 +71,17 @@ test.each([
     expect(clipOf(now, sound).keyframes?.volume).toEqual(drawn)
   },
 )
+
+test('masks are pasted by themselves, and those that an effect acts in come with it', () => {
+  const [cut, forBlur] = ['cut', 'forBlur'].map((id) => ({ id, name: id, vertices: [{ x: 50, y: 20 }] }))
+  const blur = { ...createEffectInstance('gaussianBlur')!, maskIds: ['forBlur'] }
+  const mask = { enabled: true, type: 'shape', presetId: 'circle' }
+  const state = film({ bezierMasks: [cut!, forBlur!], effectInstances: [blur], props: { mask } })
+  const masked = clipOf(pasted(state, 'A', 'B', { mask: true }), 'B')
+  expect(masked).toMatchObject({ bezierMasks: [cut], props: { mask } })
+  const blurred = clipOf(pasted(state, 'A', 'B', { effects: true }), 'B')
+  expect(blurred).toMatchObject({ bezierMasks: [forBlur], effectInstances: [{ maskIds: ['forBlur'] }] })
+})
 
 test('a pasted value shows at the playhead where the clip is animated', () => {
   const state = film({ keyframes: { opacity: drawn } }, { props: { opacity: 40 } })

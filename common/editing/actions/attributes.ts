@@ -34,6 +34,20 @@ const pasteProps =
       ? withPropsAt({ ...state, autoKeyframe: false }, to, pick(from.props, keys), state.playheadPosition)
       : to
 
+const named = ({ effectInstances = [] }: TimelineClip) =>
+  new Set(effectInstances.flatMap(({ maskIds }) => maskIds ?? []))
+
+/** The clip with the masks of another that its effects act in, or with those that cut it out, in place of its own. */
+function withMasksOf(to: TimelineClip, from: TimelineClip, areForEffects: boolean): TimelineClip {
+  const [ofTo, ofFrom] = [named(to), named(from)]
+  const taken = (from.bezierMasks ?? []).filter(({ id }) => ofFrom.has(id) === areForEffects)
+  const ids = new Set(taken.map(({ id }) => id))
+  const kept = (to.bezierMasks ?? []).filter(({ id }) => !ids.has(id) && ofTo.has(id) !== areForEffects)
+  return kept.length + taken.length > 0 || to.bezierMasks
+    ? { ...to, bezierMasks: [...kept, ...structuredClone(taken)] }
+    : to
+}
+
 /** What each attribute group takes from the copied clip for a picture. */
 const PICTURE = {
   opacity: pasteProps(['opacity']),
@@ -45,9 +59,15 @@ const PICTURE = {
   effects: (to, from) =>
     takesEffects(to)
       ? {
-          ...to,
+          ...withEffects(withMasksOf(to, from, true), effectsBesideGrade(from)),
           effects: structuredClone(from.effects ?? []),
-          effectInstances: withEffects(to, effectsBesideGrade(from)).effectInstances,
+        }
+      : to,
+  mask: (to, from) =>
+    hasPlace(to)
+      ? {
+          ...withMasksOf(to, from, false),
+          props: { ...to.props, mask: structuredClone(from.props?.mask) },
         }
       : to,
   blendMode: (to, from) => (hasPlace(to) ? { ...to, blendMode: from.blendMode ?? 'normal' } : to),

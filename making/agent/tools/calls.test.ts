@@ -336,11 +336,6 @@ test.each<[string, ToolInput, string]>([
     'times count from its own start',
   ],
   ['animate_text', { clipId: 'title', count: { from: 0, to: 9, start: 4 } }, 'count: start 4s lies behind'],
-  [
-    'insert_from_source',
-    { media_id: 's', mode: 'overwrite', timeline_time: 0 },
-    "film's own sound there (sound)",
-  ],
   ['set_speed', { clip_id: 'b', rate: -1 }, 'rate must be more than 0'],
   ['set_speed', { clip_id: 'b', rate: 50 }, 'percent are written as "50%"'],
   ['apply_ducking', { dialog_track_id: 'titles', music_track_id: 'Musik' }, 'no (unmuted) clips'],
@@ -359,6 +354,15 @@ test.each<[string, ToolInput, string]>([
   const { result, history } = await callTool(name, input, film())
   expect(result).toMatchObject({ ok: false, error: expect.stringContaining(error) })
   expect(history.historyStack).toHaveLength(1)
+})
+
+test("music deletes no film's own sound, also where the source monitor is patched to that track", async () => {
+  const input = { media_id: 's', mode: 'overwrite', timeline_time: 0 }
+  const patched = { ...film(), trackTargets: { video: null, audio: 'voice' } }
+  const { result } = await callTool('insert_from_source', input, patched)
+  expect(result.error).toContain("film's own sound there (sound)")
+  const { after } = await callTool('insert_from_source', input, film())
+  expect(clipOf(after, 'sound')).toEqual(clipOf(film(), 'sound'))
 })
 
 test.each([

@@ -37,7 +37,7 @@ function checkMeant(id: string, clipIds: readonly string[], actions: readonly Ed
       `command ${id} would change clip ${other}, not ${listed(clipIds)} — give a time inside of it as args.time`,
     )
   const isAtCut = ({ clipAId, clipBId }: Record<string, unknown>) =>
-    clipIds.every((clipId) => clipId === clipAId || clipId === clipBId)
+    clipIds.filter((clipId) => clipId === clipAId || clipId === clipBId).length >= Math.min(2, clipIds.length)
   if (payloads.some((payload) => payload.clipAId && !isAtCut(payload)))
     refuse(
       `command ${id} takes the cut nearest to args.time, not that of ${listed(clipIds)} — use set_transition`,

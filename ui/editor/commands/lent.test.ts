@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { type EditorAction, editorReducer, filmOf } from '@/common/editing'
-import { project, track } from '@/common/editing/testing'
+import { clipOf, project, track } from '@/common/editing/testing'
 import { Desk } from '@/common/graphics/testing'
 import { type EditorState, MAIN_COMPOSITION_ID } from '@/common/project'
 import { clip } from '@/common/project/testing'
@@ -82,8 +82,9 @@ test('a transition is made between no other clips than those that the assistant 
   const cut = project([track('v', [clip('a', 0, 4), clip('b', 4, 4), clip('c', 8, 4)])])
   const call = (clipIds: string[]) =>
     callTool('run_command', { command_id: 'clip.addTransition', args: { clipIds } }, cut)
-  expect((await call(['b', 'c'])).result.error).toContain('use set_transition')
-  expect((await call(['a', 'b'])).result.ok).toBe(true)
+  expect((await call(['a', 'c'])).result.error).toContain('use set_transition')
+  const { after } = await call(['b', 'c'])
+  expect(['a', 'b', 'c'].map((id) => Boolean(clipOf(after, id).transitionIn))).toEqual([false, false, true])
 })
 
 test('titles stay in the picture when the assistant makes a film upright', async () => {

@@ -87,11 +87,13 @@ export const previousEditPoint = (state: EditorState, time: number) => lastBefor
 export const seekAction = (time: number | null | undefined): EditorAction | null =>
   time == null ? null : { type: 'REQUEST_SEEK', payload: { time: Math.max(0, time) } }
 
-/** Timeline times of all keyframes of the selected clip. */
+/** Timeline times of all keyframes of the chosen clips. */
 export function selectedKeyframeTimes(state: EditorState): number[] {
-  const clip = findClipAndTrack(state, state.selectedClipId)?.clip
-  const times = Object.values(clip?.keyframes ?? {}).flatMap((list) =>
-    list.filter((keyframe) => isInClip(clip!, keyframe)).map((keyframe) => clip!.start + keyframe.time),
+  const clips = selectedClipIdsOf(state).flatMap((id) => findClipAndTrack(state, id)?.clip ?? [])
+  const times = clips.flatMap((clip) =>
+    Object.values(clip.keyframes ?? {}).flatMap((list) =>
+      list.filter((keyframe) => isInClip(clip, keyframe)).map((keyframe) => clip.start + keyframe.time),
+    ),
   )
   return [...new Set(times)].sort((a, b) => a - b)
 }
@@ -231,16 +233,23 @@ function cutsOf({ clip, track }: ClipAndTrack): Cut[] {
   return pairs.flatMap(([a, b]) => (a && b && isCutBetween(a, b) ? [{ a, b, at: b.start }] : []))
 }
 
-/** The cut nearest to a time at the chosen clip, or at what lies there, a title or logo over it or not. */
-export function editPointAtClip(
+/**
+ * All cuts between chosen clips. Where none of them touch, the cut nearest to a time at the chosen clip, or at what lies
+ * there, a title or logo over it or not.
+ */
+export function cutsMeant(
   state: EditorState,
   time: number,
   accepts: (target: ClipAndTrack) => boolean = () => true,
-): Cut | undefined {
+): Cut[] {
+  const ids = new Set(state.selectedClipIds)
+  const chosen = chosenAt(state, () => true).filter(accepts)
+  const between = chosen.flatMap((one) => cutsOf(one).filter(({ a, b }) => b === one.clip && ids.has(a.id)))
+  if (between.length > 0) return between
   const selected = findClipAndTrack(state, state.selectedClipId)
   const meant = selected ? [selected] : targetsAt(state, time, true)
   const cuts = meant.filter(accepts).flatMap(cutsOf)
-  return cuts.toSorted((x, y) => Math.abs(x.at - time) - Math.abs(y.at - time))[0]
+  return cuts.toSorted((x, y) => Math.abs(x.at - time) - Math.abs(y.at - time)).slice(0, 1)
 }
 
 /** Where the clips at a cut have their sounds beside them, those: the pictures are silent. */

@@ -72,6 +72,25 @@ test.each<[string, string, EditorState, number, object[]]>([
     [{ payload: { clipAId: 'B', clipBId: 'C' } }],
   ],
   [
+    'clip.addTransition',
+    'means all cuts between chosen clips',
+    {
+      ...film(chosen('B', 'b', 'C', 'c', 'D')),
+      tracks: film().tracks.map((track) =>
+        track.id === 't1' ? { ...track, clips: [...track.clips, of('D', 8, 4), of('E', 12, 4)] } : track,
+      ),
+    },
+    4,
+    [{ payload: { clipAId: 'B', clipBId: 'C' } }, { payload: { clipAId: 'C', clipBId: 'D' } }],
+  ],
+  [
+    'timeline.addMarker',
+    'marks each chosen clip at the playhead, and no sound beside its picture',
+    film(chosen('Logo', 'B', 'b')),
+    3,
+    [{ payload: { clipId: 'Logo', time: 1 } }, { payload: { clipId: 'B', time: 3 } }],
+  ],
+  [
     'clip.addCrossfade',
     'fades the sounds of chosen pictures, short ones up to their middle',
     film(chosen('B', 'b')),

@@ -71,6 +71,13 @@ export const PASTE_ATTRIBUTES: readonly PasteAttribute[] = [
     isIn: ({ keyframes }) => keysIn(keyframes),
   },
   {
+    key: 'mask',
+    label: 'Maske',
+    description: 'Maskenform und gezeichnete Masken',
+    isIn: ({ props, bezierMasks }) =>
+      Boolean((props?.mask as { enabled?: boolean } | undefined)?.enabled || bezierMasks?.length),
+  },
+  {
     key: 'blendMode',
     label: 'Blend Mode',
     description: 'Layer blend mode',

@@ -4,7 +4,7 @@ import { planNudgeClips } from '../plans'
 import {
   chosenAt,
   commandTime,
-  editPointAtClip,
+  cutsMeant,
   findClipAndTrack,
   frameTime,
   hasSelection,
@@ -51,10 +51,11 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     emits: ['ADD_TRANSITION'],
     takes: takesCut,
     plan(state, args) {
-      const cut = editPointAtClip(state, commandTime(state, args), ({ track }) => !holdsSounds(track))
-      if (!cut) return null
-      const transition = { ...DEFAULT_TRANSITION }
-      return { type: 'ADD_TRANSITION', payload: { clipAId: cut.a.id, clipBId: cut.b.id, transition } }
+      const cuts = cutsMeant(state, commandTime(state, args), ({ track }) => !holdsSounds(track))
+      return cuts.map(({ a, b }) => {
+        const transition = { ...DEFAULT_TRANSITION }
+        return { type: 'ADD_TRANSITION', payload: { clipAId: a.id, clipBId: b.id, transition } }
+      })
     },
   },
   {
@@ -63,13 +64,13 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     label: 'Standard-Audioblende anwenden',
     takes: takesCut,
     plan(state, args) {
-      const cut = editPointAtClip(state, commandTime(state, args))
-      if (!cut) return null
-      const { a, b } = heardAtCut(state, cut)
-      // With one at each end, a short sound is still heard in full in its middle.
-      const duration = Math.min(1, a.duration / 2, b.duration / 2)
-      const payload = { clipId1: a.id, clipId2: b.id, type: 'constantPower' as const, duration }
-      return { type: 'ADD_AUDIO_CROSSFADE', payload }
+      return cutsMeant(state, commandTime(state, args)).map((cut) => {
+        const { a, b } = heardAtCut(state, cut)
+        // With one at each end, a short sound is still heard in full in its middle.
+        const duration = Math.min(1, a.duration / 2, b.duration / 2)
+        const payload = { clipId1: a.id, clipId2: b.id, type: 'constantPower' as const, duration }
+        return { type: 'ADD_AUDIO_CROSSFADE', payload }
+      })
     },
   },
   {

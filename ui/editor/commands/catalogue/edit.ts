@@ -63,13 +63,18 @@ const planRippleTrim =
   }
 
 function planExtend(state: EditorState, args: CommandArgs): Plan {
-  const clip = findClipAndTrack(state, state.selectedClipId)?.clip
-  if (!clip) return null
   const time = frameTime(state, args)
-  const direction = time - clip.start < clipEnd(clip) - time ? 'left' : 'right'
+  const awayFrom = ({ clip }: (typeof chosen)[number]) => Math.max(clip.start - time, time - clipEnd(clip))
+  const chosen = chosenAt(state, () => true)
+  // Of several clips in a row, the nearest one reaches for the playhead.
+  const isNearest = (one: (typeof chosen)[number]) =>
+    chosen.every((other) => other.track !== one.track || awayFrom(one) <= awayFrom(other))
   return [
     Math.abs(state.playheadPosition - time) > ROUNDING && { type: 'SET_PLAYHEAD_POSITION', payload: time },
-    { type: 'EXTEND_EDIT', payload: { clipId: clip.id, direction } },
+    ...chosen.filter(isNearest).map(({ clip }): EditorAction => {
+      const direction = time - clip.start < clipEnd(clip) - time ? 'left' : 'right'
+      return { type: 'EXTEND_EDIT', payload: { clipId: clip.id, direction } }
+    }),
   ]
 }
 

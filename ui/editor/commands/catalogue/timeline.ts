@@ -1,18 +1,19 @@
-import type { EditorAction } from '@/common/editing'
+import { allClips, type EditorAction } from '@/common/editing'
 import { keyframeValueAt } from '@/common/keyframes'
 import { DEFAULT_MARKER_COLOR } from '@/common/markers'
 import {
   clipEnd,
   clipPropertiesOf,
   type EditorState,
+  hasPlace,
   initialClipProps,
   type TimelineClip,
 } from '@/common/project'
 import { PREVIEW_ZOOM_STEPS } from '@/common/view'
 import type { CommandArgs, CommandDefinition, Plan } from '../context'
 import {
+  chosenAt,
   commandTime,
-  findClipAndTrack,
   frameTime,
   lastBefore,
   nextAfter,
@@ -30,17 +31,16 @@ const KEYFRAME_PROPERTIES = initialClipProps(clipPropertiesOf('opacity', 'place'
 
 function planMarker(state: EditorState, args: CommandArgs): Plan {
   const time = frameTime(state, args)
-  const clip = findClipAndTrack(state, state.selectedClipId)?.clip
-  const inClip = clip ? time - clip.start : -1
-  if (!clip || inClip < 0 || inClip > clip.duration)
+  const marked = chosenAt(state, (clip) => clip.start <= time && time <= clipEnd(clip))
+  if (marked.length === 0)
     return {
       type: 'ADD_MARKER',
       payload: { time, label: '', color: DEFAULT_MARKER_COLOR, category: 'default', isChapter: false },
     }
-  return {
+  return marked.map(({ clip }) => ({
     type: 'ADD_CLIP_MARKER',
-    payload: { clipId: clip.id, time: inClip, label: '', color: DEFAULT_MARKER_COLOR },
-  }
+    payload: { clipId: clip.id, time: time - clip.start, label: '', color: DEFAULT_MARKER_COLOR },
+  }))
 }
 
 const markerTimes = (state: EditorState) =>
@@ -57,27 +57,27 @@ function shownValue({ keyframes, props }: TimelineClip, property: string, time: 
 
 function planKeyframes(state: EditorState, args: CommandArgs): Plan {
   const time = frameTime(state, args)
-  const under = state.tracks
-    .flatMap((track) => track.clips)
-    .filter((clip) => clip.start <= time && time <= clipEnd(clip))
-  const clip = under.find(({ id }) => id === state.selectedClipId) ?? under[0]
-  if (!clip) return null
-  const keyframes = Object.entries(KEYFRAME_PROPERTIES).map(
-    ([property, usual]): EditorAction => ({
-      type: 'ADD_KEYFRAME',
-      payload: {
-        clipId: clip.id,
-        property,
-        keyframe: {
-          time: time - clip.start,
-          value: shownValue(clip, property, time - clip.start) ?? usual,
-          easing: 'ease-in-out',
+  const isThere = (clip: TimelineClip) => clip.start <= time && time <= clipEnd(clip) && hasPlace(clip)
+  const chosen = chosenAt(state, isThere).map(({ clip }) => clip)
+  const clips = chosen.length > 0 ? chosen : allClips(state.tracks).filter(isThere).slice(0, 1)
+  const keyframes = clips.flatMap((clip) =>
+    Object.entries(KEYFRAME_PROPERTIES).map(
+      ([property, usual]): EditorAction => ({
+        type: 'ADD_KEYFRAME',
+        payload: {
+          clipId: clip.id,
+          property,
+          keyframe: {
+            time: time - clip.start,
+            value: shownValue(clip, property, time - clip.start) ?? usual,
+            easing: 'ease-in-out',
+          },
+          fps: state.fps || 30,
         },
-        fps: state.fps || 30,
-      },
-    }),
+      }),
+    ),
   )
-  return [clip.id !== state.selectedClipId && { type: 'SELECT_CLIP', payload: clip.id }, ...keyframes]
+  return [chosen.length === 0 && clips[0] && { type: 'SELECT_CLIP', payload: clips[0].id }, ...keyframes]
 }
 
 /** The width in which the timeline shows its clips. */
