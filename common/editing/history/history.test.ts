@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { EditorState } from '@/common/project'
+import { createEffectInstance } from '../effects'
 import type { ActionDefinition } from '../reducer/definition'
 import { type EditorAction, editorActions } from '../reducer/table'
 import { clip, clipOf, project, run, track } from '../testing'
@@ -60,6 +61,16 @@ test('undo leaves what followed from the step before, however soon the next one 
   expect(heightOf()).toBe(-10)
   history.undo()
   expect(heightOf()).toBe(20)
+})
+
+test('an earlier version comes back as it was, also where an effect is limited to a mask by now', () => {
+  const mask = { id: 'm', name: 'm', vertices: [{ x: 50, y: 20 }] }
+  const start = project([track('v', [clip('film', 0, 4, { bezierMasks: [mask] })])])
+  const history = createEditorHistory(start)
+  const blur = { ...createEffectInstance('gaussianBlur')!, maskIds: ['m'] }
+  history.dispatch({ type: 'ADD_EFFECT_INSTANCE', payload: { clipId: 'film', effectInstance: blur } })
+  history.apply([{ type: 'RESTORE_FULL_STATE', payload: start }])
+  expect(clipOf(history.getState(), 'film').bezierMasks).toEqual([mask])
 })
 
 test('work that waits in between is one step, but never takes in what came from others', () => {

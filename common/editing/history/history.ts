@@ -85,8 +85,8 @@ export function createEditorHistory(
     for (const listener of [...listeners]) listener()
   }
 
-  function record({ before, label, action, partOf, by }: OpenStep) {
-    if (isSameWork(before, state)) return
+  /** What follows from a finished step. */
+  function settle({ before, by }: OpenStep) {
     state = withSameTracks(state, settled(before, state))
     if (by !== 'run') state = withoutRunMarks(before, state)
     // The same for what was done in compositions that aren't open.
@@ -101,8 +101,15 @@ export function createEditorHistory(
         return by === 'run' ? done : withoutRunMarks(then, done)
       })
     }
-    const first = partOf !== undefined && entries[index]!.partOf === partOf ? entries[index] : undefined
     state = withWholeScenes(before, state, reduce)
+  }
+
+  function record(step: OpenStep) {
+    const { before, label, action, partOf } = step
+    if (isSameWork(before, state)) return
+    // An earlier state comes back as it was: it is no edit of the one that it takes the place of.
+    if (action?.type !== 'RESTORE_FULL_STATE') settle(step)
+    const first = partOf !== undefined && entries[index]!.partOf === partOf ? entries[index] : undefined
     const entry: Step = {
       after: past.keep(state),
       before: first?.before ?? past.keep(before),
