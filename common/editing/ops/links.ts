@@ -47,7 +47,10 @@ function replacePairs(state: EditorState, pieces: Replacements): LinkedPair[] {
   )
   const now = (id: string) => pieces.get(id) ?? (clips.has(id) ? [clips.get(id)!] : [])
   const known = new Set<string>()
-  return state.linkedPairs.flatMap((pair) => {
+  const led = new Set<TimelineClip>()
+  /** Pieces that lie wholly beside their pictures, such as a word that goes on behind a cut. */
+  const beside = new Map<TimelineClip, TimelineClip[]>()
+  const linked = state.linkedPairs.flatMap((pair) => {
     if (!isTouched(pair)) return [pair]
     const videos = now(pair.videoClipId)
     const audios = now(pair.audioClipId)
@@ -58,11 +61,20 @@ function replacePairs(state: EditorState, pieces: Replacements): LinkedPair[] {
       // Clips that became one had a pair each.
       if (!known.has(key)) matches.set(key, linkPair(video.id, audio.id))
       known.add(key)
+      led.add(audio)
     }
     for (const video of videos) match(video, nearest(video, audios))
-    for (const audio of audios) match(nearest(audio, videos), audio)
+    for (const audio of audios) {
+      match(nearest(audio, videos), audio)
+      beside.set(audio, [...(beside.get(audio) ?? []), ...videos])
+    }
     return [...matches.values()]
   })
+  const left = [...beside].flatMap(([audio, videos]) => {
+    const closest = led.has(audio) ? [] : videos.toSorted((a, b) => overlap(audio, b) - overlap(audio, a))
+    return closest.slice(0, 1).map((video) => linkPair(video.id, audio.id))
+  })
+  return left.length > 0 ? [...linked, ...left] : linked
 }
 
 /** Who leads a clip after others took the place of its parent; null when none did. */

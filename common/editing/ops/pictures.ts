@@ -5,6 +5,7 @@ import {
   type EditorState,
   inTimeOrder,
   isMainTrack,
+  isPieceOf,
   isSameTime,
   type TimelineClip,
   trackEnd,
@@ -42,11 +43,11 @@ export function picturesIn(
     sounding ??= new Set(linkedPairs.map(({ videoClipId }) => videoClipId))
     return sounding.has(id)
   }
-  const isPieceOf = (clip: TimelineClip, { id }: TimelineClip) => clip.id.startsWith(`${id}_`)
+  const isOf = (clip: TimelineClip, { id }: TimelineClip) => clip.id.startsWith(`${id}_`)
   const { now, added } = changedClips(before, after)
   return tracks.filter(isMainTrack).flatMap((track) => {
     // Where others took the place of a picture, what lay over it stays, and so do words that are heard beside it.
-    const isReplaced = added.some((clip) => !track.clips.some((old) => isPieceOf(clip, old)))
+    const isReplaced = added.some((clip) => !track.clips.some((old) => isOf(clip, old)))
     const isHeard = (clip: TimelineClip) =>
       isBeside(clip) ||
       (isTrackAudible(track, tracks, trackControls) &&
@@ -57,7 +58,7 @@ export function picturesIn(
         ))
     return (isWanted ? track.clips.filter(isWanted) : track.clips).map((clip) => {
       const same = now ? now.get(clip.id) : clip
-      const parts = same ? [same] : added.filter((one) => isPieceOf(one, clip) && !one.isFreezeFrame)
+      const parts = same ? [same] : added.filter((one) => isPieceOf(one.id, clip.id) && !one.isFreezeFrame)
       const whole = leaderOf(clip, parts.length === 0 && isReplaced ? [clip] : parts, isReplaced)
       const said = isReplaced && !isBeside(clip) ? leaderOf(clip, parts) : whole
       return { ...whole, said, isHeard: () => isHeard(clip) }
