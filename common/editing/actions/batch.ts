@@ -16,6 +16,7 @@ import {
 } from '@/common/project'
 import { withTexts } from '@/common/text'
 import { coverClips, filmTrack, findClip, setClips } from '../ops/find'
+import { inComposition } from '../ops/inComposition'
 import { isThroughEdit, joinClips } from '../ops/join'
 import { joinTexts } from '../ops/joinTexts'
 import { soundsOfAll } from '../ops/links'
@@ -206,11 +207,14 @@ function replaceText(state: EditorState, payload: ReplaceText): EditorState {
   }
   const change = (text: string) =>
     useRegex ? text.replace(pattern, replace) : text.replace(pattern, () => replace)
-  return mapFreeClips(state, (clip) => {
-    const next = clip.type === 'text' ? withTexts(clip, change) : clip
-    const title = clip.title && change(clip.title)
-    return title === clip.title ? next : { ...next, title }
-  })
+  const replaceIn = (open: EditorState) =>
+    mapFreeClips(open, (clip) => {
+      const next = clip.type === 'text' ? withTexts(clip, change) : clip
+      const title = clip.title && change(clip.title)
+      return title === clip.title ? next : { ...next, title }
+    })
+  const others = state.compositions.filter(({ id }) => id !== state.activeCompositionId)
+  return others.reduce((next, { id }) => inComposition(next, id, replaceIn), replaceIn(state))
 }
 
 export const batchActions = {

@@ -60,6 +60,14 @@ describe('texts that become one', () => {
   })
 })
 
+test('a year is replaced in nested scenes too', () => {
+  const scene = project([track('v', [clip('film', 0, 4), title('T', 0, 'Sommer 2025')])])
+  const nested = run(scene, { type: 'PRECOMPOSE_CLIPS', payload: { clipIds: ['T'], name: 'Vorspann' } })
+  const state = run(nested, { type: 'BATCH_REPLACE_TEXT', payload: { search: '2025', replace: '2026' } })
+  expect(JSON.stringify(state.compositions)).toMatch(/Sommer 2026/)
+  expect(JSON.stringify(state.compositions)).not.toMatch(/2025/)
+})
+
 test('a word replaced in all captions keeps those lit that are spoken', () => {
   const state = run(film(caption('A', 0, 'Guten Morgen Anna', true), caption('B', 2, 'Anna')), {
     type: 'BATCH_REPLACE_TEXT',

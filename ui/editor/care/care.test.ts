@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from 'vitest'
+import { project, track } from '@/common/editing/testing'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import { followProxies, wantedProxy } from './media/autoProxies'
 import { checkFiles, externalMedia, gatherForArchive, offlineMedia } from './media/places'
@@ -114,13 +115,13 @@ describe('options of edits', () => {
 
   test('texts are found as written, or by a pattern', () => {
     const clips = ['a.b', 'axb'].map((text) => ({ id: text, type: 'text', title: text, props: { text } }))
-    const tracks = [{ name: 'Titel', clips }] as never as EditorState['tracks']
+    const state = project([track('Titel', clips as TimelineClip[])])
     const count = (search: string, useRegex: boolean) =>
-      findTexts(tracks, { search, useRegex, caseSensitive: false }).length
+      findTexts(state, { search, useRegex, caseSensitive: false }).length
     expect([count('A.B', false), count('A.B', true), count('(', true), count('', true)]).toEqual([1, 2, 0, 0])
-    expect(
-      findTexts(tracks, { search: 'axb', useRegex: false, caseSensitive: true })[0]!.fields,
-    ).toHaveLength(2)
+    expect(findTexts(state, { search: 'axb', useRegex: false, caseSensitive: true })[0]!.fields).toHaveLength(
+      2,
+    )
   })
 
   test('a sequence is ordered and measured', () => {

@@ -1,18 +1,21 @@
 import { useState } from 'react'
 import { counted } from '@/common/basics'
+import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { DialogActions, inputClass, Modal } from '@/ui/shell/kit'
 import { findTexts, isFaulty } from './rules'
 
 export function FindReplaceDialog({ onClose }: DialogProps) {
-  const { apply } = useEditor()
-  const tracks = useEditorSelector((state) => state.tracks)
+  const { apply, getState } = useEditor()
+  // The clips in all compositions.
+  useEditorSelector(({ tracks, compositions }) => [tracks, compositions], shallowEqual)
   const [search, setSearch] = useState('')
   const [replace, setReplace] = useState('')
   const [caseSensitive, setCaseSensitive] = useState(false)
   const [useRegex, setUseRegex] = useState(false)
-  const matches = findTexts(tracks, { search, caseSensitive, useRegex })
+  const matches = findTexts(getState(), { search, caseSensitive, useRegex })
+  const free = matches.filter(({ isLocked }) => !isLocked).length
   const box = (label: string, checked: boolean, onChange: (checked: boolean) => void) => (
     <label className="flex items-center gap-2 text-xs">
       <input type="checkbox" checked={checked} onChange={(event) => onChange(event.target.checked)} />
@@ -41,8 +44,8 @@ export function FindReplaceDialog({ onClose }: DialogProps) {
       footer={
         <DialogActions
           cancelLabel="Schließen"
-          confirmLabel={`Alle ersetzen (${matches.length})`}
-          confirmDisabled={matches.length === 0}
+          confirmLabel={`Alle ersetzen (${free})`}
+          confirmDisabled={free === 0}
           onCancel={onClose}
           onConfirm={() =>
             apply([{ type: 'BATCH_REPLACE_TEXT', payload: { search, replace, caseSensitive, useRegex } }])
@@ -59,7 +62,7 @@ export function FindReplaceDialog({ onClose }: DialogProps) {
       <p role="status" className="mt-3 text-muted text-xs">
         {isFaulty({ search, caseSensitive, useRegex })
           ? 'Der reguläre Ausdruck ist unvollständig oder falsch.'
-          : counted(matches.length, 'Clip', 'Clips')}
+          : `${counted(matches.length, 'Clip', 'Clips')}${free < matches.length ? `, davon ${matches.length - free} gesperrt` : ''}`}
       </p>
       <ul className="max-h-56 overflow-y-auto text-xs">
         {matches.map(({ clipId, title, fields }) => (

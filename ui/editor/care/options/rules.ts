@@ -1,3 +1,4 @@
+import { isHeld } from '@/common/editing'
 import { effectsBesideGrade, hasGrade } from '@/common/editing/effects'
 import {
   CLIP_PROPERTIES,
@@ -108,13 +109,22 @@ interface TextMatch {
   clipId: string
   title: string
   fields: { name: string; value: string }[]
+  /** Nothing is replaced there. */
+  isLocked: boolean
 }
 
-/** Clips whose texts match, in the order of the timeline. */
-export function findTexts(tracks: EditorState['tracks'], search: TextSearch): TextMatch[] {
+/** Clips of all compositions whose texts match, those of the open one first, in the order of the timeline. */
+export function findTexts(state: EditorState, search: TextSearch): TextMatch[] {
   const pattern = patternOf(search)
   if (!pattern) return []
-  return tracks.flatMap((track) =>
+  const others = state.compositions.filter(({ id }) => id !== state.activeCompositionId)
+  const tracks = [
+    ...state.tracks.map((track) => ({ track, place: track.name })),
+    ...others.flatMap(({ name, tracks }) =>
+      tracks.map((track) => ({ track, place: `${name} / ${track.name}` })),
+    ),
+  ]
+  return tracks.flatMap(({ track, place }) =>
     track.clips.flatMap((clip) => {
       const said = clip.type === 'text' ? textsOf(clip).map(({ text }) => text) : []
       const fields = [
@@ -125,8 +135,9 @@ export function findTexts(tracks: EditorState['tracks'], search: TextSearch): Te
       return [
         {
           clipId: clip.id,
-          title: `${track.name} / ${clip.title || said[0]?.slice(0, 30) || clip.id}`,
+          title: `${place} / ${clip.title || said[0]?.slice(0, 30) || clip.id}`,
           fields,
+          isLocked: isHeld(track, clip),
         },
       ]
     }),
