@@ -1,6 +1,7 @@
 import { rm, writeFile } from 'node:fs/promises'
 import { extname } from 'node:path'
 import { isShownByPages, type MediaKind, mediaKindOf } from '@/common/media'
+import { replaceFile } from '@/host/ground'
 import { readTraits } from '../footage'
 import { probe } from '../probe'
 import { pictureInput } from '../run/input'
@@ -9,14 +10,18 @@ import { writeWhole } from '../run/makeFile'
 import { tempPath } from '../run/temp'
 import { readHeif } from './heif'
 import { AS_STORED, uprightPicture } from './upright'
+import { lacksSize, withOwnSize } from './vector'
 
 /** What a copy for pages is called, or null when they open the file itself. Videos have copies of their own. */
 export async function readableExtension(path: string, kind: MediaKind): Promise<string | null> {
   if (kind === 'video') return (await isUnfinished(path)) ? extname(path) : null
+  if (isVector(path) && (await lacksSize(path))) return '.svg'
   if (isShownByPages(path)) return null
   if (kind === 'audio') return '.flac'
   return !isHeif(path) && (await readTraits(path)).hasAlpha ? '.png' : '.jpg'
 }
+
+const isVector = (path: string) => /^\.svg$/i.test(extname(path))
 
 const isHeif = (path: string) => /^\.hei[cf]$/i.test(extname(path))
 
@@ -40,6 +45,7 @@ export async function makeReadable(source: string, target: string): Promise<void
     const streams = ['-map', '0:v', '-map', '0:a?', '-c', 'copy']
     return writeWhole(target, (partial) => runJob(['-i', source, ...streams, '-y', partial]))
   }
+  if (isVector(target)) return replaceFile(target, async (part) => writeFile(part, await withOwnSize(source)))
   const picture = isHeif(source) ? await readHeif(source) : null
   const stream = picture && tempPath('photo', '.hevc')
   try {
