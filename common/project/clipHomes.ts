@@ -32,8 +32,19 @@ function withKeyedSound(clip: TimelineClip): TimelineClip {
   }
 }
 
+const isInOldPlace = (clip: TimelineClip & { text?: unknown }): boolean => {
+  const { text, props, audio, renderedFrom } = clip
+  return (
+    typeof text === 'string' ||
+    (isRecord(props) && NAMES.some((name) => name in props)) ||
+    (isRecord(audio) && ('volumeKeyframes' in audio || 'panKeyframes' in audio)) ||
+    (isRecord(renderedFrom) && isInOldPlace(renderedFrom))
+  )
+}
+
 /** A clip from older projects and from others, each fact in its one place. */
 export function inOnePlace(clip: TimelineClip): TimelineClip {
+  if (!isInOldPlace(clip)) return clip
   const { text, ...next } = withKeyedSound(clip) as TimelineClip & { text?: unknown }
   // Nobody has looked yet whether a file is sound.
   const props: Record<string, unknown> = isRecord(clip.props) ? { ...clip.props } : {}

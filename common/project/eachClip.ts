@@ -3,8 +3,15 @@ import type { TimelineClip } from './clip'
 
 type SavedRecord = Readonly<Record<string, unknown>>
 
-const mapList = (list: unknown, change: (entry: SavedRecord) => unknown) =>
-  Array.isArray(list) ? list.map((entry) => (isRecord(entry) ? change(entry) : entry)) : list
+/** The record itself where its field stays the same. */
+const withField = <Owner extends SavedRecord>(owner: Owner, name: string, value: unknown): Owner =>
+  owner[name] === value ? owner : { ...owner, [name]: value }
+
+function mapList(list: unknown, change: (entry: SavedRecord) => unknown): unknown {
+  if (!Array.isArray(list)) return list
+  const next = list.map((entry) => (isRecord(entry) ? change(entry) : entry))
+  return next.some((entry, i) => entry !== list[i]) ? next : list
+}
 
 /** All clips of a saved timeline. */
 const clipsOf = ({ tracks }: SavedRecord): TimelineClip[] =>
@@ -15,24 +22,21 @@ export const inEachTimeline =
   (change: <Owner extends SavedRecord>(owner: Owner) => Owner) =>
   (file: SavedRecord): SavedRecord => {
     const { editorExtensions } = file
-    if (!isRecord(editorExtensions) || !editorExtensions.compositions) return change(file)
+    const next = change(file)
+    if (!isRecord(editorExtensions)) return next
     const compositions = mapList(editorExtensions.compositions, change)
-    return { ...change(file), editorExtensions: { ...editorExtensions, compositions } }
+    return withField(next, 'editorExtensions', withField(editorExtensions, 'compositions', compositions))
   }
 
 /** A change of clips as one of saved projects. */
 export const inEachClip = (change: (clip: TimelineClip, beside: readonly TimelineClip[]) => TimelineClip) =>
   inEachTimeline((owner) => {
     const beside = clipsOf(owner)
-    return {
-      ...owner,
-      ...('tracks' in owner && {
-        tracks: mapList(owner.tracks, (track) => ({
-          ...track,
-          ...('clips' in track && {
-            clips: mapList(track.clips, (clip) => change(clip as unknown as TimelineClip, beside)),
-          }),
-        })),
-      }),
-    }
+    const inTrack = (track: SavedRecord) =>
+      withField(
+        track,
+        'clips',
+        mapList(track.clips, (clip) => change(clip as unknown as TimelineClip, beside)),
+      )
+    return withField(owner, 'tracks', mapList(owner.tracks, inTrack))
   })

@@ -85,6 +85,18 @@ test.each<[string, object, Partial<TimelineClip>]>([
   expect(migrated(now)).toBe(now)
 })
 
+test.each([
+  ['a project of today', PROJECT_VERSION],
+  ['one of a later version', '1.99.0'],
+])('what an earlier version has changed in %s arrives, and all else stays', (_name, version) => {
+  const today = { id: 'a', blendMode: 'normal', props: { flipH: true, rotation: 30 } }
+  const earlier = { id: 'b', props: { flipH: true, rotation: 30, blendMode: 'screen' }, text: 'Hallo' }
+  const known = { id: 'b', props: { flipH: true, rotation: 30, text: 'Hallo' }, blendMode: 'screen' }
+  const now = migrated({ version, tracks: [{ clips: [today, earlier] }] })
+  expect(now).toEqual({ version, tracks: [{ clips: [today, known] }] })
+  expect(migrated(now)).toBe(now)
+})
+
 test('a property that is linked to a title keeps to it when its words change', () => {
   const follower = (name: string) => {
     const __customCode = `thisComp.layer("${name}").transform.posX.value - value`

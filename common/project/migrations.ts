@@ -15,14 +15,17 @@ type SavedRecord = Readonly<Record<string, unknown>>
 export const PROJECT_VERSION = '1.5.0'
 
 export interface Migration {
-  /** Files of earlier versions are changed; it is the version that they have afterwards. */
-  to: string
+  /**
+   * Files of earlier versions are changed; it is the version that they have afterwards. Without one a change goes by
+   * names that are no longer given: earlier versions write them into files of later ones, which keep their number.
+   */
+  to?: string
   change(file: SavedRecord): SavedRecord
 }
 
 /** In the order of their versions. A later one finds what the ones before it left. */
 export const MIGRATIONS: readonly Migration[] = [
-  { to: '1.1.0', change: inEachClip(inOnePlace) },
+  { change: inEachClip(inOnePlace) },
   { to: '1.2.0', change: inEachClip(turnedAsSeen) },
   { to: '1.3.0', change: inEachClip(drawnAsHeard) },
   { to: '1.4.0', change: inEachClip(linkedById) },
@@ -52,6 +55,9 @@ export function refusalOf(file: unknown): string | null {
 export function migrated<File>(file: File, migrations: readonly Migration[] = MIGRATIONS): File {
   if (!isRecord(file)) return file
   return migrations
-    .filter(({ to }) => isEarlier(file.version, to))
-    .reduce<SavedRecord>((now, { to, change }) => ({ ...change(now), version: to }), file) as File
+    .filter(({ to }) => !to || isEarlier(file.version, to))
+    .reduce<SavedRecord>(
+      (now, { to, change }) => (to ? { ...change(now), version: to } : change(now)),
+      file,
+    ) as File
 }

@@ -19,13 +19,13 @@ const rich = clip('A', 0, 4, {
     },
   },
   timeRemap: { enabled: true, keyframes: [{ time: 0, value: 0 }] },
-  keyframes: { scale: [keyframe as never] },
+  keyframes: { scale: [keyframe as never], volume: [keyframe as never] },
   animation: { in: { presetId: 'fade', durationMs: 300 }, loop: null },
   effectInstances: [
     { instanceId: 'e', effectId: 'blur', name: 'Weich', enabled: true, params: { amount: 5 }, keyframes: {} },
   ],
   transitionIn: { type: 'dissolve', duration: 0.5 },
-  audio: { volume: 80, volumeKeyframes: [{ time: 0, value: 100 }], effects: { reverb: { enabled: true } } },
+  audio: { volume: 80, effects: { reverb: { enabled: true } } },
   bezierMasks: [{ id: 'm', name: 'Maske', vertices: [vertex, vertex, vertex] }],
 })
 const nested = clip('N', 4, 2, { type: 'precomp', compositionId: 'c' })
