@@ -95,6 +95,31 @@ test('a picture that is pasted into another composition begins there where it sh
   expect(after.tracks.find(isMainTrack)!.clips).toHaveLength(1)
 })
 
+test('a second version of the cut sounds like the first one', () => {
+  const [pictures, music] = [[clip('A', 0, 8)], [clip('song', 0, 4, { type: 'audio' })]]
+  const points = { volume: [{ time: 1, value: 20 }] }
+  const voice = [clip('off', 4, 4, { type: 'audio' })]
+  const state = project(
+    [
+      track('t1', pictures, { gauge: 80 }),
+      track('Musik', music, { type: 'audio', automationKeyframes: points }),
+      track('Sprecher', voice, { type: 'audio', muted: true }),
+    ],
+    { trackControls: { Musik: { volume: 30 } } },
+  )
+  const history = createEditorHistory({ ...state, selectedClipIds: ['A', 'song', 'off'] })
+  history.dispatch({ type: 'COPY_CLIPS' })
+  history.dispatch({ type: 'CREATE_COMPOSITION', payload: { id: 'other', name: 'Fassung 2' } })
+  history.dispatch({ type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: 'other' } })
+  history.dispatch({ type: 'PASTE_CLIPS', payload: { pasteTime: 0 } })
+  const { tracks, trackControls } = history.getState()
+  const [main, song, spoken] = ['Main Track', 'Musik', 'Sprecher'].map(
+    (name) => tracks.find((one) => one.name === name && one.clips.length > 0)!,
+  )
+  expect([main!.gauge, trackControls[song!.id]?.volume, spoken!.muted]).toEqual([80, 30, true])
+  expect(song!.automationKeyframes).toEqual(points)
+})
+
 test.each([
   [0, ['audio 0–4', 'video 0–4'], 20],
   [6, ['audio 5–10', 'video 6–10'], 19],

@@ -92,6 +92,21 @@ function mixOf({ trackControls }: EditorState, track: TimelineTrack) {
   }
 }
 
+/** Lets a track do to its clips what another one does, whose times lie so many seconds earlier. */
+export function mixedLike(state: EditorState, trackId: string, other: TimelineTrack, by = 0): EditorState {
+  const { controls, automationKeyframes, ...own } = mixOf(state, other)
+  const drawn = Object.entries(automationKeyframes ?? {}).map(([param, points]) => [
+    param,
+    points.map((point) => ({ ...point, time: point.time + by })),
+  ])
+  const mix = { ...own, ...(drawn.length > 0 && { automationKeyframes: Object.fromEntries(drawn) }) }
+  const trackControls = {
+    ...state.trackControls,
+    [trackId]: { ...state.trackControls[trackId], ...controls },
+  }
+  return { ...updateTrack(state, trackId, (track) => ({ ...track, ...mix })), trackControls }
+}
+
 /** A track where a sound can lie at that time with nothing in its way. */
 export const freeSoundTrack = (
   { tracks }: EditorState,
