@@ -1,15 +1,25 @@
 import { generateId } from '@/common/basics'
 import { captionTitle, newCaptionTrack, oneAtATime, type ReadCaption } from '@/common/captions'
-import type { EditorAction } from '@/common/editing'
+import { type EditorAction, endOfPictures } from '@/common/editing'
 import type { EditorState, TimelineClip } from '@/common/project'
+
+const HOUR_S = 3600
+
+/** Subtitlers count as reels of film do, whose first picture is at 01:00:00: without these hours where none would be seen. */
+function fromFilmStart(film: Pick<EditorState, 'tracks'>, captions: readonly ReadCaption[]): ReadCaption[] {
+  const end = endOfPictures(film)
+  const first = Math.min(...captions.map(({ start }) => start))
+  const early = end > 0 && first >= end ? Math.floor(first / HOUR_S) * HOUR_S : 0
+  return captions.map((caption) => ({ ...caption, start: caption.start - early, end: caption.end - early }))
+}
 
 /** Lays captions on a track of their own, in front of everything else, each at its time. */
 export function captionClipActions(
-  { tracks }: Pick<EditorState, 'tracks'>,
+  film: Pick<EditorState, 'tracks'>,
   captions: readonly ReadCaption[],
 ): EditorAction[] {
-  const track = newCaptionTrack(tracks)
-  const clips = oneAtATime(captions).map(
+  const track = newCaptionTrack(film.tracks)
+  const clips = oneAtATime(fromFilmStart(film, captions)).map(
     ({ start, end, text, words }, index): TimelineClip => ({
       id: generateId(`caption_${index}`),
       type: 'text',
