@@ -1,30 +1,57 @@
-import { actionWith } from '@/common/editing'
+import { actionWith, type EditorAction, isHeld } from '@/common/editing'
 import {
   buildGraphicClip,
+  GRAPHIC_CLIP_TYPE,
   type GraphicClip,
   graphicDocumentOfState,
   resolveGraphicComp,
+  valuesEqual,
   withFreshGraphic,
 } from '@/common/graphics'
 import { takenNames } from '@/common/names'
-import { createEditorState, findClip, type TimelineClip, timelineStateOf } from '@/common/project'
+import {
+  createEditorState,
+  type TimelineClip,
+  type TimelineTrack,
+  timelineStateOf,
+  wholeCompositions,
+} from '@/common/project'
 import { desktop } from '@/host/bridge'
 import { loadSavedGraphic, uniqueName } from '@/making/world/projects'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { openOtherProject } from '@/ui/menu'
 import { findGraphicProject, type GraphicPlace } from './project'
 
-/** Changes a clip as it is and where it lies by now. */
-function changeClip(
-  { getState, apply }: EditorContextValue,
-  id: string,
+/** Whether two clips show one graphic: that of a project, or one that was drawn into the film and copied there. */
+function showSame(one: GraphicClip, other: TimelineClip): other is GraphicClip {
+  if (other.type !== GRAPHIC_CLIP_TYPE) return false
+  const { graphicProjectId: id, graphicProjectPath: path, graphicDocument } = other as GraphicClip
+  if (one.graphicProjectId || id) return one.graphicProjectId === id
+  if (one.graphicProjectPath || path) return one.graphicProjectPath === path
+  return valuesEqual(one.graphicDocument, graphicDocument)
+}
+
+/** Changes a clip, and all others of the film that show the same graphic, as they are and where they lie by now. */
+function changeUses(
+  { getState, apply }: Pick<EditorContextValue, 'getState' | 'apply'>,
+  clip: GraphicClip,
   change: (clip: GraphicClip) => TimelineClip,
   label: string,
 ) {
-  const place = findClip(getState().tracks, id)
-  if (!place) return
-  const clips = place.track.clips.map((one) => (one.id === id ? change(one as GraphicClip) : one))
-  apply([actionWith('BATCH_UPDATE_TRACKS', { updates: { [place.track.id]: { clips } } })], { label })
+  const actions = wholeCompositions(getState()).flatMap(({ id: compositionId, tracks }): EditorAction[] => {
+    const isUse = (track: TimelineTrack) => (one: TimelineClip) =>
+      one.id === clip.id || (!isHeld(track, one) && showSame(clip, one))
+    const changed = tracks.filter((track) => track.clips.some(isUse(track)))
+    const updates = Object.fromEntries(
+      changed.map((track) => {
+        const clips = track.clips.map((one) => (isUse(track)(one) ? change(one as GraphicClip) : one))
+        return [track.id, { clips }]
+      }),
+    )
+    const action = actionWith('BATCH_UPDATE_TRACKS', { updates })
+    return changed.length > 0 ? [actionWith('IN_COMPOSITION', { compositionId, action })] : []
+  })
+  if (actions.length > 0) apply(actions, { label })
 }
 
 /** A drawn graphic gets a project of its own when somebody wants to work on it, and not before. */
@@ -59,16 +86,16 @@ export async function editGraphic(editor: EditorContextValue, clip: GraphicClip)
   const known = await findGraphicProject(clip)
   if (known) return openOtherProject(known)
   const place = await saveAsProject(clip, editor.getState().projectName)
-  changeClip(editor, clip.id, (now) => ({ ...now, ...place }), 'Grafik als Projekt')
+  changeUses(editor, clip, (now) => ({ ...now, ...place }), 'Grafik als Projekt')
   openOtherProject(place.graphicProjectPath!)
 }
 
-/** Has a clip show its graphic as it was saved last. */
+/** Has a clip, and wherever else the film uses it, show its graphic as it was saved last. */
 export async function refreshGraphic(editor: EditorContextValue, clip: GraphicClip): Promise<void> {
   const path = await findGraphicProject(clip)
   if (!path) throw new Error('Das Projekt dieser Grafik gibt es nicht mehr.')
   const doc = graphicDocumentOfState(await loadSavedGraphic(path))
   const fresh = buildGraphicClip({ doc })
   if (!fresh) throw new Error('Die Grafik hat keine Komposition.')
-  changeClip(editor, clip.id, (now) => withFreshGraphic(now, fresh), 'Grafik neu geladen')
+  changeUses(editor, clip, (now) => withFreshGraphic(now, fresh), 'Grafik neu geladen')
 }

@@ -1,9 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { createEditorHistory } from '@/common/editing'
 import { clip, project as film, track } from '@/common/editing/testing'
+import { buildGraphicClip, type GraphicClip, resolveGraphicComp } from '@/common/graphics'
 import { Desk } from '@/common/graphics/testing'
 import { selectedClipIdsOf } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { refreshGraphic } from './edit'
 import { placeGraphic } from './place'
 import { findGraphicProject } from './project'
 
@@ -27,6 +29,29 @@ test.each([
     fs: { exists: async () => ({ success: true, exists: false }) },
   })
   expect(await findGraphicProject({ graphicProjectId, graphicProjectPath: '/p/Logo' })).toBe(found)
+})
+
+test('a graphic that the film uses twice is loaded anew in both places', async () => {
+  const saved = (name: string) => {
+    const doc = new Desk().run('layer.new.solid').doc
+    return { ...doc, items: doc.items.map((item) => ({ ...item, name })) }
+  }
+  const uses = ['one', 'two'].map((id, i) => ({
+    ...buildGraphicClip({ doc: saved('Anna'), start: 4 * i })!,
+    id,
+    graphicProjectId: 'g',
+    graphicProjectPath: '/p/Name',
+  }))
+  const timeline = { editorExtensions: { graphicDocument: saved('Änne') } }
+  vi.stubGlobal('desktopApi', {
+    projectAPI: { listAll: async () => ({ success: true, projects: [project('g', '/p/Name')] }) },
+    timelineAPI: { load: async () => ({ success: true, timeline }) },
+  })
+  const history = createEditorHistory(film([track('t', uses)]))
+  await refreshGraphic(history as unknown as EditorContextValue, uses[0]! as GraphicClip)
+  const names = history.getState().tracks[0]!.clips.map((clip) => resolveGraphicComp(clip as GraphicClip))
+  expect(JSON.stringify(names)).not.toContain('Anna')
+  expect(history.historyStack).toHaveLength(2)
 })
 
 test('a graphic that lands behind the clips of a track is chosen and shown', async () => {
