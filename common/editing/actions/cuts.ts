@@ -37,6 +37,7 @@ import { rippleTrack } from '../ops/ripple'
 import { inStep } from '../ops/syncLock'
 import { changeTimed } from '../ops/timed'
 import { step } from '../reducer/definition'
+import { workAreaFromInOut } from './ranges'
 
 /** Rounding must not leave a piece that nobody can see. */
 const spans = (clip: TimelineClip, time: number) =>
@@ -100,8 +101,11 @@ function extractRange(state: EditorState, payload?: RangePayload): EditorState {
   const tracks = mapKeeping(pictures, (track) =>
     holdsSounds(track) ? closeUp(track, ({ id }) => shifts.get(leaders.get(id) ?? '') ?? -length) : track,
   )
-  if (movesBetween(allClips(lifted.tracks), allClips(tracks)).size) return { ...lifted, tracks }
-  return lifted === state ? liftRange(state, payload) : lifted
+  const hasClosed = movesBetween(allClips(lifted.tracks), allClips(tracks)).size > 0
+  if (lifted === state && !hasClosed) return liftRange(state, payload)
+  const extracted = hasClosed ? { ...lifted, tracks } : lifted
+  // What the marks framed is gone; what comes next would be laid there, far from where one looks.
+  return payload?.inTime === undefined ? { ...extracted, ...workAreaFromInOut(null, null) } : extracted
 }
 
 /** Shows one frame for a while: the clip is cut there and the rest moves on. */

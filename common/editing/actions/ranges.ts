@@ -4,7 +4,7 @@ import { silent, step } from '../reducer/definition'
 type Time = number | null
 
 /** In and out points and the work area are one range shown two ways. */
-const workAreaFromInOut = (start: Time, end: Time) => ({
+export const workAreaFromInOut = (start: Time, end: Time) => ({
   timelineInPoint: start,
   timelineOutPoint: end,
   workAreaIn: start ?? 0,

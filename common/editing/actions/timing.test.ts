@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { EditorState } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
+import { createEditorHistory } from '../history/history'
 import { linkPair } from '../ops/links'
 import { type ActionType, actionWith, type EditorAction } from '../reducer/table'
 import { clip, clipOf, layout, project, round, run, track } from '../testing'
@@ -339,4 +340,24 @@ describe('trims', () => {
     })
     expect(clipOf(trimmed, 'A').keyframes!.scale![0]!.time).toBe(2)
   })
+})
+
+test('"Extrahieren" takes its In and Out away with what they framed; "Herausnehmen" leaves them around the gap', () => {
+  const marksOf = ({ timelineInPoint, timelineOutPoint, workAreaEnabled }: EditorState) => [
+    timelineInPoint,
+    timelineOutPoint,
+    workAreaEnabled,
+  ]
+  for (const [type, marks] of [
+    ['EXTRACT_RANGE', [null, null, false]],
+    ['LIFT_RANGE', [1, 3, true]],
+  ] as const) {
+    const history = createEditorHistory(project([track('t1', [clip('A', 0, 8)])]))
+    history.dispatch({ type: 'SET_TIMELINE_IN', payload: { time: 1 } })
+    history.dispatch({ type: 'SET_TIMELINE_OUT', payload: { time: 3 } })
+    history.dispatch({ type })
+    expect(marksOf(history.getState()), type).toEqual(marks)
+    history.undo()
+    expect(marksOf(history.getState()), type).toEqual([1, 3, true])
+  }
 })
