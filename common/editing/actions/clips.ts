@@ -21,6 +21,7 @@ import { wouldShowItself } from '../ops/nesting'
 import { placeClip } from '../ops/place'
 import { extractSound, withFreeSoundTrack } from '../ops/sound'
 import { step } from '../reducer/definition'
+import { addTrack } from './tracks'
 
 interface AddClip {
   trackId?: string | null
@@ -59,7 +60,7 @@ function addToolClip(state: EditorState, payload: AddClip): EditorState {
   const kind = kindOf(payload.clip)
   const count = state.tracks.filter((track) => track.type === kind).length
   const track = newTrack(kind, `${TRACK_KINDS[kind].name} ${count + 1}`)
-  return addClip({ ...state, tracks: [track, ...state.tracks] }, { ...payload, trackId: track.id })
+  return addClip(addTrack(state, { track, position: 0 }), { ...payload, trackId: track.id })
 }
 
 interface AddMedia {

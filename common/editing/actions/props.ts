@@ -15,9 +15,10 @@ import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
 import { align } from '../ops/align'
 import { boxAlong } from '../ops/boxAlong'
-import { findClip, mapKeeping, updateClipById } from '../ops/find'
+import { findClip, mapKeeping, updateClipById, updateTrack } from '../ops/find'
 import { setKeyframeAt } from '../ops/keyframes'
 import { splitSide } from '../ops/splitSide'
+import { withSyncLock } from '../ops/syncLock'
 import { merging, step } from '../reducer/definition'
 
 /** The clip with other values; `time` is that after its start at which it says them. */
@@ -67,11 +68,15 @@ function changeProps(state: EditorState, payload: PropsChange): EditorState {
     const along = payload.withBox && boxAlong(clip, patch, state)
     return withProps(clip, { ...patch, ...along }, payload.time)
   }
-  if (!compositionId || compositionId === state.activeCompositionId)
-    return updateClipById(state, clipId, change)
+  const changed = (open: EditorState) => {
+    const next = updateClipById(open, clipId, change)
+    const voice = patch.isSpeech === true ? findClip(next.tracks, clipId) : undefined
+    return voice ? updateTrack(next, voice.track.id, withSyncLock) : next
+  }
+  if (!compositionId || compositionId === state.activeCompositionId) return changed(state)
   const compositions = mapKeeping(state.compositions, (composition) => {
     if (composition.id !== compositionId) return composition
-    const { tracks } = updateClipById({ ...state, tracks: composition.tracks }, clipId, change)
+    const { tracks } = changed({ ...state, tracks: composition.tracks })
     return tracks === composition.tracks ? composition : { ...composition, tracks }
   })
   return compositions === state.compositions ? state : { ...state, compositions }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type EditorState, sourceRange, type TimelineClip } from '@/common/project'
+import { type EditorState, sourceRange, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { linkPair } from '../ops/links'
 import type { EditorAction } from '../reducer/table'
 import { clip, layout, project, run, track } from '../testing'
@@ -81,4 +81,29 @@ test('they cover nothing that stays, and a locked track stays as a whole', () =>
 
 test('a sound stays with its picture when a track without it ripples', () => {
   expect(layout(run(film(), remove('X')), 'a1')).toBe('b 4–8, c 8–12, music 12–14')
+})
+
+test.each<[string, Partial<TimelineTrack>, boolean]>([
+  ['titles', { type: 'text' }, true],
+  ['subtitles', { type: 'caption' }, true],
+  ['a voice of a run', { type: 'audio', name: 'Sprecher' }, true],
+  ['music', { type: 'audio', name: 'Musik' }, false],
+  ['pictures', { type: 'video' }, false],
+  ['titles, switched off', { type: 'text', syncLock: false }, false],
+])('a new track for %s begins as it should', (_, more, isOn) => {
+  const added = run(film(), { type: 'ADD_TRACK', payload: { track: track('new', [], more) } })
+  expect(added.tracks.find(({ id }) => id === 'new')!.syncLock === true).toBe(isOn)
+})
+
+test('a track gets Sync Lock when all on it are said to be voices, and one with music does not', () => {
+  const tracks = [
+    track('a1', [sound('v', 0, 2)], { type: 'audio' }),
+    track('a2', [sound('w', 0, 2), sound('song', 2, 9)]),
+  ]
+  const props = { isSpeech: true, isDuckable: false }
+  const spoken = run(
+    project(tracks.map((one) => ({ ...one, type: 'audio' as const }))),
+    ...['v', 'w'].map((clipId): EditorAction => ({ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } })),
+  )
+  expect(spoken.tracks.map(({ syncLock }) => syncLock)).toEqual([true, undefined])
 })

@@ -9,6 +9,7 @@ import {
 import { composeHistoryLabel, labelled, trackName } from '../history/names'
 import { findTrack, mapKeeping, updateTrack } from '../ops/find'
 import { replaceClips } from '../ops/replace'
+import { withSyncLock } from '../ops/syncLock'
 import { step } from '../reducer/definition'
 
 type AddTrack = { track: TimelineTrack; position?: number } | TimelineTrack
@@ -18,10 +19,8 @@ const trackOf = (payload: AddTrack) => ('track' in payload ? payload.track : pay
 export function addTrack(state: EditorState, payload: AddTrack): EditorState {
   const track = trackOf(payload)
   const wanted = 'track' in payload ? payload.position : undefined
-  const tracks = state.tracks.toSpliced(wanted ?? usualPlace(state.tracks, track), 0, {
-    ...track,
-    clips: track.clips ?? [],
-  })
+  const added = withSyncLock({ ...track, clips: track.clips ?? [] })
+  const tracks = state.tracks.toSpliced(wanted ?? usualPlace(state.tracks, track), 0, added)
   return { ...state, tracks }
 }
 

@@ -1,6 +1,7 @@
 import { isCaption } from '@/common/captions'
 import {
   type EditorState,
+  holdsWords,
   inTimeOrder,
   isMainTrack,
   type TimelineClip,
@@ -9,7 +10,7 @@ import {
 import { allClips, setClips } from './find'
 import { followMoves, ledOn, movesBetween } from './links'
 import { isHeld } from './locks'
-import { isVoice } from './voices'
+import { isOfVoices, isVoice } from './voices'
 
 /** How far a ripple takes what begins at a time. */
 export type Ripple = (time: number) => number
@@ -17,9 +18,18 @@ export type Ripple = (time: number) => number
 export const isSyncLocked = ({ trackControls }: EditorState, track: TimelineTrack) =>
   !track.locked && (track.syncLock === true || trackControls[track.id]?.syncLock === true)
 
+/** Drawn titles are made of shapes, too. */
+const TITLES = new Set<TimelineClip['type']>(['text', 'graphic', 'shape'])
+
 /** Words and voices go with the picture that they lie over, not with the time of the film. */
 export const goesWithPicture = (clip: TimelineClip, track: TimelineTrack) =>
-  clip.type === 'text' || clip.type === 'graphic' || isCaption(clip) || isVoice(clip, track)
+  TITLES.has(clip.type) || isCaption(clip) || isVoice(clip, track)
+
+/** A track for words or voices begins with Sync Lock; whoever has switched that off knows better. */
+export const withSyncLock = (track: TimelineTrack): TimelineTrack =>
+  track.syncLock === undefined && (holdsWords(track) || isOfVoices(track))
+    ? { ...track, syncLock: true }
+    : track
 
 /** Clips of a track after a ripple. Those that stay are in the way, but covered by none. */
 export function inStep(clips: TimelineClip[], by: (clip: TimelineClip) => number): TimelineClip[] {

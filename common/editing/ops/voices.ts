@@ -14,6 +14,11 @@ export const isVoice = ({ type, title, props }: TimelineClip, track: TimelineTra
   type === 'audio' &&
   (props?.isSpeech === true || (!props?.isDuckable && (VOICE.test(track.name) || VOICE.test(title ?? ''))))
 
+/** Whether a track has only voices; an empty one says it by its name. */
+export const isOfVoices = (track: TimelineTrack): boolean =>
+  track.type === 'audio' &&
+  (track.clips.length > 0 ? track.clips.every((clip) => isVoice(clip, track)) : VOICE.test(track.name))
+
 const MUSIC = /musi[ck]|song|\blied\b/i
 
 /** Whether a sound is said to be music. */

@@ -25,6 +25,8 @@ function newTrack(tracks: readonly TimelineTrack[], name: string): TimelineTrack
     hidden: false,
     muted: true,
     gauge: 100,
+    // What is drawn there belongs to the picture below.
+    syncLock: true,
   } as TimelineTrack
 }
 

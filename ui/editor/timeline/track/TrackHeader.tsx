@@ -1,4 +1,4 @@
-import { type DragEvent, memo, useState } from 'react'
+import { type DragEvent, memo, type ReactNode, useState } from 'react'
 import { holdsSounds, isMainTrack, type TimelineTrack, trackKind } from '@/common/project'
 import { ContextMenu, cx, Icon, MenuButton, useOneStop, whileHeld } from '@/ui/shell/kit'
 import { HEADER_WIDTH } from '../geometry'
@@ -17,7 +17,7 @@ const PATCH_TITLES = {
 const INDEX_TYPE = 'text/track-index'
 
 interface FlagButtonProps {
-  letter: string
+  letter: ReactNode
   title: string
   trackName: string
   on: boolean
@@ -41,7 +41,7 @@ function FlagButton({
       aria-pressed={on}
       onClick={onClick}
       className={cx(
-        'size-[18px] shrink-0 rounded text-[11px] font-semibold',
+        'flex size-[18px] shrink-0 items-center justify-center rounded text-[11px] font-semibold',
         on ? tone : 'text-muted hover:bg-text/10 hover:text-text',
       )}
     >
@@ -163,6 +163,15 @@ function Header({ track, trackIndex, allTracks, hasAutomation }: Props) {
             >
               <span className="text-[11px]">{layout.label}</span>
             </MenuButton>
+          )}
+          {!isMainTrack(track) && !track.isMainAudioTrack && (
+            <FlagButton
+              letter={<Icon name="link" size={13} />}
+              trackName={track.name}
+              title="Sync Lock"
+              on={track.syncLock === true}
+              onClick={() => update({ syncLock: !track.syncLock })}
+            />
           )}
         </div>
         <div className="flex h-5 items-center gap-0.5">
