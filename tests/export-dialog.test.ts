@@ -81,6 +81,40 @@ test('a film leaves the editor with the chosen size and rate, its captions besid
   await inDialog('Schließen').click()
 })
 
+test('a GIF, a film, captions, a template and a timeline, one after another, are what the dialog said', async () => {
+  const choose = (label: string) => page.locator(`[role=dialog] ${button(label)}`).click()
+  const chosen = () =>
+    page.$$eval('[role=dialog] [role=radio][aria-checked=true]', (all) =>
+      all.map(({ textContent }) => textContent).join(' '),
+    )
+  const exportAs = async (name: string, ...labels: string[]) => {
+    await pressKeys(page, 'Control+KeyE')
+    for (const label of labels) await choose(label)
+    const said = await chosen()
+    const file = await startExport(name)
+    await inDialog('Export-Details').wait()
+    await inDialog('Schließen').click()
+    return [said, file] as const
+  }
+  const [small, gif] = await exportAs('Nach.gif', 'Animiertes GIF')
+  expect(small).toContain('640 × 360')
+  expect(probe(gif, 'stream=width,height')[0]).toBe('640,360')
+
+  const [large, film] = await exportAs('Nach.mp4', 'MP4')
+  expect(large).toContain('1920 × 1080')
+  expect(probe(film, 'stream=width,height,nb_read_frames')[0]).toBe('1920,1080,300')
+
+  // Nobody is asked about television.
+  const [, spoken] = await exportAs('Untertitel.mp4', 'Untertitel im Video, zum Einschalten')
+  expect(probe(spoken, 'stream=codec_name')).toContain('mov_text')
+
+  const [, template] = await exportAs('Vorlage.mogrt', 'MOGRT')
+  expect(readFileSync(template).subarray(0, 2).toString()).toBe('PK')
+
+  const [, timeline] = await exportAs('Schnitt.fcpxml', 'Social vertikal', 'FCP XML')
+  expect(readFileSync(timeline, 'utf8')).toContain('frameDuration="1/30s" width="1920" height="1080"')
+})
+
 test('a list for other editing programs names the pictures by the clock of their camera', async () => {
   await pressKeys(page, 'Control+KeyE')
   await page.locator(`[role=dialog] ${button('EDL')}`).click()
