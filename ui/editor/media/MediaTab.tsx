@@ -1,6 +1,7 @@
 import { type DragEvent, type MouseEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { searchable } from '@/common/basics'
 import { listedMedia, type MediaItem, mediaUsageCounts, ROOT_BIN_ID } from '@/common/project'
+import { shallowEqual } from '@/common/store'
 import type { MediaPanelTabProps } from '@/ui/editor/features'
 import { featuresWith } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
@@ -159,7 +160,9 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
     onActivate: activate,
     onContextMenu: openMenu,
   })
-  const menuItems = menu ? filtered.filter(({ id }) => menu.ids.includes(id)) : []
+  // Films and photos stand in tabs of their own, and can be chosen together.
+  const all = useEditorSelector((state) => listedMedia(state.media), shallowEqual)
+  const menuItems = menu ? menu.ids.flatMap((id) => all.find((item) => item.id === id) ?? []) : []
   const closeMenu = () => setMenu(null)
 
   const bar = useOneStop()
@@ -222,7 +225,7 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
       <div
         className="@container min-h-0 flex-1 overflow-y-auto border-line border-t p-2"
         onDragStart={(event) => {
-          const chosen = filtered.filter(({ id }) => selection.ids.includes(id))
+          const chosen = all.filter(({ id }) => selection.ids.includes(id))
           dragTogether(
             event,
             chosen.map(({ id }) => id),
@@ -238,19 +241,7 @@ export function MediaTab({ search, onSearch }: MediaPanelTabProps) {
             )}
           </EmptyState>
         )}
-        {shown.length > 0 && view === 'list' && (
-          <MediaListView
-            items={shown}
-            selectedIds={selection.ids}
-            usageCounts={usageCounts}
-            onSelect={select}
-            onActivate={activate}
-            onContextMenu={(item, event) => {
-              if (!selection.ids.includes(item.id)) setSelection({ ids: [item.id], anchor: item.id })
-              openMenu(item, event)
-            }}
-          />
-        )}
+        {shown.length > 0 && view === 'list' && <MediaListView cards={shown.map(cardProps)} />}
         {shown.length > 0 && view === 'grid' && (
           <div className={category === 'audio' ? GRIDS.sounds : GRIDS.cards}>
             {shown.map((item) =>

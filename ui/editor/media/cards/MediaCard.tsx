@@ -1,15 +1,13 @@
-import { memo, useEffect, useRef } from 'react'
+import { memo } from 'react'
 import type { MediaItem } from '@/common/project'
 import { useThumbnail } from '@/ui/editor/kit'
 import { useEditor } from '@/ui/editor/state'
 import { cx, Icon, Spinner } from '@/ui/shell/kit'
-import { addMediaToTimeline, deleteMedium } from './actions'
+import { deleteMedium } from './actions'
 import { MediaBadges, UsageBadge } from './badges'
+import { type MediaClicks, useMediaClicks } from './clicks'
 import { startMediaDrag } from './drag'
 import { formatListDuration } from './texts'
-
-/** A click waits so long for a second one that would open the medium instead. */
-const DOUBLE_CLICK_MS = 250
 
 function Picture({ item }: { item: MediaItem }) {
   if (item.thumbnail)
@@ -40,12 +38,9 @@ function Picture({ item }: { item: MediaItem }) {
   )
 }
 
-export interface MediaCardProps {
-  item: MediaItem
+export interface MediaCardProps extends MediaClicks {
   selected: boolean
   usage: number
-  onSelect: (item: MediaItem, event: React.MouseEvent) => void
-  onActivate: (item: MediaItem, event: { shiftKey: boolean }) => void
   onContextMenu: (item: MediaItem, event: React.MouseEvent) => void
 }
 
@@ -59,22 +54,7 @@ export const MediaCard = memo(function MediaCard({
 }: MediaCardProps) {
   const editor = useEditor()
   useThumbnail(item)
-  const pendingClick = useRef(0)
-  useEffect(() => () => clearTimeout(pendingClick.current), [])
-
-  const click = (event: React.MouseEvent) => {
-    if (event.ctrlKey || event.metaKey || event.shiftKey) {
-      onSelect(item, event)
-      return
-    }
-    const add = () => addMediaToTimeline(editor, item.id)
-    if (event.detail === 0) add()
-    else if (event.detail === 1) pendingClick.current = window.setTimeout(add, DOUBLE_CLICK_MS)
-  }
-  const doubleClick = (event: React.MouseEvent) => {
-    clearTimeout(pendingClick.current)
-    onActivate(item, event)
-  }
+  const clicks = useMediaClicks({ item, onSelect, onActivate })
 
   return (
     <div
@@ -87,8 +67,7 @@ export const MediaCard = memo(function MediaCard({
         title={`${item.name} — Klick: zur Timeline, Doppelklick: Quellmonitor`}
         aria-label={`${item.name} zur Timeline hinzufügen`}
         onDragStart={(event) => startMediaDrag(event, item)}
-        onClick={click}
-        onDoubleClick={doubleClick}
+        {...clicks}
         onContextMenu={(event) => onContextMenu(item, event)}
         className={cx(
           'group/face relative block w-full rounded-lg text-left outline-none transition-colors',
