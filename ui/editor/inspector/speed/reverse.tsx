@@ -1,8 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { filePathOf } from '@/common/media/address'
-import type { TimelineClip } from '@/common/project'
-import { playedPiece } from '@/common/speed'
-import { CheckRow } from '@/ui/editor/kit'
+import { CheckRow, reversedCopy } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { Button, Modal, ProgressBar } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -44,29 +42,16 @@ export function ReverseRow() {
 
   if (!api || !media || !source || !folder) return null
 
-  const mark = (
-    isReversed: boolean,
-    copy: Pick<TimelineClip, 'reversedMediaPath' | 'reversedSourceIn' | 'reversedSourceOut'> = {},
-  ) => dispatch({ type: 'UPDATE_CLIP_REVERSED', payload: { clipId: clip.id, isReversed, ...copy } })
-
   const reverse = async () => {
     const id = `reverse-${clip.id}-${Date.now()}`
     const started = performance.now()
     followed.current = id
     setJob({ id, progress: 0 })
-    const piece = playedPiece(clip)
-    const range = { inSec: piece.in, outSec: piece.out }
-    const kinds = { hasVideo: media.type === 'video', hasAudio: media.hasAudio !== false }
     try {
-      const { outputPath } = await api.process(id, source, { ...range, ...kinds }, folder)
+      const payload = await reversedCopy(clip, media, folder, id)
       const left = SHOWN_AT_LEAST_MS - (performance.now() - started)
       if (left > 0) await new Promise((resolve) => setTimeout(resolve, left))
-      if (followed.current === id)
-        mark(true, {
-          reversedMediaPath: outputPath,
-          reversedSourceIn: range.inSec,
-          reversedSourceOut: range.outSec,
-        })
+      if (followed.current === id) dispatch({ type: 'UPDATE_CLIP_REVERSED', payload })
     } catch (error) {
       if (followed.current === id)
         globalToast.error(`Der Clip konnte nicht umgekehrt werden: ${(error as Error).message}`)
@@ -81,7 +66,11 @@ export function ReverseRow() {
       <CheckRow
         label="Rückwärts"
         checked={Boolean(clip.isReversed)}
-        onChange={(isReversed) => (isReversed ? void reverse() : mark(false))}
+        onChange={(isReversed) =>
+          isReversed
+            ? void reverse()
+            : dispatch({ type: 'UPDATE_CLIP_REVERSED', payload: { clipId: clip.id, isReversed } })
+        }
       />
       {job && (
         <Modal variant="plain" width={320} title="Clip wird umgekehrt…" dismissible={false} busy>

@@ -8,7 +8,7 @@ import type { ProjectFormat } from '../drops/formatCheck'
 import { sourceStretch } from '../gestures/source'
 import { useStage } from '../stage'
 import { NumberText } from './NumberText'
-import { replaceSourceActions } from './replaceSource'
+import { replaceSource } from './replaceSource'
 
 interface Props {
   clip: TimelineClip
@@ -118,7 +118,7 @@ export function ReplaceSourceDialog({ clip, onClose }: Props) {
       searchable(item.name).includes(searchable(search.trim())),
   )
   const replace = (item: MediaItem) => {
-    editor.apply(replaceSourceActions(editor.getState(), clip, item), { label: 'Quelle ersetzen' })
+    void replaceSource(editor, clip, item)
     onClose()
   }
   return (

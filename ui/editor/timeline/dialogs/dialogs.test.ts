@@ -10,7 +10,7 @@ import { differingFormat } from '../drops/formatCheck'
 import { insertedComposition } from '../drops/insertedComposition'
 import { draggedWorkArea } from '../lanes/WorkAreaBar'
 import { flagUpdates } from '../panel/TrackListHeader'
-import { replaceSourceActions } from './replaceSource'
+import { leftBehind, replaceSourceActions } from './replaceSource'
 import { sequenceActions } from './sequence'
 import { type WiggleSettings, wiggleAction, wiggleKeyframes } from './wiggle'
 
@@ -99,6 +99,14 @@ test.each([
   const replaced = run(state, ...replaceSourceActions(state, clipOf(state, 'P'), item))
   expect(clipOf(replaced, 'P')).toMatchObject({ mediaId: 'new', inPoint: 0, outPoint: 2, duration: 2 })
   expect(clipOf(replaced, 's')).toMatchObject({ start: 5, mediaId, inPoint, duration: 2 })
+})
+
+test.each([
+  ['the whole old one was heard', 10, 4],
+  ['a piece of the old one was heard', 30, 0],
+])('a longer recording that is cut off is told where %s', (_, duration, seconds) => {
+  const sound = clip('s', 0, 4, { type: 'audio', inPoint: 6, outPoint: 10 })
+  expect(leftBehind(sound, { duration }, { type: 'audio', duration: 14 })).toBeCloseTo(seconds)
 })
 
 test('on the main track a shorter film leaves no hole', () => {
