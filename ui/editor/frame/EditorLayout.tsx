@@ -41,13 +41,14 @@ function commandContextOf({ editor }: EditorSession): CommandContext {
       undo: editor.undo,
       historyMark() {
         const { currentHistoryIndex: index } = editor.view.get()
-        const { toolMode, timelineInPoint, timelineOutPoint } = editor.getState()
+        const { toolMode, timelineInPoint, timelineOutPoint, snapping } = editor.getState()
         const { playhead } = editor
         const [wasPlaying, time] = [playhead.playing, playhead.getTime()]
         return () => {
           if (editor.view.get().currentHistoryIndex > index) editor.jumpToHistory(index)
           editor.dispatch({ type: 'SET_TOOL_MODE', payload: { mode: toolMode } })
           // They are no steps of the history.
+          if (editor.getState().snapping !== snapping) editor.dispatch({ type: 'TOGGLE_SNAP' })
           editor.dispatch({ type: 'CLEAR_TIMELINE_IN_OUT' })
           editor.dispatch({ type: 'SET_TIMELINE_IN', payload: { time: timelineInPoint } })
           editor.dispatch({ type: 'SET_TIMELINE_OUT', payload: { time: timelineOutPoint } })

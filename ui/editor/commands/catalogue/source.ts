@@ -38,6 +38,8 @@ export const sourceCommands: CommandDefinition[] = [
   transport('forward', 'L', 'Vorwärts', (player, { kHeld }) => (kHeld ? player.step(1) : player.shuttle(1))),
   transport('prevFrame', 'ArrowLeft', 'Vorheriges Frame', (player) => player.step(-1)),
   transport('nextFrame', 'ArrowRight', 'Nächstes Frame', (player) => player.step(1)),
+  transport('start', 'Home', 'Zum Anfang', (player) => player.seek(0)),
+  transport('end', 'End', 'Zum Ende', (player) => player.seek(Number.MAX_VALUE)),
   {
     id: 'source.setIn',
     keys: 'I',
