@@ -213,7 +213,6 @@ describe('custom code', () => {
   test.each([
     ['whose every step is long', '(function f(){try{f()}finally{f()}})()'],
     ['that has long texts worked on', 'let s = "a".repeat(1e7)\nwhile (true) s.toUpperCase()'],
-    ['that counts in huge numbers', 'let n = 3n ** 100000n\nwhile (true) n * n'],
     [
       'that asks for much and hears of no end',
       'while (true) try { sampleImage([50, 50], [2000, 2000]) } catch {}',
@@ -231,6 +230,17 @@ describe('custom code', () => {
     expect(performance.now() - start).toBeLessThan(1000)
     expect(expressionErrorsFor('clip').get('posX')).toBe('Die Expression rechnet zu lange')
     expect(run('value + 1')).toBe(8)
+  })
+
+  test.each([
+    '2n ** 1000000n',
+    '[0x1fn ** 1000000n].length - 1',
+    '[].constructor.constructor("return 3" + "n ** 1000000" + "n")()',
+    'Math.max.constructor("return 3" + "n ** 1000000" + "n")()',
+  ])('no code counts in huge numbers: %s', (code) => {
+    const start = performance.now()
+    expect(run(code)).toBe(0)
+    expect(performance.now() - start).toBeLessThan(100)
   })
 
   test('code that fails at every frame leaves the memory to the others', () => {

@@ -450,6 +450,9 @@
       args.map((arg) => (Array.isArray(arg) ? arg : [arg])),
     )
   }
+  // Code that is put together while it runs could count in numbers that nobody has looked for.
+  for (const made of [() => {}, function* () {}, async () => {}, async function* () {}])
+    Reflect.deleteProperty(Object.getPrototypeOf(made), 'constructor')
   // These go on for as long as a list says that it is; no code of a clip needs them.
   Reflect.deleteProperty(String, 'raw')
   Reflect.deleteProperty(Object.getPrototypeOf(Object.getPrototypeOf([].values())), 'drop')

@@ -134,6 +134,7 @@ export class Sandbox {
   }
 
   private compile(code: string): Compiled {
+    if (BIG_NUMBER.test(code)) throw new Error(NO_BIG_NUMBERS)
     const known = this.compiled.get(code)
     if (known) return known
     if (this.compiled.size >= COMPILED_CODES) {
@@ -168,6 +169,9 @@ export class Sandbox {
   }
 }
 
+/** One step with such numbers can take a minute, and nothing ends it. */
+const BIG_NUMBER = /(?<![\w$])\d\w*n\b/
+const NO_BIG_NUMBERS = 'Zahlen mit einem „n“ dahinter gehen hier nicht. Lass das „n“ weg.'
 const NO_VALUE = 'Es kommt kein Wert zurück. Schreibe „return“ vor das Ergebnis.'
 const SILENT = `\n;throw "${NO_VALUE}"`
 
