@@ -52,6 +52,9 @@ function textOf(folder, about) {
 export function writeLicences(outDir) {
   /** Many share one text. */
   const texts = new Map()
+  // A packed copy brings its own Node, with all that this is made of.
+  const ofNode = readFileSync(resolve(root, 'resources/licences/Node.txt'), 'utf8').trim()
+  texts.set(ofNode, [`Node.js ${process.version}\nhttps://github.com/nodejs/node`])
   for (const [folder, about] of packagesOf(root)) {
     const text = textOf(folder, about)
     const title = `${about.name} ${about.version} (${about.license})\n${sourceOf(about)}`.trim()

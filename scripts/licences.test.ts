@@ -14,6 +14,11 @@ test('a build names every library in it, with the text of its licence', async ()
   const text = readFileSync(join(folder, 'LICENCES.txt'), 'utf8')
   rmSync(folder, { recursive: true })
   expect(Object.keys(dependencies).filter((name) => !text.includes(`${name} `))).toEqual([])
-  for (const licence of ['GNU GENERAL PUBLIC LICENSE', 'SIL OPEN FONT LICENSE', 'Apache License'])
+  for (const licence of [
+    'Node.js is licensed',
+    'GNU GENERAL PUBLIC LICENSE',
+    'SIL OPEN FONT LICENSE',
+    'Apache License',
+  ])
     expect(text).toContain(licence)
 })
