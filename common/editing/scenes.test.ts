@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { EditorState } from '@/common/project'
 import { createEditorHistory } from './history/history'
+import { clipsInWords } from './lostAlong'
 import type { EditorAction } from './reducer/table'
 import { clip, layout, project, run, track } from './testing'
 
@@ -10,7 +11,11 @@ const film = (id: string, start: number, duration: number) => clip(id, start, du
 function start(): EditorState {
   const state = project(
     [
-      track('names', [clip('Name', 9, 1, { type: 'text' })], { type: 'text', syncLock: true }),
+      track(
+        'names',
+        [clip('Wort', 7.5, 1, { type: 'text', isCaption: true }), clip('Name', 9, 1, { type: 'text' })],
+        { type: 'text', syncLock: true },
+      ),
       track('v2', [film('Logo', 9, 1)]),
       track('t1', [film('A', 0, 4), film('B', 4, 3), film('C', 7, 3), film('D', 10, 4)]),
     ],
@@ -55,6 +60,13 @@ test.each<[string, EditorAction, string, string]>([
     for (let step = 0; step < (isInside ? 3 : 1); step++) history.undo()
     expect(lengths(history.getState(), 't1')).toBe(before)
   }
+})
+
+test('captions of what a scene no longer shows are told of, and a title keeps to what is left', () => {
+  const told: string[] = []
+  const history = createEditorHistory(start(), { onLostAlong: (clips) => told.push(clipsInWords(clips)) })
+  history.apply(inScene(shorter))
+  expect([told, layout(history.getState(), 'names')]).toEqual([['1 Untertitel'], 'Name 6–7'])
 })
 
 test('a scene that is empty for the moment changes nothing, until something is in it again', () => {

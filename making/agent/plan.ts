@@ -9,6 +9,7 @@ import {
   isInFilm,
   isSameWork,
   type OpenProject,
+  quotedClip,
   type ShadowProject,
   timelineFingerprint,
 } from '@/common/editing'
@@ -16,7 +17,6 @@ import { type EditorState, findClip } from '@/common/project'
 import { changeLabels } from './changeLines'
 import type { TimelineCheck } from './check'
 import { deletedAlong } from './deletedAlong'
-import { quotedClip } from './lines/names'
 import { clipsCutBy, placesIn } from './places'
 import { newIds, type PlannedCall, plannedCall, withNewIds } from './plannedCalls'
 import { executeToolCall } from './tools/execute'

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import type { EditorState, Marker, TimelineClip } from '@/common/project'
+import { createEditorHistory } from '../history/history'
+import { clipsInWords } from '../lostAlong'
 import { linkPair } from '../ops/links'
 import type { EditorAction } from '../reducer/table'
 import { clip, layout, project, round, run, track } from '../testing'
@@ -219,4 +221,17 @@ test.each<[string, EditorAction, [number, number][]]>([
   const edited = run({ ...base, tracks, compositions: [{ ...base.compositions[0]!, tracks }] }, edit)
   for (const id of ['t1', 't2'])
     expect(edited.tracks.find((one) => one.id === id)!.automationKeyframes, id).toEqual(volume(...points))
+})
+
+test('what is deleted along by hand is told, and what was meant is not', () => {
+  const told: string[] = []
+  const history = createEditorHistory(start(), { onLostAlong: (clips) => told.push(clipsInWords(clips)) })
+  const remove = (...clipIds: string[]) =>
+    history.dispatch({ type: 'DELETE_SELECTED_CLIPS', payload: { clipIds, forceRipple: true } })
+  remove('B')
+  history.undo()
+  remove('B', 'u2', 'B-Name', 'b')
+  history.undo()
+  history.dispatch({ type: 'SPLIT_ALL_AT_TIME', payload: { time: 5.5 } })
+  expect(told).toEqual(['1 Untertitel, „B-Name“ und „b“'])
 })

@@ -1,4 +1,5 @@
-import type { EditorState } from '@/common/project'
+import type { EditorState, TimelineClip } from '@/common/project'
+import { lostAlong } from '../lostAlong'
 import { asOpen, inComposition } from '../ops/inComposition'
 import { withoutRunMarks } from '../ops/runMarks'
 import { settled } from '../ops/settled'
@@ -27,6 +28,8 @@ interface OpenStep {
   action: EditorAction | undefined
   partOf?: string
   by?: EditOptions['by']
+  /** All that came since it began: somebody else's edit can slide beneath. */
+  log: EditorAction[]
 }
 
 /** A step that stays open for a moment, or until the hand lets go. */
@@ -35,8 +38,6 @@ interface WaitingStep extends OpenStep {
   mergeKey?: string
   timer?: ReturnType<typeof setTimeout>
   settle?: readonly EditorAction[]
-  /** All that came since it began, to be done again when somebody else's edit slides beneath. */
-  log: EditorAction[]
   /** People have been told that a lock holds it: once is enough, however far the hand goes on. */
   isTold?: true
 }
@@ -52,6 +53,8 @@ interface HistoryOptions {
   reduce?: (state: EditorState, action: EditorAction) => EditorState
   /** Called when an edit did nothing because of a lock. */
   onHeld?: () => void
+  /** Called with what a step by hand has deleted along with its pictures. */
+  onLostAlong?: (clips: TimelineClip[]) => void
   /** Whether the user is still pressing: a run of changes then never ends by itself. */
   isHeld?: () => boolean
   /** Whether the pointer is down at this moment. */
@@ -61,7 +64,13 @@ interface HistoryOptions {
 /** Keeps the open project and every step of its work. */
 export function createEditorHistory(
   initialState: EditorState = editorInitialState,
-  { reduce = syncedReducer, isHeld = () => false, isPressed = () => false, onHeld }: HistoryOptions = {},
+  {
+    reduce = syncedReducer,
+    isHeld = () => false,
+    isPressed = () => false,
+    onHeld,
+    onLostAlong,
+  }: HistoryOptions = {},
 ): EditorHistory {
   const past = createPast(() => entries.flatMap(({ after, before }) => (before ? [after, before] : [after])))
   const firstEntry = (): Step => ({
@@ -86,7 +95,7 @@ export function createEditorHistory(
   }
 
   /** What follows from a finished step. */
-  function settle({ before, by }: OpenStep) {
+  function settle({ before, by = 'user', log }: OpenStep) {
     state = withSameTracks(state, settled(before, state))
     if (by !== 'run') state = withoutRunMarks(before, state)
     // The same for what was done in compositions that aren't open.
@@ -102,6 +111,8 @@ export function createEditorHistory(
       })
     }
     state = withWholeScenes(before, state, reduce)
+    const lost = onLostAlong && by === 'user' ? lostAlong(before, state, log) : []
+    if (lost.length > 0) onLostAlong?.(lost)
   }
 
   function record(step: OpenStep) {
@@ -160,6 +171,7 @@ export function createEditorHistory(
     state = reduce(state, running ? ofRun(action, running) : action)
     if (state === before && definition.undo !== 'none') tellHeld(action)
     waiting?.log.push(action)
+    running?.log.push(action)
     const done = innermost(action)
     if (definitionOf(done.type)?.undo === 'none') return
     latest = done.type
@@ -214,7 +226,7 @@ export function createEditorHistory(
     try {
       // What follows from the step before belongs to that.
       if (waiting && !isGesture && (merge === undefined || waiting.mergeKey !== merge)) closeWaiting()
-      const step: OpenStep = { before: state, label, action: undefined, partOf, by }
+      const step: OpenStep = { before: state, label, action: undefined, partOf, by, log: [] }
       if (isGesture) {
         if (by === 'user') run(step, work)
         else runBeneath(waiting!, step, work)

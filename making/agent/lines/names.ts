@@ -10,9 +10,6 @@ const WHOLE = /_[ab]$/
 
 const nameOf = (clip: Partial<TimelineClip>) => clip.title || clip.name || textOf(clip)
 
-/** A clip as people know it. */
-export const quotedClip = (clip: TimelineClip) => `„${nameOf(clip) || clip.id}“`
-
 /** Names of what the project has and of what the changes add themselves. */
 export function namesOf(
   state: Pick<EditorState, 'tracks'> & Partial<EditorState>,

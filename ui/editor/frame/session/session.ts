@@ -1,4 +1,4 @@
-import { createEditorHistory, editorInitialState } from '@/common/editing'
+import { clipsInWords, createEditorHistory, editorInitialState } from '@/common/editing'
 import {
   type AssetRecord,
   forgottenAssets,
@@ -86,6 +86,7 @@ export function createEditorSession(): EditorSession {
       isPressed: isPointerDown,
       onHeld: () =>
         globalToast.info('Gesperrte Clips und Spuren bleiben, wie sie sind, und Bild und Ton beieinander.'),
+      onLostAlong: (clips) => globalToast.info(`Mit dem Bild gelöscht: ${clipsInWords(clips)}.`),
     },
   )
   const { dispatch, getState } = history
