@@ -5,7 +5,7 @@ import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, DialogFooter, LabeledRow, Modal, ProgressBar, SelectField } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { globalToast } from '@/ui/shell/toast'
-import { needsAlpha, RENDER_REPLACE_FORMATS, type RenderFormat } from './clipFilm'
+import { HDR_FORMATS, lightOf, needsAlpha, RENDER_REPLACE_FORMATS, type RenderFormat } from './clipFilm'
 import { renderAndReplace } from './renderClip'
 import { chosenClip } from './store'
 
@@ -17,7 +17,9 @@ export function RenderReplaceDialog({ onClose }: { onClose: () => void }) {
     tracks.flatMap(({ clips }) => clips).find(({ id }) => id === chosen?.id),
   )
   const [isOver] = useState(() => Boolean(clip) && needsAlpha(editor.getState(), clip!))
-  const formats = RENDER_REPLACE_FORMATS.filter(({ hasAlpha }) => hasAlpha || !isOver)
+  const [isBright] = useState(() => Boolean(clip && lightOf(editor.getState(), clip)))
+  const formats =
+    isBright && !isOver ? HDR_FORMATS : RENDER_REPLACE_FORMATS.filter(({ hasAlpha }) => hasAlpha || !isOver)
   const [format, setFormat] = useState<RenderFormat>(isOver ? 'webm' : 'mp4')
   const [percent, setPercent] = useState<number | null>(null)
   const [error, setError] = useState<string | null>(null)
@@ -101,6 +103,11 @@ export function RenderReplaceDialog({ onClose }: { onClose: () => void }) {
             onChange={({ target }) => setFormat(target.value as RenderFormat)}
           />
         </LabeledRow>
+      )}
+      {!isRendered && isBright && isOver && (
+        <p className="text-warning text-xs">
+          Der Clip ist HDR, sein Film wäre es nicht: Über anderen Clips muss er durchsichtig sein können.
+        </p>
       )}
       {isRendering && (
         <div className="flex flex-col gap-1 text-muted text-xs">

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { film, run } from '@/common/editing/anyEdit/testing'
+import type { MediaItem } from '@/common/project'
 import { visibleClipsAt } from '@/common/timeline'
 import { clipFilmRequest } from './clipFilm'
 
@@ -24,4 +25,21 @@ test('the film of a clip on the main track sounds as the clip does, whatever is 
   const led = { ...state, tracks: [{ ...state.tracks[0]!, id: 'top', clips: [title] }, ...state.tracks] }
   expect(() => clipFilmRequest(led, moved, 'mp4')).toThrow('richtet sich nach diesem Clip')
   expect(shown.map(({ id, level, parentClipId }) => [id, level, parentClipId])).toEqual([['b', 1, undefined]])
+})
+
+test('the film of an HDR clip is as bright, where nothing has to be seen through it', () => {
+  const clip = { id: 'c', type: 'video' as const, mediaId: 'm', start: 0, duration: 2 }
+  const traits = { hdr: 'pq', lightLevels: { maxCLL: 777 } } as MediaItem['traits']
+  const tracks = ['over', 'main'].map((id) => ({
+    id,
+    name: id,
+    type: 'video' as const,
+    clips: [{ ...clip, id }],
+  }))
+  const state = { ...film(), tracks, media: [{ id: 'm', name: '', type: 'video' as const, traits }] }
+  const encoders = tracks.map(({ clips }) => clipFilmRequest(state, clips[0]!, 'mov').encoder)
+  expect(encoders).toMatchObject([
+    { codecWord: 'prores', hdrMode: undefined },
+    { codecWord: 'h265', hdrMode: 'hdr10', lightLevels: { maxCLL: 777 } },
+  ])
 })

@@ -10,6 +10,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { hdrFootageOf } from '../dialog/hdrFootage'
 import { buildExportTimelinePayload } from '../exportPayload'
 
 /** Only MOV and WebM hold pictures that can be seen through. */
@@ -18,6 +19,9 @@ export const RENDER_REPLACE_FORMATS = [
   { value: 'mov', label: 'MOV (ProRes)', codec: 'prores', hasAlpha: true },
   { value: 'webm', label: 'WebM (VP9)', codec: 'vp9', hasAlpha: true },
 ] as const
+
+/** Light beyond that of ordinary screens is held by one kind of file only. */
+export const HDR_FORMATS = [{ value: 'mp4', label: 'MP4 (H.265, HDR)' }] as const
 
 export type RenderFormat = (typeof RENDER_REPLACE_FORMATS)[number]['value']
 
@@ -30,6 +34,10 @@ export function needsAlpha(state: EditorState, clip: TimelineClip): boolean {
   const lowest = state.tracks.findLast((track) => !holdsSounds(track))
   return Boolean(home) && home !== lowest && !isMainTrack(home!)
 }
+
+/** The light that a clip has beyond that of ordinary screens. */
+export const lightOf = (state: EditorState, clip: TimelineClip) =>
+  hdrFootageOf({ ...state, tracks: [{ id: '', name: '', type: 'video', clips: [clip] }] })
 
 /** Its track does to the film what it did to the clip. */
 const UNMIXED = { muted: false, solo: false, gauge: 100, automationKeyframes: undefined }
@@ -81,6 +89,7 @@ export function clipFilmRequest(state: EditorState, clip: TimelineClip, format: 
   )
   const { width, height, fps } = payload.canvasSettings
   const transparent = needsAlpha(state, clip)
+  const light = transparent ? null : lightOf(state, clip)
   return {
     payload,
     outputPath: '',
@@ -88,6 +97,12 @@ export function clipFilmRequest(state: EditorState, clip: TimelineClip, format: 
     height,
     fps,
     transparent,
-    encoder: { codecWord: codec, crf: 16, preset: 'medium' },
+    encoder: {
+      codecWord: light ? 'h265' : codec,
+      hdrMode: light?.mode,
+      lightLevels: light?.lightLevels,
+      crf: 16,
+      preset: 'medium',
+    },
   }
 }
