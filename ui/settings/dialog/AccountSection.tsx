@@ -11,6 +11,7 @@ export function AccountSection({ onClose }: { onClose: () => void }) {
   const [leaving, setLeaving] = useState(false)
   const [asked, setAsked] = useState<PasswordQuestion | null>(null)
   if (!auth?.user) return null
+  const { hasPassword } = auth.user
   const signOut = async () => {
     setLeaving(true)
     try {
@@ -30,35 +31,42 @@ export function AccountSection({ onClose }: { onClose: () => void }) {
         </Button>
       </SettingRow>
       <NameForm auth={auth} />
-      <SectionTitle>Passwort ändern</SectionTitle>
-      <PasswordForm auth={auth} />
+      {hasPassword && (
+        <>
+          <SectionTitle>Passwort ändern</SectionTitle>
+          <PasswordForm auth={auth} />
+        </>
+      )}
       <SectionTitle>Konto</SectionTitle>
-      <SettingRow label="Auf allen Geräten abmelden">
-        <Button
-          variant="secondary"
-          onClick={() =>
-            setAsked({
-              title: 'Auf allen Geräten abmelden?',
-              text: 'Bestätige es mit deinem Passwort. Danach meldest du dich überall neu an.',
-              confirm: 'Überall abmelden',
-              failed: 'Nicht abgemeldet',
-              run: auth.logoutAllDevices,
-            })
-          }
-        >
-          Überall abmelden
-        </Button>
-      </SettingRow>
+      {hasPassword && (
+        <SettingRow label="Auf allen Geräten abmelden">
+          <Button
+            variant="secondary"
+            onClick={() =>
+              setAsked({
+                title: 'Auf allen Geräten abmelden?',
+                text: 'Bestätige es mit deinem Passwort. Danach meldest du dich überall neu an.',
+                confirm: 'Überall abmelden',
+                failed: 'Nicht abgemeldet',
+                run: auth.logoutAllDevices,
+              })
+            }
+          >
+            Überall abmelden
+          </Button>
+        </SettingRow>
+      )}
       <SettingRow label="Konto löschen" description="Deine Projekte auf diesem Computer bleiben.">
         <Button
           variant="danger"
           onClick={() =>
             setAsked({
               title: 'Konto löschen?',
-              text: `Das lässt sich nicht zurücknehmen.${cloudProject ? ' Projekte, die nur in der Cloud liegen, sind danach verloren.' : ''} Bestätige es mit deinem Passwort.`,
+              text: `Das lässt sich nicht zurücknehmen.${cloudProject ? ' Projekte, die nur in der Cloud liegen, sind danach verloren.' : ''} Bestätige es mit deinem ${hasPassword ? 'Passwort' : 'Google-Konto: Der Browser öffnet sich dafür'}.`,
               confirm: 'Konto löschen',
               failed: 'Konto nicht gelöscht',
               isDanger: true,
+              isAtGoogle: !hasPassword,
               run: auth.deleteAccount,
             })
           }
@@ -187,12 +195,14 @@ interface PasswordQuestion {
   /** Said when it fails for a reason that has no words of its own. */
   failed: string
   isDanger?: boolean
+  /** Confirmed there, by those who have no password here. */
+  isAtGoogle?: boolean
   run: (password: string) => Promise<void>
 }
 
 /** What reaches further than this window is confirmed with the password. */
 function PasswordDialog(props: PasswordQuestion & { onClose: () => void }) {
-  const { title, text, confirm, failed, isDanger, run, onClose } = props
+  const { title, text, confirm, failed, isDanger, isAtGoogle, run, onClose } = props
   const [password, setPassword] = useState('')
   const request = useRequest(failed)
   return (
@@ -204,7 +214,7 @@ function PasswordDialog(props: PasswordQuestion & { onClose: () => void }) {
           void request.run(() => run(password))
         }}
       >
-        <PasswordField label="Passwort" value={password} onChange={setPassword} />
+        {!isAtGoogle && <PasswordField label="Passwort" value={password} onChange={setPassword} />}
         <ErrorBanner error={request.error} />
         <div className="flex justify-end gap-2">
           <Button variant="ghost" size="md" disabled={request.busy} onClick={onClose}>
@@ -215,7 +225,7 @@ function PasswordDialog(props: PasswordQuestion & { onClose: () => void }) {
             size="md"
             variant={isDanger ? 'danger' : undefined}
             loading={request.busy}
-            disabled={!password}
+            disabled={!password && !isAtGoogle}
           >
             {confirm}
           </Button>

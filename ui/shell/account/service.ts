@@ -25,7 +25,7 @@ import { type AuthError, authError, mapAuthError } from './errors'
 import { googleCredential } from './google'
 import { actionCode, forgetShownCode, requestLocalCode } from './localCodes'
 import { isReachable } from './reach'
-import { type AuthUser, toAuthUser } from './user'
+import { type AuthUser, hasPassword, toAuthUser } from './user'
 
 interface SignedIn {
   success: true
@@ -276,7 +276,10 @@ class AuthService {
   private async reauthenticate(password: string): Promise<User> {
     const user = this.currentUser()
     if (!user.email) throw authError('NOT_AUTHENTICATED', 'Not signed in')
-    await mapped(reauthenticateWithCredential(user, EmailAuthProvider.credential(user.email, password)))
+    const credential = hasPassword(user)
+      ? EmailAuthProvider.credential(user.email, password)
+      : await mapped(googleCredential())
+    await mapped(reauthenticateWithCredential(user, credential))
     return user
   }
 
@@ -302,6 +305,7 @@ class AuthService {
     await this.logout()
   }
 
+  /** Whoever has no password confirms it at Google. */
   async deleteAccount(password: string): Promise<void> {
     const user = this.currentUser()
     try {
