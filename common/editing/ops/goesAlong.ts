@@ -14,8 +14,21 @@ interface Edit {
 
 type Named = { clipId?: string; clipIds?: readonly string[]; forceRipple?: boolean } | undefined
 
-/** Ranges are cut out of all tracks that are meant, and clips that are joined play where they did. */
-const PLACED = new Set(['EXTRACT_RANGE', 'LIFT_RANGE', 'MERGE_CLIPS', 'HEAL_THROUGH_EDIT'])
+/** Ranges are cut out of all tracks that are meant. All others show and play the same where it was, in other clips. */
+const PLACED = new Set([
+  'EXTRACT_RANGE',
+  'LIFT_RANGE',
+  'MERGE_CLIPS',
+  'HEAL_THROUGH_EDIT',
+  'PRECOMPOSE_CLIPS',
+  'FLATTEN_COMPOSITION',
+  'CREATE_MULTICAM_SEQUENCE',
+  'RECORD_MULTICAM_CUT',
+  'FLATTEN_MULTICAM',
+  'REPLACE_WITH_RENDER',
+  'RESTORE_RENDERED_CLIP',
+])
+
 export const placesAll = ({ type }: { type: string }) => PLACED.has(type)
 
 /** By hand these leave a gap, or change what is seen between two cuts: nothing else is meant. */
