@@ -1,6 +1,6 @@
 import { realpath, rename, rm, stat } from 'node:fs/promises'
-import { basename, join, resolve } from 'node:path'
-import { codeOf } from '@/host/ground'
+import { basename, dirname, join, resolve } from 'node:path'
+import { codeOf, largestFileIn } from '@/host/ground'
 import { manifestPath } from '../disk/layout'
 import { filesOf, type LinkedPlace, REMADE } from './files'
 import { ZipWriter } from './zip'
@@ -33,6 +33,9 @@ export async function archiveProject(
   )
   const all = sizes.reduce((sum, size) => sum + size, 0) || 1
   const name = basename(root)
+  // Media don't get smaller by packing.
+  if (all > (await largestFileIn(dirname(target))))
+    throw Object.assign(new Error(`EFBIG: file too large, write '${target}'`), { code: 'EFBIG' })
   const zip = await ZipWriter.create(part)
   try {
     for (const folder of REMADE) if (!folder.startsWith('.')) await zip.addFolder(`${name}/${folder}`)

@@ -100,12 +100,10 @@ export function ProjectManagerDialog({ onClose }: DialogProps) {
       signal.throwIfAborted()
       const input = { projectPath: folder, targetPath: target }
       await api.projectAPI.archive(input, { onProgress: setPercent, signal })
-      report(
-        100,
-        missing.length
-          ? `Archiv erstellt. Diese Medien fehlen darin, weil ihre Dateien nicht zu finden sind: ${missing.join(', ')}.`
-          : 'Archiv erfolgreich erstellt.',
-      )
+      const lacks = missing.length
+        ? ` Diese Medien fehlen darin, weil ihre Dateien nicht zu finden sind: ${missing.join(', ')}.`
+        : ''
+      report(100, `Archiv erstellt. Zum Öffnen entpackst du es und wählst darin „project.json“.${lacks}`)
     })
 
   const action = (label: string, running: string, title: string, start: () => void, isOff: boolean) => (
