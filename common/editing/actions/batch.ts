@@ -71,7 +71,9 @@ function addBatch(state: EditorState, payload: AddBatch): EditorState {
     const marked = placement === 'atMarkers' ? markers[n] : undefined
     const overlapped = previous && clipOverlap > 0
     const wanted = marked ?? (overlapped ? cursor[kind] - clipOverlap : cursor[kind])
-    const start = previous && wanted <= previous.start ? cursor[kind] : wanted
+    // A gap shorter than a picture would only flash.
+    const isBesideLast = Math.abs(wanted - cursor[kind]) < 1 / (state.fps || 30)
+    const start = isBesideLast || (previous && wanted <= previous.start) ? cursor[kind] : wanted
     added[kind].push({
       id: generateId('clip'),
       mediaId: item.id,

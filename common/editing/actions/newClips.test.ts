@@ -32,6 +32,30 @@ describe('a new clip', () => {
     ])
   })
 
+  test('put at a marker right behind another one touches it, and a cut before it shows no black', () => {
+    const at = (time: number) => ({ id: `m${time}`, time, label: '', color: '#fff' })
+    const films = [3.98, 4].map((duration, i) => ({ ...film, id: `m${i}`, duration }))
+    const state = project([track('t1', [], { isMainTrack: true })], {
+      fps: 25,
+      markers: [at(0), at(4)] as never,
+    })
+    const laid = run(state, {
+      type: 'ADD_CLIPS_BATCH',
+      payload: { mediaItems: films, placement: 'atMarkers' },
+    })
+    const [first] = laid.tracks[0]!.clips
+    const cut = run(laid, { type: 'TRIM_AWAY_BEHIND', payload: { clipId: first!.id, time: 2 } })
+    expect([laid, cut].map((one) => one.tracks[0]!.clips[1]!.start)).toEqual([3.98, 2])
+    // Films of today may have such a gap.
+    const apart = [
+      { ...first!, duration: 3.98 },
+      { ...laid.tracks[0]!.clips[1]!, start: 4 },
+    ]
+    const gap = project([track('t1', apart, { isMainTrack: true })], { fps: 25 })
+    const closed = run(gap, { type: 'TRIM_AWAY_BEHIND', payload: { clipId: first!.id, time: 2 } })
+    expect(closed.tracks[0]!.clips[1]!.start).toBeCloseTo(2)
+  })
+
   test.each([
     { times: [30], goesOver: true },
     { times: [0, 30], goesOver: false },

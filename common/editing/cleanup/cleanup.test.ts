@@ -95,6 +95,16 @@ test.each<[string, TimelineClip[], string]>([
   expect(layout(run(state, ...actions), 't1')).toBe(expected)
 })
 
+test.each([
+  ['and a neighbour can last longer', 3, 'a 0–3.03, b 3.03–5.03'],
+  ['and neither has more to show', 60, 'a 0–3, b 3–5'],
+])('black that flashes up between two clips goes, %s', (_, out, expected) => {
+  const [before, after] = [piece('a', 0, 3, out - 3), piece('b', 3.03, 2, 0)]
+  const state = project([main(before, after)], { media: media.map((item) => ({ ...item, duration: 60 })) })
+  const { actions, removed } = noFlashActions(state)
+  expect([layout(run(state, ...actions), 't1'), removed.length]).toEqual([expected, 1])
+})
+
 test('on other tracks a flash leaves its gap; sounds may be short', () => {
   const sound = { ...track('a', [clip('s', 0, 0.05)]), type: 'audio' as const }
   const state = project([track('v2', [piece('x', 0, 0.19, 0), piece('b', 1, 1, 5)]), sound], { media })

@@ -1,4 +1,12 @@
-import { type EditorState, inTimeOrder, isMainTrack, type TimelineClip } from '@/common/project'
+import {
+  clipEnd,
+  type EditorState,
+  inTimeOrder,
+  isMainTrack,
+  isSameTime,
+  type TimelineClip,
+} from '@/common/project'
+import { blackStretches } from '../ops/black'
 import { headroom } from '../ops/limits'
 import type { EditorAction } from '../reducer/table'
 import { grownAtEnd, grownAtStart, placeClipAt } from './edges'
@@ -38,7 +46,32 @@ function fillPlaces(state: EditorState, clips: TimelineClip[], mayChange: MayCha
   return { gone, fillings: [...grown.values()].map(placeClipAt) }
 }
 
-/** Takes out clips that only flash up. */
+/** Black that flashes up between two pictures: one of them lasts longer, or else the film closes up. */
+function blackFlashes(state: EditorState, mayChange: MayChange) {
+  const main = state.tracks.find(isMainTrack)
+  const clips = inTimeOrder(main?.clips ?? [])
+  const removed: RemovedFlash[] = []
+  const actions = blackStretches(state).flatMap(({ start, end, isEmpty }): EditorAction[] => {
+    const next = clips.findIndex((clip) => isSameTime(clip.start, end))
+    const [before, after] = [clips[next - 1], clips[next]]
+    const length = end - start
+    if (!isEmpty || length >= FLASH_S || !before || !after || !isSameTime(clipEnd(before), start)) return []
+    const grown =
+      mayChange(before) && headroom(state, before).end >= length
+        ? grownAtEnd(before, length)
+        : mayChange(after) && headroom(state, after).start >= length
+          ? grownAtStart(after, length)
+          : undefined
+    if (!grown && !clips.slice(next).every(mayChange)) return []
+    removed.push({ track: main!.name, at: start, s: length })
+    if (grown) return [placeClipAt(grown)]
+    return [{ type: 'CLOSE_GAP', payload: { trackId: main!.id, time: start + length / 2 } }]
+  })
+  // Closing a gap moves all behind it.
+  return { actions: actions.reverse(), removed }
+}
+
+/** Takes out clips and black that only flash up. */
 export function noFlashActions(
   state: Pick<EditorState, 'tracks' | 'media'>,
   { mayChange = () => true }: { mayChange?: MayChange } = {},
@@ -61,5 +94,6 @@ export function noFlashActions(
     }
     fillings.push(...places.fillings)
   }
-  return { actions: [...deletions, ...fillings], removed }
+  const black = blackFlashes(state as EditorState, mayChange)
+  return { actions: [...black.actions, ...deletions, ...fillings], removed: [...black.removed, ...removed] }
 }

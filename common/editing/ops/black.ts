@@ -6,6 +6,7 @@ import {
   holdsSounds,
   inTimeOrder,
   isDrawn,
+  SAME_TIME_S,
   type TimelineClip,
 } from '@/common/project'
 
@@ -31,12 +32,12 @@ export interface BlackStretch {
   isEmpty: boolean
 }
 
-/** Where a film shows no picture before its last one. */
+/** Where a film shows no picture before its last one, however shortly. */
 export function blackStretches(film: Film): BlackStretch[] {
   const stretches: { start: number; end: number }[] = []
   let reached = 0
   for (const clip of inTimeOrder(picturesOf(film))) {
-    if (clip.start > reached + CUT_TOLERANCE_S) stretches.push({ start: reached, end: clip.start })
+    if (clip.start > reached + SAME_TIME_S) stretches.push({ start: reached, end: clip.start })
     reached = Math.max(reached, clipEnd(clip))
   }
   if (stretches.length === 0) return []
@@ -49,7 +50,7 @@ export function blackStretches(film: Film): BlackStretch[] {
       const [from, to] = [clip.start - start, clipEnd(clip) - end]
       return isSound
         ? from > -CUT_TOLERANCE_S && to < CUT_TOLERANCE_S
-        : clip.start < end - CUT_TOLERANCE_S && clipEnd(clip) > start + CUT_TOLERANCE_S
+        : clip.start < end - SAME_TIME_S && clipEnd(clip) > start + SAME_TIME_S
     }
     return { start, end, isEmpty: !others.some(isLaidThere) }
   })

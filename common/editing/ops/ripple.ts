@@ -1,7 +1,24 @@
-import { clipEnd, type EditorState, inTimeOrder, SAME_TIME_S, type TimelineClip } from '@/common/project'
+import {
+  clipEnd,
+  type EditorState,
+  inTimeOrder,
+  isMainTrack,
+  SAME_TIME_S,
+  type TimelineClip,
+} from '@/common/project'
 import { setClips } from './find'
 import { followMoves, ledOn, movesBetween } from './links'
 import { keepInStep } from './syncLock'
+
+/** A gap shorter than a picture, which would come to lie on a whole one and be seen as black. */
+function flashBefore({ tracks, fps }: EditorState, trackId: string, time: number): number {
+  const track = tracks.find(({ id }) => id === trackId)
+  if (!track || !isMainTrack(track)) return 0
+  const next = Math.min(
+    ...track.clips.map(({ start }) => (start >= time - SAME_TIME_S ? start : Number.POSITIVE_INFINITY)),
+  )
+  return next > time + ROUNDING && next < time + 1 / (fps || 30) - SAME_TIME_S ? next - time : 0
+}
 
 /**
  * Moves the clips of a track that start at or after a time, and with them their linked partners. The picture
@@ -10,7 +27,8 @@ import { keepInStep } from './syncLock'
  */
 export function rippleTrack(state: EditorState, trackId: string, from: number, delta: number): EditorState {
   if (!delta) return state
-  const ripple = (time: number) => (time >= from - SAME_TIME_S ? delta : 0)
+  const by = delta - flashBefore(state, trackId, from)
+  const ripple = (time: number) => (time >= from - SAME_TIME_S ? by : 0)
   const shifted = shiftTrack(state, trackId, ({ start }) => ripple(start))
   return keepInStep(state, shifted, new Set([trackId]), ripple)
 }
