@@ -177,7 +177,7 @@ test('playback stays between In and Out', async () => {
   await vi.waitFor(async () => expect(await seconds()).toBeCloseTo(3, 1))
   await click('Set Out Point')
   await seek('4')
-  await click('Play (Leertaste)')
+  await pressKeys(page, 'Control+Shift+Space')
   await vi.waitFor(async () => expect(await seconds()).toBeLessThan(3))
   await page.waitForSelector('button[title="Play (Leertaste)"]')
   expect(await seconds()).toBeCloseTo(3, 1)

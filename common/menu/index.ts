@@ -1,8 +1,12 @@
+import type { CommandId } from './commandIds'
+
+export type { CommandId } from './commandIds'
+
 interface AppMenuItem {
   id: string
   label: string
   /** The editor's command that the entry runs; its key is shown. All others are carried out by the host. */
-  command?: string
+  command?: CommandId
   /** For entries without a command, in the words of the menu. */
   keys?: string
 }

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react'
+import type { CommandId } from '@/common/menu'
 import { readKeyboard } from './keyboard'
 import { editorSettings } from './settingsStore'
 import { onShortcutsDefined } from './shortcutDefaults'
@@ -23,10 +24,10 @@ export function onShortcutsChanged(listener: () => void): () => void {
 }
 
 /** The key by which a command runs now; '' without one. */
-export const keyOf = (command: string): string => shortcutLabel(editorSettings.getShortcut(command))
+export const keyOf = (command: CommandId): string => shortcutLabel(editorSettings.getShortcut(command))
 
 /** A tooltip with the key of its command: "Rückgängig (Strg+Z)". */
-export function withKey(name: string, command: string | undefined): string {
+export function withKey(name: string, command: CommandId | undefined): string {
   const key = command && keyOf(command)
   return key ? `${name} (${key})` : name
 }

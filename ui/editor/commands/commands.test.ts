@@ -274,8 +274,8 @@ describe('running', () => {
     expect(runCommand('no.such', context(sample()))).toBe(false)
     expect(runCommand('edit.paste', context(sample()))).toBe(false)
     expect(isCommandEnabled('edit.paste', {} as EditorState)).toBe(false)
-    expect(() => commandRegistry.registerCommands([{ id: 'x.y', label: '', category: '' }])).toThrow(
-      'command x.y needs plan or run',
+    expect(() => commandRegistry.registerCommands([{ id: 'edit.cut', label: '', category: '' }])).toThrow(
+      'command edit.cut needs plan or run',
     )
     expect(dispatched).toEqual([])
   })

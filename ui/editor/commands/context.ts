@@ -1,10 +1,12 @@
 import type { ActionType, EditorAction } from '@/common/editing'
+import type { CommandId } from '@/common/menu'
 import type { EditorState, TimelineClip } from '@/common/project'
 
 /** The playback clock, as far as commands drive it. */
 export interface CommandClock {
   readonly playing: boolean
   readonly currentTime: number
+  readonly playbackRate: number
   getTime(): number
   play(duration?: number): void
   pause(): void
@@ -15,6 +17,7 @@ export interface CommandClock {
   shuttleReverse(): void
   shuttleStop(): void
   setPlayRangeEnd(time: number): void
+  setPlaybackRate(rate: number): void
 }
 
 /** What of the window a command may need; each caller offers what it has. */
@@ -65,7 +68,7 @@ export type Plan = EditorAction | (EditorAction | null | undefined | false)[] | 
 
 export interface CommandDefinition {
   /** Group, point, name: "timeline.split". */
-  id: string
+  id: CommandId
   label: string
   category: string
   /** As shipped; people can change it. */

@@ -10,7 +10,6 @@ export {
   planMatchFrame,
   planNudgeClips,
   playRange,
-  startPlayback,
 } from './plans'
 export * from './registry'
 export {
@@ -22,3 +21,4 @@ export {
 } from './sourcePlayer'
 export { isKeptFromTools, type ToolHand, takeUp, trackWith, withClipInSight } from './takeUp'
 export * from './targeting'
+export { useRunCommand, WindowCommands } from './useRunCommand'

@@ -89,7 +89,7 @@ export function pancakeInsertSource(state: EditorState) {
   }
 }
 
-export const multicamAngleCommand = (angle: number): CommandDefinition => ({
+export const multicamAngleCommand = (angle: 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9): CommandDefinition => ({
   id: `playback.multicam${angle}`,
   keys: String(angle),
   label: `Multicam-Winkel ${angle}`,
@@ -126,7 +126,10 @@ function startPlayers(range: EditorState['ramPreviewRange'], time: number) {
 export function startPlayback(context: CommandContext) {
   if (!context.playhead) return
   startPlayers(context.getState().ramPreviewRange, context.playhead.getTime())
+  const { playbackRate } = context.playhead
   context.playhead.play(projectDuration(context))
+  // Starting sets the rate back, but one that was chosen before is meant for this playback.
+  if (playbackRate > 0 && playbackRate !== 1) context.playhead.setPlaybackRate(playbackRate)
 }
 
 /** Plays a stretch and stops at its end. */

@@ -2,6 +2,7 @@ import { type EditorAction, isHeldByLock } from '@/common/editing'
 import type { EditorState } from '@/common/project'
 import { defineShortcuts } from '@/ui/settings'
 import type { CommandArgs, CommandContext, CommandDefinition } from './context'
+import { getSourcePlayerTime } from './sourcePlayer'
 
 type Registered = CommandDefinition & Required<Pick<CommandDefinition, 'scope' | 'agentSafe'>>
 
@@ -68,6 +69,12 @@ export function runCommand(id: string, context: CommandContext, args: CommandArg
   if (context.getState() === state) tellWhatItTakes()
   else if (left) context.ui?.toastInfo?.(left)
   return true
+}
+
+/** Runs a command where the playhead stands now. */
+export function runNow(context: CommandContext, id: string, options?: Pick<CommandArgs, 'kHeld'>): boolean {
+  const time = context.playhead?.getTime() ?? context.getState().playheadPosition ?? 0
+  return runCommand(id, context, { time, sourceTime: getSourcePlayerTime(), ...options })
 }
 
 /** All of it in one record, for callers that take their commands from outside. */

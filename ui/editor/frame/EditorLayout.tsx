@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { timelineEnd } from '@/common/timeline'
-import type { CommandContext } from '@/ui/editor/commands'
+import { type CommandContext, WindowCommands } from '@/ui/editor/commands'
 import { editorDialogs } from '@/ui/editor/features'
 import { QuestionHost } from '@/ui/editor/kit'
 import { EditorContext, PlayheadContext, useStoreSelector } from '@/ui/editor/state'
@@ -115,21 +115,23 @@ export function EditorLayout({ projectPath, onBackToDashboard }: EditorLayoutPro
   return (
     <SessionContext value={session}>
       <EditorContext value={editor}>
-        <PlayheadContext value={editor.playhead}>
-          <div className="flex h-full flex-col bg-surface text-text">
-            {workspace ? (
-              <WorkspacePanel workspace={workspace} onBackToDashboard={back} />
-            ) : (
-              <>
-                <Banners onBackToDashboard={back} />
-                <EditorTopBar onBackToDashboard={back} />
-                <PanelFrame />
-              </>
-            )}
-          </div>
-          <OpenDialog />
-          <QuestionHost />
-        </PlayheadContext>
+        <WindowCommands value={commands}>
+          <PlayheadContext value={editor.playhead}>
+            <div className="flex h-full flex-col bg-surface text-text">
+              {workspace ? (
+                <WorkspacePanel workspace={workspace} onBackToDashboard={back} />
+              ) : (
+                <>
+                  <Banners onBackToDashboard={back} />
+                  <EditorTopBar onBackToDashboard={back} />
+                  <PanelFrame />
+                </>
+              )}
+            </div>
+            <OpenDialog />
+            <QuestionHost />
+          </PlayheadContext>
+        </WindowCommands>
       </EditorContext>
     </SessionContext>
   )

@@ -75,7 +75,7 @@ export const motionToolsFeature: EditorFeature = {
         return clip && takes(clip) ? clip : null
       }
       return {
-        id: `viewer.${id}`,
+        id: `viewer.${id}` as const,
         category: 'Werkzeuge',
         label,
         enabled: (state: EditorState) => chosen(state) !== null,

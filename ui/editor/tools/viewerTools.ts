@@ -1,9 +1,12 @@
 import { takesEffects } from '@/common/editing/effects'
+import type { CommandId } from '@/common/menu'
 import { clipIs, clipTypesThatAre, showsMedium, type TimelineClip } from '@/common/project'
 import { type ToolHand, takeUp, trackWith, withClipInSight } from '@/ui/editor/commands'
 
+type NameOf<Id> = Id extends `viewer.${infer Name}` ? Name : never
+
 interface ViewerTool {
-  id: string
+  id: NameOf<CommandId>
   label: string
   icon: string
   takes(clip: TimelineClip): boolean

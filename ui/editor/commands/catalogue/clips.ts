@@ -1,3 +1,4 @@
+import type { CommandId } from '@/common/menu'
 import { clipEnd, type EditorState, holdsSounds, isMainTrack, selectedClipIdsOf } from '@/common/project'
 import type { CommandDefinition } from '../context'
 import { planNudgeClips } from '../plans'
@@ -29,12 +30,12 @@ const takesFreeTrack = (state: EditorState) => {
 }
 
 const nudge = (
-  name: string,
+  id: CommandId,
   keys: string,
   label: string,
   frames: number,
 ): Omit<CommandDefinition, 'category'> => ({
-  id: `clip.${name}`,
+  id,
   keys,
   label,
   enabled: hasSelection,
@@ -106,10 +107,10 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
       }))
     },
   },
-  nudge('nudgeLeft', 'Alt+ArrowLeft', 'Clip 1 Frame nach links', -1),
-  nudge('nudgeRight', 'Alt+ArrowRight', 'Clip 1 Frame nach rechts', 1),
-  nudge('nudgeLeft5', 'Alt+Shift+ArrowLeft', 'Clip 5 Frames nach links', -5),
-  nudge('nudgeRight5', 'Alt+Shift+ArrowRight', 'Clip 5 Frames nach rechts', 5),
+  nudge('clip.nudgeLeft', 'Alt+ArrowLeft', 'Clip 1 Frame nach links', -1),
+  nudge('clip.nudgeRight', 'Alt+ArrowRight', 'Clip 1 Frame nach rechts', 1),
+  nudge('clip.nudgeLeft5', 'Alt+Shift+ArrowLeft', 'Clip 5 Frames nach links', -5),
+  nudge('clip.nudgeRight5', 'Alt+Shift+ArrowRight', 'Clip 5 Frames nach rechts', 5),
   {
     id: 'clip.duplicate',
     keys: 'Ctrl+D',

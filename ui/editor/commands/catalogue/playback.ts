@@ -104,12 +104,14 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     id: 'playback.goToIn',
     keys: 'Shift+I',
     label: 'Zum In-Punkt',
+    enabled: (state) => state.timelineInPoint !== null,
     plan: (state) => seekAction(state.timelineInPoint),
   },
   {
     id: 'playback.goToOut',
     keys: 'Shift+O',
     label: 'Zum Out-Punkt',
+    enabled: (state) => state.timelineOutPoint !== null,
     plan: (state) => seekAction(state.timelineOutPoint),
   },
   {
@@ -140,7 +142,7 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
   },
 ]
 
-const angles = [1, 2, 3, 4, 5, 6, 7, 8, 9].map(multicamAngleCommand)
+const angles = ([1, 2, 3, 4, 5, 6, 7, 8, 9] as const).map(multicamAngleCommand)
 
 export const playbackCommands: CommandDefinition[] = [
   ...commands.map((command) => ({ ...command, category: 'Wiedergabe' })),

@@ -1,3 +1,4 @@
+import type { CommandId } from '@/common/menu'
 import type { EditorState } from '@/common/project'
 import type { CommandArgs, CommandDefinition } from '../context'
 import { planMatchFrame } from '../plans'
@@ -7,12 +8,12 @@ import { sourceTimeOf } from '../targeting'
 const isOpen = (state: EditorState) => state.sourceMediaId
 
 const transport = (
-  name: string,
+  id: CommandId,
   keys: string,
   label: string,
   act: (player: SourcePlayer, args: CommandArgs) => void,
 ): CommandDefinition => ({
-  id: `source.${name}`,
+  id,
   keys,
   label: `Quelle: ${label}`,
   category: 'Quelle',
@@ -30,16 +31,18 @@ const mark = (type: 'SET_SOURCE_IN' | 'SET_SOURCE_OUT') => (state: EditorState, 
 })
 
 export const sourceCommands: CommandDefinition[] = [
-  transport('play', 'Space', 'Wiedergabe / Pause', (player) => player.toggle()),
-  transport('backward', 'J', 'Rückwärts', (player, { kHeld }) =>
+  transport('source.play', 'Space', 'Wiedergabe / Pause', (player) => player.toggle()),
+  transport('source.backward', 'J', 'Rückwärts', (player, { kHeld }) =>
     kHeld ? player.step(-1) : player.shuttle(-1),
   ),
-  transport('stop', 'K', 'Stopp', (player) => player.stop()),
-  transport('forward', 'L', 'Vorwärts', (player, { kHeld }) => (kHeld ? player.step(1) : player.shuttle(1))),
-  transport('prevFrame', 'ArrowLeft', 'Vorheriges Frame', (player) => player.step(-1)),
-  transport('nextFrame', 'ArrowRight', 'Nächstes Frame', (player) => player.step(1)),
-  transport('start', 'Home', 'Zum Anfang', (player) => player.seek(0)),
-  transport('end', 'End', 'Zum Ende', (player) => player.seek(Number.MAX_VALUE)),
+  transport('source.stop', 'K', 'Stopp', (player) => player.stop()),
+  transport('source.forward', 'L', 'Vorwärts', (player, { kHeld }) =>
+    kHeld ? player.step(1) : player.shuttle(1),
+  ),
+  transport('source.prevFrame', 'ArrowLeft', 'Vorheriges Frame', (player) => player.step(-1)),
+  transport('source.nextFrame', 'ArrowRight', 'Nächstes Frame', (player) => player.step(1)),
+  transport('source.start', 'Home', 'Zum Anfang', (player) => player.seek(0)),
+  transport('source.end', 'End', 'Zum Ende', (player) => player.seek(Number.MAX_VALUE)),
   {
     id: 'source.setIn',
     keys: 'I',

@@ -132,6 +132,7 @@ export const timelineCommands: CommandDefinition[] = [
     keys: 'Shift+M',
     label: 'Nächster Marker',
     category: 'Timeline',
+    enabled: (state) => state.markers.length,
     plan: (state, args) => seekAction(nextAfter(markerTimes(state), commandTime(state, args))),
   },
   {
@@ -139,6 +140,7 @@ export const timelineCommands: CommandDefinition[] = [
     keys: 'Ctrl+Shift+M',
     label: 'Vorheriger Marker',
     category: 'Timeline',
+    enabled: (state) => state.markers.length,
     plan: (state, args) => seekAction(lastBefore(markerTimes(state), commandTime(state, args))),
   },
   {
@@ -167,6 +169,7 @@ export const timelineCommands: CommandDefinition[] = [
     keys: 'Ctrl+ArrowRight',
     label: 'Nächster Keyframe',
     category: 'Timeline',
+    enabled: (state) => selectedKeyframeTimes(state).length,
     plan: (state, args) =>
       seekAction(nextAfter(selectedKeyframeTimes(state), commandTime(state, args), KEYFRAME_STEP)),
   },
@@ -175,6 +178,7 @@ export const timelineCommands: CommandDefinition[] = [
     keys: 'Ctrl+ArrowLeft',
     label: 'Vorheriger Keyframe',
     category: 'Timeline',
+    enabled: (state) => selectedKeyframeTimes(state).length,
     plan: (state, args) =>
       seekAction(lastBefore(selectedKeyframeTimes(state), commandTime(state, args), KEYFRAME_STEP)),
   },

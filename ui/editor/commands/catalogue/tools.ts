@@ -1,20 +1,21 @@
+import type { CommandId } from '@/common/menu'
 import type { EditorState, ToolMode } from '@/common/project'
 import type { CommandDefinition, Plan } from '../context'
 
-const TOOLS: [name: string, label: string, keys: string, mode: ToolMode | null][] = [
-  ['select', 'Auswahl-Werkzeug', 'V', 'select'],
-  ['trackSelectForward', 'Spurauswahl vorwärts', 'A', 'trackSelectForward'],
-  ['trackSelectBackward', 'Spurauswahl rückwärts', 'Shift+A', 'trackSelectBackward'],
-  ['rippleEdit', 'Ripple-Bearbeitung', 'B', 'rippleTrim'],
-  ['rollingEdit', 'Rollen-Bearbeitung', 'N', 'rolling'],
-  ['rateStretch', 'Rate ausdehnen', 'R', 'rateStretch'],
-  ['razor', 'Rasierklinge', 'C', 'razor'],
-  ['slip', 'Unterschieben (Slip)', 'Y', 'slip'],
-  ['slide', 'Verschieben (Slide)', 'U', 'slide'],
-  ['pen', 'Zeichenstift', 'P', 'pen'],
-  ['hand', 'Hand-Werkzeug', 'H', null],
-  ['zoom', 'Zoom-Werkzeug', 'Z', null],
-  ['text', 'Text-Werkzeug', 'T', 'text'],
+const TOOLS: [id: CommandId, label: string, keys: string, mode: ToolMode | null][] = [
+  ['tool.select', 'Auswahl-Werkzeug', 'V', 'select'],
+  ['tool.trackSelectForward', 'Spurauswahl vorwärts', 'A', 'trackSelectForward'],
+  ['tool.trackSelectBackward', 'Spurauswahl rückwärts', 'Shift+A', 'trackSelectBackward'],
+  ['tool.rippleEdit', 'Ripple-Bearbeitung', 'B', 'rippleTrim'],
+  ['tool.rollingEdit', 'Rollen-Bearbeitung', 'N', 'rolling'],
+  ['tool.rateStretch', 'Rate ausdehnen', 'R', 'rateStretch'],
+  ['tool.razor', 'Rasierklinge', 'C', 'razor'],
+  ['tool.slip', 'Unterschieben (Slip)', 'Y', 'slip'],
+  ['tool.slide', 'Verschieben (Slide)', 'U', 'slide'],
+  ['tool.pen', 'Zeichenstift', 'P', 'pen'],
+  ['tool.hand', 'Hand-Werkzeug', 'H', null],
+  ['tool.zoom', 'Zoom-Werkzeug', 'Z', null],
+  ['tool.text', 'Text-Werkzeug', 'T', 'text'],
 ]
 
 /** The tool in hand is put away by its own key. */
@@ -29,8 +30,8 @@ const planTool =
     ]
   }
 
-export const toolCommands: CommandDefinition[] = TOOLS.map(([name, label, keys, mode]) => ({
-  id: `tool.${name}`,
+export const toolCommands: CommandDefinition[] = TOOLS.map(([id, label, keys, mode]) => ({
+  id,
   keys,
   label,
   category: 'Werkzeuge',

@@ -1,10 +1,9 @@
 import {
   type CommandContext,
   getCommand,
-  getSourcePlayerTime,
   isCommandEnabled,
   isSourceScopeFocused,
-  runCommand,
+  runNow,
 } from '@/ui/editor/commands'
 import type { MenuCommands } from '@/ui/menu'
 import { editorSettings, keyedCommands, normalizeKeyName, onShortcutsChanged } from '@/ui/settings'
@@ -22,12 +21,6 @@ const ONCE_A_PRESS = new Set([
   ),
   ...['addMarker', 'addChapterMarker', 'toggleSnap', 'trimMode'].map((name) => `timeline.${name}`),
 ])
-
-/** Runs a command where the playhead stands now. */
-function runNow(context: CommandContext, id: string, options?: { kHeld?: boolean }): boolean {
-  const time = context.playhead?.getTime() ?? context.getState().playheadPosition ?? 0
-  return runCommand(id, context, { time, sourceTime: getSourcePlayerTime(), ...options })
-}
 
 /** The open editor's commands for the application's menu. */
 export const menuCommandsOf = (

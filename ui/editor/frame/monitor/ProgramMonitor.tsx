@@ -1,15 +1,9 @@
 import { lazy, type ReactNode, Suspense } from 'react'
 import { findClip } from '@/common/project'
 import { formatTimecode } from '@/common/time'
-import { startPlayback } from '@/ui/editor/commands'
+import { useRunCommand } from '@/ui/editor/commands'
 import { contributed } from '@/ui/editor/features'
-import {
-  useEditor,
-  useEditorSelector,
-  usePlayheadContext,
-  usePlayheadStatus,
-  usePlayheadText,
-} from '@/ui/editor/state'
+import { useEditorSelector, usePlayheadContext, usePlayheadStatus, usePlayheadText } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
 import { cx, IconButton, useOneStop } from '@/ui/shell/kit'
 import { usePreviewFullscreen } from './fullscreen'
@@ -59,9 +53,8 @@ function MonitorTitleBar({ projectName }: { projectName?: string | null }) {
 
 function MonitorTransport() {
   const clock = usePlayheadContext()
-  const editor = useEditor()
+  const run = useRunCommand()
   const playing = usePlayheadStatus(({ playing }) => playing)
-  const toggle = () => (clock.playing ? clock.pause() : startPlayback(editor))
   const withKey = useWithKey()
   const bar = useOneStop()
   const playTitle = withKey(playing ? 'Pause' : 'Abspielen', 'playback.play')
@@ -75,14 +68,14 @@ function MonitorTransport() {
         title={withKey('Zum Anfang', 'playback.start')}
         aria-label="Zum Anfang"
         className={OVER_PICTURE}
-        onClick={() => clock.seek(0)}
+        onClick={() => run('playback.start')}
       />
       <IconButton
         icon={playing ? 'pause' : 'play_arrow'}
         title={playTitle}
         aria-label={playTitle}
         className={OVER_PICTURE}
-        onClick={toggle}
+        onClick={() => run('playback.play')}
       />
       <IconButton
         icon="skip_next"

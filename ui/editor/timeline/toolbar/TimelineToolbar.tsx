@@ -1,14 +1,15 @@
 import { Fragment, useCallback, useEffect, useMemo, useRef } from 'react'
+import { useRunCommand } from '@/ui/editor/commands'
 import { useEditor } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
 import { cx, Icon, IconButton, MenuButton, oneStop, useElementWidth } from '@/ui/shell/kit'
 import { HEADER_WIDTH } from '../geometry'
 import { Separator } from '../separator'
-import { useToolbarFacts } from './facts'
+import { isOff, useToolbarFacts } from './facts'
 import { fittingTools, fittingViewTools, hiddenTools, ONE_ROW, ROOMY, type ViewKey } from './fitting'
 import { moreMenuEntries } from './moreMenu'
 import { TransportGroup } from './TransportGroup'
-import { TOOLS } from './tools'
+import { press, TOOLS } from './tools'
 import { ViewGroup } from './ViewGroup'
 
 const LISTED_WHEN_HIDDEN: ViewKey[] = ['audioScrub', 'fpsBadge', 'zoomToSel']
@@ -16,6 +17,7 @@ const LISTED_WHEN_HIDDEN: ViewKey[] = ['audioScrub', 'fpsBadge', 'zoomToSel']
 export function TimelineToolbar() {
   const editor = useEditor()
   const facts = useToolbarFacts()
+  const run = useRunCommand()
   const withKey = useWithKey()
   const root = useRef<HTMLDivElement>(null)
   const [toolbarRef, width] = useElementWidth()
@@ -60,8 +62,8 @@ export function TimelineToolbar() {
             title={withKey(tool.title, tool.command)}
             active={tool.isOn?.(facts)}
             aria-pressed={tool.isOn?.(facts)}
-            disabled={tool.isEnabled?.(facts) === false}
-            onClick={() => tool.run(editor)}
+            disabled={isOff(facts, tool.key)}
+            onClick={() => press(tool, run, editor)}
             className={tool.danger ? 'not-disabled:text-error!' : undefined}
           />
           {tool.separator && <Separator />}
@@ -77,6 +79,7 @@ export function TimelineToolbar() {
         entries={() =>
           moreMenuEntries({
             editor,
+            run,
             facts,
             hidden,
             hiddenView,

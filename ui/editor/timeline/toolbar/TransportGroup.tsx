@@ -1,11 +1,12 @@
 import { useEffect } from 'react'
-import { timelineEnd } from '@/common/timeline'
+import type { CommandId } from '@/common/menu'
+import { useRunCommand } from '@/ui/editor/commands'
 import { useEditor, usePlayheadStatus } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
 import { cx, Icon, IconButton, MenuButton } from '@/ui/shell/kit'
 import type { ToolbarFacts } from './facts'
 import { ROOMY } from './fitting'
-import { PLAYBACK_RATES, stepFrames, togglePlayback } from './transport'
+import { PLAYBACK_RATES } from './rates'
 
 interface Props {
   facts: ToolbarFacts
@@ -14,8 +15,8 @@ interface Props {
 }
 
 export function TransportGroup({ facts, width }: Props) {
-  const editor = useEditor()
-  const { playhead, dispatch, getState } = editor
+  const { playhead, dispatch } = useEditor()
+  const run = useRunCommand()
   const playing = usePlayheadStatus((clock) => clock.playing)
   const rate = usePlayheadStatus((clock) => clock.playbackRate)
   const { inPoint, outPoint, loops } = facts
@@ -30,80 +31,45 @@ export function TransportGroup({ facts, width }: Props) {
   const button = (icon: string, title: string, onClick: () => void, extra: object = {}) => (
     <IconButton size="xs" iconSize={17} icon={icon} title={title} onClick={onClick} {...extra} />
   )
-  const goTo = (time: number) => {
-    playhead.seek(time)
-    editor.zoom.bringIntoView(time)
-  }
+  const command = (icon: string, title: string, id: CommandId, extra?: object) =>
+    button(icon, withKey(title, id), () => run(id), extra)
+  const shuttle = (icon: string, title: string, id: CommandId, active: boolean) =>
+    button(icon, `${withKey(title, id)} — nochmal drücken verdoppelt das Tempo`, () => run(id), { active })
   const playTitle = withKey(playing ? 'Pause' : 'Play', 'playback.play')
 
   return (
     <div role="toolbar" aria-label="Wiedergabe" className="flex shrink-0 items-center gap-0.5">
-      {button('skip_previous', withKey('An den Anfang', 'playback.start'), () => goTo(0))}
-      {button('chevron_left', withKey('Ein Bild zurück', 'playback.prevFrame'), () => stepFrames(editor, -1))}
+      {command('skip_previous', 'An den Anfang', 'playback.start')}
+      {command('chevron_left', 'Ein Bild zurück', 'playback.prevFrame')}
       {fits(ROOMY) && (
         <>
-          {button(
-            'fast_rewind',
-            `${withKey('Rückwärts spulen', 'playback.backward')} — nochmal drücken verdoppelt das Tempo`,
-            playhead.shuttleReverse,
-            { active: rate < 0 },
-          )}
-          {button('pause', withKey('Spulen stoppen', 'playback.stop'), () => {
-            playhead.shuttleStop()
-            playhead.pause()
-          })}
-          {button(
-            'fast_forward',
-            `${withKey('Vorwärts spulen', 'playback.forward')} — nochmal drücken verdoppelt das Tempo`,
-            playhead.shuttleForward,
-            { active: rate > 1 },
-          )}
+          {shuttle('fast_rewind', 'Rückwärts spulen', 'playback.backward', rate < 0)}
+          {command('pause', 'Spulen stoppen', 'playback.stop')}
+          {shuttle('fast_forward', 'Vorwärts spulen', 'playback.forward', rate > 1)}
         </>
       )}
-      {button('line_start', withKey('Set In Point', 'playback.setInPoint'), () =>
-        dispatch({ type: 'SET_TIMELINE_IN', payload: { time: playhead.getEditTime() } }),
-      )}
-      {button('line_end', withKey('Set Out Point', 'playback.setOutPoint'), () =>
-        dispatch({ type: 'SET_TIMELINE_OUT', payload: { time: playhead.getEditTime() } }),
-      )}
+      {command('line_start', 'Set In Point', 'playback.setInPoint')}
+      {command('line_end', 'Set Out Point', 'playback.setOutPoint')}
       {fits(ROOMY) && (
         <>
-          {button(
-            'keyboard_tab_rtl',
-            withKey('Go to In Point', 'playback.goToIn'),
-            () => playhead.seek(inPoint ?? 0),
-            {
-              disabled: inPoint === null,
-            },
-          )}
-          {button(
-            'keyboard_tab',
-            withKey('Go to Out Point', 'playback.goToOut'),
-            () => playhead.seek(outPoint ?? 0),
-            {
-              disabled: outPoint === null,
-            },
-          )}
+          {command('keyboard_tab_rtl', 'Go to In Point', 'playback.goToIn', { disabled: inPoint === null })}
+          {command('keyboard_tab', 'Go to Out Point', 'playback.goToOut', { disabled: outPoint === null })}
         </>
       )}
       {(inPoint !== null || outPoint !== null) &&
-        button('backspace', withKey('In/Out zurücksetzen', 'playback.clearInOut'), () =>
-          dispatch({ type: 'CLEAR_TIMELINE_IN_OUT' }),
-        )}
+        command('backspace', 'In/Out zurücksetzen', 'playback.clearInOut')}
       <button
         type="button"
         title={playTitle}
         aria-label={playTitle}
-        onClick={() => togglePlayback(editor)}
+        onClick={() => run('playback.play')}
         className="mx-1 flex size-9 shrink-0 items-center justify-center rounded-full bg-accent text-on-accent hover:opacity-90"
       >
         <Icon name={playing ? 'pause' : 'play'} size={22} filled />
       </button>
       {fits(ROOMY) && button('stop', 'Stopp', playhead.stop)}
-      {button('chevron_right', withKey('Step forward 1 frame', 'playback.nextFrame'), () =>
-        stepFrames(editor, 1),
-      )}
-      {button('skip_next', withKey('Go to end', 'playback.end'), () => goTo(timelineEnd(getState().tracks)))}
+      {command('chevron_right', 'Step forward 1 frame', 'playback.nextFrame')}
+      {command('skip_next', 'Go to end', 'playback.end')}
       {fits(500) &&
         button(
           'repeat',

@@ -1,4 +1,4 @@
-import { timelineEnd } from '@/common/timeline'
+import { useRunCommand } from '@/ui/editor/commands'
 import { useEditor, usePxPerSec, ZOOM_MAX, ZOOM_MIN } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
 import { IconButton, InlineNumberField } from '@/ui/shell/kit'
@@ -15,7 +15,8 @@ interface Props {
 
 export function ViewGroup({ facts, shown, visibleWidth }: Props) {
   const editor = useEditor()
-  const { zoom, dispatch, getState } = editor
+  const { zoom, dispatch } = editor
+  const run = useRunCommand()
   const pxPerSec = usePxPerSec()
   const withKey = useWithKey()
   const scrubTitle = facts.scrubs ? 'Audio Scrubbing: ON (toggle off)' : 'Audio Scrubbing: OFF (toggle on)'
@@ -44,7 +45,7 @@ export function ViewGroup({ facts, shown, visibleWidth }: Props) {
           iconSize={17}
           icon="zoomOut"
           title="Zoom Out (Ctrl+Scroll)"
-          onClick={() => zoom.zoomOut(1.2)}
+          onClick={() => run('timeline.zoomOut')}
         />
       )}
       {shown.has('zoomSlider') && (
@@ -78,7 +79,7 @@ export function ViewGroup({ facts, shown, visibleWidth }: Props) {
           iconSize={17}
           icon="zoomIn"
           title="Zoom In (Ctrl+Scroll)"
-          onClick={() => zoom.zoomIn(1.2)}
+          onClick={() => run('timeline.zoomIn')}
         />
       )}
       {shown.has('zoomToSel') && (
@@ -98,7 +99,7 @@ export function ViewGroup({ facts, shown, visibleWidth }: Props) {
           icon="fit"
           title={withKey('Fit timeline to window', 'timeline.fitToWindow')}
           disabled={!facts.hasDuration}
-          onClick={() => zoom.zoomToFit(timelineEnd(getState().tracks), visibleWidth())}
+          onClick={() => run('timeline.fitToWindow')}
         />
       )}
     </div>

@@ -1,16 +1,18 @@
 import { type ActionType, actionWith } from '@/common/editing'
+import type { CommandId } from '@/common/menu'
+import { isCommandEnabled } from '@/ui/editor/commands'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { keyOf, withKey } from '@/ui/settings'
 import type { MenuEntry, MenuItem } from '@/ui/shell/kit'
-import type { ToolbarFacts } from './facts'
+import { isOff, type ToolbarFacts } from './facts'
 import type { ToolKey, ViewKey } from './fitting'
-import { jumpToMarker } from './jumps'
-import { toolsForMenu } from './tools'
-import { PLAYBACK_RATES } from './transport'
+import { PLAYBACK_RATES } from './rates'
+import { press, toolsForMenu } from './tools'
 import { zoomToSelection } from './zoom'
 
 interface Context {
   editor: EditorContextValue
+  run(command: CommandId): void
   facts: ToolbarFacts
   hidden: readonly ToolKey[]
   hiddenView: readonly ViewKey[]
@@ -18,22 +20,26 @@ interface Context {
   visibleWidth(): number
 }
 
-function transportEntries({ editor, facts }: Context): MenuEntry[] {
-  const { playhead } = editor
-  const { inPoint, outPoint } = facts
-  const entry = (label: string, command: string, onSelect: () => void, disabled = false): MenuItem => ({
+/** An entry that does what a key does, and says which. */
+const entryOf =
+  ({ editor, run }: Context) =>
+  (label: string, command: CommandId): MenuItem => ({
     label,
     hint: keyOf(command),
-    onSelect,
-    disabled,
+    disabled: !isCommandEnabled(command, editor.getState()),
+    onSelect: () => run(command),
   })
+
+function transportEntries(context: Context): MenuEntry[] {
+  const { playhead } = context.editor
+  const entry = entryOf(context)
   return [
     { heading: 'Wiedergabe' },
-    entry('Rückwärts spulen', 'playback.backward', playhead.shuttleReverse),
-    entry('Vorwärts spulen', 'playback.forward', playhead.shuttleForward),
-    entry('Stopp', 'playback.stop', playhead.stop),
-    entry('Zum In-Punkt', 'playback.goToIn', () => playhead.seek(inPoint ?? 0), inPoint === null),
-    entry('Zum Out-Punkt', 'playback.goToOut', () => playhead.seek(outPoint ?? 0), outPoint === null),
+    entry('Rückwärts spulen', 'playback.backward'),
+    entry('Vorwärts spulen', 'playback.forward'),
+    entry('Stopp', 'playback.stop'),
+    entry('Zum In-Punkt', 'playback.goToIn'),
+    entry('Zum Out-Punkt', 'playback.goToOut'),
     {
       label: 'Wiedergabegeschwindigkeit',
       items: PLAYBACK_RATES.map((rate) => ({
@@ -46,17 +52,14 @@ function transportEntries({ editor, facts }: Context): MenuEntry[] {
   ]
 }
 
-function lastingEntries({ editor, facts }: Context): MenuEntry[] {
-  const { dispatch, getState, playhead } = editor
+function lastingEntries(context: Context): MenuEntry[] {
+  const { editor, facts } = context
+  const { dispatch } = editor
+  const entry = entryOf(context)
   const toggle = (label: string, checked: boolean, type: ActionType): MenuItem => ({
     label,
     checked,
     onSelect: () => dispatch(actionWith(type)),
-  })
-  const ofSelection = (label: string, isEnabled: boolean, type: ActionType): MenuItem => ({
-    label,
-    disabled: !isEnabled,
-    onSelect: () => dispatch(actionWith(type, { clipIds: getState().selectedClipIds })),
   })
   return [
     toggle('Graph Editor', facts.graphEditor, 'TOGGLE_GRAPH_EDITOR'),
@@ -81,51 +84,20 @@ function lastingEntries({ editor, facts }: Context): MenuEntry[] {
             : { type: 'SET_RAM_PREVIEW_BUILDING', payload: { building: true } },
         ),
     },
-    {
-      label: withKey('Chapter Marker', 'timeline.addChapterMarker'),
-      onSelect: () =>
-        dispatch({
-          type: 'ADD_MARKER',
-          payload: {
-            time: playhead.getEditTime(),
-            label: '',
-            color: 'var(--color-accent)',
-            category: 'chapter',
-            isChapter: true,
-          },
-        }),
-    },
-    {
-      label: withKey('Vorheriger Marker', 'timeline.prevMarker'),
-      disabled: !facts.hasMarkers,
-      onSelect: () => jumpToMarker(editor, -1),
-    },
-    {
-      label: withKey('Nächster Marker', 'timeline.nextMarker'),
-      disabled: !facts.hasMarkers,
-      onSelect: () => jumpToMarker(editor, 1),
-    },
+    entry('Chapter Marker', 'timeline.addChapterMarker'),
+    entry('Vorheriger Marker', 'timeline.prevMarker'),
+    entry('Nächster Marker', 'timeline.nextMarker'),
     {
       label: 'Clear All Markers',
       danger: true,
       disabled: !facts.hasMarkers,
       onSelect: () => dispatch({ type: 'CLEAR_ALL_MARKERS' }),
     },
-    {
-      label: withKey('Freeze Frame', 'clip.freezeFrame'),
-      disabled: !facts.canFreeze,
-      onSelect() {
-        const { tracks, selectedClipId: clipId } = getState()
-        const trackId = tracks.find((track) => track.clips.some(({ id }) => id === clipId))?.id
-        if (!clipId || !trackId) return
-        const payload = { clipId, trackId, freezeTime: playhead.getEditTime(), duration: 2 }
-        dispatch({ type: 'FREEZE_FRAME', payload })
-      },
-    },
+    entry('Freeze Frame', 'clip.freezeFrame'),
     'divider',
-    ofSelection(withKey('Group', 'clip.group'), facts.canGroup, 'GROUP_CLIPS'),
-    ofSelection(withKey('Ungroup', 'clip.ungroup'), Boolean(facts.canUngroup), 'UNGROUP_CLIPS'),
-    ofSelection(withKey('Merge Clips', 'clip.merge'), facts.canMerge, 'MERGE_CLIPS'),
+    entry('Group', 'clip.group'),
+    entry('Ungroup', 'clip.ungroup'),
+    entry('Merge Clips', 'clip.merge'),
   ]
 }
 
@@ -140,8 +112,8 @@ export function moreMenuEntries(context: Context): MenuEntry[] {
             label: withKey(tool.entry!, tool.command),
             icon: tool.icon,
             checked: tool.isOn?.(facts),
-            disabled: tool.isEnabled?.(facts) === false,
-            onSelect: () => tool.run(editor),
+            disabled: isOff(facts, tool.key),
+            onSelect: () => press(tool, context.run, editor),
           })),
           'divider' as const,
         ]

@@ -1,54 +1,31 @@
 import { type ActionType, actionWith } from '@/common/editing'
-import { DEFAULT_MARKER_COLOR } from '@/common/markers'
-import { selectedClipIdsOf, type ToolMode } from '@/common/project'
-import { onFrame } from '@/common/time'
-import { runCommand } from '@/ui/editor/commands'
+import type { CommandId } from '@/common/menu'
+import type { EditorState, ToolMode } from '@/common/project'
 import type { EditorContextValue } from '@/ui/editor/state'
-import type { ToolbarFacts } from './facts'
 import type { ToolKey } from './fitting'
-import { jumpToKeyframe, jumpToMarker } from './jumps'
 
 interface Tool {
   key: ToolKey
   icon: string
   title: string
-  /** Does the same; its key stands behind the names. */
-  command?: string
+  /** What it runs; its key stands behind the names. */
+  command?: CommandId
+  /** For one without a key. */
+  sends?: ActionType
   /** Name in the menu of what does not fit; without one it has no entry there, or always has one. */
   entry?: string
   danger?: boolean
   separator?: boolean
-  isEnabled?(facts: ToolbarFacts): boolean
-  isOn?(facts: ToolbarFacts): boolean
-  run(editor: EditorContextValue): void
+  isOn?(state: Pick<EditorState, 'toolMode' | 'snapping' | 'rippleMode'>): boolean
 }
-
-const toggles =
-  (type: ActionType) =>
-  ({ dispatch }: EditorContextValue) =>
-    dispatch(actionWith(type))
-
-const runs = (id: string) => (editor: EditorContextValue) =>
-  void runCommand(id, editor, { time: editor.playhead.getTime() })
 
 const mode = (
   key: ToolKey & ToolMode,
   icon: string,
-  command: string,
+  command: CommandId,
   title: string,
   entry = title,
-): Tool => ({
-  key,
-  icon,
-  command,
-  title,
-  entry,
-  isOn: (facts) => facts.toolMode === key,
-  run: ({ dispatch, getState }) =>
-    dispatch({ type: 'SET_TOOL_MODE', payload: { mode: getState().toolMode === key ? 'select' : key } }),
-})
-
-const DEFAULT_MARKER = { label: '', color: DEFAULT_MARKER_COLOR }
+): Tool => ({ key, icon, command, title, entry, isOn: (facts) => facts.toolMode === key })
 
 export const TOOLS: Tool[] = [
   {
@@ -56,8 +33,6 @@ export const TOOLS: Tool[] = [
     icon: 'undo',
     title: 'Rückgängig',
     command: 'edit.undo',
-    isEnabled: (facts) => facts.canUndo,
-    run: (editor) => editor.undo(),
   },
   {
     key: 'redo',
@@ -65,15 +40,12 @@ export const TOOLS: Tool[] = [
     title: 'Wiederholen',
     command: 'edit.redo',
     separator: true,
-    isEnabled: (facts) => facts.canRedo,
-    run: (editor) => editor.redo(),
   },
   {
     key: 'split',
     icon: 'split',
     title: 'Split Clip',
     command: 'timeline.split',
-    run: runs('timeline.split'),
   },
   {
     key: 'razor',
@@ -81,8 +53,6 @@ export const TOOLS: Tool[] = [
     title: 'Schnitt-Werkzeug — alle Spuren am Abspielkopf schneiden',
     command: 'timeline.splitAll',
     entry: 'Schnitt-Werkzeug',
-    run: ({ dispatch, playhead }) =>
-      dispatch({ type: 'SPLIT_ALL_AT_TIME', payload: { time: playhead.getEditTime() } }),
   },
   {
     key: 'trimLeft',
@@ -90,8 +60,6 @@ export const TOOLS: Tool[] = [
     title: 'Trim Left',
     command: 'timeline.trimStart',
     entry: 'Trim Left',
-    isEnabled: (facts) => facts.hasClip,
-    run: runs('timeline.trimStart'),
   },
   {
     key: 'trimRight',
@@ -99,8 +67,6 @@ export const TOOLS: Tool[] = [
     title: 'Trim Right',
     command: 'timeline.trimEnd',
     entry: 'Trim Right',
-    isEnabled: (facts) => facts.hasClip,
-    run: runs('timeline.trimEnd'),
   },
   {
     key: 'delete',
@@ -108,12 +74,6 @@ export const TOOLS: Tool[] = [
     title: 'Löschen',
     command: 'edit.delete',
     danger: true,
-    isEnabled: (facts) => facts.hasSelection,
-    run({ dispatch, getState }) {
-      const [clipId, ...others] = selectedClipIdsOf(getState())
-      if (others.length > 0) dispatch({ type: 'DELETE_SELECTED_CLIPS' })
-      else if (clipId) dispatch({ type: 'DELETE_CLIP', payload: { clipId } })
-    },
   },
   {
     key: 'copy',
@@ -121,8 +81,6 @@ export const TOOLS: Tool[] = [
     title: 'Kopieren',
     command: 'edit.copy',
     entry: 'Kopieren',
-    isEnabled: (facts) => facts.hasSelection,
-    run: toggles('COPY_CLIPS'),
   },
   {
     key: 'paste',
@@ -130,9 +88,6 @@ export const TOOLS: Tool[] = [
     title: 'Einfügen',
     command: 'edit.paste',
     entry: 'Einfügen',
-    isEnabled: (facts) => facts.hasClipboard,
-    run: ({ dispatch, playhead }) =>
-      dispatch({ type: 'PASTE_CLIPS', payload: { pasteTime: playhead.getEditTime() } }),
   },
   {
     key: 'duplicate',
@@ -141,8 +96,6 @@ export const TOOLS: Tool[] = [
     command: 'clip.duplicate',
     entry: 'Duplicate',
     separator: true,
-    isEnabled: (facts) => facts.hasSelection,
-    run: toggles('DUPLICATE_CLIP'),
   },
   mode('pen', 'pen', 'tool.pen', 'Pen Tool'),
   mode('rateStretch', 'rateStretch', 'tool.rateStretch', 'Rate Stretch'),
@@ -158,16 +111,15 @@ export const TOOLS: Tool[] = [
     command: 'timeline.toggleSnap',
     entry: 'Snap',
     isOn: (facts) => facts.snapping,
-    run: toggles('TOGGLE_SNAP'),
   },
   {
     key: 'ripple',
     icon: 'ripple',
     title: 'Ripple-Schnitt',
+    sends: 'TOGGLE_RIPPLE',
     entry: 'Ripple Edit',
     separator: true,
     isOn: (facts) => facts.rippleMode,
-    run: toggles('TOGGLE_RIPPLE'),
   },
   {
     key: 'marker',
@@ -175,27 +127,18 @@ export const TOOLS: Tool[] = [
     title: 'Marker setzen',
     command: 'timeline.addMarker',
     entry: 'Marker setzen',
-    run: ({ dispatch, playhead }) =>
-      dispatch({
-        type: 'ADD_MARKER',
-        payload: { time: onFrame(playhead.getTime(), playhead.fps), ...DEFAULT_MARKER },
-      }),
   },
   {
     key: 'markerPrev',
     icon: 'arrow_left',
     title: 'Vorheriger Marker',
     command: 'timeline.prevMarker',
-    isEnabled: (facts) => facts.hasMarkers,
-    run: (editor) => jumpToMarker(editor, -1),
   },
   {
     key: 'markerNext',
     icon: 'arrow_right',
     title: 'Nächster Marker',
     command: 'timeline.nextMarker',
-    isEnabled: (facts) => facts.hasMarkers,
-    run: (editor) => jumpToMarker(editor, 1),
   },
   {
     key: 'kfPrev',
@@ -203,8 +146,6 @@ export const TOOLS: Tool[] = [
     title: 'Prev Keyframe',
     command: 'timeline.prevKeyframe',
     entry: 'Previous Keyframe',
-    isEnabled: (facts) => facts.hasKeyframes,
-    run: (editor) => jumpToKeyframe(editor, -1),
   },
   {
     key: 'kfAdd',
@@ -212,7 +153,6 @@ export const TOOLS: Tool[] = [
     title: 'Keyframe setzen',
     command: 'timeline.addKeyframe',
     entry: 'Keyframe setzen',
-    run: runs('timeline.addKeyframe'),
   },
   {
     key: 'kfNext',
@@ -221,10 +161,11 @@ export const TOOLS: Tool[] = [
     command: 'timeline.nextKeyframe',
     entry: 'Nächster Keyframe',
     separator: true,
-    isEnabled: (facts) => facts.hasKeyframes,
-    run: (editor) => jumpToKeyframe(editor, 1),
   },
 ]
+
+export const press = ({ command, sends }: Tool, run: (id: CommandId) => void, editor: EditorContextValue) =>
+  command ? run(command) : sends && editor.dispatch(actionWith(sends))
 
 /** Where one of them is hidden, the menu shows all. */
 const KEYFRAME_TOOLS: ToolKey[] = ['kfPrev', 'kfAdd', 'kfNext']

@@ -117,7 +117,7 @@ function SourceMonitorView({ item, marks, fps }: { item: MediaItem; marks: Sourc
         <Picture item={item} transport={transport} />
       </div>
       <SourceScrubBar transport={transport} duration={duration} marks={marks} />
-      <TransportRow transport={transport} mediaId={id} duration={duration} marks={marks} />
+      <TransportRow transport={transport} duration={duration} marks={marks} />
     </SourceMonitorFrame>
   )
 }

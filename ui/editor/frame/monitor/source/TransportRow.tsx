@@ -1,7 +1,7 @@
 import type { SourceMarks } from '@/common/project'
 import { formatTimecode } from '@/common/time'
-import { registerBuiltInCommands, runCommand } from '@/ui/editor/commands'
-import { useEditor, useStoreSelector } from '@/ui/editor/state'
+import { useRunCommand } from '@/ui/editor/commands'
+import { useStoreSelector } from '@/ui/editor/state'
 import { useWithKey } from '@/ui/settings'
 import { Button, Icon, IconButton } from '@/ui/shell/kit'
 import type { SourceTransport } from './transport'
@@ -36,38 +36,27 @@ function SourceTime({ transport }: { transport: SourceTransport }) {
 function PlayButton({ transport }: { transport: SourceTransport }) {
   const playing = useStoreSelector(transport.view, ({ rate }) => rate !== 0)
   const withKey = useWithKey()
+  const run = useRunCommand()
   return (
     <IconButton
       icon={playing ? 'pause' : 'play_arrow'}
       size="xs"
       active={playing}
       title={withKey(playing ? 'Pause' : 'Abspielen', 'source.play')}
-      onClick={transport.toggle}
+      onClick={() => run('source.play')}
     />
   )
 }
 
 interface TransportRowProps {
   transport: SourceTransport
-  mediaId: string
   duration: number
   marks: SourceMarks
 }
 
-export function TransportRow({ transport, mediaId, duration, marks }: TransportRowProps) {
-  const editor = useEditor()
+export function TransportRow({ transport, duration, marks }: TransportRowProps) {
+  const run = useRunCommand()
   const withKey = useWithKey()
-  const mark = (type: 'SET_SOURCE_IN' | 'SET_SOURCE_OUT') => () =>
-    editor.dispatch({ type, payload: { mediaId, time: transport.getTime() } })
-  const place = (command: string) => {
-    const { getState, playhead, dispatch, apply } = editor
-    registerBuiltInCommands()
-    runCommand(
-      command,
-      { getState, playhead, dispatch, apply, ui: {} },
-      { time: playhead.getTime(), sourceTime: transport.getTime() },
-    )
-  }
   const marked = Math.max(0, (marks.out ?? duration) - (marks.in ?? 0))
   return (
     <div className="flex h-10 shrink-0 items-center gap-0.5 overflow-hidden px-2">
@@ -77,21 +66,21 @@ export function TransportRow({ transport, mediaId, duration, marks }: TransportR
         size="xs"
         active={marks.in != null}
         title={withKey('In-Punkt setzen', 'source.setIn')}
-        onClick={mark('SET_SOURCE_IN')}
+        onClick={() => run('source.setIn')}
       />
       <IconButton
         icon="last_page"
         size="xs"
         active={marks.out != null}
         title={withKey('Out-Punkt setzen', 'source.setOut')}
-        onClick={mark('SET_SOURCE_OUT')}
+        onClick={() => run('source.setOut')}
       />
       <IconButton
         icon="chevron_left"
         size="xs"
         title={withKey('Ein Frame zurück', 'source.prevFrame')}
         className="@max-xs:hidden"
-        onClick={() => transport.step(-1)}
+        onClick={() => run('source.prevFrame')}
       />
       <PlayButton transport={transport} />
       <IconButton
@@ -99,7 +88,7 @@ export function TransportRow({ transport, mediaId, duration, marks }: TransportR
         size="xs"
         title={withKey('Ein Frame vor', 'source.nextFrame')}
         className="@max-xs:hidden"
-        onClick={() => transport.step(1)}
+        onClick={() => run('source.nextFrame')}
       />
       <span
         title="Länge des markierten Bereichs"
@@ -117,7 +106,7 @@ export function TransportRow({ transport, mediaId, duration, marks }: TransportR
           title={withKey(title, command)}
           aria-label={withKey(label, command)}
           className="@max-xl:px-2!"
-          onClick={() => place(command)}
+          onClick={() => run(command)}
         >
           <Icon name={icon} size={16} className="@xl:hidden" />
           <span className="@max-xl:hidden">{withKey(label, command)}</span>
