@@ -82,13 +82,15 @@ export function lottieToDocument(
   animation: LottieAnimation,
   measurer: TextMeasurer = fallbackTextMeasurer,
 ): ReadLottie {
-  if (isTooLarge(animation)) throw new Error('Die Animation ist zu lang und lässt sich nicht lesen.')
   let read: ReadLottie | undefined
+  let isTooMuch = false
   try {
-    read = readDocument(animation, measurer)
+    isTooMuch = isTooLarge(animation)
+    if (!isTooMuch) read = readDocument(animation, measurer)
   } catch (error) {
     console.warn('[Lottie]', error)
   }
+  if (isTooMuch) throw new Error('Die Animation ist zu lang und lässt sich nicht lesen.')
   if (!read || !isFiniteThroughout(read.doc))
     throw new Error('Die Animation ist beschädigt und lässt sich nicht lesen.')
   return read

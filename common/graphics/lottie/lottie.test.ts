@@ -275,3 +275,18 @@ test('an animation with a key far behind its end is read at once, one that asks 
   expect(() => lottieToDocument(fading(1_000_000_000, 500))).toThrow('zu lang')
   expect(performance.now() - start).toBeLessThan(3000)
 })
+
+test.each([
+  ['a few compositions that hold each other ten times', 6, /zu lang/],
+  ['two of them', 2, null],
+])('%s are refused when no picture of them could be drawn', (_name, count, reason) => {
+  const showing = (refId: string) => ({ ty: 0, refId, w: 10, h: 10, ip: 0, op: 60, ks: {} })
+  const assets = Array.from({ length: count }, (_, i) => ({
+    id: `c${i}`,
+    layers: Array(10).fill(showing(`c${i + 1}`)),
+  }))
+  const animation = { v: '5', fr: 30, ip: 0, op: 60, w: 100, h: 100, layers: [showing('c0')], assets }
+  const read = () => lottieToDocument(animation as never)
+  if (reason) expect(read).toThrow(reason)
+  else expect(read().doc.items).toHaveLength(3)
+})

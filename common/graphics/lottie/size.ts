@@ -1,4 +1,5 @@
 import { MOST_BETWEEN } from '../keys/between'
+import type { LottieAnimation } from './types'
 
 /** As keys of a graphic, some 200 MB. */
 const MOST_KEYS = 1_000_000
@@ -9,8 +10,31 @@ const timesIn = (list: readonly unknown[]) =>
     return typeof time === 'number' ? [time] : []
   })
 
-/** Whether reading an animation could take more than a computer has: a few bytes can ask for any number of keys. */
+/** Beyond this no picture of it is drawn in time. */
+const MOST_LAYERS = 20_000
+const DEEPEST = 50
+
+/** How many layers one picture has: a few compositions that hold each other several times make any number. */
+function layersShown({ layers = [], assets = [] }: Partial<LottieAnimation>): number {
+  const inside = new Map(assets.map((asset) => [asset.id, asset.layers ?? []]))
+  const known = new Map<string, number>()
+  const countOf = (list: typeof layers, depth = 0): number => {
+    if (depth > DEEPEST) return Number.POSITIVE_INFINITY
+    return list.reduce((sum, { refId = '' }) => {
+      if (!known.has(refId)) {
+        // One that holds itself shows nothing there.
+        known.set(refId, 0)
+        known.set(refId, countOf(inside.get(refId) ?? [], depth + 1))
+      }
+      return sum + 1 + known.get(refId)!
+    }, 0)
+  }
+  return countOf(layers)
+}
+
+/** Whether an animation could take more than a computer has: a few bytes can ask for any number of keys. */
 export function isTooLarge(animation: object): boolean {
+  if (layersShown(animation) > MOST_LAYERS) return true
   let keys = 0
   const open: unknown[] = [animation]
   while (open.length > 0 && keys <= MOST_KEYS) {

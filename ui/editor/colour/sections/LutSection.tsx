@@ -17,6 +17,8 @@ const BUILT_IN: Record<string, string> = {
   cool: 'Kühl',
 }
 const OWN = 'own'
+/** Twice what 65 steps take; the window would wait for others. */
+const LARGEST_BYTES = 20_000_000
 
 export function LutSection({ grading }: GradingProps) {
   const { apply, dispatch } = useEditor()
@@ -29,6 +31,8 @@ export function LutSection({ grading }: GradingProps) {
     input.current!.value = '' // the same file may be chosen again
     if (!file) return
     try {
+      if (file.size > LARGEST_BYTES)
+        throw new Error('Sie ist zu groß. Speichere sie mit höchstens 65 Stufen.')
       const lutTable = keptLut(parseLutFile(await file.text(), file.name))
       const payload = { clipId: clip.id, lutFilename: file.name, lutIntensity: 1, lutTable }
       apply([{ type: 'APPLY_LUT', payload }])

@@ -35,11 +35,23 @@ test.each([
   expect(await load(name, content)).toMatchObject({ notice, meshes: [{ indexCount: 36 }] })
 })
 
+/** One large mesh, and how often its nodes show it. */
+const manyTimes = (count: number) =>
+  JSON.stringify({
+    asset: { version: '2.0' },
+    scene: 0,
+    scenes: [{ nodes: Array.from({ length: count }, (_, i) => i) }],
+    nodes: Array(count).fill({ mesh: 0 }),
+    meshes: [{ primitives: [{ attributes: { POSITION: 0 } }] }],
+    accessors: [{ componentType: 5126, count: 300_000, type: 'VEC3', min: [0, 0, 0], max: [0, 0, 0] }],
+  })
+
 test.each([
   ['notes.fbx', 'Milch kaufen', 'keine FBX-Datei'],
   ['notes.abc', 'Milch kaufen', 'keine Alembic-Datei'],
   ['leer.obj', '# nichts', 'keine Flächen'],
   ['teil.gltf', JSON.stringify({ asset: { version: '2.0' }, buffers: [{ uri: 'teil.bin' }] }), 'teil.bin'],
+  ['viel.gltf', manyTimes(1000), '100.000.000 Dreiecke'],
 ])('%s is refused', async (name, content, reason) => {
   await expect(load(name, content)).rejects.toThrow(reason)
 })

@@ -61,14 +61,18 @@ const READERS: Readonly<Record<string, (bytes: ArrayBuffer) => Promise<Object3D>
 /** A project carries its models in itself, and is written often. */
 const MOST_TRIANGLES = 300_000
 
-const checked = (data: ModelData): ModelData => {
-  const triangles = data.meshes.reduce((sum, { indexCount }) => sum + indexCount / 3, 0)
+/** Before they are taken over: a small file can show its triangles any number of times. */
+function expectToBeDrawn(model: Object3D) {
+  let triangles = 0
+  model.traverse((node) => {
+    const { geometry } = node as Partial<Mesh>
+    triangles += (geometry?.getIndex()?.count ?? geometry?.getAttribute('position')?.count ?? 0) / 3
+  })
   if (triangles === 0) throw new Error('Die Datei enthält keine Flächen.')
   if (triangles > MOST_TRIANGLES)
     throw new Error(
       `Das Modell hat ${triangles.toLocaleString('de')} Dreiecke, möglich sind ${MOST_TRIANGLES.toLocaleString('de')}. Vereinfache es vorher.`,
     )
-  return data
 }
 
 /** The triangles of a model file. Formats that can't be read in full give a cube in their place, and say so. */
@@ -76,8 +80,10 @@ export async function loadModelFromFile({ name, content }: ModelFile): Promise<M
   const title = name.replace(/\.[^.]+$/, '')
   const extension = name.toLowerCase().split('.').pop()!
   const bytes = await content.arrayBuffer()
-  const data = (model: Object3D, notice?: string): ModelData =>
-    checked({ name: title, meshes: meshesOf(model), ...(notice && { notice }) })
+  const data = (model: Object3D, notice?: string): ModelData => {
+    expectToBeDrawn(model)
+    return { name: title, meshes: meshesOf(model), ...(notice && { notice }) }
+  }
 
   if (extension === 'abc') {
     if (!isAlembic(bytes)) throw new Error('Das ist keine Alembic-Datei.')
