@@ -8,12 +8,12 @@ export interface InspectorTab {
   colorTab?: boolean
 }
 
-export const INSPECTOR_CATEGORIES: readonly InspectorTab[] = [
+export const INSPECTOR_CATEGORIES = [
   { id: 'video', name: 'Video', icon: 'video' },
   { id: 'audio', name: 'Audio', icon: 'audio' },
   { id: 'speed', name: 'Geschwindigkeit', icon: 'play' },
   { id: 'animation', name: 'Animation', icon: 'transitions' },
-]
+] as const satisfies readonly InspectorTab[]
 
 /** Text clips have tabs of their own, shape clips an inspector of their own. */
 export const TEXT_SUBCATEGORIES = '__text_subcategories__'
@@ -31,51 +31,73 @@ export const INSPECTOR_TABS_BY_CLIP_TYPE: Readonly<Record<string, readonly strin
   Object.entries(CLIP_KINDS).map(([type, { tabs }]) => [type, tabs.map((tab) => PLACES[tab] ?? tab)]),
 )
 
-export const VIDEO_SUBTABS: readonly InspectorTab[] = [
+export const VIDEO_SUBTABS = [
   { id: 'simple', name: 'Einfach', icon: 'image' },
   { id: 'effekte', name: 'Effekte', icon: 'effects', colorTab: true },
   { id: 'layer', name: 'Layer', icon: 'adjustment' },
   { id: 'quality', name: 'Qualität', icon: 'star' },
   { id: 'frame', name: 'Frame', icon: 'crop' },
   { id: 'styles', name: 'Styles', icon: 'sparkles', colorTab: true },
-]
+] as const satisfies readonly InspectorTab[]
 
-export const AUDIO_SUBTABS: readonly InspectorTab[] = [
+export const AUDIO_SUBTABS = [
   { id: 'einfach', name: 'Einfach', icon: 'volume' },
   { id: 'optimierung', name: 'Optimierung', icon: 'sparkles' },
-]
+] as const satisfies readonly InspectorTab[]
 
-export const SPEED_PANEL_TABS: readonly InspectorTab[] = [
+export const SPEED_PANEL_TABS = [
   { id: 'standard', name: 'Standard', icon: 'rate-stretch' },
   { id: 'transitions', name: 'Geschwindigkeitseffekte', icon: 'transitions' },
-]
+] as const satisfies readonly InspectorTab[]
 
-export const TEXT_SUBTABS: readonly InspectorTab[] = [
+export const TEXT_SUBTABS = [
   { id: 'inhalt', name: 'Inhalt' },
   { id: 'stil', name: 'Stil' },
   { id: 'animation', name: 'Animation' },
   { id: 'animator', name: 'Animator' },
   { id: 'effekte', name: 'Effekte' },
-]
+] as const satisfies readonly InspectorTab[]
 
-export const SHAPE_SUBTABS: readonly InspectorTab[] = [
+export const SHAPE_SUBTABS = [
   { id: 'form', name: 'Form' },
   { id: 'pfad', name: 'Pfad' },
   { id: 'wirkung', name: 'Wirkung' },
   { id: 'bewegung', name: 'Bewegung' },
   { id: 'effekte', name: 'Effekte' },
   { id: 'styles', name: 'Styles' },
-]
+] as const satisfies readonly InspectorTab[]
 
 export const COLORABLE_CLIP_TYPES: ReadonlySet<string> = new Set(clipTypesThatAre('graded'))
 
-export const ANIMATION_CATEGORIES: readonly InspectorTab[] = [
+export const ANIMATION_CATEGORIES = [
   { id: 'einblenden', name: 'Einblenden', icon: 'transitions' },
   { id: 'ausblenden', name: 'Ausblenden', icon: 'transitions' },
   { id: 'kombo', name: 'Kombo', icon: 'effects' },
   { id: 'schleife', name: 'Schleife', icon: 'effects' },
   { id: 'uebergang', name: 'Übergang', icon: 'transitions' },
-]
+] as const satisfies readonly InspectorTab[]
+
+/** The tabs of each part of the inspector. */
+export const INSPECTOR_TABS = {
+  video: VIDEO_SUBTABS,
+  audio: AUDIO_SUBTABS,
+  speed: SPEED_PANEL_TABS,
+  animation: ANIMATION_CATEGORIES,
+  [TEXT_SUBCATEGORIES]: TEXT_SUBTABS,
+  [SHAPE_INSPECTOR]: SHAPE_SUBTABS,
+  [LOOK_INSPECTOR]: [],
+} as const satisfies Record<string, readonly InspectorTab[]>
+
+export type InspectorCategory = keyof typeof INSPECTOR_TABS
+export type TabOf<Category extends InspectorCategory> = (typeof INSPECTOR_TABS)[Category][number]['id']
+
+/** A place of the inspector; one that isn't there can't be named. */
+export type InspectorPlace = {
+  [Category in InspectorCategory]: { category: Category; tab?: TabOf<Category> }
+}[InspectorCategory]
+
+/** The tabs of the window's right panel. */
+export type SidePanelKey = 'inspector' | 'ai' | 'projekt' | 'history' | 'mixer'
 
 /** The colours that the HSL settings tell apart. */
 export const HSL_COLOR_RANGES = [

@@ -1,5 +1,6 @@
 import type { EditorAction } from '@/common/editing'
 import type { ExportProgressEvent, ExportQueueJob, QueuedExport } from '@/common/export'
+import type { InspectorCategory, SidePanelKey } from '@/common/panels'
 import type { ClipProps, EditorState, MediaKind, TimelineClip } from '@/common/project'
 
 /** Short texts that the user sees, whatever the window shows. */
@@ -80,11 +81,11 @@ interface EditorWindow {
   /** Name and key of a command, as the user has it; null without a key. */
   shortcut(commandId: string): { key: string; label: string } | null
   /** The tabs of its right panel, in their order. */
-  panels(): readonly { key: string; label: string }[]
+  panels(): readonly { key: SidePanelKey; label: string }[]
   /** What its media panel lists, from top to bottom. */
   mediaSources(): readonly string[]
   /** False while no editor is there to show it. */
-  showPanel(tab: string, inspectorCategory?: string): boolean
+  showPanel(tab: SidePanelKey, inspectorCategory?: InspectorCategory): boolean
 }
 
 /** The list of all projects. */

@@ -4,7 +4,10 @@ import { AGENT_TOOL_NAMES, offeredTools } from '../tools'
 import { buildAgentSystemPrompt } from '.'
 
 test('the model learns where things are from the editor’s own tables, in a graphic how to draw', () => {
-  const panels = ['Eigenschaften', 'Verlauf'].map((label) => ({ key: label, label }))
+  const panels = [
+    { key: 'inspector', label: 'Eigenschaften' },
+    { key: 'history', label: 'Verlauf' },
+  ] as const
   const mediaSources = () => ['Medien', 'Grafiken']
   provideWorld({ editor: { ...world.editor, panels: () => panels, mediaSources } })
   const video = buildAgentSystemPrompt({ reviewMode: true })

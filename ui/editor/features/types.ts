@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react'
+import type { InspectorPlace, SidePanelKey } from '@/common/panels'
 import type {
   ClipType,
   EditorState,
@@ -15,7 +16,6 @@ import type { MenuEntry } from '@/ui/shell/kit'
 export type PanelSlot = 'media' | 'source' | 'program' | 'upper' | 'dock' | 'timeline' | 'side'
 
 interface PanelContent<Props extends object> {
-  key: string
   load(): Promise<ComponentType<Props>>
   /** A hook that reads the panel's props from the open project. */
   useProps?(): Props
@@ -24,11 +24,13 @@ interface PanelContent<Props extends object> {
 }
 
 interface FramePanel<Props extends object = object> extends PanelContent<Props> {
+  key: string
   slot: Exclude<PanelSlot, 'side'>
 }
 
 /** A tab of the window's right panel. Menus and the assistant know it by the same name. */
 export interface SidePanel<Props extends object = object> extends PanelContent<Props> {
+  key: SidePanelKey
   slot: 'side'
   label: string
   icon: string
@@ -49,12 +51,8 @@ export interface DialogProps {
   onClose(): void
 }
 
-export interface InspectorSection {
+export type InspectorSection = InspectorPlace & {
   id: string
-  /** A category, for text and shape clips their marker. */
-  category: string
-  /** A tab inside of the category. */
-  tab?: string
   clipTypes?: readonly ClipType[]
   /** With several clips chosen it changes the shown one alone, and says so. */
   ofOne?: true
@@ -87,7 +85,7 @@ export interface WorkspaceProps {
   onBackToDashboard(): void
   onExport(): void
   /** The side panel that others ask for, as they do in the film editor. */
-  rightPanelTab: string
+  rightPanelTab: SidePanelKey
   onChangeRightPanelTab(key: string): void
 }
 

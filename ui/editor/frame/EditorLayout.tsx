@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import type { InspectorCategory } from '@/common/panels'
 import { timelineEnd } from '@/common/timeline'
 import { type CommandContext, WindowCommands } from '@/ui/editor/commands'
 import { editorDialogs } from '@/ui/editor/features'
@@ -27,7 +28,7 @@ export interface EditorLayoutProps {
 }
 
 function commandContextOf({ editor }: EditorSession): CommandContext {
-  const inspect = (category: string) => () => {
+  const inspect = (category: InspectorCategory) => () => {
     editor.setRightPanelTab('inspector')
     editor.setInspectorRequest({ category, nonce: Date.now() })
   }

@@ -1,8 +1,9 @@
+import type { SidePanelKey } from '@/common/panels'
 import type { InspectorRequest } from '@/ui/editor/state'
 
 /** What the open editor lends to tools that show the user a place. */
 interface EditorUiBridge {
-  setRightPanelTab(tab: string): void
+  setRightPanelTab(tab: SidePanelKey): void
   setInspectorRequest(request: InspectorRequest): void
 }
 

@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import type { SidePanelKey } from '@/common/panels'
 import { type PanelSlot, panelsIn, sidePanels } from '@/ui/editor/features'
 import { useWindowHeight } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
@@ -89,7 +90,7 @@ function RightSidebar() {
       <SideDock
         tabs={tabs}
         activeTab={definition.key}
-        onChangeTab={setRightPanelTab}
+        onChangeTab={(key) => setRightPanelTab(key as SidePanelKey)}
         title={definition.label}
         width={rightWidth}
       >

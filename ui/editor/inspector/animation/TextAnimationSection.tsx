@@ -109,7 +109,7 @@ function AnimationSection({ textMode }: { textMode: boolean }) {
 export const TextAnimationSection = () => <AnimationSection textMode />
 export const ShapeAnimationSection = () => <AnimationSection textMode={false} />
 
-const KIND_NAMES = new Map(ANIMATION_CATEGORIES.map(({ id, name }) => [id, name]))
+const KIND_NAMES = new Map<string, string>(ANIMATION_CATEGORIES.map(({ id, name }) => [id, name]))
 
 /** The same for pictures, in a tab for each kind. */
 export function PictureAnimationSection({ tab: kind = 'einblenden' }: { tab?: string }) {

@@ -1,29 +1,15 @@
 import { useEffect, useState } from 'react'
 import {
-  ANIMATION_CATEGORIES,
-  AUDIO_SUBTABS,
   INSPECTOR_CATEGORIES,
+  INSPECTOR_TABS,
   INSPECTOR_TABS_BY_CLIP_TYPE,
   type InspectorTab,
-  SHAPE_INSPECTOR,
-  SHAPE_SUBTABS,
-  SPEED_PANEL_TABS,
-  TEXT_SUBCATEGORIES,
-  TEXT_SUBTABS,
-  VIDEO_SUBTABS,
 } from '@/common/panels'
 import type { ClipType } from '@/common/project'
 import { type InspectorRequest, useEditorView } from '@/ui/editor/state'
 import { sectionsAt } from '../sections/registry'
 
-const SUBTABS: Record<string, readonly InspectorTab[]> = {
-  video: VIDEO_SUBTABS,
-  audio: AUDIO_SUBTABS,
-  speed: SPEED_PANEL_TABS,
-  animation: ANIMATION_CATEGORIES,
-  [TEXT_SUBCATEGORIES]: TEXT_SUBTABS,
-  [SHAPE_INSPECTOR]: SHAPE_SUBTABS,
-}
+const SUBTABS: Record<string, readonly InspectorTab[]> = INSPECTOR_TABS
 
 const allCategories = INSPECTOR_CATEGORIES.map(({ id }) => id)
 
@@ -53,8 +39,7 @@ export function useChosenPlace(clipId: string | undefined) {
     if (!request || request === answered) return
     if (request.whileSelected) return
     answered = request
-    if (request.category)
-      setChosen({ category: request.category, tab: request.tab ?? request.animationSubcategory })
+    if (request.category) setChosen({ category: request.category, tab: request.tab })
   }, [request])
   const isLent = request?.category && request !== answered && request.whileSelected === clipId
   return {

@@ -1,20 +1,18 @@
-import { SHAPE_INSPECTOR, TEXT_SUBCATEGORIES } from '@/common/panels'
+import { type InspectorCategory, SHAPE_INSPECTOR, type TabOf, TEXT_SUBCATEGORIES } from '@/common/panels'
 
 /** Words that lead from the search field to a place of the inspector. */
-interface SearchIndexEntry {
-  category: string
-  sub?: string
-  keywords: readonly string[]
-}
+type SearchIndexEntry = {
+  [Category in InspectorCategory]: { category: Category; sub?: TabOf<Category> }
+}[InspectorCategory] & { keywords: readonly string[] }
 
 const words = (text: string) => text.split(/\s+/)
-const ofTexts = (sub: string, keywords: string): SearchIndexEntry => ({
+const ofTexts = (sub: TabOf<typeof TEXT_SUBCATEGORIES>, keywords: string): SearchIndexEntry => ({
   category: TEXT_SUBCATEGORIES,
   sub,
   keywords: words(keywords),
 })
 
-const ofShapes = (sub: string, keywords: string): SearchIndexEntry => ({
+const ofShapes = (sub: TabOf<typeof SHAPE_INSPECTOR>, keywords: string): SearchIndexEntry => ({
   category: SHAPE_INSPECTOR,
   sub,
   keywords: words(keywords),

@@ -1,5 +1,12 @@
 import type { ComponentType } from 'react'
-import { ANIMATION_CATEGORIES, LOOK_INSPECTOR, SHAPE_INSPECTOR, TEXT_SUBCATEGORIES } from '@/common/panels'
+import {
+  ANIMATION_CATEGORIES,
+  type InspectorCategory,
+  LOOK_INSPECTOR,
+  SHAPE_INSPECTOR,
+  type TabOf,
+  TEXT_SUBCATEGORIES,
+} from '@/common/panels'
 import { type ClipType, clipTypesThatAre, MEDIUM_PICTURES } from '@/common/project'
 import { contributed, type InspectorSection } from '@/ui/editor/features'
 import { AudioToKeyframesSection } from '../animation/AudioToKeyframesSection'
@@ -69,15 +76,15 @@ const OF_ONE = new Set(
 )
 
 const sectionsOf =
-  (category: string) =>
-  (tab: string, sections: Record<string, ComponentType>): InspectorSection[] =>
+  <Category extends InspectorCategory>(category: Category) =>
+  (tab: TabOf<Category>, sections: Record<string, ComponentType>): InspectorSection[] =>
     Object.entries(sections).map(([id, Section]) => ({
       id,
       category,
       tab,
       ...(OF_ONE.has(id) && { ofOne: true }),
       Section,
-    }))
+    })) as InspectorSection[]
 const ofTexts = sectionsOf(TEXT_SUBCATEGORIES)
 const ofShapes = sectionsOf(SHAPE_INSPECTOR)
 
@@ -129,10 +136,12 @@ const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
     Section: SmoothMotionSection,
   },
   { id: 'speedEffects', category: 'speed', tab: 'transitions', Section: SpeedEffectsSection },
-  ...ANIMATION_CATEGORIES.filter(({ id }) => id !== 'uebergang').flatMap(({ id: tab }) => [
-    { id: `${tab}Timing`, category: 'animation', tab, Section: AnimationTimingSection },
-    { id: tab, category: 'animation', tab, Section: PictureAnimationSection },
-  ]),
+  ...ANIMATION_CATEGORIES.filter(({ id }) => id !== 'uebergang').flatMap(
+    ({ id: tab }): InspectorSection[] => [
+      { id: `${tab}Timing`, category: 'animation', tab, Section: AnimationTimingSection },
+      { id: tab, category: 'animation', tab, Section: PictureAnimationSection },
+    ],
+  ),
   { id: 'transition', ofOne: true, category: 'animation', tab: 'uebergang', Section: TransitionSection },
   ...ofTexts('inhalt', {
     text: TextContentSection,

@@ -1,5 +1,6 @@
 import type { HistoryEntry } from '@/common/editing'
 import type { EditorHistory } from '@/common/editing/history/editorHistory'
+import type { InspectorPlace, SidePanelKey } from '@/common/panels'
 import type { MediaItem, ProjectManifest, SmartBin, TimelineClip } from '@/common/project'
 import type { ReadableStore } from '@/common/store'
 import type { PlayheadClock } from './clock'
@@ -16,11 +17,7 @@ export interface LayoutRecord {
 }
 
 /** Asks the inspector to show a place; the nonce makes the same place askable twice. */
-export interface InspectorRequest {
-  category?: string
-  /** A tab inside of the category. */
-  tab?: string
-  animationSubcategory?: string
+export type InspectorRequest = (InspectorPlace | { category?: undefined; tab?: undefined }) & {
   cutId?: string
   /** It counts as long as this clip stays selected; then the inspector is back where it was. */
   whileSelected?: string
@@ -37,7 +34,7 @@ export interface EditorView {
   currentProjectPath: string | null
   projectManifest: ProjectManifest | null
   currentLayout: LayoutRecord
-  rightPanelTab: string
+  rightPanelTab: SidePanelKey
   inspectorRequest: InspectorRequest | null
   /** What the smart-bin dialog edits; null makes a new one. */
   editingSmartBin: SmartBin | null
@@ -104,7 +101,7 @@ export interface EditorContextValue extends DialogSetters, ProjectHistory {
   updateLayout(partial: LayoutRecord): void
   /** Puts all panels back to their usual sizes. */
   resetLayout(): void
-  setRightPanelTab(key: string): void
+  setRightPanelTab(key: SidePanelKey): void
   setInspectorRequest(request: InspectorRequest | null): void
   setEditingSmartBin(bin: SmartBin | null): void
   openAutomateToSequence?(items: MediaItem[], onPlaced?: () => void): void

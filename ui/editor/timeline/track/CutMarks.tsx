@@ -96,7 +96,7 @@ function TransitionMarks({ track, pxPerSec, view }: Props) {
     editor.setRightPanelTab('inspector')
     editor.setInspectorRequest({
       category: 'animation',
-      animationSubcategory: 'uebergang',
+      tab: 'uebergang',
       cutId: cut.id,
       nonce: Date.now(),
     })
