@@ -3,7 +3,19 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import type { AssetRecord } from '@/common/project'
 import { type RunningApp, startApp } from './app'
-import { button, click, ffmpeg, foldersIn, makeFilm, prepareChain, pressKeys, testFolder } from './helpers'
+import {
+  button,
+  click,
+  ffmpeg,
+  foldersIn,
+  makeFilm,
+  prepareChain,
+  pressKeys,
+  reloadSaved,
+  saveProject,
+  testFolder,
+} from './helpers'
+import { rgbOf } from './measure'
 
 const folder = testFolder('import')
 const folders = foldersIn(folder)
@@ -91,6 +103,12 @@ test('footage that is interpreted at half its rate takes twice the time everywhe
   await page.waitForSelector('[data-media-id]::-p-text(0:08)')
 })
 
+const shows = () =>
+  app.page.waitForFunction(() => {
+    const video = document.querySelector<HTMLVideoElement>('[data-preview-container] video')
+    return video && video.readyState >= 2 && video.videoWidth > 0 && video.src.includes('proxies')
+  })
+
 test('a film that pages can’t play says what it waits for, and gets its light copy again when that is cleared up', async () => {
   const { page } = app
   const x265 = ['-c:v', 'libx265', '-preset', 'ultrafast', '-x265-params', 'log-level=none', '-tag:v', 'hvc1']
@@ -98,11 +116,6 @@ test('a film that pages can’t play says what it waits for, and gets its light 
   app.chooseFiles([file('Kamera.mp4')])
   await click(page, 'button[title="Medien importieren"]')
   await click(page, 'button[aria-label^="Kamera.mp4 zur Timeline"]')
-  const shows = () =>
-    page.waitForFunction(() => {
-      const video = document.querySelector<HTMLVideoElement>('[data-preview-container] video')
-      return video && video.readyState >= 2 && video.videoWidth > 0 && video.src.includes('proxies')
-    })
   const heard = () => page.evaluate(() => String((globalThis as { said?: string }).said))
   await shows()
   expect(await heard()).toContain('Die Vorschau dieses Videos wird erstellt')
@@ -119,6 +132,30 @@ test('a film that pages can’t play says what it waits for, and gets its light 
   })
   await expect.poll(() => existsSync(copy)).toBe(true)
   await shows()
+})
+
+test('a clip keeps its picture when the card of its film is removed, also after the next start and in its film', async () => {
+  const { page } = app
+  const remove = 'button[aria-label="Kamera.mp4 löschen"]'
+  await page.$eval(remove, (button) => (button as HTMLElement).click())
+  await click(page, `[role=dialog] ${button('Entfernen')}`)
+  await page.waitForSelector(remove, { hidden: true })
+  await shows()
+  await saveProject(page, folder)
+  await reloadSaved(page)
+  await page.waitForSelector('[data-media-id]')
+  await shows()
+  expect(await page.$(remove)).toBeNull()
+
+  const film = file('Fertig.mp4')
+  const answer = await page.evaluate(
+    (path, film) => desktopApi!.exportAPI.timeline(path, film, { resolution: '320x180' }),
+    join(folders.projectsRoot, 'Testfilm'),
+    film,
+  )
+  expect(answer).toMatchObject({ success: true })
+  const picture = rgbOf('-i', film, '-frames:v', '1')
+  expect(picture.reduce((sum, value) => sum + value, 0) / picture.length).toBeGreaterThan(60)
 })
 
 test('a dropped folder brings in the media in it, and those below', async () => {
