@@ -69,6 +69,18 @@ describe('what an episode adds', () => {
     expect(twice.characters[0]!.status).toEqual(character!.status)
   })
 
+  it('knows both wounds of somebody who is hurt twice, until they heal', () => {
+    const hurt = (state: string, note: string) => ({
+      characters: [{ name: 'Änne Bär', status: { state, note } }],
+    })
+    const twice = patched(hurt('verletzt', 'Hinkt.'), 3, patched(hurt('verletzt', 'Trägt einen Verband.'), 2))
+    expect(twice.characters[0]!.status).toMatchObject({ since: 2, note: 'Trägt einen Verband. Hinkt.' })
+    expect(patched(hurt('lebt', ''), 4, twice).characters[0]!.status).toMatchObject({
+      state: 'lebt',
+      note: '',
+    })
+  })
+
   it('does not revive the dead with a word that is no state', () => {
     const dead = patched({ characters: [{ name: 'Änne Bär', status: { state: 'tot' } }] }, 3)
     const after = patched({ characters: [{ name: 'Änne Bär', status: { state: 'verstorben' } }] }, 4, dead)

@@ -11,7 +11,7 @@ export const continued = (text: string, more: string): string =>
   `${text}${!text || !more || /[.!?…]$/.test(text) ? '' : '.'} ${more}`.trim()
 
 /** A text with what somebody tells beyond it. What stands there stays, and nothing is said twice. */
-function withTold(known: string, told: string): string {
+export function withTold(known: string, told: string): string {
   const before = known.trim()
   if (!before || told.toLowerCase().includes(before.toLowerCase())) return told.trim() || known
   const said = new Set(wordsOf(before))

@@ -1,10 +1,11 @@
 import { noteOf, withoutFilms } from './films'
-import { isRewritten, mergeDetailsRecord } from './merge'
+import { isRewritten, mergeDetailsRecord, withTold } from './merge'
 import { calledSo } from './names'
 import { asRecord, type Loose, matchKey, number, text } from './normalize'
 import {
   CHARACTER_STATES,
   type ChronicleEntry,
+  LONGEST_NOTE,
   normalizeChronicleEntry,
   normalizeDetailsCharacter,
   normalizeDetailsObject,
@@ -97,6 +98,11 @@ function mergeDetailsList<Item extends Entity>(
         subject: stored.name,
         text: note || `${stored.name}: ${stored.status.state || '—'} → ${state}.`,
       })
+    }
+    // Who is hurt once more has both wounds.
+    else if (status.state === stored.status.state && status.state !== states[0]) {
+      const note = withTold(stored.status.note, entry.status.note)
+      if (note.length <= LONGEST_NOTE) next.status = { ...stored.status, note }
     }
     merged[merged.indexOf(stored)] = next
   }

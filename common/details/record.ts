@@ -18,12 +18,14 @@ export const DETAILS_KIND_LABELS = { series: 'Serie', style: 'Schnittstil' } as 
 
 type DetailsKind = keyof typeof DETAILS_KIND_LABELS
 
+export const LONGEST_NOTE = 400
+
 const normalizeStatus = <State extends string>(value: unknown, states: readonly State[]) => {
   const status = asRecord(value)
   return {
     state: oneOf(states, status.state, states[0]!),
     since: number(status.since),
-    note: text(status.note, 400),
+    note: text(status.note, LONGEST_NOTE),
   }
 }
 
