@@ -61,22 +61,17 @@ const film = (...actions: string[]) =>
     { brief: DEFAULT_AUTO_BRIEF },
   ).storyboard!
 
-test('each shot follows from the one before, also without a model', async () => {
-  const { storyboard, fixed } = await superviseContinuity(
-    film(
-      'Anna Berg stands up',
-      'Anna Berg falls to her knees',
-      'Rain falls on Anna Berg',
-      'Anna Berg stands up',
-    ),
-    { throwIfStopped() {} },
+test('without a model only what the actions say is told, and none is written anew', async () => {
+  const actions = ['sits at the table', 'stands up', 'falls to her knees', 'waits'].map(
+    (what) => `Anna Berg ${what}`,
   )
-  expect(fixed.map(({ now }) => now)).toEqual(['Anna Berg, who stands, shifts and looks up'])
-  expect(allShots(storyboard).map(({ state }) => state!.end.anna!.posture)).toEqual([
-    'standing',
-    'kneeling',
-    'kneeling',
-    'standing',
+  const { storyboard, fixed } = await superviseContinuity(film(...actions), { throwIfStopped() {} })
+  expect(fixed).toEqual([])
+  const told = allShots(storyboard).map((shot) => shotStateSentence(shot, () => 'Anna').split('. ')[0])
+  expect(told).toEqual([
+    '',
+    '',
+    ...['stands', 'kneels'].map((how) => `At the start of this shot: Anna ${how}`),
   ])
 })
 

@@ -65,6 +65,8 @@ test('hands are told how to hold what they hold from the first picture to the la
   expect(promptOf(['a cup'], ['a cup'])).toMatch(how)
   expect(promptOf(['a cup'], [])).not.toMatch(how)
   expect(promptOf([], [])).not.toMatch(how)
+  const pieces = ['pieces of the cup']
+  expect(promptOf(pieces, pieces)).not.toMatch(how)
 })
 
 test('other engines animate a given picture line by line, each shot and take with its own seed', () => {

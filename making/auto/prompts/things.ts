@@ -8,7 +8,7 @@ const HELD: readonly (readonly [things: string, how: string])[] = [
   ['bowl, bowls, schüssel, schüsseln, schale', 'the bowl held from beneath in the palm'],
   ['jar, jars, glas, einmachglas', 'the jar gripped round its body'],
   ['cup, cups, mug, mugs, tasse, tassen, becher', 'the cup held by its handle'],
-  ['glass of, drinking glass, wine glass, wineglass, trinkglas, weinglas', 'the glass held round its side'],
+  ['glass, glasses, wineglass, trinkglas, weinglas', 'the glass held round its side'],
   ['bottle, bottles, flasche, flaschen', 'the bottle gripped round its neck or body'],
   ['plate, plates, teller', 'the plate carried flat on the open palm'],
   ['knife, knives, messer', 'the knife held by its handle, blade pointing away, never towards the body'],
@@ -17,15 +17,20 @@ const HELD: readonly (readonly [things: string, how: string])[] = [
   ['pen, pens, pencil, pencils, stift, stifte', 'the pen held between thumb and two fingers near its tip'],
   ['bag, bags, tasche, taschen', 'the bag carried by its handles or strap, hanging under gravity'],
 ]
-const HELD_RULES = HELD.map(([things, how]) => ({ things: wholeWords(things.split(', ')), how }))
+const HELD_RULES = HELD.map(([things, how]) => ({
+  things: new RegExp(`${wholeWords(things.split(', ')).source}$`, 'iu'),
+  how,
+}))
+
+/** "Cups" of "two cups of tea", and "pieces" of "pieces of the cup". */
+const thingIn = (held: string) => held.replaceAll('_', ' ').split(/ (?:of|with|full|mit|voller) /)[0]!
 
 /** For what somebody has in their hands at each of these moments, and neither drops nor takes between them. */
 export function handsRules({ entityIds, state }: Shot, ...moments: ('start' | 'end')[]): string {
-  const heldAt = (moment: 'start' | 'end') =>
-    entityIds.flatMap((id) => state?.[moment][id]?.holding ?? []).map((thing) => thing.replaceAll('_', ' '))
-  return HELD_RULES.filter(({ things }) =>
-    moments.every((moment) => heldAt(moment).some((thing) => things.test(thing))),
+  const held = moments.map((moment) =>
+    entityIds.flatMap((id) => state?.[moment][id]?.holding ?? []).map(thingIn),
   )
+  return HELD_RULES.filter(({ things }) => held.every((all) => all.some((thing) => things.test(thing))))
     .map(({ how }) => how)
     .join('; ')
 }
