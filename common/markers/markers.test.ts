@@ -37,7 +37,7 @@ test('the list is written as CSV that keeps free text in one field', () => {
   )
   expect(markersToCsv(rows, 25)).toBe(
     'Name,Beschreibung,In,Out,Dauer,Farbe,Kategorie\r\n' +
-      '"Halt, ""jetzt""","a\nb",00:00:00:00,00:00:00:00,00:00:01:12,#FFD700,To-do\r\n' +
+      '"Halt, ""jetzt""","a\nb",00:00:00:00,00:00:00:00,00:00:01:12,#FF6B6B,To-do\r\n' +
       ',,00:00:04:00,00:00:04:00,00:00:00:00,#FFD700,Clip-Marke (Intro)\r\n',
   )
   expect(markersToCsv([], 25)).toBe('Name,Beschreibung,In,Out,Dauer,Farbe,Kategorie\r\n')

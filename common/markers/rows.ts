@@ -1,6 +1,19 @@
-import { type EditorState, isInClip } from '@/common/project'
+import { type EditorState, isInClip, type Marker, type MarkerCategory } from '@/common/project'
 
 export const DEFAULT_MARKER_COLOR = '#FFD700'
+
+export const MARKER_CATEGORY_COLORS: Readonly<Record<MarkerCategory, string>> = {
+  default: DEFAULT_MARKER_COLOR,
+  chapter: '#6AA7FF',
+  todo: '#FF6B6B',
+  beat: '#A855F7',
+}
+
+/** Its own colour, else that of its kind. Gold is what each marker begins with; older chapters name one of the window's. */
+export function markerColor({ color, category = 'default' }: Pick<Marker, 'color' | 'category'>): string {
+  const isOwn = color?.startsWith('#') && color.toUpperCase() !== DEFAULT_MARKER_COLOR
+  return isOwn ? color! : (MARKER_CATEGORY_COLORS[category] ?? DEFAULT_MARKER_COLOR)
+}
 
 export const MARKER_CATEGORY_LABELS: Record<string, string> = {
   default: 'Standard',
@@ -46,7 +59,7 @@ export function collectMarkerRows(state: Pick<EditorState, 'markers' | 'tracks'>
       in: start,
       out: start + duration,
       duration,
-      color: marker.color || DEFAULT_MARKER_COLOR,
+      color: markerColor(marker),
       category: marker.category || 'default',
     }
   })

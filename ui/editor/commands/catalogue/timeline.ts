@@ -121,7 +121,6 @@ export const timelineCommands: CommandDefinition[] = [
       payload: {
         time: frameTime(state, args),
         label: '',
-        color: 'var(--m3-primary-container)',
         category: 'chapter',
         isChapter: true,
       },

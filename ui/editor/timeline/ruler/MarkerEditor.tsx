@@ -1,8 +1,7 @@
-import { DEFAULT_MARKER_COLOR } from '@/common/markers'
-import type { Marker } from '@/common/project'
+import { MARKER_CATEGORY_COLORS, markerColor } from '@/common/markers'
+import type { Marker, MarkerCategory } from '@/common/project'
 import { Button, cx, inputClass, PopoverSurface, usePopoverPosition } from '@/ui/shell/kit'
 import { useStage } from '../stage'
-import { MARKER_CATEGORIES } from './markerLook'
 
 interface Props {
   marker: Marker
@@ -44,14 +43,19 @@ export function MarkerEditor({ marker, x, onClose }: Props) {
           className={inputClass({ size: 'xs' })}
         />
         <div className="flex flex-wrap gap-1">
-          {MARKER_CATEGORIES.map(({ id, color }) => {
+          {Object.entries(MARKER_CATEGORY_COLORS).map(([id, color]) => {
             const current = (marker.category ?? 'default') === id
             return (
               <button
                 key={id}
                 type="button"
                 aria-pressed={current}
-                onClick={() => dispatch({ type: 'SET_MARKER_CATEGORY', payload: { markerId, category: id } })}
+                onClick={() =>
+                  dispatch({
+                    type: 'SET_MARKER_CATEGORY',
+                    payload: { markerId, category: id as MarkerCategory },
+                  })
+                }
                 style={{ '--category': color } as React.CSSProperties}
                 className={cx(
                   'rounded border px-1.5 text-[10px] text-(--category)',
@@ -68,7 +72,7 @@ export function MarkerEditor({ marker, x, onClose }: Props) {
             type="color"
             title="Marker-Farbe"
             aria-label="Marker-Farbe"
-            value={marker.color?.startsWith('#') ? marker.color : DEFAULT_MARKER_COLOR}
+            value={markerColor(marker)}
             onChange={(event) => update({ color: event.target.value })}
             className="h-5 w-7 cursor-pointer bg-transparent"
           />

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { markerColor } from '@/common/markers'
 import type { Marker } from '@/common/project'
 import { useEditorSelector } from '@/ui/editor/state'
 import { Emoji } from '@/ui/shell/fonts'
@@ -8,7 +9,7 @@ import { followPointer } from '../pointerDrag'
 import { useStage } from '../stage'
 import { EditTransaction } from '../transaction'
 import { MarkerEditor } from './MarkerEditor'
-import { markerColor, markerTitle } from './markerLook'
+import { markerTitle } from './markerLook'
 
 interface Props {
   pxPerSec: number
