@@ -125,6 +125,11 @@ test.each([
   expect(canonicalEntities(film, cast)[0]!.name).toBe(expected)
 })
 
+test('a first name that a living person shares brings nobody back from the dead', () => {
+  const karl = { characters: [{ name: 'Karl Berger', status: { state: 'tot' } }] }
+  expect(deadOrLostFaults(entity({ name: 'Karl' }), applyDetailsPatch(cast, karl))).toEqual([])
+})
+
 test('of long looks the beginning is drawn, and what films have added since', () => {
   const { descriptor } = canonicalEntities(entity({ name: 'Anna' }), cast)[0]!
   expect(descriptor).toMatch(/^Rotes Haar\. .* Trägt seit Folge 3 eine Brille\.$/)

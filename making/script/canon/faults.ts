@@ -1,4 +1,4 @@
-import { deadCharacters, lostPlacesAndObjects, type ProjectDetails } from '@/common/details'
+import type { ProjectDetails } from '@/common/details'
 import type { Entity } from '../records'
 import { entryFor } from '../words/sameName'
 
@@ -11,21 +11,27 @@ export function deadOrLostFaults(
   details: ProjectDetails | null | undefined,
 ): string[] {
   if (!details) return []
-  const [dead, lost] = [deadCharacters(details), lostPlacesAndObjects(details)]
+  const { characters, places, objects } = details
   return entities.flatMap((entity) => {
-    if (entity.kind === 'character') {
-      const known = entryFor(entity, dead, entities)
-      if (!known || REMEMBERED.test(`${entity.descriptor} ${entity.name}`)) return []
-      const since = known.status.since ? `, since episode ${known.status.since}` : ''
+    const isPerson = entity.kind === 'character'
+    const known = entryFor<(typeof characters | typeof places | typeof objects)[number]>(
+      entity,
+      isPerson ? characters : [...places, ...objects],
+      entities,
+    )
+    if (!known) return []
+    const { name, status } = known
+    if (status.state === 'tot' && !REMEMBERED.test(`${entity.descriptor} ${entity.name}`)) {
+      const since = status.since ? `, since episode ${status.since}` : ''
       return [
-        `${known.name} is DEAD (Project Details${since}). Remove them from the entities, or make clear in their descriptor that they appear only as a memory, a picture or at their grave.`,
+        `${name} is DEAD (Project Details${since}). Remove them from the entities, or make clear in their descriptor that they appear only as a memory, a picture or at their grave.`,
       ]
     }
-    const known = entryFor(entity, lost, entities)
-    if (!known || IN_RUINS.test(entity.descriptor)) return []
-    const state = known.status.state === 'verloren' ? 'LOST' : 'DESTROYED'
-    return [
-      `${known.name} is ${state} (Project Details). Leave it out, or describe it in its current state (ruins, broken, missing).`,
-    ]
+    const gone = { verloren: 'LOST', zerstört: 'DESTROYED' }[status.state as string]
+    return gone && !IN_RUINS.test(entity.descriptor)
+      ? [
+          `${name} is ${gone} (Project Details). Leave it out, or describe it in its current state (ruins, broken, missing).`,
+        ]
+      : []
   })
 }

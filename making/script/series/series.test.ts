@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { withoutFilms } from '@/common/details'
 import { parseEntities, storyboardFromModel } from '../storyboard'
 import {
   addEpisodeToSeries,
@@ -15,6 +16,7 @@ import {
   seriesCastFaults,
   seriesContextText,
   seriesFilePath,
+  stillOpen,
 } from '.'
 
 function memoryFiles() {
@@ -103,6 +105,25 @@ test('an episode has the number it was ordered with, in the story so far and in 
   const five = episode(one, 'Später', 5)
   expect(five.episodes.map(({ n }) => n)).toEqual([1, 5])
   expect(nextEpisodeNumber(five)).toBe(6)
+})
+
+test('a question of a series closes with the episode that answers it, and opens when that is taken back', () => {
+  const one = episode(createSeriesBible(), 'Eins')
+  const open = ['Wer schrieb den Brief?', 'ein Schlüssel']
+  const told = {
+    summary: 'Bo gesteht.',
+    open_threads: ['Wo ist Bo?'],
+    resolved: ['1. Wer schrieb den Brief?', 2],
+  }
+  const two = addEpisodeToSeries(one, {
+    runId: 'Zwei',
+    storyboard: storyboardFromModel({ title: 'Zwei', scenes: [{ shots: [{ action: 'Bo geht' }] }] })
+      .storyboard!,
+    record: normalizeEpisodeRecord(told, open),
+  })
+  expect([stillOpen(two, 'openThreads'), stillOpen(two, 'planted')]).toEqual([['Wo ist Bo?'], []])
+  expect(seriesContextText(two)).not.toContain('Wer schrieb den Brief?')
+  expect(stillOpen(withoutFilms(two, ['Zwei']), 'openThreads')).toEqual(['Wer schrieb den Brief?'])
 })
 
 test('people who return look as they did, and the series follows them', () => {
