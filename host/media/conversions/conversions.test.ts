@@ -7,6 +7,7 @@ import { analysisBudget } from './analysis'
 
 const media = prepareTestMedia()
 const MIB = 1024 * 1024
+const WIDE = ['-color_primaries', 'bt2020', '-colorspace', 'bt2020nc', '-color_trc']
 
 const clip = (name: string, size: string, seconds: number) =>
   media.make(
@@ -163,6 +164,17 @@ test('transparent footage stays so, unless its transparency is to be ignored', a
   }
 }, 300_000)
 
+test('footage that says HDR by mistake is ordinary once it is read as Rec. 709', async () => {
+  const wide = [...WIDE, 'arib-std-b67', '-c:v', 'libx264']
+  const source = await media.make('said.mp4', '-f', 'lavfi', '-i', 'testsrc2=s=64x48:d=0.2', ...wide)
+  expect(await readTraits(source)).toMatchObject({ hdr: 'hlg' })
+  const target = media.path('ordinary.mp4')
+  expect(await interpretFootage(source, target, { inputColorSpace: 'rec709' })).toMatchObject({
+    success: true,
+  })
+  expect(await readTraits(target)).toMatchObject({ hdr: null, colours: { transfer: 'bt709' } })
+})
+
 test('fast footage with sound becomes slow motion', async () => {
   const source = await media.make(
     'fast.mp4',
@@ -181,7 +193,6 @@ test('fast footage with sound becomes slow motion', async () => {
   for (const length of lengths.split('\n')) expect(Math.abs(Number(length) - 5)).toBeLessThan(0.2)
 })
 
-const WIDE = ['-color_primaries', 'bt2020', '-colorspace', 'bt2020nc', '-color_trc']
 const X265 = ['-c:v', 'libx265', '-pix_fmt', 'yuv420p10le', '-x265-params']
 const ALPHA = ['-vf', 'format=yuva444p10le,geq=lum=700:cb=512:cr=512:a=512', '-c:v', 'prores_ks']
 const HALVES = [

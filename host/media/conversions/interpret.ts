@@ -68,7 +68,7 @@ export function interpretFootage(
           ...[...decoderArgs(traits), '-i', inputPath, '-map', '0:V:0'],
           ...['-vf', picture.join(',')],
           ...(audioCodec ? lastingSound(outputPath, traits.microphones, speed) : []),
-          ...lastingEncoder({ ...traits, isRgb: traits.isRgb || colours.length > 0 }, pixelFormat),
+          ...lastingEncoder({ ...traits, isRgb: traits.isRgb || Boolean(how.inputColorSpace) }, pixelFormat),
           ...(rate === fps ? ['-fps_mode', 'passthrough'] : ['-r', `${rate}`]),
           ...['-y', partial],
         ],

@@ -212,6 +212,26 @@ describe('a film that is read at another rate', () => {
     },
   )
 
+  test('is as bright and as transparent as the file that plays, and as its own one again afterwards', async () => {
+    const { history } = open()
+    const own = { hdr: 'hlg', hasAlpha: false, fields: null, lightLevels: { maxCLL: 900 } }
+    const getMetadata = async (path: string) => ({
+      success: true,
+      fps: 25,
+      traits: { hdr: path === film.path ? 'hlg' : null, hasAlpha: false, fields: 'upper-first' },
+    })
+    vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, ffmpeg: { getMetadata } })
+    history.dispatch({ type: 'UPDATE_MEDIA', payload: { mediaId: 'm', updates: { traits: own } } } as never)
+    for (const [inputColorSpace, hdr] of [
+      ['rec709', null],
+      ['', 'hlg'],
+    ] as const) {
+      const editor = history as unknown as EditorContextValue
+      await interpretFootage(editor, history.getState().media[0]!, { inputColorSpace })
+      expect(history.getState().media[0]!.traits).toEqual({ ...own, hdr })
+    }
+  })
+
   test('shows the same first picture in each clip, and ends those that have none left', async () => {
     const { history, interpret, read, places, updates } = open()
     await read(50)

@@ -62,6 +62,11 @@ async function interpret(editor: Editor, item: MediaItem, interpretation: MediaI
     const medium = stateNow().media.find(({ id }) => id === mediaId) ?? item
     return wanted.conformFrameRate / playedNow(medium).conformFrameRate
   }
+  /** Those of the file that plays, with what only the closer look of its import has told of its own one. */
+  const traitsOf = (played: MediaItem['traits']) => {
+    const { fields, lightLevels } = item.traits ?? {}
+    return played && item.traits ? { ...item.traits, ...played, fields: fields ?? null, lightLevels } : played
+  }
   const use = async (
     path: string,
     updates: Partial<MediaItem>,
@@ -80,11 +85,10 @@ async function interpret(editor: Editor, item: MediaItem, interpretation: MediaI
   }
   if (isSame(readingOf(), wanted)) {
     const { duration, fps, codec, pixelFormat } = own
-    // Those of its import come from a closer look.
-    const traits = item.traits ?? own.traits
+    const traits = traitsOf(own.traits)
     return use(source, { interpretedFrom: null }, { duration, fps, codec, pixelFormat, traits })
   }
-  const hasAlpha = item.traits?.hasAlpha && interpretation.alphaMode !== 'ignore'
+  const hasAlpha = own.traits?.hasAlpha && interpretation.alphaMode !== 'ignore'
   const stop = followConversion(editor, project, mediaId, source)
   const output = readingPath(source, copyEnding(hasAlpha))
   const answer = await api.ffmpegEncodeAPI
@@ -97,7 +101,6 @@ async function interpret(editor: Editor, item: MediaItem, interpretation: MediaI
     return fail(answer.error)
   }
   const { duration, fps, facts } = answer
-  // It may be read in another way again, so it is still known how its own file is.
-  const all = { ...facts, duration, fps, traits: item.traits }
+  const all = { ...facts, duration, fps, traits: traitsOf(facts.traits) }
   await use(output, { interpretedFrom: source, vfrConformStatus: null }, all)
 }
