@@ -3,10 +3,11 @@ import { expect, test } from 'vitest'
 import { readCaptions } from '@/common/captions'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
 import { captionFileText, captionFileWarnings, subtitleText } from '.'
+import { complianceQuestion } from './compliance'
 import { captionCues, hasCaptions, withoutCaptions } from './cues'
 import { sccRows } from './line21Text'
 import { buildMccText } from './mcc'
-import { captionModeOf, captionWishOf, complianceQuestion } from './modes'
+import { captionModeOf, captionWishOf } from './modes'
 
 const timeline = (...clips: Partial<TimelineClip>[]): TimelineTrack[] => [
   {

@@ -1,4 +1,4 @@
-import { type Cue, captionTime, srtText } from '@/common/captions'
+import { type Cue, captionTime } from '@/common/captions'
 import type { TimelineTrack } from '@/common/project'
 import { escapeMarkup } from '@/common/text'
 import { type CaptionCue, captionCues, type FilmRange } from './cues'
@@ -14,20 +14,29 @@ export type CaptionFormat = 'srt' | 'vtt' | 'scc' | 'mcc'
 /** A caption must not appear before its clip. */
 const wholeMilliseconds = (seconds: number) => Math.floor(seconds) * 1000 + Math.floor((seconds % 1) * 1000)
 
+const entriesOf = (cues: readonly Cue[], separator: ',' | '.') =>
+  cues.map(({ start, end, text }) => {
+    const times = [start, end].map((time) => captionTime(wholeMilliseconds(time), separator))
+    return `${times.join(' --> ')}\n${text}\n\n`
+  })
+
+const srtText = (cues: readonly Cue[]) =>
+  entriesOf(cues, ',')
+    .map((entry, i) => `${i + 1}\n${entry}`)
+    .join('')
+
+// What stands behind a "<" would be a mark of its look.
 const vttText = (cues: readonly Cue[]) =>
-  `WEBVTT\n\n${cues
-    .map(({ start, end, text }) => {
-      const times = [start, end].map((time) => captionTime(wholeMilliseconds(time), '.'))
-      // What stands behind a "<" would be a mark of its look.
-      return `${times.join(' --> ')}\n${escapeMarkup(text, false)}\n\n`
-    })
-    .join('')}`
+  `WEBVTT\n\n${entriesOf(
+    cues.map((cue) => ({ ...cue, text: escapeMarkup(cue.text, false) })),
+    '.',
+  ).join('')}`
 
 const broadcastCues = (cues: readonly Cue[]): CaptionCue[] =>
   cues.map(({ start, end, text }, index) => ({ id: `cue_${index}`, startTime: start, endTime: end, text }))
 
 const WRITERS: Record<CaptionFormat, (cues: readonly Cue[], fps: number) => string> = {
-  srt: (cues) => `${srtText(cues, wholeMilliseconds)}\n`,
+  srt: srtText,
   vtt: vttText,
   scc: (cues, fps) => buildSccText(broadcastCues(cues), fps),
   mcc: (cues, fps) => buildMccText(broadcastCues(cues), fps),

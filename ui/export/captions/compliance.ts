@@ -1,0 +1,52 @@
+import type { Cue } from '@/common/captions'
+import type { EditorState } from '@/common/project'
+import { formatTimecode } from '@/common/time'
+import { captionCues, type FilmRange } from './cues'
+import type { CaptionFormat } from './index'
+import { likely, wrapped } from './line21Text'
+
+/** How much a television shows of the files made for it. */
+const TELEVISION: Partial<Record<CaptionFormat, { rows: number; columns: number }>> = {
+  scc: { rows: 4, columns: 32 },
+  mcc: { rows: 15, columns: 42 },
+}
+
+const SHORTEST_S = 0.667
+const ROUNDING_S = 0.001
+
+/** Why television would refuse captions, for each by time; none for files that aren't made for it. */
+function checkCaptionCompliance(cues: readonly Cue[], format: CaptionFormat): string[][] {
+  const { rows, columns } = TELEVISION[format] ?? {}
+  if (!rows || !columns) return []
+  return cues.map(({ start, end, text }, i) => {
+    const reasons = {
+      // The file breaks its lines by itself.
+      'zu viele Zeilen': wrapped(likely(text), columns).length > rows,
+      'zu kurz zu sehen': end - start < SHORTEST_S,
+      'beginnt, bevor der vorige endet': start < (cues[i - 1]?.end ?? 0) - ROUNDING_S,
+    }
+    return Object.entries(reasons).flatMap(([reason, applies]) => (applies ? reason : []))
+  })
+}
+
+const MOST_NAMED = 6
+
+/** The question to ask before captions go out that television would refuse; null when it takes them. */
+export function complianceQuestion(
+  { tracks, fps }: Pick<EditorState, 'tracks' | 'fps'>,
+  format: CaptionFormat | null,
+  range?: FilmRange,
+): string | null {
+  if (!format) return null
+  const cues = captionCues(tracks, range)
+  const found = checkCaptionCompliance(cues, format).flatMap((reasons, i) => {
+    const { start, text } = cues[i]!
+    const time = formatTimecode((range?.startSec ?? 0) + start, fps)
+    return reasons.length > 0 ? `${time} „${text.replaceAll('\n', ' ')}“: ${reasons.join(', ')}` : []
+  })
+  if (found.length === 0) return null
+  const named = found.slice(0, MOST_NAMED)
+  if (found.length > named.length) named.push(`und ${found.length - named.length} weitere`)
+  const rule = `Fernsehsender lehnen ${format.toUpperCase()}-Dateien mit solchen Untertiteln oft ab:`
+  return [rule, ...named, 'Trotzdem exportieren?'].join('\n\n')
+}
