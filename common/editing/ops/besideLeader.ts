@@ -15,15 +15,25 @@ export const shifted = (clip: TimelineClip, by: number): TimelineClip => ({
   start: tidy(clip.start + by),
 })
 
+/** Of pieces between which something else lies now, those that a clip lies over. */
+function together(clip: TimelineClip, left: Leader['left']): Leader['left'] {
+  const own = mostShared(clip, left)
+  if (!own) return left
+  const row = left.toSorted((one, other) => one.now.start - other.now.start)
+  let first = row.indexOf(own)
+  let last = first
+  const isNext = (at: number) => isSameTime(clipEnd(row[at - 1]!.now), row[at]!.now.start)
+  while (first > 0 && isNext(first)) first--
+  while (last < row.length - 1 && isNext(last + 1)) last++
+  return row.slice(first, last + 1)
+}
+
 /**
  * A caption is shown while its words are said; null when those were cut away. It may begin a little before its speaker,
  * and end behind, unless others speak there now.
  */
-export function withWords(
-  caption: TimelineClip,
-  { left, ...speaker }: Leader,
-  isParted: boolean,
-): TimelineClip | null {
+export function withWords(caption: TimelineClip, speaker: Leader, isParted: boolean): TimelineClip | null {
+  const left = together(caption, speaker.left)
   const from = Math.min(...left.map((stretch) => stretch.from))
   const to = Math.max(...left.map((stretch) => stretch.to))
   const head = !isParted && isSameTime(from, speaker.from) ? 0 : Math.max(0, from - caption.start)
@@ -44,7 +54,8 @@ export function withWords(
 const SHORT_TITLE_S = 2
 
 /** Titles, stickers and sounds keep their length, as far as their picture has room for them. */
-export function withPicture(clip: TimelineClip, { left }: Leader): TimelineClip {
+export function withPicture(clip: TimelineClip, picture: Leader): TimelineClip {
+  const left = clip.type === 'audio' ? picture.left : together(clip, picture.left)
   const { now, place } = mostShared(clip, left) ?? left[0]!
   const end = Math.max(...left.map((stretch) => clipEnd(stretch.now)))
   const length = clip.type === 'text' ? Math.min(clip.duration, SHORT_TITLE_S) : clip.duration

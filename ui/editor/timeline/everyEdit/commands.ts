@@ -23,6 +23,8 @@ export interface Edit {
   covers?: true
   /** Means all tracks, not only those of the chosen clips. */
   takesAll?: true
+  /** Takes links away on purpose. */
+  unlinks?: true
   /** False where it can't be done now, as a grey entry. */
   run(hand: Hand, time: number): unknown
 }
@@ -150,6 +152,7 @@ export const EDITS: Record<string, Edit> = Object.fromEntries([
       ...(GAP.has(id) && { gap: true }),
       ...(COVERS.has(id) && { covers: true }),
       ...(/lift|extract$/.test(id) && { takesAll: true }),
+      ...(id === 'clip.link' && { unlinks: true }),
     }),
   ),
   drag('trimStart', 1),

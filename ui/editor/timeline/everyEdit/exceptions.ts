@@ -45,12 +45,6 @@ export const ALLOWED: Exception[] = [
     why: 'With its picture at the beginning of the film, what a sound has before it is not heard.',
   },
   {
-    edit: 'timeline.rippleDelete',
-    rule: 'who is not meant is still there, and moves as a whole',
-    timeline: 'titles with Sync Lock, ripple edits on',
-    why: 'A title goes with its picture.',
-  },
-  {
     edit: 'edit.paste',
     rule: 'a picture and its own sound stay in step',
     timeline: 'a multicam cut inside',

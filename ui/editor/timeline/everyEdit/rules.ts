@@ -1,5 +1,6 @@
 // What must hold after every edit, read from the film alone.
 import { type EditorState, isMainTrack } from '@/common/project'
+import { ALONG_RULES, laidOver } from './alongRules'
 import type { Edit } from './commands'
 import { type Frame, holesOf } from './film'
 
@@ -123,6 +124,8 @@ export function difference(was: Frame[], is: Frame[], fps: number): string | nul
 
 /** Every rule answers what is wrong, in words, or nothing. */
 export const RULES: Record<string, (step: Step) => string | null | undefined | false> = {
+  ...ALONG_RULES,
+
   'a picture and its own sound stay in step'({ was, is }) {
     const before = Math.max(0, ...drifts(was).map(({ worst }) => worst))
     if (before > SAME_PICTURE) return null
@@ -187,6 +190,7 @@ export const RULES: Record<string, (step: Step) => string | null | undefined | f
 
   'who is not meant is still there, and moves as a whole'({ edit, before, after, was, is, chosen }) {
     const { fps } = after
+    const along = laidOver(before, chosen)
     const running = new Set(after.media.filter(({ type }) => type !== 'image').map(({ id }) => id))
     for (const of of ['shown', 'heard'] as const) {
       const now = bySource(is, fps, of)
@@ -195,7 +199,7 @@ export const RULES: Record<string, (step: Step) => string | null | undefined | f
       was.forEach((moment, frame) => {
         for (const one of moment[of]) {
           const { clipId, what, at } = one
-          if (isMeant(chosen, one.key)) continue
+          if (isMeant(chosen, one.key) || along.has(clipId)) continue
           const there = around(now, what, Math.round(at * fps))
           if (!there.length) gone.set(clipId, (gone.get(clipId) ?? 0) + 1)
           else if (running.has(what)) {

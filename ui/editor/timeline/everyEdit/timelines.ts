@@ -352,6 +352,35 @@ export const TIMELINES: Record<string, () => Hand> = {
     hand.history.dispatch({ type: 'TOGGLE_RIPPLE' })
     return hand
   },
+  'names, captions, a voice, a group and a drawn mix': () => {
+    const hand = base(25)
+    extract(hand, 'B')
+    hand.drag('B_audio', 'trimEnd', 1)
+    layer(hand, 'Titel', 'text', 5, 2)
+    layer(hand, 'Wort', 'text', 9, 2, { isCaption: true })
+    layer(hand, 'Logo', 'video', 13, 2)
+    hand.do({ type: 'GROUP_CLIPS', payload: { clipIds: ['D', 'Logo'] } })
+    const points = [100, 40, 40, 100].map((value, i) => ({ time: [8, 9, 11, 12][i]!, value }))
+    const trackId = hand.state().tracks.find((track) => track.isMainAudioTrack)!.id
+    for (const { time, value } of points)
+      hand.do({
+        type: 'ADD_AUTOMATION_KEYFRAME',
+        payload: { trackId, param: 'volume', time, value },
+      } as never)
+    return hand
+  },
+  'films laid at markers': () => {
+    const hand = base(24000 / 1001, 25)
+    const mediaItems = hand
+      .state()
+      .media.flatMap((item) => (item.type === 'video' ? { ...item, duration: 3.98 } : []))
+    for (const time of [16, 20, 24]) hand.do({ type: 'ADD_MARKER', payload: { time, label: '' } as never })
+    hand.do({
+      type: 'ADD_CLIPS_BATCH',
+      payload: { mediaItems: mediaItems.slice(0, 3), placement: 'atMarkers' },
+    })
+    return hand
+  },
   'a multicam cut inside': () => {
     const hand = base(25)
     const clipIds = ['C', 'D']
