@@ -17,6 +17,7 @@ import { nudgeClips } from '../ops/many'
 import { freeOffset, freeStart, nearestFree } from '../ops/place'
 import { overlaps, rearrange } from '../ops/ripple'
 import { keepInStep, type Ripple } from '../ops/syncLock'
+import { takeAlong } from '../ops/takeAlong'
 import { merging, step } from '../reducer/definition'
 
 /** The order of the main track after a clip was dropped somewhere in it. */
@@ -65,6 +66,8 @@ interface MoveClip {
   beforeClipId?: string | null
   /** On the main track: into the empty stretch there. */
   intoGap?: boolean
+  /** It goes with a picture: where others lie already it gets a track of its own. */
+  isAlong?: boolean
 }
 
 function moveClip(state: EditorState, payload: MoveClip): EditorState {
@@ -93,6 +96,8 @@ function moveClip(state: EditorState, payload: MoveClip): EditorState {
       trackId: picture.track.id,
       newStart: picture.clip.start + newStart - clip.start,
     })
+  if (payload.isAlong && partnersOf(state, clipId).length === 0)
+    return takeAlong(state, new Map([[clipId, { ...clip, start: Math.max(0, newStart) }]]))
   const wanted = freeStart(
     track.clips.filter((other) => other !== clip),
     clip.duration,

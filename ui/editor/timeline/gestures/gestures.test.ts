@@ -329,6 +329,24 @@ test.each(['B', 'c'])('pictures in a row change places by hand with their sounds
   ])
 })
 
+test('a scene that is dragged to the front lands there with its title, also where another title lies in front', () => {
+  const title = (id: string, start: number, duration: number) => clip(id, start, duration, { type: 'text' })
+  const tracks = [
+    track('titles', 'text', [title('Film', 0, 5), title('c', 8.5, 2)]),
+    track('t1', 'video', [clip('A', 0, 4), clip('B', 4, 4), clip('C', 8, 4)]),
+  ]
+  const history = createEditorHistory(project(tracks, { selectedClipIds: ['C', 'c'], snapping: false }))
+  const hand = hold(history, 'C', 'move')
+  for (const travel of [-3, -8]) hand.to(travel)
+  hand.release()
+  const state = history.getState()
+  expect(state.tracks.map(({ id }) => layout(state, id))).toEqual([
+    'c 0.5–2.5',
+    'Film 0–5',
+    'C 0–4, A 4–8, B 8–12',
+  ])
+})
+
 test('a voice that sets in before its picture is whole when that was held at the beginning and comes back', () => {
   const voice = clip('p', 1, 5, { type: 'audio', inPoint: 9, outPoint: 14 })
   const picture = clip('P', 2, 4, { inPoint: 10, outPoint: 14 })

@@ -55,10 +55,11 @@ export function moveTo(
   { drag, tracks }: MoveContext,
   member: TimelineClip,
   newStart: number,
-  { beforeClipId, intoGap }: Partial<SequencePlace> = {},
+  place: Partial<SequencePlace> & { isAlong?: boolean } = {},
 ) {
   const trackId = findClip(tracks(), member.id)?.track.id
-  const payload = { clipId: member.id, trackId, newStart, beforeClipId, intoGap }
+  const { beforeClipId, intoGap, isAlong } = place
+  const payload = { clipId: member.id, trackId, newStart, beforeClipId, intoGap, isAlong }
   drag.dispatch({ type: 'MOVE_CLIP', payload })
 }
 

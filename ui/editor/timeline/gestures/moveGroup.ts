@@ -37,8 +37,9 @@ export function groupMover(
   const leadIds = new Set(leads.map(({ id }) => id))
   const isFollower = ({ id }: TimelineClip) => ids.has(id) && !leadIds.has(id)
 
-  /** The tracks on which they need room; the packed one makes it by itself, and sounds find it beside their pictures. */
+  /** The tracks on which they need room; the packed one makes it by itself, also for what goes with its pictures. */
   const crowded = (target: TimelineTrack | undefined): TimelineTrack[] => {
+    if (!elsewhere && inSequence.length > 0) return []
     if (!elsewhere)
       return tracks()
         .filter((other) => !isMainTrack(other))
@@ -106,7 +107,8 @@ export function groupMover(
         .sort((a, b) => a.member.start - b.member.start)
       // The first to go are those in front, so that none lands on one that still has to move.
       const inTurn = [...others.filter(({ by }) => by < 0), ...others.filter(({ by }) => by > 0).reverse()]
-      for (const { member, by } of inTurn) moveTo(context, member, member.start + by)
+      for (const { member, by } of inTurn)
+        moveTo(context, member, member.start + by, { isAlong: inSequence.length > 0 })
     },
   }
 }
