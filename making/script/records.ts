@@ -37,7 +37,6 @@ export interface ScriptBrief {
   voiceProvider: string | null
   reference: unknown
   seriesId: string | null
-  motionQuality: boolean
   styleLora: boolean
   styleHint?: string
   episodeNo?: number | string | null

@@ -119,7 +119,8 @@ export async function makeTake(
   const sounds = speaks ? await loadReferenceImage(deps.fs, voiceRefs?.[said!.id]) : null
   const local: ClipDirections = {
     distilled,
-    motion: brief.motionQuality,
+    // More movement takes longer; a series is worth it.
+    motion: brief.projectFolder?.kind === 'series',
     styleLora: brief.styleLora && styleLora,
     upscaleTo: upscale ? { width: ratio.width, height: ratio.height } : null,
     speaks,

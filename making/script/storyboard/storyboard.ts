@@ -24,7 +24,6 @@ export const DEFAULT_SCRIPT_BRIEF: ScriptBrief = {
   voiceProvider: null,
   reference: null,
   seriesId: null,
-  motionQuality: false,
   styleLora: false,
 }
 

@@ -71,7 +71,6 @@ const ORDER_FIELDS: { [Name in keyof Required<AutoBrief>]: OrderField<AutoBrief[
   reference: null,
   referenceRhythm: null,
   styleHint: null,
-  motionQuality: null,
   chosen: null,
   projectFolder: null,
   seriesId: null,

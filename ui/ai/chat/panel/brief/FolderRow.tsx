@@ -15,9 +15,8 @@ const chosen = ({
   name,
   path,
   kind = 'series',
-}: Omit<ListedProjectFolder, 'projectCount' | 'hasDetails'>) => ({
+}: Omit<ListedProjectFolder, 'projectCount' | 'hasDetails'>): Partial<AutoBrief> => ({
   projectFolder: { id, name, path, kind },
-  ...(kind === 'series' && { motionQuality: true }),
 })
 
 const facts = ({ projectCount, hasDetails }: ListedProjectFolder) =>
@@ -29,7 +28,7 @@ function useCurrentFolder({ brief, onChange }: RowProps, folders: ListedProjectF
   useEffect(() => {
     if (!loaded || !projectFolder || folders.some(({ path }) => path === projectFolder.path)) return
     const moved = folders.find(({ id }) => id === projectFolder.id)
-    onChange({ projectFolder: moved ? chosen(moved).projectFolder : null } satisfies Partial<AutoBrief>)
+    onChange(moved ? chosen(moved) : { projectFolder: null })
   }, [projectFolder, folders, loaded, onChange])
 }
 
