@@ -51,20 +51,25 @@ test('a layered picture comes in as clips on tracks of their own, where they wer
     {
       name: 'Schatten',
       blendMode: 'multiply',
-      children: [area('A', [0, 0, 60, 40], [90, 90, 90]), area('B', [30, 0, 60, 40], [180, 180, 180])],
+      children: [
+        area('A', [0, 0, 60, 40], [90, 90, 90]),
+        area('B', [30, 0, 60, 40], [180, 180, 180]),
+        area('Glanz', [0, 0, 20, 40], [50, 50, 50], { blendMode: 'linear dodge' }),
+      ],
     } as Layer,
+    area('Struktur', [0, 0, 200, 40], [255, 255, 255], { clipping: true }),
   ]
   writeFileSync(path, writePsdUint8Array({ width: 960, height: 540, children }))
   await importFile(path)
   await page.waitForFunction(
-    () => document.querySelectorAll('[data-track-type=video] [data-clip-id]').length === 3,
+    () => document.querySelectorAll('[data-track-type=video] [data-clip-id]').length === 4,
   )
   await pressKeys(page, 'Control+KeyS')
   await page.waitForSelector('[title^="Gespeichert um"]')
   const saved = () => JSON.parse(readFileSync(timelineFileIn(folder), 'utf8'))
-  await expect.poll(() => saved().tracks[0].name).toBe('Schatten')
+  await expect.poll(() => saved().tracks[0].name).toBe('Struktur')
   const { tracks } = saved()
-  const [shade, light, ground] = tracks.map((track: { name: string; clips: object[] }) => ({
+  const [texture, shade, light, ground] = tracks.map((track: { name: string; clips: object[] }) => ({
     ...track.clips[0],
     track: track.name,
   }))
@@ -73,8 +78,18 @@ test('a layered picture comes in as clips on tracks of their own, where they wer
   expect(light.url).toMatch(/^local-media:/)
   expect(shade).toMatchObject({ track: 'Schatten', blendMode: 'multiply' })
   // What lies on top in the group covers what is below it there, and nothing else.
-  const pixels = ffmpeg('-i', filePathOf(shade.url), '-f', 'rawvideo', '-pix_fmt', 'gray', '-')
-  expect([pixels[10], pixels[45], pixels[80], pixels.length]).toEqual([90, 180, 180, 90 * 40])
+  const pixelsOf = ({ url }: { url: string }, ...filter: string[]) =>
+    ffmpeg('-i', filePathOf(url), ...filter, '-f', 'rawvideo', '-pix_fmt', 'gray', '-')
+  const pixels = pixelsOf(shade)
+  expect([pixels[10], pixels[25], pixels[45], pixels[80], pixels.length]).toEqual([
+    140,
+    90,
+    180,
+    180,
+    90 * 40,
+  ])
+  const shown = pixelsOf(texture, '-vf', 'alphaextract')
+  expect([shown[10], shown[89], shown[90], shown[199]]).toEqual([255, 255, 0, 0])
 })
 
 const drawn = (id: string, type: string, props: object, more: object = {}) => ({

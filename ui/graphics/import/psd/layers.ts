@@ -27,12 +27,15 @@ interface Look {
   visible: boolean
 }
 
-export interface PsdPicture extends Picture, Look {}
+export interface PsdPicture extends Picture, Look {
+  /** It shows only where this does. */
+  within?: PsdGroup
+}
 
-/** A group that is mixed with what lies below as one picture. */
+/** A group that is one picture for all beside it. */
 export interface PsdGroup extends Rect, Look {
   /** The lowest first. */
-  parts: Iterable<PsdPicture | PsdGroup>
+  parts(): Iterable<PsdPicture | PsdGroup>
   masks: readonly Cover[]
 }
 
@@ -101,16 +104,29 @@ const blendModeOf = ({ blendMode = 'normal' }: Layer) =>
 const hasOwnModes = ({ children = [] }: Layer): boolean =>
   children.some((child) => blendModeOf(child) !== 'normal' || hasOwnModes(child))
 
-/** Most groups only hold layers, which then are mixed one by one. Others keep their modes to themselves. */
-const isMixedAsOne = (group: Layer) =>
-  blendModeOf(group) !== 'normal' || (group.blendMode === 'normal' && hasOwnModes(group))
-
-/** Around all the layers of a group. */
-function groupRect({ children = [] }: Layer): Rect {
-  const rects = children
-    .map((child) => (child.children ? groupRect(child) : rectOf(child as Partial<Record<string, number>>)))
+/** Where the layers of a group lie that can be seen. */
+const shownRects = ({ children = [] }: Layer): Rect[] =>
+  children
+    .filter(({ hidden }) => !hidden)
+    .flatMap((child) =>
+      child.children ? shownRects(child) : rectOf(child as Partial<Record<string, number>>),
+    )
     .filter(isDrawable)
-  if (rects.length === 0) return rectOf({})
+
+const overlap = (a: Rect, b: Rect) =>
+  a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height
+
+/**
+ * Most groups only hold layers, which then are mixed one by one. Others keep their modes to themselves, or are so
+ * translucent that layers would show through each other.
+ */
+function isMixedAsOne(group: Layer, rects: readonly Rect[]): boolean {
+  if (blendModeOf(group) !== 'normal') return true
+  if (hasOwnModes(group)) return group.blendMode === 'normal'
+  return (group.opacity ?? 1) < 1 && rects.some((a, i) => rects.slice(0, i).some((b) => overlap(a, b)))
+}
+
+function rectAround(rects: readonly Rect[]): Rect {
   const [left, top] = [Math.min(...rects.map(({ x }) => x)), Math.min(...rects.map(({ y }) => y))]
   const right = Math.max(...rects.map(({ x, width }) => x + width))
   return rectOf({ left, top, right, bottom: Math.max(...rects.map(({ y, height }) => y + height)) })
@@ -125,40 +141,49 @@ interface Around {
 
 const ALONE: Around = { opacity: 1, visible: true, masks: [] }
 
+/** What the layers above one are clipped to; they are as visible as it is. */
+interface Base {
+  opacity: number
+  visible: boolean
+  cover?: Cover
+  group?: PsdGroup
+}
+
 /** The layers of a group, the lowest first. */
 function* picturesOf(layers: readonly Layer[], around: Around): Generator<PsdPicture | PsdGroup> {
-  /** The layer that those above it are clipped to; undefined when it has no picture. */
-  let base: Cover | undefined
+  /** Undefined when it has no picture. */
+  let base: Base | undefined
   for (const layer of layers) {
     const mask = maskOf(layer)
     const masks = mask ? [...around.masks, mask] : around.masks
-    const opacity = around.opacity * (layer.opacity ?? 1)
-    const visible = around.visible && !layer.hidden
+    if (!layer.clipping) base = undefined
+    const own = { opacity: layer.opacity ?? 1, visible: !layer.hidden }
+    const opacity = around.opacity * own.opacity * (base?.opacity ?? 1)
+    const visible = around.visible && own.visible && (base?.visible ?? true)
     const look = {
       name: nameOf(layer) || 'Ebene',
       opacity: Math.round(opacity * 100),
       blendMode: blendModeOf(layer),
       visible,
     }
-    if (layer.children) {
-      base = undefined
-      const rect = groupRect(layer)
-      if (isMixedAsOne(layer) && isDrawable(rect))
-        yield { ...rect, ...look, masks, parts: picturesOf(layer.children, ALONE) }
-      else yield* picturesOf(layer.children, { opacity, visible, masks })
+    const { children } = layer
+    if (children) {
+      const rects = shownRects(layer)
+      const parts = () => picturesOf(children, ALONE)
+      const group: PsdGroup = { ...rectAround(rects), ...look, masks, parts }
+      base = isDrawable(group) ? { ...own, group } : undefined
+      if (base && isMixedAsOne(layer, rects)) yield group
+      else yield* picturesOf(children, { opacity, visible, masks })
       continue
     }
     const rect = rectOf(layer as Partial<Record<string, number>>)
     const pixels = isDrawable(rect) ? getLayerImageData(layer) : undefined
-    if (!pixels) {
-      if (!layer.clipping) base = undefined
-      continue
-    }
+    if (!pixels) continue
     const picture: Picture = { ...rect, data: bytesOf(pixels) }
     for (const cover of masks) coverPicture(picture, cover)
-    if (!layer.clipping) base = coverOf(picture)
-    else if (base) coverPicture(picture, base)
-    yield { ...picture, ...look }
+    if (base?.cover) coverPicture(picture, base.cover)
+    yield { ...picture, ...look, ...(base?.group && { within: base.group }) }
+    if (!layer.clipping) base = { ...own, cover: coverOf(picture) }
   }
 }
 

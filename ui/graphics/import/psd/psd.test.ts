@@ -65,13 +65,33 @@ test.each<[string, Layer, object[]]>([
     { blendMode: 'pass through' },
     [{ name: 'A' }, { name: 'B', blendMode: 'screen' }],
   ],
+  [
+    'that is translucent is one picture, or its layers would show through each other',
+    { opacity: 0.5, children: [square('A', 2), square('B', 4)] },
+    [{ name: 'G', opacity: 50, x: 2, width: 6 }],
+  ],
+  [
+    'that is translucent leaves layers apart that lie beside each other',
+    { opacity: 0.5, children: [square('A', 2), square('B', 8)] },
+    [{ opacity: 50 }, { opacity: 50 }],
+  ],
 ])('a group %s', (_, group, expected) => {
   const children = [square('A', 2), square('B', 8, { blendMode: 'screen' })]
-  const { layers } = read([{ name: 'G', ...group, children }])
+  const { layers } = read([{ name: 'G', children, ...group }])
   expect(layers).toMatchObject(expected)
   expect(layers).toHaveLength(expected.length)
-  if ('parts' in layers[0]!)
-    expect([...layers[0].parts]).toMatchObject([{ opacity: 100 }, { blendMode: 'screen' }])
+  if ('parts' in layers[0]!) expect([...layers[0].parts()]).toMatchObject([{ opacity: 100 }, { name: 'B' }])
+})
+
+test.each<[string, Layer]>([
+  ['layer', square('Grund', 0, { opacity: 0.5, hidden: true })],
+  ['group', { name: 'Grund', opacity: 0.5, hidden: true, children: [square('A', 0)] }],
+])('what is clipped to a %s is as visible as that', (_, ground) => {
+  const { layers } = read([ground, square('Struktur', 0, { clipping: true }), square('Frei', 0)])
+  expect(layers.slice(1)).toMatchObject([
+    { name: 'Struktur', opacity: 50, visible: false },
+    { name: 'Frei', opacity: 100, visible: true },
+  ])
 })
 
 test('an ä in the name of a layer stays one, whatever program wrote it', () => {

@@ -1,5 +1,4 @@
-import { clamp01 } from '@/common/basics'
-import { type BlendMode, blendPixel, type Pixel, pixelSeed } from '@/common/graphics'
+import { type BlendMode, compositeImage } from '@/common/graphics'
 import { context2d, type DrawContext, resetContext } from '../canvas'
 import { copyPlaced, type Placed } from './place'
 
@@ -21,39 +20,6 @@ export const CANVAS_BLEND_OPS: Partial<Record<BlendMode, GlobalCompositeOperatio
   saturation: 'saturation',
   color: 'color',
   luminosity: 'luminosity',
-}
-
-const premultiplied = (data: Uint8ClampedArray, i: number, opacity: number): Pixel => {
-  const alpha = (data[i + 3]! / 255) * opacity
-  return [(data[i]! / 255) * alpha, (data[i + 1]! / 255) * alpha, (data[i + 2]! / 255) * alpha, alpha]
-}
-
-/** Whether a mode changes pixels that the layer doesn't cover. */
-export const cutsAround = (mode: BlendMode) => mode.startsWith('stencil')
-
-/** Lays one picture over another of the same size; `indexOf` tells which pixel of the frame each is. */
-function compositeImage(
-  target: Uint8ClampedArray,
-  source: Uint8ClampedArray,
-  mode: BlendMode,
-  opacity: number,
-  indexOf: (pixel: number) => number,
-): void {
-  const skipsEmpty = !cutsAround(mode)
-  for (let i = 0; i < target.length; i += 4) {
-    if (skipsEmpty && source[i + 3] === 0) continue
-    const [r, g, b, a] = blendPixel(
-      mode,
-      premultiplied(source, i, opacity),
-      premultiplied(target, i, 1),
-      pixelSeed(indexOf(i / 4)),
-    )
-    const alpha = clamp01(a)
-    target[i] = alpha > 0 ? Math.round((r / alpha) * 255) : 0
-    target[i + 1] = alpha > 0 ? Math.round((g / alpha) * 255) : 0
-    target[i + 2] = alpha > 0 ? Math.round((b / alpha) * 255) : 0
-    target[i + 3] = Math.round(alpha * 255)
-  }
 }
 
 /** Lays a placed layer over the frame. */

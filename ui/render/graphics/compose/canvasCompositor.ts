@@ -1,4 +1,4 @@
-import type { CompFrame, FrameLayer } from '@/common/graphics'
+import { type CompFrame, cutsAround, type FrameLayer } from '@/common/graphics'
 import {
   type CreateCanvas,
   context2d,
@@ -12,7 +12,7 @@ import {
 } from '../canvas'
 import { RasterCache, type RasterContext, rasterizeLayer } from '../layer'
 import { applyAdjustmentLayer } from './adjust'
-import { CANVAS_BLEND_OPS, cutsAround, drawPlaced } from './blend'
+import { CANVAS_BLEND_OPS, drawPlaced } from './blend'
 import { meanOfMoments } from './mean'
 import { indexMotionSamples, layersById, motionSamplesOf } from './motion'
 import { drawRaster, type LayersById, matteSourceOf, placeLayerWithMatte } from './place'

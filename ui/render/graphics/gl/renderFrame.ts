@@ -1,6 +1,5 @@
-import { type CompFrame, type FrameLayer, mat3Identity } from '@/common/graphics'
+import { type CompFrame, cutsAround, type FrameLayer, mat3Identity } from '@/common/graphics'
 import { context2d, createCanvas, type DrawCanvas } from '../canvas'
-import { cutsAround } from '../compose/blend'
 import type { CanvasLayerCompositor, SkippedLayer } from '../compose/canvasCompositor'
 import { meanOfMoments } from '../compose/mean'
 import { indexMotionSamples, layersById, motionSamplesOf } from '../compose/motion'
