@@ -22,13 +22,13 @@ const TO_OFFER = {
 const CLIP = /^(?:mach )?clip (\d+) neu$/
 
 /** Voices say in brackets where they come from. */
-const isCalled = (choice: string, said: string) =>
-  [choice, choice.replace(/\s*\(.*\)$/, '')].some((name) => plain(name) === said)
+export const namesChoice = (choice: string, said: string): boolean =>
+  [choice, choice.replace(/\s*\(.*\)$/, '')].some((name) => plain(name) === plain(said))
 
 /** What needs no question to the language model; null for all else. */
 export function surely(text: string, { place, choices = [] }: Partial<Situation> = {}): Reading | null {
   const said = plain(text)
-  const choice = choices.find((one) => isCalled(one, said))
+  const choice = choices.find((one) => namesChoice(one, text))
   if (choice) return readingIn({ want: 'answer', choice })
   const forms = Object.entries({ ...SURE, ...(place === 'offer' && TO_OFFER) })
   const [want] = forms.find(([, words]) => words.includes(said)) ?? []

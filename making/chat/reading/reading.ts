@@ -46,6 +46,10 @@ export interface Reading {
   episode: number | null
 }
 
+const NEW_FILMS: ReadonlySet<Reading['want'] | undefined> = new Set(['film', 'series', 'episode'])
+/** Whether a whole film of its own is asked for. */
+export const isNewFilm = (reading?: Reading | null): boolean => NEW_FILMS.has(reading?.want)
+
 /** The choice of somebody who leaves it to the run. */
 export const YOU_DECIDE = 'you decide'
 

@@ -14,7 +14,8 @@ export function planRunRevert(record: ChatRunRecord | null, state: EditorState |
 
 export function planRunContinue(record: ChatRunRecord | null): RunContinuePlan {
   if (!record) return notice('no_run')
-  const { status, mode, autoRunId, pendingAuto, pendingPro, prompt, projectPath, conversation } = record
+  const { status, mode, autoRunId, pendingAuto, pendingPro, prompt, projectPath, conversation, isDeclined } =
+    record
   if (status === 'running') return notice('still_running')
   if (pendingPro && !autoRunId) return { action: 'pro', ...pendingPro }
   if (pendingAuto?.autoRunId && mode === 'standard')
@@ -24,7 +25,7 @@ export function planRunContinue(record: ChatRunRecord | null): RunContinuePlan {
       prompt: pendingAuto.prompt,
       projectPath: pendingAuto.projectPath ?? projectPath ?? null,
     }
-  if (status === 'done') return notice('finished')
+  if (status === 'done' || (isDeclined && !autoRunId)) return notice('finished')
   if (mode === 'pro') return { action: 'pro', prompt, projectPath }
   if (mode === 'auto' || autoRunId) return { action: 'auto', runId: autoRunId, prompt, projectPath }
   return { action: 'standard', conversation, prompt }

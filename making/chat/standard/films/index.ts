@@ -103,7 +103,7 @@ export async function filmTools(
         const request = changed ? prompt : `${prompt}\n${about}`
         const form = takeOrder(request)
         const last = changed ? orderSince(changed, form, prompt) : { ...form, ...shapeOf(state) }
-        const order = await orderFor(request, last, state, reading)
+        const order = await orderFor(request, last, state, reading, project.path)
         const changes = orderChanges(asked, order)
         const brief = {
           ...order,

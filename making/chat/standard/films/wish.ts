@@ -1,12 +1,9 @@
 import type { RunIo } from '@/making/runs'
 import { surely } from '../../meaning'
 import type { ChatMessage } from '../../messages'
-import { type Reading, readMessage, type Situation } from '../../reading'
+import { isNewFilm, type Reading, readMessage, type Situation } from '../../reading'
 
 type Want = Reading['want']
-
-/** What begins a whole film. */
-const NEW_FILM: readonly Want[] = ['film', 'series', 'episode']
 
 const NEW_CUT = 'Soll ich deine Videos in einem neuen Projekt neu schneiden?'
 
@@ -35,13 +32,13 @@ export function wishOf(request: Request) {
     asked ??= said ? Promise.resolve(said) : readMessage(prompt, situation)
     return asked
   }
-  const isFor = async (...wants: readonly Want[]) => wants.includes((await read())?.want ?? 'talk')
+  const isFor = async (want: Want) => (await read())?.want === want
   return {
     read,
     /** Another film than one that is there or was stopped. */
-    asksForFilm: () => isFor(...NEW_FILM),
+    asksForFilm: async () => isNewFilm(await read()),
     /** A film, whether a new one or one that was stopped, with another order. */
-    ordersFilm: () => isFor('reorder', ...NEW_FILM),
+    ordersFilm: async () => isNewFilm(await read()) || (situation.place === 'stopped' && isFor('reorder')),
     asksForClip: () => isFor('clip'),
     /** Who has not asked for a new cut in so many words is asked first. */
     wantsCut: async () => (await isFor('cut')) || io.awaitApproval({ question: NEW_CUT }),

@@ -63,19 +63,21 @@ async function continueRun(plan: RunContinuePlan, env: CommandEnvironment): Prom
 /** "/continue": what was interrupted, also when it was an automatic video long ago. */
 export async function continueLastRun(env: CommandEnvironment): Promise<void> {
   const record = env.getLastRun(env.chatId) ?? env.inferRun()
-  const plan = planRunContinue(record)
+  // What was stopped last goes on, also in front of a film that was stopped before it.
+  const isLast = record?.mode === 'standard' && record.status === 'stopped' && !record.autoRunId
+  const { conversation = null, prompt = '' } = record ?? {}
+  const plan = isLast ? ({ action: 'standard', conversation, prompt } as const) : planRunContinue(record)
   const path = env.projectPath ?? env.agent?.path
   const isOfAssistant = plan.action === 'auto' && record?.mode === 'standard'
   const last = isOfAssistant && path && plan.runId ? await env.loadManifest?.(path, plan.runId) : null
   const isFree =
-    plan.action === 'standard' ||
     (plan.action === 'notice' && plan.reason !== 'still_running') ||
     // Whoever has declined the changed order of a film can still have it as it was.
     last?.phase === 'done'
   const manifest = isFree && path ? await env.findUnfinishedManifest?.(path) : null
   if (!manifest?.runId || !path) return continueRun(plan, env)
-  const prompt = manifest.brief?.prompt ?? record?.prompt ?? ''
-  return continueRun({ action: 'auto', runId: manifest.runId, prompt, projectPath: path }, env)
+  // It isn't what was stopped last: the run asks whether it is meant.
+  await env.runAuto?.({ prompt: manifest.brief?.prompt ?? '', resume: manifest, needsYes: true })
 }
 
 /** "/retry": the last request once more; long runs keep what they have finished. */

@@ -30,7 +30,7 @@ export interface CommandEnvironment {
   getLastRun(chatId: string): ChatRunRecord | null
   inferRun(): ChatRunRecord | null
   runStandard?(start: StandardStart): Promise<void>
-  runAuto?(start: { prompt: string; resume: InterruptedRun | null }): Promise<void>
+  runAuto?(start: { prompt: string; resume: InterruptedRun | null; needsYes?: boolean }): Promise<void>
   runPro?(start: ProStart): Promise<void>
   undoTurn?(cardId: string | null): Promise<UndoOutcome>
   openStylePicker?(): void

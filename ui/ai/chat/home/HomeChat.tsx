@@ -59,8 +59,8 @@ export function HomeChat(props: HomeChatProps) {
     [],
   )
   const handOff: ProjectHandoff = useCallback(
-    (text, mode, { fromChatId, fromDraft, attachments, order }) =>
-      start({ prompt: text, mode, fromChatId, fromDraft, attachments, order }),
+    (text, mode, { fromChatId, fromDraft, attachments, order, reading }) =>
+      start({ prompt: text, mode, fromChatId, fromDraft, attachments, order, reading }),
     [start],
   )
   // Runs that need a project of their own ask the home page for it.

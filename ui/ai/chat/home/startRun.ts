@@ -60,12 +60,17 @@ async function filmOrder(
 ) {
   const { orderFor } = await import('@/making/auto')
   const brief = await withVideos(
-    await orderFor(prompt, order, await filmOf(projectPath), reading),
+    await orderFor(prompt, order, await filmOf(projectPath), reading, projectPath),
     attachments,
   )
   const ratio = aspectRatioById(brief.ratioId)
   const folderPath = brief.projectFolder?.path
-  return { brief: { ...brief }, resolution: ratio, fps: engineFps(brief.engineId), folderPath }
+  return {
+    brief: { ...brief, needsYes: reading === null },
+    resolution: ratio,
+    fps: engineFps(brief.engineId),
+    folderPath,
+  }
 }
 
 const notice = (content: string): ChatMessage => ({
@@ -141,6 +146,7 @@ export async function startRunForPrompt(
       prompt,
       userMessage: true,
       attachments,
+      reading: request.reading,
       preview: chatTitleFrom(
         prompt,
         attachments?.map(({ fileName }) => fileName),

@@ -3,6 +3,7 @@ import type { AutoBrief, AutoVideoManifest } from '@/making/auto'
 import { withVideos } from '@/making/chat/handoff'
 import type { StoredAttachment } from '@/making/chat/messages'
 import { type ChatTypeId, pipelineForChatType } from '@/making/chat/modes'
+import type { Reading } from '@/making/chat/reading'
 import { runRegistry, type StartedRun } from '@/making/runs'
 import { readFilm } from '@/making/world/projects'
 import type { Chat } from './chat'
@@ -22,16 +23,6 @@ export async function orderNow(chatType: ChatTypeId, request: string): Promise<A
   return (await import('@/making/auto')).takeOrder(request)
 }
 
-const SETTLED_BY_ORDER = new Set(['language', 'ratioId', 'targetSeconds'])
-
-/** "Mach den Film auf Englisch": of a film that isn't there yet, that changes the order. */
-export async function changesOrder(text: string): Promise<boolean> {
-  const { asRequested, DEFAULT_AUTO_BRIEF } = await import('@/making/auto')
-  // An edit in English wants no English film.
-  const { chosen } = asRequested({ ...DEFAULT_AUTO_BRIEF, language: 'en' }, text)
-  return chosen?.fields.some((field) => SETTLED_BY_ORDER.has(field)) ?? false
-}
-
 /** What is in a project that a film is ordered for; a new one has nothing. */
 export const filmOf = async (projectPath: string | null) =>
   projectPath ? readFilm(projectPath).catch(() => undefined) : undefined
@@ -42,19 +33,25 @@ interface AutoStart {
   resume?: AutoVideoManifest | null
   attachments?: readonly StoredAttachment[]
   order?: AutoBrief
+  /** What was read of it. */
+  reading?: Reading | null
+  /** The user is asked first, whatever it costs. */
+  needsYes?: boolean
 }
 
 /** Has a film made from a request; null when it may not start. */
 export async function startAutoRun(
   chat: Chat,
   inputs: AIChatInputs,
-  { prompt, resume = null, attachments, order }: AutoStart,
+  { prompt, resume = null, attachments, order, reading, needsYes = reading === null }: AutoStart,
   chatId = chat.state.get().chatId,
 ): Promise<StartedRun | null> {
   const { inShapeOf, orderFor } = await import('@/making/auto')
   const project = projectOf({ ...chat.state.get(), chatId }, inputs)
   const film = resume ? undefined : await filmOf(project.projectPath)
-  const asked = resume?.brief ?? (await orderFor(prompt, order && inShapeOf(film, order), film))
+  const asked =
+    resume?.brief ??
+    (await orderFor(prompt, order && inShapeOf(film, order), film, reading, project.projectPath))
   const brief = resume
     ? asked
     : await withVideos(asked, attachments).catch((error) => {
@@ -68,7 +65,7 @@ export async function startAutoRun(
     chatId,
     ...project,
     prompt: prompt || resume?.brief.prompt || '',
-    brief: { ...brief },
+    brief: { ...brief, needsYes },
     resume,
   })
   if (!started)

@@ -1,4 +1,4 @@
-import { runRegistry } from '@/making/runs'
+import { runRegistry, waitsForUser } from '@/making/runs'
 import { pcJobOf, pcJobs } from './remote/jobs'
 import { roomOf, subscribeRooms } from './room'
 
@@ -8,7 +8,7 @@ export type Busy = 'run' | 'pc' | 'request'
 /** Null when a new request can begin at once. A run that waits for an answer lets it through. */
 export function busyOf(chatId: string, own?: { id: number }): Busy | null {
   const run = runRegistry.activeRunForChat(chatId)
-  if (run && run.status !== 'waiting') return 'run'
+  if (run && !waitsForUser(run)) return 'run'
   if (pcJobOf(chatId)) return 'pc'
   return roomOf(chatId).sending.some(({ id }) => id !== own?.id) ? 'request' : null
 }

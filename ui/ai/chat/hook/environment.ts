@@ -76,9 +76,9 @@ export function commandEnvironment(
     getLastRun: getChatRun,
     inferRun: () => inferChatRun(loadChatMessages(chatId)),
     runStandard: async (start) => void (await startStandardRun(chat, inputs, start, chatId)?.finished),
-    async runAuto({ prompt, resume }) {
+    async runAuto({ prompt, resume, needsYes = false }) {
       const manifest = resume as AutoVideoManifest | null
-      await (await startAutoRun(chat, inputs, { prompt, resume: manifest }, chatId))?.finished
+      await (await startAutoRun(chat, inputs, { prompt, resume: manifest, needsYes }, chatId))?.finished
     },
     async loadManifest(path, runId) {
       const { createDefaultFs, loadManifest } = await import('@/making/auto')

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
 import { type AgentPlan, rememberPlan } from '@/making/agent'
 import { runScript } from '@/making/agent/testing'
+import { readingModel } from '@/making/chat/reading/testing'
 import { finishChatRun, getChatRun, startChatRun } from '@/making/chat/records'
 import { applyPlanOnDisk } from '@/making/chat/standard'
 import {
@@ -32,7 +33,24 @@ let projects = 0
 const newProject = () => `${String(++projects).padStart(8, '0')}-2222-3333-4444-555555555555`
 
 const ends: (() => void)[] = []
-beforeEach(() => void stubPageStorage())
+/** What a language model reads in some of these messages. */
+const READ: Readonly<Record<string, object>> = {
+  'Mach den Titel größer': { want: 'edit' },
+  'Danach den Titel größer': { want: 'edit', when: 'later' },
+  'Der Titel soll größer sein': { want: 'edit' },
+  'Die Musik leiser': { want: 'edit' },
+  'Auf Englisch bitte': { want: 'reorder', language: 'en' },
+  'Mach den Film 20 Sekunden lang': { want: 'reorder', seconds: 20 },
+  'Mia soll rote Haare haben': { want: 'reorder' },
+}
+
+beforeEach(() => {
+  stubPageStorage()
+  const qwen = readingModel(
+    (message) => READ[message] ?? { want: message.includes('Film') ? 'film' : 'talk' },
+  )
+  vi.stubGlobal('desktopApi', { qwen })
+})
 afterEach(() => {
   for (const end of ends.splice(0)) end()
   currentProject.set(null)
@@ -105,7 +123,7 @@ test('what is to change in a film that is being made waits as a change, and orde
   await vi.waitFor(() => expect(asked).toHaveLength(1), { timeout: 60_000 })
   await sendPrompt('Mach den Titel größer')
   await sendPrompt('Ein Film über Möwen')
-  expect(queuedChatMessages(pinnedChatId).map(({ opts }) => opts.mode)).toEqual(['standard', 'auto'])
+  expect(queuedChatMessages(pinnedChatId).map(({ opts }) => opts.forResult)).toEqual([true, false])
   for (const count of [2, 3]) {
     end()
     await vi.waitFor(() => expect(asked).toHaveLength(count), { timeout: 60_000 })
@@ -243,7 +261,7 @@ test('a request without a project comes back, and a failed hand-off says why', a
 
 test('a request stays with its chat when the user looks at another one meanwhile', async () => {
   const [made, other] = [newProject(), projectChatId(newProject())!]
-  let create = (_: string) => {}
+  let create: ((projectId: string) => void) | undefined
   const agent = openEditor(path, start()).open
   const asked: string[] = []
   runRegistry.setRunner('standard', async ({ job }) => {
@@ -256,7 +274,8 @@ test('a request stays with its chat when the user looks at another one meanwhile
   })
   const sent = sendPrompt('Wale')
   chat.openChat(other)
-  create(made)
+  await vi.waitFor(() => expect(create).toBeDefined())
+  create!(made)
   await sent
   expect(asked).toEqual([`${projectChatId(made)} Wale`])
   expect([chat.state.get().chatId, loadChatMessages(other)]).toEqual([other, []])

@@ -1,64 +1,50 @@
-import {
-  CONTINUE_PATTERN,
-  canMeanMusic,
-  isAside,
-  isForLater,
-  isInstead,
-  meaning,
-  ordersFilm,
-  triesAgain,
-} from '@/making/chat/meaning'
+import { clipsOfFilm } from '@/common/project'
+import { ordersPlainly, surely } from '@/making/chat/meaning'
 import { NO_INTERRUPTED_RUN_TEXT } from '@/making/chat/modes'
-import { getChatRun, planRunContinue } from '@/making/chat/records'
-import { type CraftQuestion, craftQuestionBroker, runRegistry } from '@/making/runs'
+import { isNewFilm, type Reading, readMessage } from '@/making/chat/reading'
 import { globalToast } from '@/ui/shell/toast'
-import { type CommandEnvironment, runSlashCommand } from '../commands'
-import type { Chat } from './chat'
-import { questionInView } from './questions'
-import { userMessage } from './userMessage'
+import { type CommandEnvironment, continuePro, runSlashCommand } from '../commands'
+import { filmOf } from './auto'
+import { modeFor } from './mode'
+import type { Request } from './request'
+import { besideRun, inChat, unfinishedIn } from './situation'
 
-/** Voices say in brackets where they come from. */
-const nameOf = (label: string) =>
-  label
-    .replace(/\s*\(.*\)$/, '')
-    .trim()
-    .toLowerCase()
+const TOLD_MS = 8000
+const NOT_READ =
+  'Ob das ein neuer Film werden soll, ließ sich nicht rechtzeitig klären: Die Nachricht geht an die KI, und ohne dein Ja beginnt nichts.'
 
-const optionOf = ({ options }: CraftQuestion, text: string) =>
-  options.find(({ label }) => [nameOf(label), label.trim().toLowerCase()].includes(text.toLowerCase()))
-
-/** What people write while a run asks them something can be their answer to what they see. */
-export function answersQuestion({ state, say }: Chat, text: string): boolean {
-  const { chatId } = state.get()
-  const open = craftQuestionBroker.questionsFor(runRegistry.activeRunForChat(chatId)?.id)
-  const shown = questionInView(open)
-  if (!shown || !text) return false
-  const chosen = [shown, ...open].find((question) => optionOf(question, text))
-  const isWish =
-    isForLater(text) ||
-    isAside(text) ||
-    CONTINUE_PATTERN.test(text) ||
-    (shown.kind === 'music' && !canMeanMusic(text))
-  if (!chosen && (!shown.freeText || isWish)) return false
-  say(chatId, userMessage(text))
-  return chosen
-    ? craftQuestionBroker.answer(chosen.id, { optionId: optionOf(chosen, text)!.id })
-    : craftQuestionBroker.answer(shown.id, { text })
+export interface Meant {
+  /** Nothing lies in the project that it could mean. */
+  isEmpty: boolean
+  /** Null when nobody could read it in time, undefined where its way doesn't hang on it. */
+  reading?: Reading | null
 }
 
-const isWork = meaning(['film', 'clip', 'cut', 'scenes', 'change'])
+/** What a message wants. The language model is asked only where that changes what becomes of it. */
+export async function meantBy(request: Request, projectPath: string | null): Promise<Meant> {
+  const { chatId, text, attachments, isDraft, listener, inputs } = request
+  const isOpen =
+    listener !== null ||
+    modeFor(request, attachments, inputs.agent) === 'auto' ||
+    unfinishedIn(chatId) !== null
+  if (!isOpen) return { isEmpty: false, reading: surely(text) ?? undefined }
+  const state = inputs.agent?.state() ?? (await filmOf(projectPath))
+  // A project that nobody can read is no empty one.
+  const isEmpty = isDraft || (state !== undefined && clipsOfFilm(state).length === 0)
+  const situation = listener ? besideRun(listener) : inChat(chatId, isEmpty)
+  const known = request.reading ?? surely(text, situation)
+  return { isEmpty, reading: known ?? (text ? await readMessage(text, situation) : undefined) }
+}
 
-/**
- * "Versuch es noch mal" after a film or cut that was stopped or has failed, and nothing else was asked for since: what
- * is made of it, and paid for, stays.
- */
-export function meansFailed(chatId: string, text: string): boolean {
-  const record = getChatRun(chatId)
-  const plan = planRunContinue(record)
-  if (!triesAgain(text) || !record || record.isDeclined) return false
-  if (plan.action === 'auto' && record.autoRunId) return plan.runId === record.autoRunId
-  const isLong = plan.action === 'auto' || plan.action === 'pro'
-  return isLong && (record.mode === plan.action || !isWork.test(record.prompt))
+/** With "KI-Videos" on: whether a message orders a film, or the assistant gets it. */
+export function ordersFilm({ text, attachments }: Request, { isEmpty, reading }: Meant): boolean {
+  const bringsVideos = attachments.length > 0
+  if (bringsVideos && (isEmpty || !text)) return true
+  // Of videos that come along, a film is also what they are cut to.
+  if (reading) return isNewFilm(reading) || (bringsVideos && ['cut', 'reorder'].includes(reading.want))
+  const isOrder = ordersPlainly(text)
+  if (!isOrder) globalToast.info(NOT_READ, TOLD_MS)
+  return isOrder
 }
 
 /** "Weiter" can mean a long run that was interrupted; false when there is none. */
@@ -67,24 +53,26 @@ export async function continuesRun(
   environment: CommandEnvironment,
   text: string,
 ): Promise<boolean> {
-  const plan = planRunContinue(environment.getLastRun(chatId) ?? environment.inferRun())
   const { projectPath, findUnfinishedManifest } = environment
   const isLong =
-    plan.action === 'auto' ||
-    plan.action === 'pro' ||
+    unfinishedIn(chatId) !== null ||
     Boolean(projectPath && (await findUnfinishedManifest?.(projectPath).catch(() => null)))
   if (isLong) await runSlashCommand({ name: 'continue', raw: text, typed: 'continue', args: '' }, environment)
   else globalToast.info(NO_INTERRUPTED_RUN_TEXT, 5000)
   return isLong
 }
 
-/** "Lieber nur 10 Sekunden" while nothing but a stopped cut is there: what that one is asked for by now, else null. */
-export async function changedCut(
-  { prompt }: { prompt: string },
-  { isEmpty }: CommandEnvironment,
+/** "Lieber nur 10 Sekunden" while nothing but a stopped cut is there: that one, as it is asked for by now. */
+export async function changesCut(
+  chatId: string,
+  environment: CommandEnvironment,
   text: string,
-): Promise<string | null> {
-  if (isAside(text) || ordersFilm(text, { hasFilm: false, unmade: prompt })) return null
-  const isWish = isInstead(text) || (await import('@/making/auto')).namedLength(text) !== null
-  return isWish && (await isEmpty?.()) ? `${prompt}\nÄnderung: ${text}` : null
+  onBegin: () => void,
+): Promise<boolean> {
+  const stopped = unfinishedIn(chatId)
+  if (stopped?.action !== 'pro' || !(await environment.isEmpty?.())) return false
+  onBegin()
+  environment.io.echoUser(text)
+  await continuePro({ prompt: `${stopped.prompt}\nÄnderung: ${text}` }, environment)
+  return true
 }

@@ -26,10 +26,10 @@ function storeSettings(chatId: string, { chatType, aiVideos }: Request) {
 
 /** Has others make a project of a request, which goes on in the chat of that one. False when it could not be. */
 export async function handOff(chat: Chat, request: Request, mode: ChatModeId): Promise<boolean> {
-  const { chatId, isDraft: fromDraft, text, attachments, order, inputs } = request
+  const { chatId, isDraft: fromDraft, text, attachments, order, reading, inputs } = request
   let reason: string
   try {
-    const options = { fromChatId: chatId, fromDraft, shown: true, attachments, order }
+    const options = { fromChatId: chatId, fromDraft, shown: true, attachments, order, reading }
     const result = await inputs.onProjectHandoff!(text, mode, options)
     if (result.ok && result.chatId) {
       storeSettings(result.chatId, request)

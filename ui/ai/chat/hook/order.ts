@@ -1,5 +1,5 @@
 import type { AutoBrief } from '@/making/auto'
-import { ordersFilm } from '@/making/chat/meaning'
+import { isNewFilm } from '@/making/chat/reading'
 import { getChatRun, pendingAutoOf } from '@/making/chat/records'
 import type { RunnerArguments } from '@/making/runs'
 
@@ -18,7 +18,7 @@ export async function orderOf({ job, brief, resume }: RunnerArguments): Promise<
 
   // "Nimm das als Vorlage" wants the same film, made after what came along.
   const bringsReference = form.mix?.sources.length === 0
-  if (!bringsReference || ordersFilm(prompt, { hasFilm: false, unmade: before })) return { prompt, brief }
+  if (!bringsReference || isNewFilm(form.reading)) return { prompt, brief }
   const { createDefaultFs, loadManifest } = await import('@/making/auto')
   const ordered = (await loadManifest(createDefaultFs(), projectPath, autoRunId))?.brief
   if (!ordered) return { prompt, brief }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
 import type { StoredAttachment } from '@/making/chat/messages'
+import { readingModel } from '@/making/chat/reading/testing'
 import { finishChatRun, startChatRun } from '@/making/chat/records'
 import { projectChatId } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
@@ -91,13 +92,14 @@ test('the videos of a saved plan whose example was taken away are cut anew', asy
 })
 
 test.each([
-  ['Lieber nur 10 Sekunden', 0, 'pro', 'Schneide das\nÄnderung: Lieber nur 10 Sekunden'],
-  ['Lieber nur 10 Sekunden', 1, 'standard', 'Lieber nur 10 Sekunden'],
-  ['Doch lieber nicht', 0, 'standard', 'Doch lieber nicht'],
-  ['Warum dauert das 30 Sekunden?', 0, 'standard', 'Warum dauert das 30 Sekunden?'],
-  ['Leg sie hintereinander', 0, 'standard', 'Leg sie hintereinander'],
-] as const)('“%s” after a cut was stopped, beside %i clips', async (text, count, kind, prompt) => {
-  vi.stubGlobal('desktopApi', { fs: { ...desktopApi!.fs, exists: async () => ({ exists: true }) } })
+  ['Lieber nur 10 Sekunden', 'reorder', 0, 'pro', 'Schneide das\nÄnderung: Lieber nur 10 Sekunden'],
+  ['Lieber nur 10 Sekunden', 'reorder', 1, 'standard', 'Lieber nur 10 Sekunden'],
+  ['Doch lieber nicht', 'talk', 0, 'standard', 'Doch lieber nicht'],
+  ['Warum dauert das 30 Sekunden?', 'talk', 0, 'standard', 'Warum dauert das 30 Sekunden?'],
+  ['Leg sie hintereinander', 'edit', 0, 'standard', 'Leg sie hintereinander'],
+] as const)('“%s” (%s) after a cut was stopped, beside %i clips', async (text, want, count, kind, prompt) => {
+  const fs = { ...desktopApi!.fs, exists: async () => ({ exists: true }) }
+  vi.stubGlobal('desktopApi', { fs, qwen: readingModel(() => ({ want })) })
   const { chat, sendPrompt } = open([clip('a', 0, 4)].slice(0, count))
   const attachments = [target('a.mp4')]
   chat.say(pinnedChatId, { id: 'm', role: 'user', text: 'Schneide das', attachments })

@@ -1,23 +1,21 @@
-import { clipsOfFilm } from '@/common/project'
 import { inWords } from '@/common/reasons'
-import { asksToStop, CONTINUE_PATTERN, isForLater, meaning, ordersFilm } from '@/making/chat/meaning'
-import type { ChatMessage } from '@/making/chat/messages'
+import { surely } from '@/making/chat/meaning'
 import { type ChatModeId, modelForMode, parseSlashCommand, type SlashCommand } from '@/making/chat/modes'
 import { chatTitleFrom } from '@/making/chat/pieces'
-import { getChatRun, pendingAutoOf, planRunContinue } from '@/making/chat/records'
+import { isNewFilm } from '@/making/chat/reading'
 import { loadChatMessages, rememberSentChatType, upsertChatListEntry } from '@/making/chat/storage'
-import { runRegistry, type StartedRun } from '@/making/runs'
-import { continuePro, runSlashCommand } from '../commands'
-import { type LeftToDo, mayMeanFolders, takeFolderWork } from '../folders'
+import { craftQuestionBroker, runRegistry, type StartedRun } from '@/making/runs'
+import { runSlashCommand } from '../commands'
+import { mayMeanFolders, takeFolderWork } from '../folders'
 import { cancelQueuedChatMessage, enqueueChatMessage, queuedChatMessages, type SendOptions } from '../queue'
 import { readyVideos, whenLookedAt } from './attachments/ready'
 import { hasVideos, NO_ATTACHMENTS } from './attachments/types'
-import { changesOrder, orderAs, orderNow, startAutoRun } from './auto'
+import { orderAs, orderNow, startAutoRun } from './auto'
 import { busyOf } from './busy'
 import type { Chat } from './chat'
 import { commandEnvironment } from './environment'
 import { tellFailure } from './failure'
-import { answersQuestion, changedCut, continuesRun, meansFailed } from './meant'
+import { changesCut, continuesRun, type Meant, meantBy, ordersFilm } from './meant'
 import { modeFor } from './mode'
 import { handOff, settleDraft } from './newProject'
 import { startProRun } from './pro'
@@ -25,9 +23,12 @@ import { projectOf } from './project'
 import { createRemoteChat } from './remote'
 import type { Request } from './request'
 import { beginSending, nowOf, roomOf, type SendingMark, withMore } from './room'
+import { besideRun, type Listener, listenerIn } from './situation'
 import { startStandardRun } from './standard'
 import type { AIChatInputs } from './types'
 import { userMessage } from './userMessage'
+import { readWaiting } from './waiting'
+import { makeRoom, tellRun } from './word'
 
 /** They answer at once, whatever runs. */
 const AT_ANY_TIME = new Set(['help', 'style'])
@@ -38,20 +39,12 @@ const ANSWERED_HERE = new Set([...AT_ANY_TIME, 'unknown'])
 const WAITS_FOR_RELEASE =
   'Der Film wartet auf deine Freigabe: Gib ihn oben frei, oder markiere dort, was anders sein soll, und schreib es dazu.'
 
-/** What can only be done to a film that is there; anything else may change its order. */
-const isEdit = meaning(['change', 'clip', 'cut', 'scenes'])
-
-const isFilm = (message: ChatMessage) =>
-  (message.role === 'auto_step' && message.phase === 'commit' && message.status === 'done') ||
-  message.role === 'pro_video'
+const NOT_READ =
+  'Das ließ sich nicht rechtzeitig lesen, und es hat nichts begonnen: Nimm oben „Starten“ oder „Verwerfen“.'
 
 /** What became of a request; null when it was not taken. */
 type Taken = Pick<StartedRun, 'finished'> | { finished?: undefined } | null
 const DONE: Taken = {}
-
-/** Whether a film or a cut is being made in a chat. */
-const isMaking = (chatId: string) =>
-  ['auto', 'pro'].includes(runRegistry.activeRunForChat(chatId)?.kind ?? '')
 
 export function createSender(
   chat: Chat,
@@ -60,29 +53,13 @@ export function createSender(
 ) {
   const { state, patch, say } = chat
 
-  /** Beside a film that is there or on its way, a message means that one. */
-  function modeOf(request: Request): ChatModeId {
-    const { chatId, text, attachments, inputs: asked } = request
-    const mode = modeFor(request, attachments, asked.agent)
-    if (mode !== 'auto') return mode
-    // The request before this one may still be getting its project.
-    const isSecond = roomOf(chatId).sending.length > 1
-    const hasFilm = isMaking(chatId) || isSecond || loadChatMessages(chatId).some(isFilm)
-    // A project that isn't open is no empty one.
-    const hasClips = asked.agent ? clipsOfFilm(asked.agent.state()).length > 0 : !request.isDraft
-    const unmade = pendingAutoOf(getChatRun(chatId))?.prompt
-    const isOrder = ordersFilm(text, { hasFilm, hasClips, bringsVideos: attachments.length > 0, unmade })
-    return isOrder ? 'auto' : 'standard'
-  }
-
+  /** A message that has to wait, with the order form as it is now: that may serve another film by then. */
   async function queue(request: Request, options: SendOptions) {
-    const { chatId, text, attachments, chatType, aiVideos } = request
-    const mode = options.mode ?? modeOf(request)
-    const order = mode === 'auto' ? (request.order ?? (await orderNow(chatType, text))) : undefined
-    const isMeant = isMaking(chatId) && mode === 'standard' && !parseSlashCommand(text) && !asksToStop(text)
-    const forResult = isMeant && (isForLater(text) || (isEdit.test(text) && !(await changesOrder(text))))
-    const opts = { ...options, attachments, chatType, aiVideos, mode, order, forResult }
-    enqueueChatMessage({ chatId, text, opts, owner: chat.token })
+    const { chatId, text, attachments, chatType, aiVideos, reading, inputs: asked } = request
+    const isForFilm = modeFor(request, attachments, asked.agent) === 'auto'
+    const order = isForFilm ? (request.order ?? (await orderNow(chatType, text))) : undefined
+    const opts = { ...options, attachments, chatType, aiVideos, order, reading }
+    return enqueueChatMessage({ chatId, text, opts, owner: chat.token })
   }
 
   /** Shows the request in its chat and starts it there. */
@@ -92,7 +69,7 @@ export function createSender(
     sending: SendingMark,
     isShown = false,
   ): Promise<Taken> {
-    const { text, attachments, order, inputs: asked } = request
+    const { text, attachments, order, reading, inputs: asked } = request
     const { modelId, resolvedMode, pickReason } = modelForMode(mode)
     patch({ lastPickReason: pickReason })
     const chatId = request.isDraft ? await settleDraft(chat, request, resolvedMode) : request.chatId
@@ -102,7 +79,7 @@ export function createSender(
       return null
     }
     if (mode === 'pro') return startPro({ ...request, chatId })
-    if (!isShown) say(chatId, userMessage(text, attachments))
+    if (!isShown) say(chatId, userMessage(text, attachments, reading))
     sending.standsInChat()
     const preview = chatTitleFrom(
       text,
@@ -111,7 +88,7 @@ export function createSender(
     const messageCount = loadChatMessages(chatId).length
     upsertChatListEntry(chatId, { preview, provider: 'qwen', model: modelId, messageCount })
     return mode === 'auto'
-      ? startAutoRun(chat, asked, { prompt: text, attachments, order }, chatId)
+      ? startAutoRun(chat, asked, { prompt: text, attachments, order, reading }, chatId)
       : startStandardRun(chat, asked, { instruction: text, prompt: text }, chatId)
   }
 
@@ -132,15 +109,46 @@ export function createSender(
     }
   }
 
+  /** What is said beside a run that waits for its user; false for what can be done meanwhile. */
+  async function answersRun(listener: Listener, request: Request, { reading }: Meant, options: SendOptions) {
+    const { chatId, text, attachments, aiVideos } = request
+    const { review, gate } = listener.run
+    if (gate && reading === null) {
+      tellFailure(chat, chatId, NOT_READ, text)
+      return true
+    }
+    if (reading && attachments.length === 0 && tellRun(chat, chatId, listener, text, reading)) {
+      if (reading.also) void sendPrompt(reading.also)
+      return true
+    }
+    if (review && aiVideos && reading?.want !== 'talk') {
+      tellFailure(chat, chatId, WAITS_FOR_RELEASE, text)
+      return true
+    }
+    const isOrder = isNewFilm(reading) || reading?.want === 'reorder'
+    if (!isOrder) return false
+    // Whoever names another film, or changes this one, doesn't want it as it is offered.
+    if (gate && reading?.when !== 'later') makeRoom(listener, reading!)
+    await queue({ ...request, reading }, options)
+    return true
+  }
+
   async function carryOut(
     given: Request,
     options: SendOptions,
     command: SlashCommand | null,
     sending: SendingMark,
   ): Promise<Taken> {
-    const { chatId, attachments, inputs: asked } = given
+    const { chatId, attachments, listener, inputs: asked } = given
     if (busyOf(chatId, sending) && !AT_ANY_TIME.has(command?.name ?? '')) {
-      await queue(given, options)
+      const waiting = await queue(given, options)
+      sending.end()
+      const isRead = command || options.mode || given.reading || !given.text
+      if (!isRead)
+        await readWaiting(chat, waiting, listener, {
+          send: (text) => void sendPrompt(text),
+          stopPc: remote.stop,
+        })
       return DONE
     }
     // Whoever writes once more what waits for a stopped film wants it now, and not again after that film.
@@ -148,40 +156,33 @@ export function createSender(
     for (const { id, text, opts } of isNew ? queuedChatMessages(chatId) : [])
       if (opts.forResult && text === given.text) cancelQueuedChatMessage(id)
     patch({ error: null }, chatId)
-    const isForFilm = !command && modeFor(given, attachments, asked.agent) === 'auto'
-    if (isForFilm && runRegistry.activeRunForChat(chatId)?.review) {
-      tellFailure(chat, chatId, WAITS_FOR_RELEASE, given.text)
-      return null
-    }
     if (remote.isUsed() && !ANSWERED_HERE.has(command?.name ?? '')) {
-      const mode = options.mode ?? modeOf(given)
       sending.end()
+      const mode = options.mode ?? modeFor(given, attachments, asked.agent)
       return (await remote.sendRemoteJob(given, mode)) ? DONE : null
     }
     const environment = commandEnvironment(chat, asked, chatId)
-    const isAgain = attachments.length === 0 && meansFailed(chatId, given.text)
-    if (command || CONTINUE_PATTERN.test(given.text) || isAgain) {
+    if (command) {
       // Whatever goes on now says itself that the chat is busy.
       sending.end()
-      if (command) await runSlashCommand({ ...command, undoCard: options.undoCard ?? null }, environment)
-      if (command || (await continuesRun(chatId, environment, given.text))) return DONE
-    }
-    const stopped = attachments.length === 0 && planRunContinue(getChatRun(chatId))
-    const cut = stopped && stopped.action === 'pro' && (await changedCut(stopped, environment, given.text))
-    if (cut) {
-      sending.end()
-      environment.io.echoUser(given.text)
-      await continuePro({ prompt: cut }, environment)
+      await runSlashCommand({ ...command, undoCard: options.undoCard ?? null }, environment)
       return DONE
     }
-    const { text, projectFolder }: LeftToDo = mayMeanFolders(given.text)
-      ? await takeFolderWork(given.text)
-      : { text: given.text }
+    const isSettled = options.mode !== undefined
+    const meant: Meant = isSettled ? { isEmpty: true } : await meantBy(given, environment.projectPath)
+    const { reading } = meant
+    if (listener && !isSettled && (await answersRun(listener, given, meant, options))) return DONE
+    if (attachments.length === 0 && reading?.want === 'continue') {
+      sending.end()
+      if (await continuesRun(chatId, environment, given.text)) return DONE
+    }
+    const isChange = attachments.length === 0 && reading?.want === 'reorder'
+    if (isChange && (await changesCut(chatId, environment, given.text, sending.end))) return DONE
+    const { text, order } = mayMeanFolders(given.text) ? await takeFolderWork(given) : given
     if (!text && attachments.length === 0) return DONE
-    // A film that had to wait was ordered before its folder was known.
-    const order = given.order && projectFolder ? { ...given.order, projectFolder } : given.order
-    const request = { ...given, text, order }
-    const wished = options.mode ?? modeOf(request)
+    const request = { ...given, text, order, reading }
+    const usual = modeFor(request, attachments, asked.agent)
+    const wished = options.mode ?? (usual === 'auto' && !ordersFilm(request, meant) ? 'standard' : usual)
     const mode = wished === 'pro' && attachments.length === 0 ? 'standard' : wished
     rememberSentChatType(request.chatType)
     if (mode === 'auto') await orderAs(request.chatType)
@@ -195,23 +196,33 @@ export function createSender(
     return remote.stop() || (run !== null && runRegistry.cancel(run.id))
   }
 
+  /** "Stopp" and a choice by its name need nobody to read them. */
+  function isSurelyTold(chatId: string, listener: Listener | null, text: string): boolean {
+    const choices = craftQuestionBroker
+      .questionsFor(listener?.run.id)
+      .flatMap(({ options }) => options.map(({ label }) => label))
+    const sure = surely(text, { ...(listener && besideRun(listener)), choices })
+    if (sure && listener) return tellRun(chat, chatId, listener, text, sure)
+    if (sure?.want !== 'stop' || !remote.stop()) return false
+    say(chatId, userMessage(text, [], sure))
+    return true
+  }
+
   /** All that the request needs is taken now: what people do next is none of its business. */
   async function sendPrompt(given: string, fromQueue = false, options: SendOptions = {}): Promise<void> {
     const text = given.trim()
     const command = parseSlashCommand(text)
     const { chatId: shown, isDraft, chatType, aiVideos, attachments: beside } = state.get()
     const { chatId = shown } = options
+    const listener = listenerIn(chatId)
     let taken = command || fromQueue || options.attachments ? NO_ATTACHMENTS : beside
     const { attachments: sent = [] } = options
     if (!text && sent.length === 0 && !hasVideos(taken)) return
-    const isSaidNow = !fromQueue && !command && !options.shown
-    const wantsStop = isSaidNow && asksToStop(text)
-    // What stands behind it waits until the run has ended.
-    if (wantsStop && stop() && wantsStop === 'only') return say(chatId, userMessage(text))
-    if (isSaidNow && !hasVideos(taken) && answersQuestion(chat, text)) return
+    if (!fromQueue && !command && !options.shown && !hasVideos(taken) && isSurelyTold(chatId, listener, text))
+      return
     if (hasVideos(taken)) patch({ attachments: NO_ATTACHMENTS }, chatId)
     const sending = beginSending(chatId, command || options.shown ? '' : text)
-    const written = { text, chatType, aiVideos, ...options, inputs: inputs() }
+    const written = { text, chatType, aiVideos, ...options, listener, inputs: inputs() }
     let run: Taken = null
     try {
       if (hasVideos(taken)) taken = await whenLookedAt(taken)

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clip, project, track } from '@/common/editing/testing'
 import { changeAutoBrief } from '@/making/auto'
+import { readingModel } from '@/making/chat/reading/testing'
 import { loadChatMessages, projectChatId, upsertChatListEntry } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import { type CraftQuestion, craftQuestionBroker, type Runner, runRegistry } from '@/making/runs'
@@ -25,11 +26,28 @@ vi.mock('@/ui/shell/toast', () => ({
 const PIRATES = { id: 'p', name: 'Piraten', path: '/projekte/Piraten', kind: 'series' }
 vi.mock('../folders', () => ({
   mayMeanFolders: (text: string) => text.endsWith(' im Ordner Piraten'),
-  takeFolderWork: async (text: string) => ({
+  takeFolderWork: async ({ text, order }: { text: string; order?: object }) => ({
     text: text.replace(' im Ordner Piraten', ''),
-    projectFolder: PIRATES,
+    order: order && { ...order, projectFolder: PIRATES },
   }),
 }))
+
+/** What a language model reads in some of these messages. */
+const READ: Readonly<Record<string, object>> = {
+  'Ein Film über Wale, auf Englisch': { want: 'film', language: 'en' },
+  'hoer auf das kostet zu viel': { want: 'stop' },
+  'stopp, mach lieber was über kühe': { want: 'film', when: 'instead' },
+  'nicht abbrechen': { want: 'continue' },
+  'die zweite': { want: 'answer', choice: 'Bernd' },
+  egal: { want: 'answer', choice: 'you decide' },
+  'was mit geigen': { want: 'answer', choice: 'was mit geigen', music: 'violins' },
+  nö: { want: 'answer', choice: 'Keine Musik' },
+  'Mach den Titel größer': { want: 'edit' },
+  'zu teuer': { want: 'decline' },
+  'haun wir raus': { want: 'accept' },
+  'mach ihn kürzer dann ok': { want: 'reorder' },
+  'nee, lieber einen Film über Bienen': { want: 'film', when: 'instead' },
+}
 
 let chats = 0
 const newChat = () => projectChatId(`${String(++chats).padStart(8, '0')}-8888-3333-4444-555555555555`)!
@@ -47,7 +65,10 @@ beforeEach(() => {
   ran = []
   shapes = []
   const stat = async () => ({ success: true, isFile: true, size: 5 })
-  vi.stubGlobal('desktopApi', { fs: { stat } })
+  const qwen = readingModel(
+    (message) => READ[message] ?? { want: message.includes('Film') ? 'film' : 'talk' },
+  )
+  vi.stubGlobal('desktopApi', { fs: { stat }, qwen })
   const runner: Runner = ({ job, turn, brief }) => {
     shapes.push(brief.ratioId)
     const videos = turn && 'proTargetFiles' in turn ? turn.proTargetFiles : []
@@ -251,9 +272,9 @@ test('a film whose video is gone by now is not made, and its request comes back 
 
 test.each([
   ['Stopp!', true, 0],
-  ['Brich den Film bitte ab', true, 0],
-  ['Stopp, lieber auf Englisch', true, 1],
-  ['Stopp, mach das Pferd weiß', true, 1],
+  ['hoer auf das kostet zu viel', true, 0],
+  ['stopp, mach lieber was über kühe', true, 1],
+  ['nicht abbrechen', false, 0],
   ['Stop-Motion bitte', false, 1],
 ])('“%s”, written while a film is made, ends it: %s', async (written, isEnded, waiting) => {
   const { chat, sendPrompt } = open()
@@ -263,29 +284,25 @@ test.each([
   await sendPrompt(written)
   const { chatId } = chat.state.get()
   expect(runRegistry.activeRunForChat(chatId)?.cancelling).toBe(isEnded)
-  const waits = queuedChatMessages(chatId).filter(({ opts }) => !opts.forResult)
-  expect(waits, 'and not for the film').toHaveLength(waiting)
+  expect(queuedChatMessages(chatId)).toHaveLength(waiting)
 })
 
 const option = (label: string) => ({ id: `id-${label}`, label })
 const question = (text: string, more: Partial<CraftQuestion>) => ({ question: text, ...more })
 
-test.each<[written: string, looksAt: number, voice: unknown, music: unknown]>([
+test.each<[written: string, looksAt: number, voice: unknown, music: unknown, waits?: boolean]>([
   ['Bernd', 0, 'id-Bernd (lokal)', undefined],
   ['Bernd', 1, 'id-Bernd (lokal)', undefined],
-  ['Etwas mit Geigen', 1, undefined, 'Etwas mit Geigen'],
-  ['Etwas mit Geigen', 0, undefined, undefined],
-  ['Nein', 1, undefined, 'Nein'],
-  ['Keine Musik', 1, undefined, 'Keine Musik'],
-  ['Wie lange dauert das noch?', 1, undefined, undefined],
-  ['Danke!', 1, undefined, undefined],
-  ['Danach schneide es auf 20 Sekunden', 1, undefined, undefined],
-  ['Ruhige Musik, ohne Gesang', 1, undefined, 'Ruhige Musik, ohne Gesang'],
-  ['Auf Englisch bitte', 1, undefined, undefined],
-  ['Mach den Titel größer', 1, undefined, undefined],
-  ['Mach noch ein Video über Delfine', 1, undefined, undefined],
+  ['die zweite', 0, 'id-Bernd (lokal)', undefined],
+  ['egal', 0, 'left open', undefined],
+  ['was mit geigen', 1, undefined, 'violins'],
+  ['nö', 1, undefined, 'id-Keine Musik'],
+  ['was mit geigen', 0, undefined, undefined],
   ['Weiter', 1, undefined, undefined],
-])('“%s”, written while question %i is in view', async (written, looksAt, voice, music) => {
+  ['Wie lange dauert das noch?', 1, undefined, undefined, true],
+  ['Mach den Titel größer', 1, undefined, undefined, true],
+  ['Noch ein Film über Delfine', 1, undefined, undefined, true],
+])('“%s”, written while question %i is in view', async (written, looksAt, voice, music, waits = false) => {
   const { chat, sendPrompt } = open()
   void sendPrompt('Ein Film')
   await untilRan(1)
@@ -294,14 +311,60 @@ test.each<[written: string, looksAt: number, voice: unknown, music: unknown]>([
   const heard: unknown[] = [undefined, undefined]
   const asked = [
     question('Welche Stimme?', { options: [option('Anna (lokal)'), option('Bernd (lokal)')] }),
-    question('Welche Musik?', { kind: 'music', freeText: true }),
+    question('Welche Musik?', { kind: 'music', freeText: true, options: [option('Keine Musik')] }),
   ]
   for (const [index, one] of asked.entries())
     void craftQuestionBroker.ask(run.id, one).then((answer) => {
-      if (answer) heard[index] = answer.optionId ?? answer.text
+      if (answer) heard[index] = answer.auto ? 'left open' : (answer.optionId ?? answer.text)
     })
   turnedTo.set(craftQuestionBroker.questionsFor(run.id)[looksAt]!.id)
   await sendPrompt(written)
   expect(heard).toEqual([voice, music])
-  expect(queuedChatMessages(chatId)).toHaveLength(voice || music ? 0 : 1)
+  expect(queuedChatMessages(chatId)).toHaveLength(waits ? 1 : 0)
+})
+
+test('an answer that is understood when its question is gone begins nothing', async () => {
+  const { chat, sendPrompt } = open()
+  void sendPrompt('Ein Film')
+  await untilRan(1)
+  const { chatId } = chat.state.get()
+  const run = runRegistry.activeRunForChat(chatId)!
+  void craftQuestionBroker.ask(run.id, question('Welche Musik?', { kind: 'music', freeText: true }))
+  const sent = sendPrompt('was mit geigen')
+  craftQuestionBroker.skip(craftQuestionBroker.questionsFor(run.id)[0]!.id)
+  const heard = craftQuestionBroker.ask(run.id, question('Worum geht es?', { kind: 'topic', freeText: true }))
+  await sent
+  expect(craftQuestionBroker.questionsFor(run.id)).toHaveLength(1)
+  expect(chat.state.get().messages.at(-1)).toMatchObject({ content: expect.stringContaining('nichts mehr') })
+  craftQuestionBroker.closeRun(run.id)
+  await heard
+})
+
+test.each<[written: string, agreed: boolean | null, then?: string]>([
+  ['ja', true],
+  ['zu teuer', false],
+  ['haun wir raus', true],
+  ['was kostet das genau?', null, 'was kostet das genau?'],
+  ['mach ihn kürzer dann ok', false, 'mach ihn kürzer dann ok'],
+  ['nee, lieber einen Film über Bienen', false, 'nee, lieber einen Film über Bienen'],
+])('“%s”, written while a price waits, agrees: %s', async (written, agreed, then) => {
+  let answer: boolean | null = null
+  runRegistry.setRunner('auto', async ({ job, io }) => {
+    ran.push([job.prompt])
+    if (ran.length === 1) answer = await io.awaitApproval({ costUsd: 3 })
+    return { outcome: answer ? 'done' : 'cancelled' }
+  })
+  const { chat, sendPrompt } = open()
+  chat.setAiVideos(true)
+  void sendPrompt('Ein Film über Wale')
+  const { chatId } = chat.state.get()
+  await vi.waitFor(() => expect(runRegistry.activeRunForChat(chatId)?.status).toBe('gate'), {
+    timeout: 60_000,
+  })
+  void sendPrompt(written)
+  if (then) await untilRan(2)
+  else await vi.waitFor(() => expect(answer).not.toBeNull())
+  expect([answer, ran.slice(1)]).toEqual([agreed, then ? [[then]] : []])
+  if (agreed === null)
+    runRegistry.decideGate(runRegistry.getSnapshot().jobs.find(({ gate }) => gate)!.id, false)
 })

@@ -8,6 +8,7 @@ import type {
   StoredAttachment,
 } from '@/making/chat/messages'
 import type { ChatModeId, ChatTypeId } from '@/making/chat/modes'
+import type { Reading } from '@/making/chat/reading'
 import type { ChatListEntry } from '@/making/chat/storage'
 import type { EditorAgent, RunJob, RunOutcome } from '@/making/runs'
 import type { QueuedChatMessage, SendOptions } from '../queue'
@@ -23,6 +24,8 @@ interface HandoffOptions {
   shown: boolean
   /** Of a film that had to wait. */
   order?: AutoBrief
+  /** What was read of the request. */
+  reading?: Reading | null
 }
 
 export interface HandoffResult {

@@ -1,10 +1,16 @@
 import type { ChatMessage, StoredAttachment } from '@/making/chat/messages'
 import { newMessageId } from '@/making/chat/pieces'
+import type { Reading } from '@/making/chat/reading'
 
-export const userMessage = (text: string, attachments: readonly StoredAttachment[] = []): ChatMessage => ({
+export const userMessage = (
+  text: string,
+  attachments: readonly StoredAttachment[] = [],
+  reading?: Reading | null,
+): ChatMessage => ({
   id: newMessageId(),
   role: 'user',
   text,
   attachments: [...attachments],
+  ...(reading && { reading }),
   createdAt: Date.now(),
 })

@@ -2,6 +2,7 @@ import { isRecord, jsonOrNull } from '@/common/basics'
 import type { AutoBrief } from '@/making/auto'
 import type { StoredAttachment } from '@/making/chat/messages'
 import type { ChatModeId, ChatTypeId } from '@/making/chat/modes'
+import type { Reading } from '@/making/chat/reading'
 
 export const CHAT_QUEUE_KEY = 'zq_chat_queue_v1'
 
@@ -21,6 +22,8 @@ export interface SendOptions {
   aiVideos?: boolean
   /** What the order form said then, for a film. */
   order?: AutoBrief
+  /** What was read of it meanwhile. */
+  reading?: Reading | null
   /** It is meant for the film or cut that was being made. */
   forResult?: boolean
 }
@@ -110,6 +113,9 @@ export function createChatQueue(storage: () => KeyValues | undefined = () => glo
       const queued = { opts: {}, ...message, owner, id }
       change([...queue, queued])
       return queued
+    },
+    changeQueuedChatMessage(id: string, opts: SendOptions): void {
+      change(queue.map((one) => (one.id === id ? { ...one, opts: { ...one.opts, ...opts } } : one)))
     },
     /** One message of a chat runs at a time; release it when it is done. Those that are held let others pass. */
     takeQueuedChatMessage(
