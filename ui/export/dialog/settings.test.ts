@@ -64,14 +64,17 @@ test.each([
   expect(exported).toMatchObject({ format: formats.at(-1), resolution, fps })
 })
 
-test('HDR footage keeps its light in a film after a GIF', () => {
+test.each([
+  ['keeps its light in a film after a GIF', [{ format: 'gif' }, { format: 'mp4' }], 'hlg'],
+  ['stays as somebody wanted it', [{ hdr: 'hdr10' }, { format: 'mov' }], 'hdr10'],
+  ['stays ordinary where somebody wanted that', [{ hdr: undefined }, { format: 'mov' }], undefined],
+] as const)('HDR footage %s', (_, changes, hdrMode) => {
   const bright = { ...project, hdr: 'hlg' as const }
-  const film = changedByHand(
-    changedByHand(firstSettings(bright), { format: 'gif' }, bright),
-    { format: 'mp4' },
-    bright,
+  const film = changes.reduce<ReturnType<typeof firstSettings>>(
+    (settings, change) => changedByHand(settings, change, bright),
+    firstSettings(bright),
   )
-  expect(film).toMatchObject({ codec: 'h265', hdr: 'hlg' })
+  expect(encoderOf(film)).toMatchObject({ hdrMode })
 })
 
 test.each([

@@ -52,17 +52,19 @@ export function changedByHand(
   if (!format) return changed
   const own = { resolution: findFormat(format)!.usualSize ?? resolutionOf(canvas), fps }
   const isForOthers = purposeOf(format) !== purposeOf(settings.format)
-  return withLight({ ...changed, codec: undefined, ...(isForOthers && own), ...change }, hdr)
+  // Whoever had the choice and took ordinary light wants that in another file too.
+  const light = canHoldLight(settings) && !encoderOf(settings).hdrMode ? undefined : (settings.hdr ?? hdr)
+  return withLight({ ...changed, codec: undefined, ...(isForOthers && own), ...change }, light)
 }
 
 const HAS_HDR = new Set([undefined, 'h264', 'h265'])
 
+const canHoldLight = ({ format, codec }: ExportSettings) =>
+  codecsOf(format).some(({ value }) => value === 'h265') && HAS_HDR.has(codec)
+
 /** HDR footage keeps its light where the file can hold it. */
-function withLight(settings: ExportSettings, hdr?: HdrMode): ExportSettings {
-  const { format, codec } = settings
-  const canHold = codecsOf(format).some(({ value }) => value === 'h265') && HAS_HDR.has(codec)
-  return hdr && canHold ? { ...settings, codec: 'h265', hdr, presetId: CUSTOM_PRESET_ID } : settings
-}
+const withLight = (settings: ExportSettings, hdr?: HdrMode): ExportSettings =>
+  hdr && canHoldLight(settings) ? { ...settings, codec: 'h265', hdr, presetId: CUSTOM_PRESET_ID } : settings
 
 /** What the dialog opens with: the last preset, where it suits the film. */
 export function firstSettings({ fps, canvas, hdr }: ExportSource): ExportSettings {
