@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest'
+import { normalizeProjectDetails } from '@/common/details'
 import { project } from '@/common/editing/testing'
 import { clip, track } from '@/common/project/testing'
 import { createSeriesBible } from '@/making/script'
@@ -51,4 +52,11 @@ test.each([
   const brief = { ...DEFAULT_AUTO_BRIEF, prompt }
   const { episodeNo, replaces, series: before } = await placeAmong({ brief }, bible, fs)
   expect([episodeNo, replaces, before!.episodes.length]).toEqual([n, replaced, told])
+})
+
+test('the second part of something else replaces no film of a folder', async () => {
+  const { fs, bible } = await series(FILM)
+  const details = normalizeProjectDetails({ episodes: bible.episodes })
+  const brief = { ...DEFAULT_AUTO_BRIEF, prompt: 'Teil 2: Wale' }
+  expect(await placeAmong({ brief, details }, null, fs)).toMatchObject({ episodeNo: 4, replaces: [] })
 })

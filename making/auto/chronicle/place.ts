@@ -27,10 +27,10 @@ async function isTakenBack({ runId, projectPath }: Episode, fs: AutoDeps['fs']):
   )
 }
 
-/** Whether an order wants an episode once more that is there: by its number, or in the same words. */
-function isAgain({ n, order }: Episode, brief: AutoVideoManifest['brief']): boolean {
+/** Whether an order wants a film once more that is there: in the same words, or by its number in a series. */
+function isAgain({ n, order }: Episode, brief: AutoVideoManifest['brief'], isSeries: boolean): boolean {
   const wish = wishedEpisode(brief)
-  return wish ? wish.episodeNo === n : order === brief.prompt
+  return wish ? isSeries && wish.episodeNo === n : order === brief.prompt
 }
 
 interface Place extends Pick<AutoVideoManifest, 'details' | 'series'> {
@@ -51,7 +51,9 @@ export async function placeAmong(
   for (const episode of episodes)
     if (episode.runId && (await isTakenBack(episode, fs))) replaces.push(episode.runId)
   const isThere = ({ runId }: Episode) => !runId || !replaces.includes(runId)
-  const own = episodes.findLast((episode) => isThere(episode) && episode.runId && isAgain(episode, brief))
+  const own = episodes.findLast(
+    (episode) => isThere(episode) && episode.runId && isAgain(episode, brief, series !== null),
+  )
   if (own) replaces.push(own.runId!)
   const later = own ? episodes.filter(({ n }) => n > own.n) : []
   const untold = [...replaces, ...later.flatMap(({ runId }) => runId || [])]
