@@ -72,7 +72,8 @@ async function writeSidecar({ outputPath, sidecar }: QueuedExport, replacedFilm:
   const filmTime = (await changedAt(outputPath)) ?? new Date()
   return replaceFile(sidecarPath, async (part) => {
     await writeFile(part, sidecar.text)
-    await utimes(part, filmTime, filmTime)
+    // Some network disks refuse it; there both are still written at nearly the same time.
+    await utimes(part, filmTime, filmTime).catch(() => {})
   }).then(
     () => ({ sidecarPath, warnings }),
     (error) => ({
