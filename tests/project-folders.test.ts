@@ -45,6 +45,16 @@ test('season folders come by asking, projects go into them, and what else was as
   await page.waitForSelector('text/Welchen denn?')
   expect(inside('Staffel 2')).toContain('Folge 1')
 
+  // A film of this project belongs there, if nothing else is chosen for it; the folded form says so, too.
+  const form = 'section[aria-label="Auto-Video"]'
+  await untilIdle(app)
+  await click(page, 'button[role=switch] ::-p-text(KI-Videos)')
+  await page.waitForSelector(`${form} button[aria-label="Projektordner"] ::-p-text(Staffel 2)`)
+  await click(page, `${form} button[aria-label="Projektordner"]`)
+  await click(page, '[role=menuitemradio][data-label="Staffel 3"]')
+  await click(page, `${form} button[title="Einstellungen einklappen"]`)
+  await page.waitForSelector(`${form} button[aria-expanded=false] ::-p-text(Staffel 3)`)
+
   await click(page, section('Startseite'))
   await page.waitForSelector('text/Staffel 3')
 })

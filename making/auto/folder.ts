@@ -1,14 +1,46 @@
+import { withSlashes } from '@/common/media'
 import type { AutoBrief } from './brief'
 import type { AutoVideoManifest } from './records'
 
 type Folder = AutoBrief['projectFolder']
 
+/**
+ * An order with the folder and series that it belongs to. Those that were chosen in the form count for one film, the next
+ * one without a `request`; all others belong to the folder around their project.
+ */
+export function inPlace(order: AutoBrief, around: Folder, request?: string): AutoBrief {
+  const { fields = [], request: chosenFor = request } = order.chosen ?? {}
+  const isChosen = (field: keyof AutoBrief) => chosenFor === request && fields.includes(field)
+  return {
+    ...order,
+    projectFolder: isChosen('projectFolder') ? order.projectFolder : around,
+    seriesId: isChosen('seriesId') ? order.seriesId : null,
+  }
+}
+
+/** The one of these folders in which a project lies. */
+export function folderAround(
+  projectPath: string | null | undefined,
+  folders: readonly (Omit<NonNullable<Folder>, 'kind'> & { kind?: string })[],
+): Folder {
+  const place = withSlashes(projectPath ?? '')
+  const found = folders.find(({ path }) => place.startsWith(`${withSlashes(path)}/`))
+  return found ? { id: found.id, name: found.name, path: found.path, kind: found.kind ?? 'series' } : null
+}
+
+const listed = async () => {
+  const listing = await globalThis.desktopApi?.projectAPI?.folders?.list().catch(() => null)
+  return listing?.success ? listing.folders : null
+}
+
+export const folderOfProject = async (projectPath?: string | null): Promise<Folder> =>
+  projectPath ? folderAround(projectPath, (await listed()) ?? []) : null
+
 /** A folder that was chosen for films, as it lies now: it may have been renamed since, and is forgotten once it is gone. */
 export async function currentFolder(folder: Folder): Promise<Folder> {
   if (!folder) return null
-  const listing = await globalThis.desktopApi?.projectAPI?.folders?.list().catch(() => null)
-  if (!listing?.success) return folder
-  const { folders } = listing
+  const folders = await listed()
+  if (!folders) return folder
   const now = folders.find(({ path }) => path === folder.path) ?? folders.find(({ id }) => id === folder.id)
   return now ? { id: now.id, name: now.name, path: now.path, kind: now.kind ?? folder.kind } : null
 }

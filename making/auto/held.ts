@@ -12,5 +12,13 @@ export function changeAutoBrief(change: Partial<AutoBrief>): void {
   held.set(normaliseAutoBrief(brief))
 }
 
+/** Sets what the next film is to be like: that goes before what its request says of it. */
+export function chooseForNextFilm(change: Partial<AutoBrief>): void {
+  const { fields = [], request } = held.get().chosen ?? {}
+  const before = request === undefined ? fields : []
+  const now = Object.keys(change) as (keyof AutoBrief)[]
+  changeAutoBrief({ ...change, chosen: { fields: [...new Set([...before, ...now])] } })
+}
+
 /** Which engines can be had may only be known by now. */
 export const reloadAutoBrief = (): void => held.set(loadAutoBrief())

@@ -12,17 +12,20 @@ import {
   SHORTEST_FILM_S,
   storedAutoBrief,
 } from './brief'
-import { currentFolder } from './folder'
+import { currentFolder, folderOfProject, inPlace } from './folder'
 import { changeAutoBrief } from './held'
 import { allSeries, hasSeries, OF_FOLDER } from './setup/series'
 import { inShapeOf, settledShape } from './shape'
 
-/** The order as the form has it. What was chosen there stays, but the words of other requests go before it. */
+/**
+ * The order as the form has it. What was chosen there stays, but the words of other requests go before it; a folder or
+ * series counts for one film.
+ */
 export function takeOrder(request: string): AutoBrief {
   const order = storedAutoBrief()
   const { chosen } = order
   if (chosen && chosen.request === undefined) changeAutoBrief({ chosen: { ...chosen, request } })
-  return order
+  return inPlace(order, null, request)
 }
 
 /** The kind of film that a request names; a series tells a story, too. */
@@ -102,19 +105,22 @@ async function inFolder(order: AutoBrief, request: string): Promise<AutoBrief> {
 
 /**
  * What a request orders: as the form had it when a message began to wait, else as it has it now. The engine of a
- * service counts only while that has a key. Without a `read`, the language model is asked here.
+ * service counts only while that has a key. Without a `read`, the language model is asked here. A film in a project
+ * belongs to the folder around that, if no other was chosen.
  */
 export async function orderFor(
   request: string,
   order?: AutoBrief,
   project?: EditorState,
   read?: Reading | null,
+  projectPath?: string | null,
 ): Promise<AutoBrief> {
   await initKeyStatus().catch((error) => console.warn('[autovideo] keys are not known:', error))
   const brief = normaliseAutoBrief(order ?? inShapeOf(project, takeOrder(request)))
   const { fields = [], request: chosenFor = request } = brief.chosen ?? {}
   const chosen = { fields: chosenFor === request ? fields : [] }
-  const projectFolder = await currentFolder(brief.projectFolder)
+  const isPlaced = brief.projectFolder || chosen.fields.includes('projectFolder')
+  const projectFolder = await (isPlaced ? currentFolder(brief.projectFolder) : folderOfProject(projectPath))
   const reading = read === undefined ? await readOrder(request) : read
   const asked = await inFolder(orderRead({ ...brief, projectFolder, chosen }, reading, project), request)
   return wantsOtherVoice(request) ? withOpenVoice(asked) : asked
@@ -128,4 +134,10 @@ export async function readOrder(
   if (!request.trim()) return null
   const series = (await allSeries()).flatMap(({ title }) => title ?? [])
   return readMessage(request, { place: 'empty', series }, how)
+}
+
+/** The order of a film that has begun, while the model was still loading or gave no answer. */
+export async function readLate(order: AutoBrief, how: Parameters<typeof readMessage>[2]): Promise<AutoBrief> {
+  const read = order.reading ? null : await readOrder(order.prompt, how)
+  return read ? inFolder(orderRead(order, read), order.prompt) : order
 }

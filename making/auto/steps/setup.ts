@@ -4,7 +4,7 @@ import { voiceSourceFault } from '@/making/voices'
 import type { AutoStep } from '../deps'
 import { RunFault } from '../events'
 import { factsOf, missingShots } from '../facts'
-import { orderRead, readOrder } from '../order'
+import { readLate } from '../order'
 import { readDetails, rhythmOf } from '../setup/details'
 import { chooseImageEngine, chooseVideoEngine } from '../setup/engines'
 import { fitBrief } from '../setup/form'
@@ -22,11 +22,10 @@ export const setup: AutoStep = {
   label: () => 'Wird vorbereitet',
   async run(run, deps, ctl) {
     const transport = runTransport(deps, ctl)
-    const isRead = run.brief.reading || run.storyboard || !transport
-    const late = isRead
-      ? null
-      : await readOrder(run.brief.prompt, { transport, ...ctl, withinMs: LOADING_MS })
-    const ordered = late ? orderRead(run.brief, late) : run.brief
+    const ordered =
+      run.storyboard || !transport
+        ? run.brief
+        : await readLate(run.brief, { transport, signal: ctl.signal, withinMs: LOADING_MS })
     const { reference } = ordered
     const isKnown = isSameReference(run.referenceStyle?.reference, reference)
     const read = !reference ? null : isKnown ? run.referenceStyle : await readReference(reference, deps, ctl)

@@ -1,10 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { DEFAULT_AUTO_BRIEF, orderFor } from '@/making/auto'
 import { stubPageStorage } from '@/making/chat/storage/testing'
+import { takeFolderWork } from '.'
 import { allNamed, findNamed } from './names'
 import { organizeProjectFolders } from './organise'
 import { type FolderPlan, folderPlanEntries } from './plan'
 
-vi.mock('@/ui/shell/toast', () => ({ globalToast: {} }))
+vi.mock('@/ui/shell/toast', () => ({ globalToast: { success() {}, error: console.error } }))
 afterEach(() => vi.unstubAllGlobals())
 
 const named = (...names: string[]) => names.map((name) => ({ name }))
@@ -104,4 +106,27 @@ test('a request that means no folder of projects is left alone', async () => {
   expect(await organizeProjectFolders('Importiere den Ordner Urlaub', () => {}, ask)).toBeNull()
   expect(await organizeProjectFolders('Mach den Titel größer', () => {}, ask)).toBeNull()
   expect(ask).toHaveBeenCalledTimes(1)
+})
+
+test('a folder that is named for the next film is that of one film', async () => {
+  const { folders } = desktop()
+  const { path } = folders[0]!
+  const plan = { use_folder: 'Staffel 1', rest: 'Mach ein Video über Zebras' }
+  const qwen = {
+    chatBlocking: async () => ({ ok: true, fullText: JSON.stringify(plan) }),
+    health: async () => null,
+  }
+  vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, qwen })
+  const request = 'Mach ein Video über Zebras im Ordner Staffel 1'
+  const { text } = await takeFolderWork({ text: request })
+  const placeOf = async (film: string) =>
+    (await orderFor(film, undefined, undefined, null)).projectFolder?.path
+  expect([await placeOf(text), await placeOf(text), await placeOf('Warum ist der Himmel blau?')]).toEqual([
+    path,
+    path,
+    undefined,
+  ])
+  // One that had to wait takes it along, and leaves the form alone.
+  const { order } = await takeFolderWork({ text: request, order: DEFAULT_AUTO_BRIEF })
+  expect([order?.projectFolder?.path, await placeOf('Wale')]).toEqual([path, undefined])
 })

@@ -19,28 +19,35 @@ function tell({ created, moved, useFolder, errors }: FolderOutcome) {
   if (errors.length > 0) globalToast.error(`Projektordner: ${errors.join('; ')}`)
 }
 
-export interface LeftToDo {
+interface Wish {
   text: string
-  /** Where the request wants its film. */
-  projectFolder?: AutoBrief['projectFolder']
+  /** Of a film that had to wait, as the form was by then. */
+  order?: AutoBrief
 }
 
-/** Does the part of a request that is about folders of projects, and answers what is left of it. */
-export async function takeFolderWork(text: string): Promise<LeftToDo> {
+/**
+ * Does the part of a request that is about folders of projects, and answers what is left of it. The folder that it names
+ * for "the next film" is that of one film.
+ */
+export async function takeFolderWork({ text, order }: Wish): Promise<Wish> {
   try {
     const outcome = await organizeProjectFolders(text, () =>
       globalToast.info('Projektordner werden angelegt …', 3000),
     )
-    if (!outcome) return { text }
+    if (!outcome) return { text, order }
     tell(outcome)
-    if (!outcome.useFolder) return { text: outcome.rest }
+    const { rest } = outcome
+    // What was chosen for the whole request is for the film that is left of it.
+    const left = order?.chosen ? { ...order, chosen: { ...order.chosen, request: rest } } : order
+    if (!outcome.useFolder) return { text: rest, order: left }
     const { id, name, path, kind = 'series' } = outcome.useFolder
     const projectFolder = { id, name, path, kind }
-    const { changeAutoBrief } = await import('@/making/auto')
-    changeAutoBrief({ projectFolder })
-    return { text: outcome.rest, projectFolder }
+    if (left) return { text: rest, order: { ...left, projectFolder } }
+    const { chooseForNextFilm } = await import('@/making/auto')
+    chooseForNextFilm({ projectFolder })
+    return { text: rest }
   } catch (error) {
     globalToast.error(`Projektordner: ${inWords(error)}`)
-    return { text }
+    return { text, order }
   }
 }

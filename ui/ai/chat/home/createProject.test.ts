@@ -28,7 +28,10 @@ test.each([
   ['deleted', [], undefined],
 ])('a project finds its place also when the folder that was chosen last is %s', async (_, folders, place) => {
   const projectFolder = { id: 'f', name: 'Urlaub', path: '/projekte/Urlaub', kind: 'style' }
-  localStorage.setItem('videoeditor_auto_brief', JSON.stringify({ projectFolder }))
+  localStorage.setItem(
+    'videoeditor_auto_brief',
+    JSON.stringify({ chosen: { fields: ['projectFolder'] }, projectFolder }),
+  )
   Object.assign(globalThis.desktopApi!.projectAPI, {
     folders: { list: async () => ({ success: true, folders }) },
   })
@@ -39,7 +42,10 @@ test.each([
 
 test('videos are cut without a language model, in a project that is named after them', async () => {
   const projectFolder = { id: 'f', name: 'Urlaub', path: '/projekte/Urlaub', kind: 'style' }
-  localStorage.setItem('videoeditor_auto_brief', JSON.stringify({ projectFolder, ratioId: '9:16' }))
+  localStorage.setItem(
+    'videoeditor_auto_brief',
+    JSON.stringify({ chosen: { fields: ['projectFolder'] }, projectFolder, ratioId: '9:16' }),
+  )
   const fileNames = ['Strand im Winter.mp4']
   await expect(createProjectFromPrompt('', '', { fileNames, mode: 'standard' })).rejects.toThrow()
   const project = await createProjectFromPrompt('', '', { fileNames, mode: 'pro' })

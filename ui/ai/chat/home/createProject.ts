@@ -47,10 +47,10 @@ async function projectNames(): Promise<string[]> {
   return listing?.success ? takenNames(listing) : []
 }
 
-/** Films have the shape and the folder that were ordered last. */
-async function lastOrder() {
-  const { currentFolder, storedAutoBrief } = await import('@/making/auto')
-  const { ratioId, projectFolder } = storedAutoBrief()
+/** Projects have the shape that was ordered last, and lie in the folder that was chosen for this request. */
+async function lastOrder(request: string) {
+  const { currentFolder, inPlace, storedAutoBrief } = await import('@/making/auto')
+  const { ratioId, projectFolder } = inPlace(storedAutoBrief(), null, request)
   return { ratio: aspectRatioById(ratioId), folder: (await currentFolder(projectFolder))?.path }
 }
 
@@ -59,9 +59,9 @@ export async function createProjectFromPrompt(prompt: string, name = '', options
   const api = globalThis.desktopApi?.projectAPI
   if (!api) return null
   const { projectType = 'video', fileNames = [], fps = 30, mode } = options
-  const order = projectType === 'video' ? await lastOrder() : null
+  const order = projectType === 'video' ? await lastOrder(prompt) : null
   const resolution = options.resolution ?? order?.ratio
-  const folderPath = options.folderPath ?? order?.folder
+  const folderPath = mode === 'auto' ? options.folderPath : order?.folder
   let failure: ModelCallFailure | undefined
   const onFailure = (reason: ModelCallFailure) => void (failure = reason)
   const title = name || (await within(askProjectTitle({ prompt, fileNames, onFailure }), TITLE_WITHIN_MS, ''))

@@ -128,7 +128,10 @@ test('another film for the project of its chat has the shape of the one that is 
 
 test('a film that belongs to a series lies in its folder', async () => {
   const projectFolder = { id: 'f', name: 'Krimi', path: '/projekte/Krimi', kind: 'series' }
-  localStorage.setItem('videoeditor_auto_brief', JSON.stringify({ projectFolder, ratioId: '9:16' }))
+  localStorage.setItem(
+    'videoeditor_auto_brief',
+    JSON.stringify({ chosen: { fields: ['projectFolder'] }, projectFolder, ratioId: '9:16' }),
+  )
   const place = surroundings()
   await startRunForPrompt({ prompt: 'Folge 2', mode: 'auto' }, place)
   expect(place.create).toHaveBeenCalledWith(

@@ -1,12 +1,21 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import type { OpenProject } from '@/common/editing'
 import { styleById, VIDEO_STYLES, videoTypeById } from '@/common/generation'
 import type { EditorState } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { clock } from '@/common/time'
-import { type AutoBrief, autoBrief, changeAutoBrief, inShapeOf, orderRead } from '@/making/auto'
+import {
+  type AutoBrief,
+  autoBrief,
+  chooseForNextFilm,
+  folderAround,
+  inPlace,
+  inShapeOf,
+  orderRead,
+} from '@/making/auto'
 import { loadChatList } from '@/making/chat/storage'
 import { whyNotLocal } from '@/making/generation'
+import { useProjectFolders } from '@/ui/projects'
 import { cx, Icon, Toggle } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
 import { filmOf } from '../../hook'
@@ -16,7 +25,7 @@ import { FolderRow } from './FolderRow'
 import { LengthRow } from './LengthRow'
 import { LookRows, TypeRow } from './LookRows'
 import type { RowProps } from './rows'
-import { SeriesRow } from './SeriesRow'
+import { type LooseSeries, SeriesRow, seriesTitle, useLooseSeries } from './SeriesRow'
 import { SubtitleStyleRows } from './SubtitleRows'
 import { useEngines } from './useServices'
 import { VoiceRows } from './VoiceRows'
@@ -24,28 +33,31 @@ import { VoiceRows } from './VoiceRows'
 const CUTS =
   'An: die Bilder wechseln frei — manche Clips setzen das Schlussbild des vorherigen fort, andere beginnen mit einem neuen Bild. Aus: eine durchgehende Aufnahme innerhalb eines Ortes; nur ein Ortswechsel beginnt mit einem neuen Bild (langsamer und teurer).'
 
-function summary({ targetSeconds, reference, styleId, ratioId }: AutoBrief, { engine }: EngineFacts): string {
+function summary(
+  { targetSeconds, reference, styleId, ratioId, projectFolder, seriesId }: AutoBrief,
+  { engine }: EngineFacts,
+  series: LooseSeries,
+): string {
   const look = reference
     ? `Referenz: ${reference.name}${reference.saved ? ' (gespeichert)' : ''}`
     : (styleById(styleId) ?? VIDEO_STYLES[0]!).label
-  return [clock(targetSeconds), look, ratioId, engine?.name ?? 'kein Modell'].join(' · ')
-}
-
-/** What is set here goes before what the request says of it. */
-function choose(change: Partial<AutoBrief>) {
-  const { fields = [], request } = autoBrief.get().chosen ?? {}
-  const before = request === undefined ? fields : []
-  const now = Object.keys(change) as (keyof AutoBrief)[]
-  changeAutoBrief({ ...change, chosen: { fields: [...new Set([...before, ...now])] } })
+  const episodeOf = projectFolder ? undefined : series.find(({ id }) => id === seriesId)
+  const place = projectFolder
+    ? `Ordner: ${projectFolder.name}`
+    : episodeOf && `Serie: ${seriesTitle(episodeOf)}`
+  return [clock(targetSeconds), look, ratioId, engine?.name ?? 'kein Modell', place]
+    .filter(Boolean)
+    .join(' · ')
 }
 
 interface FieldsProps extends RowProps {
   facts: EngineFacts
   hasKey: HasKey
   simple: boolean
+  series: LooseSeries
 }
 
-function Fields({ facts, hasKey, simple, ...row }: FieldsProps) {
+function Fields({ facts, hasKey, simple, series, ...row }: FieldsProps) {
   const { brief, onChange, disabled } = row
   return (
     <div className="max-h-[38vh] overflow-y-auto px-3 pb-3">
@@ -54,7 +66,9 @@ function Fields({ facts, hasKey, simple, ...row }: FieldsProps) {
           <LengthRow {...row} engine={facts.engine} />
           <FolderRow {...row} />
           <TypeRow {...row} />
-          {videoTypeById(brief.videoTypeId).dialogue && !brief.projectFolder && <SeriesRow {...row} />}
+          {videoTypeById(brief.videoTypeId).dialogue && !brief.projectFolder && (
+            <SeriesRow {...row} series={series} />
+          )}
           <LookRows {...row} />
           <EngineRows {...row} facts={facts} hasKey={hasKey} />
           {!simple && <ImageRow {...row} hasKey={hasKey} />}
@@ -93,7 +107,7 @@ function Fields({ facts, hasKey, simple, ...row }: FieldsProps) {
 
 interface AutoBriefFormProps {
   /** The open one that the film goes into. */
-  project?: Pick<OpenProject, 'state'> | null
+  project?: Pick<OpenProject, 'state' | 'path'> | null
   chatId: string
   disabled?: boolean
   /** A film of this chat is in the making, also while it waits for the user. */
@@ -103,18 +117,17 @@ interface AutoBriefFormProps {
 }
 
 /** The film of a project that no editor has open; another one goes beside it. */
-function useSavedFilm(chatId: string, isWanted: boolean) {
+function useSavedFilm(path: string | null | undefined) {
   const [film, setFilm] = useState<EditorState>()
   useEffect(() => {
     setFilm(undefined)
-    const path = isWanted && loadChatList().find(({ id }) => id === chatId)?.projectPath
     if (!path) return
     let isShown = true
     void filmOf(path).then((found) => isShown && setFilm(found))
     return () => {
       isShown = false
     }
-  }, [chatId, isWanted])
+  }, [path])
   return film
 }
 
@@ -126,12 +139,20 @@ export default function AutoBriefForm({
   isMaking = false,
   simple = false,
 }: AutoBriefFormProps) {
-  const saved = useSavedFilm(chatId, !project && !isMaking)
+  const { folders } = useProjectFolders()
+  const openPath = project?.path
+  const { path, around } = useMemo(() => {
+    const path = openPath ?? loadChatList().find(({ id }) => id === chatId)?.projectPath
+    return { path, around: folderAround(path, folders) }
+  }, [openPath, chatId, folders])
+  const saved = useSavedFilm(project || isMaking ? null : path)
+  const series = useLooseSeries(disabled)
   const brief = useStoreSelector(
     autoBrief,
     (order) => {
       const film = project?.state() ?? saved
-      return { ...orderRead(inShapeOf(film, order), null, film), chosen: undefined }
+      const placed = inPlace(inShapeOf(film, order), around)
+      return { ...orderRead(placed, null, film), chosen: undefined }
     },
     shallowEqual,
   )
@@ -158,17 +179,20 @@ export default function AutoBriefForm({
           className={cx('text-muted transition-transform', isOpen && 'rotate-90')}
         />
         <span className="font-medium">Auto-Video</span>
-        <span className="min-w-0 flex-1 truncate text-muted text-xs">{!isOpen && summary(brief, facts)}</span>
+        <span className="min-w-0 flex-1 truncate text-muted text-xs">
+          {!isOpen && summary(brief, facts, series)}
+        </span>
         {facts.problem && <Icon name="warning" size={16} className="text-warning" />}
       </button>
       {isOpen && (
         <Fields
           brief={brief}
-          onChange={choose}
+          onChange={chooseForNextFilm}
           disabled={disabled}
           facts={facts}
           hasKey={hasKey}
           simple={simple}
+          series={series}
         />
       )}
     </section>

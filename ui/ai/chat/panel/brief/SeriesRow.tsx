@@ -8,13 +8,22 @@ const NEW = ''
 const HINT =
   'Welche Serie weitergeht. Wer im Text „nächste Folge“ schreibt, setzt die passende auch ohne Auswahl fort.'
 
-/** The series without a folder that the film goes on with. */
-export function SeriesRow({ brief, onChange, disabled }: RowProps) {
-  const [series, setSeries] = useState<Awaited<ReturnType<typeof looseSeries>>>([])
+export type LooseSeries = Awaited<ReturnType<typeof looseSeries>>
+
+/** The series that lie in no folder. */
+export function useLooseSeries(isMaking: boolean): LooseSeries {
+  const [series, setSeries] = useState<LooseSeries>([])
   // A film that was in the making may have been an episode.
   useEffect(() => {
-    if (!disabled) void looseSeries().then(setSeries)
-  }, [disabled])
+    if (!isMaking) void looseSeries().then(setSeries)
+  }, [isMaking])
+  return series
+}
+
+export const seriesTitle = ({ title }: LooseSeries[number]): string => title || 'Ohne Titel'
+
+/** The series without a folder that the film goes on with. */
+export function SeriesRow({ brief, series, onChange, disabled }: RowProps & { series: LooseSeries }) {
   if (series.length === 0) return null
   const current = series.find(({ id }) => id === brief.seriesId)
   return (
@@ -28,10 +37,10 @@ export function SeriesRow({ brief, onChange, disabled }: RowProps) {
         value={current?.id ?? NEW}
         options={[
           { value: NEW, label: 'Neue Serie' },
-          ...series.map(({ id, title, episodes }) => ({
-            value: id,
-            label: title || 'Ohne Titel',
-            hint: counted(episodes, 'Folge', 'Folgen'),
+          ...series.map((row) => ({
+            value: row.id,
+            label: seriesTitle(row),
+            hint: counted(row.episodes, 'Folge', 'Folgen'),
           })),
         ]}
         onChange={({ value }) => onChange({ seriesId: value || null })}
