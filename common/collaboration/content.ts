@@ -13,6 +13,7 @@ import { CLIPS, clipChanges, clipsInWork } from './clips'
 import { gapsOfPast, orderOfPast } from './order'
 import { changeOfPast } from './past'
 import { withClipsApart, withLostAlong, withLostSounds } from './room'
+import { timesOfPast } from './times'
 
 /** Marks and settings of one's own work, and what belongs to the open composition: others may have another one open. */
 const OWN: ReadonlySet<StateField> = new Set<StateField>([
@@ -152,10 +153,11 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
     const inOrder = orderOfPast(here, now)
     const gaps = gapsOfPast(here, now)
     const withSounds = withLostSounds(here, now)
+    const withTimes = timesOfPast(here, now)
     return (whole: Composition[], { linkedPairs }: EditorState) => {
       const edited = ofPast(whole.map((composition) => along(composition, linkedPairs)))
       const film = withClipsApart(edited, linkedPairs, gaps(whole), inOrder(whole))
-      return withSounds(whole, film, linkedPairs)
+      return withTimes(whole, withSounds(whole, film, linkedPairs))
     }
   }
   let inPast: ReturnType<typeof forPast> | undefined

@@ -10,6 +10,7 @@ import {
 } from '@/common/project'
 import { type Change, mapParts, type SharedContent } from './changes'
 import { clipsInWork } from './clips'
+import { timesInPlace } from './times'
 
 const ROUNDING = 1e-6
 
@@ -109,7 +110,7 @@ export function inPlace(
       .filter(isThere)
       .toSorted((a, b) => a.start - b.start)
     const shiftOf = (clip?: TimelineClip) => (clip && isThere(clip) ? places.get(clip.id)! - clip.start : 0)
-    return mapParts(part, ['tracks', '*', 'clips', '*'], (change, name) => {
+    const placed = mapParts(part, ['tracks', '*', 'clips', '*'], (change, name) => {
       if (!('to' in change)) {
         const start = change.inside?.start?.to
         if (typeof start !== 'number') return change
@@ -121,6 +122,7 @@ export function inPlace(
         film.findLast(({ id, start }) => id !== name && start <= clip.start + ROUNDING)
       return { to: { ...clip, start: clip.start + shiftOf(origin) } }
     })
+    return placed && then![0] && since![0] ? timesInPlace(part, placed, then![0], since![0]) : placed
   }
   return mapParts(edit, ['compositions', '*'], ofComposition) ?? edit
 }

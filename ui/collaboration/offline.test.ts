@@ -2,19 +2,18 @@ import { expect, test, vi } from 'vitest'
 import type { EditorAction } from '@/common/editing'
 import { clip, layout, track } from '@/common/editing/testing'
 import { CollaborationService } from './service'
-import { agree, clips, contentOf, join, move, type Person, Socket, wait, warnings } from './testing'
-
-/** Until sockets are as before. */
-async function leaveNetwork({ session }: Person) {
-  class Away extends Socket {
-    constructor() {
-      super('ws://127.0.0.1:1')
-    }
-  }
-  vi.stubGlobal('WebSocket', Away)
-  Socket.all[1]!.terminate()
-  await vi.waitFor(() => expect(session.service.isConnected()).toBe(false), { timeout: 60_000 })
-}
+import {
+  agree,
+  clips,
+  contentOf,
+  join,
+  leaveNetwork,
+  move,
+  type Person,
+  Socket,
+  wait,
+  warnings,
+} from './testing'
 
 test.each([
   ['changes', move('a', 60)],

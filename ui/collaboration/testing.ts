@@ -72,6 +72,18 @@ export async function join(name: string, role?: Role): Promise<Person> {
   return person
 }
 
+/** The second one who joined is offline until sockets are as before. */
+export async function leaveNetwork({ session }: Person) {
+  class Away extends Socket {
+    constructor() {
+      super('ws://127.0.0.1:1')
+    }
+  }
+  vi.stubGlobal('WebSocket', Away)
+  Socket.all[1]!.terminate()
+  await vi.waitFor(() => expect(session.service.isConnected()).toBe(false), { timeout: 60_000 })
+}
+
 export const move = (clipId: string, opacity: number): EditorAction => ({
   type: 'UPDATE_CLIP_PROPS',
   payload: { clipId, props: { opacity } },

@@ -3,6 +3,7 @@ import { type EditorState, isMainTrack, isPieceOf, isSameTime, type TimelineTrac
 import { mapKeeping } from './find'
 import { leaderOf } from './leaders'
 
+type Film = Pick<EditorState, 'tracks'>
 type Point = { time: number; value: number }
 
 /** A stretch of a track's time before an edit, and where it lies now. */
@@ -90,8 +91,8 @@ function curveAlong(points: readonly Point[], stretches: readonly Stretch[]): Po
 }
 
 /** A volume that was drawn on a track goes with its clips; on the main sound track with those of the film. */
-export function volumesAlong(before: EditorState, after: EditorState): EditorState {
-  const leaderOfTrack = ({ tracks }: EditorState, track: TimelineTrack) =>
+export function volumesAlong<State extends Film>(before: Film, after: State): State {
+  const leaderOfTrack = ({ tracks }: Film, track: TimelineTrack) =>
     track.isMainAudioTrack ? tracks.find(isMainTrack) : tracks.find(({ id }) => id === track.id)
   const tracks = mapKeeping(after.tracks, (track) => {
     const drawn = track.automationKeyframes

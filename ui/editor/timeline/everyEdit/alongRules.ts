@@ -9,7 +9,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { sourceTimeAt } from '@/common/timeline'
-import type { Step } from './rules'
+import type { Step } from './step'
 
 const isOf = (clip: TimelineClip, id: string) => clip.id === id || isPieceOf(clip.id, id)
 const allOf = ({ tracks }: EditorState) => tracks.flatMap(({ clips }) => clips)

@@ -1,18 +1,8 @@
 // What must hold after every edit, read from the film alone.
 import { type EditorState, isMainTrack } from '@/common/project'
 import { ALONG_RULES, laidOver } from './alongRules'
-import type { Edit } from './commands'
 import { type Frame, holesOf } from './film'
-
-export interface Step {
-  edit: Edit
-  before: EditorState
-  after: EditorState
-  was: Frame[]
-  is: Frame[]
-  /** Clips that the edit was meant for, with their own sounds. */
-  chosen: ReadonlySet<string>
-}
+import type { Step } from './step'
 
 /** The clip that a piece was cut from. */
 export const originOf = (id: string) =>

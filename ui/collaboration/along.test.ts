@@ -1,0 +1,69 @@
+import { expect, test, vi } from 'vitest'
+import type { EditorAction } from '@/common/editing'
+import { clip, layout } from '@/common/editing/testing'
+import { agree, join, leaveNetwork, type Person, Socket, wait } from './testing'
+
+const remove = (clipId: string): EditorAction => ({
+  type: 'DELETE_CLIP',
+  payload: { clipId, forceRipple: true },
+})
+
+/** Ada's film of four pictures, with a chapter and a drawn volume over the last one. */
+async function film() {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  ada.editor.apply([
+    { type: 'UPDATE_TRACK', payload: { trackId: 'v', updates: { isMainTrack: true } } },
+    ...['c', 'd'].map(
+      (id, i): EditorAction => ({
+        type: 'ADD_CLIP_TO_TRACK',
+        payload: { trackId: 'v', clip: clip(id, 8 + i * 4, 4) },
+      }),
+    ),
+    { type: 'ADD_MARKER', payload: { id: 'k', time: 13, label: 'Schluss', isChapter: true } },
+    ...[12, 14].map(
+      (time, i): EditorAction => ({
+        type: 'ADD_AUTOMATION_KEYFRAME',
+        payload: { trackId: 'v', param: 'volume', time, value: [20, 100][i]! },
+      }),
+    ),
+  ])
+  await agree(ada, ben)
+  return { ada, ben }
+}
+
+const placesOf = ({ editor }: Person) => {
+  const state = editor.getState()
+  const [main] = state.tracks
+  return [
+    layout(state, 'v'),
+    state.markers.map(({ time }) => time),
+    main!.automationKeyframes?.volume?.map(({ time }) => time),
+  ]
+}
+
+test('who takes back a cut, with somebody else’s cut in between, has chapters and volumes at their pictures', async () => {
+  const { ada, ben } = await film()
+  ben.editor.dispatch(remove('b'))
+  await agree(ada, ben)
+  ada.editor.dispatch(remove('a'))
+  await agree(ada, ben)
+  await vi.waitFor(() => expect(placesOf(ben)).toEqual(['c 0–4, d 4–8', [5], [4, 6]]), { timeout: 60_000 })
+  ben.editor.undo()
+  await wait(60)
+  await agree(ada, ben)
+  expect([ada, ben].map(placesOf)).toEqual(Array(2).fill(['b 0–4, c 4–8, d 8–12', [9], [8, 10]]))
+})
+
+test('a cut that was made offline takes chapters and volumes along from where others have them by then', async () => {
+  const { ada, ben } = await film()
+  await leaveNetwork(ben)
+  ben.editor.dispatch(remove('b'))
+  await wait(60)
+  ada.editor.dispatch(remove('a'))
+  await wait(60)
+  vi.stubGlobal('WebSocket', Socket)
+  const cut = ['c 0–4, d 4–8', [5], [4, 6]]
+  await vi.waitFor(() => expect(placesOf(ada)).toEqual(cut), { timeout: 60_000 })
+  await agree(ada, ben)
+})
