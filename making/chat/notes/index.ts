@@ -1,3 +1,3 @@
 export { attachedVideos, lastRequest } from './attached'
 export { chatHistoryNote } from './history'
-export { footageNote, proRunNote, runRecordNote } from './runs'
+export { footageNote, offerNote, proRunNote, runRecordNote } from './runs'

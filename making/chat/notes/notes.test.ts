@@ -4,7 +4,7 @@ import { type Reading, readingIn } from '@/making/chat/reading'
 import type { ChatRunRecord } from '@/making/chat/records'
 import { attachedVideos, lastRequest } from './attached'
 import { chatHistoryNote } from './history'
-import { footageNote, proRunNote, runRecordNote } from './runs'
+import { footageNote, offerNote, proRunNote, runRecordNote } from './runs'
 import { clipPlanText } from './text'
 
 const record = (fields: Partial<ChatRunRecord>) =>
@@ -121,4 +121,12 @@ test.each<[string, string[], (Reading | null)?]>([
   ] as ChatMessage[]
   expect(attachedVideos(messages).map(({ fileName }) => fileName)).toEqual(names)
   expect(lastRequest(messages)!.text).toBe(names.length > 0 ? 'Schneide das' : text)
+})
+
+test('the assistant knows what waits for the user’s yes, as long as it does', () => {
+  const estimate = { sceneCount: 3, shotCount: 8, outputSeconds: 30, engineName: 'Kling', costUsd: 3.2 }
+  const offer = (decision: string | null) =>
+    offerNote([{ id: 'g', role: 'auto_gate', estimate, decision } as ChatMessage])
+  expect(offer(null)).toContain('3 scenes, 8 clips, 30 s, made by Kling, about $3.20 once')
+  expect(offer('approved')).toBeNull()
 })

@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/basics'
+import type { ChatMessage } from '@/making/chat/messages'
 import type { ChatRunRecord } from '@/making/chat/records'
 import type { ProAttachments } from '../handoff'
 import { clipPlanText, quoted } from './text'
@@ -87,6 +88,18 @@ function autoRunNote({ prompt, summary, status }: ChatRunRecord, outcome: string
     `${parts.filter(Boolean).join(' ')}.`,
     "The user's next request most likely refers to that video. Call list_state before editing it.",
     'Only when they want it made once more, as no edit can change it (spoken in another language, another story), call `generate_video` with the WHOLE order as it is then.',
+  ].join(' ')
+}
+
+/** What waits for the user's yes: they may ask about its price before they agree. */
+export function offerNote(messages: readonly ChatMessage[]): string | null {
+  const offer = messages.findLast((message) => message.role === 'auto_gate')
+  if (offer?.role !== 'auto_gate' || offer.decision || !offer.estimate) return null
+  const { sceneCount, shotCount, outputSeconds = 0, engineName, costUsd = 0, costs = [] } = offer.estimate
+  const parts = costs.map(({ what, provider, usd }) => `${what} by ${provider} $${usd.toFixed(2)}`)
+  return [
+    `A film waits for the user's yes, and nothing is paid yet: ${sceneCount} scenes, ${shotCount} clips, ${Math.round(outputSeconds)} s, made by ${engineName}, about $${costUsd.toFixed(2)} once${parts.length > 0 ? ` (${parts.join(', ')})` : ''}.`,
+    'They agree by its card or a plain "ja". Answer what they ask about it; start no other film.',
   ].join(' ')
 }
 

@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
+import type { ModelCallSuccess } from '@/common/models'
 import { scriptedTransport } from '@/common/models/testing'
+import { startLlm } from '@/platform/standins/llm'
 import { readMessage } from '.'
 
 const NOTHING = {
@@ -56,4 +58,27 @@ test('the model hears what is there', async () => {
   const said = requests[0]!.messages[1]!.content
   expect(said).toContain('Welcher Clip? [Strand | Hafen]')
   expect(said).toContain('MESSAGE: der mit den booten')
+})
+
+test('the model that stands in for tests knows the question by its instructions', async () => {
+  const llm = await startLlm([{ reads: 'Bienen', text: '{"want": "talk"}' }, 'Dein Drehbuch.'])
+  const transport = {
+    async chatBlocking(request: object) {
+      const answer = await fetch(`${llm.url}/v1/chat/completions`, {
+        method: 'POST',
+        body: JSON.stringify(request),
+      })
+      const { choices } = (await answer.json()) as { choices: { message: { content: string } }[] }
+      return { ok: true, fullText: choices[0]!.message.content } as ModelCallSuccess
+    },
+    cancelBlocking() {},
+  }
+  const wants = async (text: string, place: 'empty' | 'film') =>
+    (await readMessage(text, { place }, { transport }))?.want
+  expect([
+    await wants('Was fressen Bienen?', 'empty'),
+    await wants('Wale', 'empty'),
+    await wants('Wale', 'film'),
+  ]).toEqual(['talk', 'film', 'talk'])
+  await llm.close()
 })

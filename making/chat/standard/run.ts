@@ -8,7 +8,7 @@ import { clearCardForQwenIfIdle } from '@/making/generation'
 import { createQwenTransport, type QwenTransport, untilStopped } from '@/making/model'
 import { type RunnerArguments, type RunOutcome, shownView } from '@/making/runs'
 import { type FollowedProject, followProject, type ProjectApi } from '@/making/world/projects'
-import { attachedVideos } from '../notes'
+import { attachedVideos, offerNote } from '../notes'
 import { finishChatRun, getChatRun, patchChatRun, startChatRun } from '../records'
 import { contextNoteFor } from './context'
 import { conversationAfter } from './conversation'
@@ -96,7 +96,8 @@ export async function runBackgroundStandard(
       project: place,
       instruction: [instruction || ONLY_VIDEOS, material].filter(Boolean).join('\n\n'),
       conversation,
-      contextNote: [contextNote, unappliedNote(messages)].filter(Boolean).join('\n\n') || null,
+      contextNote:
+        [contextNote, offerNote(messages), unappliedNote(messages)].filter(Boolean).join('\n\n') || null,
       reviewMode,
       transport: report.heard(transport ?? createQwenTransport()),
       toolsets: { graphics: Boolean(place.state().graphicDocument) },

@@ -24,6 +24,8 @@ export interface ScriptedCall {
 export interface ScriptedAnswer {
   /** Answers only requests whose last message holds this; others go to the next entry. */
   when?: string | RegExp
+  /** Says, each time, what messages want that hold this. Of all others a film is ordered where nothing is yet. */
+  reads?: string | RegExp
   /** How often it answers; once when left out. */
   times?: number
   text?: string
@@ -60,6 +62,22 @@ export const OUT_OF_MEMORY: ScriptedAnswer = {
   error: 'llama runner process has terminated: cudaMalloc failed: out of memory',
 }
 
+/** How the question begins by which the application reads what people write in the chat. */
+const READS = 'You read one message that somebody wrote to the assistant'
+
+/** That message with what is there, or null for every other request. */
+function readIn({ messages }: ChatRequest) {
+  if (!String(messages[0]?.content).startsWith(READS)) return null
+  const [state = '', message = ''] = String(messages.at(-1)?.content).split('\nMESSAGE: ')
+  return { state, message }
+}
+
+function usualReading({ state, message }: NonNullable<ReturnType<typeof readIn>>): ScriptedAnswer {
+  const [place] = /(?<=^STATE: )[A-Z]+/.exec(state) ?? []
+  const said = { EMPTY: { want: 'film' }, ASKED: { want: 'answer', choice: message } }[place ?? '']
+  return { text: JSON.stringify(said ?? { want: 'talk' }) }
+}
+
 const lastText = ({ messages }: ChatRequest): string => {
   const content = messages.at(-1)?.content ?? ''
   return typeof content === 'string' ? content : JSON.stringify(content)
@@ -80,16 +98,21 @@ export function createScript(entries: readonly ScriptEntry[] = []) {
   const answerOf = (entry: ScriptEntry, request: ChatRequest): ScriptedAnswer | undefined => {
     if (typeof entry === 'function') return entry(request)
     if (typeof entry === 'string') return { text: entry }
-    const { when } = entry
+    const { when, reads } = entry
+    if (reads) return undefined
     if (when === undefined) return entry
-    return lastText(request).search(typeof when === 'string' ? escapeText(when) : when) >= 0
-      ? entry
-      : undefined
+    return holds(lastText(request), when) ? entry : undefined
   }
 
   return {
     add,
     next(request: ChatRequest): ScriptedAnswer {
+      const read = readIn(request)
+      if (read) {
+        const isMeant = ({ entry }: (typeof left)[number]) =>
+          typeof entry === 'object' && entry.reads && holds(read.message, entry.reads)
+        return (left.find(isMeant)?.entry as ScriptedAnswer | undefined) ?? usualReading(read)
+      }
       for (const item of left) {
         const answer = item.times > 0 ? answerOf(item.entry, request) : undefined
         if (!answer) continue
@@ -101,4 +124,5 @@ export function createScript(entries: readonly ScriptEntry[] = []) {
   }
 }
 
-const escapeText = (text: string) => new RegExp(text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&'))
+const holds = (text: string, what: string | RegExp) =>
+  typeof what === 'string' ? text.includes(what) : text.search(what) >= 0

@@ -33,7 +33,10 @@ export async function meantBy(request: Request, projectPath: string | null): Pro
   const isEmpty = isDraft || (state !== undefined && clipsOfFilm(state).length === 0)
   const situation = listener ? besideRun(listener) : inChat(chatId, isEmpty)
   const known = request.reading ?? surely(text, situation)
-  return { isEmpty, reading: known ?? (text ? await readMessage(text, situation) : undefined) }
+  if (known || !text) return { isEmpty, reading: known ?? undefined }
+  const series = listener ? [] : await (await import('@/making/auto')).allSeries().catch(() => [])
+  const titles = series.flatMap(({ title }) => title || [])
+  return { isEmpty, reading: await readMessage(text, { ...situation, series: titles }) }
 }
 
 /** With "KI-Videos" on: whether a message orders a film, or the assistant gets it. */

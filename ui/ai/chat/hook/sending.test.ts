@@ -17,6 +17,7 @@ import { inputsOf } from './project'
 import { orderOf, turnedTo } from './questions'
 import { createSender } from './send'
 import type { AIChatInputs } from './types'
+import { answerInWords } from './word'
 
 vi.mock('@/ui/ai/backends', () => ({ gatewayBaseUrl: () => 'http://gateway' }))
 vi.mock('@/ui/shell/toast', () => ({
@@ -367,4 +368,22 @@ test.each<[written: string, agreed: boolean | null, then?: string]>([
   expect([answer, ran.slice(1)]).toEqual([agreed, then ? [[then]] : []])
   if (agreed === null)
     runRegistry.decideGate(runRegistry.getSnapshot().jobs.find(({ gate }) => gate)!.id, false)
+})
+
+test.each<[written: string, answer: unknown, isTaken: boolean]>([
+  ['egal', 'left open', true],
+  ['nö', 'id-Keine Musik', true],
+  ['keine musik', 'id-Keine Musik', true],
+  ['hoer auf das kostet zu viel', undefined, false],
+])('“%s”, written into the field of a question, answers %j', async (written, answer, isTaken) => {
+  const music = { kind: 'music', freeText: true, options: [option('Keine Musik')] } as const
+  let heard: unknown
+  void craftQuestionBroker.ask('form', question('Welche Musik?', music)).then((given) => {
+    heard = given?.auto ? 'left open' : given?.optionId
+  })
+  const [open] = craftQuestionBroker.questionsFor('form')
+  expect(await answerInWords(open!, written)).toBe(isTaken)
+  await settled()
+  expect(heard).toBe(answer)
+  craftQuestionBroker.closeRun('form')
 })

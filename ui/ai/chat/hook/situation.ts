@@ -18,17 +18,18 @@ export function listenerIn(chatId: string): Listener | null {
 
 const AT_WORK = { auto: 'making', pro: 'cutting', standard: 'editing' } as const
 
+export const asking = ({ question, options }: CraftQuestion): Situation => ({
+  place: 'asked',
+  question,
+  choices: options.map(({ label }) => label),
+})
+
 /** What is there for somebody who writes while a run works, asks, or waits for a yes. */
 export function besideRun({ run, question }: Listener): Situation {
   const { gate, kind, prompt } = run
   const { question: offer, costUsd = 0 } = gate?.estimate ?? {}
   if (gate) return { place: 'offer', about: offer ?? `${prompt}. Price: $${costUsd.toFixed(2)}` }
-  if (question)
-    return {
-      place: 'asked',
-      question: question.question,
-      choices: question.options.map(({ label }) => label),
-    }
+  if (question) return asking(question)
   return { place: AT_WORK[kind], ...(kind === 'auto' && { about: prompt }) }
 }
 

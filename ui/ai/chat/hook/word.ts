@@ -1,9 +1,9 @@
-import { namesChoice } from '@/making/chat/meaning'
+import { namesChoice, surely } from '@/making/chat/meaning'
 import { newMessageId } from '@/making/chat/pieces'
-import { type Reading, YOU_DECIDE } from '@/making/chat/reading'
+import { type Reading, readMessage, YOU_DECIDE } from '@/making/chat/reading'
 import { type CraftQuestion, craftQuestionBroker, runRegistry } from '@/making/runs'
 import type { Chat } from './chat'
-import type { Listener } from './situation'
+import { asking, type Listener } from './situation'
 import { userMessage } from './userMessage'
 
 const WORDS: readonly Reading['want'][] = ['continue', 'stop', 'accept', 'decline', 'answer']
@@ -23,6 +23,14 @@ export function answerWith(
   // Music is searched by English words.
   const text = (kind === 'music' && music) || choice
   return freeText && text !== null && craftQuestionBroker.answer(id, { text })
+}
+
+/** What was written into the question's own field, "egal" too; false when it answers something else. */
+export async function answerInWords(question: CraftQuestion, text: string): Promise<boolean> {
+  const situation = asking(question)
+  const reading = surely(text, situation) ?? (await readMessage(text, situation))
+  if (reading?.want === 'answer' && answerWith(question, reading)) return true
+  return reading === null && craftQuestionBroker.answer(question.id, { text })
 }
 
 /** False when the run has no use for it, or no longer. */

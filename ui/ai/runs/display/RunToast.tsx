@@ -13,14 +13,14 @@ function Costs({ id, gate }: Pick<RunJob, 'id' | 'gate'>) {
   return (
     <div className="flex flex-wrap items-center gap-2">
       <span className={cx('w-full text-xs tabular-nums', isDear ? 'text-error' : 'text-muted')}>
-        {estimate &&
-          `~$${(estimate.costUsd ?? 0).toFixed(2)} · ${estimate.shotCount ? counted(estimate.shotCount, 'Clip', 'Clips') : '— Clips'}`}
+        {estimate?.question ??
+          `~$${(estimate?.costUsd ?? 0).toFixed(2)} · ${estimate?.shotCount ? counted(estimate.shotCount, 'Clip', 'Clips') : '— Clips'}`}
       </span>
       <Button size="xs" onClick={() => runRegistry.decideGate(id, true)}>
-        {isDear ? 'Trotzdem' : 'Starten'}
+        {estimate?.question ? 'Ja' : isDear ? 'Trotzdem' : 'Starten'}
       </Button>
       <Button size="xs" variant="ghost" onClick={() => runRegistry.decideGate(id, false)}>
-        Verwerfen
+        {estimate?.question ? 'Nein' : 'Verwerfen'}
       </Button>
     </div>
   )

@@ -90,7 +90,7 @@ const hasClips = async (projectPath: string) =>
 
 /** Carries a device's request out as if it had been typed here. */
 export async function carryOut(job: DeskJob, chatOf: () => AIChat): Promise<void> {
-  const { id, prompt, mode, chatKey } = job
+  const { id, prompt, chatKey } = job
   const over = new AbortController()
   const stop = new AbortController()
   void hearCommands(
@@ -111,9 +111,8 @@ export async function carryOut(job: DeskJob, chatOf: () => AIChat): Promise<void
     setJobEngines(job.engines ?? [])
     const attachments = await videosOf(job, stop.signal)
     const before = new Set(chatOf().messages.map((message) => message.id))
-    // A device may not know how its videos are worked on here.
-    const isOpen = mode === 'standard' && attachments.length > 0
-    void chatOf().sendPrompt(prompt, false, { ...(!isOpen && { mode }), attachments })
+    // The chat here has the language model, and knows what is there: what becomes of a request is found out in it.
+    void chatOf().sendPrompt(prompt, false, { attachments })
     await follow(id, chatOf, stop.signal)
     if (stop.signal.aborted) return await cancelled()
 

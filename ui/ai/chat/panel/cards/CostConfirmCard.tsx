@@ -48,6 +48,30 @@ function otherLength({ outputSeconds = 0, targetSeconds = 0 }: RunEstimate): str
   return `Das Video wird etwa ${clock(outputSeconds)} lang statt der bestellten ${clock(targetSeconds)}.`
 }
 
+/** What nobody has asked for in so many words, and has no price to be shown. */
+function YesOrNo({ message, question, onDecision }: CostConfirmCardProps & { question: string }) {
+  const { id, decision } = message
+  const isOpen = !decision && !isInterruptedByRestart(message)
+  return (
+    <CardFrame icon="help" title={question}>
+      {isOpen ? (
+        <div className="flex gap-2">
+          <Button size="sm" onClick={() => onDecision(id, true)}>
+            Ja
+          </Button>
+          <Button size="sm" variant="ghost" onClick={() => onDecision(id, false)}>
+            Nein
+          </Button>
+        </div>
+      ) : (
+        <p className="text-muted text-xs">
+          {decision === 'approved' ? 'Ja, es läuft.' : 'Nein, es hat nichts begonnen.'}
+        </p>
+      )}
+    </CardFrame>
+  )
+}
+
 interface CostConfirmCardProps {
   message: MessageOf<'auto_gate'>
   onDecision: (messageId: string, approved: boolean) => void
@@ -57,6 +81,7 @@ interface CostConfirmCardProps {
 export function CostConfirmCard({ message, onDecision }: CostConfirmCardProps) {
   const { id, decision } = message
   const estimate = message.estimate ?? {}
+  if (estimate.question) return <YesOrNo {...{ message, onDecision }} question={estimate.question} />
   const { overBudget, sequential, subtitles, pricedAt, costs = [] } = estimate
   const length = otherLength(estimate)
   return (

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { type CraftOption, type CraftQuestion, craftQuestionBroker } from '@/making/runs'
 import { ensureFontsReady, primaryFontFamily } from '@/ui/shell/fonts'
 import { Button, cx, inputClass } from '@/ui/shell/kit'
+import { answerInWords } from '../../hook'
 import { useDraft } from '../useDraft'
 import { Carousel } from './Carousel'
 import { type ControlValues, CraftControls } from './Controls'
@@ -61,14 +62,16 @@ export function QuestionForm({ question, language, aspect }: QuestionFormProps) 
     setText('')
   }
   const canAnswer = chosen !== null || text.trim() !== ''
-  const answer = () =>
-    canAnswer &&
-    craftQuestionBroker.answer(id, {
-      optionId: chosen,
-      controls: values,
-      position: preview ? position : null,
-      text: text.trim(),
-    })
+  const [state, setState] = useState<'open' | 'being read' | 'no answer'>('open')
+  async function answer() {
+    if (!canAnswer || state === 'being read') return
+    if (!text.trim()) {
+      const place = preview ? position : null
+      return void craftQuestionBroker.answer(id, { optionId: chosen, controls: values, position: place })
+    }
+    setState('being read')
+    setState((await answerInWords(question, text.trim())) ? 'open' : 'no answer')
+  }
   return (
     <>
       {preview?.type === 'text_on_scene' && (
@@ -100,6 +103,11 @@ export function QuestionForm({ question, language, aspect }: QuestionFormProps) 
           }}
         />
       )}
+      {state === 'no answer' && (
+        <p role="alert" className="text-warning text-xs">
+          Das beantwortet die Frage nicht. Alles andere schreibst du unten in den Chat.
+        </p>
+      )}
       <div className="flex flex-wrap items-center gap-2">
         {freeText && (
           <input
@@ -107,7 +115,7 @@ export function QuestionForm({ question, language, aspect }: QuestionFormProps) 
             placeholder="Oder schreib es selbst …"
             value={text}
             onChange={(event) => setText(event.target.value)}
-            onKeyDown={(event) => event.key === 'Enter' && !event.nativeEvent.isComposing && answer()}
+            onKeyDown={(event) => event.key === 'Enter' && !event.nativeEvent.isComposing && void answer()}
             className={cx(inputClass({ fullWidth: false }), 'min-w-40 flex-1')}
           />
         )}
@@ -120,7 +128,7 @@ export function QuestionForm({ question, language, aspect }: QuestionFormProps) 
         >
           Entscheide selbst
         </Button>
-        <Button size="xs" disabled={!canAnswer} onClick={answer}>
+        <Button size="xs" disabled={!canAnswer || state === 'being read'} onClick={answer}>
           Übernehmen
         </Button>
       </div>
