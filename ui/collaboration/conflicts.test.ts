@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { EditorAction } from '@/common/editing'
 import { clip, layout, track } from '@/common/editing/testing'
 import type { CollabConflict } from './service'
-import { agree, clips, join, move, Socket, wait } from './testing'
+import { agree, clips, join, move, Socket, wait, warnings } from './testing'
 
 test.each([
   ['keep-local', 60],
@@ -125,5 +125,52 @@ test.each<[string, EditorAction, string]>([
     ben.session.resolve('keep-local')
     await vi.waitFor(() => expect(layout(ada.editor.getState(), 't1')).toBe(wanted), { timeout: 20_000 })
     await agree(ada, ben)
+  },
+)
+
+const cut = (clipId: string, splitTime: number): EditorAction => ({
+  type: 'SPLIT_CLIP',
+  payload: { clipId, splitTime },
+})
+const remove = (clipId: string): EditorAction => ({
+  type: 'DELETE_CLIP',
+  payload: { clipId, forceRipple: true },
+})
+
+test.each<[string, EditorAction[], EditorAction[], string]>([
+  ['in two', [cut('a', 1)], [cut('a', 2)], 'a_a 0–2, a_b 2–4, b 4–8'],
+  ['in three', [cut('a', 1), cut('a_b', 3)], [cut('a', 2)], 'a_a 0–2, a_b 2–4, b 4–8'],
+  [
+    'where the own version has three',
+    [cut('a', 2)],
+    [cut('a', 1), cut('a_b', 3)],
+    'a_a 0–1, a_b_a 1–3, a_b_b 3–4, b 4–8',
+  ],
+  ['and shortened', [cut('a', 2), remove('a_a')], [cut('a', 1), remove('a_b')], 'a_a 0–1, b 1–5'],
+])(
+  'of a clip that two have cut at once, %s, the own version stays alone, and its undo warns of nothing',
+  async (_, theirs, own, film) => {
+    const ada = await join('ada')
+    const ben = await join('ben')
+    ada.editor.dispatch({ type: 'UPDATE_TRACK', payload: { trackId: 'v', updates: { isMainTrack: true } } })
+    await agree(ada, ben)
+    const version = ada.session.service.getVersion()
+    Socket.all[1]!.pause()
+    ada.editor.apply(theirs)
+    await vi.waitFor(() => expect(ada.session.service.getVersion()).toBeGreaterThan(version), {
+      timeout: 60_000,
+    })
+    ben.editor.apply(own)
+    await wait(60)
+    Socket.all[1]!.resume()
+    await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
+    ben.session.resolve('keep-local')
+    await vi.waitFor(() => expect(layout(ada.editor.getState(), 'v')).toBe(film), { timeout: 60_000 })
+    await agree(ada, ben)
+    ben.editor.undo()
+    await vi.waitFor(() => expect(layout(ada.editor.getState(), 'v')).toBe('a 0–4, b 4–8'), {
+      timeout: 60_000,
+    })
+    expect(warnings).toEqual([])
   },
 )

@@ -8,6 +8,7 @@ import {
   disputedClip,
   disputedInPlace,
   inPlace,
+  keptVersion,
   remoteChange,
   type SharedContent,
   sharedChange,
@@ -82,7 +83,7 @@ export class CollaborationSession {
     service.on('content', (content, arrived) => void this.#join(content, new Set(arrived)))
     service.on('remoteOp', ({ payload }) => {
       this.#collect()
-      for (const id of clipChanges(payload).keys()) this.#shared.add(id)
+      for (const id of clipsInWork(payload)) this.#shared.add(id)
       const [before, own] = [this.#confirmed, this.#seen]
       this.#confirmed = withEdit(before, inFolder(payload, this.#folder))
       this.#show()
@@ -204,10 +205,10 @@ export class CollaborationSession {
   }
 
   /** Own edits that others have not seen yet, as they are on top of what those have done meanwhile. */
-  #putInPlace(edits: readonly PendingEdit[]) {
+  #putInPlace(edits: readonly PendingEdit[], placed: typeof keptVersion = inPlace) {
     let content = this.#confirmed
     for (const edit of edits) {
-      edit.change = inPlace(edit.change, edit.before, content)
+      edit.change = placed(edit.change, edit.before, content) ?? edit.change
       edit.before = content
       edit.operation = { ...edit.operation, payload: withoutFolder(edit.change, this.#folder) }
       content = withEdit(content, edit.change)
@@ -330,7 +331,9 @@ export class CollaborationSession {
     this.#collect()
     const kept = this.#pending.filter(({ operation }) => asked.includes(operation.id))
     const versions = [this.#confirmed, ...kept.map(({ before, change }) => withEdit(before, change))]
-    this.#putInPlace(kept)
+    this.#putInPlace(kept, keptVersion)
+    // What others had made of these clips is gone already.
+    for (const { change } of kept) for (const id of clipChanges(change).keys()) this.#shared.delete(id)
     for (const { operation } of kept) this.service.resend(operation)
     this.#show()
     this.#arrangeFilm(undefined, versions)

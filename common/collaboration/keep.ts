@@ -1,0 +1,75 @@
+import {
+  type Composition,
+  clipEnd,
+  inTimeOrder,
+  isMainTrack,
+  isPieceOf,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
+import { type Change, changeBetween, type SharedContent } from './changes'
+import { clipChanges } from './clips'
+import { withEdit } from './content'
+import { inPlace, withClipsApart } from './room'
+
+const idsOf = (compositions: readonly Composition[]) =>
+  new Set(compositions.flatMap(({ tracks }) => tracks.flatMap(({ clips }) => clips.map(({ id }) => id))))
+
+/** A track with clips as they were, in place of the pieces that others have made of them, or back where they were deleted. */
+function withWhole(track: TimelineTrack, old: TimelineTrack, lost: readonly TimelineClip[]): TimelineTrack {
+  const row = inTimeOrder(old.clips)
+  const clips = lost.reduce((all, clip) => {
+    const pieces = all.filter(({ id }) => isPieceOf(id, clip.id))
+    const before = row.slice(0, row.indexOf(clip)).findLast(({ id }) => all.some((other) => other.id === id))
+    const previous = before && all.find(({ id }) => id === before.id)
+    const start = pieces.length
+      ? Math.min(...pieces.map((piece) => piece.start))
+      : previous && before
+        ? clipEnd(previous) + clip.start - clipEnd(before)
+        : clip.start
+    const first = pieces[0] ?? all.find((other) => other.start >= start - 1e-6)
+    const at = first ? all.indexOf(first) : all.length
+    const whole = { ...clip, start }
+    return all.toSpliced(at, 0, whole).filter((other) => !pieces.includes(other))
+  }, inTimeOrder(track.clips) as TimelineClip[])
+  return { ...track, clips }
+}
+
+/**
+ * The own version of what others have cut or deleted meanwhile: theirs is taken back, and the own edit made there. All
+ * else that they have done stays.
+ */
+export function keptVersion(edit: Change, before: SharedContent, common: SharedContent): Change | null {
+  const { compositions = [], linkedPairs = [] } = common
+  const there = idsOf(compositions)
+  const touched = clipChanges(edit)
+  const isLost = ({ id }: TimelineClip) => touched.has(id) && !there.has(id)
+  const then = new Map(before.compositions?.map((composition) => [composition.id, composition]))
+  const lost = new Set<string>()
+  const whole = compositions.map((composition) => {
+    const old = new Map(then.get(composition.id)?.tracks.map((track) => [track.id, track]))
+    const tracks = composition.tracks.map((track) => {
+      const gone = old.get(track.id)?.clips.filter(isLost) ?? []
+      for (const { id } of gone) lost.add(id)
+      return gone.length > 0 ? withWhole(track, old.get(track.id)!, gone) : track
+    })
+    return { ...composition, tracks }
+  })
+  if (lost.size === 0) return inPlace(edit, before, common)
+  const present = idsOf(whole)
+  const pairs = [
+    ...linkedPairs.filter((pair) => present.has(pair.videoClipId) && present.has(pair.audioClipId)),
+    ...(before.linkedPairs ?? []).filter((pair) => lost.has(pair.videoClipId) || lost.has(pair.audioClipId)),
+  ]
+  const films = whole.map((composition) => {
+    const main = composition.tracks.find(isMainTrack)
+    return main?.clips.some(({ id }) => lost.has(id)) ? composition.id : ''
+  })
+  const apart = withClipsApart(whole, pairs, [before])
+  const restored = {
+    ...common,
+    linkedPairs: pairs,
+    compositions: whole.map((composition, i) => (films.includes(composition.id) ? apart[i]! : composition)),
+  }
+  return changeBetween(common, withEdit(restored, inPlace(edit, before, restored)))
+}
