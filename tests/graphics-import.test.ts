@@ -55,6 +55,7 @@ test('a layered picture comes in as clips on tracks of their own, where they wer
         area('A', [0, 0, 60, 40], [90, 90, 90]),
         area('B', [30, 0, 60, 40], [180, 180, 180]),
         area('Glanz', [0, 0, 20, 40], [50, 50, 50], { blendMode: 'linear dodge' }),
+        area('Kante', [40, 0, 10, 40], [200, 200, 200], { blendMode: 'linear burn' }),
       ],
     } as Layer,
     area('Struktur', [0, 0, 200, 40], [255, 255, 255], { clipping: true }),
@@ -84,7 +85,7 @@ test('a layered picture comes in as clips on tracks of their own, where they wer
   expect([pixels[10], pixels[25], pixels[45], pixels[80], pixels.length]).toEqual([
     140,
     90,
-    180,
+    125,
     180,
     90 * 40,
   ])

@@ -14,7 +14,8 @@ function add(context: OffscreenCanvasRenderingContext2D, part: PsdPicture | PsdG
   const opacity = part.opacity / 100
   context.globalAlpha = opacity
   context.globalCompositeOperation = 'source-over'
-  context.globalCompositeOperation = part.blendMode as GlobalCompositeOperation
+  const known = part.blendMode === 'linear-dodge' ? 'lighter' : part.blendMode
+  context.globalCompositeOperation = known as GlobalCompositeOperation
   if (part.blendMode === 'normal' || context.globalCompositeOperation !== 'source-over')
     return context.drawImage(picture, x, y)
   // A canvas leaves its mode as it is for one that it doesn't know.
