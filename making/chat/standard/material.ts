@@ -20,6 +20,9 @@ async function imported(
 ): Promise<MediaItem> {
   const { uuids } = await assetAPI.ofFile(project.path, path)
   const known = project.state().media.find(({ id }) => uuids.includes(id))
+  // Its card may have been removed; the tools find only what is listed.
+  if (known?.removed)
+    project.apply([{ type: 'UPDATE_MEDIA', payload: { mediaId: known.id, updates: { removed: undefined } } }])
   if (known) return known
   const answer = await assetAPI.import(project.path, path, 'copy', { type: 'video' })
   if (!answer.success) throw new Error(answer.error)
