@@ -141,7 +141,7 @@ test('a voice that other pictures have as well stays when one of them is deleted
     track('voice', [sound('v', 4.5, 4, true)], { type: 'audio', syncLock: true }),
   ])
   const remove: EditorAction = { type: 'DELETE_CLIP', payload: { clipId: 'B', forceRipple: true } }
-  expect(layout(run(before, remove), 'voice')).toBe('v 0.5–4.5')
+  expect(layout(run(before, remove), 'voice')).toBe('v 4–8')
   expect(layout(run(before, { ...remove, takesAlong: true }), 'voice')).toBe('')
 })
 

@@ -27,6 +27,9 @@ import { isLikeMusic, isNamedMusic, isVoice, waiting } from './voices'
 /** What goes with its picture is null when that is gone; what may belong to it and stays is as it was. */
 export type Places = ReadonlyMap<string, TimelineClip | null>
 
+/** So much of a caption its voice is heard at least; it may stay a little longer. */
+const MOST = 0.7
+
 const isStill = (leader: Leader) => isSameTime(shiftOf(leader) ?? Number.NaN, 0)
 
 /**
@@ -89,7 +92,7 @@ export function belongings(
     if (isCaption(clip)) continue
     const isSpoken = voices.has(clip)
     const touched = touchedBy(clip)
-    const { under, own } = picturesUnder(clip, touched, (isSpoken && !isMeant) || clip.type === 'text')
+    const { under, own } = picturesUnder(clip, touched, isSpoken || clip.type === 'text')
     const isSound = clip.type === 'audio' && !isSpoken
     if (isSound && (isNamedMusic(clip, track) || isLikeMusic(clip, track, own !== undefined))) continue
     if (clip.start < CUT_TOLERANCE_S && (!own || clipEnd(clip) > end - CUT_TOLERANCE_S)) continue
@@ -107,18 +110,16 @@ export function belongings(
         const isBoth = one.type === 'video' && coversAll(clip, own)
         return (isBoth && withWords(one, own, true)) || withPicture(one, own)
       })
-    else if (
-      own &&
-      (isSpoken || (withFilm === null && (isMeant || inRows.has(clip) || coversAll(clip, own))))
-    )
-      place(clip, () => null)
-    else if (!isSpoken) stay(clip)
-    else if (isMeant) {
-      const there = mostShared(
-        clip,
-        touched.flatMap(({ left }) => left),
-      )
-      if (there) place(clip, (one) => shifted(one, there.place(there.from) - there.from))
+    else {
+      // What was said over a picture that is gone, and over others, is said from the cut on.
+      const isOver = ({ from, to }: Leader) =>
+        Math.min(clipEnd(clip), to) - Math.max(clip.start, from) > CUT_TOLERANCE_S
+      const [next] = isMeant && isSpoken ? touched.filter(isOver).flatMap(({ left }) => left) : []
+      const isLost =
+        isSpoken || (withFilm === null && (isMeant || inRows.has(clip) || (own && coversAll(clip, own))))
+      if (next) place(clip, (one) => shifted(one, next.place(Math.max(next.from, one.start)) - one.start))
+      else if (own && isLost) place(clip, () => null)
+      else if (!isSpoken) stay(clip)
     }
   }
   for (const track of new Set(voices.values())) {
@@ -136,7 +137,9 @@ export function belongings(
     playing = playing.filter((sound) => clipEnd(sound) > clip.start + CUT_TOLERANCE_S)
     const touched = touchedBy(clip)
     const picture = mostShared(clip, touched)
-    const sound = playing.findLast((one) => voices.has(one) || picture?.isHeard() === false)
+    // A voice that only fades away there says something else.
+    const isSaidBy = (one: TimelineClip) => clipEnd(one) > clip.start + clip.duration * MOST
+    const sound = playing.findLast((one) => (voices.has(one) ? isSaidBy(one) : picture?.isHeard() === false))
     // Whoever deletes a voice alone may want to speak it anew.
     const isGone = sound && found.get(sound.id) === null
     const moved = sound && (found.get(sound.id) ?? (voices.has(sound) && now.get(sound.id)))

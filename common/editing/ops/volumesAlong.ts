@@ -3,6 +3,11 @@ import { type EditorState, isMainTrack, isPieceOf, isSameTime, type TimelineTrac
 import { mapKeeping } from './find'
 import { leaderOf } from './leaders'
 
+/** At a cut the curve can jump. */
+const ROUNDING = 1e-6
+/** Both ends of a jump have the same time, or they would change places. */
+const tidy = (time: number) => Math.round(time / ROUNDING) * ROUNDING
+
 type Film = Pick<EditorState, 'tracks'>
 type Point = { time: number; value: number }
 
@@ -33,7 +38,7 @@ function stretchesOf({ clips }: TimelineTrack, { clips: after }: TimelineTrack):
     const last = joined.at(-1)
     const isAlike =
       last &&
-      last.to <= stretch.from + 1e-6 &&
+      last.to <= stretch.from + ROUNDING &&
       [
         [last.start, last.from],
         [last.end, last.to],
@@ -76,13 +81,15 @@ function curveAlong(points: readonly Point[], stretches: readonly Stretch[]): Po
     // What lies before the first clip and behind the last one goes with these.
     const [isFirst, isLast] = [from === head, to === tail]
     const own = points
-      .filter(({ time }) => (isFirst || time > from) && (isLast || time < to))
+      .filter(({ time }) => (isFirst || time > from + ROUNDING) && (isLast || time < to - ROUNDING))
       .map((point) => {
         const beside = Math.min(Math.max(point.time, from), to)
-        return { ...point, time: place(beside) + point.time - beside }
+        return { ...point, time: tidy(place(beside) + point.time - beside) }
       })
     for (const point of own) drawn.add(point)
-    return [edge(from, start), ...own, edge(to, end)].toSorted((a, b) => a.time - b.time)
+    return [edge(from + ROUNDING, start), ...own, edge(to - ROUNDING, end)].toSorted(
+      (a, b) => a.time - b.time,
+    )
   })
   const first = along.findIndex(({ time }) => time >= 0)
   const whole =
