@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { isClipLocked } from '@/common/editing'
 import { INSPECTOR_CATEGORIES, type InspectorTab } from '@/common/panels'
 import { type ClipExpression, clipKind, findClip, type TimelineClip } from '@/common/project'
@@ -64,20 +64,31 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
   const editor = useEditor()
   const [search, setSearch] = useState('')
   const [edited, setEdited] = useState<{ property: string; expression: ClipExpression | null } | null>(null)
+  const isCaption = Boolean(clip.captionData)
+  const { category, tab, categories, subtabs } = isCaption ? NO_PLACE : placeFor(clip.type, chosen)
+  const sections = isCaption ? CAPTION_SECTIONS : sectionsAt(clip.type, category, tab)
+  const hasThese = useCallback(
+    (one: TimelineClip) => {
+      if (isCaption || one.captionData) return isCaption && Boolean(one.captionData)
+      const same = placeFor(one.type, { category, tab })
+      return same.category === category && same.tab === tab
+    },
+    [isCaption, category, tab],
+  )
   const { forOne, forAll } = useMemo(() => {
     const open = (property: string, expression: ClipExpression | null) => setEdited({ property, expression })
-    const all = { editor: editorOfAll(editor, clip.id), meant: () => meantWith(editor.getState(), clip) }
+    const all = {
+      editor: editorOfAll(editor, clip.id, hasThese),
+      meant: () => meantWith(editor.getState(), clip, hasThese),
+    }
     return {
       forOne: { editor, services: createClipServices(editor, clip, open) },
       forAll: { editor: all.editor, services: createClipServices(editor, clip, open, all) },
     }
-  }, [editor, clip])
-  const isCaption = Boolean(clip.captionData)
-  const { category, tab, categories, subtabs } = isCaption ? NO_PLACE : placeFor(clip.type, chosen)
-  const sections = isCaption ? CAPTION_SECTIONS : sectionsAt(clip.type, category, tab)
+  }, [editor, clip, hasThese])
   const isTrackLocked = useEditorSelector((state) => Boolean(findClip(state.tracks, clip.id)?.track.locked))
   const isLocked = isTrackLocked || isClipLocked(clip)
-  const meant = useEditorSelector((state) => meantNote(state, clip))
+  const meant = useEditorSelector((state) => meantNote(state, clip, hasThese))
 
   const keptScroll = useKeptScroll(`${category}/${tab}`)
 

@@ -80,7 +80,7 @@ test.each<[string, string[], Partial<TimelineClip>, string[], string | null]>([
     ['A', 'B', 'C'],
     { locked: true },
     ['A', 'B'],
-    'Gilt für 2 von 3 ausgewählten Clips. Die anderen sind gesperrt.',
+    'Gilt für alle 2 ausgewählten Clips. Gesperrte bleiben, wie sie sind.',
   ],
   ['a film and not its sound', ['film', 'sound'], {}, ['film'], null],
 ])('a change means %s', (_, chosen, more, meant, note) => {

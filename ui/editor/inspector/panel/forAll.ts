@@ -36,24 +36,40 @@ function chosenLeaders({ tracks, selectedClipIds, linkedPairs }: Chosen) {
 const isGroup = (chosen: ReturnType<typeof chosenLeaders>, { groupId }: TimelineClip) =>
   Boolean(groupId) && chosen.every(({ clip }) => clip.groupId === groupId)
 
-/** The chosen clips that a change of the shown one means: that itself, then all others that may be changed. */
-export function meantWith(state: Chosen, shown: TimelineClip): TimelineClip[] {
+/** Whether a clip has the settings that are shown. */
+type HasThese = (clip: TimelineClip) => boolean
+
+/** The chosen clips that a change of the shown one means: that itself, then all others that have it and may be changed. */
+export function meantWith(
+  state: Chosen,
+  shown: TimelineClip,
+  hasThese: HasThese = () => true,
+): TimelineClip[] {
   if (state.selectedClipIds.length < 2 || !state.selectedClipIds.includes(shown.id)) return [shown]
   const chosen = chosenLeaders(state)
   if (isGroup(chosen, shown)) return [shown]
-  return [shown, ...chosen.flatMap(({ clip, isFree }) => (isFree && clip.id !== shown.id ? clip : []))]
+  const isMeant = (clip: TimelineClip) => clip.id !== shown.id && hasThese(clip)
+  return [shown, ...chosen.flatMap(({ clip, isFree }) => (isFree && isMeant(clip) ? clip : []))]
 }
 
-/** What people are told about that. */
-export function meantNote(state: Chosen, shown: TimelineClip): string | null {
-  if (state.selectedClipIds.length < 2) return null
-  const chosen = chosenLeaders(state)
-  const count = meantWith(state, shown).length
+/** What people are told about that; null while one clip is chosen. */
+export function meantNote(
+  state: Chosen,
+  shown: TimelineClip,
+  hasThese: HasThese = () => true,
+): string | null {
+  const chosen = state.selectedClipIds.length < 2 ? [] : chosenLeaders(state)
   if (chosen.length < 2) return null
   if (isGroup(chosen, shown)) return 'Eine Gruppe ist ausgewählt. Geändert wird nur dieser Clip.'
-  return count < chosen.length
-    ? `Gilt für ${count} von ${chosen.length} ausgewählten Clips. Die anderen sind gesperrt.`
-    : `Gilt für alle ${count} ausgewählten Clips.`
+  const count = meantWith(state, shown, hasThese).length
+  const others = chosen.filter(({ clip }) => clip.id !== shown.id)
+  return [
+    count > 1 ? `Gilt für alle ${count} ausgewählten Clips.` : 'Gilt für diesen Clip.',
+    others.some(({ clip, isFree }) => !isFree && hasThese(clip)) && 'Gesperrte bleiben, wie sie sind.',
+    others.some(({ clip }) => !hasThese(clip)) && 'Clips anderer Art haben diese Einstellungen nicht.',
+  ]
+    .filter(Boolean)
+    .join(' ')
 }
 
 const isAlike = (one: TimelineClip, other: TimelineClip) =>
@@ -144,11 +160,15 @@ const COPIES: Copies = {
 }
 
 /** The editor for sections of the inspector: what they change of the shown clip is changed of all that are meant. */
-export function editorOfAll(editor: EditorContextValue, shownId: string): EditorContextValue {
+export function editorOfAll(
+  editor: EditorContextValue,
+  shownId: string,
+  hasThese?: HasThese,
+): EditorContextValue {
   function withOthers(actions: readonly EditorAction[]): readonly EditorAction[] {
     const state = editor.getState()
     const shown = clipById(state, shownId)
-    const [, ...others] = shown ? meantWith(state, shown) : []
+    const [, ...others] = shown ? meantWith(state, shown, hasThese) : []
     if (others.length === 0) return actions
     const heard = (clip: TimelineClip) => soundBeside(state, clip) ?? clip
     const idOf = ({ payload }: EditorAction) => (isRecord(payload) ? payload.clipId : undefined)
