@@ -49,10 +49,14 @@ function createReels(media: InterchangeProject['media']) {
 
 const CUT = 'C'
 
-/** What the list calls a transition; most kinds are cuts there. */
-export function editCode(transition: Transition): string {
+/** What the list calls a transition; most kinds are cuts there. Alone, one through black only fades. */
+export function editCode(transition: Transition, isAlone: boolean): string {
   const kind = transitionKind(transition)
-  return /dissolve|cross|^fade$/i.test(kind) ? 'D' : /wipe/i.test(kind) ? 'W001' : CUT
+  return /dissolve|cross|^fade$/i.test(kind) || (isAlone && /black$/.test(kind))
+    ? 'D'
+    : /wipe/i.test(kind)
+      ? 'W001'
+      : CUT
 }
 
 interface Event extends PlacedClip {
@@ -67,7 +71,7 @@ const NOTHING: TimelineClip = { id: 'black', type: 'solid', start: 0, duration: 
 /** A clip that is faded out goes over into black, which has an entry of its own. */
 function withFadeOut(event: Event, isFollowed: boolean, fps: number): Event[] {
   const leaving = leavingOf(event, isFollowed, fps)
-  const code = leaving ? editCode(leaving.transition) : CUT
+  const code = leaving ? editCode(leaving.transition, true) : CUT
   const length = Math.min(leaving?.length ?? 0, event.to - event.from - 1)
   if (code === CUT || length < 1) return [event]
   const from = event.to - length
@@ -84,7 +88,7 @@ const PLAYED = new Set<TimelineClip['type']>(['video', 'audio'])
 function eventsOf(clips: readonly PlacedClip[], fps: number): Event[] {
   const events = withPrevious(clips).map(({ placed, previous: before }): Event => {
     const coming = comingOf(placed, before, fps)
-    const code = coming ? editCode(coming.transition) : CUT
+    const code = coming ? editCode(coming.transition, !before) : CUT
     if (!coming || code === CUT) return { ...placed, code: CUT, length: 0, before }
     const pace = PLAYED.has(placed.clip.type) ? rateOf(placed.clip) : 0
     const inSource = pace > 0 ? Math.floor(placed.source / pace) : Number.POSITIVE_INFINITY

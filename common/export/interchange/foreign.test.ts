@@ -248,34 +248,39 @@ test.each([
   },
 )
 
-test('the last clip fades out elsewhere too, or its user is told, as of a speed that changes', () => {
-  const fade = { type: 'fade', duration: 0.4 }
-  const curve = {
-    easing: 'linear' as const,
-    points: [
-      { t: 0, v: 1 },
-      { t: 1, v: 3 },
-    ],
-  }
-  const ramp = { mode: 'curve' as const, curve }
-  const clips = [
-    shot('A', 0, 2, { name: 'A', inPoint: 0, outPoint: 4, speed: ramp }),
-    shot('B', 2, 2, { name: 'B', transitionOut: fade }),
-  ]
-  const project = { media, fps: 25, tracks: [track('film', 'video', clips)] }
-  const events = readEdl(exportEDL(project), 25)
-  expect(events.slice(1).map(({ reel, edit, from, to, source }) => [reel, edit, from, to, source])).toEqual([
-    ['FILM', 'C', 50, 90, 0],
-    ['FILM', 'C', 90, 90, 40],
-    ['BL', 'D 010', 90, 100, 0],
-  ])
-  const [{ at }] = all(readXml(exportFCPXML(project)), 'transition') as [Element]
-  expect([at.offset, at.duration].map((time) => seconds(time))).toEqual([3.6, 0.4])
-  const uneven = 'Tempoverläufe fehlen in der Datei, dort laufen gleichmäßig: A.'
-  const cut = 'Ausblenden fehlt in der Datei, dort endet mit einem Schnitt: B.'
-  const gaps = ['edl', 'fcpxml', 'otio'].map((format) => documentGaps(format, project))
-  expect(gaps).toEqual([[uneven], [uneven], [uneven, cut]])
-})
+test.each(['fade', 'dip-black'])(
+  'the last clip fades out elsewhere too (%s), or its user is told, as of a speed that changes',
+  (type) => {
+    const fade = { type, duration: 0.4 }
+    const curve = {
+      easing: 'linear' as const,
+      points: [
+        { t: 0, v: 1 },
+        { t: 1, v: 3 },
+      ],
+    }
+    const ramp = { mode: 'curve' as const, curve }
+    const clips = [
+      shot('A', 0, 2, { name: 'A', inPoint: 0, outPoint: 4, speed: ramp }),
+      shot('B', 2, 2, { name: 'B', transitionOut: fade }),
+    ]
+    const project = { media, fps: 25, tracks: [track('film', 'video', clips)] }
+    const events = readEdl(exportEDL(project), 25)
+    expect(events.slice(1).map(({ reel, edit, from, to, source }) => [reel, edit, from, to, source])).toEqual(
+      [
+        ['FILM', 'C', 50, 90, 0],
+        ['FILM', 'C', 90, 90, 40],
+        ['BL', 'D 010', 90, 100, 0],
+      ],
+    )
+    const [{ at }] = all(readXml(exportFCPXML(project)), 'transition') as [Element]
+    expect([at.offset, at.duration].map((time) => seconds(time))).toEqual([3.6, 0.4])
+    const uneven = 'Tempoverläufe fehlen in der Datei, dort laufen gleichmäßig: A.'
+    const cut = 'Ausblenden fehlt in der Datei, dort endet mit einem Schnitt: B.'
+    const gaps = ['edl', 'fcpxml', 'otio'].map((format) => documentGaps(format, project))
+    expect(gaps).toEqual([[uneven], [uneven], [uneven, cut]])
+  },
+)
 
 test('photographs go over into each other as long as in the film', () => {
   const transition = { type: 'crossfade', duration: 0.4 }

@@ -33,11 +33,11 @@ function cutInstead(format: string, { fps }: InterchangeProject, pictures: reado
   for (const [i, track] of pictures.entries()) {
     // Only the main storyline of such a document has transitions.
     if (format === 'fcpxml' && i === 0) continue
-    const isLost = (change: { transition: Transition } | null) =>
-      change && (format !== 'edl' || editCode(change.transition) === 'C')
+    const isLost = (change: { transition: Transition } | null, isAlone: boolean) =>
+      change && (format !== 'edl' || editCode(change.transition, isAlone) === 'C')
     for (const { placed, previous, isFollowed } of withPrevious(placedClips(shownClips(track), fps))) {
-      if (isLost(comingOf(placed, previous, fps))) begin!.push(clipName(placed.clip))
-      if (isLost(leavingOf(placed, isFollowed, fps))) end!.push(clipName(placed.clip))
+      if (isLost(comingOf(placed, previous, fps), !previous)) begin!.push(clipName(placed.clip))
+      if (isLost(leavingOf(placed, isFollowed, fps), true)) end!.push(clipName(placed.clip))
     }
   }
   return { begin: begin!, end: end! }
