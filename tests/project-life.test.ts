@@ -41,7 +41,8 @@ test('a new project from the menu keeps its name and its copy is a project of it
   await page.locator('[aria-label^="Rückgängig"], [title^="Rückgängig"]').click()
   await page.waitForSelector('::-p-xpath(//button[@title="Projektname bearbeiten"][.="Urlaub"])')
   await choose('Datei', 'Speichern unter')
-  await page.waitForSelector('text/Das Projekt wird mit allen Medien kopiert')
+  const dialog = await page.waitForFrame((frame) => frame.url().includes('dialog.html'))
+  await dialog.waitForSelector('text/Projekt mit allen Medien speichern unter')
   await page.keyboard.press('Enter')
   await page.waitForSelector('text/Editor — Urlaub Kopie')
   const names = await page.evaluate(async () =>

@@ -61,8 +61,8 @@ export interface ProjectOptions {
   projectType?: 'video' | 'graphic' | (string & {})
   /** A Project Folder to create the project in. */
   folderPath?: string | null
-  /** Any folder of the user's, for work whose own disk takes nothing any more; listed as soon as that is back. */
-  parentPath?: string
+  /** The folder that the project gets, in a place of the user's choice; else it lies among the others. */
+  place?: string
   /** Hidden and unlisted until it is filled and `projectAPI.settle` gives it its place; gone when that never comes. */
   aside?: boolean
   /** Keeps the identity of a project that comes from elsewhere. */

@@ -14,6 +14,7 @@ import { projectManager } from '@/host/projects'
 import { registerLocalMedia } from '@/host/protocol'
 import { initCacheDir } from '@/host/system'
 import { startAutoUpdate } from '@/host/update'
+import { askDisksInTurn } from '@/platform/disks'
 import { openOutside, type Shell, startShell } from '@/platform/shell'
 import { startBackends } from './backends'
 import { app } from './context'
@@ -67,6 +68,7 @@ async function warnOfMissing(shell: Shell, message: string) {
 /** Brings the application up: what the pages ask for is there before their window is. */
 export async function startApplication() {
   followProcessEvents()
+  askDisksInTurn()
   const userData = systemFolder('userData')
   await claimScratchFolder()
   const starting = startShell({

@@ -1,7 +1,6 @@
 import { access } from 'node:fs/promises'
 import { basename, dirname, join, resolve, sep } from 'node:path'
 import { fitFileName } from '@/common/names'
-import { atDisk } from '@/platform/disks'
 
 /** Whether a path is the folder itself or lies below it; both are made absolute, links stay unfollowed. */
 export function isEqualOrUnder(path: string, folder: string): boolean {
@@ -16,7 +15,7 @@ export function isPlainFileName(name: unknown): name is string {
 }
 
 export async function pathExists(path: string): Promise<boolean> {
-  return atDisk(path, () => access(path)).then(
+  return access(path).then(
     () => true,
     () => false,
   )

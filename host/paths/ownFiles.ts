@@ -1,7 +1,6 @@
 import { realpathSync } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { relative, resolve, sep } from 'node:path'
-import { atDisk } from '@/platform/disks'
 import { systemFolder } from './folders'
 
 /** Folders in the user-data folder with page storage, cookies, memory of crashed pages, and where runs stood. */
@@ -31,7 +30,7 @@ async function isClosed(path: string, userData: string): Promise<boolean> {
   if (first === '' || first === '..') return false
   if (CLOSED_FOLDERS.test(first)) return true
   if (deeper.length > 0) return false
-  return !(await atDisk(path, () => stat(path)).catch(() => null))?.isDirectory()
+  return !(await stat(path).catch(() => null))?.isDirectory()
 }
 
 /**

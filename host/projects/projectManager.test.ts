@@ -175,7 +175,9 @@ test('projects move between folders, and a folder with an open project keeps its
   const moved = await moveProjectToFolder(path, folder)
   expect(moved).toEqual({ success: true, projectPath: join(folder, 'Film') })
   await create('Film')
-  expect(await moveProjectToFolder(join(folder, 'Film'), null)).toMatchObject({ success: false })
+  // Its folder keeps its first name, whatever the project is called by now.
+  const back = await moveProjectToFolder(join(folder, 'Film'), null)
+  expect(back).toEqual({ success: true, projectPath: join(place.root, 'Film (2)') })
   await createProject('Offen', { folderPath: folder })
   expect(await renameFolder(folder, 'Staffel')).toMatchObject({
     locked: true,

@@ -30,12 +30,14 @@ export interface MediaOptions {
 
 /** A player holds one of a few connections while it waits. */
 const LONGEST_WAIT_MS = 20_000
+/** It asks again later; media on other disks need the connection. */
+const DISK_WAKES_MS = 4000
 
 const PIECE_BYTES = 256 * 1024
 
 /** Several players read at once: a disk that stops answering must not hold each of them in the middle of a file. */
 async function* piecesOf(path: string, { start, end }: ByteRange) {
-  const file = await atDisk(path, () => open(path))
+  const file = await open(path)
   try {
     for (let at = start; at <= end; ) {
       const length = Math.min(PIECE_BYTES, end - at + 1)
@@ -54,10 +56,10 @@ async function* piecesOf(path: string, { start, end }: ByteRange) {
 
 const refused = (status: number): MediaAnswer => ({ status, headers: {} })
 
-async function inTime(work: Promise<boolean> | undefined): Promise<boolean> {
-  if (!work) return false
+async function inTime<T>(work: Promise<T> | undefined, within: number): Promise<T | null> {
+  if (!work) return null
   const late = new AbortController()
-  const tooLate = sleep(LONGEST_WAIT_MS, false, { signal: late.signal }).catch(() => false)
+  const tooLate = sleep(within, null, { signal: late.signal }).catch(() => null)
   return Promise.race([work, tooLate]).finally(() => late.abort())
 }
 
@@ -78,13 +80,14 @@ export async function respond(request: MediaRequest, options: MediaOptions = {})
     return refused(400)
   }
   try {
-    await validate?.(path)
+    const checked = validate?.(path).then(() => true)
+    if (checked && !(await inTime(checked, DISK_WAKES_MS))) return refused(503)
   } catch (error) {
     log('[local-media] Path validation failed:', messageOf(error))
     return refused(403)
   }
-  const look = () => atDisk(path, () => stat(path)).catch(() => null)
-  const facts = (await look()) ?? ((await inTime(restore?.(path))) ? await look() : null)
+  const look = () => stat(path).catch(() => null)
+  const facts = (await look()) ?? ((await inTime(restore?.(path), LONGEST_WAIT_MS)) ? await look() : null)
   if (!facts?.isFile()) return refused(404)
 
   const { size } = facts

@@ -4,7 +4,6 @@ import { basename, dirname, resolve } from 'node:path'
 import { ensureFolder, expectFile, pathExists, readWholeFile, replaceFile } from '@/host/ground'
 import { handle, handleAnswering } from '@/host/handlers'
 import { systemFolder, validatePath } from '@/host/paths'
-import { atDisk } from '@/platform/disks'
 import { openOutside } from '@/platform/shell'
 
 /** Everything but text and bytes is left to the system to refuse. */
@@ -29,16 +28,12 @@ export function registerFileHandlers() {
     return { exists: await exists.catch(() => false) }
   })
   handleAnswering('fs:stat', async (_, filePath) => {
-    const path = await validatePath(filePath)
-    const info = await atDisk(path, () => stat(path))
+    const info = await stat(await validatePath(filePath))
     return { success: true, size: info.size, mtimeMs: info.mtimeMs, isFile: info.isFile() }
   })
   handleAnswering(
     'fs:listDir',
-    async (_, dirPath) => {
-      const path = await validatePath(dirPath)
-      return { success: true, entries: await atDisk(path, () => readdir(path)) }
-    },
+    async (_, dirPath) => ({ success: true, entries: await readdir(await validatePath(dirPath)) }),
     { entries: [] },
   )
   handleAnswering('fs:readFile', async (_, filePath) => ({

@@ -34,7 +34,7 @@ test.runIf(other)('a disk that sleeps holds up nobody else, is asked once, and w
   const answers = Promise.allSettled(questions)
   await vi.waitFor(() => expect(asked).toBe(1))
   await here()
-  await vi.advanceTimersByTimeAsync(10_000)
+  await vi.advanceTimersByTimeAsync(15_000)
   const told = (await answers).map((answer) => (answer.status === 'rejected' ? answer.reason.message : ''))
   expect(told).toEqual(Array(3).fill(expect.stringContaining('antwortet nicht')))
   await expect(atDisk(linked, ask)).rejects.toThrow('antwortet nicht')

@@ -3,7 +3,7 @@ import { homedir } from 'node:os'
 import { basename, dirname, join, parse, resolve } from 'node:path'
 import type { FileFilter, FolderEntry, ListedFolder } from '@/common/dialogs'
 import { extensionsOf, FILE_TYPES } from '@/common/media'
-import { atDisk, soonAtDisk } from '@/platform/disks'
+import { soonAtDisk } from '@/platform/disks'
 
 const KINDS = [
   ['video', 'Videodateien'],
@@ -53,20 +53,17 @@ export async function freePath(path: string): Promise<string> {
 /** The content of a folder, or of the one that a file is or would be in; `~` is the user's own. */
 export async function listFolder(wanted: string, showHidden: boolean): Promise<ListedFolder> {
   const whole = resolve(wanted.replace(/^~(?=$|[\\/])/, homedir()))
-  const isFolder = await atDisk(whole, () => stat(whole)).then(
+  const isFolder = await stat(whole).then(
     (info) => info.isDirectory(),
     () => false,
   )
   const path = isFolder ? whole : dirname(whole)
-  const names = (await atDisk(path, () => readdir(path))).filter(
-    (name) => showHidden || !name.startsWith('.'),
-  )
+  const names = (await readdir(path)).filter((name) => showHidden || !name.startsWith('.'))
   const entries: FolderEntry[] = []
   for (let at = 0; at < names.length; at += READ_AT_ONCE) {
     const facts = await Promise.all(
       names.slice(at, at + READ_AT_ONCE).map(async (name) => {
-        const entry = join(path, name)
-        const info = await atDisk(entry, () => stat(entry)).catch(() => null) // a broken link
+        const info = await stat(join(path, name)).catch(() => null) // a broken link
         return info && { name, isFolder: info.isDirectory(), size: info.size, modifiedAt: info.mtimeMs }
       }),
     )

@@ -180,6 +180,8 @@ export const projectAPI = {
     of<
       () => ListResult<{
         projects: ProjectListEntry[]
+        /** The folder that they lie in. */
+        root?: string
         /** A folder with earlier projects that is there again, since another one was chosen in its place. */
         formerRoot?: string | null
       }>
@@ -211,11 +213,11 @@ export const projectAPI = {
     'project:copy',
     of<(projectPath: string, name: string) => HandlerResult<{ projectPath: string; projectId: string }>>(),
   ),
-  /** The same for whoever waits for it: a project can be as large as a disk. Progress in percent. */
+  /** The same for whoever waits for it, also at another place: a project can be as large as a disk. In percent. */
   duplicate: job(
     'project:duplicate',
     of<{
-      input: { projectPath: string; name: string }
+      input: { projectPath: string; name: string; place?: string }
       progress: number
       result: { projectPath: string; projectId: string }
     }>(),

@@ -1,5 +1,6 @@
 import { lstat, readdir, realpath, rename, symlink, unlink } from 'node:fs/promises'
 import { join } from 'node:path'
+import { findFreeName } from '@/common/names'
 import { pathExists } from '@/host/ground'
 
 /** Gives a folder another place. From there, a link to one on another disk might lead elsewhere. */
@@ -18,3 +19,12 @@ export async function placeNamed(parent: string, name: string): Promise<string> 
   const names = await readdir(parent).catch(() => [])
   return join(parent, names.find((other) => other.normalize('NFC') === wanted) ?? name)
 }
+
+/** A name that nothing has in a folder, such as the user's footage or a link to a disk that is away. */
+export const freeNameIn = (folder: string, name: string) =>
+  findFreeName(name, async (free) =>
+    lstat(await placeNamed(folder, free)).then(
+      () => true,
+      () => false,
+    ),
+  )

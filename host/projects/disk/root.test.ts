@@ -49,7 +49,7 @@ test.each([
     // Unsaved work finds another place, and is listed when the disk is back.
     const stick = join(place.root, '../Stick')
     mkdirSync(stick)
-    const rescued = await createProject('Gerettet', { parentPath: stick })
+    const rescued = await createProject('Gerettet', { place: join(stick, 'Gerettet') })
     expect(rescued).toMatchObject({ success: true, projectPath: join(stick, 'Gerettet') })
 
     // Whoever has lost the disk goes on elsewhere, and comes back with what was made there.

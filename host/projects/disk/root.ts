@@ -1,10 +1,10 @@
 import { existsSync, mkdirSync } from 'node:fs'
-import { access, symlink, writeFile } from 'node:fs/promises'
-import { basename, dirname, join } from 'node:path'
-import { findFreeName } from '@/common/names'
-import { codeOf, ensureFolder, isEqualOrUnder, messageOf, pathExists } from '@/host/ground'
+import { access, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { codeOf, ensureFolder, isEqualOrUnder, messageOf } from '@/host/ground'
 import { _resetConfigCache, loadConfig, saveConfig, systemFolder, usualProjectsFolder } from '@/host/paths'
 import { atDisk, diskAt } from '@/platform/disks'
+import { linkElsewhere } from './elsewhere'
 
 /** Found once for this process; a drive that comes and goes must not move the root under open projects. */
 let root: string | null = null
@@ -52,35 +52,6 @@ export async function openRoot(): Promise<string> {
 /** Whether a folder is there that held the projects before, and not only the place where its disk was. */
 export const isRootBack = async (path: string): Promise<boolean> =>
   (await hasMark(path)) || (await diskAt(path)) !== null
-
-const elsewhere = (): string[] => {
-  const { projectsElsewhere: paths } = loadConfig()
-  return Array.isArray(paths) ? paths.filter((path) => typeof path === 'string') : []
-}
-
-/** These projects lie in another place, and are to be listed all the same. */
-export function keepElsewhere(...projects: string[]) {
-  saveConfig({ ...loadConfig(), projectsElsewhere: [...elsewhere(), ...projects] })
-}
-
-/** The root is there: it gets a link to each of them, and lists them so. */
-async function linkElsewhere(path: string) {
-  const paths = elsewhere()
-  if (paths.length === 0) return
-  const away: string[] = []
-  for (const project of paths) {
-    if (dirname(project) === path) continue
-    if (!(await pathExists(project))) {
-      away.push(project)
-      continue
-    }
-    const name = await findFreeName(basename(project), (name) => pathExists(join(path, name)))
-    await symlink(project, join(path, name), 'junction').catch((error) =>
-      console.warn(`[ProjectManager] ${project} is not listed:`, messageOf(error)),
-    )
-  }
-  saveConfig({ ...loadConfig(), projectsElsewhere: away.length > 0 ? away : undefined })
-}
 
 interface KnownDisk {
   root: string

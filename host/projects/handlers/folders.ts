@@ -26,8 +26,8 @@ export function registerFolderHandlers() {
     return answer
   })
   handleAnswering('project:copy', (_, projectPath, name) => copyProject(projectPath, name))
-  handleJob('project:duplicate', async ({ projectPath, name }, { progress: onProgress, signal }) => {
-    const copied = await copyProject(projectPath, name, { onProgress, signal })
+  handleJob('project:duplicate', async ({ projectPath, name, place }, { progress: onProgress, signal }) => {
+    const copied = await copyProject(projectPath, name, { place, onProgress, signal })
     if (!copied.success) throw new Error(copied.error)
     return copied
   })

@@ -30,6 +30,10 @@ export async function candidatesIn(folder: string): Promise<string[]> {
   return entries.filter((_, i) => fits[i]).map(({ name }) => join(folder, name))
 }
 
+/** A project itself, or all in a Project Folder. */
+export const projectsWithin = async (path: string) =>
+  (await isProjectFolder(path)) ? projectsIn(path) : [path]
+
 const isNoAssetsFolder = (path: string) => basename(path) !== DETAILS_ASSETS_DIR
 export const projectsIn = async (projectFolder: string) =>
   (await candidatesIn(projectFolder).catch(() => [])).filter(isNoAssetsFolder)

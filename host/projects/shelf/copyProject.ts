@@ -3,12 +3,15 @@ import { realpath } from 'node:fs/promises'
 import { dirname, resolve } from 'node:path'
 import { validateProjectName } from '@/common/names'
 import type { Failure } from '@/common/results'
-import { failed, pathExists, writeJsonFile } from '@/host/ground'
+import { failed, isEqualOrUnder, pathExists, writeJsonFile } from '@/host/ground'
+import { keepElsewhere } from '../disk/elsewhere'
 import { DELETED_MARKER, LOCK, MANIFEST, manifestPath, ORIGIN_SIDECAR, UNFINISHED } from '../disk/layout'
 import { placeNamed } from '../disk/moveFolder'
 import { makeWritable } from '../disk/removeTree'
+import { getBasePath } from '../disk/root'
 import { makeFolder } from '../disk/wholeFolder'
 import { readManifest } from '../manifest/manifestFile'
+import { isProjectFolder } from './contents'
 import { copyTree, sizeOfTree } from './copyTree'
 
 type CopyAnswer = { success: true; projectPath: string; projectId: string } | Failure
@@ -19,26 +22,39 @@ const LEFT_BEHIND = new Set([LOCK, DELETED_MARKER, MANIFEST, ORIGIN_SIDECAR, 'lo
 const isCopied = (name: string) =>
   !UNFINISHED.test(name) && !LEFT_BEHIND.has(name.split('/')[0]!) && !LEFT_BEHIND.has(name)
 
-interface Watching {
+interface CopyOptions {
+  /** The folder of the copy; else it lies beside the project. */
+  place?: string
   onProgress?(percent: number): void
   signal?: AbortSignal
 }
 
-/** Copies a project with all its media into a folder beside it. The copy is a project of its own. */
+/** Whether the list of projects finds what lies in a folder. */
+const isListed = async (folder: string) => {
+  const root = resolve(getBasePath())
+  return folder === root || (dirname(folder) === root && (await isProjectFolder(folder)))
+}
+
+/** Copies a project with all its media. The copy is a project of its own. */
 export async function copyProject(
   projectPath: string,
   name: string,
-  { onProgress, signal }: Watching = {},
+  { place = resolve(projectPath), onProgress, signal }: CopyOptions = {},
 ): Promise<CopyAnswer> {
   const check = validateProjectName(name)
   if (!check.valid) return failed(check.error)
   try {
-    const target = await placeNamed(dirname(resolve(projectPath)), name)
+    const parent = dirname(resolve(place))
+    const target = await placeNamed(parent, name)
     // Its folder may lie on another disk, behind a link.
     const source = await realpath(projectPath)
     // The editing backend has one project, which belongs to the original.
     const { duz_origin: _, copied_from: __, ...manifest } = await readManifest(source)
     if (await pathExists(target)) return failed('Ein Projekt mit diesem Namen existiert bereits')
+    if (isEqualOrUnder(await realpath(parent), source))
+      return failed(
+        'In seinem eigenen Ordner kann das Projekt nicht noch einmal liegen: Wähle einen anderen.',
+      )
     const projectId = randomUUID()
     const own = { project_id: projectId, name, created_at: new Date().toISOString() }
     await makeFolder(target, async (folder) => {
@@ -51,6 +67,7 @@ export async function copyProject(
       await readManifest(source)
       await writeJsonFile(manifestPath(folder), { ...manifest, ...own }, { writeBackup: false })
     })
+    if (!(await isListed(parent))) keepElsewhere(target)
     return { success: true, projectPath: target, projectId }
   } catch (error) {
     signal?.throwIfAborted()

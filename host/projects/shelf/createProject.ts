@@ -1,13 +1,14 @@
-import { lstat, rename, writeFile } from 'node:fs/promises'
+import { rename, writeFile } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
-import { findFreeName, validateProjectName } from '@/common/names'
+import { validateProjectName } from '@/common/names'
 import type { ProjectManifest, ProjectOptions } from '@/common/project'
 import type { Failure } from '@/common/results'
 import { codeOf, createKeyedQueue, ensureFolder, failed, tellHost, writeJsonFile } from '@/host/ground'
+import { keepElsewhere } from '../disk/elsewhere'
 import { DETAILS_ASSETS_DIR, manifestPath, PROJECT_FOLDERS, TIMELINE } from '../disk/layout'
 import { acquireLock } from '../disk/lock'
-import { placeNamed } from '../disk/moveFolder'
-import { getBasePath, keepElsewhere, openRoot } from '../disk/root'
+import { freeNameIn, placeNamed } from '../disk/moveFolder'
+import { getBasePath, openRoot } from '../disk/root'
 import { asideIn, isAside, makeFolder } from '../disk/wholeFolder'
 import { firstFiles, newManifest } from '../manifest/initialFiles'
 import { loadManifest } from '../manifest/manifestFile'
@@ -52,15 +53,6 @@ const isProject = (path: string) =>
     (error) => ![undefined, 'ENOENT'].includes(codeOf(error)),
   )
 
-/** What else has the name already is the user's own, and stays: a folder with footage, or a link to a disk that is away. */
-const freeNameIn = (folder: string, name: string) =>
-  findFreeName(name, async (free) =>
-    lstat(await placeNamed(folder, free)).then(
-      () => true,
-      () => false,
-    ),
-  )
-
 const creations = createKeyedQueue()
 
 /** One after the other: two of one name would get the same place. */
@@ -72,7 +64,7 @@ async function create(name: string, options: ProjectOptions): Promise<CreateAnsw
   const check = validateProjectName(name)
   if (!check.valid) return failed(check.error)
 
-  let parent = options.parentPath ? resolve(options.parentPath) : await openRoot()
+  let parent = options.place ? dirname(resolve(options.place)) : await openRoot()
   if (options.folderPath) {
     parent = resolve(options.folderPath)
     if (dirname(parent) !== resolve(getBasePath()) || !(await isProjectFolder(parent)))
@@ -92,7 +84,7 @@ async function create(name: string, options: ProjectOptions): Promise<CreateAnsw
       await createProjectStructure(folder)
       manifest = await initializeManifests(folder, name, options)
     })
-    if (options.parentPath) keepElsewhere(projectPath)
+    if (options.place) keepElsewhere(projectPath)
     if (!options.aside) await acquireLock(projectPath)
     const oneDriveWarning = projectPath.toLowerCase().includes('onedrive') ? ONE_DRIVE_WARNING : null
     if (oneDriveWarning) console.warn(`[ProjectManager] ${oneDriveWarning}`)

@@ -12,6 +12,7 @@ import { UUID } from '../manifest/initialFiles'
 import { isManifest, readManifest } from '../manifest/manifestFile'
 import { isProjectFolder } from './contents'
 import { originsWithin, tellGone } from './imported'
+import { placesBehind, removeSaved } from './removeSaved'
 import { trashProject } from './trash'
 
 type DeleteAnswer =
@@ -66,8 +67,9 @@ export async function deleteProject(
     }
     const refusal = await freeForRemoval(path, force)
     if (refusal) return refusal
-    const origins = await originsWithin(path)
+    const [origins, places] = [await originsWithin(path), await placesBehind(path)]
     const answer = await remove(path)
+    if (answer.success) await removeSaved(places)
     // What never got its place was no project yet: whoever made it still has the only copy.
     if (answer.success && !isAside(path)) tellGone(origins)
     return answer

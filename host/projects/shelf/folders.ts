@@ -17,7 +17,7 @@ import {
 import { refusalOfUse } from '../disk/inUse'
 import { DETAILS_ASSETS_DIR, FOLDER_MARKER, manifestPath } from '../disk/layout'
 import { checkLock, isOwnLock } from '../disk/lock'
-import { moveFolder, placeNamed } from '../disk/moveFolder'
+import { freeNameIn, moveFolder, placeNamed } from '../disk/moveFolder'
 import { getBasePath, openRoot } from '../disk/root'
 import { makeFolder } from '../disk/wholeFolder'
 import { changeManifest, loadManifest } from '../manifest/manifestFile'
@@ -183,9 +183,10 @@ export async function moveProjectToFolder(
   const lock = await checkLock(path)
   if (lock.exists && !isOwnLock(lock))
     return { ...failed('Projekt ist noch geöffnet. Bitte schließen Sie es zuerst.'), locked: true }
-  const target = join(folderPath ? await resolveFolder(folderPath) : resolve(getBasePath()), basename(path))
-  if (target === path) return { success: true, projectPath: path }
-  if (await pathExists(target)) return failed('Dort gibt es schon ein Projekt mit diesem Namen')
+  const folder = folderPath ? await resolveFolder(folderPath) : resolve(getBasePath())
+  if (folder === dirname(path)) return { success: true, projectPath: path }
+  // Its name on the disk is the first one that it had; nobody sees it.
+  const target = join(folder, await freeNameIn(folder, basename(path)))
   tellHost('projectLeaves', { path })
   await moveFolder(path, target)
   return { success: true, projectPath: target }

@@ -1,8 +1,9 @@
 import { resolve } from 'node:path'
 import { pathExists } from '@/host/ground'
 import { loadConfig, saveConfig } from '@/host/paths'
+import { keepElsewhere } from '../disk/elsewhere'
 import { manifestPath } from '../disk/layout'
-import { getBasePath, isRootBack, keepElsewhere, setBasePath } from '../disk/root'
+import { getBasePath, isRootBack, setBasePath } from '../disk/root'
 import { candidatesIn, isProjectFolder } from './contents'
 
 const formerRoots = (): string[] => {

@@ -1,11 +1,10 @@
 import { tellHost } from '@/host/ground'
 import { readOrigin } from '../backend/origins'
-import { isProjectFolder, projectsIn } from './contents'
+import { projectsWithin } from './contents'
 
 /** The editing backend's ids of a project, or of all in a folder, that are about to be removed. */
 export async function originsWithin(path: string): Promise<string[]> {
-  const projects = (await isProjectFolder(path)) ? await projectsIn(path) : [path]
-  const origins = await Promise.all(projects.map(readOrigin))
+  const origins = await Promise.all((await projectsWithin(path)).map(readOrigin))
   return origins.flatMap((origin) => (origin ? [String(origin.duz_project_id)] : []))
 }
 

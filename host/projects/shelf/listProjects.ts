@@ -27,7 +27,7 @@ import { readFolders } from './folders'
 import { formerRoot } from './formerRoot'
 
 export async function listAllProjects(): Promise<
-  | { success: true; projects: ProjectListEntry[]; formerRoot: string | null }
+  | { success: true; projects: ProjectListEntry[]; root: string; formerRoot: string | null }
   | { success: false; error: string; projects: [] }
 > {
   console.log('[ProjectManager] Listing all projects...')
@@ -42,7 +42,7 @@ export async function listAllProjects(): Promise<
     }
     const projects = await separateCopies(found.filter((entry) => entry !== null))
     console.log(`[ProjectManager] Found ${projects.length} projects`)
-    return { success: true, projects, formerRoot: await formerRoot() }
+    return { success: true, projects, root, formerRoot: await formerRoot() }
   } catch (error) {
     console.error('[ProjectManager] Error listing projects:', error)
     return { ...failed(error), projects: [] }

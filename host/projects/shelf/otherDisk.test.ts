@@ -8,10 +8,12 @@ import {
   createFolder,
   createProject,
   deleteFolder,
+  deleteProject,
   listAllProjects,
   listTrashedProjects,
   moveProjectToFolder,
   openProject,
+  purgeTrash,
   releaseLock,
   restoreTrashedProject,
 } from '../projectManager'
@@ -72,4 +74,31 @@ test('a folder of projects on another disk comes back from the trash', async () 
   const [entry] = (await listTrashedProjects()).projects
   expect(await restoreTrashedProject(entry!.entryName)).toMatchObject({ success: true, name: 'Serie' })
   expect(await listed()).toEqual(['Film'])
+})
+
+test('a project saved on another disk is listed, and deleting it for good leaves none of its media there', async () => {
+  const stick = join(place.root, '../Stick')
+  await mkdir(stick)
+  const saved = join(stick, 'Kopie')
+  const copy = () => copyProject(path, 'Kopie', { place: saved })
+  expect(await copyProject(path, 'Film', { place: join(path, 'assets/Film') })).toMatchObject({
+    success: false,
+  })
+
+  expect(await copy()).toMatchObject({ success: true, projectPath: saved })
+  expect(await listed()).toEqual(['Film', 'Kopie'])
+  expect(await deleteProject(join(place.root, 'Kopie'))).toMatchObject({ success: true })
+  expect(await pathExists(saved)).toBe(false)
+
+  await copy()
+  await listed()
+  await deleteProject(join(place.root, 'Kopie'), { toTrash: true })
+  const [entry] = (await listTrashedProjects()).projects
+  await rename(stick, `${stick}.weg`)
+  expect(await purgeTrash({ entryName: entry!.entryName })).toMatchObject({
+    error: expect.stringContaining('fehlt'),
+  })
+  await rename(`${stick}.weg`, stick)
+  expect(await purgeTrash({ entryName: entry!.entryName })).toMatchObject({ removed: 1 })
+  expect(await pathExists(saved)).toBe(false)
 })

@@ -1,19 +1,18 @@
 import { join } from 'node:path'
-import { findFreeName } from '@/common/names'
 import type { Failure } from '@/common/results'
 import { failed, pathExists } from '@/host/ground'
-import { moveFolder } from '../disk/moveFolder'
+import { freeNameIn, moveFolder } from '../disk/moveFolder'
 import { getBasePath } from '../disk/root'
 import { separate } from '../manifest/copies'
 import { readManifest } from '../manifest/manifestFile'
-import { isProjectFolder, projectsIn } from './contents'
+import { projectsWithin } from './contents'
 import { listAllProjects } from './listProjects'
 import { readEntryName, trashPath } from './trash'
 
 /** Its newer state may have come from the cloud since: that one stays the project, for other computers too. */
 async function separateFromListed(path: string) {
   const listed = new Set((await listAllProjects()).projects.map(({ id }) => id))
-  for (const project of (await isProjectFolder(path)) ? await projectsIn(path) : [path]) {
+  for (const project of await projectsWithin(path)) {
     const manifest = await readManifest(project).catch(() => null)
     if (manifest && listed.has(manifest.project_id)) await separate(project, manifest.project_id)
   }
@@ -27,7 +26,7 @@ export async function restoreTrashedProject(
     if (!entry) return failed('Ungültiger Papierkorb-Eintrag')
     const path = join(trashPath(), entryName)
     if (!(await pathExists(path))) return failed('Dieser Eintrag ist nicht mehr im Papierkorb')
-    const name = await freeProjectName(getBasePath(), entry.originalName)
+    const name = await freeNameIn(getBasePath(), entry.originalName)
     const projectPath = join(getBasePath(), name)
     await separateFromListed(path)
     await moveFolder(path, projectPath)
@@ -38,6 +37,3 @@ export async function restoreTrashedProject(
     return failed(error)
   }
 }
-
-const freeProjectName = (folder: string, desired: string) =>
-  findFreeName(desired, (name) => pathExists(join(folder, name)))

@@ -13,6 +13,7 @@ import { getBasePath } from '../disk/root'
 import { readManifest } from '../manifest/manifestFile'
 import { isClockBelieved } from './clock'
 import { originsWithin, tellGone } from './imported'
+import { placesBehind, removeSaved } from './removeSaved'
 
 export type TrashAnswer =
   | { success: true; entryName: string; trashPath: string }
@@ -88,10 +89,11 @@ const GONE = '.gone-'
 
 /** First by its name: whoever ends the application meanwhile must not find half a project here. */
 async function destroy(path: string) {
-  const origins = await originsWithin(path)
+  const [origins, places] = [await originsWithin(path), await placesBehind(path)]
   const gone = join(trashPath(), GONE + randomUUID())
   await rename(path, gone)
   tellGone(origins)
+  await removeSaved(places)
   await removeTree(gone, 3, 200)
 }
 

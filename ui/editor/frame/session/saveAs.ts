@@ -2,7 +2,7 @@ import { asFolderName, takenNames, uniqueProjectName } from '@/common/names'
 import { type EditorState, timelineStateOf } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
-import { askText, whileNothingIsEdited } from '@/ui/editor/kit'
+import { whileNothingIsEdited } from '@/ui/editor/kit'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { openOtherProject } from '@/ui/menu'
 import { globalToast } from '@/ui/shell/toast'
@@ -12,63 +12,50 @@ interface Work extends Pick<EditorContextValue, 'getState' | 'view'> {
   saver: ProjectSaver<EditorState>
 }
 
-async function namesInUse(): Promise<string[]> {
+/** Asks for a name and a folder; at first the one that all projects lie in. */
+async function askPlace(projectName: string): Promise<{ place: string; name: string } | null> {
   const listed = await desktop().projectAPI.listAll()
-  return takenNames(listed.success ? listed : null)
+  const taken = takenNames(listed.success ? listed : null)
+  const name = asFolderName(uniqueProjectName(`${projectName} Kopie`, taken))
+  const place = await desktop().dialog.saveFile({
+    title: 'Projekt mit allen Medien speichern unter',
+    buttonLabel: 'Speichern',
+    defaultPath: listed.success && listed.root ? `${listed.root}/${name}` : name,
+  })
+  return place ? { place, name: place.split(/[\\/]/).at(-1)! } : null
 }
 
-/** Goes on in a copy under another name; the old project stays as it is saved. */
+/** Goes on in a copy at another place; the old project stays as it is saved. */
 export async function saveAs({ getState, saver, view }: Work) {
-  const { projectName } = getState()
-  const wished = await askText({
-    title: 'Speichern unter',
-    text: 'Das Projekt wird mit allen Medien kopiert; du arbeitest in der Kopie weiter.',
-    label: 'Name',
-    value: asFolderName(uniqueProjectName(`${projectName} Kopie`, await namesInUse())),
-    confirmLabel: 'Speichern',
-  })
-  const name = asFolderName(wished ?? '')
-  if (!name) return
-  if (!(await saver.save(true))) return saveElsewhere(name, { getState, saver, view })
-  const path = view.get().currentProjectPath
-  if (!path) return
+  const wanted = await askPlace(getState().projectName)
+  if (!wanted) return
+  // Its own disk may take nothing, or nobody may change it.
+  const isSaved = (view.get().currentProjectPath && !saver.isDirty()) || (await saver.save(false))
+  const { currentProjectPath: projectPath, projectManifest } = view.get()
+  if (!projectPath) return
+  const { projectAPI, timelineAPI } = desktop()
+  /** Without its disk, a project goes on with media that are found again when that is back. */
+  const begin = async () => {
+    const { name, place } = wanted
+    const options = { projectType: projectManifest?.project_type, fps: getState().fps, place }
+    const created = await projectAPI.create(name, { ...options, keepCurrentProject: true })
+    if (!created.success) throw new Error(created.error)
+    return created
+  }
   try {
     // What was edited meanwhile would stay behind in the old project.
-    const copied = await whileNothingIsEdited('Projekt wird kopiert…', (watching) =>
-      desktop().projectAPI.duplicate({ projectPath: path, name }, watching),
-    )
-    if (copied) openOtherProject(copied.projectPath)
+    const copy = await whileNothingIsEdited('Projekt wird kopiert…', async (watching) => {
+      const isThere = isSaved || (await desktop().fs.exists(projectPath)).exists
+      const made = await (isThere ? projectAPI.duplicate({ projectPath, ...wanted }, watching) : begin())
+      if (isSaved) return made
+      const state = timelineStateOf({ ...getState(), projectName: wanted.name })
+      const saved = await timelineAPI.save(made.projectPath, state, true)
+      if (!saved.success) throw new Error(saved.error)
+      saver.markClean(getState())
+      return made
+    })
+    if (copy) openOtherProject(copy.projectPath)
   } catch (error) {
     globalToast.error(`Speichern fehlgeschlagen: ${inWords(error)}`)
   }
-}
-
-/** The project's own disk takes nothing: the work goes on in a place of the user's choice. */
-async function saveElsewhere(name: string, { getState, saver, view }: Work) {
-  const [parentPath] = await desktop().dialog.openFile({
-    title: 'Anderer Ort für das Projekt',
-    buttonLabel: 'Hier speichern',
-    properties: ['openDirectory', 'createDirectory'],
-  })
-  if (!parentPath) return
-  const state = getState()
-  const created = await desktop().projectAPI.create(name, {
-    projectType: view.get().projectManifest?.project_type,
-    fps: state.fps,
-    parentPath,
-    keepCurrentProject: true,
-  })
-  const saved = created.success
-    ? await desktop().timelineAPI.save(
-        created.projectPath,
-        timelineStateOf({ ...state, projectName: name }),
-        true,
-      )
-    : created
-  if (!created.success || !saved.success) {
-    globalToast.error(`Speichern fehlgeschlagen: ${saved.success ? '' : saved.error}`)
-    return
-  }
-  saver.markClean(getState())
-  openOtherProject(created.projectPath)
 }

@@ -1,0 +1,60 @@
+import { readdir, readlink, realpath, symlink } from 'node:fs/promises'
+import { basename, join } from 'node:path'
+import { findFreeName } from '@/common/names'
+import { messageOf, pathExists } from '@/host/ground'
+import { loadConfig, saveConfig } from '@/host/paths'
+
+/** Projects that were saved in a place of the user's choice, with or without a link in the root by now. */
+type List = 'projectsElsewhere' | 'projectsLinked'
+
+const listOf = (name: List): string[] => {
+  const { [name]: paths } = loadConfig()
+  return Array.isArray(paths) ? paths.filter((path) => typeof path === 'string') : []
+}
+
+const keep = (name: List, paths: readonly string[]) =>
+  saveConfig({ ...loadConfig(), [name]: paths.length > 0 ? [...new Set(paths)] : undefined })
+
+/** These projects lie in another place, and are to be listed all the same. */
+export const keepElsewhere = (...projects: string[]) =>
+  keep('projectsElsewhere', [...listOf('projectsElsewhere'), ...projects])
+
+/** The root is there: it gets a link to each of them, and lists them so. */
+export async function linkElsewhere(root: string) {
+  const away: string[] = []
+  const linked: string[] = []
+  const paths = listOf('projectsElsewhere')
+  if (paths.length === 0) return
+  const entries = await readdir(root)
+  const listed = await Promise.all(entries.map((name) => realpath(join(root, name)).catch(() => null)))
+  for (const path of paths) {
+    const real = await realpath(path).catch(() => null)
+    if (!real) away.push(path)
+    if (!real || listed.includes(real)) continue
+    const name = await findFreeName(basename(path), (name) => pathExists(join(root, name)))
+    await symlink(real, join(root, name), 'junction').then(
+      () => linked.push(real),
+      (error) => console.warn(`[ProjectManager] ${path} is not listed:`, messageOf(error)),
+    )
+  }
+  keep('projectsElsewhere', away)
+  keep('projectsLinked', [...listOf('projectsLinked'), ...linked])
+}
+
+/** Where a project lies whose link we made; null for all others, also for those that the user has linked. */
+export async function savedBehind(path: string): Promise<string | null> {
+  const target = await readlink(path).catch(() => null)
+  if (!target || !listOf('projectsLinked').includes(target)) return null
+  if (await pathExists(target)) return target
+  throw new Error(
+    `„${basename(target)}“ liegt auf einem Datenträger, der gerade fehlt. Schließe ihn an, und lösche es dann.`,
+  )
+}
+
+export const forgetLinked = (gone: readonly string[]) => {
+  if (gone.length > 0)
+    keep(
+      'projectsLinked',
+      listOf('projectsLinked').filter((path) => !gone.includes(path)),
+    )
+}

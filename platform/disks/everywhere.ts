@@ -1,0 +1,33 @@
+import fs from 'node:fs/promises'
+import { syncBuiltinESMExports } from 'node:module'
+import { knownDisk } from './links'
+import { inTurn } from './turns'
+
+type Ask = (path: unknown, ...rest: unknown[]) => Promise<unknown>
+
+const SHORT = ['access', 'lstat', 'open', 'readdir', 'readlink', 'realpath', 'stat'] as const
+/** These take as long as a file is large; they begin once its disk has answered something short. */
+const LONG = ['copyFile', 'mkdir', 'readFile', 'rename', 'rm', 'unlink', 'writeFile'] as const
+
+/**
+ * Has this whole process ask each disk in turn, whoever wants something from it. Media lie on network drives and sticks,
+ * and all that read them would otherwise have to think of the day when one stops answering.
+ */
+export function askDisksInTurn() {
+  const { access } = fs
+  const functions = fs as unknown as Record<string, Ask>
+  for (const name of SHORT) {
+    const ask = functions[name]!
+    functions[name] = (path, ...rest) =>
+      typeof path === 'string' ? inTurn(knownDisk(path), () => ask(path, ...rest)) : ask(path, ...rest)
+  }
+  for (const name of LONG) {
+    const ask = functions[name]!
+    functions[name] = async (path, ...rest) => {
+      const disk = typeof path === 'string' ? knownDisk(path) : null
+      if (disk) await inTurn(disk, () => access(path as string).catch(() => {}))
+      return ask(path, ...rest)
+    }
+  }
+  syncBuiltinESMExports()
+}
