@@ -1,6 +1,7 @@
 import { messageOf } from '@/host/ground'
 import { stopSteps } from './backends'
 import { app } from './context'
+import { leaveUserData } from './otherComputer'
 import { removeScratchFolder } from './scratch'
 
 let quitting: Promise<void> | undefined
@@ -38,6 +39,7 @@ export function quit(): Promise<void> {
     console.log('App is quitting...')
     // Without its window, a copy that stays would keep the next one from starting.
     await app.shell?.stop().catch((error) => console.warn('[Main] the window did not end:', messageOf(error)))
+    await leaveUserData()
     await removeScratchFolder()
     end()
   })()

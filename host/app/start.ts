@@ -15,7 +15,7 @@ import { registerLocalMedia } from '@/host/protocol'
 import { initCacheDir } from '@/host/system'
 import { startAutoUpdate } from '@/host/update'
 import { askDisksInTurn } from '@/platform/disks'
-import { openOutside, type Shell, startShell } from '@/platform/shell'
+import { openOutside, type Shell, type ShellOptions, startShell } from '@/platform/shell'
 import { startBackends } from './backends'
 import { app } from './context'
 import { registerFamilies } from './families'
@@ -23,6 +23,7 @@ import { pageEngineSwitches, showsRawColours, thisMachine } from './graphicsMode
 import { recordGraphics } from './graphicsRecord'
 import { createWindow } from './mainWindow'
 import { startOAuthListener } from './oauthListener'
+import { claimUserData } from './otherComputer'
 import { places } from './places'
 import { quit } from './quit'
 import { claimScratchFolder } from './scratch'
@@ -71,7 +72,7 @@ export async function startApplication() {
   askDisksInTurn()
   const userData = systemFolder('userData')
   await claimScratchFolder()
-  const starting = startShell({
+  const options: ShellOptions = {
     profileDir: join(userData, 'browser'),
     pagesDir: pagesDir(),
     pagesServer: isJobRunner() ? null : process.env.ZRQ_PAGES_SERVER,
@@ -86,7 +87,9 @@ export async function startApplication() {
     leavingNote: exportsNote,
     downloadsFolder: systemFolder('downloads'),
     reasonOf: (error) => inWords(reasonOf(error)),
-  })
+  }
+  if (!(await claimUserData(options))) return quit()
+  const starting = startShell(options)
   inBackground('sweepPendingDeletes', projectManager.sweepPendingDeletes())
   const emptyTrash = () => inBackground('purgeExpiredTrash', projectManager.purgeExpiredTrash())
   emptyTrash()

@@ -1,0 +1,40 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import puppeteer from 'puppeteer-core'
+import { expect, test } from 'vitest'
+import { startApp } from './app'
+import { foldersIn, prepareTests, testFolder } from './helpers'
+
+const folder = testFolder('other-computer')
+prepareTests()
+
+const lockOf = (userData: string) => JSON.parse(readFileSync(join(userData, '.lock'), 'utf8'))
+
+test('a start with settings that another computer has open asks first, and takes nothing from it', async () => {
+  const { userData, projectsRoot } = foldersIn(folder)
+  const scratch = join(folder, 'scratch')
+  for (const path of [userData, scratch]) mkdirSync(path)
+  const other = { user: 'eva', hostname: 'raum-12', pid: 4711, openedAt: new Date().toISOString() }
+  writeFileSync(join(userData, '.lock'), JSON.stringify(other))
+  const starting = startApp({ userData, projectsRoot, env: { TMPDIR: scratch } })
+
+  const portFile = () =>
+    readdirSync(scratch)
+      .map((name) => join(scratch, name, 'asking/DevToolsActivePort'))
+      .find((path) => existsSync(path))
+  await expect.poll(portFile).toBeTruthy()
+  const [port] = readFileSync(portFile()!, 'utf8').split('\n')
+  const browser = await puppeteer.connect({ browserURL: `http://127.0.0.1:${port}` })
+  const question = await (
+    await browser.waitForTarget((target) => target.url().includes('dialog.html'))
+  ).page()
+  await question!.waitForSelector('text/schon auf „raum-12“ geöffnet')
+  expect(lockOf(userData)).toEqual(other)
+  expect(existsSync(join(userData, 'browser'))).toBe(false)
+  await question!.click('::-p-text(Trotzdem starten)')
+
+  const app = await starting
+  expect(lockOf(userData).pid).toBe(app.host.pid)
+  await app.stop()
+  expect(existsSync(join(userData, '.lock'))).toBe(false)
+})
