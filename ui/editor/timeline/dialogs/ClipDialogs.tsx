@@ -1,7 +1,15 @@
 import { useState } from 'react'
 import { searchable, withComma } from '@/common/basics'
-import { findClip, listedMedia, type MediaItem, type TimelineClip } from '@/common/project'
+import type { EditorAction } from '@/common/editing'
+import {
+  findClip,
+  isFreeDurationClip,
+  listedMedia,
+  type MediaItem,
+  type TimelineClip,
+} from '@/common/project'
 import { DEFAULT_SPEED } from '@/common/speed'
+import { chosenAt } from '@/ui/editor/commands'
 import { useEditorSelector } from '@/ui/editor/state'
 import { cx, DialogActions, EmptyState, Icon, inputClass, Modal, SearchField } from '@/ui/shell/kit'
 import type { ProjectFormat } from '../drops/formatCheck'
@@ -22,12 +30,22 @@ export function TimeStretchDialog({ clip, onClose }: Props) {
   const source = sourceStretch(clip)
   const base = source.out - source.in || 1
   const [factor, setFactor] = useState(() => Math.round(100 / source.rate))
+  const { selectedClipIds } = getState()
+  const isOneOfMany = selectedClipIds.includes(clip.id)
+  // Sounds follow their pictures, and what stands still has no speed.
+  const meant = isOneOfMany
+    ? chosenAt(getState(), (one) => one.id === clip.id || (!isFreeDurationClip(one) && !one.isFreezeFrame))
+    : [findClip(getState().tracks, clip.id)].filter((found) => found !== undefined)
   const apply = () => {
-    const speed = { ...DEFAULT_SPEED, ...clip.speed, mode: 'standard' as const, rate: 100 / factor }
-    const trackId = findClip(getState().tracks, clip.id)?.track.id
+    const trackIds = new Set(meant.map(({ track }) => track.id))
     change([
-      { type: 'UPDATE_CLIP_SPEED', payload: { clipId: clip.id, speed } },
-      { type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId } },
+      ...meant.map(({ clip: { id: clipId, speed } }): EditorAction => {
+        const slower = { ...DEFAULT_SPEED, ...speed, mode: 'standard' as const, rate: 100 / factor }
+        return { type: 'UPDATE_CLIP_SPEED', payload: { clipId, speed: slower } }
+      }),
+      ...[...trackIds].map(
+        (trackId): EditorAction => ({ type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId } }),
+      ),
     ])
     onClose()
   }
@@ -55,6 +73,9 @@ export function TimeStretchDialog({ clip, onClose }: Props) {
         Neue Dauer <span className="text-text">{seconds((base * factor) / 100)}</span> (Original:{' '}
         {seconds(base)})
       </p>
+      {meant.length > 1 && (
+        <p className="text-[13px] text-muted">Gilt für alle {meant.length} ausgewählten Clips.</p>
+      )}
     </Modal>
   )
 }
