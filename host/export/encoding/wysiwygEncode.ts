@@ -24,7 +24,7 @@ export interface EncoderChoice {
   shardCap?: number
 }
 
-interface EncoderQuestion extends ExportEncoderWish {
+interface EncoderQuestion extends Omit<ExportEncoderWish, 'soundWord'> {
   shards?: number
   hasAlpha?: boolean
   detectHw?: () => Promise<string>
@@ -34,9 +34,11 @@ interface EncoderQuestion extends ExportEncoderWish {
 const HARDWARE_WORDS = new Set(['h264', 'h265', 'hevc'])
 
 export async function chooseEncoder(question: EncoderQuestion): Promise<EncoderChoice> {
-  const { preset, crf = 18, bitrate, hdrMode, lightLevels, preferHardware = false, shards = 1 } = question
-  const { detectHw, codecOptions } = question
-  const word = codecWordOf(question.codecWord)
+  const { preset, crf = 18, bitrate, hdrMode, lightLevels, preferHardware = false, ...others } = question
+  const { codecWord, shards = 1, hasAlpha = false, detectHw, codecOptions, ...unheard } = others
+  // A wish that no encoder hears doesn't compile.
+  unheard satisfies Record<string, never>
+  const word = codecWordOf(codecWord)
   if (hdrMode)
     return {
       codec: 'libx265',
@@ -57,7 +59,6 @@ export async function chooseEncoder(question: EncoderQuestion): Promise<EncoderC
   const wanted = Math.ceil((cores() * 1.5) / Math.max(1, shards))
   const threads = Math.min(MOST_THREADS, Math.max(3, wanted))
   const { encoder, options } = CODECS[word] ?? CODECS.h264!
-  const hasAlpha = question.hasAlpha ?? false
   return asInstalled({ codec: encoder, encoderArgs: options({ crf, bitrate, preset, threads, hasAlpha }) })
 }
 

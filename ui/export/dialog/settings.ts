@@ -1,6 +1,7 @@
 import {
   CUSTOM_PRESET_ID,
   codecsOf,
+  type ExportEncoderWish,
   type ExportPresetSettings,
   findExportPreset,
   findFormat,
@@ -81,18 +82,22 @@ export function firstSettings({ fps, canvas, hdr }: ExportSource): ExportSetting
   return withLight(fits ? withPreset(settings, last.id, fps) : settings, hdr)
 }
 
-/** Lower rates keep more of the picture: 30 for the smallest file, 18 for the best picture. */
-export const encoderOf = ({
-  format,
-  quality,
-  codec,
-  hdr,
-}: Pick<ExportSettings, 'format' | 'quality' | 'codec' | 'hdr'>) => ({
-  hdrMode: codec === 'h265' ? hdr : undefined,
-  codecWord: codec ?? usualCodec(format),
-  crf: Math.round(30 - (quality * 12) / 100),
-  preset: quality > 80 ? 'medium' : 'faster',
-})
+/** All that `filmRequest` doesn't read itself. */
+type EncoderSettings = Omit<ExportSettings, 'presetId' | 'resolution' | 'fps' | 'alpha'>
+/** Light, graphics card, bitrate and sound are no settings of the dialog. */
+type DialogWish = Omit<ExportEncoderWish, 'lightLevels' | 'preferHardware' | 'bitrate' | 'soundWord'>
+
+/** What the film's encoder is told: a setting that it doesn't know, or a wish without its setting, doesn't compile. */
+export function encoderOf({ format, quality, codec, hdr, ...unknown }: EncoderSettings) {
+  unknown satisfies Record<string, never>
+  return {
+    hdrMode: codec === 'h265' ? hdr : undefined,
+    codecWord: codec ?? usualCodec(format),
+    // Lower rates keep more of the picture: 30 for the smallest file, 18 for the best picture.
+    crf: Math.round(30 - (quality * 12) / 100),
+    preset: quality > 80 ? 'medium' : 'faster',
+  } satisfies Record<keyof DialogWish, unknown>
+}
 
 /** Whether a graphics card may do the work: it knows the most usual codecs, and no more light than usual. */
 export function takesHardware(settings: ExportSettings) {
