@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { messageOf } from '@/host/ground'
 import { stopSteps } from './backends'
 import { app } from './context'
@@ -25,9 +26,10 @@ export async function runStopSteps(steps = stopSteps) {
 }
 
 /** Node waits for its file threads at the end: one that asks a disk which has gone never comes back. */
-function end() {
-  const isAsking = process.getActiveResourcesInfo().some((name) => name.startsWith('FSReq'))
-  if (isAsking) process.kill(process.pid, 'SIGKILL')
+async function end() {
+  const isAsking = () => process.getActiveResourcesInfo().some((name) => name.startsWith('FSReq'))
+  for (let tries = 0; isAsking() && tries < 20; tries++) await sleep(100)
+  if (isAsking()) process.kill(process.pid, 'SIGKILL')
   process.exit(0)
 }
 
@@ -41,7 +43,7 @@ export function quit(): Promise<void> {
     await app.shell?.stop().catch((error) => console.warn('[Main] the window did not end:', messageOf(error)))
     await leaveUserData()
     await removeScratchFolder()
-    end()
+    await end()
   })()
   return quitting
 }
