@@ -81,6 +81,11 @@ describe('what an episode adds', () => {
     })
   })
 
+  it('knows when somebody has died who came and went in one film', () => {
+    const [, guest] = patched({ characters: [{ name: 'Gast', status: { state: 'tot' } }] }, 3).characters
+    expect(guest!.status).toMatchObject({ state: 'tot', since: 3 })
+  })
+
   it('does not revive the dead with a word that is no state', () => {
     const dead = patched({ characters: [{ name: 'Änne Bär', status: { state: 'tot' } }] }, 3)
     const after = patched({ characters: [{ name: 'Änne Bär', status: { state: 'verstorben' } }] }, 4, dead)

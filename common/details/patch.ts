@@ -76,7 +76,9 @@ function mergeDetailsList<Item extends Entity>(
       calledSo(entry.name, merged, { isPerson: kindLabel === 'Figur' })
     shown.push((stored ?? entry).id)
     if (!stored) {
-      merged.push({ ...entry, firstEpisode: entry.firstEpisode ?? episode })
+      const since = entry.status.since ?? (entry.status.state === states[0] ? null : episode)
+      const status = { ...entry.status, since }
+      merged.push({ ...entry, status, firstEpisode: entry.firstEpisode ?? episode })
       if (episode !== null)
         events.push({ episode, what: 'neu', subject: entry.name, text: `${kindLabel} kommt neu dazu.` })
       continue

@@ -1,7 +1,7 @@
 export * from './brief'
 export { rewordCaptions, swapClips } from './commit/swap'
 export type { AutoDeps, AutoStep } from './deps'
-export { currentFolder, folderAround, folderOfProject, inPlace } from './folder'
+export { currentFolder, folderAround, inPlace } from './folder'
 export * from './held'
 export * from './manifest'
 export { orderFor, orderRead, takeOrder } from './order'
