@@ -18,6 +18,24 @@ test('a film has the chapters of its part of the project, each up to the next on
   ])
 })
 
+test('a chapter of which all pictures were cut out is none', () => {
+  const markers = ['Eins', 'Zwei', 'Drei'].map((label, i) => ({
+    id: label,
+    label,
+    time: [0, 4, 4][i]!,
+    isChapter: true,
+  }))
+  const titles = chaptersOf(markers, { startSec: 0, endSec: 9 }).map(({ title, startMs, endMs }) => [
+    title,
+    startMs,
+    endMs,
+  ])
+  expect(titles).toEqual([
+    ['Eins', 0, 4000],
+    ['Drei', 4000, 9000],
+  ])
+})
+
 test('FFmpeg reads chapters with every sign of their names', () => {
   const input = chapterText([{ startMs: 0, endMs: 1500, title: 'Teil #1: A=B;\nC\\D' }])
   const args = ['-v', 'error', '-f', 'ffmetadata', '-show_chapters', '-of', 'json', '-']

@@ -11,9 +11,11 @@ export function chaptersOf(
     .filter(({ time }) => time >= startSec && time < endSec)
     .toSorted((a, b) => a.time - b.time)
   const milliseconds = (time: number) => Math.round((time - startSec) * 1000)
-  return marks.map(({ time, label }, i) => ({
+  // All of its pictures may have been cut out: it lies where the next one begins.
+  const shown = marks.filter(({ time }, i) => milliseconds(marks[i + 1]?.time ?? endSec) > milliseconds(time))
+  return shown.map(({ time, label }, i) => ({
     startMs: milliseconds(time),
-    endMs: milliseconds(marks[i + 1]?.time ?? endSec),
+    endMs: milliseconds(shown[i + 1]?.time ?? endSec),
     title: label || `Kapitel ${i + 1}`,
   }))
 }

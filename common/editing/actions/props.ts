@@ -15,7 +15,7 @@ import { clipTitle, labelled } from '../history/names'
 import { propertyChangeLabel } from '../history/properties'
 import { align } from '../ops/align'
 import { boxAlong } from '../ops/boxAlong'
-import { findClip, mapKeeping, updateClipById, updateTrack } from '../ops/find'
+import { findClip, mapAllClips, mapKeeping, updateClipById, updateTrack } from '../ops/find'
 import { setKeyframeAt } from '../ops/keyframes'
 import { splitSide } from '../ops/splitSide'
 import { withSyncLock } from '../ops/syncLock'
@@ -47,6 +47,8 @@ interface PropsChange {
   time?: number
   /** Whether the box of the frame that a small picture is limited to goes along with its place. */
   withBox?: boolean
+  /** What other clips of the same composition get with it, in one pass over the film. */
+  others?: readonly { clipId: string; props: PropsPatch }[]
 }
 
 const patchOf = ({ property, value, props }: PropsChange): PropsPatch =>
@@ -61,6 +63,15 @@ function propsLabel(payload: PropsChange, after?: EditorState, before?: EditorSt
   return labelled('Clip-Eigenschaft', title)
 }
 
+function withOthers(state: EditorState, others: PropsChange['others']): EditorState {
+  if (!others) return state
+  const patches = new Map(others.map(({ clipId, props }) => [clipId, props]))
+  return mapAllClips(state, (clip) => {
+    const props = patches.get(clip.id)
+    return props ? withProps(clip, props) : clip
+  })
+}
+
 function changeProps(state: EditorState, payload: PropsChange): EditorState {
   const { clipId, compositionId } = payload
   const patch = patchOf(payload)
@@ -69,7 +80,7 @@ function changeProps(state: EditorState, payload: PropsChange): EditorState {
     return withProps(clip, { ...patch, ...along }, payload.time)
   }
   const changed = (open: EditorState) => {
-    const next = updateClipById(open, clipId, change)
+    const next = withOthers(updateClipById(open, clipId, change), payload.others)
     const voice = patch.isSpeech === true ? findClip(next.tracks, clipId) : undefined
     return voice ? updateTrack(next, voice.track.id, withSyncLock) : next
   }

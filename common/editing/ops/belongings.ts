@@ -74,6 +74,8 @@ export function belongings(
     const isFirst = clip.start < CUT_TOLERANCE_S
     const isAtEdge = isFirst || clipEnd(clip) > end - CUT_TOLERANCE_S
     if (!own || !isAtEdge || (clip.type !== 'text' && clip.type !== 'graphic')) return null
+    // By hand they go with the picture that they lie over, while it is there.
+    if (isMeant && own.left.length > 0) return null
     const isCut = own.left.length > 0 && shiftOf(own) === null
     if (inRows.has(clip) || isName(clip, track, own) || (isCut && coversAll(clip, own))) return null
     return isFirst ? 0 : behind

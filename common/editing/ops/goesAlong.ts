@@ -32,7 +32,14 @@ const PLACED = new Set([
 export const placesAll = ({ type }: { type: string }) => PLACED.has(type)
 
 /** By hand these leave a gap, or change what is seen between two cuts: nothing else is meant. */
-const LEAVING = new Set(['LIFT_RANGE', 'CLEAR_TRACK', 'DELETE_TRACK', 'ROLL_EDIT', 'SLIP_CLIP'])
+const LEAVING = new Set([
+  'LIFT_RANGE',
+  'CLEAR_TRACK',
+  'DELETE_TRACK',
+  'ROLL_EDIT',
+  'SLIP_CLIP',
+  'SET_TIME_REMAP',
+])
 const DELETING = new Set(['DELETE_CLIP', 'DELETE_SELECTED_CLIPS'])
 
 const leavesAll = ({ rippleMode }: EditorState, { type, payload }: Edit) =>

@@ -37,7 +37,8 @@ export function groupsAlong(
       const is = now.get(member.clip.id)
       if (is && isOnlyMoved(member.clip, is)) member.by = is.start - member.clip.start
     }
-    if (!members.some(({ by }) => by) || members.some(({ clip }) => meant.has(clip.id))) continue
+    const isByHand = ({ clip, by }: Member) => by !== 0 && meant.has(clip.id)
+    if (!members.some(({ by }) => by) || members.some(isByHand)) continue
     const leaders = members.filter(({ by, isOnMain }) => by !== undefined && (by !== 0 || isOnMain))
     const stretches = leaders.map(({ clip, by }) => ({
       from: clip.start,

@@ -14,6 +14,17 @@ const OF_ITS_CUT = 'A transition belongs to its cut and ends with it.'
 const IN_PICTURES = 'sounds in their pictures fade'
 
 export const ALLOWED: Exception[] = [
+  ...[
+    'titles and music',
+    'groups and locks',
+    'titles with Sync Lock, ripple edits on',
+    'names, captions, a voice, a group and a drawn mix',
+  ].map((timeline) => ({
+    edit: 'speed 2x, then 1x',
+    rule: 'opposite',
+    timeline,
+    why: 'A title keeps its length, and moves within a picture that has become short.',
+  })),
   { edit: 'Ctrl+X, then', rule: 'opposite', timeline: IN_PICTURES, why: OF_ITS_CUT },
   { edit: 'Ctrl+X, then', rule: 'opposite', timeline: 'transitions', why: OF_ITS_CUT },
   { edit: 'Ctrl+X, then', rule: 'opposite', timeline: 'sound fades', why: OF_ITS_CUT },
