@@ -12,7 +12,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { type EditorContextValue, usePlayheadTime } from '@/ui/editor/state'
-import { isShared } from './forAll'
+import { isShared, together } from './forAll'
 import { planKeyframeToggle } from './propertyEdit'
 
 interface ClipServices {
@@ -46,15 +46,15 @@ export function createClipServices(
   const clipTime = (one = clip) => clipLocalTime(one, playhead.getTime())
   const editClipProperties: ClipServices['editClipProperties'] = (values) => {
     const valuesOf = typeof values === 'function' ? values : () => values
-    const actions = meant().flatMap((one) =>
+    const all = meant().flatMap((one) =>
       Object.entries(valuesOf(one)).flatMap(([property, value]) =>
         one.id === clip.id || isShared(clip, one, property)
           ? propertyActions(getState(), one, property, value, clipTime(one))
           : [],
       ),
     )
-    if (actions.length === 1) editor.dispatch(actions[0]!)
-    else apply(actions, { merge: `props|${clip.id}|${Object.keys(valuesOf(clip))}` })
+    if (all.length === 1) editor.dispatch(all[0]!)
+    else apply(together(all), { merge: `props|${clip.id}|${Object.keys(valuesOf(clip))}` })
   }
   return {
     clip,

@@ -3,7 +3,7 @@ import type { EditorState, PropsPatch, TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { useClip } from './ClipContext'
-import { meantNote, meantWith } from './forAll'
+import { meantNote, meantWith, together } from './forAll'
 
 /** For sections that work out for each of the chosen clips of some types, or what is heard of them, what it gets. */
 export function useChosenClips(types: readonly TimelineClip['type'][], { heard = false } = {}) {
@@ -20,7 +20,7 @@ export function useChosenClips(types: readonly TimelineClip['type'][], { heard =
     clips,
     changeProps: (props: PropsPatch) =>
       apply(
-        clips.map(({ id: clipId }) => ({ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } })),
+        together(clips.map(({ id: clipId }) => ({ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } }))),
         { merge: `props|${clips.map(({ id }) => id)}|${Object.keys(props)}` },
       ),
   }

@@ -11,7 +11,13 @@ import {
 } from '@/common/editing'
 import { clipById, instanceOfEffect, planEffectParams } from '@/common/editing/effects'
 import { valuesEqual } from '@/common/graphics'
-import { clipIs, type EditorState, propertyOfClip, type TimelineClip } from '@/common/project'
+import {
+  clipIs,
+  type EditorState,
+  type PropsPatch,
+  propertyOfClip,
+  type TimelineClip,
+} from '@/common/project'
 import { DEFAULT_SPEED } from '@/common/speed'
 import type { EditorContextValue } from '@/ui/editor/state'
 
@@ -159,6 +165,33 @@ const COPIES: Copies = {
   },
 }
 
+type PropsChange = Extract<EditorAction, { type: 'UPDATE_CLIP_PROPS' }>
+
+const propsOf = ({ payload: { props, property, value } }: PropsChange): PropsPatch =>
+  props ?? { [property!]: value }
+
+/** Words have a time, and voices a track that goes with them. */
+const isPlain = (action: EditorAction): action is PropsChange =>
+  action.type === 'UPDATE_CLIP_PROPS' &&
+  !action.payload.compositionId &&
+  action.payload.time === undefined &&
+  !('isSpeech' in propsOf(action))
+
+/** Changes of many clips' properties as one: each alone would look at the whole film anew. */
+export function together(actions: readonly EditorAction[]): EditorAction[] {
+  const byClip = new Map<string, PropsPatch>()
+  for (const action of actions.filter(isPlain)) {
+    const { clipId } = action.payload
+    byClip.set(clipId, { ...byClip.get(clipId), ...propsOf(action) })
+  }
+  const [first, ...others] = [...byClip].map(([clipId, props]) => ({ clipId, props }))
+  if (!first || others.length === 0) return [...actions]
+  return [
+    { type: 'UPDATE_CLIP_PROPS', payload: { ...first, others } },
+    ...actions.filter((action) => !isPlain(action)),
+  ]
+}
+
 /** The editor for sections of the inspector: what they change of the shown clip is changed of all that are meant. */
 export function editorOfAll(
   editor: EditorContextValue,
@@ -175,7 +208,7 @@ export function editorOfAll(
     const named = new Set(actions.map(idOf))
     // Some sections work out themselves what the others need.
     if (others.some((clip) => named.has(clip.id) || named.has(heard(clip).id))) return actions
-    return actions.flatMap((action) => {
+    const all = actions.flatMap((action) => {
       const copy = COPIES[action.type] as Copies['UPDATE_CLIP_PROPS']
       const from = clipById(state, idOf(action) as string)
       if (!copy || !from || (from.id !== shownId && from.id !== heard(shown!).id)) return action
@@ -185,13 +218,14 @@ export function editorOfAll(
       const own = targets.filter(({ id }) => !ids.has(id) && ids.add(id))
       return [action, ...own.flatMap((to) => copy(action.payload as never, from, to))]
     })
+    return together(all)
   }
   return {
     ...editor,
     apply: (actions, options) => editor.apply(withOthers(actions), options),
     dispatch(action) {
       const actions = COPIES[action.type] ? withOthers([action]) : [action]
-      if (actions.length === 1) editor.dispatch(action)
+      if (actions[0] === action && actions.length === 1) editor.dispatch(action)
       else editor.apply(actions, { merge: historyCoalesceKey(action) })
     },
   }
