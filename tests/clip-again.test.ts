@@ -9,11 +9,24 @@ const folder = testFolder('clip-again')
 let studio: Studio
 let app: RunningApp
 
+/** The tools that the assistant calls by itself, for what is said. */
+const CALLS = [
+  ['Werbespot', 'generate_video', 'prompt'],
+  ['Schal', 'rework_auto_clip', 'note'],
+] as const
+
 prepareTests(async () => {
   studio = await startStudio(folder, ADVERT, {
-    // The assistant only talks where it should work: the requests themselves say what they need.
-    answer: ({ tools }) => (tools ? { text: 'Das ist dein Film.' } : undefined),
+    answer({ tools, messages }) {
+      if (!tools) return undefined
+      const { role, content } = messages.at(-1)!
+      const call = role === 'user' && CALLS.find(([said]) => String(content).includes(said))
+      if (!call) return { text: 'Das ist dein Film.' }
+      const [, name, field] = call
+      return { calls: [{ name, arguments: { [field]: content } }] }
+    },
   })
+  studio.llm.add({ reads: 'Clip 3', text: '{"want": "clip", "clip": 3}' })
   const kept = { videoeditor_auto_brief: ADVERT.brief, videoeditor_agent_review: false }
   app = await startChat(folder, studio.env, kept)
 })
@@ -29,10 +42,14 @@ test('a film is made of one request, and one of its clips again, twice, while al
   await untilFilm(app)
   await untilIdle(app)
 
-  for (const wish of ['ein roter Schal', 'ein blauer Schal']) {
+  // The second one says all that is needed: it is done though the assistant only talks.
+  for (const [request, wish] of [
+    ['In Clip 3 fehlt ein roter Schal, bitte noch mal', 'roter Schal'],
+    ['Mach Clip 3 neu', ''],
+  ] as const) {
     const before = clips()
     const made = prompts().length
-    await say(app, `Mach Clip 3 neu: ${wish}`)
+    await say(app, request)
     await expect.poll(() => clips()[2]!.mediaId).not.toBe(before[2]!.mediaId)
     const after = clips()
     const { start, duration, path } = after[2]!

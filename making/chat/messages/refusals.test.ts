@@ -4,7 +4,7 @@ import { refusalInWords } from './refusals'
 const GONE = 'Der neue Clip ist fertig, aber der alte wurde inzwischen gesperrt oder gelöscht.'
 
 test.each([
-  ['the user declined the cost estimate', 'Du hast die Kosten abgelehnt.'],
+  ['the user declined the cost estimate', 'Du hast das abgelehnt.'],
   ['clip a not found — call list_state for the ids', 'Der gemeinte Clip wurde nicht gefunden.'],
   ['fontSize must be a number', 'Die Angaben des Sprachmodells passten nicht zum Projekt.'],
   [GONE, GONE],

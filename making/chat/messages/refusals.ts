@@ -13,7 +13,7 @@ const REASONS: readonly [RegExp, string][] = [
   [/already exists/i, 'Das gibt es schon.'],
   [/by hand meanwhile/i, 'Du hast den Clip inzwischen selbst geschnitten, das bleibt so.'],
   [/earlier call of this reply/i, 'Durch eine Änderung davor liegt an dieser Stelle jetzt etwas anderes.'],
-  [/declined the cost/i, 'Du hast die Kosten abgelehnt.'],
+  [/declined|does not want/i, 'Du hast das abgelehnt.'],
   [/was cancelled/i, 'Der Lauf wurde abgebrochen.'],
   [/no longer on disk/i, 'Die Videos dazu liegen nicht mehr auf dem Datenträger.'],
   [/staged for review/i, 'Erst müssen die vorbereiteten Änderungen übernommen werden.'],

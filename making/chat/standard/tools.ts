@@ -4,6 +4,7 @@ import { chatTypeFor } from '@/making/chat/storage'
 import type { RunnerArguments } from '@/making/runs'
 import type { FollowedProject } from '@/making/world/projects'
 import type { ChatMessage } from '../messages'
+import { attachedVideos } from '../notes'
 import { getChatRun, isMadeFilm, pendingAutoOf } from '../records'
 import { listSaved } from '../saved'
 import { askUserTool } from './askUser'
@@ -51,6 +52,11 @@ export async function toolsFor(
       : []),
     ...(project.state().graphicDocument
       ? []
-      : await filmTools(run, project, { wish, footage, startInNewProject })),
+      : await filmTools(run, project, {
+          wish,
+          bringsVideos: attachedVideos(messages).length > 0,
+          footage,
+          startInNewProject,
+        })),
   ]
 }

@@ -43,6 +43,8 @@ function isLastWish(film: string, messages: readonly ChatMessage[]): boolean {
 
 interface Surroundings {
   wish: Wish
+  /** The request came with videos of its own: they are cut here. */
+  bringsVideos: boolean
   footage: Footage | null
   startInNewProject: typeof requestNewProjectRun
 }
@@ -57,7 +59,7 @@ async function finishedRun({ parentRequestId, targets }: Footage): Promise<strin
 export async function filmTools(
   { job, io, ctl }: RunnerArguments,
   project: FollowedProject,
-  { wish, footage, startInNewProject }: Surroundings,
+  { wish, bringsVideos, footage, startInNewProject }: Surroundings,
 ): Promise<RunTool[]> {
   const { chatId, prompt } = job
   const auto = await import('@/making/auto')
@@ -70,7 +72,7 @@ export async function filmTools(
   const left = stopped && (await loadManifest(fs, project.path, stopped.autoRunId))
   const isLast = isEmpty || (left !== null && isLastWish(stopped!.prompt, loadChatMessages(chatId)))
 
-  return [
+  const recut = () =>
     recutTool({
       request: prompt,
       footage: footage ?? proAttachmentsFromChats(loadChatList(), loadChatMessages, { skip: chatId }),
@@ -82,7 +84,10 @@ export async function filmTools(
       isThere: async (path) => (await globalThis.desktopApi?.fs.exists(path))?.exists === true,
       finishedRun,
       startInNewProject,
-    }),
+    })
+
+  return [
+    ...(bringsVideos ? [] : [recut()]),
     generateVideoTool({
       reminder: wish.reminder(
         ['film', 'series', 'episode', 'reorder'],

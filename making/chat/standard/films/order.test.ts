@@ -21,6 +21,7 @@ const around = (prompt: string, said: object | null = { want: 'film' }) => ({
     situation: { place: 'empty' },
     io: { awaitApproval: async () => false },
   }),
+  bringsVideos: false,
   footage: null,
   startInNewProject: async () => ({ ok: false }),
 })
