@@ -166,6 +166,7 @@ const TYPED = {
   appearance: 'Rotes Haar, Narbe am Kinn',
   age: '34',
   role: 'Kommissarin in Kiel',
+  knowledge: 'Kennt den Täter nicht.',
 }
 
 it.each([
@@ -176,6 +177,14 @@ it.each([
   ],
   ['what is known', { appearance: 'Sie hat rote Haare.', role: 'Ermittlerin' }, TYPED],
   ['all and more', { role: 'Leitende Kommissarin in Kiel' }, { role: 'Leitende Kommissarin in Kiel' }],
+  [
+    'news in short words',
+    { appearance: 'Hat nur ein Ohr.', knowledge: 'Kennt den Täter.' },
+    {
+      appearance: 'Rotes Haar, Narbe am Kinn. Hat nur ein Ohr.',
+      knowledge: 'Kennt den Täter nicht. Kennt den Täter.',
+    },
+  ],
   [
     'what was ordered to change',
     { isChanged: true, appearance: 'Schwarzes Haar, Narbe am Kinn' },
@@ -219,6 +228,29 @@ it('forgets what a film has told when that is taken back, and nothing else', () 
   expect(later.places.map(({ name }) => name)).toEqual(['Hafen'])
 })
 
+it.each([[['r2', 'r3']], [['r3', 'r2']]])(
+  'knows nothing of films that are taken back one after the other: %j',
+  (gone) => {
+    const film = (n: number, details: unknown, status: object, more: object) =>
+      applyDetailsPatch(
+        details,
+        { episodes: [{ n, runId: `r${n}` }], characters: [{ name: 'Anna Berger', status }], ...more },
+        { episode: n, now: `2026-01-0${n}` },
+      )
+    const known = normalizeProjectDetails({ characters: [TYPED] })
+    const places = [{ name: 'Hafen' }]
+    const two = film(
+      2,
+      known,
+      { state: 'verletzt', note: 'Hinkt.' },
+      { places, openThreads: ['Wer war es?'] },
+    )
+    const three = film(3, two, { state: 'tot' }, { places, resolvedThreads: ['Wer war es?'] })
+    const back = gone.reduce((details, id) => withoutFilms(details, [id]), three)
+    expect({ ...back, updatedAt: '' }).toEqual(known)
+  },
+)
+
 it('carries edits over to what others have written meanwhile', () => {
   const edited = structuredClone(series)
   edited.overview.genre = 'Abenteuer'
@@ -244,7 +276,7 @@ it('carries edits over to what others have written meanwhile', () => {
       {
         role: 'Kapitänin',
         age: '40',
-        images: ['foto.jpg', 'film__sheet.png'],
+        images: ['film__sheet.png', 'foto.jpg'],
         appearance: 'rotes, langes Haar. Trägt eine Augenklappe.',
       },
     ],

@@ -1,16 +1,8 @@
-import { isRecord } from '@/common/basics'
-
-type At = readonly string[]
-
-interface Change {
-  at: At
-  /** Absent where nothing was, or nothing is left. */
-  was?: unknown
-  is?: unknown
-}
+import { type Change, changed, changesBetween, same, undoing, withPart } from './changes'
 
 /** What one film has changed in a record that many films write into, so that it can be taken back with the film. */
 export interface FilmNote {
+  writtenAt: string
   /** Who and what it shows, by their ids. */
   shows: readonly string[]
   changes: readonly Change[]
@@ -21,68 +13,39 @@ interface Chronicle {
   updatedAt: string
 }
 
-const same = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
-const keyOf = (entry: unknown) =>
-  isRecord(entry) && typeof entry.id === 'string' ? entry.id : JSON.stringify(entry)
-
-const partsOf = (value: unknown): ReadonlyMap<string, unknown> | null => {
-  if (Array.isArray(value)) return new Map(value.map((entry) => [keyOf(entry), entry]))
-  return isRecord(value) ? new Map(Object.entries(value)) : null
-}
-
-function changesBetween(before: unknown, after: unknown, at: At = []): Change[] {
-  if (same(before, after)) return []
-  const [old, now] = [partsOf(before), partsOf(after)]
-  if (!old || !now) return [{ at, was: before, is: after }]
-  return [...new Set([...old.keys(), ...now.keys()])].flatMap((key) =>
-    changesBetween(old.get(key), now.get(key), [...at, key]),
-  )
-}
-
-/** What others have written since stays. */
-function undone(now: unknown, { was, is }: Change): unknown {
-  if (same(now, is)) return was
-  const isAddition = typeof was === 'string' && was !== '' && typeof is === 'string' && is.startsWith(was)
-  const added = isAddition ? is.slice(was.length) : ''
-  if (!added || typeof now !== 'string' || !now.includes(added)) return now
-  const [before, ...after] = now.split(added)
-  const rest = after.join(added)
-  // The full stop was added with it.
-  return before + (rest && added.startsWith('.') ? '.' : '') + rest
-}
-
-function withoutChange(value: unknown, change: Change, [key, ...rest]: At = change.at): unknown {
-  if (key === undefined) return undone(value, change)
-  const parts = partsOf(value)
-  if (!parts) return value
-  const part = withoutChange(parts.get(key), change, rest)
-  if (Array.isArray(value)) {
-    const others = value.flatMap((entry) =>
-      keyOf(entry) !== key ? [entry] : part === undefined ? [] : [part],
-    )
-    return parts.has(key) || part === undefined ? others : [...others, part]
-  }
-  const { [key]: _, ...others } = value as Record<string, unknown>
-  return part === undefined ? others : { ...(value as object), [key]: part }
-}
-
 export const noteOf = <Told extends Chronicle>(
   before: Told,
   after: Told,
   shows: FilmNote['shows'],
 ): FilmNote => {
   const { episodes, updatedAt } = after
-  return { shows, changes: changesBetween({ ...before, episodes, updatedAt }, after) }
+  return { writtenAt: updatedAt, shows, changes: changesBetween({ ...before, episodes, updatedAt }, after) }
 }
 
-/** A record as if some films had never been made. Whom they brought and others show as well stays known. */
-export function withoutFilms<Told extends Chronicle>(record: Told, runIds: readonly string[]): Told {
-  const isGone = ({ runId }: Told['episodes'][number]) => runId !== null && runIds.includes(runId)
-  const episodes = record.episodes.filter((film) => !isGone(film))
-  const shown = new Set(episodes.flatMap(({ note }) => note?.shows ?? []))
-  return record.episodes
-    .filter(isGone)
-    .flatMap(({ note }) => note?.changes ?? [])
-    .filter(({ at, was }) => was !== undefined || !shown.has(at.at(-1)!))
-    .reduceRight<Told>((known, change) => withoutChange(known, change) as Told, { ...record, episodes })
+/** A record as if a film had never been made. */
+function withoutFilm<Told extends Chronicle>(record: Told, id: string): Told {
+  const gone = record.episodes.find(({ runId }) => runId === id)
+  let known: Told = { ...record, episodes: record.episodes.filter((film) => film !== gone) }
+  if (!gone?.note) return known
+  const { changes, writtenAt } = gone.note
+  for (const change of changes.toReversed()) {
+    const { at, was } = change
+    const undo = undoing(change)
+    const heir = known.episodes.find(({ note }) => was === undefined && note?.shows.includes(at.at(-1)!))
+    const episodes = known.episodes.map((film) => {
+      const { note } = film
+      // Whom it brought and others show as well stays known, until those go too.
+      if (film === heir) return { ...film, note: { ...note!, changes: [change, ...note!.changes] } }
+      if (!note || heir || note.writtenAt <= writtenAt) return film
+      const since = note.changes.map((later) =>
+        same(later.at, at) ? { at, was: changed(later.was, undo), is: changed(later.is, undo) } : later,
+      )
+      return { ...film, note: { ...note, changes: since } }
+    })
+    known = { ...(heir ? known : (withPart(known, at, (now) => changed(now, undo)) as Told)), episodes }
+  }
+  return known
 }
+
+export const withoutFilms = <Told extends Chronicle>(record: Told, runIds: readonly string[]): Told =>
+  runIds.reduce<Told>(withoutFilm, record)

@@ -4,8 +4,14 @@ import { LONGEST_RELATION } from './record'
 
 const SENTENCES = /(?<=[.!?…])\s+/
 const ENDINGS = /(?:e[rsnm]?|s|n)$/
+const FILLERS = new Set(
+  'der die das den dem des ein eine er sie es ihr ihre sein seine hat ist und mit am im an in'.split(' '),
+)
 const wordsOf = (text: string) =>
-  (text.toLowerCase().match(/\p{L}{4,}|\p{N}+/gu) ?? []).map((word) => word.replace(ENDINGS, ''))
+  (text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [])
+    .filter((word) => !FILLERS.has(word))
+    .map((word) => word.replace(ENDINGS, ''))
+const isDenied = (sentence: string) => /(?<!\p{L})(?:nicht|nie|kein\p{L}*)(?!\p{L})/iu.test(sentence)
 
 export const continued = (text: string, more: string): string =>
   `${text}${!text || !more || /[.!?…]$/.test(text) ? '' : '.'} ${more}`.trim()
@@ -14,11 +20,14 @@ export const continued = (text: string, more: string): string =>
 export function withTold(known: string, told: string): string {
   const before = known.trim()
   if (!before || told.toLowerCase().includes(before.toLowerCase())) return told.trim() || known
-  const said = new Set(wordsOf(before))
-  const fresh = told
-    .trim()
-    .split(SENTENCES)
-    .filter((sentence) => wordsOf(sentence).some((word) => !said.has(word)))
+  const said = before.split(SENTENCES)
+  const isFresh = (sentence: string) => {
+    // "Kennt den Täter." is news of somebody who didn't.
+    const alike = said.filter((other) => isDenied(other) === isDenied(sentence))
+    const known = new Set(alike.flatMap(wordsOf))
+    return wordsOf(sentence).some((word) => !known.has(word))
+  }
+  const fresh = told.trim().split(SENTENCES).filter(isFresh)
   return continued(before, fresh.join(' '))
 }
 
