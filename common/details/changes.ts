@@ -1,5 +1,4 @@
 import { isRecord } from '@/common/basics'
-import { continued } from './merge'
 
 type At = readonly string[]
 
@@ -29,6 +28,9 @@ export function changesBetween(before: unknown, after: unknown, at: At = []): Ch
 }
 
 export const undoing = ({ at, was, is }: Change): Change => ({ at, was: is, is: was })
+
+export const continued = (text: string, more: string): string =>
+  `${text}${!text || !more || /[.!?…]$/.test(text) ? '' : '.'} ${more}`.trim()
 
 const behind = (text: string, more: string) => continued(text, more.replace(/^[.\s]+/, ''))
 

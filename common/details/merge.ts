@@ -1,4 +1,5 @@
 import { isRecord } from '@/common/basics'
+import { continued } from './changes'
 import { asRecord, type Loose, matchKey } from './normalize'
 import { LONGEST_RELATION } from './record'
 
@@ -12,9 +13,6 @@ const wordsOf = (text: string) =>
     .filter((word) => !FILLERS.has(word))
     .map((word) => word.replace(ENDINGS, ''))
 const isDenied = (sentence: string) => /(?<!\p{L})(?:nicht|nie|kein\p{L}*)(?!\p{L})/iu.test(sentence)
-
-export const continued = (text: string, more: string): string =>
-  `${text}${!text || !more || /[.!?…]$/.test(text) ? '' : '.'} ${more}`.trim()
 
 /** A text with what somebody tells beyond it. What stands there stays, and nothing is said twice. */
 export function withTold(known: string, told: string): string {
