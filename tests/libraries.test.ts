@@ -138,7 +138,7 @@ test('music lands behind each other on a track of its own, pictures as clips of 
   expect((await clipsOnceSaved(({ title }) => title === 'beliebt 3'))[0]).toMatchObject({ duration: 3 })
 })
 
-test('the key for GIFs is asked for once; stickers, emoji and GIFs share a track over the film', async () => {
+test('the key for GIFs is asked for once; stickers, emoji and GIFs lie over the film at the playhead', async () => {
   await seek('0')
   await openTab('GIFs')
   const key = page.locator('input[aria-label="GIPHY API Key"]')
@@ -157,9 +157,12 @@ test('the key for GIFs is asked for once; stickers, emoji and GIFs share a track
   await openTab('Emoji')
   await press('button[aria-label="😂"]')
   await clipsOnceSaved(({ props }) => props?.emoji)
-  const track = (await saved()).tracks[0]!
-  expect(track).toMatchObject({ type: 'sticker', name: 'Sticker 1' })
-  expect(track.clips.map(({ start }) => start)).toEqual([0, 3, 6])
+  const tracks = (await saved()).tracks.filter(({ type }) => type === 'sticker')
+  expect(tracks.map(({ name, clips }) => [name, ...clips.map(({ start }) => start)])).toEqual([
+    ['Sticker 3', 0],
+    ['Sticker 2', 0],
+    ['Sticker 1', 0],
+  ])
 })
 
 test('captions from a file light up the spoken word, and the look of the film keeps them', async () => {
