@@ -273,6 +273,9 @@ test('an animation with a key far behind its end is read at once, one that asks 
   const { doc } = lottieToDocument(fading(1_000_000_000))
   expect(JSON.stringify(doc).length).toBeLessThan(5_000_000)
   expect(() => lottieToDocument(fading(1_000_000_000, 500))).toThrow('zu lang')
+  const opacity = { a: 1, k: Array(300_000).fill({ t: 1, s: [50] }) }
+  const still = { ty: 4, ip: 0, op: 60, ks: { o: opacity }, shapes: [] }
+  expect(() => lottieToDocument({ ...fading(0), layers: [still] } as never)).toThrow('zu lang')
   expect(performance.now() - start).toBeLessThan(3000)
 })
 

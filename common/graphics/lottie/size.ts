@@ -3,6 +3,8 @@ import type { LottieAnimation } from './types'
 
 /** As keys of a graphic, some 200 MB. */
 const MOST_KEYS = 1_000_000
+/** Written in the file itself; more take longer to read than anybody waits. */
+const MOST_WRITTEN = 200_000
 
 const timesIn = (list: readonly unknown[]) =>
   list.flatMap((entry) => {
@@ -35,17 +37,18 @@ function layersShown({ layers = [], assets = [] }: Partial<LottieAnimation>): nu
 /** Whether an animation could take more than a computer has: a few bytes can ask for any number of keys. */
 export function isTooLarge(animation: object): boolean {
   if (layersShown(animation) > MOST_LAYERS) return true
-  let keys = 0
+  let [keys, written] = [0, 0]
   const open: unknown[] = [animation]
-  while (open.length > 0 && keys <= MOST_KEYS) {
+  while (open.length > 0 && keys <= MOST_KEYS && written <= MOST_WRITTEN) {
     const value = open.pop()
     if (typeof value !== 'object' || value === null) continue
     if (Array.isArray(value)) {
       const times = timesIn(value)
+      written += times.length
       for (const [index, time] of times.slice(1).entries())
         keys += Math.min(MOST_BETWEEN, Math.abs(time - times[index]!))
     }
     for (const inner of Object.values(value)) if (typeof inner === 'object') open.push(inner)
   }
-  return keys > MOST_KEYS
+  return keys > MOST_KEYS || written > MOST_WRITTEN
 }

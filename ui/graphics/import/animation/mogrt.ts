@@ -12,7 +12,7 @@ export interface Mogrt {
 
 const WANTED = ['manifest.json', 'animation.json', 'essential_properties.json', 'thumbnail.jpg']
 /** Unpacked, a template is some megabytes at most. */
-const MAX_BYTES = 256 * 1024 ** 2
+const MAX_BYTES = 64 * 1024 ** 2
 
 function recordIn(files: Unzipped, name: string): unknown {
   const content = files[name]
