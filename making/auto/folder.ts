@@ -5,16 +5,17 @@ import type { AutoVideoManifest } from './records'
 type Folder = AutoBrief['projectFolder']
 
 /**
- * An order with the folder and series that it belongs to. Those that were chosen in the form count for one film, the next
- * one without a `request`; all others belong to the folder around their project.
+ * An order with the folder and series that it belongs to. What was chosen in the form is that of one film, the next one
+ * without a `request`: other films go by their words, and belong to the folder around their project.
  */
 export function inPlace(order: AutoBrief, around: Folder, request?: string): AutoBrief {
-  const { fields = [], request: chosenFor = request } = order.chosen ?? {}
-  const isChosen = (field: keyof AutoBrief) => chosenFor === request && fields.includes(field)
+  const { fields: set = [], request: chosenFor = request } = order.chosen ?? {}
+  const fields = chosenFor === request ? set : []
   return {
     ...order,
-    projectFolder: isChosen('projectFolder') ? order.projectFolder : around,
-    seriesId: isChosen('seriesId') ? order.seriesId : null,
+    projectFolder: fields.includes('projectFolder') ? order.projectFolder : around,
+    seriesId: fields.includes('seriesId') ? order.seriesId : null,
+    chosen: { fields },
   }
 }
 

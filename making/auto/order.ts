@@ -17,10 +17,7 @@ import { changeAutoBrief } from './held'
 import { allSeries, hasSeries, OF_FOLDER } from './setup/series'
 import { inShapeOf, settledShape } from './shape'
 
-/**
- * The order as the form has it. What was chosen there stays, but the words of other requests go before it; a folder or
- * series counts for one film.
- */
+/** The order as the form has it; what was chosen there is from now on that of this request. */
 export function takeOrder(request: string): AutoBrief {
   const order = storedAutoBrief()
   const { chosen } = order
@@ -117,12 +114,10 @@ export async function orderFor(
 ): Promise<AutoBrief> {
   await initKeyStatus().catch((error) => console.warn('[autovideo] keys are not known:', error))
   const brief = normaliseAutoBrief(order ?? inShapeOf(project, takeOrder(request)))
-  const { fields = [], request: chosenFor = request } = brief.chosen ?? {}
-  const chosen = { fields: chosenFor === request ? fields : [] }
-  const isPlaced = brief.projectFolder || chosen.fields.includes('projectFolder')
+  const isPlaced = brief.projectFolder || brief.chosen?.fields.includes('projectFolder')
   const projectFolder = await (isPlaced ? currentFolder(brief.projectFolder) : folderOfProject(projectPath))
   const reading = read === undefined ? await readOrder(request) : read
-  const asked = await inFolder(orderRead({ ...brief, projectFolder, chosen }, reading, project), request)
+  const asked = await inFolder(orderRead({ ...brief, projectFolder }, reading, project), request)
   return wantsOtherVoice(request) ? withOpenVoice(asked) : asked
 }
 

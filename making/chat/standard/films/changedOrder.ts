@@ -9,7 +9,7 @@ const refusesReference =
 
 /** The order of a film that was stopped, with what was set in the form since, and without what a request changes. */
 export function orderSince(ordered: AutoBrief, form: AutoBrief, prompt: string): AutoBrief {
-  const chosen = form.chosen?.request === undefined ? form.chosen : undefined
+  const { chosen } = form
   const set = Object.fromEntries((chosen?.fields ?? []).map((field) => [field, form[field]]))
   return {
     ...ordered,

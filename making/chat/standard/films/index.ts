@@ -106,7 +106,7 @@ export async function filmTools(
         // The user's own words come first: a model may have put them into its language. What the first request of a
         // changed order said stands in that, and the model says it again.
         const request = changed ? prompt : `${prompt}\n${about}`
-        const form = takeOrder(request)
+        const form = takeOrder(prompt)
         const last = changed ? orderSince(changed, form, prompt) : { ...form, ...shapeOf(state) }
         const order = await orderFor(request, last, state, reading, project.path)
         const changes = orderChanges(asked, order)

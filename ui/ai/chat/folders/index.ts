@@ -37,12 +37,10 @@ export async function takeFolderWork({ text, order }: Wish): Promise<Wish> {
     if (!outcome) return { text, order }
     tell(outcome)
     const { rest } = outcome
-    // What was chosen for the whole request is for the film that is left of it.
-    const left = order?.chosen ? { ...order, chosen: { ...order.chosen, request: rest } } : order
-    if (!outcome.useFolder) return { text: rest, order: left }
+    if (!outcome.useFolder) return { text: rest, order }
     const { id, name, path, kind = 'series' } = outcome.useFolder
     const projectFolder = { id, name, path, kind }
-    if (left) return { text: rest, order: { ...left, projectFolder } }
+    if (order) return { text: rest, order: { ...order, projectFolder } }
     const { chooseForNextFilm } = await import('@/making/auto')
     chooseForNextFilm({ projectFolder })
     return { text: rest }
