@@ -125,9 +125,14 @@ test.each<[string, EditorAction, Partial<typeof STAYED>]>([
     {},
   ],
   [
+    'Umschalt+Entf of a voice',
+    { type: 'DELETE_SELECTED_CLIPS', payload: { clipIds: ['b'], forceRipple: true } },
+    { voice: 'c 8.5–11.5' },
+  ],
+  [
     'Umschalt+Entf of a title',
     { type: 'DELETE_CLIP', payload: { clipId: 'A-Name', forceRipple: true } },
-    { names: 'B-Name 2.5–4.5, C-Name 6.5–8.5' },
+    { names: 'B-Name 4.5–6.5, C-Name 8.5–10.5' },
   ],
 ])('by hand, %s takes along what belongs to the pictures', (_, edit, changed) => {
   const edited = run(start(), edit)

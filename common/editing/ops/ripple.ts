@@ -8,7 +8,7 @@ import {
 } from '@/common/project'
 import { setClips } from './find'
 import { followMoves, ledOn, movesBetween } from './links'
-import { keepInStep } from './syncLock'
+import { goesWithPicture, isSyncLocked, keepInStep } from './syncLock'
 
 /** A gap shorter than a picture, which would come to lie on a whole one and be seen as black. */
 function flashBefore({ tracks, fps }: EditorState, trackId: string, time: number): number {
@@ -43,9 +43,16 @@ export function shiftTrack(
   if (!track) return state
   const led = ledOn(state, track)
   const clips = inTimeOrder(track.clips)
+  const isInStep = !isMainTrack(track) && isSyncLocked(state, track) && state.tracks.some(isMainTrack)
   let end = 0
   const shifted = clips.map((clip) => {
     const delta = shiftOf(clip)
+    // Each of these stays over its own picture, as far as the one before leaves room.
+    if (isInStep && goesWithPicture(clip, track)) {
+      const start = delta > 0 ? Math.max(clip.start, end) : clip.start
+      end = start + clip.duration
+      return start === clip.start ? clip : { ...clip, start }
+    }
     const moves = delta !== 0 && !led.has(clip.id)
     const wanted = Math.max(0, clip.start + delta)
     // A sound that stays can stand in the way of those behind it.
