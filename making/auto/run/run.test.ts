@@ -116,6 +116,29 @@ const ROW = [
   [8, 4],
 ]
 
+test('a film of long ago asks by its name whether it goes on, and stays as it is after a no', async () => {
+  const run = interrupted()
+  files[manifestPath(path, run.runId)] = JSON.stringify(run)
+  const registry = createRunRegistry()
+  const { finished } = registry.startRun({
+    kind: 'auto',
+    chatId: 'chat',
+    projectPath: path,
+    brief: { ...brief, needsYes: true },
+    resume: run,
+    runner: (args) => runBackgroundAuto(args, { graceMs: 0 }),
+  })!
+  const gate = await vi.waitFor(() => {
+    const [job] = registry.getSnapshot().jobs
+    expect(job?.gate).not.toBeNull()
+    return job!.gate!
+  })
+  expect(gate.estimate?.question).toBe('Soll „Der Fuchs“ weitergehen?')
+  registry.decideGateByMessage(gate.msgId, false)
+  expect(await finished).toMatchObject({ outcome: 'cancelled', declined: true })
+  expect(await findUnfinishedManifest(filesInMemory(files).fs, path)).toMatchObject({ runId: 'r1' })
+})
+
 test('a run that has all its clips needs no engine any more: they go into the project’s file', async () => {
   expect(await goOn(interrupted())).toMatchObject({ outcome: 'done', headless: true })
   expect(places(disk.file().tracks)).toEqual(ROW)

@@ -50,16 +50,25 @@ test.each<[string, Partial<ChatRunRecord> | null, object | string]>([
   } else expect(started).toEqual([expect.objectContaining(outcome)])
 })
 
-test('an automatic video that was interrupted long ago goes on before all', async () => {
+test('an automatic video that was interrupted long ago goes on after a question', async () => {
   const manifest = { runId: 'a1', brief: { prompt: 'Wale' } }
-  const { said, started } = await type('/continue', {
-    getLastRun: () => record({}),
-    findUnfinishedManifest: async () => manifest,
-    loadManifest: async () => manifest,
-    describeResume: async () => '3 von 5 Clips fertig',
-  })
-  expect(said.at(-1)).toBe('3 von 5 Clips fertig …')
-  expect(started).toEqual([{ prompt: 'Wale', resume: manifest }])
+  const after = (last: Partial<ChatRunRecord>) =>
+    type('/continue', {
+      getLastRun: () => record(last),
+      findUnfinishedManifest: async () => manifest,
+      loadManifest: async () => manifest,
+      describeResume: async () => '3 von 5 Clips fertig',
+    })
+  expect((await after({})).started).toEqual([{ prompt: 'Wale', resume: manifest, needsYes: true }])
+  const pendingAuto = { autoRunId: 'a1', prompt: 'Wale', projectPath: '/p' }
+  const last = await after({ pendingAuto })
+  expect([last.said.at(-1), last.started]).toEqual([
+    '3 von 5 Clips fertig …',
+    [{ prompt: 'Wale', resume: manifest }],
+  ])
+  // What was stopped last goes on, and that is no film here.
+  const stopped = await after({ pendingAuto, status: 'stopped' })
+  expect(stopped.started).toEqual([{ instruction: 'Titel', prompt: 'Titel' }])
 })
 
 test.each([
@@ -88,7 +97,7 @@ test.each([
     loadManifest: async (_path, runId) => films.find((film) => film.runId === runId)!,
     findUnfinishedManifest: async () => films.find((film) => film.phase !== 'done') ?? null,
   })
-  expect(started).toEqual(id ? [{ prompt: 'Wale', resume: films[0] }] : [])
+  expect(started).toEqual(id ? [{ prompt: 'Wale', resume: films[0], needsYes: true }] : [])
 })
 
 test('a pro run starts again with all of its videos or not at all', async () => {
