@@ -1,3 +1,4 @@
+export { continued } from './changes'
 export { mergeEdits, withNewLooks } from './edits'
 export { type FilmNote, noteOf, withoutFilms } from './films'
 export { latestProjectDetails, projectDetailsForPrompt, renderProjectDetailsMarkdown } from './markdown'

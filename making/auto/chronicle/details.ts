@@ -7,7 +7,7 @@ import {
   askForProjectDetailsUpdate,
   cameraAndEditingFromStyle,
   type Entity,
-  entryFor,
+  knownOf,
 } from '@/making/script'
 import { addProjectDetailsImages, updateProjectDetails } from '@/making/world/details'
 import type { AutoDeps } from '../deps'
@@ -46,8 +46,6 @@ async function copySheets(
   return { packs, imagesOf: (id) => images.get(id) ?? [], count: paths.filter(Boolean).length }
 }
 
-const MEMBERS = { character: 'characters', environment: 'places', object: 'objects' } as const
-
 /** Somebody new as the film shows them. */
 function looksOf({ kind, descriptor, wardrobe, anchors, lighting, ambience }: Entity) {
   if (kind === 'character') return { appearance: descriptor, wardrobe }
@@ -68,7 +66,7 @@ function shownIn(
     calledSo(textIn(entry.name), film, { isPerson: kind === 'character' })
   const shown = film.map((entity) => {
     const { id, change } = entity
-    const known = entryFor<{ id: string; name: string }>(entity, details![MEMBERS[kind]], entities)
+    const known = knownOf(details, entity, entities)
     const isChanged = Boolean(change) && change !== AS_WRITTEN
     const [looks] = Object.keys(looksOf(entity))
     const seen = known ? isChanged && { [looks!]: change } : looksOf(entity)

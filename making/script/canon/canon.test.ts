@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { applyDetailsPatch, newProjectDetails, renderProjectDetailsMarkdown } from '@/common/details'
+import { createSeriesBible, inheritSeriesEntities } from '../series'
 import { EMPTY_STYLE, parseEntities, storyboardFromModel } from '../storyboard'
 import {
   canonicalEntities,
@@ -9,6 +10,7 @@ import {
   detailsUpdateFaults,
   detailsUpdateUserPrompt,
   groundStyleInWorld,
+  withGone,
 } from '.'
 
 const known = applyDetailsPatch(
@@ -74,6 +76,7 @@ test.each([
 
 test.each([
   ['seen in a flashback', { name: 'Ida', descriptor: 'only in a flashback' }, 0],
+  ['seen as the question asks for it', { name: 'Ida', descriptor: 'only in a framed picture' }, 0],
   ['who lives', { name: 'Bo' }, 0],
   ['a castle that fell', { name: 'Burg', kind: 'environment', descriptor: 'a proud castle' }, 1],
   ['the ruins of it', { name: 'Burg', kind: 'environment', descriptor: 'the ruins of a castle' }, 0],
@@ -89,6 +92,27 @@ test('people look as the project knows them', () => {
   expect(older!.descriptor).toBe('rote Haare, age 31')
   const [bo] = canonicalEntities(entity({ name: 'bo', descriptor: 'groß' }), known)
   expect(bo).toMatchObject({ name: 'Bo', descriptor: 'groß' })
+})
+
+test('what is burnt down or hurt is seen so, and asked for no more than that', () => {
+  const places = [{ name: 'Ofen', description: 'Ein Ofen', status: { state: 'beschädigt', note: 'Rußig.' } }]
+  const after = applyDetailsPatch(later, { places })
+  const film = (more: object) => {
+    const { entities } = inheritSeriesEntities(withGone(entity(more), after), {
+      ...createSeriesBible(),
+      places: entity({ kind: 'environment', name: 'Burg', descriptor: 'a proud castle' }),
+    })
+    return canonicalEntities(entities, after)
+  }
+  const burg = film({ kind: 'environment', name: 'Burg', descriptor: 'the ruins of a castle' })
+  const ida = film({ name: 'Ida', descriptor: 'on a portrait' })
+  const [oven] = film({ kind: 'environment', name: 'Ofen' })
+  expect([...burg, ...ida].map(({ descriptor }) => descriptor)).toEqual([
+    'the ruins of a castle',
+    'on a portrait',
+  ])
+  expect(deadOrLostFaults([...burg, ...ida], after)).toEqual([])
+  expect(oven!.descriptor).toBe('Ein Ofen. Rußig.')
 })
 
 test('somebody looks as the request has them now', () => {

@@ -1,24 +1,18 @@
 import type { ProjectDetails } from '@/common/details'
 import type { Entity } from '../records'
-import { entryFor } from '../words/sameName'
+import { knownOf } from './lookup'
 
-const REMEMBERED = /erinnerung|memory|flashback|grab|grave|portrait|bild|ghost|geist/i
-const IN_RUINS = /zerstört|destroyed|ruin|trümmer|broken|kaputt|verloren|lost|missing|burnt|verbrannt/i
+const REMEMBERED = /erinnerung|memory|flashback|grab|grave|portrait|picture|photo|foto|bild|ghost|geist/i
+const IN_RUINS =
+  /zerstört|destroyed|ruin|trümmer|broken|kaputt|verloren|lost|missing|burn|charred|collaps|wreck|verbrannt/i
 
 /** Who is dead and what is gone, and still turns up in a plan as if nothing had happened. */
 export function deadOrLostFaults(
   entities: readonly Entity[],
   details: ProjectDetails | null | undefined,
 ): string[] {
-  if (!details) return []
-  const { characters, places, objects } = details
   return entities.flatMap((entity) => {
-    const isPerson = entity.kind === 'character'
-    const known = entryFor<(typeof characters | typeof places | typeof objects)[number]>(
-      entity,
-      isPerson ? characters : [...places, ...objects],
-      entities,
-    )
+    const known = knownOf(details, entity, entities)
     if (!known) return []
     const { name, status } = known
     if (status.state === 'tot' && !REMEMBERED.test(`${entity.descriptor} ${entity.name}`)) {

@@ -1,4 +1,4 @@
-import type { ProjectDetails } from '@/common/details'
+import { continued, type ProjectDetails } from '@/common/details'
 import type { Entity } from '../records'
 import { LONGEST_LOOKS } from '../storyboard'
 import { entryFor } from '../words/sameName'
@@ -6,6 +6,28 @@ import { splitSentences } from '../words/sentences'
 
 /** Pictures of earlier films show somebody, but no longer this look. */
 export const AS_WRITTEN = 'looks as described here'
+
+const MEMBERS = { character: 'characters', environment: 'places', object: 'objects' } as const
+
+type Known = ProjectDetails['characters' | 'places' | 'objects'][number]
+
+/** What the project says of somebody, something or a place of a film. */
+export const knownOf = (
+  details: ProjectDetails | null | undefined,
+  entity: Pick<Entity, 'id' | 'name' | 'kind'>,
+  film: readonly Entity[],
+): Known | undefined => (details ? entryFor<Known>(entity, details[MEMBERS[entity.kind]], film) : undefined)
+
+const GONE = new Set(['tot', 'zerstört', 'verloren'])
+const HURT = new Set(['verletzt', 'beschädigt'])
+
+/** Who is dead and what is gone is seen as the plan has it: on a photograph, in ruins. */
+export const withGone = (entities: readonly Entity[], details?: ProjectDetails | null): Entity[] =>
+  entities.map((entity) =>
+    GONE.has(knownOf(details, entity, entities)?.status.state ?? '')
+      ? { change: AS_WRITTEN, ...entity }
+      : entity,
+  )
 
 /** What is drawn of a long text: its beginning, and what films have added at its end. */
 function drawn(text: string): string {
@@ -27,16 +49,10 @@ export function canonicalEntities(
   entities: readonly Entity[],
   details: ProjectDetails | null | undefined,
 ): Entity[] {
-  if (!details) return [...entities]
-  const byKind = { character: details.characters, environment: details.places, object: details.objects }
   return entities.map((entity) => {
-    const known = entryFor<ProjectDetails['characters' | 'places' | 'objects'][number]>(
-      entity,
-      byKind[entity.kind],
-      entities,
-    )
+    const known = knownOf(details, entity, entities)
     if (!known) return entity
-    const { name } = known
+    const { name, status } = known
     // Who has other hair by the request wears what they wore.
     if (entity.change)
       return { ...entity, name, wardrobe: entity.wardrobe || ('wardrobe' in known ? known.wardrobe : '') }
@@ -54,6 +70,8 @@ export function canonicalEntities(
               ambience: known.ambience,
             }),
           }
+    if (HURT.has(status.state))
+      seen.descriptor = continued(String(seen.descriptor) || entity.descriptor, status.note)
     const told = Object.entries(seen).filter(([, value]) => value.length > 0)
     return {
       ...entity,

@@ -1,7 +1,7 @@
 import { isRecord } from '@/common/basics'
 import type { VideoType } from '@/common/generation'
 import type { Verdict } from '@/making/model'
-import { canonicalEntities, deadOrLostFaults } from '../canon'
+import { canonicalEntities, deadOrLostFaults, withGone } from '../canon'
 import { conceptSlug, coverageFaults, type StorySpine, spineFaults, type VideoForm } from '../kinds'
 import {
   checkCast,
@@ -113,7 +113,10 @@ export function readOutline(
   const outline = isRecord(answer) ? answer : {}
   const warnings: string[] = []
   const written = withOrderedChanges(parseEntities(outline.entities, warnings), context.brief)
-  const { entities: returning, ids } = inheritSeriesEntities(written, context.series)
+  const { entities: returning, ids } = inheritSeriesEntities(
+    withGone(written, context.projectDetails),
+    context.series,
+  )
   const entities = withReferenceNames(
     canonicalEntities(returning, context.projectDetails),
     context.referenceStory,

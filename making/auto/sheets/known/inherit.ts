@@ -1,4 +1,4 @@
-import { type Entity, entryFor, isDrawnLook } from '@/making/script'
+import { type Entity, isDrawnLook, knownOf } from '@/making/script'
 import type { AutoDeps } from '../../deps'
 import { loadReferenceImage } from '../../manifest'
 import type { AutoVideoManifest } from '../../records'
@@ -19,14 +19,9 @@ const fromSeries = ({ series }: AutoVideoManifest, { id }: Entity): Found[] =>
     path ? [{ key: keyOf(view), path, look: series?.styleBible?.look }] : [],
   )
 
-const MEMBERS = { character: 'characters', environment: 'places', object: 'objects' } as const
-
-/** What the user's folder says of somebody; null where it says nothing. */
-function inFolder({ details, brief, storyboard }: AutoVideoManifest, entity: Entity) {
-  const entries: readonly { id: string; name: string; images: readonly string[] }[] =
-    (brief.projectFolder && details?.[MEMBERS[entity.kind]]) || []
-  return entryFor(entity, entries, storyboard!.entities) ?? null
-}
+/** What the user's folder says of somebody. */
+const inFolder = ({ details, storyboard }: AutoVideoManifest, entity: Entity) =>
+  knownOf(details, entity, storyboard!.entities)
 
 /** "anna-1f3a5c7e__faceFront.png": whose pictures came together, and the view that it shows. */
 function readName(image: string) {
