@@ -13,6 +13,17 @@ export function keyframeValueAt<Value = number>(
   return (sharedKeyframeEngine.interpolate(list, time) as Value | null) ?? fallback
 }
 
+/** What a clip is set to at a time inside it, keyed or fixed: whoever draws reads all settings as they are now. */
+export function propsAt(
+  { props, keyframes }: { props?: ClipProps; keyframes?: KeyframeMap },
+  time: number,
+): ClipProps | undefined {
+  const keyed = Object.entries(keyframes ?? {}).flatMap(([name, list]) =>
+    list?.length ? [[name, keyframeValueAt(keyframes, name, time, props?.[name])]] : [],
+  )
+  return keyed.length > 0 ? { ...props, ...Object.fromEntries(keyed) } : props
+}
+
 const between = (a: Keyframe<unknown>, b: Keyframe<unknown>, time: number) => {
   const weight = b.time === a.time ? 0 : (time - a.time) / (b.time - a.time)
   return Number(a.value) + (Number(b.value) - Number(a.value)) * weight

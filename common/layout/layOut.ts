@@ -5,7 +5,7 @@ import { viewerDistance } from '@/common/space'
 import type { ActiveClip } from '@/common/timeline'
 import { heldLayerAt } from './held'
 import { leaderSteps } from './parents'
-import { clipPropertyAt, clipTimeOf, PLACEMENT, placementOf } from './property'
+import { clipTimeOf, PLACEMENT, placementOf } from './property'
 import type { LayoutScene } from './scene'
 import { followedPlace, shapeSteps } from './shapePlace'
 import { speedAccent } from './speedAccent'
@@ -53,7 +53,7 @@ function ownSteps(clip: ActiveClip, pose: Pose, offsets: Offsets): PlaceStep[] {
   const scale: PlaceStep = { scale: [scaleX, scaleY] }
   if (!isInSpace(clip)) return [{ move: [x, y] }, { turn }, scale]
   const at = (key: string, fallback: unknown = 0) =>
-    Number(clipPropertyAt(clip, key, fallback)) + (offsets[key] ?? 0)
+    Number(clip.props?.[key] ?? fallback) + (offsets[key] ?? 0)
   return [
     { other: `translate3d(${x}px, ${y}px, ${at('translateZ', clip.props?.posZ)}px)` },
     { other: `rotateX(${at('rotationX')}deg) rotateY(${at('rotationY')}deg)` },
@@ -110,7 +110,7 @@ export function layOut(
     transform: transition,
   }
   const { x, y, rotation: turn, flipX, flipY } = pose
-  const pin = pinTransform(props, (key) => clipPropertyAt<number | undefined>(clip, key, undefined), scene)
+  const pin = pinTransform(props, scene)
   const steps: PlaceStep[] = [
     // The page sees a tilted clip from where a room's viewer stands.
     ...(isInSpace(clip) && clip.type !== 'shape'

@@ -21,9 +21,8 @@ export const middleAt = (clip: ActiveClip, scene: LayoutScene): Point =>
 /** Turns ways on the frame into those of a clip's own position, whatever leads it or brings it nearer. */
 export function ownWays(clip: ActiveClip, scene: LayoutScene): (way: Point) => Point {
   const { posX, posY } = placementOf(clip)
-  const keyframes = { ...clip.keyframes, posX: [], posY: [] }
   const seenAt = (x: number, y: number) =>
-    middleAt({ ...clip, keyframes, props: { ...clip.props, posX: x, posY: y } }, scene)
+    middleAt({ ...clip, props: { ...clip.props, posX: x, posY: y } }, scene)
   const [now, right, down] = [seenAt(posX, posY), seenAt(posX + 1, posY), seenAt(posX, posY + 1)]
   const [a, b, c, d] = [right.x - now.x, right.y - now.y, down.x - now.x, down.y - now.y]
   const area = a * d - b * c

@@ -1,6 +1,5 @@
 import { type ActiveClip, parentAmong, parentIdOf } from '@/common/timeline'
 import { heldLayerAt, heldTextAt } from './held'
-import { clipPropertyAt } from './property'
 import type { LayoutScene } from './scene'
 import type { PlaceStep } from './steps'
 
@@ -23,7 +22,7 @@ export function leaderSteps(clip: ActiveClip, scene: LayoutScene): PlaceStep[] {
   while (parent && seen.size <= MOST_ANCESTORS && !seen.has(parent.id)) {
     seen.add(parent.id)
     const leader = parent
-    const at = (key: string, fallback: number) => clipPropertyAt(leader, key, fallback)
+    const at = (key: string, fallback: number) => Number(leader.props?.[key] ?? fallback)
     const scale = at('scale', Number(parent.props?.scaleX ?? 100)) / 100
     const held = heldLayerAt(parent, scene)
     const around = heldTextAt(parent, scene)

@@ -1,5 +1,6 @@
 import { clamp01 } from '@/common/basics'
 import { type Bounds, clipCropInsets, type Insets, type Size } from '@/common/geometry'
+import { propsAt } from '@/common/keyframes'
 import type { MediaItem, Point, TimelineClip } from '@/common/project'
 import {
   IDENTITY,
@@ -23,7 +24,7 @@ import { matrixOfText } from './transformMatrix'
 export function clipAtTime(clip: ActiveClip, time: number): ActiveClip {
   const timelineClipTime = time - clip.start
   const clipTime = clipFrameTime(clip, timeRemapAt(clip.timeRemap, timelineClipTime), clip.mediaItem)
-  return { ...clip, timelineClipTime, clipTime }
+  return { ...clip, props: propsAt(clip, timelineClipTime), timelineClipTime, clipTime }
 }
 
 export interface PicturePlace {

@@ -1,4 +1,3 @@
-import { keyframeValueAt } from '@/common/keyframes'
 import { CLIP_PROPERTIES } from '@/common/project'
 import { type ActiveClip, mediaFrameRate, mediumTime, timeRemapAt } from '@/common/timeline'
 
@@ -16,22 +15,11 @@ export const loopTimeOf = (clip: ActiveClip) => (clip.inPoint ?? 0) + ownTimeOf(
 export const pictureTimeOf = (clip: ActiveClip) =>
   mediumTime(clip, clip.clipTime, mediaFrameRate(clip.mediaItem))
 
-/** A property as keyed at the clip's present time, else as set. */
-export function clipPropertyAt<Value = number>(
-  clip: ActiveClip,
-  key: string,
-  fallback: Value,
-  time = clipTimeOf(clip),
-): Value {
-  if (clip.keyframes?.[key]?.length) return keyframeValueAt(clip.keyframes, key, time, fallback)
-  return (clip.props?.[key] as Value | null | undefined) ?? fallback
-}
-
 export const PLACEMENT = ['posX', 'posY', 'scale', 'rotation', 'opacity'] as const
 export type Placement = Record<(typeof PLACEMENT)[number], number>
 
-/** Keyed or fixed placement of a clip, before anything moves it further. */
+/** A clip's own placement, before anything moves it further. */
 export const placementOf = (clip: ActiveClip): Placement =>
   Object.fromEntries(
-    PLACEMENT.map((key) => [key, Number(clipPropertyAt(clip, key, CLIP_PROPERTIES[key].initial))]),
+    PLACEMENT.map((key) => [key, Number(clip.props?.[key] ?? CLIP_PROPERTIES[key].initial)]),
   ) as Placement

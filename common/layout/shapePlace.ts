@@ -1,7 +1,7 @@
 import { type MotionPathPoint, shapePropsOf } from '@/common/graphics'
 import { clipProperty, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
-import { clipPropertyAt, clipTimeOf } from './property'
+import { clipTimeOf } from './property'
 import type { PlaceStep } from './steps'
 
 /** What a property is set to, whether it is a plain one or lies inside of a record. */
@@ -62,7 +62,7 @@ export function shapeSteps(
 ): PlaceStep[] {
   const { enable3D } = clip.props ?? {}
   const at = (name: string) =>
-    clipPropertyAt(clip, name, clipProperty(name)?.initial ?? 0) + (offsets[name] ?? 0)
+    Number(clip.props?.[name] ?? clipProperty(name)?.initial ?? 0) + (offsets[name] ?? 0)
   const [x, y, skew] = [at('anchorX'), at('anchorY'), at('skew')]
   const scale: PlaceStep = { scale: [(pose.scaleX * at('scaleX')) / 100, (pose.scaleY * at('scaleY')) / 100] }
   const turn: PlaceStep = { turn: pose.turn }

@@ -24,12 +24,8 @@ export const cornersOf = ({ width, height }: Size): Quad => [
 ]
 
 /** How a clip is tilted so that it lies on its surface; empty for one that is pinned to nothing. */
-export function pinTransform(
-  props: ClipProps,
-  numberAt: (key: string) => number | undefined,
-  frame: Size,
-): string {
-  const values = PIN_KEYS.map(numberAt)
+export function pinTransform(props: ClipProps, frame: Size): string {
+  const values = PIN_KEYS.map((key) => props[key] as number | undefined)
   if (!values.every((value) => Number.isFinite(value))) return ''
   const corners = PIN_CORNERS.map(
     (_, i): Point => ({

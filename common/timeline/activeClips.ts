@@ -9,6 +9,7 @@ import {
   trackGain,
   trackLevelOf,
 } from '@/common/audio'
+import { propsAt } from '@/common/keyframes'
 import {
   type Composition,
   clipEnd,
@@ -172,6 +173,7 @@ function activate(
   const trackLevel = trackLevelOf(track, trackControls, speech, soundTrackOf(track, tracks))
   // Spreading the clip takes much longer, and this is done for each clip of each picture.
   const use: ActiveClip = Object.assign({}, clip, {
+    props: propsAt(clip, elapsed),
     layerKey: keyPrefix + clip.id,
     url: mediaItem?.url ?? clip.url ?? clip.src ?? null,
     path: mediaItem?.path ?? clip.path ?? null,

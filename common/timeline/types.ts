@@ -10,7 +10,7 @@ import type {
 import type { EffectClip } from './looks'
 import type { CutMovement } from './transitions'
 
-/** One use of a clip at a time of the timeline, as preview and exports draw and play it. */
+/** One use of a clip at a time of the timeline, as preview and exports draw and play it; its `props` are those of that time. */
 export interface ActiveClip extends TimelineClip {
   /** Names this use: a clip shown twice at once, in two nested compositions, has two. */
   layerKey: string

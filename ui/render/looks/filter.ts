@@ -88,13 +88,9 @@ export function filteredColor(settings: SimpleColor | undefined): SimpleColor | 
   return { ...settings, adjust: { ...settings.adjust, effects } }
 }
 
-type PropertyReader = (key: string, fallback: number) => number
-
 /** How a clip's colours differ from those of its file, as a filter text; empty when they don't. */
-export function clipLookFilter(
-  { props = {}, effects }: Pick<TimelineClip, 'props' | 'effects'>,
-  read: PropertyReader = (key, fallback) => Number(props[key] ?? fallback),
-): string {
+export function clipLookFilter({ props = {}, effects }: Pick<TimelineClip, 'props' | 'effects'>): string {
+  const read = (key: string, fallback: number) => Number(props[key] ?? fallback)
   const look = String(props.lutPreset ?? 'none')
   const hue = read('hue', 0)
   return [

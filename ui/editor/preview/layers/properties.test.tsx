@@ -56,10 +56,10 @@ const UNLIT = { props: { acceptsLights: false, castsShadows: false, receivesShad
 
 /** What each kind needs to be seen or heard at all. */
 const SHOWN: Partial<Record<ClipType, Partial<TimelineClip>>> = {
-  text: { title: 'eins zwei', props: { text: 'eins zwei' } },
+  text: { title: 'eins zwei', props: { text: 'eins zwei', glowRadius: 9 } },
   shape: {
     props: {
-      shape: { shapeType: 'rectangle', width: 80, height: 60 },
+      shape: { shapeType: 'rectangle', width: 800, height: 600 },
       fill: { type: 'solid', color: '#fff' },
       stroke: { color: '#fff', width: 2 },
       trimPaths: { start: 10, end: 90 },
@@ -143,6 +143,20 @@ test.each(settable)('%s: %s changes what is seen or heard', async (type, name, r
   const isGround = type === 'text' && name === 'backgroundColor'
   expect(told.result).toMatchObject({ ok: true, property: isGround ? 'bgBoxColor' : name })
   expect(shown(told.after)).not.toBe(shown(state))
+})
+
+const numbers = settable.filter(([, , row]) => row.kind === 'number' && !row.at)
+
+test.each(numbers)('%s: %s can move', (type, name, row) => {
+  const state = stateOf(type)
+  const value = Number(changed(row, null))
+  const after = propertyActions(state, clipOf(state, 'A'), name, value, 1).reduce(editorReducer, state)
+  const keyframes = [0, 4].map((time) => ({
+    time,
+    value: time ? value : Number(settingOfClip(clipOf(state, 'A'), name)),
+  }))
+  const payload = { clipId: 'A', property: name, keyframes }
+  expect(shown(editorReducer(after, { type: 'SET_KEYFRAMES', payload }))).not.toBe(shown(after))
 })
 
 const RECTANGLE = { shapeType: 'rectangle', width: 80, height: 60 }

@@ -1,6 +1,6 @@
 import { type CSSProperties, useId } from 'react'
 import { shapePropsOf } from '@/common/graphics'
-import { clipPropertyAt, clipTimeOf } from '@/common/layout'
+import { clipTimeOf } from '@/common/layout'
 import type { MaskVertex } from '@/common/project'
 import { expressionOffsets } from '@/ui/render/expressions'
 import { buildShapeSvg, type ShapeMoment } from '@/ui/render/shapes'
@@ -13,7 +13,7 @@ function delayedPlace({ clip, scene, offsets = {} }: LayerProps): ShapeMoment['d
   const { posX, posY } = clip.props?.expressions ?? {}
   if (!posX && !posY) return undefined
   const moving = { ...(posX && { posX }), ...(posY && { posY }) }
-  const base = (name: string) => Number(clipPropertyAt(clip, name, 0)) || 0
+  const base = (name: string) => Number(clip.props?.[name]) || 0
   const context = expressionContext(clip, scene)
   return (seconds) => {
     const later = expressionOffsets(moving, clipTimeOf(clip) + seconds, clip.duration || 10, base, context)
@@ -31,7 +31,7 @@ function momentOf(layer: LayerProps): ShapeMoment {
   return {
     time: clipTimeOf(clip),
     frame: scene,
-    at: (name, fallback) => Number(clipPropertyAt(clip, name, fallback)) + (offsets[name] ?? 0),
+    at: (name, fallback) => Number(clip.props?.[name] ?? fallback) + (offsets[name] ?? 0),
     delayed: delayedPlace(layer),
     vertexKeyframes,
   }

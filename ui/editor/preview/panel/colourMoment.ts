@@ -1,3 +1,4 @@
+import { propsAt } from '@/common/keyframes'
 import type { TimelineClip } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import type { EffectFrame } from '@/ui/render/effects'
@@ -6,7 +7,7 @@ import type { EffectFrame } from '@/ui/render/effects'
 export function colourMoment(clip: TimelineClip, currentTime: number) {
   const time = currentTime - clip.start
   return {
-    clip: { ...clip, clipTime: time, timelineClipTime: time } as ActiveClip,
+    clip: { ...clip, props: propsAt(clip, time), clipTime: time, timelineClipTime: time } as ActiveClip,
     frame: {
       time,
       currentTime,

@@ -1,5 +1,5 @@
 import { fitInto, type Size } from '@/common/geometry'
-import { clipPropertyAt, fitOf, pictureInClip, steadyingOf, wholePictureOf } from '@/common/layout'
+import { fitOf, pictureInClip, steadyingOf, wholePictureOf } from '@/common/layout'
 import type { QualitySettings } from '@/common/project'
 import {
   type MeshData,
@@ -28,16 +28,16 @@ const rgbOf = (color: unknown): Vec3 => {
 
 function materialOf(clip: ActiveClip, isModel: boolean): SpaceMaterial {
   const { props = {} } = clip
-  const share = (key: string, fallback: number) => Number(clipPropertyAt(clip, key, fallback)) / 100
+  const share = (key: string, fallback: number) => Number(props[key] ?? fallback) / 100
   return {
     takesLight: Boolean(props.acceptsLights ?? isModel),
     castsShadows: Boolean(props.castsShadows ?? isModel),
     receivesShadows: Boolean(props.receivesShadows ?? isModel),
     specular: share('materialSpecular', isModel ? 30 : 10),
-    shininess: Math.max(1, Number(clipPropertyAt(clip, 'materialShininess', PLAIN_MATERIAL.shininess))),
+    shininess: Math.max(1, Number(props.materialShininess ?? PLAIN_MATERIAL.shininess)),
     reflectivity: share('reflectivity', 0),
     roughness: share('roughness', 0),
-    refractionIndex: Math.max(0.1, Number(clipPropertyAt(clip, 'refractionIndex', 1))),
+    refractionIndex: Math.max(0.1, Number(props.refractionIndex ?? 1)),
   }
 }
 
@@ -152,7 +152,7 @@ export function spaceView(
     }
     if (meshes) {
       const stretch = (['scaleX', 'scaleY', 'scaleZ'] as const).map(
-        (key) => Number(clipPropertyAt(clip, key, 100)) / 100,
+        (key) => Number(clip.props?.[key] ?? 100) / 100,
       ) as [number, number, number]
       const own = multiplyMat4(scalingMat4(...stretch), modelPlacement(meshes, scene))
       add({ modelMatrix: multiplyMat4(place, own), meshes, color: rgbOf(clip.props?.materialColor) })

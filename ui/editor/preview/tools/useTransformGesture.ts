@@ -2,7 +2,7 @@ import { type PointerEvent, type RefObject, useEffect, useRef, useState } from '
 import { thousandths } from '@/common/basics'
 import type { Gesture as EditGesture } from '@/common/editing'
 import { type ClipRect, clipRectToCssInset, freePartOf, movedPart, normalizeClipRect } from '@/common/frame'
-import { clipPropertyAt, ownWays, placementOf } from '@/common/layout'
+import { ownWays, placementOf } from '@/common/layout'
 import { effectiveGuideAreas, type Point } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditor } from '@/ui/editor/state'
@@ -51,7 +51,7 @@ const isWidening = ({ clip, handle }: Gesture) =>
 
 /** What a clip turns and grows around, from the middle of its box: shapes can have a point of their own. */
 const pivotOf = (clip: ActiveClip): [x: number, y: number] =>
-  clip.type === 'shape' ? [clipPropertyAt(clip, 'anchorX', 0), clipPropertyAt(clip, 'anchorY', 0)] : [0, 0]
+  clip.type === 'shape' ? [Number(clip.props?.anchorX ?? 0), Number(clip.props?.anchorY ?? 0)] : [0, 0]
 
 /** A mask moves with its clip, so it goes back by as much as that has gone. */
 function maskLeftBehind(

@@ -1,14 +1,6 @@
 import { type AutoExposure, autoExposureFilter } from '@/common/colour'
 import { clipCropInsets, type Insets, insetShape, type Size } from '@/common/geometry'
-import {
-  clipPropertyAt,
-  type FlatPlace,
-  flatPlaceOf,
-  isInSpace,
-  layOut,
-  pictureTimeOf,
-  transformText,
-} from '@/common/layout'
+import { type FlatPlace, flatPlaceOf, isInSpace, layOut, pictureTimeOf, transformText } from '@/common/layout'
 import { showsMedium } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { clipLookFilter } from '@/ui/render/looks'
@@ -51,7 +43,7 @@ function cutStyle(clip: ActiveClip, insets: Insets | null, wiped: string | undef
 
 /** What a clip's sliders make of its colours. */
 export function colourFilterOf(clip: ActiveClip): string {
-  const look = clipLookFilter(clip, (key, fallback) => Number(clipPropertyAt(clip, key, fallback)))
+  const look = clipLookFilter(clip)
   const exposure = autoExposureFilter(
     clip.props?.autoExposure as AutoExposure | undefined,
     pictureTimeOf(clip),

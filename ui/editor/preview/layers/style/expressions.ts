@@ -1,5 +1,6 @@
 import { interpolateKeyframes } from '@/common/easing'
-import { clipPropertyAt, clipTimeOf, storedNumber } from '@/common/layout'
+import { keyframeValueAt } from '@/common/keyframes'
+import { clipTimeOf, storedNumber } from '@/common/layout'
 import type { ActiveClip } from '@/common/timeline'
 import { type ExpressionContext, type ExpressionLayer, expressionOffsets } from '@/ui/render/expressions'
 import type { Scene } from '../scene'
@@ -48,7 +49,8 @@ export function expressionContext(clip: ActiveClip, scene: Scene): ExpressionCon
     fps: scene.fps,
     audioLevels: scene.sound?.audioLevels,
     frequencyData: scene.sound?.frequencyData,
-    valueAtTime: (property, time) => Number(clipPropertyAt(clip, property, 0, time)) || 0,
+    valueAtTime: (property, time) =>
+      Number(keyframeValueAt(clip.keyframes, property, time, clip.props?.[property] ?? 0)) || 0,
     get allCompositions() {
       return scene.compositions.map(({ id, name, resolution, duration, tracks }) => ({
         id,
@@ -68,12 +70,11 @@ const NONE = Object.freeze({})
 export function expressionOffsetsOf(clip: ActiveClip, scene: Scene): Record<string, number> {
   const expressions = clip.props?.expressions
   if (!expressions || !Object.keys(expressions).length) return NONE
-  const base = (property: string) => Number(clipPropertyAt(clip, property, storedNumber(clip, property))) || 0
   return expressionOffsets(
     expressions,
     clipTimeOf(clip),
     clip.duration || 10,
-    base,
+    (property) => storedNumber(clip, property),
     expressionContext(clip, scene),
   )
 }

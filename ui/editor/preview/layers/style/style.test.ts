@@ -1,11 +1,14 @@
 import { describe, expect, test } from 'vitest'
+import { propsAt } from '@/common/keyframes'
 import { matrixOfText } from '@/common/layout'
 import type { ActiveClip } from '@/common/timeline'
 import type { Scene } from '../scene'
 import { clipLayerStyle, placeOf } from '.'
 
-const clip = (extra: Partial<ActiveClip> = {}) =>
-  ({ id: 'c', type: 'video', duration: 4, timelineClipTime: 1, trackGauge: 100, ...extra }) as ActiveClip
+const clip = (extra: Partial<ActiveClip> = {}) => {
+  const known = { id: 'c', type: 'video', duration: 4, timelineClipTime: 1, trackGauge: 100, ...extra }
+  return { ...known, props: propsAt(known, 1) } as ActiveClip
+}
 const styleOf = (subject: ActiveClip, clips: ActiveClip[] = []) =>
   clipLayerStyle(subject, { clips: [subject, ...clips], fps: 30 } as unknown as Scene)
 const line = (from: number, to: number) => [

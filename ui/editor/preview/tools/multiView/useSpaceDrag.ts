@@ -1,6 +1,6 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import type { Gesture } from '@/common/editing'
-import { clipPropertyAt, leaderSteps, matrixOf } from '@/common/layout'
+import { leaderSteps, matrixOf } from '@/common/layout'
 import {
   IDENTITY,
   invertMatrix4,
@@ -26,10 +26,10 @@ interface Drag {
 /** Pixels of the screen that a hand may tremble in a press. */
 const STILL = 2
 
-const placeOf = (clip: ActiveClip): Vec3 => [
-  Number(clipPropertyAt(clip, 'posX', 0)),
-  Number(clipPropertyAt(clip, 'posY', 0)),
-  Number(clipPropertyAt(clip, 'translateZ', Number(clip.props?.posZ ?? 0))),
+const placeOf = ({ props: { posX, posY, translateZ, posZ } = {} }: ActiveClip): Vec3 => [
+  Number(posX ?? 0),
+  Number(posY ?? 0),
+  Number(translateZ ?? posZ ?? 0),
 ]
 
 /** A way in the scene as one of the clip's own place, which another clip may lead. */
