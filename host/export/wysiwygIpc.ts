@@ -143,7 +143,10 @@ async function makeFilm(
     return { success: ok, outputPath, ...facts } satisfies WysiwygExportSuccess
   } catch (error) {
     log(`failed: ${(error as Error).stack ?? error}`)
-    return refusal(failureInWords(error, String(request.outputPath)), codeOrElse(error, 'ENCODE_FAILED'))
+    // Pictures of a disk that was pulled out only come too late.
+    const lost = signal.aborted ? null : await expectPictures(payload).catch((reason) => reason)
+    const cause = lost instanceof ShownError ? lost : error
+    return refusal(failureInWords(cause, String(request.outputPath)), codeOrElse(cause, 'ENCODE_FAILED'))
   }
 }
 

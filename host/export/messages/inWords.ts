@@ -1,5 +1,4 @@
-import { basename, dirname, join, parse } from 'node:path'
-import { mediaKindOf } from '@/common/media'
+import { dirname, join, parse } from 'node:path'
 import { diskCodeIn } from '@/common/reasons'
 import { codeOf, messageOf } from '@/host/ground'
 import { ShownError } from './failures'
@@ -61,14 +60,6 @@ function hasLostItsFolder(text: string, outputPath: string) {
   return /no such file or directory/i.test(text) && text.includes(join(dir, name))
 }
 
-const MISSING = /([a-z]:[\\/][^'":\n]+|\/[^'":\n]+)(?:: No such file or directory|')/i
-
-/** The footage that went away while the film was made, as with its disk. */
-function lostFootage(text: string): string | null {
-  const path = /no such file or directory/i.test(text) ? MISSING.exec(text)?.[1] : undefined
-  return path && mediaKindOf(path) ? basename(path) : null
-}
-
 /** Why there is no film, in one sentence; all the rest is in the log. */
 export function failureInWords(error: unknown, outputPath: string): string {
   for (let cause = error; cause instanceof Error; cause = cause.cause) {
@@ -80,9 +71,6 @@ export function failureInWords(error: unknown, outputPath: string): string {
       return `Den Ordner „${dirname(outputPath)}“ gibt es nicht, und er lässt sich nicht anlegen: Wähle einen anderen.`
     if (hasLostItsFolder(messageOf(cause), outputPath))
       return `Den Ordner „${dirname(outputPath)}“ gibt es nicht mehr: Wähle einen anderen und exportiere noch einmal.`
-    const lost = lostFootage(messageOf(cause))
-    if (lost)
-      return `„${lost}“ ist nicht mehr da: Prüfe, ob der Datenträger angeschlossen ist, und exportiere noch einmal.`
   }
   return BY_STEP[codeOf(error) ?? ''] ?? OTHERWISE
 }
