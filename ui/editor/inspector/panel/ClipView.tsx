@@ -75,17 +75,16 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
     },
     [isCaption, category, tab],
   )
+  // What sections do when they come and go hangs on it: it stays the same while the clip is edited.
+  const editorForAll = useMemo(() => editorOfAll(editor, clip.id, hasThese), [editor, clip.id, hasThese])
   const { forOne, forAll } = useMemo(() => {
     const open = (property: string, expression: ClipExpression | null) => setEdited({ property, expression })
-    const all = {
-      editor: editorOfAll(editor, clip.id, hasThese),
-      meant: () => meantWith(editor.getState(), clip, hasThese),
-    }
+    const all = { editor: editorForAll, meant: () => meantWith(editor.getState(), clip, hasThese) }
     return {
       forOne: { editor, services: createClipServices(editor, clip, open) },
-      forAll: { editor: all.editor, services: createClipServices(editor, clip, open, all) },
+      forAll: { editor: editorForAll, services: createClipServices(editor, clip, open, all) },
     }
-  }, [editor, clip, hasThese])
+  }, [editor, editorForAll, clip, hasThese])
   const isTrackLocked = useEditorSelector((state) => Boolean(findClip(state.tracks, clip.id)?.track.locked))
   const isLocked = isTrackLocked || isClipLocked(clip)
   const meant = useEditorSelector((state) => meantNote(state, clip, hasThese))
