@@ -125,7 +125,7 @@ test('a film of long ago asks by its name whether it goes on, and stays as it is
     chatId: 'chat',
     projectPath: path,
     brief: { ...brief, needsYes: true },
-    resume: run,
+    resume: await findUnfinishedManifest(filesInMemory(files).fs, path),
     runner: (args) => runBackgroundAuto(args, { graceMs: 0 }),
   })!
   const gate = await vi.waitFor(() => {

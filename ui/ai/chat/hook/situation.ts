@@ -47,7 +47,9 @@ export function inChat(chatId: string, isEmpty: boolean): Situation {
   const messages = loadChatMessages(chatId)
   const unfinished = unfinishedIn(chatId)
   if (unfinished) return { place: 'stopped', about: unfinished.prompt }
+  // What was made may have been taken back since.
+  if (isEmpty) return { place: 'empty' }
   if (messages.some(isMadeFilm)) return { place: 'film', films: messages.flatMap(titleOf) }
   if (messages.some(({ role }) => role === 'pro_video')) return { place: 'cut' }
-  return { place: isEmpty ? 'empty' : 'clips' }
+  return { place: 'clips' }
 }
