@@ -2,25 +2,37 @@ import { messageOf } from '@/common/basics'
 import type { VoiceCast } from '@/common/voices'
 import { seriesFilePath } from '@/making/script'
 import type { AutoDeps } from '../deps'
-import type { Packs } from './details'
+import type { AutoVideoManifest } from '../records'
 
 interface Kept {
-  packs: Packs
+  packs: AutoVideoManifest['references']['packs']
   voices: VoiceCast
 }
 
-/** Copies sheets and voice samples beside the series: the project that they were made in may be moved or deleted. */
+/** Later films find these where this one has found them. */
+const FOUND = new Set(['folder', 'series'])
+
+/**
+ * Copies new sheets and voice samples beside the series: the project that they were made in may be moved or deleted. Those
+ * of other films stay, for when this one is taken back.
+ */
 export async function keepBeside(
   seriesId: string,
-  { packs, voices }: Kept,
+  { references, runId }: Pick<AutoVideoManifest, 'references' | 'runId'>,
+  voices: VoiceCast,
   { fs, libraryPath }: Pick<AutoDeps, 'fs' | 'libraryPath'>,
 ): Promise<Kept> {
+  const packs: Kept['packs'] = {}
+  for (const [id, pack] of Object.entries(references.packs)) {
+    const own = Object.entries(pack).filter(([, { inherited = '' }]) => !FOUND.has(inherited))
+    packs[id] = Object.fromEntries(own)
+  }
   if (!fs || !libraryPath) return { packs, voices }
   const folder = seriesFilePath(libraryPath, seriesId).replace(/\.json$/, '')
   async function copied(path: string, name: string): Promise<string> {
     const data = path.startsWith(`${folder}/`) ? null : await fs!.readFile(path)
     if (!data) return path
-    const copy = `${folder}/${name.replace(/[^\w-]+/g, '_')}${/\.\w+$/.exec(path)?.[0] ?? ''}`
+    const copy = `${folder}/${`${name}-${runId.slice(-8)}`.replace(/[^\w-]+/g, '_')}${/\.\w+$/.exec(path)?.[0] ?? ''}`
     await fs!.writeFile(copy, data)
     return copy
   }

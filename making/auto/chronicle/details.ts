@@ -17,33 +17,20 @@ import { referenceName } from '../setup/series'
 
 const SUMMARY_LETTERS = 1500
 
-export type Packs = AutoVideoManifest['references']['packs']
-
-/** Sheets of the run with their places in the folder, where later films find them; each film has its own names. */
+/** Copies the sheets of a run into the folder, where later films find them; each film has its own names. */
 async function copySheets(
   { references, runId }: AutoVideoManifest,
   folder: { path: string },
-): Promise<{ packs: Packs; imagesOf: (id: string) => string[]; count: number }> {
+): Promise<{ id: string; path: string }[]> {
   const sheets = Object.entries(references.packs).flatMap(([id, pack]) =>
-    Object.entries(pack).flatMap(([view, sheet]) =>
-      sheet.path && sheet.inherited !== 'folder' ? [{ id, view, sheet }] : [],
+    Object.entries(pack).flatMap(([view, { path, inherited }]) =>
+      path && inherited !== 'folder'
+        ? [{ id, sourcePath: path, name: `${id}-${runId.slice(-8)}__${view}` }]
+        : [],
     ),
   )
-  const files = sheets.map(({ id, view, sheet }) => ({
-    sourcePath: sheet.path,
-    name: `${id}-${runId.slice(-8)}__${view}`,
-  }))
-  const paths = files.length > 0 ? await addProjectDetailsImages(folder, files) : []
-  const separator = folder.path.includes('\\') ? '\\' : '/'
-  const packs: Packs = {}
-  const images = new Map<string, string[]>()
-  for (const [index, { id, view, sheet }] of sheets.entries()) {
-    const path = paths[index]
-    if (!path) continue
-    packs[id] = { ...packs[id], [view]: { ...sheet, path: folder.path + separator + path } }
-    images.set(id, [...(images.get(id) ?? []), path])
-  }
-  return { packs, imagesOf: (id) => images.get(id) ?? [], count: paths.filter(Boolean).length }
+  const paths = await addProjectDetailsImages(folder, sheets)
+  return sheets.flatMap(({ id }, index) => (paths[index] ? [{ id, path: paths[index] }] : []))
 }
 
 /** Somebody new as the film shows them. */
@@ -57,7 +44,7 @@ function shownIn(
   { storyboard, details }: AutoVideoManifest,
   kind: Entity['kind'],
   told: unknown,
-  imagesOf: (id: string) => string[],
+  copies: Awaited<ReturnType<typeof copySheets>>,
 ): object[] {
   const { entities } = storyboard!
   const film = entities.filter((entity) => entity.kind === kind)
@@ -77,7 +64,7 @@ function shownIn(
       ...seen,
       ...Object.fromEntries(words),
       name: known?.name ?? entity.name,
-      images: imagesOf(id),
+      images: copies.flatMap((copy) => (copy.id === id ? copy.path : [])),
       isChanged,
     }
   })
@@ -98,23 +85,23 @@ function cameraOf({ referenceStyle, brief, details }: AutoVideoManifest, own: un
   return measured || seen ? { ...seen, ...measured, ...(own as object) } : own
 }
 
-/** Writes what a film has shown into the facts of its folder. Answers the sheets as they lie there now. */
+/** Writes what a film has shown into the facts of its folder. Answers what went wrong. */
 export async function updateDetails(
   run: AutoVideoManifest,
   transport: QwenTransport | null,
   { tell, projectPath }: AutoDeps,
   { throwIfStopped }: StepControl,
-): Promise<{ packs: Packs | null; warnings: string[] }> {
+): Promise<string[]> {
   const { brief, details, referenceStyle, runId } = run
   const storyboard = run.storyboard!
   const folder = brief.projectFolder
-  if (!folder?.path || !details) return { packs: null, warnings: [] }
+  if (!folder?.path || !details) return []
   const { name } = folder
   const warnings: string[] = []
   const episode = Number(brief.episodeNo) || 1
   tell({ phase: 'projectDetails', status: 'running', folder: name })
   try {
-    const { packs, imagesOf, count } = await copySheets(run, folder)
+    const copies = await copySheets(run, folder)
     const request = { storyboard, details, episodeNo: episode, brief, projectPath }
     const written = transport && (await askForProjectDetailsUpdate({ transport, ...request }))
     throwIfStopped()
@@ -139,9 +126,9 @@ export async function updateDetails(
     const made = { runId, look: storyboard.styleBible.look, order: brief.prompt }
     const whole = {
       ...patch,
-      characters: shownIn(run, 'character', patch.characters, imagesOf),
-      places: shownIn(run, 'environment', patch.places, imagesOf),
-      objects: shownIn(run, 'object', patch.objects, imagesOf),
+      characters: shownIn(run, 'character', patch.characters, copies),
+      places: shownIn(run, 'environment', patch.places, copies),
+      objects: shownIn(run, 'object', patch.objects, copies),
       episodes: [...before, ...listIn(patch.episodes).map((entry) => ({ ...(entry as object), ...made }))],
       cameraAndEditing: cameraOf(run, patch.cameraAndEditing),
     } as ProjectDetailsPatch
@@ -154,15 +141,15 @@ export async function updateDetails(
       phase: 'projectDetails',
       status: 'saved',
       folder: name,
-      images: count,
+      images: copies.length,
       characters: characters.length,
       chronicle: chronicle.length,
     })
-    return { packs, warnings }
+    return warnings
   } catch (error) {
     throwIfStopped()
     warnings.push(`Die Projekt-Details von „${name}“ konnten nicht gespeichert werden: ${messageOf(error)}`)
     tell({ phase: 'projectDetails', status: 'unsaved', folder: name })
-    return { packs: null, warnings }
+    return warnings
   }
 }

@@ -6,7 +6,6 @@ import type { AutoDeps } from '../deps'
 import type { AutoVideoManifest } from '../records'
 import { beginningOf } from '../setup/series'
 import { keepBeside } from './beside'
-import type { Packs } from './details'
 
 const textIn = (spine: Record<string, unknown> | null, member: string): string[] => {
   const value = spine?.[member]
@@ -16,7 +15,6 @@ const textIn = (spine: Record<string, unknown> | null, member: string): string[]
 /** Adds the episode to its series, so that the next one knows of it. Answers what went wrong. */
 export async function addEpisode(
   run: AutoVideoManifest,
-  packs: Packs | null,
   transport: QwenTransport | null,
   deps: AutoDeps,
   { throwIfStopped }: StepControl,
@@ -29,7 +27,6 @@ export async function addEpisode(
     designedVoices = {},
     voices = {},
     world,
-    references,
     referenceFaces,
     referenceStyle,
   } = run
@@ -47,13 +44,10 @@ export async function addEpisode(
         openThreads: textIn(storyboard.spine, 'hook'),
         planted: textIn(storyboard.spine, 'planted'),
       }
-  const isInFolder = packs !== null && Object.keys(packs).length > 0
   const lasting = await keepBeside(
     series.id,
-    {
-      packs: isInFolder ? packs : references.packs,
-      voices: mergeDesignedVoices(designedVoices as VoiceCast, voices, brief.language),
-    },
+    run,
+    mergeDesignedVoices(designedVoices as VoiceCast, voices, brief.language),
     deps,
   )
   // Another run may have added one since this one began.

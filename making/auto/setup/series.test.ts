@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { withoutFilms } from '@/common/details'
 import { runSteps } from '@/making/runs'
 import {
   allShots,
@@ -161,8 +162,14 @@ test('a series knows how its people look and speak after the project of its firs
     voices: { anna: { voiceId: 'a', provider: 'chatterbox', refAudio: '/film/anna.wav' } },
   }
   const { state } = await makeEpisode('r4', 'Anna zieht in den Leuchtturm', 'Der Leuchtturm', {}, made)
+  // An episode that is taken back takes its pictures along.
+  files['/film/anna.png'] = 'with other hair'
+  const { seriesId } = state.brief
+  await makeEpisode('r5', 'Anna färbt sich die Haare', 'Rot', { seriesId }, made)
   for (const path of ['/film/anna.png', '/film/anna.wav']) delete files[path]
-  const bible = await loadSeriesBible(fs, '/data', state.brief.seriesId)
+  const two = await loadSeriesBible(fs, '/data', seriesId)
+  expect(two!.episodes).toHaveLength(2)
+  const bible = withoutFilms(two!, ['r5'])
   const picture = await loadReferenceImage(fs, bible!.packs.anna!.master!.path)
   expect(atob(picture!.base64)).toBe('drawn')
   const { refAudio } = bible!.voices.anna as { refAudio: string }

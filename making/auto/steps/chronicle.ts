@@ -11,10 +11,10 @@ export const chronicle: AutoStep = {
   async run(run, deps, ctl) {
     const transport = deps.qwen ? stoppable(deps.qwen) : null
     if (transport) ctl.signal.addEventListener('abort', transport.stop)
-    const { packs, warnings } = await updateDetails(run, transport, deps, ctl)
-    const more = await addEpisode(run, packs, transport, deps, ctl)
+    const untold = await updateDetails(run, transport, deps, ctl)
+    const more = await addEpisode(run, transport, deps, ctl)
     // Clips that are missing are made by the next attempt.
     const phase = unmadeShots(run).length === 0 ? 'done' : run.phase
-    return { phase, warnings: [...(run.warnings ?? []), ...warnings, ...more] }
+    return { phase, warnings: [...(run.warnings ?? []), ...untold, ...more] }
   },
 }
