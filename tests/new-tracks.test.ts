@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { ElementHandle, Page } from 'puppeteer-core'
 import { expect, test, vi } from 'vitest'
 import type { RunningApp } from './app'
-import { button, click, prepareChain, startWithFilm, testFolder } from './helpers'
+import { button, click, prepareChain, pressKeys, startWithFilm, testFolder } from './helpers'
 
 const folder = testFolder('new-tracks')
 let app: RunningApp
@@ -51,4 +51,12 @@ test('the subtitle button takes in a file', async () => {
   ])
   await chooser.accept([file])
   await page.waitForSelector('[data-track-type=text] ::-p-text(Guten Morgen)')
+})
+
+test('a picture takes its subtitle along when it is deleted with Umschalt+Entf, and says so', async () => {
+  // The window of the system has nobody to close it.
+  await page.keyboard.press('Escape')
+  await page.locator('[data-track-id=t1] [data-clip-id]').click()
+  await pressKeys(page, 'Shift+Delete')
+  await page.waitForSelector('::-p-text(Mit dem Bild gelöscht: 1 Untertitel)')
 })
