@@ -43,6 +43,7 @@ test.each([
   ['the next one', FILM, false, 'Nächste Folge', 4, [], 3],
   ['one in other words', FILM, false, 'Toni zieht aus', 4, [], 3],
   ['the last one, taken back', [], false, 'Nächste Folge', 3, ['r3'], 2],
+  ['the last one, taken back, by its number', [], false, 'Folge 3: Der Käufer', 3, ['r3'], 2],
   ['the next one after the timeline was cleared', [track('noises', [])], false, 'Nächste Folge', 4, [], 3],
   ['the next one after the project was deleted', [], true, 'Nächste Folge', 4, [], 3],
   ['the second one again', FILM, false, 'Folge 2: Der Käufer kommt nachts', 2, ['r2'], 1],
@@ -59,4 +60,12 @@ test('the second part of something else replaces no film of a folder', async () 
   const details = normalizeProjectDetails({ episodes: bible.episodes })
   const brief = { ...DEFAULT_AUTO_BRIEF, prompt: 'Teil 2: Wale' }
   expect(await placeAmong({ brief, details }, null, fs)).toMatchObject({ episodeNo: 4, replaces: [] })
+})
+
+test('an episode that was taken back before later ones were made keeps its number', async () => {
+  const { fs, bible } = await series(FILM)
+  const [first, , third] = bible.episodes
+  const brief = { ...DEFAULT_AUTO_BRIEF, prompt: 'Folge 2: Der Käufer' }
+  const place = await placeAmong({ brief }, { ...bible, episodes: [first!, third!] }, fs)
+  expect(place).toMatchObject({ episodeNo: 2, replaces: [], series: { episodes: [{ n: 1 }] } })
 })

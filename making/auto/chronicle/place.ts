@@ -1,6 +1,6 @@
 import { withoutFilms } from '@/common/details'
 import { clipsOfFilm } from '@/common/project'
-import { nextEpisodeNumber, type SeriesBible } from '@/making/script'
+import { episodeNumberOf, type SeriesBible } from '@/making/script'
 import { readFilm } from '@/making/world/projects'
 import type { AutoDeps } from '../deps'
 import { loadManifest } from '../manifest'
@@ -27,12 +27,6 @@ async function isTakenBack({ runId, projectPath }: Episode, fs: AutoDeps['fs']):
   )
 }
 
-/** Whether an order wants a film once more that is there: in the same words, or by its number in a series. */
-function isAgain({ n, order }: Episode, brief: AutoVideoManifest['brief'], isSeries: boolean): boolean {
-  const wish = wishedEpisode(brief)
-  return wish ? isSeries && wish.episodeNo === n : order === brief.prompt
-}
-
 interface Place extends Pick<AutoVideoManifest, 'details' | 'series'> {
   episodeNo: number
   /** Films that are no more, or in whose place this one comes. */
@@ -50,17 +44,20 @@ export async function placeAmong(
   const replaces = [...(brief.replaces ?? [])]
   for (const episode of episodes)
     if (episode.runId && (await isTakenBack(episode, fs))) replaces.push(episode.runId)
-  const isThere = ({ runId }: Episode) => !runId || !replaces.includes(runId)
-  const own = episodes.findLast(
-    (episode) => isThere(episode) && episode.runId && isAgain(episode, brief, series !== null),
-  )
-  if (own) replaces.push(own.runId!)
-  const later = own ? episodes.filter(({ n }) => n > own.n) : []
-  const untold = [...replaces, ...later.flatMap(({ runId }) => runId || [])]
-  const before = {
+  const there = episodes.filter(({ runId }) => !runId || !replaces.includes(runId))
+  const next = episodeNumberOf({ episodes: there })
+  const wish = wishedEpisode(brief)
+  // In the same words, or by its number in a series, a film is ordered once more.
+  const again = wish
+    ? series && wish.episodeNo
+    : episodes.findLast(({ runId, order }) => runId && order === brief.prompt)?.n
+  const episodeNo = Math.min(again || next, next)
+  replaces.push(...there.flatMap(({ n, runId }) => (n === episodeNo && runId) || []))
+  const untold = [...replaces, ...there.flatMap(({ n, runId }) => (n > episodeNo && runId) || [])]
+  return {
     details: details && withoutFilms(details, untold),
     series: series && withoutFilms(series, untold),
+    replaces,
+    episodeNo,
   }
-  const next = Math.max(nextEpisodeNumber(before.details), nextEpisodeNumber(before.series))
-  return { ...before, replaces, episodeNo: own?.n ?? next }
 }

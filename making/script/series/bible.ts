@@ -82,13 +82,12 @@ export function createSeriesBible({
   }
 }
 
-/** One more than there are, or than the last one was called. */
-export const nextEpisodeNumber = (bible?: { episodes: readonly { n: number }[] } | null): number =>
-  Math.max(bible?.episodes.length ?? 0, bible?.episodes.at(-1)?.n ?? 0) + 1
-
 /** The number that an episode was ordered with; without one, the next. */
-export const episodeNumberOf = (bible: SeriesBible | null | undefined, ordered: unknown): number =>
-  Number(ordered) >= 1 ? Math.floor(Number(ordered)) : nextEpisodeNumber(bible)
+export const episodeNumberOf = (
+  { episodes }: { episodes: readonly { n: number }[] },
+  ordered?: unknown,
+): number =>
+  Number(ordered) >= 1 ? Math.floor(Number(ordered)) : Math.max(0, ...episodes.map(({ n }) => n)) + 1
 
 interface FinishedEpisode {
   runId: string

@@ -5,10 +5,10 @@ import {
   addEpisodeToSeries,
   createSeriesBible,
   detectEpisodeRequest,
+  episodeNumberOf,
   inheritSeriesEntities,
   listSeries,
   loadSeriesBible,
-  nextEpisodeNumber,
   normalizeEpisodeRecord,
   pickSeriesForPrompt,
   type SeriesBible,
@@ -104,7 +104,7 @@ test('an episode has the number it was ordered with, in the story so far and in 
   expect(seriesContextText(one)).toContain('  hall (place): das Fenster ist offen')
   const five = episode(one, 'Später', 5)
   expect(five.episodes.map(({ n }) => n)).toEqual([1, 5])
-  expect(nextEpisodeNumber(five)).toBe(6)
+  expect(episodeNumberOf(five)).toBe(6)
 })
 
 test('a question of a series closes with the episode that answers it, and opens when that is taken back', () => {
