@@ -1,5 +1,4 @@
 export { EffectParamControl } from './effects/ParamControl'
 export { useClip } from './panel/ClipContext'
-export { OfOneNote } from './panel/chosenClips'
 export { InspectorPanel } from './panel/InspectorPanel'
 export { ClipPropertyRow } from './panel/PropertyRow'

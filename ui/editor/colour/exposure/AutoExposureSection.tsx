@@ -4,7 +4,7 @@ import { clipById } from '@/common/editing/effects'
 import { sourceStretchOf } from '@/common/timeline'
 import { desktop } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
-import { CheckRow, FixedSection, ResettableSlider } from '@/ui/editor/kit'
+import { CheckRow, FixedSection, OfOneNote, ResettableSlider } from '@/ui/editor/kit'
 import { stopLastingWork, useEditor, useLastingWork, workOn } from '@/ui/editor/state'
 import { Button, ProgressBar } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -72,6 +72,7 @@ export function AutoExposureSection({ grading: { clip } }: GradingProps) {
           else change({ enabled })
         }}
       />
+      <OfOneNote>Gemessen wird nur dieser Clip.</OfOneNote>
       {progress !== null && (
         <div className="flex items-center gap-2 text-muted text-xs">
           <span className="flex-1">

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { FixedSection } from '@/ui/editor/kit'
+import { FixedSection, OfOneNote } from '@/ui/editor/kit'
 import { capturePreviewFrame, clipPicture } from '@/ui/editor/preview'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, ErrorBanner } from '@/ui/shell/kit'
@@ -107,6 +107,7 @@ export function ColorMatchSection({ grading: { clip, settings } }: GradingProps)
       >
         Abgleich anwenden
       </Button>
+      <OfOneNote>Abgeglichen wird nur dieser Clip.</OfOneNote>
       <ErrorBanner error={error} />
       {result && !error && (
         <dl className="grid grid-cols-2 gap-x-4 text-xs">

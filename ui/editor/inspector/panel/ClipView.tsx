@@ -3,7 +3,7 @@ import { isClipLocked } from '@/common/editing'
 import { INSPECTOR_CATEGORIES, type InspectorTab } from '@/common/panels'
 import { type ClipExpression, clipKind, findClip, type TimelineClip } from '@/common/project'
 import type { InspectorSection } from '@/ui/editor/features'
-import { InspectorSearchContext, SectionNote } from '@/ui/editor/kit'
+import { InspectorSearchContext, IsForMany, SectionNote } from '@/ui/editor/kit'
 import { EditorContext, useEditor, useEditorSelector } from '@/ui/editor/state'
 import {
   Button,
@@ -165,18 +165,20 @@ export function ClipView({ clip, chosen, choose }: ClipViewProps) {
           >
             {isLocked && <LockNotice clip={clip} isTrackLocked={isTrackLocked} />}
             <div inert={isLocked} className={cx('peer', isLocked && 'opacity-50')}>
-              {sections.map(({ id, ofOne, Section }) => {
-                const { editor, services } = ofOne ? forOne : forAll
-                return (
-                  <EditorContext key={id} value={editor}>
-                    <ClipContext value={services}>
-                      <SectionNote value={ofOne && meant ? 'Gilt nur für diesen Clip.' : null}>
-                        <Section tab={tab} />
-                      </SectionNote>
-                    </ClipContext>
-                  </EditorContext>
-                )
-              })}
+              <IsForMany value={Boolean(meant)}>
+                {sections.map(({ id, ofOne, Section }) => {
+                  const { editor, services } = ofOne ? forOne : forAll
+                  return (
+                    <EditorContext key={id} value={editor}>
+                      <ClipContext value={services}>
+                        <SectionNote value={ofOne && meant ? 'Gilt nur für diesen Clip.' : null}>
+                          <Section tab={tab} />
+                        </SectionNote>
+                      </ClipContext>
+                    </EditorContext>
+                  )
+                })}
+              </IsForMany>
             </div>
             {search && (
               <div className="hidden peer-empty:block">

@@ -3,7 +3,7 @@ import type { EditorState, PropsPatch, TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { useClip } from './ClipContext'
-import { meantNote, meantWith, together } from './forAll'
+import { meantWith, together } from './forAll'
 
 /** For sections that work out for each of the chosen clips of some types, or what is heard of them, what it gets. */
 export function useChosenClips(types: readonly TimelineClip['type'][], { heard = false } = {}) {
@@ -24,11 +24,4 @@ export function useChosenClips(types: readonly TimelineClip['type'][], { heard =
         { merge: `props|${clips.map(({ id }) => id)}|${Object.keys(props)}` },
       ),
   }
-}
-
-/** Says of a part of a section that it changes the shown clip alone, while others are chosen too. */
-export function OfOneNote({ children }: { children: string }) {
-  const { clip } = useClip()
-  const isOneOfMany = useEditorSelector((state) => meantNote(state, clip) !== null)
-  return isOneOfMany && <p className="text-[11px] text-muted">{children}</p>
 }

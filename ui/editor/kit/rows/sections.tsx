@@ -5,6 +5,13 @@ import { InspectorSearchContext, matchesSearch } from './search'
 /** What each section says above its rows. */
 export const SectionNote = createContext<string | null>(null)
 
+/** Whether what is changed in the sections is changed of several clips. */
+export const IsForMany = createContext(false)
+
+/** Says of a part of a section that it works on the shown clip alone, while others are chosen too. */
+export const OfOneNote = ({ children }: { children: string }) =>
+  useContext(IsForMany) && <p className="text-[11px] text-muted">{children}</p>
+
 /** A section that shows, opened, only while it matches the inspector's search. */
 export function SearchableSection({ children, ...rest }: CollapsibleSectionProps) {
   const search = useContext(InspectorSearchContext)
