@@ -276,9 +276,8 @@ const LOCAL_VOICES = localVoiceCatalog({
   models: Object.fromEntries(LOCAL_VOICE_PROVIDERS.map((provider) => [provider, { ready: true }])),
 })
 
-const canSpeak = ({ voiceId, provider = 'elevenlabs' }: CastEntry, language: string): boolean =>
-  LOCAL_VOICES.find(({ id }) => id === voiceId)?.languages.includes(baseLanguage(language)) ??
-  providerSpeaks(provider, language)
+const canSpeak = ({ voiceId, provider }: CastEntry, language: string): boolean =>
+  speaks(LOCAL_VOICES.find(({ id }) => id === voiceId) ?? { provider }, language)
 
 interface Usable {
   language: string
