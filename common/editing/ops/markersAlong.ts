@@ -1,4 +1,5 @@
-import { type EditorState, isMainTrack, type Marker } from '@/common/project'
+import { CUT_TOLERANCE_S, type EditorState, isMainTrack, type Marker } from '@/common/project'
+import { evenRuns, runUnder } from './evenRuns'
 import { whereNow } from './whereNow'
 
 /** Whoever marks beats does so for the music, which stays where it is. */
@@ -10,12 +11,19 @@ const isOfPicture = ({ category, isChapter, label, notes, clipId }: Marker) =>
 /** Chapters, to-dos and markers that say something go with the pictures under them. */
 export function markersAlong(before: EditorState, after: EditorState): EditorState {
   if (before.markers !== after.markers || !after.markers.some(isOfPicture)) return after
-  const [film, now] = [before, after].map(({ tracks }) => tracks.find(isMainTrack)?.clips)
-  if (film === now) return after
-  const place = whereNow(before, after)
+  const [film, now] = [before, after].map(({ tracks }) => tracks.find(isMainTrack))
+  if (!film || !now || film.clips === now.clips) return after
+  const runs = evenRuns(film, now)
+  let where: ReturnType<typeof whereNow> | undefined
+  const place = (time: number) => {
+    const run = runUnder(runs, time, time + 2 * CUT_TOLERANCE_S)
+    if (run) return time + run.by
+    where ??= whereNow(before, after)
+    return where(time).time
+  }
   let hasMoved = false
   const markers = after.markers.map((marker) => {
-    const time = isOfPicture(marker) ? Math.round(place(marker.time).time * 1e6) / 1e6 : marker.time
+    const time = isOfPicture(marker) ? Math.round(place(marker.time) * 1e6) / 1e6 : marker.time
     if (Math.abs(time - marker.time) < 1e-6) return marker
     hasMoved = true
     return { ...marker, time }
