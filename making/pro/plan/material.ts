@@ -30,10 +30,13 @@ type Known = MediaItem & { original_path?: string | null }
 const isOfFile = ({ path, originalPath, original_path }: Known, file: string) =>
   [path, originalPath, original_path].includes(file)
 
-const knownMedium = ({ media }: Pick<EditorState, 'media'>, type: MediaKind, name: string, file: string) =>
-  media.find(
+function knownMedium({ media }: Pick<EditorState, 'media'>, type: MediaKind, name: string, file: string) {
+  const known = media.find(
     (item) => item.type === type && item.name === name && (item.duration ?? 0) > 0 && isOfFile(item, file),
   )
+  // One whose card was removed is listed again.
+  return known && { item: { ...known, removed: undefined }, isNew: Boolean(known.removed) }
+}
 
 /** Copies a file into the project; `check` may still refuse it. */
 async function imported(
@@ -103,7 +106,7 @@ async function importSource({ file, name, url }: Source, planned: number | undef
   const onDisk = await resolveSourcePath(file)
   try {
     const known = knownMedium(to.state, 'video', name, onDisk.path)
-    if (known) return { item: known, isNew: false }
+    if (known) return known
     const check = lengthCheck(planned)
     const item = await imported(to.projectPath, onDisk.path, 'Import ins Projekt fehlgeschlagen', check)
     const isKept = Boolean(file.path)
@@ -117,7 +120,7 @@ async function importSource({ file, name, url }: Source, planned: number | undef
 async function importNarration({ wav }: Narration, to: Surroundings) {
   const name = wav!.name || 'Sprecher.wav'
   const known = knownMedium(to.state, 'audio', name, wav!.path)
-  if (known) return { item: known, isNew: false }
+  if (known) return known
   to.onStatus?.('Sprecher-Datei wird ins Projekt importiert…')
   const failure = 'Die Sprecher-Datei konnte nicht ins Projekt importiert werden'
   const item = await imported(to.projectPath, wav!.path, failure)
