@@ -3,14 +3,13 @@ import type { AutoBrief } from '@/making/auto'
 import { orderSince, stillChosen } from './changedOrder'
 
 test.each([
-  ['Auf Englisch bitte', 'Jazz', 'anna'],
-  ['Doch ohne Musik', undefined, 'anna'],
-  ['Die Sprecherin soll langsamer reden', 'Jazz', 'anna'],
-  ['Lieber eine Männerstimme', 'Jazz', null],
-  ['Mit einer anderen Stimme', 'Jazz', null],
-])('“%s” leaves of a stopped order the music %s and the voice %s', (prompt, musicWord, voiceId) => {
-  const ordered = { musicWord: 'Jazz', voiceId: 'anna', voiceProvider: 'elevenlabs' } as AutoBrief
-  expect(orderSince(ordered, {} as AutoBrief, prompt)).toMatchObject({ musicWord, voiceId })
+  ['Auf Englisch bitte', 'anna'],
+  ['Die Sprecherin soll langsamer reden', 'anna'],
+  ['Lieber eine Männerstimme', null],
+  ['Mit einer anderen Stimme', null],
+])('“%s” leaves of a stopped order the voice %s', (prompt, voiceId) => {
+  const ordered = { voiceId: 'anna', voiceProvider: 'elevenlabs' } as AutoBrief
+  expect(orderSince(ordered, {} as AutoBrief, prompt)).toMatchObject({ voiceId })
 })
 
 test('“Doch ohne die Vorlage” leaves the reference of a stopped order out', () => {

@@ -2,8 +2,6 @@ import { wantsOtherVoice } from '@/common/voices'
 import type { AutoBrief } from '@/making/auto'
 import { wantsOwnLook } from '@/making/script'
 
-const speaksOfSeries = /serie|(?<!\p{L})folgen?(?!\p{L})|episode/iu
-const speaksOfMusic = /musi[ck]/iu
 const refusesReference =
   /(?<!\p{L})(?:ohne|keine|without|no)\s+(?:\p{L}+\s+){0,2}(?:vorlage|referenz|reference)/iu
 
@@ -17,8 +15,6 @@ export function orderSince(ordered: AutoBrief, form: AutoBrief, prompt: string):
     referenceRhythm: null,
     speechSource: undefined,
     ...(refusesReference.test(prompt) && { reference: null }),
-    ...(speaksOfSeries.test(prompt) && { seriesId: form.seriesId }),
-    ...(speaksOfMusic.test(prompt) && { musicWord: undefined }),
     ...(wantsOtherVoice(prompt) && { voiceId: null, voiceProvider: null }),
     ...set,
     chosen,

@@ -18,7 +18,7 @@ const around = (prompt: string, said: object | null = { want: 'film' }) => ({
   wish: wishOf({
     prompt,
     messages: [{ id: 'u', role: 'user', text: prompt, reading: readingIn(said) }],
-    situation: { place: 'empty' },
+    situation: { place: 'stopped' },
     io: { awaitApproval: async () => false },
   }),
   bringsVideos: false,

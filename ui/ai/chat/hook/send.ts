@@ -109,6 +109,11 @@ export function createSender(
     }
   }
 
+  /** "Ja, und danach noch einen über Haie" is two messages, in the chat that it was written in. */
+  function sayAlso({ chatId, chatType, aiVideos }: Request, text: string | null) {
+    if (text) void sendPrompt(text, false, { chatId: nowOf(chatId), chatType, aiVideos })
+  }
+
   /** What is said beside a run that waits for its user; false for what can be done meanwhile. */
   async function answersRun(listener: Listener, request: Request, { reading }: Meant, options: SendOptions) {
     const { chatId, text, attachments, aiVideos } = request
@@ -118,7 +123,7 @@ export function createSender(
       return true
     }
     if (reading && attachments.length === 0 && tellRun(chat, chatId, listener, text, reading)) {
-      if (reading.also) void sendPrompt(reading.also)
+      sayAlso(request, reading.also)
       return true
     }
     if (review && aiVideos && reading?.want !== 'talk') {
@@ -146,7 +151,7 @@ export function createSender(
       const isRead = command || options.mode || given.reading || !given.text
       if (!isRead)
         await readWaiting(chat, waiting, listener, {
-          send: (text) => void sendPrompt(text),
+          sayAlso: (text) => sayAlso(given, text),
           stopPc: remote.stop,
         })
       return DONE

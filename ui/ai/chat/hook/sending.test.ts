@@ -46,6 +46,7 @@ const READ: Readonly<Record<string, object>> = {
   'Mach den Titel größer': { want: 'edit' },
   'zu teuer': { want: 'decline' },
   'haun wir raus': { want: 'accept' },
+  'ja, und danach noch einen über haie': { want: 'accept', also: 'Ein Film über Haie' },
   'mach ihn kürzer dann ok': { want: 'reorder' },
   'nee, lieber einen Film über Bienen': { want: 'film', when: 'instead' },
 }
@@ -345,6 +346,7 @@ test.each<[written: string, agreed: boolean | null, then?: string]>([
   ['ja', true],
   ['zu teuer', false],
   ['haun wir raus', true],
+  ['ja, und danach noch einen über haie', true, 'Ein Film über Haie'],
   ['was kostet das genau?', null, 'was kostet das genau?'],
   ['mach ihn kürzer dann ok', false, 'mach ihn kürzer dann ok'],
   ['nee, lieber einen Film über Bienen', false, 'nee, lieber einen Film über Bienen'],

@@ -28,7 +28,7 @@ export async function readWaiting(
   chat: Chat,
   { id, chatId, text, opts }: QueuedChatMessage,
   listener: Listener | null,
-  { send, stopPc }: { send(text: string): void; stopPc(): boolean },
+  { sayAlso, stopPc }: { sayAlso(text: string | null): void; stopPc(): boolean },
 ): Promise<void> {
   const isWaiting = () => queuedChatMessages(nowOf(chatId)).some((one) => one.id === id)
   const taken = new AbortController()
@@ -46,8 +46,7 @@ export async function readWaiting(
   }
   if (hearing && !opts.attachments?.length && tellRun(chat, place, hearing, text, reading)) {
     cancelQueuedChatMessage(id)
-    if (reading.also) send(reading.also)
-    return
+    return sayAlso(reading.also)
   }
   changeQueuedChatMessage(id, { reading, forResult: isForResult(hearing, reading) })
   if (hearing && reading.when === 'instead') makeRoom(hearing, reading)

@@ -1,7 +1,7 @@
 import { namesChoice, surely } from '@/making/chat/meaning'
 import { newMessageId } from '@/making/chat/pieces'
 import { type Reading, readMessage, YOU_DECIDE } from '@/making/chat/reading'
-import { type CraftQuestion, craftQuestionBroker, runRegistry } from '@/making/runs'
+import { type CraftQuestion, craftQuestionBroker, runRegistry, waitsForUser } from '@/making/runs'
 import type { Chat } from './chat'
 import { asking, type Listener } from './situation'
 import { userMessage } from './userMessage'
@@ -51,7 +51,7 @@ function hears({ run, question }: Listener, reading: Reading): boolean {
 
 function noticeAfter(listener: Listener, reading: Reading): string | null {
   const { run, question } = listener
-  if (reading.want === 'continue') return run.gate ? WAITS_FOR_YES : GOES_ON
+  if (reading.want === 'continue') return waitsForUser(run) ? WAITS_FOR_YES : GOES_ON
   if (hears(listener, reading)) return null
   return craftQuestionBroker.questionsFor(run.id).some(({ id }) => id === question?.id) ? NO_CHOICE : GONE
 }
