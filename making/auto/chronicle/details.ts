@@ -7,6 +7,7 @@ import {
   askForProjectDetailsUpdate,
   cameraAndEditingFromStyle,
   type Entity,
+  isSeenOtherwise,
   knownOf,
 } from '@/making/script'
 import { addProjectDetailsImages, updateProjectDetails } from '@/making/world/details'
@@ -19,11 +20,13 @@ const SUMMARY_LETTERS = 1500
 
 /** Copies the sheets of a run into the folder, where later films find them; each film has its own names. */
 async function copySheets(
-  { references, runId }: AutoVideoManifest,
+  { references, runId, storyboard, details }: AutoVideoManifest,
   folder: { path: string },
 ): Promise<{ id: string; path: string }[]> {
-  const sheets = Object.entries(references.packs).flatMap(([id, pack]) =>
-    Object.entries(pack).flatMap(([view, { path, inherited }]) =>
+  const { entities } = storyboard!
+  const lasting = entities.filter((entity) => !isSeenOtherwise(knownOf(details, entity, entities)))
+  const sheets = lasting.flatMap(({ id }) =>
+    Object.entries(references.packs[id] ?? {}).flatMap(([view, { path, inherited }]) =>
       path && inherited !== 'folder'
         ? [{ id, sourcePath: path, name: `${id}-${runId.slice(-8)}__${view}` }]
         : [],

@@ -21,6 +21,10 @@ export const knownOf = (
 const GONE = new Set(['tot', 'zerstört', 'verloren'])
 const HURT = new Set(['verletzt', 'beschädigt'])
 
+/** Whether pictures of them show a portrait, or what heals: later films are not drawn after those. */
+export const isSeenOtherwise = (known: Known | undefined): boolean =>
+  known?.status.state === 'tot' || HURT.has(known?.status.state ?? '')
+
 /** Who is dead and what is gone is seen as the plan has it: on a photograph, in ruins. */
 export const withGone = (entities: readonly Entity[], details?: ProjectDetails | null): Entity[] =>
   entities.map((entity) =>
