@@ -114,6 +114,7 @@ describe('custom code', () => {
     ['posterizeTime(1)\n(time * 100) + 1', 1],
     ['const twice = (x) => {\n  return x * 2\n}\ntwice(3);', 6],
     ['"Jetzt; neu".length', 10],
+    ['"In 10min".length // oder 3ten', 8],
     ['[1, 2]', 0],
     ['"text"', 0],
     ['', 0],

@@ -170,7 +170,7 @@ export class Sandbox {
 }
 
 /** One step with such numbers can take a minute, and nothing ends it. */
-const BIG_NUMBER = /(?<![\w$])\d\w*n\b/
+const BIG_NUMBER = /(?<![\w$])(0[box][\da-f_]+|\d[\d_]*)n\b/i
 const NO_BIG_NUMBERS = 'Zahlen mit einem „n“ dahinter gehen hier nicht. Lass das „n“ weg.'
 const NO_VALUE = 'Es kommt kein Wert zurück. Schreibe „return“ vor das Ergebnis.'
 const SILENT = `\n;throw "${NO_VALUE}"`
