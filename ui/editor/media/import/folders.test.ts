@@ -9,7 +9,7 @@ const folders: Record<string, string[] | null> = {
   '/Leer': [],
   '/Kamera': ['CLIP', 'SUB', 'THMBNL', 'Stills'],
   '/Kamera/CLIP': ['C0001.MP4', 'C0002.MP4'],
-  '/Kamera/SUB': ['C0001S03.MP4', 'C0002S03.MP4'],
+  '/Kamera/SUB': ['C0001S03.MP4', 'C0002S03.MP4', 'C00010.MP4'],
   '/Kamera/THMBNL': ['C0001T01.JPG', 'Logo.png'],
   '/Kamera/Stills': ['C0001.JPG'],
 }
@@ -40,10 +40,11 @@ test('a camera’s card gives each film once, and its small copies when somebody
     '/Kamera/CLIP/C0001.MP4',
     '/Kamera/CLIP/C0002.MP4',
     '/Kamera/Stills/C0001.JPG',
+    '/Kamera/SUB/C00010.MP4',
     '/Kamera/THMBNL/Logo.png',
   ])
   expect(said).toEqual([expect.stringContaining('3 kleine Kopien und Vorschaubilder der Kamera bleiben weg')])
-  expect(await opened('/Kamera/SUB')).toHaveLength(2)
+  expect(await opened('/Kamera/SUB')).toHaveLength(3)
 })
 
 test('dropped folders give their media, and those that can’t be read are named', async () => {

@@ -17,7 +17,9 @@ const stemOf = ({ name }: ImportSource) => name.replace(/\.[^.]*$/, '').toLowerC
 function withoutCopies(media: readonly ImportSource[]): readonly ImportSource[] {
   const isBeside = ({ path = '' }: ImportSource) => BESIDE_FILMS.test(path.split('/').at(-2) ?? '')
   const films = media.filter((file) => !isBeside(file)).map(stemOf)
-  const isCopy = (file: ImportSource) => isBeside(file) && films.some((film) => stemOf(file).startsWith(film))
+  // Behind “Clip 1”, “Clip 10” is another one.
+  const isOf = (copy: string, film: string) => copy.startsWith(film) && !/^\d/.test(copy.slice(film.length))
+  const isCopy = (file: ImportSource) => isBeside(file) && films.some((film) => isOf(stemOf(file), film))
   const kept = media.filter((file) => !isCopy(file))
   const left = media.length - kept.length
   if (left > 0)
