@@ -196,12 +196,18 @@ it.each([
     { appearance: 'Rotes Haar, Narbe am Kinn. Schwarze Locken.' },
   ],
   ['a birthday', { age: '35' }, { age: '35' }],
+  ['how young they once were', { age: '12' }, { age: '34' }],
   ['more than has room', { appearance: `Sie ist ${'sehr '.repeat(900)}groß.` }, TYPED],
 ])('adds to what was written of somebody: %s', (_, told, expected) => {
   const known = normalizeProjectDetails({ characters: [TYPED] })
   const { characters } = patched({ characters: [{ name: 'Anna', ...told }] }, 2, known)
   expect(characters).toHaveLength(1)
   expect(characters[0]).toMatchObject({ name: 'Anna Berger', ...expected })
+})
+
+it('keeps the year that somebody has written, whenever a film plays', () => {
+  const known = normalizeProjectDetails({ world: { year: '1987' } })
+  expect(patched({ world: { year: '1990' } }, 2, known).world.year).toBe('1987')
 })
 
 it('forgets what a film has told when that is taken back, and nothing else', () => {

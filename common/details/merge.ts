@@ -41,11 +41,10 @@ const GROWING = new Set(
     ' ',
   ),
 )
-const isCount = (value: string) => /^\d+$/.test(value)
 
 function mergeTexts(name: string, old: string, told: string): string {
   // People get older, and things change hands.
-  if (name === 'owner' || (isCount(old) && isCount(told))) return told || old
+  if (name === 'owner' || (name === 'age' && Number(told) > Number(old))) return told || old
   const isMore = GROWING.has(name) || told.toLowerCase().includes(old.toLowerCase())
   return isMore ? withTold(old, told) : old
 }
