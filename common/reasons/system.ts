@@ -31,7 +31,6 @@ export const SYSTEM_REASONS: Readonly<Record<string, (path?: string) => string>>
   ENXIO: removed,
   ESTALE: unplugged,
   ENOTCONN: unplugged,
-  EHOSTDOWN: unplugged,
   ENAMETOOLONG: () => 'Der Name ist zu lang für diesen Datenträger.',
   EMFILE: crowded,
   ENFILE: crowded,
@@ -67,6 +66,7 @@ export const diskCodeIn = (log: string): string | undefined =>
 export const NETWORK_REASONS: Readonly<Record<string, () => string>> = {
   ECONNREFUSED: away,
   EHOSTUNREACH: away,
+  EHOSTDOWN: away,
   ENOTFOUND: away,
   ENETUNREACH: offline,
   EAI_AGAIN: offline,

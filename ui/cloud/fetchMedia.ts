@@ -77,7 +77,7 @@ async function mediaHere({ projectPath, cloudId }: Place): Promise<Map<string, L
   return new Map(
     known.flatMap(([uuid, { remoteKey, contentHash }]): [string, LocalCopy][] => {
       const asset = Object.hasOwn(listed.assets, uuid) ? listed.assets[uuid]! : null
-      if (!asset || asset.removed || (asset.checksum ?? '') !== contentHash) return []
+      if (!asset || (asset.checksum ?? '') !== contentHash) return []
       const path = asset.local_path ? `${projectPath}/${asset.local_path}` : asset.original_path
       return [[remoteKey, { uuid, path }]]
     }),

@@ -167,3 +167,14 @@ test('what another computer could not get is sent once, by the one that has it',
   await syncSavedProject(project as unknown as SavedProject)
   expect((syncProject.mock.calls[0]![0] as { assets: object[] }).assets).toHaveLength(1)
 })
+
+test('a film whose card was removed here is not loaded once more', async () => {
+  cloudFileUrl.mockResolvedValueOnce({ success: true, data: 'https://cloud/a' })
+  const film = asset('a', 'projects/u/p1/media/a.mp4')
+  await open([film])
+  const here = { local_path: 'assets/media/a.mp4', checksum: 'c', removed: true }
+  host.list.mockResolvedValueOnce({ success: true, assets: { here } })
+  host.urlToFile.mockClear()
+  expect((await open([film])).answer).toMatchObject({ success: true, missing: [] })
+  expect(host.urlToFile).not.toHaveBeenCalled()
+})
