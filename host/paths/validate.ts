@@ -47,12 +47,21 @@ const allowedFolders = (path: string, extra: readonly string[]): string[] => [
   ...placesOfProjects(),
 ]
 
+const MOST_KNOWN = 10_000
+/** Where paths led when they were asked for last. */
+const known = new Map<string, string>()
+
 /** Where a path leads; of one that does not exist yet, where it would come to lie. */
 async function followLinks(path: string): Promise<string> {
   try {
-    return await atDisk(path, () => realpath(path))
+    const real = await atDisk(path, () => realpath(path))
+    if (known.size > MOST_KNOWN) known.clear()
+    known.set(path, real)
+    return real
   } catch (error) {
-    // Nobody knows where it leads while its disk doesn't answer.
+    // While its disk doesn't answer, work on a project still has to be kept elsewhere.
+    const before = codeOf(error) ? undefined : known.get(path)
+    if (before) return before
     if (!codeOf(error)) throw error
     const parent = dirname(path)
     return parent === path ? path : join(await followLinks(parent), basename(path))

@@ -1,5 +1,5 @@
 import { readlink } from 'node:fs/promises'
-import { join, parse, resolve, sep } from 'node:path'
+import { parse, resolve, sep } from 'node:path'
 import { diskOf } from './mounts'
 import { inTurn } from './turns'
 
@@ -26,7 +26,8 @@ function* follow(path: string): Generator<string, string, string | null | undefi
   let at = parse(path).root
   let ahead = partsOf(path)
   for (let followed = 0; ahead.length > 0 && followed < MOST_LINKS; ) {
-    const next = join(at, ahead.shift()!)
+    // Every question to the file system passes here: a path that is whole already needs no `join`.
+    const next = (at.endsWith(sep) ? at : at + sep) + ahead.shift()
     const target = links.has(next) ? links.get(next) : yield next
     if (target === undefined) return next
     if (target === null) at = next

@@ -1,6 +1,6 @@
 import { basename, dirname, join } from 'node:path'
 import type { MediaKind } from '@/common/project'
-import { codeOf, readTextFile } from '@/host/ground'
+import { codeOf, messageOf, readTextFile } from '@/host/ground'
 import { validatePath } from '@/host/paths'
 
 export const MANIFEST = 'project.json'
@@ -56,7 +56,8 @@ const NO_FILE = new Set(['ENOENT', 'ENOTDIR', 'EISDIR', 'ELOOP'])
 async function expectAllowed(projectPath: string) {
   try {
     await validatePath(projectPath)
-  } catch {
+  } catch (error) {
+    if (!messageOf(error).startsWith('Access denied')) throw error
     throw Object.assign(new Error('The project lies outside of the allowed folders'), {
       code: 'EACCES',
       path: projectPath,
