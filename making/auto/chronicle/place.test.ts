@@ -69,3 +69,9 @@ test('an episode that was taken back before later ones were made keeps its numbe
   const place = await placeAmong({ brief }, { ...bible, episodes: [first!, third!] }, fs)
   expect(place).toMatchObject({ episodeNo: 2, replaces: [], series: { episodes: [{ n: 1 }] } })
 })
+
+test('films of earlier versions, which did not note their runs, all count', async () => {
+  const { fs } = await series(FILM)
+  const details = normalizeProjectDetails({ episodes: [{ n: 1 }, { n: 2 }, { n: 3 }] })
+  expect(await placeAmong({ brief: DEFAULT_AUTO_BRIEF, details }, null, fs)).toMatchObject({ episodeNo: 4 })
+})

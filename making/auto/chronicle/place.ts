@@ -40,7 +40,9 @@ export async function placeAmong(
   fs: AutoDeps['fs'],
 ): Promise<Place> {
   const told = [...(details?.episodes ?? []), ...(series?.episodes ?? [])]
-  const episodes = told.filter(({ runId }, at) => told.findIndex((other) => other.runId === runId) === at)
+  const episodes = told.filter(
+    ({ runId }, at) => !runId || told.findIndex((other) => other.runId === runId) === at,
+  )
   const replaces = [...(brief.replaces ?? [])]
   for (const episode of episodes)
     if (episode.runId && (await isTakenBack(episode, fs))) replaces.push(episode.runId)
