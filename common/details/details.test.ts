@@ -86,6 +86,15 @@ describe('what an episode adds', () => {
     expect(guest!.status).toMatchObject({ state: 'tot', since: 3 })
   })
 
+  it('does not revive who died later than an episode that is made once more', () => {
+    const now = (state: string) => ({ characters: [{ name: 'Änne Bär', status: { state } }] })
+    const dead = patched(now('tot'), 3)
+    const states = ['lebt', 'verletzt'].map(
+      (state) => patched(now(state), 2, dead).characters[0]!.status.state,
+    )
+    expect(states).toEqual(['tot', 'tot'])
+  })
+
   it('does not revive the dead with a word that is no state', () => {
     const dead = patched({ characters: [{ name: 'Änne Bär', status: { state: 'tot' } }] }, 3)
     const after = patched({ characters: [{ name: 'Änne Bär', status: { state: 'verstorben' } }] }, 4, dead)

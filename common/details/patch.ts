@@ -90,8 +90,9 @@ function mergeDetailsList<Item extends Entity>(
       if (isRewritten(before!, now!)) Object.assign(next, { [name]: now })
     }
     const status = asRecord(given.status)
+    const isOver = episode !== null && (stored.status.since ?? 0) > episode
     // A word that is no state says nothing: "verstorben" must not revive the dead.
-    if (states.includes(String(status.state)) && status.state !== stored.status.state) {
+    if (!isOver && states.includes(String(status.state)) && status.state !== stored.status.state) {
       const { state, note, since } = entry.status
       next.status = { state, since: since ?? episode, note }
       events.push({
