@@ -1,4 +1,4 @@
-import { chmod, cp, readdir, readFile, readlink, stat, symlink, writeFile } from 'node:fs/promises'
+import { chmod, cp, mkdir, readdir, readFile, readlink, stat, symlink, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { pathExists } from '@/host/ground'
@@ -24,6 +24,10 @@ test('a copy has the media and an identity of its own, and is not locked', async
   expect(projects.map(({ name }) => name).sort()).toEqual(['Urlaub', 'Urlaub 2'])
 
   expect(await copyProject(made.projectPath, 'Urlaub 2')).toMatchObject({ success: false })
+  // The user's own, which has no project.
+  await mkdir(join(place.root, 'Urlaub 3'))
+  const third = await copyProject(made.projectPath, 'Urlaub 3')
+  expect(third).toMatchObject({ projectPath: join(place.root, 'Urlaub 3 (2)') })
   expect(await copyProject(made.projectPath, '../weg')).toMatchObject({ success: false })
   expect(await pathExists(join(place.root, '../weg'))).toBe(false)
 })

@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import { realpath } from 'node:fs/promises'
-import { dirname, resolve } from 'node:path'
+import { dirname, join, resolve } from 'node:path'
 import { validateProjectName } from '@/common/names'
 import type { Failure } from '@/common/results'
 import { failed, isEqualOrUnder, pathExists, writeJsonFile } from '@/host/ground'
 import { keepElsewhere } from '../disk/elsewhere'
 import { DELETED_MARKER, LOCK, MANIFEST, manifestPath, ORIGIN_SIDECAR, UNFINISHED } from '../disk/layout'
-import { placeNamed } from '../disk/moveFolder'
+import { freeNameIn, placeNamed } from '../disk/moveFolder'
 import { makeWritable } from '../disk/removeTree'
 import { getBasePath } from '../disk/root'
 import { makeFolder } from '../disk/wholeFolder'
@@ -45,12 +45,14 @@ export async function copyProject(
   if (!check.valid) return failed(check.error)
   try {
     const parent = dirname(resolve(place))
-    const target = await placeNamed(parent, name)
+    const wanted = await placeNamed(parent, name)
     // Its folder may lie on another disk, behind a link.
     const source = await realpath(projectPath)
     // The editing backend has one project, which belongs to the original.
     const { duz_origin: _, copied_from: __, ...manifest } = await readManifest(source)
-    if (await pathExists(target)) return failed('Ein Projekt mit diesem Namen existiert bereits')
+    if (await pathExists(manifestPath(wanted)))
+      return failed('Ein Projekt mit diesem Namen existiert bereits')
+    const target = join(parent, await freeNameIn(parent, name))
     if (isEqualOrUnder(await realpath(parent), source))
       return failed(
         'In seinem eigenen Ordner kann das Projekt nicht noch einmal liegen: Wähle einen anderen.',
