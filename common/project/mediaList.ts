@@ -7,11 +7,9 @@ const lists = new WeakMap<readonly MediaItem[], readonly MediaItem[]>()
 
 /** The media that people choose from: without those that only clips still play. */
 export function listedMedia(media: readonly MediaItem[]): readonly MediaItem[] {
-  const known =
-    lists.get(media) ??
-    (media.some(({ removed }) => removed) ? media.filter(({ removed }) => !removed) : media)
-  lists.set(media, known)
-  return known
+  const listed = lists.get(media) ?? media.filter(({ removed }) => !removed)
+  lists.set(media, listed)
+  return listed
 }
 
 type Counts = ReadonlyMap<string, number>
