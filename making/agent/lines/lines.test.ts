@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
-import { createShadow } from '@/common/editing'
+import { createShadow, propertyActions } from '@/common/editing'
 import { clip, project, track } from '@/common/editing/testing'
+import { clipTypesWhere, KIND_PROPERTIES, type PropertyRow } from '@/common/project'
 import { changeLines } from '../changeLines'
 import { buildPlan } from '../plan'
 import { localCheck, openProject } from '../testing'
@@ -22,7 +23,11 @@ const film = () =>
 
 test.each<[string, ToolInput, string[]]>([
   ['update_clip_prop', { clipId: 'a', property: 'volume', value: 40 }, ['Lautstärke von „Strand“: 40 %']],
-  ['update_clip_prop', { clipId: 't', property: 'fontSize', value: 82 }, ['Schriftgröße von „Sommer“: 82']],
+  [
+    'update_clip_prop',
+    { clipId: 't', property: 'fontSize', value: 82 },
+    ['Schriftgröße von „Sommer“: 82 px'],
+  ],
   ['update_clip_prop', { clipId: 't', property: 'text', value: 'Herbst' }, ['Text von „Sommer“: „Herbst“']],
   [
     'update_clip_prop',
@@ -30,6 +35,17 @@ test.each<[string, ToolInput, string[]]>([
     ['Schattenfarbe von „Sommer“: #ff0000'],
   ],
   ['update_clip_prop', { clipId: 't', property: 'shadow', value: true }, ['Schatten von „Sommer“']],
+  ['update_clip_prop', { clipId: 't', property: 'glow', value: true }, ['Leuchten von „Sommer“: ja']],
+  [
+    'update_clip_prop',
+    { clipId: 't', property: 'glowColor', value: 'rot' },
+    ['Leuchtfarbe von „Sommer“: #ff0000'],
+  ],
+  [
+    'update_clip_prop',
+    { clipId: 't', property: 'italic', value: true },
+    ['Schriftstil von „Sommer“: Kursiv'],
+  ],
   [
     'update_clip_prop',
     { clipId: 't', property: 'background', value: 'rot' },
@@ -64,7 +80,7 @@ test.each<[string, ToolInput, string[]]>([
   [
     'update_clip_prop',
     { clipId: 'a', property: 'fitMode', value: 'cover' },
-    ['Bild im Rahmen von „Strand“: ausgefüllt'],
+    ['Bild im Rahmen von „Strand“: Ausfüllen'],
   ],
   ['text_preset', { clipId: 't', in: 'fade' }, ['Animation von „Sommer“: am Anfang „Einblenden“']],
 ])('a plan with %s %j says it in plain words', async (name, input, lines) => {
@@ -74,6 +90,20 @@ test.each<[string, ToolInput, string[]]>([
   expect(result).toMatchObject({ ok: true })
   const plan = await buildPlan({ baseState: open.state(), actions: shadow.actions })
   expect(plan!.steps.map(({ label }) => label)).toEqual(lines)
+})
+
+const settable = clipTypesWhere(() => true).flatMap((type) =>
+  Object.entries<PropertyRow>(KIND_PROPERTIES[type]).flatMap(([name, row]) =>
+    row.kind === 'record' ? [] : [[type, name, row] as const],
+  ),
+)
+test.each(settable)('whoever accepts a plan reads no name of the code: %s, %s', (type, name, row) => {
+  const subject = clip('c', 0, 4, { type, title: 'Sommer' })
+  const state = project([track('t1', [subject])])
+  const value = row.kind === 'choice' ? Object.keys(row.choices).at(-1) : row.kind === 'number' ? 7 : true
+  const lines = changeLines(propertyActions(state, subject, name, value), state)
+  expect(lines[0]).toMatch(/ von „Sommer“/)
+  expect(lines.join()).not.toContain(name === 'text' ? 'props' : name)
 })
 
 test('removed clips are named, and many are counted', () => {
@@ -97,13 +127,13 @@ test('another look of all captions is one line', () => {
     type: 'UPDATE_CAPTION' as const,
     payload: { clipId, caption: { style: { size: 40 } } },
   }))
-  expect(changeLines(restyled, film())).toEqual(['Untertitel: Schriftgröße 40'])
+  expect(changeLines(restyled, film())).toEqual(['Untertitel: Größe 40'])
   const said = ['eins', 'zwei'].map((id, at) => clip(id, at, 1, { type: 'text', title: id, isCaption: true }))
   const larger = said.map(({ id: clipId }) => ({
     type: 'UPDATE_CLIP_PROPS' as const,
     payload: { clipId, property: 'fontSize', value: 64 },
   }))
-  expect(changeLines(larger, project([track('w', said)]))).toEqual(['Untertitel: Schriftgröße 64'])
+  expect(changeLines(larger, project([track('w', said)]))).toEqual(['Untertitel: Schriftgröße 64 px'])
 })
 
 test('a new text of a graphic is told with its words', () => {

@@ -15,25 +15,23 @@ export function namesOf(
   state: Pick<EditorState, 'tracks'> & Partial<EditorState>,
   actions: readonly EditorAction[],
 ): Names {
-  const clips = new Map<string, string>()
+  const clips = new Map<string, TimelineClip>()
   const captions = new Set(state.tracks.flatMap((track) => track.clips.filter(isCaption).map(({ id }) => id)))
   const tracks = new Map(state.tracks.map(({ id, name }) => [id, name]))
   const media = new Map(state.media?.map(({ id, name }) => [id, name]))
-  const know = (clip: Partial<TimelineClip>) => {
-    const name = nameOf(clip)
-    if (name) clips.set(String(clip.id), String(name))
-  }
+  const know = (clip: TimelineClip) => void clips.set(String(clip.id), clip)
   for (const track of state.tracks) track.clips.forEach(know)
   for (const { payload } of actions) {
     if (!isRecord(payload)) continue
-    if (isRecord(payload.clip)) know(payload.clip)
+    if (isRecord(payload.clip)) know(payload.clip as unknown as TimelineClip)
     if (isRecord(payload.track)) tracks.set(String(payload.track.id), String(payload.track.name))
   }
-  const clipName = (id: string): string | undefined =>
-    clips.get(id) ?? (WHOLE.test(id) ? clipName(id.replace(WHOLE, '')) : undefined)
+  const saved = (id: string): TimelineClip | undefined =>
+    clips.get(id) ?? (WHOLE.test(id) ? saved(id.replace(WHOLE, '')) : undefined)
   const quoted = (name: string | undefined, otherwise: string) => (name ? `„${name}“` : otherwise)
   return {
-    clip: (id) => quoted(clipName(String(id)), 'einem Clip'),
+    clip: (id) => quoted(nameOf(saved(String(id)) ?? {}), 'einem Clip'),
+    saved: (id) => saved(String(id)),
     isCaption: (id) => captions.has(String(id)),
     track: (id) => quoted(tracks.get(String(id)), 'einer Spur').replace(/^„/, 'Spur „'),
     medium: (id) => quoted(media.get(String(id)), 'Ein Medium'),

@@ -4,13 +4,16 @@ import {
   LOOP_ANIMATION_PRESETS,
 } from '@/common/animations'
 import { isRecord } from '@/common/basics'
+import { clipPropertyLabel, propertyOfClip, type TimelineClip } from '@/common/project'
 import { TRANSITION_CATALOGUE } from '@/common/transitions'
-import { colourValues, isNamed, number, propertyName, seconds, shownValue } from './values'
+import { colourValues, number, seconds, settingsIn, shownValue } from './values'
 
 /** What things are called in a plan, by their ids. */
 export interface Names {
   clip(id: unknown): string
   isCaption(id: unknown): boolean
+  /** As it is before the plan; a new one as the plan adds it. */
+  saved(id: unknown): TimelineClip | undefined
   track(id: unknown): string
   medium(id: unknown): string
 }
@@ -51,40 +54,37 @@ function transitionLine({ clipAId, clipBId, transition }: Payload, { clip }: Nam
 }
 
 function propertyLine({ clipId, property, value, props = {} }: Payload, names: Names): string {
-  const { clip } = names
-  if (property === undefined) {
-    if ('duckAmount' in props) return `${clip(clipId)} wird leiser, solange jemand spricht`
-    // A first shadow comes with all that makes it visible.
-    const isShadow = 'shadowDistance' in props && 'shadowBlur' in props
-    if (isShadow && !('shadowColor' in props)) return `Schatten von ${clip(clipId)}`
-    const known = isShadow ? ['shadowColor'] : Object.keys(props).filter(isNamed)
-    if (known.length === 1)
-      return propertyLine({ clipId, property: known[0], value: props[known[0]!] }, names)
-    // Its lines break with its words and letters; else it is size, place and the like at once.
-    return known.length === 0 && 'wrapToWidth' in props ? '' : `Einstellungen von ${clip(clipId)}`
-  }
+  const clip = names.clip(clipId)
+  const change = property === undefined ? props : { [property]: value }
+  if ('duckAmount' in change) return `${clip} wird leiser, solange jemand spricht`
   // They follow from the kind of sound.
-  if (property === 'isSpeech' || property === 'isDuckable') return ''
-  if (property === 'simpleColor')
-    return `Farben von ${clip(clipId)}: ${colourValues(value) || 'zurückgesetzt'}`
-  const shown = shownValue(property, value)
+  if ('isSpeech' in change || 'isDuckable' in change) return ''
+  if ('simpleColor' in change)
+    return `Farben von ${clip}: ${colourValues(change.simpleColor) || 'zurückgesetzt'}`
+  // A first shadow comes with all that makes it visible, and so does the box behind a title.
+  const isShadow = 'shadowDistance' in change && 'shadowBlur' in change
+  if (isShadow && !('shadowColor' in change)) return `Schatten von ${clip}`
+  const saved = names.saved(clipId)
+  const all = saved ? settingsIn(saved, change) : []
+  // Its lines break with its words and letters.
+  if ('wrapToWidth' in change && all.every(({ row }) => row.kind === 'record')) return ''
+  const needed = new Set(all.flatMap(({ row }) => Object.keys(row.needs ?? {})))
+  const main = isShadow ? 'shadowColor' : 'bgBoxColor'
+  const told = all.find(({ name }) => name === main) ?? all.filter(({ name }) => !needed.has(name))
+  const [only, ...others] = [told].flat()
+  // Else it is size, place and the like at once.
+  if (!only || others.length > 0) return `Einstellungen von ${clip}`
+  const shown = shownValue(only)
   // The same for one and for all, which is told once.
-  if (names.isCaption(clipId) && property !== 'text') return `Untertitel: ${propertyName(property)} ${shown}`
-  return `${propertyName(property)} von ${clip(clipId)}${shown && `: ${shown}`}`
+  if (names.isCaption(clipId) && only.name !== 'text') return `Untertitel: ${only.row.label} ${shown}`
+  return `${only.row.label} von ${clip}${shown && `: ${shown}`}`
 }
 
-const CAPTION_STYLE: Readonly<Record<string, string>> = {
-  font: 'fontFamily',
-  size: 'fontSize',
-  background: 'backgroundColor',
-  alignment: 'textAlign',
-}
+const CAPTION = { id: '', type: 'text', start: 0, duration: 0, captionData: {} } as TimelineClip
 
 function captionLine({ caption }: Payload): string | undefined {
-  const [[name, value] = []] = Object.entries(caption?.style ?? {})
-  if (!name) return undefined
-  const property = CAPTION_STYLE[name] ?? name
-  return `Untertitel: ${isNamed(property) ? propertyName(property) : 'Aussehen'} ${shownValue(property, value)}`
+  const [only] = settingsIn(CAPTION, { captionData: caption })
+  return only ? `Untertitel: ${only.row.label} ${shownValue(only)}` : caption?.style && 'Untertitel: Aussehen'
 }
 
 const trimLine =
@@ -137,8 +137,10 @@ export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => 
     `Effekt „${effectInstance?.name ?? effectInstance?.effectId}“ auf ${clip(clipId)}`,
   UPDATE_CLIP_ANIMATION: ({ clipId, animation }, { clip }) =>
     `Animation von ${clip(clipId)}: ${animationWords(animation)}`,
-  UPDATE_CLIP_KEYFRAMES: ({ clipId, keyframes }, { clip }) => {
-    const moved = Object.keys(isRecord(keyframes) ? keyframes : {}).map(propertyName)
+  UPDATE_CLIP_KEYFRAMES: ({ clipId, keyframes }, { clip, saved }) => {
+    const known = saved(clipId)
+    const labelOf = (name: string) => (known && propertyOfClip(known, name)?.label) ?? clipPropertyLabel(name)
+    const moved = Object.keys(isRecord(keyframes) ? keyframes : {}).map(labelOf)
     return `Bewegung von ${clip(clipId)}: ${moved.join(', ') || 'keine'}`
   },
   ADD_MARKER: ({ time, label }) => `Marker${label && ` „${label}“`} bei ${seconds(time)}`,

@@ -1,44 +1,16 @@
 import { isRecord } from '@/common/basics'
-import { clipProperty, clipPropertyLabel } from '@/common/project'
+import {
+  type PropertyRow,
+  propertiesOfClip,
+  settingOfClip,
+  type TimelineClip,
+  valueAtPath,
+} from '@/common/project'
 
 export const number = (value: unknown): string =>
   typeof value === 'number' ? value.toLocaleString('de', { maximumFractionDigits: 2 }) : String(value)
 
 export const seconds = (value: unknown): string => `${number(value)} s`
-
-/** Beside the numbers that can move over time. */
-const PROPERTIES: Readonly<Record<string, string>> = {
-  text: 'Text',
-  title: 'Name',
-  color: 'Farbe',
-  fontFamily: 'Schriftart',
-  fontSize: 'Schriftgröße',
-  fontWeight: 'Schriftstärke',
-  fontStyle: 'Schriftstil',
-  lineHeight: 'Zeilenabstand',
-  letterSpacing: 'Zeichenabstand',
-  textAlign: 'Ausrichtung',
-  outlineColor: 'Umrissfarbe',
-  outlineWidth: 'Umrissstärke',
-  bgBoxColor: 'Hintergrundfarbe',
-  backgroundColor: 'Hintergrundfarbe',
-  shadowColor: 'Schattenfarbe',
-  shadowBlur: 'Schattenweichheit',
-  blendMode: 'Mischmodus',
-  fitMode: 'Bild im Rahmen',
-  flipH: 'Waagerecht spiegeln',
-  flipV: 'Senkrecht spiegeln',
-  clipRect: 'Sichtbarer Bereich',
-  bgBlur: 'Unscharfer Hintergrund',
-  cropTop: 'Zuschnitt oben',
-  cropRight: 'Zuschnitt rechts',
-  cropBottom: 'Zuschnitt unten',
-  cropLeft: 'Zuschnitt links',
-  cornerRadius: 'Eckenradius',
-  fill: 'Füllfarbe',
-  stroke: 'Linienfarbe',
-  strokeWidth: 'Linienstärke',
-}
 
 const COLOURS: Readonly<Record<string, string>> = {
   temperature: 'Temperatur',
@@ -58,25 +30,6 @@ const COLOURS: Readonly<Record<string, string>> = {
   sharpen: 'Schärfe',
 }
 
-const WORDS: Readonly<Record<string, string>> = {
-  left: 'links',
-  center: 'Mitte',
-  right: 'rechts',
-  bold: 'fett',
-  italic: 'kursiv',
-  normal: 'normal',
-  contain: 'ganz',
-  cover: 'ausgefüllt',
-}
-
-export const isNamed = (property: string): boolean =>
-  Boolean(clipProperty(property)) || Object.hasOwn(PROPERTIES, property)
-
-export const propertyName = (property: string): string =>
-  clipProperty(property)
-    ? clipPropertyLabel(property)
-    : (Object.hasOwn(PROPERTIES, property) && PROPERTIES[property]) || `Einstellung „${property}“`
-
 /** "Temperatur 20, Sättigung 15": what a colour correction sets. */
 export function colourValues(value: unknown): string {
   const adjust = isRecord(value) && isRecord(value.adjust) ? Object.values(value.adjust) : []
@@ -87,13 +40,29 @@ export function colourValues(value: unknown): string {
     .join(', ')
 }
 
-export function shownValue(property: string, value: unknown): string {
-  const unit = clipProperty(property)?.unit
-  if (unit !== undefined) return `${number(value)}${unit && unit !== '°' ? ' ' : ''}${unit}`
-  if (typeof value === 'boolean') return value ? 'ja' : 'nein'
-  if (typeof value === 'number') return number(value)
-  if (isRecord(value) && typeof value.enabled === 'boolean') return value.enabled ? 'ja' : 'nein'
-  if (typeof value !== 'string') return ''
-  if (property === 'text' || property === 'title') return `„${value}“`
-  return Object.hasOwn(WORDS, value) ? WORDS[value]! : value
+interface Setting {
+  name: string
+  row: PropertyRow
+  value: unknown
+}
+
+/** What a change sets of a clip, as its properties are called. Records hold several, of which only other values count. */
+export function settingsIn(clip: TimelineClip, change: Readonly<Record<string, unknown>>): Setting[] {
+  const isSet = ({ value }: Setting) => value !== undefined
+  const found = Object.entries(propertiesOfClip(clip)).map(([name, row]): Setting => {
+    const value = valueAtPath({ ...change, props: change }, row.at ?? `props.${name}`)
+    return { name, row, value: change[name] ?? value }
+  })
+  const set = found.filter((setting) => isSet(setting) && setting.row.kind !== 'record')
+  const changed = set.filter(({ name, value }) => value !== settingOfClip(clip, name))
+  return changed.length > 0 ? changed : set.length > 0 ? set : found.filter(isSet)
+}
+
+/** "40 %", "Fett": as people choose it; empty for what is more than a value. */
+export function shownValue({ row, value }: Pick<Setting, 'row' | 'value'>): string {
+  if (row.kind === 'number') return `${number(value)}${row.unit && row.unit !== '°' ? ' ' : ''}${row.unit}`
+  if (row.kind === 'switch') return value ? 'ja' : 'nein'
+  if (row.kind === 'choice') return row.choices[String(value)] ?? ''
+  if (row.kind === 'words') return `„${value}“`
+  return row.kind === 'color' ? String(value) : ''
 }

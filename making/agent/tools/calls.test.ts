@@ -1029,3 +1029,22 @@ test('a translucent bar stays so in another colour, until it is told to be opaqu
     expect(result.shapes).toMatchObject([{ id, fill: listed, opacity: 100 }])
   }
 })
+
+test.each([
+  ['italic', 'fontStyle', 'italic', 'normal'],
+  ['underline', 'textDecoration', 'underline', 'none'],
+  ['underline', 'textDecoration', 'line-through', 'line-through'],
+  ['uppercase', 'textTransform', 'uppercase', 'none'],
+])('"%s: false" turns %s from %s to %s', async (property, name, before, then) => {
+  const set = (value: unknown, state: EditorState) =>
+    callTool(
+      'update_clip_prop',
+      { clipId: 'title', property: value === false ? property : name, value },
+      state,
+    )
+  const { result, after } = await set(false, (await set(before, film())).after)
+  expect(result).toMatchObject({ ok: true })
+  expect(clipOf(after, 'title').props?.[name]).toBe(then)
+  const made = await callTool('add_clip', { clip: { text: 'Neu', start: 12, [property]: false } }, film())
+  expect(made.result).toMatchObject({ ok: true })
+})

@@ -12,6 +12,7 @@ import {
   type PropertyRow,
   propertiesOfClip,
   propertyOfClip,
+  settingOfClip,
   type TimelineClip,
 } from '@/common/project'
 import { knownFontName, textOf } from '@/common/text'
@@ -136,10 +137,12 @@ function propertyNamed(clip: TimelineClip, given: string): Property {
   )
 }
 
-/** "italic: true" is the choice "italic" of its property, and "italic: false" the one that a title begins with. */
-function choiceMeant({ name, row }: Property, given: string, value: unknown): unknown {
+/** "italic: true" is the choice "italic" of its property, and "italic: false" ends that alone. */
+function choiceMeant({ name, row }: Property, clip: TimelineClip, given: string, value: unknown): unknown {
   const isOn = row.kind === 'choice' && Object.hasOwn(row.choices, given) ? switchFrom(value) : null
-  return isOn === null ? value : isOn ? given : clipProperty(name)?.initial
+  if (row.kind !== 'choice' || isOn === null) return value
+  const now = settingOfClip(clip, name)
+  return isOn ? given : now === given ? row.initial : now
 }
 
 /** A font as the editor spells it. Nobody knows here what else is installed. */
@@ -245,7 +248,7 @@ export function settingActions(state: EditorState, clip: TimelineClip, given: st
   const moving = property.row.kind === 'number' && movingActions(state, clip, name, value, notes)
   if (moving)
     return { actions: moving, name, value, notes: [...notes, ...silentNotes(state, clip, name, value)] }
-  const set = valueFor(property, clip, choiceMeant(property, given, value), notes)
+  const set = valueFor(property, clip, choiceMeant(property, clip, given, value), notes)
   const time = clamp(state.playheadPosition - clip.start, 0, clip.duration)
   const own = { ...state, autoKeyframe: false }
   notes.push(...heldNotes(state, clip, name))
