@@ -50,19 +50,15 @@ interface Entity {
   firstEpisode: number | null
 }
 
-interface MergeOptions {
-  episode: number | null
-  kindLabel: 'Figur' | 'Ort' | 'Objekt'
-  states: readonly string[]
-}
-
 /** Merges the people, places or things of a patch; answers what the chronicle has to tell of it. */
 function mergeDetailsList<Item extends Entity>(
   items: readonly Item[],
   patch: unknown,
   normalize: (entry: unknown) => Item,
-  { episode, kindLabel, states }: MergeOptions,
+  kindLabel: 'Figur' | 'Ort' | 'Objekt',
+  episode: number | null,
 ): { items: Item[]; events: ChronicleEntry[]; shown: string[] } {
+  const states: readonly string[] = kindLabel === 'Figur' ? CHARACTER_STATES : THING_STATES
   const merged = [...items]
   const events: ChronicleEntry[] = []
   const shown: string[] = []
@@ -189,20 +185,15 @@ export function applyDetailsPatch(
   const fresh = normalizeProjectDetails(patch)
   const details = withoutFilms(normalizeProjectDetails(value), replaces)
   const episode = number(given)
-  const merge = <Item extends Entity>(
-    items: readonly Item[],
-    entries: unknown,
-    normalize: (entry: unknown) => Item,
-    kindLabel: MergeOptions['kindLabel'],
-  ) =>
-    mergeDetailsList(items, entries, normalize, {
-      episode,
-      kindLabel,
-      states: kindLabel === 'Figur' ? CHARACTER_STATES : THING_STATES,
-    })
-  const characters = merge(details.characters, patch.characters, normalizeDetailsCharacter, 'Figur')
-  const places = merge(details.places, patch.places, normalizeDetailsPlace, 'Ort')
-  const objects = merge(details.objects, patch.objects, normalizeDetailsObject, 'Objekt')
+  const characters = mergeDetailsList(
+    details.characters,
+    patch.characters,
+    normalizeDetailsCharacter,
+    'Figur',
+    episode,
+  )
+  const places = mergeDetailsList(details.places, patch.places, normalizeDetailsPlace, 'Ort', episode)
+  const objects = mergeDetailsList(details.objects, patch.objects, normalizeDetailsObject, 'Objekt', episode)
   const told = (Array.isArray(patch.chronicle) ? patch.chronicle : [])
     .map(normalizeChronicleEntry)
     .filter((event) => event.text || event.subject)
