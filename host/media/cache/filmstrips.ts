@@ -37,7 +37,7 @@ export function generateFilmstrip(
   return strips.enqueue(async (): Promise<FilmstripResult> => {
     stampPhase('filmstrip:enter', assetUuid)
     try {
-      const folder = cachePath(projectPath, 'filmstrips', assetUuid)
+      const folder = await cachePath(projectPath, 'filmstrips', assetUuid)
       stampPhase('filmstrip:input-stat', assetUuid)
       const bytes = await stat(assetPath).then(
         (info) => info.size,

@@ -8,9 +8,9 @@ import { cachePath } from './folders'
 import { smallPicture } from './look'
 
 /** Times within the same tenth of a second share one file. */
-const fileOf = (projectPath: string, assetUuid: string, time: number) =>
+const fileOf = async (projectPath: string, assetUuid: string, time: number) =>
   join(
-    cachePath(projectPath, 'thumbnails', assetUuid),
+    await cachePath(projectPath, 'thumbnails', assetUuid),
     `frame_${String(Math.floor(time * 10)).padStart(4, '0')}.jpg`,
   )
 
@@ -21,7 +21,7 @@ export async function generateThumbnail(
   time = 0,
 ): Promise<HandlerResult<{ path: string; cached: boolean }>> {
   try {
-    const path = fileOf(projectPath, assetUuid, time)
+    const path = await fileOf(projectPath, assetUuid, time)
     if (await hasContent(path)) return { success: true, path, cached: true }
     console.log(`[CacheManager] Generating thumbnail for ${assetUuid} at ${time}s`)
     const { seek, picture } = await readFrom(assetPath, time)
@@ -40,7 +40,7 @@ export async function getCachedThumbnail(
   time = 0,
 ): Promise<{ success: true; path: string; exists: true } | { success: false; exists: false }> {
   try {
-    const path = fileOf(projectPath, assetUuid, time)
+    const path = await fileOf(projectPath, assetUuid, time)
     if (await hasContent(path)) return { success: true, path, exists: true }
   } catch {
     // An identifier that is none has no thumbnail.

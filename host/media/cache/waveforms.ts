@@ -58,7 +58,7 @@ export async function getCachedWaveform(
   assetUuid: string,
 ): Promise<({ success: true; exists: true; cached: true } & Waveform) | { success: false; exists: false }> {
   try {
-    const file = await readJsonFile<Partial<WaveformPeaksFile>>(fileOf(projectPath, assetUuid))
+    const file = await readJsonFile<Partial<WaveformPeaksFile>>(await fileOf(projectPath, assetUuid))
     if (file.v === VERSION && Array.isArray(file.peaks) && (file.fine || !isLong(file.duration)))
       return {
         success: true,
@@ -110,7 +110,7 @@ export async function generateWaveform(
   assetPath: string,
 ): Promise<HandlerResult<Waveform, Waveform>> {
   stampPhase('waveform:enter', assetUuid)
-  const path = fileOf(projectPath, assetUuid)
+  const path = await fileOf(projectPath, assetUuid)
   try {
     const cached = await getCachedWaveform(projectPath, assetUuid)
     if (cached.success) {
@@ -147,7 +147,7 @@ export async function generateWaveform(
     const waveform = { peaks, rms, duration, ...(fine && { fine }) }
     stampPhase('waveform:cache-write', assetUuid)
     // The project may have gone while its sound was read.
-    const kept = fileOf(projectPath, assetUuid)
+    const kept = await fileOf(projectPath, assetUuid)
     // People see it all the same where a disk is full or takes nothing.
     await save(kept, assetUuid, waveform).catch((error) =>
       console.warn('[CacheManager] The waveform is not kept:', messageOf(error)),
