@@ -10,6 +10,8 @@ const OF_DISKS: Readonly<Record<string, string>> = {
   EDQUOT: FULL,
   EACCES: FORBIDDEN,
   EROFS: FORBIDDEN,
+  // FFmpeg says the same of a recording that breaks off at its begin.
+  EIO: 'Die Datei ist beschädigt, oder ihr Datenträger antwortet nicht mehr richtig.',
 }
 
 const DAMAGED =

@@ -36,3 +36,11 @@ test.runIf(existsSync('/dev/full'))('a full disk says so, whoever writes', async
     message: expect.stringContaining('Schaffe Platz'),
   })
 })
+
+test('a recording that breaks off at its begin blames no disk alone', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'broken-'))
+  const file = join(folder, 'Ton.flac')
+  await appendFile(file, 'fLaC\0\0\0\x22\x10\0\x10\0')
+  await expect(runJob(['-i', file, '-f', 'null', '-'])).rejects.toThrow('Die Datei ist beschädigt')
+  rmSync(folder, { recursive: true })
+})
