@@ -54,16 +54,15 @@ function setField(timeline: Timeline, key: string, value: unknown) {
   else timeline[field!] = value
 }
 
-/** Media that a turn brought go when nothing uses them any more; those that it removed come back. */
+/** Media that a turn brought go when nothing uses them any more; those that it removed come back, as all that clips play. */
 function mediaAfter({ before, after, current }: TurnStates, timeline: Timeline) {
-  const ids = ({ media }: Timeline) => new Set((media ?? []).map(({ id }) => id))
-  const [old, then] = [ids(before), ids(after)]
-  const used = JSON.stringify([timeline.tracks, nestedIn(timeline)])
-  const kept = current.media.filter(
-    ({ id }) => old.has(id) || !then.has(id) || used.includes(JSON.stringify(id)),
-  )
-  const here = new Set(kept.map(({ id }) => id))
-  return [...kept, ...(before.media ?? []).filter(({ id }) => !then.has(id) && !here.has(id))]
+  const ids = (media: Timeline['media']) => new Set((media ?? []).map(({ id }) => id))
+  const [old, then] = [ids(before.media), ids(after.media)]
+  const clips = JSON.stringify([timeline.tracks, nestedIn(timeline)])
+  const isWanted = ({ id }: { id: string }) => !then.has(id) || clips.includes(JSON.stringify(id))
+  const kept = current.media.filter((item) => old.has(item.id) || isWanted(item))
+  const here = ids(kept)
+  return [...kept, ...(before.media ?? []).filter((item) => !here.has(item.id) && isWanted(item))]
 }
 
 /** Whether a clip that comes back finds its place taken by something that came later. */

@@ -225,6 +225,17 @@ test.each<[string, EditorAction[], boolean, string[]]>([
   expect(file.includes('"film"')).toBe(file.includes('/new.mp4'))
 })
 
+test('a clip that comes back has its medium, though that was removed meanwhile', async () => {
+  const medium = { id: 'sea', name: 'Meer', type: 'video' as const, url: '/sea.mp4', path: '/sea.mp4' }
+  const film = project([track('v', [clip('a', 0, 4, { mediaId: 'sea' })])], { media: [medium] })
+  const { disk, turn, undo } = chat(film)
+  const card = await turn('Weg damit', [remove('a')])
+  const { state } = await loadProjectState(path, disk.api)
+  disk.write(run(state, { type: 'REMOVE_MEDIA', payload: 'sea' }))
+  await undo(card)
+  expect([disk.clips(), disk.file().media.map(({ id }) => id)]).toEqual([['a'], ['sea']])
+})
+
 test('titles that came forward for a plate go back with it', async () => {
   const titles = { ...track('titles', [clip('t', 0, 1, { type: 'text' })]), type: 'text' as const }
   const { disk, turn, undo } = chat(project([track('v', [clip('a', 0, 4)]), titles]))
