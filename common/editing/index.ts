@@ -40,7 +40,14 @@ export { volumesAlong } from './ops/volumesAlong'
 export { type Whereabouts, whereNow } from './ops/whereNow'
 export { compositionWith, piecesOf } from './pieces'
 export type { ActionDefinition } from './reducer/definition'
-export { editorInitialState, editorReducer, innermost, isHeldByLock, syncedReducer } from './reducer/reducer'
+export {
+  changedAlone,
+  editorInitialState,
+  editorReducer,
+  innermost,
+  isHeldByLock,
+  syncedReducer,
+} from './reducer/reducer'
 export {
   type ActionPayload,
   type ActionType,

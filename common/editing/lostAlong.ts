@@ -1,7 +1,7 @@
 import { isCaption } from '@/common/captions'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
-import { syncedReducer } from './reducer/reducer'
+import { changedAlone } from './reducer/reducer'
 import type { EditorAction } from './reducer/table'
 
 /** The lists of clips of all compositions. */
@@ -26,9 +26,7 @@ export function lostAlong(
   const left = idsOf(after)
   const gone = touched.filter(({ id }) => !left.has(id))
   if (gone.length === 0) return []
-  const alone = idsOf(
-    actions.reduce((state, action) => syncedReducer(state, { ...action, takesAlong: false }), before),
-  )
+  const alone = idsOf(changedAlone(before, actions))
   return gone.filter(({ id }) => alone.has(id))
 }
 

@@ -1,5 +1,5 @@
 import { generateId } from '@/common/basics'
-import { type EditorAction, syncedReducer } from '@/common/editing'
+import { changedAlone, type EditorAction } from '@/common/editing'
 import {
   clipEnd,
   type EditorState,
@@ -102,7 +102,7 @@ export class Draft {
   }
 
   take({ actions = [], note, kept = [], music, requests = {} }: Effect, line: string) {
-    this.state = actions.reduce(syncedReducer, this.state)
+    this.state = changedAlone(this.state, actions)
     this.actions.push(...actions)
     for (const name of kept) this.kept.add(name)
     if (music) this.music.push(music)

@@ -65,6 +65,10 @@ export function withSameTracks(state: EditorState, next: EditorState): EditorSta
 export const syncedReducer = (state: EditorState, action: EditorAction): EditorState =>
   withSameTracks(state, editorReducer(state, action))
 
+/** A film after changes that take nothing along, such as those of a run, which lays all where it belongs. */
+export const changedAlone = (state: EditorState, actions: readonly EditorAction[]): EditorState =>
+  actions.reduce((next, action) => syncedReducer(next, { ...action, takesAlong: false }), state)
+
 /** What an action does, wherever it does it. */
 export const innermost = (action: EditorAction): EditorAction =>
   action.type === 'IN_COMPOSITION' ? innermost(action.payload.action as EditorAction) : action

@@ -1,5 +1,6 @@
 import { isRecord, messageOf } from '@/common/basics'
 import {
+  changedAlone,
   type DryRunResult,
   dryRun,
   type EditOptions,
@@ -8,7 +9,6 @@ import {
   markOffScreen,
   type OpenProject,
   placesAll,
-  syncedReducer,
 } from '@/common/editing'
 import { valuesEqual } from '@/common/graphics'
 import { untilStopped } from '@/making/model'
@@ -99,7 +99,7 @@ export async function executeToolCall(
     if (project.signal.aborted) return only({ ok: false, error: 'stopped before the change was made' })
     try {
       const before = project.state()
-      const after = actions.reduce(syncedReducer, before)
+      const after = changedAlone(before, actions)
       const fault =
         times?.newsFor(actions) ?? places?.newsFor(actions, before) ?? faultOfChanges(before, after)
       if (fault) return only({ ok: false, error: fault })

@@ -1,4 +1,4 @@
-import { type EditorAction, syncedReducer } from '@/common/editing'
+import { changedAlone, type EditorAction } from '@/common/editing'
 import { takenNames } from '@/common/names'
 import { partOf } from '@/common/plan'
 import type { EditorState, MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
@@ -68,8 +68,7 @@ export function marked(
   })
 }
 
-export const reduced = (state: EditorState, actions: readonly EditorAction[]): EditorState =>
-  actions.reduce(syncedReducer, state)
+export const reduced = changedAlone
 
 export function runProject(place: ProjectPlace, runId: string): RunProject {
   const { projectPath } = place

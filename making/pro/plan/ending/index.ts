@@ -1,5 +1,5 @@
 import { thousandths, withComma } from '@/common/basics'
-import { actionWith, type EditorAction, isHeld, syncedReducer } from '@/common/editing'
+import { actionWith, changedAlone, type EditorAction, isHeld } from '@/common/editing'
 import { lookAtFilm, partOf, sharesFrame, wholeFrame } from '@/common/plan'
 import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
@@ -53,7 +53,7 @@ function withoutEnding(state: EditorState): EditorAction[] {
     ...state.tracks.filter(isLeft).map(({ id }) => actionWith('DELETE_TRACK', { trackId: id })),
   ]
   if (endings.length === 0) return removing
-  const shorter = removing.reduce(syncedReducer, state)
+  const shorter = changedAlone(state, removing)
   return [...removing, ...lookAtFilm(shorter, { isOfRun: ({ runId }) => runId !== undefined }).actions]
 }
 
@@ -84,7 +84,7 @@ export function endingActions(before: EditorState, request: Readonly<Record<stri
   if (lastMainClip(before)!.track.locked || endings.some(({ isLocked }) => isLocked))
     return stays('es ist gesperrt')
   const removing = withoutEnding(before)
-  const state = removing.reduce(syncedReducer, before)
+  const state = changedAlone(before, removing)
   const last = lastMainClip(state, { talk: true })!
 
   const mark = Array.from({ length: 8 }, () => Math.floor(Math.random() * 36).toString(36)).join('')
