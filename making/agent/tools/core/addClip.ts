@@ -1,6 +1,4 @@
-import { clipAudioOf } from '@/common/audio'
 import { isNumber, isRecord } from '@/common/basics'
-import { isForCaptions } from '@/common/captions'
 import { type EditorAction, editorReducer, wouldShowItself } from '@/common/editing'
 import {
   CLIP_KINDS,
@@ -15,32 +13,19 @@ import {
   type EditorState,
   holdsSounds,
   initialClipProps,
-  isMainTrack,
-  isOpenTrack,
   listedMedia,
   type MediaItem,
   type TimelineClip,
-  type TimelineTrack,
-  trackEnd,
 } from '@/common/project'
 import { compositionLength } from '@/common/timeline'
-import {
-  areTogether,
-  belowWords,
-  fillsPicture,
-  groundIn,
-  hiddenNotes,
-  isCutOut,
-  isOpaque,
-  roomBetween,
-} from '../../shapes'
+import { hiddenNotes } from '../../shapes'
 import { buildTextClipAnimation } from '../../texts'
 import type { AgentTool, FieldSchema, ToolInput } from '../../types'
 import { freshId, isText, listed, refuse, withWarnings } from '../input'
 import { endsWithFilm, filmLength, roomInFilm } from '../tail'
+import { placeOf, rowEnd } from './clipPlace'
 import { withSettings } from './property'
 import { lineBreaks, underCaptionsNotes, withinFrame } from './text'
-import { clipFitsTrack, newTrack, overlappingClip, topTrackCount, trackTypeForClip } from './trackTypes'
 
 const TITLE_LETTERS = 40
 /** How long pictures and words stand when nobody says it. */
@@ -51,25 +36,6 @@ type Draft = Partial<TimelineClip> & { text?: string } & ToolInput
 const text: FieldSchema = { type: 'string' }
 const seconds = (...names: string[]): Record<string, FieldSchema> =>
   Object.fromEntries(names.map((name) => [name, { type: 'number' }]))
-
-interface Place {
-  track: TimelineTrack
-  isNew: boolean
-  /** Of a new track among the others, where it matters. */
-  position?: number
-}
-
-/** A title among captions would come and go with them. */
-const takers = (state: EditorState, clipType: ClipType) =>
-  state.tracks.filter(
-    (track) =>
-      clipFitsTrack(track.type, clipType) &&
-      !track.isMainAudioTrack &&
-      !(clipType === 'text' && isForCaptions(track)),
-  )
-
-const spanOf = (clip: { start: number; duration: number }) =>
-  `[${clip.start}s..${clip.start + clip.duration}s]`
 
 /** Files say themselves what kind of clip plays them; of a film the sound alone can be wanted. */
 function typeFor(given: ClipType | undefined, medium: MediaItem | undefined, notes: string[]) {
@@ -101,9 +67,6 @@ function compositionNamed(state: EditorState, wanted: string): Composition {
     refuse(`composition ${wanted} can't be shown here — those that can: ${known}`)
   )
 }
-
-/** Where the film's next picture begins; 0 without a main track. */
-const rowEnd = ({ tracks }: EditorState) => trackEnd(tracks.find(isMainTrack) ?? { clips: [] })
 
 /** The clip as far as it can be filled in. */
 function draftOf(state: EditorState, given: ToolInput, notes: string[]): Draft {
@@ -139,61 +102,6 @@ function draftOf(state: EditorState, given: ToolInput, notes: string[]): Draft {
   return clip
 }
 
-const isOpaqueColour = ({ type, props, blendMode }: TimelineClip) =>
-  type === 'solid' && Number(props?.opacity) >= 100 && isOpaque(props?.solidColor) && !blendMode
-
-/** Whether it takes the whole frame, as far as its shape allows. */
-const isWholePicture = (clip: TimelineClip) =>
-  (['video', 'image', 'precomp'].includes(clip.type) || isOpaqueColour(clip)) &&
-  Number(clip.props?.scale) >= 100
-
-/** Whether the film has room for a picture behind what is left of its own, such as somebody before a green screen. */
-function isBehindFilm({ tracks }: EditorState, clip: TimelineClip): boolean {
-  const film = tracks.find(isMainTrack)?.clips ?? []
-  return film.some((other) => areTogether(other, clip) && isCutOut(other))
-}
-
-/**
- * A colour beside the film is its ground or covers it; one behind the last clip is the film's next picture. Other
- * pictures are a ground where something was cut out of the film.
- */
-function groundFor(state: EditorState, clip: TimelineClip) {
-  const isNext = rowEnd(state) > 0 && clip.start >= rowEnd(state)
-  const isGround = isOpaqueColour(clip) || (clip.type !== 'solid' && isBehindFilm(state, clip))
-  return isGround && isWholePicture(clip) && !isNext ? groundIn(state, clip, canvasOf(state)) : null
-}
-
-/** The track for a clip that names none, or one that does not exist yet. */
-function choosePlace(state: EditorState, clip: Draft, trackId: string | undefined): Place {
-  const named = state.tracks.find(({ id, name }) => id === trackId || name === trackId)
-  if (named) return { track: named, isNew: false }
-  const type = trackTypeForClip(clip.type!)
-  if (trackId) return { track: newTrack(trackId, trackId, type), isNew: true }
-  const candidates = takers(state, clip.type!)
-  const isFree = (track: TimelineTrack) => !overlappingClip(track, clip as TimelineClip)
-  // Behind the film, or what covers it there, it would be hidden.
-  const covers = (track: TimelineTrack) => {
-    const clips = track.clips.filter(
-      (other) => isMainTrack(track) || fillsPicture(state, other, canvasOf(state)),
-    )
-    return !isFree({ ...track, clips })
-  }
-  const cover = candidates.findIndex((track) => !track.hidden && covers(track))
-  const isOpen = (track: TimelineTrack) => isOpenTrack(track) && isFree(track)
-  const seen = (cover < 0 ? candidates : candidates.slice(0, cover)).filter(isOpen)
-  // A whole picture is the film's next one, or lies right above what it covers: logos stay over it.
-  const isWhole = isWholePicture(wholeClip(state, clip, []))
-  const nearest = cover < 0 ? (candidates.find(isMainTrack) ?? seen.at(-1)) : candidates[cover - 1]
-  const free = isWhole ? seen.find((track) => track === nearest) : seen[0]
-  if (free) return { track: free, isNew: false }
-  const track = newTrack(freshId(`${type}_track`), `${type} ${candidates.length + 1}`, type)
-  return {
-    track,
-    isNew: true,
-    ...(isWhole && cover >= 0 && { position: state.tracks.indexOf(candidates[cover]!) }),
-  }
-}
-
 /** What only another tool or the user can make; a clip without it would show nothing. */
 const FILLED_ELSEWHERE: Partial<Record<ClipType, [field: keyof TimelineClip, help: string]>> = {
   effect: ['effectId', 'name a look with clip.effectId, such as that of an effect clip in list_state'],
@@ -214,66 +122,9 @@ function checkFields(clip: Draft) {
   if (missing.length > 0) refuse(`missing or wrong: ${missing.join(', ')}`)
 }
 
-function checkKind(state: EditorState, clip: Draft, track: TimelineTrack) {
-  if (clipFitsTrack(track.type, clip.type!)) return
-  const other = takers(state, clip.type!)[0]
-  const help = other
-    ? `Use track ${other.id} (type '${other.type}') instead.`
-    : 'Leave trackId out: a track is made for it.'
-  refuse(`a '${clip.type}' clip cannot go on track ${track.id} (type '${track.type}'). ${help}`)
-}
-
-/** Pictures go below the words, which they would hide. */
-const positionFor = (state: EditorState, { type }: TimelineTrack, clip: Draft) =>
-  type === 'video' ? belowWords(state, clip as TimelineClip, canvasOf(state)) : topTrackCount(state)
-
-/** How something gets a place of its own in the film. */
-const between = (state: EditorState, { mediaId }: Draft) =>
-  mediaId
-    ? 'If it was to go before or between clips, insert_from_source with mode insert makes room for it'
-    : roomBetween(state)
-
-/** Texts move to another track when theirs is taken; everything else is for the model to decide. */
-function settlePlace(state: EditorState, clip: Draft, place: Place): Place {
-  const hit = overlappingClip(place.track, clip as TimelineClip)
-  if (!hit) return place
-  if (clip.type === 'text' && !place.isNew) {
-    const free = takers(state, 'text').find(
-      (track) => track !== place.track && !track.locked && !overlappingClip(track, clip as TimelineClip),
-    )
-    return free
-      ? { track: free, isNew: false }
-      : { track: newTrack(freshId('text_track', 3), 'Text', 'text'), isNew: true }
-  }
-  return refuse(
-    `clip ${clip.id} ${spanOf(clip as TimelineClip)} would overlap ${hit.id} ${spanOf(hit)} on track ${place.track.id}. ` +
-      `Clips on one track may not overlap — start it at ${trackEnd(place.track)}s or later, or put it on another track. ${between(state, clip)}.`,
-  )
-}
-
-/** Told of a picture that hides the film instead of becoming a part of it; a small one is meant to lie over it. */
-function coverNotes(state: EditorState, clip: TimelineClip, { track, position = 0 }: Place): string[] {
-  const at = state.tracks.indexOf(track)
-  const below = { ...state, tracks: state.tracks.slice(at < 0 ? position : at + 1) }
-  const hidden = takers(below, clip.type).flatMap((other) => overlappingClip(other, clip) ?? [])
-  const { muted, volume } = clipAudioOf(clip)
-  const isHeard = clip.type === 'video' && !muted && volume !== 0
-  return isWholePicture(clip) && hidden.length > 0
-    ? [
-        `it hides ${listed(hidden.map(({ id }) => id))} while it lasts. ${between(state, clip)}`,
-        ...(isHeard && hidden.some(({ type }) => type === 'video')
-          ? ['the sounds of both are heard: set its muted to true where somebody speaks below it']
-          : []),
-      ]
-    : []
-}
-
-/** What a clip takes over from its medium; one that plays nothing would only leave the picture black. */
+/** What a clip takes over from its medium. */
 function fromMedium({ media }: EditorState, clip: Draft): Partial<TimelineClip> {
-  const { type, mediaId, url } = clip
-  const item = media.find(({ id }) => id === mediaId)
-  if (!item && !url && clipIs(clip, 'medium'))
-    refuse(`a ${type} clip needs mediaId — media ids are in list_state.media`)
+  const item = media.find(({ id }) => id === clip.mediaId)
   if (!item) return {}
   const { name, path, thumbnail, duration } = item
   return { title: name, url: item.url, path, thumbnail, ...(duration && { originalDuration: duration }) }
@@ -350,30 +201,13 @@ export const addClip: AgentTool = {
     // Others are told how they move.
     if (animation && clip.type !== 'text') Object.assign(clip, { animation })
     checkFields(clip)
-    // It only shows what the films are heard with; music lies where all other sounds do.
-    const filmSound =
-      clip.type === 'audio' &&
-      state.tracks.find(({ id, name, isMainAudioTrack }) => isMainAudioTrack && [id, name].includes(wanted))
-    const trackId = filmSound ? undefined : wanted
-    const ground = trackId ? null : groundFor(state, wholeClip(state, clip, []))
-    if (ground?.note) notes.push(ground.note)
-    const chosen: Place = ground
-      ? {
-          track: newTrack(freshId('ground'), clip.type === 'solid' ? 'Farbfläche' : 'Hintergrund', 'video'),
-          isNew: true,
-          position: ground.position,
-        }
-      : choosePlace(state, clip, trackId)
-    if (chosen.track.clips.some(({ id }) => id === clip.id))
-      refuse(`clip id ${clip.id} already exists on this track`)
-    checkKind(state, clip, chosen.track)
-    const place = settlePlace(state, clip, chosen)
-    const { track, isNew, position = positionFor(state, track, clip) } = place
-    if (filmSound)
-      notes.push(`track ${filmSound.id} is the films' own sound, so the clip lies on track ${track.id}`)
     const made = wholeClip(state, clip, notes)
+    const { track, position, isNew, isNamed, notes: ofPlace } = placeOf(state, made, wanted)
+    notes.push(...ofPlace)
+    // It would only leave the picture black.
+    if (clipIs(made, 'medium') && !made.mediaId && !made.url)
+      refuse(`a ${made.type} clip needs mediaId — media ids are in list_state.media`)
     const whole = { ...made, props: { ...made.props, ...withinFrame(state, made, notes) } as ClipProps }
-    if (!trackId && !ground) notes.push(...coverNotes(state, whole, place))
     notes.push(...underCaptionsNotes(state, whole))
     notes.push(...paceNotes(whole, given.outPoint))
     const moves =
@@ -388,7 +222,7 @@ export const addClip: AgentTool = {
         type: 'ADD_TRACK',
         payload: holdsSounds(track) ? { track } : { track, position },
       })
-    if (trackId) notes.push(...hiddenNotes(actions.reduce(editorReducer, state), whole, canvasOf(state)))
+    if (isNamed) notes.push(...hiddenNotes(actions.reduce(editorReducer, state), whole, canvasOf(state)))
     project.apply(actions)
     return {
       trackId: track.id,

@@ -127,7 +127,7 @@ describe('a text clip', () => {
       { clip: { text: 'Hallo\\nWelt' } },
       beach({ projectDuration: 8 }),
     )
-    expect(texts(after)).toEqual([['text 1', 1]])
+    expect(texts(after)).toEqual([['Text', 1]])
     expect(clipOf(after, result.clipId as string)).toMatchObject({
       type: 'text',
       start: 0,

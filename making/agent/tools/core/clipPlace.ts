@@ -1,0 +1,164 @@
+import { clipAudioOf } from '@/common/audio'
+import { isForCaptions } from '@/common/captions'
+import {
+  type ClipType,
+  canvasOf,
+  type EditorState,
+  isMainTrack,
+  isOpenTrack,
+  type TimelineClip,
+  type TimelineTrack,
+  trackEnd,
+} from '@/common/project'
+import {
+  areTogether,
+  belowWords,
+  fillsPicture,
+  groundIn,
+  isCutOut,
+  isOpaque,
+  roomBetween,
+} from '../../shapes'
+import { freshId, listed, refuse } from '../input'
+import { clipFitsTrack, newTrack, overlappingClip, topTrackCount, trackTypeForClip } from './trackTypes'
+
+interface Place {
+  track: TimelineTrack
+  isNew?: boolean
+  /** Of a new track among the others, where it matters. */
+  position?: number
+  /** On the track that was asked for. */
+  isNamed?: boolean
+  notes?: string[]
+}
+
+/** A title among captions would come and go with them. */
+const takers = (state: EditorState, clipType: ClipType) =>
+  state.tracks.filter(
+    (track) =>
+      clipFitsTrack(track.type, clipType) &&
+      !track.isMainAudioTrack &&
+      !(clipType === 'text' && isForCaptions(track)),
+  )
+
+const spanOf = (clip: { start: number; duration: number }) =>
+  `[${clip.start}s..${clip.start + clip.duration}s]`
+
+/** Where the film's next picture begins; 0 without a main track. */
+export const rowEnd = ({ tracks }: EditorState) => trackEnd(tracks.find(isMainTrack) ?? { clips: [] })
+
+/** How something gets a place of its own in the film. */
+const between = (state: EditorState, { mediaId }: TimelineClip) =>
+  mediaId
+    ? 'If it was to go before or between clips, insert_from_source with mode insert makes room for it'
+    : roomBetween(state)
+
+/** The track that was asked for. Texts go to another one when it is taken; all else is for the model to decide. */
+function namedTrack(state: EditorState, clip: TimelineClip, wanted: string | undefined): Place | null {
+  if (!wanted) return null
+  const track = state.tracks.find(({ id, name }) => id === wanted || name === wanted)
+  if (!track)
+    return { track: newTrack(wanted, wanted, trackTypeForClip(clip.type)), isNew: true, isNamed: true }
+  // It only shows what the films are heard with; music lies where all other sounds do.
+  if (clip.type === 'audio' && track.isMainAudioTrack) return null
+  if (!clipFitsTrack(track.type, clip.type)) {
+    const other = takers(state, clip.type)[0]
+    const help = other
+      ? `Use track ${other.id} (type '${other.type}') instead.`
+      : 'Leave trackId out: a track is made for it.'
+    refuse(`a '${clip.type}' clip cannot go on track ${track.id} (type '${track.type}'). ${help}`)
+  }
+  const hit = overlappingClip(track, clip)
+  if (!hit) return { track, isNamed: true }
+  if (clip.type === 'text') return null
+  return refuse(
+    `clip ${clip.id} ${spanOf(clip)} would overlap ${hit.id} ${spanOf(hit)} on track ${track.id}. ` +
+      `Clips on one track may not overlap — start it at ${trackEnd(track)}s or later, or put it on another track. ${between(state, clip)}.`,
+  )
+}
+
+const isOpaqueColour = ({ type, props, blendMode }: TimelineClip) =>
+  type === 'solid' && Number(props?.opacity) >= 100 && isOpaque(props?.solidColor) && !blendMode
+
+/** Whether it takes the whole frame, as far as its shape allows. */
+const isWholePicture = (clip: TimelineClip) =>
+  (['video', 'image', 'precomp'].includes(clip.type) || isOpaqueColour(clip)) &&
+  Number(clip.props?.scale) >= 100
+
+/**
+ * A colour beside the film is its ground or covers it; one behind the last clip is the film's next picture. Other
+ * pictures are a ground where something was cut out of the film, such as somebody before a green screen.
+ */
+function behindFilm(state: EditorState, clip: TimelineClip): Place | null {
+  const film = state.tracks.find(isMainTrack)?.clips ?? []
+  const isNext = rowEnd(state) > 0 && clip.start >= rowEnd(state)
+  const isSolid = clip.type === 'solid'
+  const isGround = isSolid
+    ? isOpaqueColour(clip)
+    : film.some((other) => areTogether(other, clip) && isCutOut(other))
+  if (!isGround || !isWholePicture(clip) || isNext) return null
+  const { position, note } = groundIn(state, clip, canvasOf(state))
+  const track = newTrack(freshId('ground'), isSolid ? 'Farbfläche' : 'Hintergrund', 'video')
+  return { track, isNew: true, position, notes: note ? [note] : [] }
+}
+
+/** Told of a picture that hides the film instead of becoming a part of it; a small one is meant to lie over it. */
+function coverNotes(state: EditorState, clip: TimelineClip, { track, position = 0 }: Place): string[] {
+  const at = state.tracks.indexOf(track)
+  const below = { ...state, tracks: state.tracks.slice(at < 0 ? position : at + 1) }
+  const hidden = takers(below, clip.type).flatMap((other) => overlappingClip(other, clip) ?? [])
+  const { muted, volume } = clipAudioOf(clip)
+  const isHeard = clip.type === 'video' && !muted && volume !== 0
+  return isWholePicture(clip) && hidden.length > 0
+    ? [
+        `it hides ${listed(hidden.map(({ id }) => id))} while it lasts. ${between(state, clip)}`,
+        ...(isHeard && hidden.some(({ type }) => type === 'video')
+          ? ['the sounds of both are heard: set its muted to true where somebody speaks below it']
+          : []),
+      ]
+    : []
+}
+
+/**
+ * Above the film and what covers it there, where it is seen. A whole picture is the film's next one, or lies right above
+ * what it covers: logos stay over it.
+ */
+function aboveFilm(state: EditorState, clip: TimelineClip): Place {
+  const type = trackTypeForClip(clip.type)
+  const candidates = takers(state, clip.type)
+  const isFree = (track: TimelineTrack) => !overlappingClip(track, clip)
+  const covers = (track: TimelineTrack) => {
+    const clips = track.clips.filter(
+      (other) => isMainTrack(track) || fillsPicture(state, other, canvasOf(state)),
+    )
+    return !isFree({ ...track, clips })
+  }
+  const cover = candidates.findIndex((track) => !track.hidden && covers(track))
+  const isOpen = (track: TimelineTrack) => isOpenTrack(track) && isFree(track)
+  const seen = (cover < 0 ? candidates : candidates.slice(0, cover)).filter(isOpen)
+  const isWhole = isWholePicture(clip)
+  const nearest = cover < 0 ? (candidates.find(isMainTrack) ?? seen.at(-1)) : candidates[cover - 1]
+  const free = isWhole ? seen.find((track) => track === nearest) : seen[0]
+  const name = type === 'text' ? 'Text' : `${type} ${candidates.length + 1}`
+  const place: Place = free
+    ? { track: free }
+    : {
+        track: newTrack(freshId(`${type}_track`), name, type),
+        isNew: true,
+        ...(isWhole && cover >= 0 && { position: state.tracks.indexOf(candidates[cover]!) }),
+      }
+  return { ...place, notes: coverNotes(state, clip, place) }
+}
+
+/** Where a clip goes: the first of these that knows a place decides. */
+export function placeOf(state: EditorState, clip: TimelineClip, wanted: string | undefined) {
+  if (state.tracks.some(({ clips }) => clips.some(({ id }) => id === clip.id)))
+    refuse(`clip id ${clip.id} already exists`)
+  const place = namedTrack(state, clip, wanted) ?? behindFilm(state, clip) ?? aboveFilm(state, clip)
+  const { track, isNew = false, isNamed = false, notes = [] } = place
+  // Pictures go below the words, which they would hide.
+  const usual = track.type === 'video' ? belowWords(state, clip, canvasOf(state)) : topTrackCount(state)
+  if (wanted && !isNamed)
+    notes.push(`track ${wanted} has no place for it, so the clip lies on track ${track.id}`)
+  return { track, isNew, isNamed, notes, position: place.position ?? usual }
+}
