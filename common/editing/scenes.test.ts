@@ -78,3 +78,18 @@ test('a scene that is empty for the moment changes nothing, until something is i
   history.apply(inScene({ type: 'ADD_CLIP_TO_TRACK', payload: { trackId, clip: film('N', 0, 2) } }))
   expect(lengths(history.getState(), 't1')).toBe('A 0–4, Szene 4–6, D 6–10')
 })
+
+test('a new scene that is laid into the film and then filled is shown whole', () => {
+  const history = createEditorHistory(start())
+  const id = 'new'
+  history.apply([
+    { type: 'CREATE_COMPOSITION', payload: { id, name: 'Neu' } },
+    { type: 'ADD_PRECOMP_CLIP', payload: { trackId: 't1', compositionId: id, start: 14 } },
+  ])
+  const action: EditorAction = {
+    type: 'ADD_CLIP_TO_TRACK',
+    payload: { trackId: 'new-t1', clip: film('N', 0, 8) },
+  }
+  history.apply([{ type: 'IN_COMPOSITION', payload: { compositionId: id, action } }])
+  expect(lengths(history.getState(), 't1')).toBe('A 0–4, Szene 4–10, D 10–14, Szene 14–22')
+})

@@ -50,7 +50,9 @@ function changesOf(before: EditorState, after: EditorState): Change[] {
 function fitted(clip: TimelineClip, track: TimelineTrack, { from, to }: Change): EditorAction | null {
   const { id: clipId, start } = clip
   const source = sourceRangeOf(clip)
-  const isToEnd = from.some((length) => Math.abs(source.out - length) < SEAM_S)
+  // Of a scene that was new and empty it has shown all there was.
+  const isToEnd =
+    from.length > 0 ? from.some((length) => Math.abs(source.out - length) < SEAM_S) : source.in < SEAM_S
   const wasWithin = from.some((length) => source.out < length + SEAM_S)
   if (clip.isReversed || isRemapped(clip) || !(isToEnd || (wasWithin && source.out > to + SEAM_S)))
     return null
