@@ -361,8 +361,9 @@ test("music deletes no film's own sound, also where the source monitor is patche
   const patched = { ...film(), trackTargets: { video: null, audio: 'voice' } }
   const { result } = await callTool('insert_from_source', input, patched)
   expect(result.error).toContain("film's own sound there (sound)")
-  const { after } = await callTool('insert_from_source', input, film())
+  const { result: placed, after } = await callTool('insert_from_source', input, film())
   expect(clipOf(after, 'sound')).toEqual(clipOf(film(), 'sound'))
+  expect(after.tracks.map(({ id }) => id)).toEqual(expect.arrayContaining(placed.tracks as string[]))
 })
 
 test.each([

@@ -1,5 +1,5 @@
 import { isNumber } from '@/common/basics'
-import { type EditorAction, resolveSourceEdit } from '@/common/editing'
+import { type EditorAction, NEW_SOUND_TRACK, resolveSourceEdit } from '@/common/editing'
 import { CUT_TOLERANCE_S, clipEnd, type EditorState } from '@/common/project'
 import type { AgentTool } from '../types'
 import { listed, refuse, withWarnings } from './input'
@@ -109,6 +109,9 @@ export const insertFromSource: AgentTool = {
       refuse(
         `that would interrupt ${listed(parted)} for as long as it lasts — let it sound at the same time with add_clip`,
       )
+    const { video, audio } = placed.targets
+    const isOnNew = audio === NEW_SOUND_TRACK
+    if (isOnNew) notes.push('no sound track has room there — a new one is made for it')
     const actions: EditorAction[] = [
       { type: 'SET_SOURCE_MEDIA', payload: { mediaId } },
       { type: 'SET_SOURCE_OUT', payload: { mediaId, time: null } },
@@ -124,7 +127,7 @@ export const insertFromSource: AgentTool = {
       duration: placed.duration,
       source_in: placed.srcIn,
       source_out: placed.srcOut,
-      tracks: [placed.targets.video, placed.targets.audio].filter(Boolean),
+      tracks: [video, isOnNew ? null : audio].filter(Boolean),
       note: 'the new clip ids are minted by the editor — call list_state to see them',
       ...withWarnings(notes),
     }
