@@ -9,6 +9,8 @@ import {
 import { textOf } from '@/common/text'
 import { frameNumber } from '@/common/time'
 import { transitionKind } from '@/common/timeline'
+import { levelOf } from './level'
+import { isUnmoved, placeOf } from './place'
 import { comingOf, leavingOf, type PlacedClip, placedClips, sourceAt } from './placed'
 import {
   addressOf,
@@ -27,6 +29,7 @@ import {
 import { type XmlElement, xmlText } from './xml'
 
 const EMPTY_SECONDS = 10
+const SILENCE_DB = -96
 
 /** Television's rates are a thousandth slower than whole ones: 30000/1001. */
 const isSlowed = (fps: number) => Math.abs(fps - Math.round(fps)) > 0.005
@@ -164,6 +167,32 @@ export function exportFCPXML(project: InterchangeProject): string {
     return heard.has(clip) && clipCarriesAudio(clip, medium) ? null : 'video'
   }
 
+  /** Its size and place, where it keeps them. */
+  function transformOf(clip: TimelineClip): XmlElement[] {
+    const place = placeOf(clip, project)
+    if (!place || isUnmoved(place)) return []
+    const pair = (...values: number[]) => values.map((value) => Number(value.toFixed(4))).join(' ')
+    const attributes = {
+      // Percent of the frame's height, upwards.
+      position: pair((100 * place.x) / height, (-100 * place.y) / height),
+      scale: pair(place.scaleX, place.scaleY),
+      rotation: pair(-place.rotation),
+    }
+    return [{ name: 'adjust-transform', attributes }]
+  }
+
+  function volumeOf(clip: TimelineClip): XmlElement[] {
+    const { gain, ...fades } = levelOf(clip, project)
+    const amount = `${Math.max(SILENCE_DB, 20 * Math.log10(gain)).toFixed(1)}dB`
+    const content = (['fadeIn', 'fadeOut'] as const).flatMap((name) => {
+      const frames = frameNumber(fades[name], fps)
+      return frames > 0 ? [{ name, attributes: { type: 'linear', duration: times.of(frames) } }] : []
+    })
+    if (gain === 1 && content.length === 0) return []
+    const param: XmlElement = { name: 'param', attributes: { name: 'amount', value: amount }, content }
+    return [{ name: 'adjust-volume', attributes: { amount }, content: content.length > 0 ? [param] : [] }]
+  }
+
   /** `offset` counts in whatever holds the clip; only clips that lie over or under others have a lane. */
   function clipElement(
     placed: PlacedClip,
@@ -193,11 +222,16 @@ export function exportFCPXML(project: InterchangeProject): string {
       }
     }
     const effects = (clip.effectInstances ?? []).filter(({ enabled }) => enabled)
+    const part = partOf(clip)
+    const medium = mediumOf(clip, project.media)
+    const isHeard = part !== 'video' && hasSound(medium?.type ?? clip.type, medium)
     return {
       name: 'asset-clip',
-      attributes: { ...attributes, format: isSound ? null : 'r0', tcFormat: 'NDF', srcEnable: partOf(clip) },
+      attributes: { ...attributes, format: isSound ? null : 'r0', tcFormat: 'NDF', srcEnable: part },
       content: [
         ...map,
+        ...(isSound ? [] : transformOf(clip)),
+        ...(isHeard ? volumeOf(clip) : []),
         ...attached,
         ...effects.map((effect) => ({
           name: 'filter-video',

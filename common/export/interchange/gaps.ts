@@ -1,12 +1,21 @@
+import { clipPanAt } from '@/common/audio'
 import { isRemapped, type TimelineClip, type TimelineTrack, type Transition } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 import { timeRemapAt } from '@/common/timeline'
 import { editCode, listedSounds } from './edl'
+import { levelOf } from './level'
+import { isUnmoved, placeOf } from './place'
 import { comingOf, leavingOf, placedClips, withPrevious } from './placed'
 import { soundsApart } from './prepare'
-import { clipName, type InterchangeProject, pictureTracks, rateOf, shownClips } from './source'
+import { clipName, type InterchangeProject, pictureTracks, rateOf, shownClips, sourceOf } from './source'
 
-const list = (names: readonly string[]) => [...new Set(names)].join(', ')
+const MOST_NAMES = 12
+
+function list(all: readonly string[]): string {
+  const names = [...new Set(all)]
+  const more = names.length - MOST_NAMES
+  return names.slice(0, MOST_NAMES).join(', ') + (more > 0 ? ` und ${more} weitere` : '')
+}
 
 /** The others are about sounds. */
 const PICTURED = new Set(['edl', 'fcpxml', 'otio'])
@@ -43,6 +52,23 @@ function cutInstead(format: string, { fps }: InterchangeProject, pictures: reado
   return { begin: begin!, end: end! }
 }
 
+/** Pictures that other programs show elsewhere or in another size. */
+const misplaced = (format: string, project: InterchangeProject, clips: readonly TimelineClip[]) =>
+  clips.filter((clip) => {
+    if (!sourceOf(clip, project.media)) return false
+    const place = placeOf(clip, project)
+    return !place || (format !== 'fcpxml' && !isUnmoved(place))
+  })
+
+/** Sounds that are louder or lower in other programs than in the film. */
+const misheard = (format: string, project: InterchangeProject, clips: readonly TimelineClip[]) =>
+  clips.filter((clip) => {
+    const { gain, fadeIn, fadeOut, isWhole } = levelOf(clip, project)
+    if (!isWhole) return true
+    if (format === 'omf') return false
+    return clipPanAt(clip, 0) !== 0 || (format !== 'fcpxml' && (gain !== 1 || fadeIn + fadeOut > 0))
+  })
+
 /** What other programs will miss of a project, in the user's words. */
 export function documentGaps(format: string, project: InterchangeProject): string[] {
   const { tracks } = project
@@ -55,6 +81,8 @@ export function documentGaps(format: string, project: InterchangeProject): strin
   const paced = isPaceless ? [] : [...written.flatMap(shownClips), ...heard].filter(hasDrawnPace)
   const cuts = cutInstead(format, project, PICTURED.has(format) ? written : [])
   const paceless = isPaceless ? heard.filter((clip) => rateOf(clip) !== 1 || hasDrawnPace(clip)) : []
+  const shown = PICTURED.has(format) ? misplaced(format, project, written.flatMap(shownClips)) : []
+  const loud = format === 'adm' ? [] : misheard(format, project, heard)
   const unheard = format === 'edl' ? listedSounds(project).left : []
   return [
     left.length > 0 &&
@@ -65,6 +93,9 @@ export function documentGaps(format: string, project: InterchangeProject): strin
       `Tempoverläufe fehlen in der Datei, dort laufen gleichmäßig: ${list(paced.map(clipName))}.`,
     cuts.begin.length > 0 && `Übergänge fehlen in der Datei, dort stehen Schnitte vor: ${list(cuts.begin)}.`,
     cuts.end.length > 0 && `Ausblenden fehlt in der Datei, dort endet mit einem Schnitt: ${list(cuts.end)}.`,
+    shown.length > 0 && `Größe, Platz oder Bewegung fehlen in der Datei bei: ${list(shown.map(clipName))}.`,
+    loud.length > 0 &&
+      `Lautstärke, Balance oder Tonblenden fehlen in der Datei bei: ${list(loud.map(clipName))}.`,
     paceless.length > 0 &&
       `Die Datei kennt kein Tempo, dort laufen im eigenen: ${list(paceless.map(clipName))}.`,
     nested.length > 0 && `Was in Kompositionen liegt, fehlt in der Datei: ${list(nested.map(clipName))}.`,

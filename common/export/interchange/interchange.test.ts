@@ -199,13 +199,16 @@ test('what other programs will miss is told', () => {
     one.id === 't1' ? { ...one, clips: [...one.clips, inside] } : one,
   )
   const nested = 'Was in Kompositionen liegt, fehlt in der Datei: Vorspann.'
+  const unlike = 'Lautstärke, Balance oder Tonblenden fehlen in der Datei bei: Wind.'
   expect(documentGaps('edl', project)).toEqual([
     'Eine EDL-Liste hat nur eine Bildspur. Es fehlen: Titel.',
+    unlike,
     nested,
   ])
-  expect(documentGaps('fcpxml', project)).toEqual([nested])
+  expect(documentGaps('fcpxml', project)).toEqual([unlike, nested])
   expect(documentGaps('otio', projectOf())).toEqual([
     'Übergänge fehlen in der Datei, dort stehen Schnitte vor: B.',
+    unlike,
   ])
 })
 

@@ -1,4 +1,5 @@
 import type { TimelineClip } from '@/common/project'
+import { levelOf } from './level'
 import { soundsApart } from './prepare'
 import {
   clipName,
@@ -20,9 +21,10 @@ const numberIn = (...values: unknown[]) => values.find((value): value is number 
 function segmentOf(clip: TimelineClip, project: InterchangeProject, sources: string[], rate: number) {
   const { audio = {}, props = {} } = clip
   const samples = (seconds: number) => Math.round(seconds * rate)
-  const fade = (name: string, length: number | undefined): XmlElement[] =>
+  const fade = (name: string, length: number): XmlElement[] =>
     length ? [{ name, attributes: { duration: samples(length), curve: 'equal-power' } }] : []
   const source = sourceOf(clip, project.media)
+  const { gain, fadeIn, fadeOut } = levelOf(clip, project)
   return {
     name: 'Segment',
     content: [
@@ -31,11 +33,10 @@ function segmentOf(clip: TimelineClip, project: InterchangeProject, sources: str
       leaf('StartPosition', samples(clip.start)),
       leaf('Duration', samples(clip.duration)),
       leaf('SourceIn', samples(inPointOf(clip))),
-      leaf('Gain', ((numberIn(audio.volume, props.volume) ?? 100) / 100).toFixed(4)),
+      leaf('Gain', gain.toFixed(4)),
       leaf('Pan', ((numberIn(audio.pan, props.pan) ?? 0) / 100).toFixed(4)),
-      // The rest of a cut fade would begin at silence there.
-      ...fade('FadeIn', audio.fadeInCut ? 0 : numberIn(audio.fadeIn, props.fadeIn)),
-      ...fade('FadeOut', audio.fadeOutCut ? 0 : numberIn(audio.fadeOut, props.fadeOut)),
+      ...fade('FadeIn', fadeIn),
+      ...fade('FadeOut', fadeOut),
     ],
   }
 }

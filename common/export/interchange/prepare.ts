@@ -1,6 +1,7 @@
-import { anyTrackSolo, clipCarriesAudio, isTrackAudible } from '@/common/audio'
+import { anyTrackSolo, clipCarriesAudio, isTrackAudible, trackLevelOf } from '@/common/audio'
+import { numberOr } from '@/common/basics'
 import { pieceOf } from '@/common/editing/ops/cut'
-import type { TimelineTrack, TrackControls } from '@/common/project'
+import type { TimelineClip, TimelineTrack, TrackControls } from '@/common/project'
 import type { InterchangeProject } from './source'
 
 interface Stretch {
@@ -24,13 +25,23 @@ export const stretchOf = (tracks: readonly TimelineTrack[], { startSec, endSec }
     }),
   }))
 
-/** Tracks that say themselves whether a film plays them, whatever the mixer and solo have to do with it. */
+/** A clip as loud as its track lets it be. */
+const atLevel = ({ audio, ...clip }: TimelineClip, gain: number): TimelineClip => ({
+  ...clip,
+  audio: { ...audio, clipGain: numberOr(audio?.clipGain, 100) * gain },
+})
+
+/** Tracks that say themselves whether and how loud a film plays them, whatever the mixer and solo have to do with it. */
 export function tracksInFilm(tracks: readonly TimelineTrack[], controls: TrackControls): TimelineTrack[] {
   const someSolo = anyTrackSolo(tracks, controls)
-  return tracks.map((track) => ({
-    ...track,
-    muted: track.hidden || !isTrackAudible(track, tracks, controls, someSolo),
-  }))
+  return tracks.map((track) => {
+    const { gain } = trackLevelOf(track, controls)
+    return {
+      ...track,
+      clips: gain === 1 ? track.clips : track.clips.map((clip) => atLevel(clip, gain)),
+      muted: track.hidden || !isTrackAudible(track, tracks, controls, someSolo),
+    }
+  })
 }
 
 /** What is heard of the films on the picture tracks, on sound tracks of its own: other programs look for it there. */

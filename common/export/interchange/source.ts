@@ -16,7 +16,7 @@ import { mediumTime } from '@/common/timeline'
 
 type SourceMedia = Pick<
   MediaItem,
-  'id' | 'name' | 'type' | 'url' | 'path' | 'duration' | 'hasAudio' | 'fps' | 'frameRate'
+  'id' | 'name' | 'type' | 'url' | 'path' | 'duration' | 'hasAudio' | 'fps' | 'frameRate' | 'width' | 'height'
 > & {
   src?: string
   /** When its camera began, by the camera's own clock. */

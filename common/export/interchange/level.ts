@@ -1,0 +1,37 @@
+import { clipLevelAt, clipVolumeAt, speechSpansOf } from '@/common/audio'
+import type { TimelineClip } from '@/common/project'
+import type { InterchangeProject } from './source'
+
+interface Level {
+  /** 1 leaves a sound as it is; of one that changes, its loudest. */
+  gain: number
+  /** Seconds. */
+  fadeIn: number
+  fadeOut: number
+  /** Whether that is all: others are drawn by hand, give way to speech or go over into their neighbours. */
+  isWhole: boolean
+}
+
+const LOOKS = 20
+
+/** How loud a clip is in the film. */
+export function levelOf(
+  clip: TimelineClip,
+  { tracks, compositions }: Pick<InterchangeProject, 'tracks' | 'compositions'>,
+): Level {
+  const { fadeIn = 0, fadeOut = 0, fadeInCut, fadeOutCut, ...audio } = clip.audio ?? {}
+  const even = { ...clip, audio }
+  const level = { gain: 1, speech: speechSpansOf(tracks, null, compositions) }
+  const gains = Array.from({ length: LOOKS + 1 }, (_, i) => {
+    const time = (clip.duration * i) / LOOKS
+    return clipVolumeAt(even, time) * clipLevelAt(even, time, level)
+  })
+  const gain = Math.max(...gains)
+  return {
+    gain,
+    // The rest of a cut fade would begin at silence there.
+    fadeIn: fadeInCut ? 0 : fadeIn,
+    fadeOut: fadeOutCut ? 0 : fadeOut,
+    isWhole: !fadeInCut && !fadeOutCut && gain - Math.min(...gains) < 0.01,
+  }
+}
