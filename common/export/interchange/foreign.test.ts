@@ -8,7 +8,6 @@ import {
   exportOMF,
   exportOTIO,
   type InterchangeProject,
-  tracksInFilm,
 } from './index'
 
 // Documents are read by the public rules of their formats here, never with anything that wrote them.
@@ -214,77 +213,6 @@ test('a dissolve takes as much of both shots as in the film, and the clip behind
   }
   expect(gapsWith('crossfade')).toEqual([[], [], [lost]])
   expect(gapsWith('zoom')).toEqual([[lost], [], [lost]])
-})
-
-const MOVED = 'Größe, Platz oder Bewegung fehlen in der Datei bei: A.'
-const wide = { width: 1920, height: 1080 }
-const upright = { width: 1080, height: 1920 }
-
-test.each<[string, Partial<TimelineClip>, typeof wide, Record<string, string> | null]>([
-  ['as it is', {}, wide, {}],
-  [
-    'small and turned in a corner',
-    { props: { posX: 480, posY: -270, scale: 50, rotation: 10 } },
-    wide,
-    { position: '44.4444 25', scale: '0.5 0.5', rotation: '-10' },
-  ],
-  [
-    'filling an upright film',
-    { props: { fitMode: 'cover' } },
-    upright,
-    { position: '0 0', scale: '3.1605 3.1605', rotation: '0' },
-  ],
-  ['cropped', { props: { cropLeft: 20 } }, wide, null],
-  [
-    'slowly growing',
-    {
-      keyframes: {
-        scale: [
-          { time: 0, value: 100 },
-          { time: 4, value: 110 },
-        ],
-      },
-    },
-    wide,
-    null,
-  ],
-])('a picture %s looks so elsewhere, or its user is told', (_, more, frame, expected) => {
-  const clips = [shot('A', 2, 4, { name: 'A', ...more })]
-  const project = {
-    media: [{ ...media[0]!, ...wide }],
-    fps: 25,
-    ...frame,
-    tracks: [track('f', 'video', clips)],
-  }
-  const [place] = all(readXml(exportFCPXML(project)), 'adjust-transform')
-  expect(place?.at ?? {}).toEqual(expected ?? {})
-  expect(documentGaps('fcpxml', project)).toEqual(expected ? [] : [MOVED])
-  expect(documentGaps('edl', project)).toEqual(expected && !place ? [] : [MOVED])
-})
-
-test('a sound is as loud elsewhere as the film has it, or its user is told', () => {
-  const song = shot('A', 0, 8, { type: 'audio', name: 'A', audio: { volume: 50, fadeIn: 1, fadeOut: 2 } })
-  const gapsOf = (project: InterchangeProject) =>
-    ['fcpxml', 'omf', 'edl', 'otio'].map((format) => documentGaps(format, project).length)
-  const withSong = (clip: TimelineClip) => ({
-    media: [{ ...media[0]!, type: 'audio' as const }],
-    fps: 25,
-    tracks: tracksInFilm([track('a', 'audio', [clip])], { a: { volume: 50 } }),
-  })
-  const project = withSong(song)
-  const [volume] = all(readXml(exportFCPXML(project)), 'adjust-volume')
-  expect(volume!.at.amount).toBe('-12.0dB')
-  expect(volume!.in[0]!.in.map(({ tag, at }) => [tag, seconds(at.duration)])).toEqual([
-    ['fadeIn', 1],
-    ['fadeOut', 2],
-  ])
-  expect(exportOMF(project)).toContain('<Gain>0.2500</Gain>')
-  expect(gapsOf(project)).toEqual([0, 0, 1, 1])
-  const drawn = [
-    { time: 0, value: 20 },
-    { time: 8, value: 100 },
-  ]
-  expect(gapsOf(withSong({ ...song, keyframes: { volume: drawn } }))).toEqual([1, 1, 1, 1])
 })
 
 test('films of cameras are found by the clock that runs in them', () => {

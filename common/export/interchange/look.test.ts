@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest'
+import type { TimelineClip } from '@/common/project'
+import { documentGaps, exportFCPXML, exportOMF, type InterchangeProject, tracksInFilm } from './index'
+
+const film = {
+  id: 'film',
+  name: 'Film.mp4',
+  type: 'video' as const,
+  url: '/film.mp4',
+  duration: 60,
+  hasAudio: false,
+}
+const MOVED = 'Größe, Platz oder Bewegung fehlen in der Datei bei: A.'
+const wide = { width: 1920, height: 1080 }
+const upright = { width: 1080, height: 1920 }
+
+const clip: TimelineClip = { id: 'A', name: 'A', type: 'video', mediaId: 'film', start: 2, duration: 4 }
+
+test.each<[string, Partial<TimelineClip>, typeof wide, string | null]>([
+  ['as it is', {}, wide, ''],
+  [
+    'small and turned in a corner',
+    { props: { posX: 480, posY: -270, scale: 50, rotation: 10 } },
+    wide,
+    '<adjust-transform position="44.4444 25" scale="0.5 0.5" rotation="-10"/>',
+  ],
+  [
+    'filling an upright film',
+    { props: { fitMode: 'cover' } },
+    upright,
+    '<adjust-transform position="0 0" scale="3.1605 3.1605" rotation="0"/>',
+  ],
+  ['cropped', { props: { cropLeft: 20 } }, wide, null],
+  [
+    'slowly growing',
+    {
+      keyframes: {
+        scale: [
+          { time: 0, value: 100 },
+          { time: 4, value: 110 },
+        ],
+      },
+    },
+    wide,
+    null,
+  ],
+])('a picture %s looks so elsewhere, or its user is told', (_, more, frame, expected) => {
+  const clips = [{ ...clip, ...more }]
+  const project = {
+    media: [{ ...film, ...wide }],
+    fps: 25,
+    ...frame,
+    tracks: [{ id: 'f', name: 'f', type: 'video' as const, clips }],
+  }
+  const place = /<adjust-transform .*/.exec(exportFCPXML(project))?.[0]
+  expect(place).toBe(expected || undefined)
+  expect(documentGaps('fcpxml', project)).toEqual(expected === null ? [MOVED] : [])
+  expect(documentGaps('edl', project)).toEqual(expected === '' ? [] : [MOVED])
+})
+
+test('a sound is as loud elsewhere as the film has it, or its user is told', () => {
+  const song = { ...clip, type: 'audio' as const, duration: 8, audio: { volume: 50, fadeIn: 1, fadeOut: 2 } }
+  const gapsOf = (project: InterchangeProject) =>
+    ['fcpxml', 'omf', 'edl', 'otio'].map((format) => documentGaps(format, project).length)
+  const withSong = (clip: TimelineClip) => ({
+    media: [{ ...film, type: 'audio' as const }],
+    fps: 25,
+    tracks: tracksInFilm([{ id: 'a', name: 'a', type: 'audio' as const, clips: [clip] }], {
+      a: { volume: 50 },
+    }),
+  })
+  const project = withSong(song)
+  const levels = exportFCPXML(project).match(/<(adjust-volume|fade).*/g)
+  expect(levels).toEqual([
+    '<adjust-volume amount="-12.0dB">',
+    '<fadeIn type="linear" duration="25000/25000s"/>',
+    '<fadeOut type="linear" duration="50000/25000s"/>',
+  ])
+  expect(exportOMF(project)).toContain('<Gain>0.2500</Gain>')
+  expect(gapsOf(project)).toEqual([0, 0, 1, 1])
+  const drawn = [
+    { time: 0, value: 20 },
+    { time: 8, value: 100 },
+  ]
+  expect(gapsOf(withSong({ ...song, keyframes: { volume: drawn } }))).toEqual([1, 1, 1, 1])
+})
