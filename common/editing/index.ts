@@ -56,7 +56,6 @@ export {
   editorActions,
   ofRun,
 } from './reducer/table'
-export { describeAction, describeChanges } from './review/describe'
 export { timelineFingerprint } from './review/fingerprint'
 export { createShadow, isOffScreen, markOffScreen, type ShadowProject } from './review/shadow'
 export { withWholeScenes } from './scenes'

@@ -1,6 +1,5 @@
 import { isRecord } from '@/common/basics'
 import {
-  describeChanges,
   type EditorAction,
   editorActions,
   editorReducer,
@@ -41,13 +40,12 @@ export function changeLabels(made: readonly EditorAction[], state: Tracks): stri
   let named = withNewTracks(state, actions)
   const names = namesOf(state, actions)
   const labels = actions.map((action) => {
-    const own = Object.hasOwn(LINES, action.type) && isRecord(action.payload)
-    const said = own ? LINES[action.type]!(action.payload, names) : undefined
+    const payload = isRecord(action.payload) ? action.payload : { value: action.payload }
+    const said = Object.hasOwn(LINES, action.type) ? LINES[action.type]!(payload, names) : undefined
     if (said !== undefined) return said
     // Later steps change the layers that earlier ones draw.
     if (action.type === 'GFX_COMMAND') named = editorReducer(named, action)
-    const line = describeChanges([action], named)[0]!
-    return (line === action.type ? historyActionLabel(action, named, named) : line) + newWords(action)
+    return historyActionLabel(action, named, named) + newWords(action)
   })
   const isSaid = (index: number) =>
     labels[index]!.startsWith('Untertitel: ') && labels[index] === labels[index - 1]
@@ -55,7 +53,7 @@ export function changeLabels(made: readonly EditorAction[], state: Tracks): stri
 }
 
 /** The same without repetitions: "Keyframe (3×)". Facts that nobody would take back have no line. */
-export function changeLines(actions: readonly EditorAction[], state: Tracks): string[] {
+export function describeChanges(actions: readonly EditorAction[], state: Tracks): string[] {
   const steps = actions.map(innermost).filter(({ type }) => editorActions[type]?.undo !== 'none')
   const runs: { line: string; count: number }[] = []
   for (const line of changeLabels(steps, state).filter(Boolean)) {

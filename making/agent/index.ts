@@ -1,4 +1,4 @@
-export { changeLines } from './changeLines'
+export { describeChanges } from './changeLines'
 export { trimAgentConversation } from './conversation'
 export * from './loop'
 export * from './plan'

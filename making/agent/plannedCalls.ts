@@ -2,7 +2,7 @@ import { isNumber, isRecord } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { EditorState } from '@/common/project'
 import { timelineEnd } from '@/common/timeline'
-import { changeLines } from './changeLines'
+import { describeChanges } from './changeLines'
 import type { AgentToolResult, ToolInput } from './types'
 import { type View, viewOf } from './view'
 
@@ -76,7 +76,7 @@ export function plannedCall(
   return {
     name,
     input,
-    label: changeLines(actions, before).join(', '),
+    label: describeChanges(actions, before).join(', '),
     made,
     named: Object.fromEntries(named),
     isWithin: made.every(({ start = 0 }) => start <= end),

@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import type { OpenProject } from '../openProject'
 import type { EditorAction } from '../reducer/table'
 import { clip, layout, project, run, track } from '../testing'
-import { describeAction, describeChanges } from './describe'
 import { timelineFingerprint } from './fingerprint'
 import { createShadow } from './shadow'
 
@@ -19,11 +18,6 @@ test('the fingerprint follows places, not looks', () => {
   expect(timelineFingerprint(faded)).toBe(timelineFingerprint(state))
   const moved = project([track('v2', [clip('a', 0.001, 4)])], { projectName: '' })
   expect(timelineFingerprint(moved)).not.toBe(timelineFingerprint(state))
-})
-
-test('changes read as German lines, repeated ones once', () => {
-  expect(describeAction(split)).toBe('Clip a bei 1.50s teilen')
-  expect(describeChanges([split, split, split], state)).toEqual(['Clip „Strand $&“ bei 1.50s teilen (3×)'])
 })
 
 test('a shadow takes edits that the project never sees', () => {

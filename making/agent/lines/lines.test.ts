@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { createShadow, propertyActions } from '@/common/editing'
 import { clip, project, track } from '@/common/editing/testing'
 import { clipTypesWhere, KIND_PROPERTIES, type PropertyRow } from '@/common/project'
-import { changeLines } from '../changeLines'
+import { describeChanges } from '../changeLines'
 import { buildPlan } from '../plan'
 import { localCheck, openProject } from '../testing'
 import { executeToolCall } from '../tools/execute'
@@ -101,23 +101,23 @@ test.each(settable)('whoever accepts a plan reads no name of the code: %s, %s', 
   const subject = clip('c', 0, 4, { type, title: 'Sommer' })
   const state = project([track('t1', [subject])])
   const value = row.kind === 'choice' ? Object.keys(row.choices).at(-1) : row.kind === 'number' ? 7 : true
-  const lines = changeLines(propertyActions(state, subject, name, value), state)
+  const lines = describeChanges(propertyActions(state, subject, name, value), state)
   expect(lines[0]).toMatch(/ von „Sommer“/)
   expect(lines.join()).not.toContain(name === 'text' ? 'props' : name)
 })
 
 test('removed clips are named, and many are counted', () => {
   const remove = (...clipIds: string[]) => [{ type: 'DELETE_SELECTED_CLIPS' as const, payload: { clipIds } }]
-  expect(changeLines(remove('a', 'b'), film())).toEqual(['„Strand“, „Meer“ löschen'])
-  expect(changeLines(remove('a', 'b', 's', 't'), film())).toEqual(['4 Clips löschen'])
+  expect(describeChanges(remove('a', 'b'), film())).toEqual(['„Strand“, „Meer“ löschen'])
+  expect(describeChanges(remove('a', 'b', 's', 't'), film())).toEqual(['4 Clips löschen'])
 })
 
 test('what a run sets of a clip at once is one line', () => {
   const props = { scale: 140, posX: 480, fitContain: true }
   const placed = { type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'b', props } } as const
-  expect(changeLines([placed], film())).toEqual(['Einstellungen von „Meer“'])
+  expect(describeChanges([placed], film())).toEqual(['Einstellungen von „Meer“'])
   const low = { clipId: 's', props: { isDuckable: true, duckAmount: 90 } }
-  expect(changeLines([{ type: 'UPDATE_CLIP_PROPS', payload: low }], film())).toEqual([
+  expect(describeChanges([{ type: 'UPDATE_CLIP_PROPS', payload: low }], film())).toEqual([
     '„Lied“ wird leiser, solange jemand spricht',
   ])
 })
@@ -127,19 +127,19 @@ test('another look of all captions is one line', () => {
     type: 'UPDATE_CAPTION' as const,
     payload: { clipId, caption: { style: { size: 40 } } },
   }))
-  expect(changeLines(restyled, film())).toEqual(['Untertitel: Größe 40'])
+  expect(describeChanges(restyled, film())).toEqual(['Untertitel: Größe 40'])
   const said = ['eins', 'zwei'].map((id, at) => clip(id, at, 1, { type: 'text', title: id, isCaption: true }))
   const larger = said.map(({ id: clipId }) => ({
     type: 'UPDATE_CLIP_PROPS' as const,
     payload: { clipId, property: 'fontSize', value: 64 },
   }))
-  expect(changeLines(larger, project([track('w', said)]))).toEqual(['Untertitel: Schriftgröße 64 px'])
+  expect(describeChanges(larger, project([track('w', said)]))).toEqual(['Untertitel: Schriftgröße 64 px'])
 })
 
 test('a new text of a graphic is told with its words', () => {
   const params = { compId: 'c', text: { content: ' Ein\nblauer Kreis ' } }
   const payload = { id: 'layer.new.text', params }
-  expect(changeLines([{ type: 'GFX_COMMAND', payload }], film())).toEqual([
+  expect(describeChanges([{ type: 'GFX_COMMAND', payload }], film())).toEqual([
     'Neue Textebene „Ein blauer Kreis“',
   ])
 })

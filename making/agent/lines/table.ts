@@ -100,6 +100,11 @@ const switched = (on: unknown, ifOn: string, ifOff: string) =>
 
 /** What an action says to people; an empty line belongs to the one before it. */
 export const LINES: Readonly<Record<string, (payload: Payload, names: Names) => string | undefined>> = {
+  SET_PROJECT_NAME: ({ value }) => `Projekt umbenennen in „${value}“`,
+  SET_PLAYHEAD_POSITION: ({ value }) => `Abspielkopf auf ${seconds(value)} setzen`,
+  ADD_MEDIA: ({ name, id }) => `Medium „${name || id}“ importieren`,
+  ADD_EFFECT_TO_CLIP: ({ clipId, effect }, { clip }) =>
+    `Effekt „${effect?.name || effect?.type}“ auf ${clip(clipId)}`,
   UPDATE_CLIP_PROPS: propertyLine,
   UPDATE_CAPTION: captionLine,
   SPLIT_CLIP: ({ clipId, splitTime }, { clip }) => `${clip(clipId)} bei ${seconds(splitTime)} teilen`,

@@ -2,7 +2,7 @@ import { editorActions } from '@/common/editing'
 import type { EditorState } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { desktop } from '@/host/bridge'
-import { changeLines } from '@/making/agent'
+import { describeChanges } from '@/making/agent'
 import type { EditorAgent, Runner, RunnerArguments, RunOutcome } from '@/making/runs'
 import { withProjectAlone } from '@/making/world/projects'
 import type { TurnSnapshot } from '../messages'
@@ -30,7 +30,7 @@ async function describeTurn(
 ): Promise<Described | null> {
   // Whatever else is different then, somebody else did. Showing a place is nothing to take back.
   if (changes?.every(({ type }) => editorActions[type]?.undo === 'none')) return null
-  let lines = changeLines(changes ?? [], { tracks: stateAfter?.tracks ?? [] })
+  let lines = describeChanges(changes ?? [], { tracks: stateAfter?.tracks ?? [] })
   const { projectPath, version } = snapshot
   try {
     await saveEditor(agent)
@@ -40,7 +40,7 @@ async function describeTurn(
     )
     // Clips that the turn cut or removed have their names from before.
     const tracks = [...((before.tracks ?? []) as EditorState['tracks']), ...(stateAfter?.tracks ?? [])]
-    lines = changeLines(changes ?? [], { tracks })
+    lines = describeChanges(changes ?? [], { tracks })
     if (!changes && workOf(before) === workOf(now)) return null
     const without = steps ? await withoutTurn(now, steps) : before
     return {
