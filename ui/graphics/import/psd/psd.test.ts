@@ -1,6 +1,8 @@
 import { type Layer, writePsd } from 'ag-psd'
 import { expect, test } from 'vitest'
+import { type BlendMode, compositeImage } from '@/common/graphics'
 import { type PsdPicture, readPsdLayers } from './layers'
+import { OPPOSITES, turnColours } from './opposite'
 
 const SIDE = 4
 /** A plain square of 4 × 4 pixels. */
@@ -122,3 +124,23 @@ test.each([
     new Uint8Array([0x38, 0x42, 0x50, 0x53, 0, 2, ...new Array(30).fill(0)]).buffer,
   ],
 ])('%s', (message, buffer) => expect(() => readPsdLayers(buffer)).toThrow(message))
+
+test.each(Object.entries(OPPOSITES))(
+  '“%s” looks as drawn on a timeline that only knows %s',
+  (mode, known) => {
+    const layer = Uint8ClampedArray.of(200, 60, 0, 255, 40, 128, 255, 128)
+    const below = Uint8ClampedArray.of(90, 180, 30, 255, 250, 100, 20, 255)
+    const over = (pixels: Uint8ClampedArray, name: string) => {
+      const mixed = below.slice()
+      compositeImage(mixed, pixels, name as BlendMode, 0.8)
+      return [...mixed]
+    }
+    const drawn = over(layer, mode)
+    turnColours(layer)
+    const shown = over(
+      layer,
+      known.replace(/-(\w)/g, (_, letter) => letter.toUpperCase()),
+    )
+    expect(shown).toEqual(drawn)
+  },
+)

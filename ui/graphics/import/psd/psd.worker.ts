@@ -2,6 +2,7 @@ import { type BlendMode, compositeImage } from '@/common/graphics'
 import { coverPicture } from './alpha'
 import type { PsdAnswer, PsdLayer } from './importPsdFile'
 import { type PsdGroup, type PsdPicture, readPsdLayers } from './layers'
+import { OPPOSITES, turnColours } from './opposite'
 
 const port = globalThis as unknown as {
   onmessage: ((event: MessageEvent<ArrayBuffer>) => void) | null
@@ -48,13 +49,26 @@ function drawn(layer: PsdPicture | PsdGroup): OffscreenCanvas {
   return canvas
 }
 
+/** The mode in which a layer lies on the timeline, with the colours that it needs there. */
+function modeOnTimeline(canvas: OffscreenCanvas, mode: string): string {
+  const opposite = OPPOSITES[mode]
+  if (!opposite) return mode
+  const context = canvas.getContext('2d')!
+  const pixels = context.getImageData(0, 0, canvas.width, canvas.height)
+  turnColours(pixels.data)
+  context.putImageData(pixels, 0, 0)
+  return opposite
+}
+
 port.onmessage = async ({ data: buffer }) => {
   try {
     const { width, height, pictures } = readPsdLayers(buffer)
     const layers: PsdLayer[] = []
     for (const layer of pictures) {
-      const { name, opacity, blendMode, visible, x, y, width, height } = layer
-      const picture = await drawn(layer).convertToBlob({ type: 'image/png' })
+      const { name, opacity, visible, x, y, width, height } = layer
+      const canvas = drawn(layer)
+      const blendMode = modeOnTimeline(canvas, layer.blendMode)
+      const picture = await canvas.convertToBlob({ type: 'image/png' })
       layers.unshift({ name, opacity, blendMode, visible, x, y, width, height, picture })
     }
     port.postMessage({ width, height, layers })
