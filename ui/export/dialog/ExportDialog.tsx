@@ -129,9 +129,12 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
   const controls = formatControls(format.id, 'desktop')
   const rate = fpsOf(format.id, settings.fps)
   const resolutions = resolutionsFor(canvas)
-  const { width, height } =
-    resolutions.find(({ id }) => id === settings.resolution) ??
-    resolutions.find(({ id }) => id === resolutionOf(canvas))!
+  const {
+    id: resolution,
+    width,
+    height,
+  } = resolutions.find(({ id }) => id === settings.resolution) ??
+  resolutions.find(({ id }) => id === resolutionOf(canvas))!
   const size = { width, height }
   const baseName = cleanExportBaseName(typedName) || cleanExportBaseName(project.name) || 'video'
   const preferHardware = Boolean(hardware) && withHardware
@@ -252,7 +255,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
             <Choices
               label="Auflösung"
               grid="grid-cols-3"
-              value={settings.resolution}
+              value={resolution}
               options={resolutions
                 .filter(({ forAnimations }) => !forAnimations || format.usualSize)
                 .map(({ id, label, width, height }) => ({

@@ -137,6 +137,14 @@ test.each([
   expect(resolutionsFor({ width, height }).map(({ id }) => id)).toContain(resolution)
 })
 
+test.each([
+  [1280, 720, true],
+  [640, 360, false],
+  [320, 240, false],
+])('a GIF of a film of %i × %i is smaller than that: %s', (width, height, isSmaller) =>
+  expect(resolutionsFor({ width, height }).some(({ id }) => id === '360p')).toBe(isSmaller),
+)
+
 test('only what can be made is offered', () => {
   expect(groupFormats('desktop').map(({ formats }) => formats.map(({ id }) => id))).toEqual([
     ['mp4', 'mov', 'webm', 'gif'],

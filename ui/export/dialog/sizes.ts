@@ -33,8 +33,11 @@ export function resolutionSize({ shortEdge }: ExportResolution, canvas: Size): S
     : { width: evenDimension(shortEdge), height: evenDimension(shortEdge / ratio) }
 }
 
+/** An animation is made small, never larger than its film. */
 const usualSizes = (canvas: Size) =>
-  EXPORT_RESOLUTIONS.map((entry) => ({ ...entry, ...resolutionSize(entry, canvas) }))
+  EXPORT_RESOLUTIONS.filter(
+    ({ forAnimations, shortEdge }) => !forAnimations || shortEdge < Math.min(canvas.width, canvas.height),
+  ).map((entry) => ({ ...entry, ...resolutionSize(entry, canvas) }))
 
 /** The canvas as it is, where none of the usual sizes is that. */
 const OWN_SIZE = { id: 'comp', label: 'Komposition' }
