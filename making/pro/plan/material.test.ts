@@ -11,9 +11,13 @@ test('a video whose card was removed is cut again, and listed again', async () =
   const sources = sourcesOf({ sourceFiles: [{ path: '/p/v1' }], uploadNames: ['target 1.mp4'] } as never)
   const material = await importMaterial(sources, {}, { projectPath: '/p', state: before })
   const { state } = lowered(before, {
-    ...{ text: 'Clip [Anfang]: Main Track from 2 for 6 s — target 1.mp4', media: material.actions },
-    ...{ sources: material.sources, narration: null },
-    ...{ mayReplace: false, mayShorten: false, withoutUnread: false },
+    text: 'Clip [Anfang]: Main Track from 2 for 6 s — target 1.mp4',
+    media: material.actions,
+    sources: material.sources,
+    narration: null,
+    mayReplace: false,
+    mayShorten: false,
+    withoutUnread: false,
   })
   expect(shown(state)).toEqual(['Main Track: Anfang 0–6'])
   expect(listedMedia(state.media).map(({ id }) => id)).toEqual(['v1'])
