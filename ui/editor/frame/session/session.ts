@@ -1,7 +1,5 @@
 import { clipsInWords, createEditorHistory, editorInitialState } from '@/common/editing'
 import {
-  type AssetRecord,
-  forgottenAssets,
   loadProjectPayload,
   type MediaItem,
   type ProjectManifest,
@@ -44,6 +42,7 @@ import {
 import { ProjectSaver } from '../project/saver'
 import { followName } from './followName'
 import { followSeeks } from './followSeeks'
+import { deleteForgotten } from './forgotten'
 import { keepPlace, keepZoom } from './keepPlace'
 import { keepPlaceIn, placeIn } from './places'
 import { saveAs } from './saveAs'
@@ -178,21 +177,9 @@ export function createEditorSession(): EditorSession {
   const showProject = (path: string, manifest: ProjectManifest) =>
     change({ currentProjectPath: path, projectManifest: manifest, projectId: manifest.project_id })
 
-  async function deleteForgotten(
-    projectPath: string,
-    assets: Record<string, AssetRecord>,
-    timeline: Partial<TimelineFile>,
-  ) {
-    const { projectId } = view.get()
-    if (!projectId || forgottenAssets(assets, timeline).length === 0) return
-    const { assetsForgottenByAll } = await import('@/making/chat/turns')
-    for (const uuid of await assetsForgottenByAll(assets, { projectId, projectPath, timeline }))
-      void desktop().assetAPI.remove(projectPath, uuid, true)
-  }
-
   async function loadMedia(path: string, timeline: Partial<TimelineFile>): Promise<MediaItem[]> {
     const { mediaItems, recovered, assets } = await loadProjectMedia(desktop(), path, timeline)
-    void deleteForgotten(path, assets ?? {}, timeline).catch((error) =>
+    void deleteForgotten(view.get().projectId, path, assets ?? {}, timeline).catch((error) =>
       console.warn('[EditorLayout] Removed media keep their files:', error),
     )
     for (const { name } of recovered) log('Recovered media from timeline:', name)
