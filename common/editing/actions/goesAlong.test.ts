@@ -140,6 +140,15 @@ test.each<[string, EditorAction, Partial<typeof STAYED>]>([
   expect([layout(edited, 'bars'), layout(edited, 'music')]).toEqual(['bar 8.5–10.5', 'Musik 0–16'])
 })
 
+test('the last picture takes its words along, too', () => {
+  const before = project([
+    track('captions', [caption('u1', 1, 2), caption('u2', 5, 2)], { type: 'text', syncLock: true }),
+    track('t1', [film('A', 0, 4), film('B', 4, 4)]),
+  ])
+  const left = run(before, { type: 'DELETE_CLIP', payload: { clipId: 'B', forceRipple: true } })
+  expect(layout(left, 'captions')).toBe('u1 1–3')
+})
+
 test('a voice that other pictures have as well stays when one of them is deleted', () => {
   const before = project([
     track('t1', [film('A', 0, 4), film('B', 4, 4), film('C', 8, 4)]),

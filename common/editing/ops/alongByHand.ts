@@ -4,6 +4,7 @@ import {
   clipEnd,
   type EditorState,
   isMainTrack,
+  isSameTime,
   type TimelineClip,
   type TimelineTrack,
   trackEnd,
@@ -25,8 +26,11 @@ function unmoved({ clips }: TimelineTrack, after: TimelineTrack): readonly Timel
   })
 }
 
-const hasStayed = (runs: readonly Run[], { clips }: TimelineTrack) =>
-  runs.length === 1 && runs[0]!.by === 0 && clips.every(({ start }) => runUnder(runs, start))
+const hasStayed = ([run, ...others]: readonly Run[], { clips }: TimelineTrack) =>
+  run?.by === 0 &&
+  others.length === 0 &&
+  isSameTime(run.from, Math.min(...clips.map(({ start }) => start))) &&
+  isSameTime(run.to, trackEnd({ clips }))
 
 /** Titles, captions and voices on tracks with Sync Lock, as they lie beside their pictures after an edit by hand. */
 export function alongByHand(before: EditorState, after: EditorState): Places {
