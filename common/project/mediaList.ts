@@ -64,3 +64,7 @@ export function mediaUsageCounts(state: EditorState): Counts {
 export const isMediumNeeded = (state: EditorState, mediaId: string): boolean =>
   Boolean(mediaUsageCounts(state).get(mediaId)) ||
   state.media.some(({ excerptOf, parentMediaId }) => excerptOf === mediaId || parentMediaId === mediaId)
+
+/** All media but those whose card is gone and that nothing needs any more: only undo brings them back. */
+export const neededMedia = (state: EditorState): MediaItem[] =>
+  state.media.filter(({ id, removed }) => !removed || isMediumNeeded(state, id))

@@ -2,7 +2,7 @@ import { MAIN_COMPOSITION_ID } from './composition'
 import { collectExtensionFields, type EditorExtensions } from './extensions'
 import { FILE_FIELDS, type FileField, savedOrInitial } from './fields'
 import type { MediaItem } from './media'
-import { isMediumNeeded } from './mediaList'
+import { neededMedia } from './mediaList'
 import { PROJECT_VERSION } from './migrations'
 import { withOpen } from './openComposition'
 import type { EditorState } from './state'
@@ -24,9 +24,7 @@ export function timelineStateOf(
     ...fields,
     version: later?.version ?? PROJECT_VERSION,
     ...(state !== shown && { selectedClipId: null }),
-    media: state.media
-      .filter(({ id, removed }) => !removed || isMediumNeeded(state, id))
-      .map(withoutPictures),
+    media: neededMedia(state).map(withoutPictures),
     editorExtensions: { ...later?.extensions, ...collectExtensionFields(state) },
   }
 }

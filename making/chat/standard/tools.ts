@@ -1,3 +1,4 @@
+import { neededMedia } from '@/common/project'
 import { createGraphicTool, type RunTool } from '@/making/agent'
 import { requestNewProjectRun } from '@/making/chat/handoff'
 import { chatTypeFor } from '@/making/chat/storage'
@@ -26,7 +27,7 @@ export async function toolsFor(
     requestNewProjectRun({ ...wanted, noOpen: project.isOnDisk })
   const footage = footageOf(messages)
   const stopped = pendingAutoOf(getChatRun(chatId))
-  const hasPictures = project.state().media.some(({ type }) => type !== 'audio')
+  const hasPictures = neededMedia(project.state()).some(({ type }) => type !== 'audio')
   const place = footage ? 'cut' : messages.some(isMadeFilm) ? 'film' : hasPictures ? 'clips' : 'empty'
   const wish = wishOf({
     prompt,

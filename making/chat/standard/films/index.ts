@@ -1,3 +1,4 @@
+import { neededMedia } from '@/common/project'
 import { type RunTool, refuse } from '@/making/agent'
 import type { AutoBrief } from '@/making/auto'
 import { gatewayBaseUrl } from '@/making/backends'
@@ -67,7 +68,7 @@ export async function filmTools(
     auto
   const fs = auto.createDefaultFs()
   const shots = await auto.shotsByMedium(fs, project.path)
-  const isEmpty = project.state().media.every(({ type }) => type === 'audio')
+  const isEmpty = neededMedia(project.state()).every(({ type }) => type === 'audio')
   const stopped = pendingAutoOf(getChatRun(chatId))
   const left = stopped && (await loadManifest(fs, project.path, stopped.autoRunId))
   const isLast = isEmpty || (left !== null && isLastWish(stopped!.prompt, loadChatMessages(chatId)))

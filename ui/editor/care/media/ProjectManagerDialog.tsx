@@ -1,6 +1,8 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { counted } from '@/common/basics'
+import { neededMedia } from '@/common/project'
 import { inWords } from '@/common/reasons'
+import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { Button, Modal, ProgressBar, UnderlineTabs } from '@/ui/shell/kit'
@@ -28,7 +30,7 @@ const STOPPED = 'Abgebrochen.'
 /** Looks after the project's media as files. */
 export function ProjectManagerDialog({ onClose }: DialogProps) {
   const editor = useEditor()
-  const media = useEditorSelector((state) => state.media)
+  const media = useEditorSelector(neededMedia, shallowEqual)
   const folder = useEditorView((view) => view.currentProjectPath)
   const [tab, setTab] = useState('consolidate')
   const [percent, setPercent] = useState<number | null>(null)

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { extensionsOf } from '@/common/media'
-import { createStore } from '@/common/store'
+import { neededMedia } from '@/common/project'
+import { createStore, shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, DialogFooter, EmptyState, Icon, IconButton, Modal } from '@/ui/shell/kit'
@@ -18,7 +19,7 @@ const chosenFiles = createStore<Record<string, string>>({})
 /** Finds media whose files are gone and points them to others. */
 export function RelinkMediaDialog({ onClose }: DialogProps) {
   const editor = useEditor()
-  const offline = offlineMedia(useEditorSelector((state) => state.media))
+  const offline = offlineMedia(useEditorSelector(neededMedia, shallowEqual))
   const choices = useStoreSelector(chosenFiles, (all) => all)
   useEffect(() => void checkFiles(editor), [editor])
 

@@ -1,5 +1,5 @@
 import { filePathOf, toLocalMediaUrl, withSlashes } from '@/common/media'
-import { type MediaItem, mediaItemOfAsset } from '@/common/project'
+import { type MediaItem, mediaItemOfAsset, neededMedia } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import type { DesktopApi } from '@/host/bridge'
 import { currentProject } from '@/making/world/projects'
@@ -52,7 +52,7 @@ type Followed = Media & Pick<EditorContextValue, 'setShowRelinkMedia'>
 /** Says at once what the film will lack, and offers to find it again. */
 async function tellMissingFiles(editor: Followed, told: Set<string>) {
   await checkFiles(editor)
-  const offline = editor.getState().media.filter(({ status }) => status === 'offline')
+  const offline = neededMedia(editor.getState()).filter(({ status }) => status === 'offline')
   const missing = offline.filter(({ id }) => !told.has(id))
   told.clear()
   for (const { id } of offline) told.add(id)
