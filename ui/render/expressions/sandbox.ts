@@ -134,9 +134,9 @@ export class Sandbox {
   }
 
   private compile(code: string): Compiled {
-    if (BIG_NUMBER.test(code)) throw new Error(NO_BIG_NUMBERS)
     const known = this.compiled.get(code)
     if (known) return known
+    if (BIG_NUMBER.test(code)) throw new Error(NO_BIG_NUMBERS)
     if (this.compiled.size >= COMPILED_CODES) {
       const [oldest, { body }] = this.compiled.entries().next().value!
       body.dispose()
