@@ -1,9 +1,10 @@
-import { mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
-import { access } from 'node:fs/promises'
+import { execFileSync } from 'node:child_process'
+import { closeSync, constants, mkdtempSync, openSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { access, open } from 'node:fs/promises'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test, vi } from 'vitest'
-import { atDisk } from '.'
+import { askDisksInTurn, atDisk } from '.'
 
 // Every Linux has this second disk.
 const OTHER = '/dev/shm'
@@ -44,4 +45,17 @@ test.runIf(other)('a disk that sleeps holds up nobody else, is asked once, and w
   wake()
   await vi.waitFor(() => atDisk(linked, () => access(linked)))
   await atDisk(homedir(), () => access('/'))
+})
+
+test.runIf(other)('many that wait for one disk leave the file threads to everybody else', async () => {
+  vi.useRealTimers()
+  askDisksInTurn()
+  // Whoever opens one waits for somebody who writes into it.
+  const pipe = join(other, 'schläft')
+  execFileSync('mkfifo', [pipe])
+  const waiting = Array.from({ length: 8 }, () => open(pipe).then((file) => file.close()))
+  await access(home)
+  const writer = openSync(pipe, constants.O_RDWR)
+  await Promise.all(waiting)
+  closeSync(writer)
 })

@@ -9,6 +9,8 @@ const SHORT = ['access', 'lstat', 'open', 'readdir', 'readlink', 'realpath', 'st
 /** These take as long as a file is large; they begin once its disk has answered something short. */
 const LONG = ['copyFile', 'mkdir', 'readFile', 'rename', 'rm', 'unlink', 'writeFile'] as const
 
+const isRecursive = (options: unknown) => (options as { recursive?: boolean } | undefined)?.recursive === true
+
 /**
  * Has this whole process ask each disk in turn, whoever wants something from it. Media lie on network drives and sticks,
  * and all that read them would otherwise have to think of the day when one stops answering.
@@ -16,15 +18,13 @@ const LONG = ['copyFile', 'mkdir', 'readFile', 'rename', 'rm', 'unlink', 'writeF
 export function askDisksInTurn() {
   const { access } = fs
   const functions = fs as unknown as Record<string, Ask>
-  for (const name of SHORT) {
-    const ask = functions[name]!
-    functions[name] = (path, ...rest) =>
-      typeof path === 'string' ? inTurn(knownDisk(path), () => ask(path, ...rest)) : ask(path, ...rest)
-  }
-  for (const name of LONG) {
+  const shortOnes = new Set<string>(SHORT)
+  for (const name of [...SHORT, ...LONG]) {
     const ask = functions[name]!
     functions[name] = async (path, ...rest) => {
       const disk = typeof path === 'string' ? knownDisk(path) : null
+      const isShort = shortOnes.has(name) && !isRecursive(rest[0])
+      if (disk && isShort) return inTurn(disk, () => ask(path, ...rest))
       if (disk) await inTurn(disk, () => access(path as string).catch(() => {}))
       return ask(path, ...rest)
     }
