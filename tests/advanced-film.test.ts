@@ -85,6 +85,7 @@ test('a clip that is made again needs no new pictures', async () => {
   const before = drawn().length
   const clips = studio.generation.seen.graphs.length - before
   const note = 'Sie soll lachen'
+  studio.llm.add({ reads: note, text: '{"want": "clip", "clip": 1}' })
   rework = [
     { calls: [{ name: 'rework_auto_clip', arguments: { clipNumber: 1, note } }] },
     { text: 'Ist neu.' },
