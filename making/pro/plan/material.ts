@@ -1,5 +1,5 @@
 import { withComma } from '@/common/basics'
-import { actionWith, type EditorAction } from '@/common/editing'
+import type { EditorAction } from '@/common/editing'
 import { toLocalMediaUrl } from '@/common/media'
 import type { AssetRecord, EditorState, MediaItem, MediaKind } from '@/common/project'
 import { desktop } from '@/host/bridge'
@@ -30,13 +30,10 @@ type Known = MediaItem & { original_path?: string | null }
 const isOfFile = ({ path, originalPath, original_path }: Known, file: string) =>
   [path, originalPath, original_path].includes(file)
 
-function knownMedium({ media }: Pick<EditorState, 'media'>, type: MediaKind, name: string, file: string) {
-  const known = media.find(
+const knownMedium = ({ media }: Pick<EditorState, 'media'>, type: MediaKind, name: string, file: string) =>
+  media.find(
     (item) => item.type === type && item.name === name && (item.duration ?? 0) > 0 && isOfFile(item, file),
   )
-  // One whose card was removed is listed again.
-  return known && { item: { ...known, removed: undefined }, isNew: Boolean(known.removed) }
-}
 
 /** Copies a file into the project; `check` may still refuse it. */
 async function imported(
@@ -87,7 +84,7 @@ function lengthCheck(planned: number | undefined) {
 }
 
 export interface Material {
-  /** Add them to the project's media. */
+  /** List them among the project's media. */
   actions: EditorAction[]
   sources: MediaItem[]
   narration: MediaItem | null
@@ -106,7 +103,7 @@ async function importSource({ file, name, url }: Source, planned: number | undef
   const onDisk = await resolveSourcePath(file)
   try {
     const known = knownMedium(to.state, 'video', name, onDisk.path)
-    if (known) return known
+    if (known) return { item: known, isNew: false }
     const check = lengthCheck(planned)
     const item = await imported(to.projectPath, onDisk.path, 'Import ins Projekt fehlgeschlagen', check)
     const isKept = Boolean(file.path)
@@ -120,7 +117,7 @@ async function importSource({ file, name, url }: Source, planned: number | undef
 async function importNarration({ wav }: Narration, to: Surroundings) {
   const name = wav!.name || 'Sprecher.wav'
   const known = knownMedium(to.state, 'audio', name, wav!.path)
-  if (known) return known
+  if (known) return { item: known, isNew: false }
   to.onStatus?.('Sprecher-Datei wird ins Projekt importiert…')
   const failure = 'Die Sprecher-Datei konnte nicht ins Projekt importiert werden'
   const item = await imported(to.projectPath, wav!.path, failure)
@@ -148,9 +145,13 @@ export async function importMaterial(
   }
   to.signal?.throwIfAborted()
   const voice = narration?.wav?.path ? await importNarration(narration, to) : null
-  const fresh = [...imports, ...(voice ? [voice] : [])].filter(({ isNew }) => isNew)
+  const listing = ({ item, isNew }: (typeof imports)[number]): EditorAction[] => {
+    if (isNew) return [{ type: 'ADD_MEDIA', payload: item }]
+    const payload = { mediaId: item.id, updates: { removed: undefined } }
+    return item.removed ? [{ type: 'UPDATE_MEDIA', payload }] : []
+  }
   return {
-    actions: fresh.map(({ item }) => actionWith('ADD_MEDIA', item)),
+    actions: [...imports, ...(voice ? [voice] : [])].flatMap(listing),
     sources: imports.map(({ item }) => item),
     narration: voice?.item ?? null,
     isUpright: imports.some(({ item, isNew }) => isNew && (item.height ?? 0) > (item.width ?? 0)),
