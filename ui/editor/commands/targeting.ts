@@ -87,10 +87,16 @@ export const previousEditPoint = (state: EditorState, time: number) => lastBefor
 export const seekAction = (time: number | null | undefined): EditorAction | null =>
   time == null ? null : { type: 'REQUEST_SEEK', payload: { time: Math.max(0, time) } }
 
+function chosenClips(state: EditorState): ClipAndTrack[] {
+  const ids = new Set(selectedClipIdsOf(state))
+  return state.tracks.flatMap((track) =>
+    track.clips.flatMap((clip) => (ids.has(clip.id) ? { clip, track } : [])),
+  )
+}
+
 /** Timeline times of all keyframes of the chosen clips. */
 export function selectedKeyframeTimes(state: EditorState): number[] {
-  const clips = selectedClipIdsOf(state).flatMap((id) => findClipAndTrack(state, id)?.clip ?? [])
-  const times = clips.flatMap((clip) =>
+  const times = chosenClips(state).flatMap(({ clip }) =>
     Object.values(clip.keyframes ?? {}).flatMap((list) =>
       list.filter((keyframe) => isInClip(clip, keyframe)).map((keyframe) => clip.start + keyframe.time),
     ),
@@ -210,11 +216,7 @@ function freeLeaders(
 
 /** The chosen clips that a time lies in. */
 export const chosenAt = (state: EditorState, isAt: (clip: TimelineClip) => boolean): ClipAndTrack[] =>
-  freeLeaders(
-    state,
-    selectedClipIdsOf(state).flatMap((id) => findClipAndTrack(state, id) ?? []),
-    isAt,
-  )
+  freeLeaders(state, chosenClips(state), isAt)
 
 /** Where two clips of a track meet: the one before, the one behind, and when. */
 export interface Cut {

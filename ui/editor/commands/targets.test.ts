@@ -84,6 +84,34 @@ test.each<[string, string, EditorState, number, object[]]>([
     [{ payload: { clipAId: 'B', clipBId: 'C' } }, { payload: { clipAId: 'C', clipBId: 'D' } }],
   ],
   [
+    'clip.addTransition',
+    'keeps the transition that somebody chose for one of several cuts, and leaves subtitles alone',
+    {
+      ...captioned,
+      ...chosen('one', 'two', 'B', 'C', 'D'),
+      tracks: captioned.tracks.map((track) => ({
+        ...track,
+        clips: [
+          ...track.clips.map((one) => ({
+            ...one,
+            ...(one.type === 'text' && { captionData: { text: one.id } }),
+            ...(one.id === 'B' && { transitionOut: { type: 'wipe', duration: 0.5 } }),
+          })),
+          ...(track.id === 't1' ? [of('D', 8, 4)] : []),
+        ],
+      })),
+    },
+    4,
+    [{ payload: { clipAId: 'C', clipBId: 'D' } }],
+  ],
+  [
+    'clip.addCrossfade',
+    'fades no titles, which nobody hears',
+    { ...captioned, ...chosen('one', 'two', 'B', 'b', 'C', 'c') },
+    4,
+    [{ payload: { clipId1: 'b', clipId2: 'c' } }],
+  ],
+  [
     'timeline.addMarker',
     'marks each chosen clip at the playhead, and no sound beside its picture',
     film(chosen('Logo', 'B', 'b')),

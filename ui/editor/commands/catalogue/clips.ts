@@ -1,8 +1,17 @@
+import { counted } from '@/common/basics'
 import type { CommandId } from '@/common/menu'
-import { clipEnd, type EditorState, holdsSounds, isMainTrack, selectedClipIdsOf } from '@/common/project'
-import type { CommandDefinition } from '../context'
+import {
+  clipEnd,
+  clipIs,
+  type EditorState,
+  holdsSounds,
+  isMainTrack,
+  selectedClipIdsOf,
+} from '@/common/project'
+import type { CommandArgs, CommandDefinition } from '../context'
 import { planNudgeClips } from '../plans'
 import {
+  type Cut,
   chosenAt,
   commandTime,
   cutsMeant,
@@ -18,7 +27,30 @@ const DEFAULT_TRANSITION = { type: 'crossfade', name: 'Kreuzblende', duration: 1
 const takesClip = (state: EditorState) =>
   hasSelection(state) ? null : 'Wähle zuerst einen Clip in der Timeline aus.'
 
-const takesCut = () => 'Dazu braucht es einen Schnitt: zwei Clips einer Spur, die aneinanderstoßen.'
+const takesCut = () =>
+  'Dazu braucht es einen Schnitt: zwei Clips einer Spur, die aneinanderstoßen. Sind mehrere ausgewählt, bleiben die Blenden und Übergänge, die es schon gibt.'
+
+/** Of several cuts, those that have a fade keep it: somebody chose it for that one. */
+const withoutFade = (cuts: Cut[], hasFade: (cut: Cut) => unknown) =>
+  cuts.length > 1 ? cuts.filter((cut) => !hasFade(cut)) : cuts
+
+const leavesFades = (count: number) =>
+  count > 0 && `${counted(count, 'Schnitt behält', 'Schnitte behalten')} die Blende, die schon da ist.`
+
+/** Subtitles change at once, unless nothing else is chosen. */
+function pictureCuts(state: EditorState, args: CommandArgs): Cut[] {
+  const cuts = cutsMeant(state, commandTime(state, args), ({ track }) => !holdsSounds(track))
+  const pictures = cuts.filter(({ a }) => !a.captionData)
+  return pictures.length > 0 ? pictures : cuts
+}
+
+const soundCuts = (state: EditorState, args: CommandArgs): Cut[] =>
+  cutsMeant(state, commandTime(state, args), ({ clip }) => clipIs(clip, 'heard')).map((cut) =>
+    heardAtCut(state, cut),
+  )
+
+const hasTransition = ({ a, b }: Cut) => a.transitionOut ?? b.transitionIn ?? b.transition
+const hasCrossfade = ({ a, b }: Cut) => a.crossfadeOut?.linkedClipId === b.id
 
 /** Elsewhere one sees what a clip has met. */
 const takesFreeTrack = (state: EditorState) => {
@@ -51,12 +83,14 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     agentSafe: true,
     emits: ['ADD_TRANSITION'],
     takes: takesCut,
-    plan(state, args) {
-      const cuts = cutsMeant(state, commandTime(state, args), ({ track }) => !holdsSounds(track))
-      return cuts.map(({ a, b }) => {
+    plan: (state, args) =>
+      withoutFade(pictureCuts(state, args), hasTransition).map(({ a, b }) => {
         const transition = { ...DEFAULT_TRANSITION }
         return { type: 'ADD_TRANSITION', payload: { clipAId: a.id, clipBId: b.id, transition } }
-      })
+      }),
+    leaves(state, args) {
+      const cuts = pictureCuts(state, args)
+      return leavesFades(cuts.length - withoutFade(cuts, hasTransition).length)
     },
   },
   {
@@ -64,14 +98,16 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
     keys: 'Ctrl+Shift+D',
     label: 'Standard-Audioblende anwenden',
     takes: takesCut,
-    plan(state, args) {
-      return cutsMeant(state, commandTime(state, args)).map((cut) => {
-        const { a, b } = heardAtCut(state, cut)
+    plan: (state, args) =>
+      withoutFade(soundCuts(state, args), hasCrossfade).map(({ a, b }) => {
         // With one at each end, a short sound is still heard in full in its middle.
         const duration = Math.min(1, a.duration / 2, b.duration / 2)
         const payload = { clipId1: a.id, clipId2: b.id, type: 'constantPower' as const, duration }
         return { type: 'ADD_AUDIO_CROSSFADE', payload }
-      })
+      }),
+    leaves(state, args) {
+      const cuts = soundCuts(state, args)
+      return leavesFades(cuts.length - withoutFade(cuts, hasCrossfade).length)
     },
   },
   {
