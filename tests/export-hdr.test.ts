@@ -205,9 +205,15 @@ test('footage without its colours, with a small cropped one over it, is as brigh
 })
 
 test.each(['hlg', 'hdr10'] as const)(
-  '%s footage that is mirrored, or that only a page can draw, is as bright as all else, under a white title',
+  '%s footage that is mirrored, runs backwards, or that only a page can draw, is as bright as all else, under a white title',
   async (hdrMode) => {
     const outputPath = join(folder, `${hdrMode}-drawn.mp4`)
+    const { outputPath: reversedMediaPath } = await app.page.evaluate(
+      (source, project) => desktopApi!.reverseClip.process('back', source, { inSec: 1, outSec: 2 }, project),
+      join(folder, `${hdrMode}.mp4`),
+      folder,
+    )
+    const backwards = { isReversed: true, reversedMediaPath, reversedSourceIn: 1, reversedSourceOut: 2 }
     const clip = { type: 'video', mediaId: 'm', duration: 1, inPoint: 1, outPoint: 2 }
     const payload = payloadOf(`${hdrMode}.mp4`)
     const [titles, films] = payload.tracks
@@ -215,7 +221,8 @@ test.each(['hlg', 'hdr10'] as const)(
     films!.clips = [
       { ...clip, id: 'mirrored', start: 0, props: { flipV: true } },
       { ...clip, id: 'pushed', start: 1, transitionIn: { type: 'slide-up', duration: 0.5 } },
-      { ...clip, id: 'sharpened', start: 2, effectInstances: [effect('sharpen')] },
+      { ...clip, id: 'sharpened', start: 2, duration: 0.5, effectInstances: [effect('sharpen')] },
+      { ...clip, ...backwards, id: 'backwards', start: 2.5, duration: 0.5 },
     ] as TimelineClip[]
     const encoder = { codecWord: 'h265', hdrMode, crf: 14 } as const
     const request = { jobId: 'drawn', payload, outputPath, ...SIZE, fps: FPS, encoder }
