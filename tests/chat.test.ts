@@ -114,6 +114,26 @@ test('in a chat of the kind "Crafting" the assistant asks before it decides', as
   expect(told()).toMatchObject({ answered: true, answer: 'Riesig bitte' })
 })
 
+test('a price can be talked about before somebody agrees to it, and a film is stopped, all in plain words', async () => {
+  const { page } = app
+  llm.add(
+    { reads: 'haun wir raus', text: '{"want": "accept"}' },
+    { reads: 'hoer auf', text: '{"want": "stop"}' },
+    // An answer without a tool is asked for once more.
+    { when: /was kostet das genau|not called any tool/, text: 'Einmal 1,50 Dollar.', times: 2 },
+  )
+  await startRun()
+  await page.waitForSelector('text/Vor dem Generieren bestätigen')
+  await say(app, 'was kostet das genau')
+  await page.waitForSelector('text/Einmal 1,50 Dollar.')
+  await page.waitForSelector(button('Starten'))
+  await say(app, 'haun wir raus')
+  await page.waitForSelector('text/Bestätigt — der Lauf läuft.')
+  await page.waitForSelector('section[aria-label="Auto-Lauf"] ::-p-text(Bilder zeichnen)')
+  await say(app, 'hoer auf das wird nix')
+  await page.waitForSelector('section[aria-label="Auto-Lauf"]', { hidden: true })
+})
+
 test('while a request is worked on, the next one waits; the work can be stopped', async () => {
   const { page } = app
   llm.add({ text: 'Nie.', waitMs: 120_000 })
@@ -158,14 +178,16 @@ const startRun = () =>
       projectName: 'Wale im Meer',
       prompt: 'Mach ein Video',
       userMessage: true,
-      async runner({ io }) {
+      async runner({ io, ctl }) {
         const step = (label: string, status: 'done' | 'running') =>
           io.pushMessage({ id: io.nextMsgId(), role: 'auto_step', phase: 'x', label, status })
         step('Idee', 'done')
         step('Drehbuch', 'done')
         if (!(await io.awaitApproval({ costUsd: 1.5, shotCount: 3 }))) return { outcome: 'cancelled' }
         step('Bilder zeichnen', 'running')
-        return new Promise(() => {})
+        return new Promise((done) => {
+          ctl.cancelled.addEventListener('abort', () => done({ outcome: 'cancelled' }))
+        })
       },
     })
   })
