@@ -174,10 +174,10 @@ describe('a medium dropped on a lane', () => {
     expect(add).toMatchObject({ type: 'ADD_TRACK', payload: { track: { name: 'Audio 2' }, position: 3 } })
     expect(payloadOf(place).trackId).toBe(payloadOf(add).track.id)
   })
-  test('a sound dropped on pictures is heard at that time, beside the music', () => {
+  test.each(['v2', 'music'])('a sound dropped on %s is heard at that time, beside the music', (id) => {
     const music = track('music', [clip('song', 0, 60, { type: 'audio' })], { type: 'audio' })
     const before = state({ tracks: [...tracks, music] })
-    const after = run(before, ...mediaDropActions(before, { id: 'm', name: 'm', type: 'audio' }, 'v2', 4)!)
+    const after = run(before, ...mediaDropActions(before, { id: 'm', name: 'm', type: 'audio' }, id, 4)!)
     expect(after.tracks.at(-1)!.clips).toMatchObject([{ mediaId: 'm', start: 4 }])
     expect(after.tracks.at(-2)!.clips).toHaveLength(1)
   })

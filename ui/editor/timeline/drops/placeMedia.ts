@@ -32,6 +32,14 @@ function addClip(track: TimelineTrack, media: MediaItem, start: number): EditorA
   ]
 }
 
+/** Where a clip comes to lie on a track, among what is there. */
+const startAmong = (track: TimelineTrack, clip: TimelineClip) =>
+  placeClip(track, clip).clips.find(({ id }) => id === clip.id)!.start
+
+/** Beside its neighbour, not behind a song that goes on for minutes. */
+const landsNear = (track: TimelineTrack, clip: TimelineClip) =>
+  Math.abs(startAmong(track, clip) - clip.start) < clip.duration
+
 /** Edits that put a medium on the track where it was dropped, or null where it can't go. */
 export function mediaDropActions(
   state: EditorState,
@@ -42,7 +50,8 @@ export function mediaDropActions(
   const track = state.tracks.find(({ id }) => id === trackId)
   if (!track || (holdsSounds(track) && media.type !== 'audio')) return null
   const start = snappedDropTime(time, state.snapping, state.fps)
-  if (playsOn(track, media) && !track.isMainAudioTrack)
+  const isHome = playsOn(track, media) && !track.isMainAudioTrack
+  if (isHome && (media.type !== 'audio' || landsNear(track, clipOfMedium(media, start))))
     return addClip(track, media, isMainTrack(track) ? trackEnd(track) : start)
   return media.type === 'audio'
     ? soundActions(state, media, start)
@@ -82,13 +91,10 @@ export function landingOfMedium(
   const { trackId: landsOn, clip: dropped } = action.payload
   const track = state.tracks.find(({ id }) => id === landsOn)
   if (!track) return null
-  const { id, duration } = dropped
-  const start = placeClip(track, dropped).clips.find((clip) => clip.id === id)!.start
-  return { trackId: track.id, start, duration }
+  return { trackId: track.id, start: startAmong(track, dropped), duration: dropped.duration }
 }
 
-const hasRoom = (track: TimelineTrack, clip: TimelineClip) =>
-  placeClip(track, clip).clips.find(({ id }) => id === clip.id)!.start === clip.start
+const hasRoom = (track: TimelineTrack, clip: TimelineClip) => startAmong(track, clip) === clip.start
 
 /** Sounds lie neither among pictures nor on the track that only shows what is heard of them, but on one with room. */
 function soundActions(state: EditorState, media: MediaItem, start: number): EditorAction[] {
