@@ -5,11 +5,12 @@ import type { EditorState, TimelineClip } from '@/common/project'
 
 const HOUR_S = 3600
 
-/** Subtitlers count as reels of film do, whose first picture is at 01:00:00: without these hours where none would be seen. */
+/** Subtitlers count as reels of film do, whose first picture is at 01:00:00: without these hours where some would lie behind the film. */
 function fromFilmStart(film: Pick<EditorState, 'tracks'>, captions: readonly ReadCaption[]): ReadCaption[] {
   const end = endOfPictures(film)
-  const first = Math.min(...captions.map(({ start }) => start))
-  const early = end > 0 && first >= end ? Math.floor(first / HOUR_S) * HOUR_S : 0
+  const starts = captions.map(({ start }) => start)
+  const isBehind = end > 0 && starts.some((start) => start >= end)
+  const early = isBehind ? Math.floor(Math.min(...starts) / HOUR_S) * HOUR_S : 0
   return captions.map((caption) => ({ ...caption, start: caption.start - early, end: caption.end - early }))
 }
 
