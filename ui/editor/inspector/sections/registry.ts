@@ -1,6 +1,4 @@
-import type { ComponentType } from 'react'
 import {
-  ANIMATION_CATEGORIES,
   type InspectorCategory,
   LOOK_INSPECTOR,
   SHAPE_INSPECTOR,
@@ -70,134 +68,145 @@ import { TransformSection } from './TransformSection'
 
 /** Words, lists and curves of a clip's own: with several clips chosen they stay what they are. */
 const OF_ONE = new Set(
-  'text wordLook wordReveal textToSound textEffects shapeOperators shapeModifiers shapeGroups shapeEffects shapeMasks shapeExpressions shapeToSound shapeEffectStack'.split(
+  'audioToKeyframes effects masks transition text wordLook wordReveal textToSound textEffects shapeOperators shapeModifiers shapeGroups shapeEffects shapeMasks shapeExpressions shapeToSound shapeEffectStack'.split(
     ' ',
   ),
 )
 
-const sectionsOf =
-  <Category extends InspectorCategory>(category: Category) =>
-  (tab: TabOf<Category>, sections: Record<string, ComponentType>): InspectorSection[] =>
-    Object.entries(sections).map(([id, Section]) => ({
-      id,
-      category,
-      tab,
-      ...(OF_ONE.has(id) && { ofOne: true }),
-      Section,
-    })) as InspectorSection[]
-const ofTexts = sectionsOf(TEXT_SUBCATEGORIES)
-const ofShapes = sectionsOf(SHAPE_INSPECTOR)
+type Section = InspectorSection['Section']
+/** Those of a tab by their ids, with the kinds of clips that one is for unless it is for all. */
+type Sections = Readonly<Record<string, Section | readonly [Section, readonly ClipType[]]>>
 
-/** What the inspector shows, and where; features add theirs behind. Tabs without a section do not appear. */
+/** What the inspector shows, and where. A tab without a section doesn't compile; features bring those of "styles". */
+const SECTIONS: {
+  [Category in InspectorCategory]: Readonly<Record<Exclude<TabOf<Category>, 'styles'>, Sections>>
+} = {
+  video: {
+    simple: { transform: TransformSection, audioToKeyframes: AudioToKeyframesSection },
+    effekte: { effects: EffectsStackSection },
+    layer: { blending: BlendSection },
+    quality: {
+      enhance: EnhanceSection,
+      denoise: [DenoiseSection, MEDIUM_PICTURES],
+      lighting: [LightingSection, MEDIUM_PICTURES],
+      deflicker: [DeflickerSection, ['video']],
+      retouch: [RetouchSection, MEDIUM_PICTURES],
+      motionBlur: MotionBlurSection,
+    },
+    frame: {
+      fit: FitSection,
+      backgroundBlur: [BackgroundBlurSection, MEDIUM_PICTURES],
+      crop: [CropSection, clipTypesThatAre('cropped')],
+      maskShape: MaskChoiceSection,
+      masks: BezierMasksSection,
+      split: [SplitSection, MEDIUM_PICTURES],
+      clipRect: ClipRectSection,
+      anchor: AnchorSection,
+    },
+  },
+  audio: {
+    einfach: {
+      clipType: ClipTypeSection,
+      volume: VolumeSection,
+      fades: FadesSection,
+      ducking: DuckingSection,
+    },
+    optimierung: { audioEffects: AudioEffectsSections },
+  },
+  speed: {
+    standard: {
+      constantSpeed: ConstantSpeedSection,
+      speedCurve: SpeedCurveSection,
+      smoothMotion: [SmoothMotionSection, ['video']],
+    },
+    transitions: { speedEffects: SpeedEffectsSection },
+  },
+  animation: {
+    einblenden: { einblendenTiming: AnimationTimingSection, einblenden: PictureAnimationSection },
+    ausblenden: { ausblendenTiming: AnimationTimingSection, ausblenden: PictureAnimationSection },
+    kombo: { komboTiming: AnimationTimingSection, kombo: PictureAnimationSection },
+    schleife: { schleifeTiming: AnimationTimingSection, schleife: PictureAnimationSection },
+    uebergang: { transition: TransitionSection },
+  },
+  [TEXT_SUBCATEGORIES]: {
+    inhalt: {
+      text: TextContentSection,
+      textTransform: TransformSection,
+      textFrame: TextFrameSection,
+      textAnchor: AnchorSection,
+      textPath: TextPathSection,
+      wordLook: WordLookSection,
+    },
+    stil: {
+      textFont: FontSection,
+      textColor: ColorSection,
+      textOutline: OutlineSection,
+      textShadow: ShadowSection,
+      textGlow: GlowSection,
+      textBackground: BackgroundSection,
+      textDepth: FurtherStyleSection,
+      textStyles: TextStyleSection,
+    },
+    animation: {
+      animationTiming: AnimationTimingSection,
+      wordReveal: WordRevealSection,
+      textAnimation: TextAnimationSection,
+      textScroll: ScrollSection,
+      textSteadyTimes: SteadyTimesSection,
+      textToSound: AudioToKeyframesSection,
+    },
+    animator: { animators: AnimatorsSection },
+    effekte: { textEffects: EffectsStackSection },
+  },
+  [SHAPE_INSPECTOR]: {
+    form: {
+      shapeTransform: TransformSection,
+      shapeStretch: StretchSection,
+      shapeGeometry: GeometrySection,
+      shapeAnchor: AnchorSection,
+      shapeFill: FillSection,
+      shapeStroke: StrokeSection,
+    },
+    pfad: {
+      shapeOperators: OperatorsSection,
+      shapeModifiers: ModifiersSection,
+      shapeEmitter: EmitterSection,
+      shapeGroups: GroupsSection,
+    },
+    wirkung: {
+      shapeEffects: ShapeEffectsList,
+      shapeBlending: BlendSection,
+      shapeMask: MaskChoiceSection,
+      shapeMasks: BezierMasksSection,
+    },
+    bewegung: {
+      shapeExpressions: ExpressionsSection,
+      shapeTiming: AnimationTimingSection,
+      shapeAnimation: ShapeAnimationSection,
+      shapeToSound: AudioToKeyframesSection,
+    },
+    effekte: { shapeEffectStack: EffectsStackSection },
+  },
+  [LOOK_INSPECTOR]: {},
+}
+
 const INSPECTOR_SECTIONS: readonly InspectorSection[] = [
-  { id: 'transform', category: 'video', tab: 'simple', Section: TransformSection },
-  { id: 'audioToKeyframes', ofOne: true, category: 'video', tab: 'simple', Section: AudioToKeyframesSection },
-  { id: 'effects', ofOne: true, category: 'video', tab: 'effekte', Section: EffectsStackSection },
-  { id: 'blending', category: 'video', tab: 'layer', Section: BlendSection },
-  { id: 'enhance', category: 'video', tab: 'quality', Section: EnhanceSection },
-  { id: 'denoise', category: 'video', tab: 'quality', clipTypes: MEDIUM_PICTURES, Section: DenoiseSection },
-  { id: 'lighting', category: 'video', tab: 'quality', clipTypes: MEDIUM_PICTURES, Section: LightingSection },
-  { id: 'deflicker', category: 'video', tab: 'quality', clipTypes: ['video'], Section: DeflickerSection },
-  { id: 'retouch', category: 'video', tab: 'quality', clipTypes: MEDIUM_PICTURES, Section: RetouchSection },
-  { id: 'motionBlur', category: 'video', tab: 'quality', Section: MotionBlurSection },
-  { id: 'fit', category: 'video', tab: 'frame', Section: FitSection },
-  {
-    id: 'backgroundBlur',
-    category: 'video',
-    tab: 'frame',
-    clipTypes: MEDIUM_PICTURES,
-    Section: BackgroundBlurSection,
-  },
-  {
-    id: 'crop',
-    category: 'video',
-    tab: 'frame',
-    clipTypes: clipTypesThatAre('cropped'),
-    Section: CropSection,
-  },
   { id: 'look', category: LOOK_INSPECTOR, Section: LookSection },
-  { id: 'maskShape', category: 'video', tab: 'frame', Section: MaskChoiceSection },
-  { id: 'masks', ofOne: true, category: 'video', tab: 'frame', Section: BezierMasksSection },
-  { id: 'split', category: 'video', tab: 'frame', clipTypes: MEDIUM_PICTURES, Section: SplitSection },
-  { id: 'clipRect', category: 'video', tab: 'frame', Section: ClipRectSection },
-  { id: 'anchor', category: 'video', tab: 'frame', Section: AnchorSection },
-  { id: 'clipType', category: 'audio', tab: 'einfach', Section: ClipTypeSection },
-  { id: 'volume', category: 'audio', tab: 'einfach', Section: VolumeSection },
-  { id: 'fades', category: 'audio', tab: 'einfach', Section: FadesSection },
-  { id: 'ducking', category: 'audio', tab: 'einfach', Section: DuckingSection },
-  { id: 'audioEffects', category: 'audio', tab: 'optimierung', Section: AudioEffectsSections },
-  { id: 'constantSpeed', category: 'speed', tab: 'standard', Section: ConstantSpeedSection },
-  { id: 'speedCurve', category: 'speed', tab: 'standard', Section: SpeedCurveSection },
-  {
-    id: 'smoothMotion',
-    category: 'speed',
-    tab: 'standard',
-    clipTypes: ['video'],
-    Section: SmoothMotionSection,
-  },
-  { id: 'speedEffects', category: 'speed', tab: 'transitions', Section: SpeedEffectsSection },
-  ...ANIMATION_CATEGORIES.filter(({ id }) => id !== 'uebergang').flatMap(
-    ({ id: tab }): InspectorSection[] => [
-      { id: `${tab}Timing`, category: 'animation', tab, Section: AnimationTimingSection },
-      { id: tab, category: 'animation', tab, Section: PictureAnimationSection },
-    ],
+  ...Object.entries<Record<string, Sections>>(SECTIONS).flatMap(([category, tabs]) =>
+    Object.entries(tabs).flatMap(([tab, sections]) =>
+      Object.entries(sections).map(([id, entry]) => {
+        const [Section, clipTypes] = Array.isArray(entry) ? entry : [entry]
+        return {
+          id,
+          category,
+          tab,
+          clipTypes,
+          Section,
+          ...(OF_ONE.has(id) && { ofOne: true }),
+        } as InspectorSection
+      }),
+    ),
   ),
-  { id: 'transition', ofOne: true, category: 'animation', tab: 'uebergang', Section: TransitionSection },
-  ...ofTexts('inhalt', {
-    text: TextContentSection,
-    textTransform: TransformSection,
-    textFrame: TextFrameSection,
-    textAnchor: AnchorSection,
-    textPath: TextPathSection,
-    wordLook: WordLookSection,
-  }),
-  ...ofTexts('stil', {
-    textFont: FontSection,
-    textColor: ColorSection,
-    textOutline: OutlineSection,
-    textShadow: ShadowSection,
-    textGlow: GlowSection,
-    textBackground: BackgroundSection,
-    textDepth: FurtherStyleSection,
-    textStyles: TextStyleSection,
-  }),
-  ...ofTexts('animation', {
-    animationTiming: AnimationTimingSection,
-    wordReveal: WordRevealSection,
-    textAnimation: TextAnimationSection,
-    textScroll: ScrollSection,
-    textSteadyTimes: SteadyTimesSection,
-    textToSound: AudioToKeyframesSection,
-  }),
-  ...ofTexts('animator', { animators: AnimatorsSection }),
-  ...ofTexts('effekte', { textEffects: EffectsStackSection }),
-  ...ofShapes('form', {
-    shapeTransform: TransformSection,
-    shapeStretch: StretchSection,
-    shapeGeometry: GeometrySection,
-    shapeAnchor: AnchorSection,
-    shapeFill: FillSection,
-    shapeStroke: StrokeSection,
-  }),
-  ...ofShapes('pfad', {
-    shapeOperators: OperatorsSection,
-    shapeModifiers: ModifiersSection,
-    shapeEmitter: EmitterSection,
-    shapeGroups: GroupsSection,
-  }),
-  ...ofShapes('wirkung', {
-    shapeEffects: ShapeEffectsList,
-    shapeBlending: BlendSection,
-    shapeMask: MaskChoiceSection,
-    shapeMasks: BezierMasksSection,
-  }),
-  ...ofShapes('bewegung', {
-    shapeExpressions: ExpressionsSection,
-    shapeTiming: AnimationTimingSection,
-    shapeAnimation: ShapeAnimationSection,
-    shapeToSound: AudioToKeyframesSection,
-  }),
-  ...ofShapes('effekte', { shapeEffectStack: EffectsStackSection }),
 ]
 
 export const sectionsAt = (clipType: ClipType, category: string, tab?: string) =>
