@@ -79,8 +79,13 @@ test('another cut of the same videos gets its own project and builds on what is 
   await untilIdle(app)
   const instruction = 'Clip [A]: Main Track from 1 for 3 s — Ausflug.mp4'
   gateway.add({ events: recordedCut({ requestId: 'run-0000-3', instruction, targets: ['Ausflug.mp4'] }) })
-  llm.add({ text: 'Das neue Video ist in Arbeit.', times: 5 })
-  await say(app, 'Mach ein neues Video daraus, diesmal lustig')
+  const request = 'Mach ein neues Video daraus, diesmal lustig'
+  llm.add(
+    { reads: request, text: '{"want": "cut"}' },
+    { calls: [{ name: 'recut_in_new_project', arguments: { prompt: request } }] },
+    { text: 'Das neue Video ist in Arbeit.', times: 5 },
+  )
+  await say(app, request)
   await page.waitForSelector('text/neuer Schnitt aus gespeicherten Einträgen')
   await page.waitForSelector('text/Render fertig')
   const last = gateway.edits().at(-1)!
