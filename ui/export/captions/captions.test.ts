@@ -1,4 +1,7 @@
 import { execFileSync } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { readCaptions } from '@/common/captions'
 import type { TimelineClip, TimelineTrack } from '@/common/project'
@@ -59,6 +62,28 @@ test('a word in angle brackets is there when viewers switch the captions of a fi
     input,
   })
   expect(`${packed}`.replaceAll('\u200b', '')).toContain('<lacht> Na <3!')
+})
+
+test('captions to switch on come in time after an hour without any, and after one that stays for an hour', () => {
+  const input = subtitleText(
+    timeline(
+      { start: 3600, duration: 2, props: { text: 'eins' } },
+      { start: 3602, duration: 3600, props: { text: 'zwei' } },
+      { start: 7202, duration: 2, props: { text: 'drei' } },
+    ),
+  )!
+  const folder = mkdtempSync(join(tmpdir(), 'captions-'))
+  const film = join(folder, 'film.mp4')
+  execFileSync('ffmpeg', ['-v', 'error', '-i', '-', '-c:s', 'mov_text', film], { input })
+  const seen = `${execFileSync('ffmpeg', ['-v', 'error', '-i', film, '-f', 'srt', '-'])}`
+  rmSync(folder, { recursive: true })
+  const found = readCaptions(seen).filter(({ text }) => text !== '\u200b')
+  expect(found.map(({ start, text }) => [Math.round(start), text])).toEqual([
+    [3600, 'eins'],
+    [3602, 'zwei'],
+    [5402, 'zwei'],
+    [7202, 'drei'],
+  ])
 })
 
 /** What FFmpeg finds in a caption file: start and end in seconds, and the words. */

@@ -80,6 +80,27 @@ export function captionFileText(
   return cues.length > 0 ? WRITERS[format](cues, fps || 30) : null
 }
 
+/** FFmpeg can't write longer ones into a film, nor longer pauses: all captions behind them would come too early. */
+const LONGEST_S = 1800
+const UNSEEN = { text: '\u200b', length: 0.04 }
+
+/** Where equal parts of a stretch begin, none of them too long. */
+function partsOf(from: number, to: number): number[] {
+  const count = Math.max(1, Math.ceil((to - from) / LONGEST_S))
+  return Array.from({ length: count }, (_, i) => from + (i * (to - from)) / count)
+}
+
+/** Long captions in parts, and some that nobody sees wherever there are none for long. */
+const inShortSteps = (cues: readonly Cue[]): Cue[] =>
+  cues.flatMap((cue, i) => [
+    ...partsOf(cues[i - 1]?.end ?? 0, cue.start)
+      .slice(1)
+      .map((start) => ({ start, end: start + UNSEEN.length, text: UNSEEN.text })),
+    ...partsOf(cue.start, cue.end).map((start, k, all) => ({ ...cue, start, end: all[k + 1] ?? cue.end })),
+  ])
+
 /** The texts for viewers to switch on. FFmpeg takes words in angle brackets for marks of their look, and drops them. */
-export const subtitleText = (tracks: readonly TimelineTrack[], range?: FilmRange): string | null =>
-  captionFileText('srt', tracks, undefined, range)?.replace(/<(?=[a-z/])/gi, '<\u200b') ?? null
+export function subtitleText(tracks: readonly TimelineTrack[], range?: FilmRange): string | null {
+  const cues = captionCues(tracks, range)
+  return cues.length > 0 ? srtText(inShortSteps(cues)).replace(/<(?=[a-z/])/gi, '<\u200b') : null
+}
