@@ -44,11 +44,14 @@ export function createClipServices(
 ): ClipServices {
   const { apply, getState, playhead } = editor
   const clipTime = (one = clip) => clipLocalTime(one, playhead.getTime())
+  const isThere = (one: TimelineClip) => isInClip(one, { time: playhead.getTime() - one.start })
+  /** Somewhere else in the film nobody sees which of its keyframes would change. */
+  const isMoved = ({ keyframes }: TimelineClip, property: string) => Boolean(keyframes?.[property]?.length)
   const editClipProperties: ClipServices['editClipProperties'] = (values) => {
     const valuesOf = typeof values === 'function' ? values : () => values
     const all = meant().flatMap((one) =>
       Object.entries(valuesOf(one)).flatMap(([property, value]) =>
-        one.id === clip.id || isShared(clip, one, property)
+        one.id === clip.id || (isShared(clip, one, property) && (isThere(one) || !isMoved(one, property)))
           ? propertyActions(getState(), one, property, value, clipTime(one))
           : [],
       ),
@@ -72,7 +75,6 @@ export function createClipServices(
       const state = getState()
       const isKeyed = (one: TimelineClip) =>
         Boolean(keyframeNear(one.keyframes?.[property], clipTime(one), state.fps || 30))
-      const isThere = (one: TimelineClip) => isInClip(one, { time: playhead.getTime() - one.start })
       const others = meant().filter(
         (one) =>
           one.id !== clip.id &&

@@ -56,6 +56,15 @@ test('titles that are chosen together get a new colour, font and size together, 
   expect(of('B').props?.fontSize).toBe(90)
 })
 
+test('a movement elsewhere in the film stays when a title that is chosen with it gets another size', () => {
+  const scale = [100, 150].map((value, time) => ({ time, value, easing: 'linear' as const }))
+  const { history, services, of } = open(['A', 'B', 'C'], 'A', { keyframes: { scale } })
+  services.editClipProperty('scale', 120)
+  expect([of('A').props?.scale, of('B').props?.scale]).toEqual([120, 120])
+  expect(of('C').keyframes).toEqual({ scale })
+  expect(meantNote(history.getState(), of('A'))).toMatch(/Bewegungen bleiben/)
+})
+
 test('of what is changed in a record, the rest stays as each clip has it', () => {
   const { services, forAll, of } = open(['film', 'sound', 'other'], 'other')
   services.changeProps({ quality: { denoise: { enabled: true } } })

@@ -72,6 +72,8 @@ export function meantNote(
   return [
     count > 1 ? `Gilt für alle ${count} ausgewählten Clips.` : 'Gilt für diesen Clip.',
     others.some(({ clip, isFree }) => !isFree && hasThese(clip)) && 'Gesperrte bleiben, wie sie sind.',
+    others.some(({ clip: { keyframes = {} } }) => Object.values(keyframes).some((list) => list.length > 0)) &&
+      'Bewegungen bleiben in Clips, in denen die Abspielposition nicht steht.',
     others.some(({ clip }) => !hasThese(clip)) && 'Clips anderer Art haben diese Einstellungen nicht.',
   ]
     .filter(Boolean)
