@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, rename, rm, symlink } from 'node:fs/promises'
+import { mkdir, mkdtemp, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { pathExists } from '@/host/ground'
@@ -17,6 +17,7 @@ import {
   releaseLock,
   restoreTrashedProject,
 } from '../projectManager'
+import { saveTimeline } from '../timeline/timelineManager'
 
 const place = givenProjectsRoot()
 const listed = async () => (await listAllProjects()).projects.map(({ path }) => basename(path)).sort()
@@ -101,4 +102,29 @@ test('a project saved on another disk is listed, and deleting it for good leaves
   await rename(`${stick}.weg`, stick)
   expect(await purgeTrash({ entryName: entry!.entryName })).toMatchObject({ removed: 1 })
   expect(await pathExists(saved)).toBe(false)
+})
+
+test.each([
+  [
+    'work that went on at its own place',
+    'timeline/timeline_v1.json',
+    (saved: string) => saveTimeline(saved, {} as never),
+  ],
+  [
+    'footage that lies in its place by now',
+    'Meer.mp4',
+    async (saved: string) => {
+      await rename(saved, `${saved} 2`)
+      await mkdir(saved)
+      await writeFile(join(saved, 'Meer.mp4'), '')
+    },
+  ],
+])('the trash, emptied after a month, leaves %s on the other disk', async (_, file, goOn) => {
+  const saved = join(place.root, '../Platte/Kopie')
+  await copyProject(path, 'Kopie', { place: saved })
+  await listed()
+  await deleteProject(join(place.root, 'Kopie'), { toTrash: true })
+  await goOn(saved)
+  expect(await purgeTrash()).toMatchObject({ removed: 1 })
+  expect(await pathExists(join(saved, file))).toBe(true)
 })

@@ -88,8 +88,8 @@ export async function listTrashedProjects(): Promise<
 const GONE = '.gone-'
 
 /** First by its name: whoever ends the application meanwhile must not find half a project here. */
-async function destroy(path: string) {
-  const [origins, places] = [await originsWithin(path), await placesBehind(path)]
+async function destroy(path: string, trashedAt: number) {
+  const [origins, places] = [await originsWithin(path), await placesBehind(path, trashedAt)]
   const gone = join(trashPath(), GONE + randomUUID())
   await rename(path, gone)
   tellGone(origins)
@@ -124,7 +124,7 @@ export async function purgeTrash({
       )
         continue
       try {
-        await destroy(entry.path)
+        await destroy(entry.path, entry.trashedAt)
         removed++
       } catch (error) {
         // Its user is looking at it.
