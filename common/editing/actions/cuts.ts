@@ -13,6 +13,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
+import { onFrame } from '@/common/time'
 import { shownFrameTime } from '@/common/timeline'
 import { clipTitle, composeHistoryLabel, formatMinSec, labelled } from '../history/names'
 import { cutClip, keepRunning } from '../ops/cut'
@@ -124,7 +125,8 @@ function freezeFrame(
     return state
   const { clip, track } = found
   const medium = state.media.find(({ id }) => id === clip.mediaId)
-  const duration = payload.duration || 2
+  // Whole pictures: all that comes behind would lie between two.
+  const duration = onFrame(payload.duration || 2, state.fps)
   const at = freezeTime - clip.start
   // Masks and effects stay as they are at that moment: their time all but stands.
   const held = changeTimed(keepRunning(clip, at, true), (list) =>

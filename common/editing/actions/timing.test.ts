@@ -235,6 +235,13 @@ describe('cutting', () => {
       type: 'image',
     })
   })
+
+  test.each([23.976, 59.94])('behind a frozen frame all pictures begin in time at %s a second', (fps) => {
+    const payload = { clipId: 'X', freezeTime: Math.round(13 * fps) / fps, duration: 2 }
+    const frozen = run({ ...state(), fps }, { type: 'FREEZE_FRAME', payload })
+    const first = clipOf(frozen, 'X_b').start * fps
+    expect(first).toBeCloseTo(Math.round(first), 6)
+  })
 })
 
 describe('ripple deletion with linked sounds', () => {
