@@ -1,7 +1,7 @@
 import { readdir, readlink, realpath, symlink } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { findFreeName } from '@/common/names'
-import { messageOf, pathExists } from '@/host/ground'
+import { createSerialQueue, messageOf, pathExists } from '@/host/ground'
 import { loadConfig, saveConfig } from '@/host/paths'
 
 /** Projects that were saved in a place of the user's choice, with or without a link in the root by now. */
@@ -19,25 +19,37 @@ const keep = (name: List, paths: readonly string[]) =>
 export const keepElsewhere = (...projects: string[]) =>
   keep('projectsElsewhere', [...listOf('projectsElsewhere'), ...projects])
 
-/** The root is there: it gets a link to each of them, and lists them so. */
-export async function linkElsewhere(root: string) {
-  const away: string[] = []
-  const linked: string[] = []
+const listings = createSerialQueue()
+
+/** The root is there: it gets a link to each of them, and lists them so. Two at once would link one project twice. */
+export const linkElsewhere = (root: string) => listings.enqueue(() => link(root))
+
+async function link(root: string) {
   const paths = listOf('projectsElsewhere')
   if (paths.length === 0) return
+  const linked: string[] = []
   const entries = await readdir(root)
   const listed = await Promise.all(entries.map((name) => realpath(join(root, name)).catch(() => null)))
+  const done = new Set<string>()
   for (const path of paths) {
     const real = await realpath(path).catch(() => null)
-    if (!real) away.push(path)
-    if (!real || listed.includes(real)) continue
-    const name = await findFreeName(basename(path), (name) => pathExists(join(root, name)))
-    await symlink(real, join(root, name), 'junction').then(
-      () => linked.push(real),
-      (error) => console.warn(`[ProjectManager] ${path} is not listed:`, messageOf(error)),
-    )
+    if (!real) continue
+    try {
+      if (!listed.includes(real)) {
+        const name = await findFreeName(basename(path), (name) => pathExists(join(root, name)))
+        await symlink(real, join(root, name), 'junction')
+        linked.push(real)
+      }
+      done.add(path)
+    } catch (error) {
+      console.warn(`[ProjectManager] ${path} is not listed:`, messageOf(error))
+    }
   }
-  keep('projectsElsewhere', away)
+  // Read anew: another one may have been saved meanwhile.
+  keep(
+    'projectsElsewhere',
+    listOf('projectsElsewhere').filter((path) => !done.has(path)),
+  )
   keep('projectsLinked', [...listOf('projectsLinked'), ...linked])
 }
 

@@ -3,6 +3,7 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   renameSync,
   rmSync,
@@ -14,6 +15,7 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { createProject, listAllProjects, setBasePath } from '../projectManager'
 import { chooseRoot } from '../shelf/formerRoot'
+import { keepElsewhere, linkElsewhere } from './elsewhere'
 
 const place = givenProjectsRoot()
 const listed = async () => (await listAllProjects()).projects.map(({ name }) => name).sort()
@@ -82,6 +84,17 @@ test('a home folder that was a disk of its own works on a computer where it is n
   await createProject('Film')
   startWith({ projectsBasePath: place.root, projectsDisk: { root: place.root, mountPoint: home } })
   expect(await listed()).toEqual(['Film'])
+})
+
+test('what is saved on another disk while the projects are being listed is listed next, and only once', async () => {
+  const paths = ['Erst', 'Dann'].map((name) => join(place.root, '../Platte', name))
+  for (const path of [place.root, ...paths]) mkdirSync(path, { recursive: true })
+  keepElsewhere(paths[0]!)
+  const listings = [linkElsewhere(place.root), linkElsewhere(place.root)]
+  keepElsewhere(paths[1]!)
+  await Promise.all(listings)
+  await linkElsewhere(place.root)
+  expect(readdirSync(place.root).sort()).toEqual(['Dann', 'Erst'])
 })
 
 // Every Linux has this second disk.
