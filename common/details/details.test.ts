@@ -46,6 +46,23 @@ describe('a record of project details', () => {
 })
 
 describe('what an episode adds', () => {
+  it.each([
+    ['of somebody renamed by hand', ['Toni'], [['toni', 'Antonia Sommer', 'Kann lesen.']]],
+    [
+      'of another one with the name that somebody had before',
+      ['Antonia Sommer', 'Toni'],
+      [
+        ['toni', 'Antonia Sommer', 'Kann lesen.'],
+        ['toni-1', 'Toni', 'Kann lesen.'],
+      ],
+    ],
+  ])('is written down with them: %s', (_, names, known) => {
+    const details = { characters: [{ id: 'toni', name: 'Antonia Sommer' }] }
+    const told = names.map((name) => ({ name, knowledge: 'Kann lesen.' }))
+    const { characters } = patched({ characters: told }, 2, details)
+    expect(characters.map(({ id, name, knowledge }) => [id, name, knowledge])).toEqual(known)
+  })
+
   it('tells a death once, and keeps who it was', () => {
     const patch = {
       characters: [

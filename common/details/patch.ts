@@ -62,14 +62,19 @@ function mergeDetailsList<Item extends Entity>(
   const merged = [...items]
   const events: ChronicleEntry[] = []
   const shown: string[] = []
-  for (const raw of Array.isArray(patch) ? patch : []) {
-    const given = asRecord(raw)
+  const told = (Array.isArray(patch) ? patch : []).map(asRecord)
+  const names = new Set(told.map(({ name }) => matchKey(name)))
+  for (const given of told) {
     const entry = normalize(given)
     if (!entry.name) continue
     const hasOwnId = text(given.id, 80) !== ''
+    // Whom somebody has renamed keeps the id of the first name.
+    const namesake = merged.find(({ id }) => id === entry.id)
     const stored =
-      merged.find(({ id }) => hasOwnId && id === entry.id) ??
-      calledSo(entry.name, merged, { isPerson: kindLabel === 'Figur' })
+      (hasOwnId ? namesake : undefined) ??
+      calledSo(entry.name, merged, { isPerson: kindLabel === 'Figur' }) ??
+      (names.has(matchKey(namesake?.name)) ? undefined : namesake)
+    if (!stored && namesake) entry.id += `-${merged.length}`
     shown.push((stored ?? entry).id)
     if (!stored) {
       const since = entry.status.since ?? (entry.status.state === states[0] ? null : episode)

@@ -75,3 +75,11 @@ test('films of earlier versions, which did not note their runs, all count', asyn
   const details = normalizeProjectDetails({ episodes: [{ n: 1 }, { n: 2 }, { n: 3 }] })
   expect(await placeAmong({ brief: DEFAULT_AUTO_BRIEF, details }, null, fs)).toMatchObject({ episodeNo: 4 })
 })
+
+test('whom somebody has renamed in the folder, the series calls so as well', async () => {
+  const { fs, bible } = await series(FILM)
+  const cast = [{ id: 'vera', name: 'Vera Sommer', kind: 'character' }] as unknown as typeof bible.cast
+  const details = normalizeProjectDetails({ characters: [{ id: 'vera-sommer', name: 'Vera Winter' }] })
+  const place = await placeAmong({ brief: DEFAULT_AUTO_BRIEF, details }, { ...bible, cast }, fs)
+  expect(place.series!.cast).toMatchObject([{ id: 'vera', name: 'Vera Winter' }])
+})

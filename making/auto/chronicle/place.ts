@@ -1,6 +1,6 @@
 import { withoutFilms } from '@/common/details'
 import { clipsOfFilm } from '@/common/project'
-import { episodeNumberOf, type SeriesBible } from '@/making/script'
+import { type Entity, episodeNumberOf, knownOf, type SeriesBible } from '@/making/script'
 import { readFilm } from '@/making/world/projects'
 import type { AutoDeps } from '../deps'
 import { loadManifest } from '../manifest'
@@ -56,9 +56,19 @@ export async function placeAmong(
   const episodeNo = Math.min(again || next, next)
   replaces.push(...there.flatMap(({ n, runId }) => (n === episodeNo && runId) || []))
   const untold = [...replaces, ...there.flatMap(({ n, runId }) => (n > episodeNo && runId) || [])]
+  const known = details && withoutFilms(details, untold)
+  const before = series && withoutFilms(series, untold)
+  /** As somebody has renamed them in the folder. */
+  const named = (entities: readonly Entity[]) =>
+    entities.map((entity) => ({ ...entity, name: knownOf(known, entity, entities)?.name ?? entity.name }))
   return {
-    details: details && withoutFilms(details, untold),
-    series: series && withoutFilms(series, untold),
+    details: known,
+    series: before && {
+      ...before,
+      cast: named(before.cast),
+      places: named(before.places),
+      objects: named(before.objects ?? []),
+    },
     replaces,
     episodeNo,
   }

@@ -1,4 +1,4 @@
-import { continued, type ProjectDetails } from '@/common/details'
+import { continued, type ProjectDetails, slugId } from '@/common/details'
 import type { Entity } from '../records'
 import { LONGEST_LOOKS } from '../storyboard'
 import { entryFor } from '../words/sameName'
@@ -16,7 +16,15 @@ export const knownOf = (
   details: ProjectDetails | null | undefined,
   entity: Pick<Entity, 'id' | 'name' | 'kind'>,
   film: readonly Entity[],
-): Known | undefined => (details ? entryFor<Known>(entity, details[MEMBERS[entity.kind]], film) : undefined)
+): Known | undefined => {
+  const entries: readonly Known[] = details?.[MEMBERS[entity.kind]] ?? []
+  const isOther = ({ name }: Known) => film.some((other) => other.name === name)
+  return (
+    entryFor(entity, entries, film) ??
+    // Whom somebody has renamed keeps the id of the first name.
+    entries.find((entry) => entry.id === slugId(entity.name) && !isOther(entry))
+  )
+}
 
 const GONE = new Set(['tot', 'zerstört', 'verloren'])
 const HURT = new Set(['verletzt', 'beschädigt'])
