@@ -59,18 +59,19 @@ test('a layered picture comes in as clips on tracks of their own, where they wer
       ],
     } as Layer,
     area('Struktur', [0, 0, 200, 40], [255, 255, 255], { clipping: true }),
+    area('Abzug', [0, 0, 20, 20], [55, 55, 55], { blendMode: 'subtract' }),
   ]
   writeFileSync(path, writePsdUint8Array({ width: 960, height: 540, children }))
   await importFile(path)
   await page.waitForFunction(
-    () => document.querySelectorAll('[data-track-type=video] [data-clip-id]').length === 4,
+    () => document.querySelectorAll('[data-track-type=video] [data-clip-id]').length === 5,
   )
   await pressKeys(page, 'Control+KeyS')
   await page.waitForSelector('[title^="Gespeichert um"]')
   const saved = () => JSON.parse(readFileSync(timelineFileIn(folder), 'utf8'))
-  await expect.poll(() => saved().tracks[0].name).toBe('Struktur')
+  await expect.poll(() => saved().tracks[0].name).toBe('Abzug')
   const { tracks } = saved()
-  const [texture, shade, light, ground] = tracks.map((track: { name: string; clips: object[] }) => ({
+  const [less, texture, shade, light, ground] = tracks.map((track: { name: string; clips: object[] }) => ({
     ...track.clips[0],
     track: track.name,
   }))
@@ -89,6 +90,8 @@ test('a layered picture comes in as clips on tracks of their own, where they wer
     180,
     90 * 40,
   ])
+  // The timeline knows no mode that subtracts, but one that does it with the opposite colours.
+  expect([less.blendMode, pixelsOf(less)[0]]).toEqual(['linear-burn', 200])
   const shown = pixelsOf(texture, '-vf', 'alphaextract')
   expect([shown[10], shown[89], shown[90], shown[199]]).toEqual([255, 255, 0, 0])
 })
