@@ -30,8 +30,6 @@ export interface MediaOptions {
 
 /** A player holds one of a few connections while it waits. */
 const LONGEST_WAIT_MS = 20_000
-/** It asks again later; media on other disks need the connection. */
-const DISK_WAKES_MS = 4000
 
 const PIECE_BYTES = 256 * 1024
 
@@ -56,10 +54,10 @@ async function* piecesOf(path: string, { start, end }: ByteRange) {
 
 const refused = (status: number): MediaAnswer => ({ status, headers: {} })
 
-async function inTime<T>(work: Promise<T> | undefined, within: number): Promise<T | null> {
-  if (!work) return null
+async function inTime(work: Promise<boolean> | undefined): Promise<boolean> {
+  if (!work) return false
   const late = new AbortController()
-  const tooLate = sleep(within, null, { signal: late.signal }).catch(() => null)
+  const tooLate = sleep(LONGEST_WAIT_MS, false, { signal: late.signal }).catch(() => false)
   return Promise.race([work, tooLate]).finally(() => late.abort())
 }
 
@@ -80,14 +78,14 @@ export async function respond(request: MediaRequest, options: MediaOptions = {})
     return refused(400)
   }
   try {
-    const checked = validate?.(path).then(() => true)
-    if (checked && !(await inTime(checked, DISK_WAKES_MS))) return refused(503)
+    // As long as a sleeping disk takes to spin up: an export would fail without the film.
+    await validate?.(path)
   } catch (error) {
     log('[local-media] Path validation failed:', messageOf(error))
     return refused(403)
   }
   const look = () => stat(path).catch(() => null)
-  const facts = (await look()) ?? ((await inTime(restore?.(path), LONGEST_WAIT_MS)) ? await look() : null)
+  const facts = (await look()) ?? ((await inTime(restore?.(path))) ? await look() : null)
   if (!facts?.isFile()) return refused(404)
 
   const { size } = facts
