@@ -78,6 +78,24 @@ function numberedBelow(lines: readonly string[], hasNext: boolean): string {
 /** Several pages are no caption, and no preview draws them. */
 const LONGEST = 10_000
 
+/** Shorter ones only hold a line until the next caption repeats it. */
+const MOMENT_S = 0.05
+
+/** Captions that a machine wrote word by word roll upwards: each begins with the last line of the one before. */
+function withoutRepeats(captions: ReadCaption[]): ReadCaption[] {
+  if (!captions.some(({ words }) => words)) return captions
+  let shown = ''
+  return captions.flatMap((caption) => {
+    const [first = '', ...others] = caption.text.split('\n')
+    const isRepeated = first === shown
+    shown = others.at(-1) ?? first
+    if (!isRepeated) return caption
+    if (others.length === 0) return caption.end - caption.start < MOMENT_S ? [] : caption
+    const words = caption.words?.slice(first.match(/\S+/g)?.length)
+    return { ...caption, text: others.join('\n'), ...(words && { words }) }
+  })
+}
+
 /** The captions of an SRT or WebVTT file, by time. */
 export function readCaptions(file: string): ReadCaption[] {
   const lines = file.replace(/\r\n?/g, '\n').split('\n')
@@ -85,7 +103,7 @@ export function readCaptions(file: string): ReadCaption[] {
   const isNumbered =
     !/^\uFEFF?WEBVTT/.test(file) && places.length > 0 && places.every((at) => isNumberLine(lines[at - 1]))
   const textBelow = isNumbered ? numberedBelow : writtenBelow
-  return places
+  const captions = places
     .flatMap((at, index): ReadCaption[] => {
       const next = places[index + 1]
       const [start = 0, end = 0] = LINE.exec(lines[at]!)!.slice(1).map(seconds)
@@ -96,6 +114,7 @@ export function readCaptions(file: string): ReadCaption[] {
       return [{ start, end, text, ...(words && { words }) }]
     })
     .toSorted((a, b) => a.start - b.start)
+  return withoutRepeats(captions)
 }
 
 /** The text of a caption file. Many were written before everybody agreed on one code for letters. */

@@ -68,6 +68,26 @@ test.each<[string, string, [start: number, end: number, text: string][]]>([
   expect(readCaptions(file).map(({ start, end, text }) => [start, end, text])).toEqual(expected)
 })
 
+test('captions that roll upwards word by word say each line once', () => {
+  const file = `WEBVTT
+
+00:00.000 --> 00:02.000
+ 
+hallo<00:00:00.500><c> Anna</c>
+
+00:02.000 --> 00:02.010
+hallo Anna
+ 
+
+00:02.010 --> 00:04.000
+hallo Anna
+komm<00:00:03.000><c> rein</c>`
+  expect(readCaptions(file).map(({ start, text, words }) => [start, text, words?.length])).toEqual([
+    [0, 'hallo Anna', 2],
+    [2.01, 'komm rein', 2],
+  ])
+})
+
 test.each<[string, number[]]>([
   ['UTF-8', [0xc3, 0xbc]],
   ['UTF-8 with a mark', [0xef, 0xbb, 0xbf, 0xc3, 0xbc]],
