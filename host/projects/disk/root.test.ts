@@ -119,5 +119,7 @@ test.runIf(process.platform === 'linux')(
     expect(await listAllProjects()).toMatchObject(away)
     renameSync(gone, there)
     expect(await listed()).toEqual(['Film'])
+    rmSync(join(there, '.zq-projects'))
+    expect(await listed()).toEqual(['Film'])
   },
 )

@@ -69,8 +69,9 @@ async function isDiskAway(path: string): Promise<boolean> {
   const known = knownDisk(path)
   if (!known) return false
   const { mountPoint } = known
+  // Copying and clearing up may lose the mark, as a hidden file.
+  if (typeof mountPoint !== 'string') return (await diskAt(path)) === null
   // A home folder may have been copied to a computer where it is no disk of its own.
-  if (typeof mountPoint !== 'string') return true
   if (isEqualOrUnder(systemFolder('userData'), mountPoint)) return false
   return (await diskAt(mountPoint)) === null
 }
