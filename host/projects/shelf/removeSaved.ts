@@ -1,3 +1,5 @@
+import { access, constants } from 'node:fs/promises'
+import { dirname } from 'node:path'
 import { forgetLinked, savedBehind } from '../disk/elsewhere'
 import { checkLock } from '../disk/lock'
 import { removeTree } from '../disk/removeTree'
@@ -16,7 +18,10 @@ export async function placesBehind(path: string, deletedAt = Date.now()): Promis
   const places: string[] = []
   for (const project of await projectsWithin(path)) {
     const place = await savedBehind(project)
-    if (place && (await isStillDeleted(place, deletedAt))) places.push(place)
+    if (!place || !(await isStillDeleted(place, deletedAt))) continue
+    // On a write-protected disk it stays, and so does its link.
+    await access(dirname(place), constants.W_OK)
+    places.push(place)
   }
   return places
 }
