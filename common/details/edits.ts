@@ -13,14 +13,21 @@ export const mergeEdits = <Value>(base: Value, edited: Value, latest: Value): Va
 
 const LOOKS = ['appearance', 'wardrobe', 'description', 'anchors'] as const
 
-/** Notes whose pictures no longer show what somebody has written of them. */
+/** Notes who had another name before, and whose pictures no longer show what somebody has written of them. */
 export function withNewLooks(base: ProjectDetails, edited: ProjectDetails): ProjectDetails {
-  const noted = <Entry extends Pick<ProjectDetails['places'][number], 'id' | 'images' | 'newLook'>>(
+  const noted = <
+    Entry extends Pick<
+      ProjectDetails['places'][number],
+      'id' | 'name' | 'formerNames' | 'images' | 'newLook'
+    >,
+  >(
     before: readonly Entry[],
     entries: readonly Entry[],
   ): Entry[] =>
-    entries.map((entry) => {
-      const old = before.find(({ id }) => id === entry.id)
+    entries.map((now) => {
+      const old = before.find(({ id }) => id === now.id)
+      const isRenamed = old?.name && old.name !== now.name
+      const entry = isRenamed ? { ...now, formerNames: [...now.formerNames, old.name] } : now
       if (!old || !same(old.images, entry.images)) return { ...entry, newLook: false }
       const isOther = LOOKS.some((name) => !same((old as Loose)[name], (entry as Loose)[name]))
       return isOther && entry.images.length > 0 ? { ...entry, newLook: true } : entry

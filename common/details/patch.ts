@@ -1,6 +1,6 @@
 import { noteOf, withoutFilms } from './films'
 import { isRewritten, mergeDetailsRecord, withTold } from './merge'
-import { calledSo } from './names'
+import { calledSo, onceCalled } from './names'
 import { asRecord, type Loose, matchKey, number, text } from './normalize'
 import {
   CHARACTER_STATES,
@@ -44,6 +44,7 @@ const STATUS_TO_CHRONICLE: Record<string, ChronicleEntry['what'] | undefined> = 
 interface Entity {
   id: string
   name: string
+  formerNames: string[]
   images: string[]
   newLook: boolean
   status: { state: string; since: number | null; note: string }
@@ -68,12 +69,12 @@ function mergeDetailsList<Item extends Entity>(
     const entry = normalize(given)
     if (!entry.name) continue
     const hasOwnId = text(given.id, 80) !== ''
-    // Whom somebody has renamed keeps the id of the first name.
     const namesake = merged.find(({ id }) => id === entry.id)
+    const renamed = onceCalled(entry.name, merged)
     const stored =
       (hasOwnId ? namesake : undefined) ??
       calledSo(entry.name, merged, { isPerson: kindLabel === 'Figur' }) ??
-      (names.has(matchKey(namesake?.name)) ? undefined : namesake)
+      (names.has(matchKey(renamed?.name)) ? undefined : renamed)
     if (!stored && namesake) entry.id += `-${merged.length}`
     shown.push((stored ?? entry).id)
     if (!stored) {

@@ -31,7 +31,7 @@ const normalizeStatus = <State extends string>(value: unknown, states: readonly 
 
 const identity = (entry: Loose) => {
   const name = text(entry.name, 120)
-  return { id: text(entry.id, 80) || slugId(name), name }
+  return { id: text(entry.id, 80) || slugId(name), name, formerNames: list(entry.formerNames) }
 }
 
 const MOST_IMAGES = 20

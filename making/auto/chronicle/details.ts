@@ -1,5 +1,5 @@
 import { isRecord, listIn, messageOf, textIn } from '@/common/basics'
-import { calledSo, type ProjectDetailsPatch } from '@/common/details'
+import { calledSo, onceCalled, type ProjectDetailsPatch } from '@/common/details'
 import type { QwenTransport } from '@/making/model'
 import type { StepControl } from '@/making/runs'
 import {
@@ -52,8 +52,9 @@ function shownIn(
   const { entities } = storyboard!
   const film = entities.filter((entity) => entity.kind === kind)
   const entries = listIn(told).filter(isRecord)
-  const shownBy = (entry: (typeof entries)[number]) =>
-    calledSo(textIn(entry.name), film, { isPerson: kind === 'character' })
+  const shownBy = ({ name }: (typeof entries)[number]) =>
+    calledSo(textIn(name), film, { isPerson: kind === 'character' }) ??
+    film.find((entity) => onceCalled(textIn(name), [knownOf(details, entity, entities) ?? []].flat()))
   const shown = film.map((entity) => {
     const { id, change } = entity
     const known = knownOf(details, entity, entities)

@@ -1,4 +1,4 @@
-import { continued, type ProjectDetails, slugId } from '@/common/details'
+import { continued, onceCalled, type ProjectDetails } from '@/common/details'
 import type { Entity } from '../records'
 import { LONGEST_LOOKS } from '../storyboard'
 import { entryFor } from '../words/sameName'
@@ -18,12 +18,8 @@ export const knownOf = (
   film: readonly Entity[],
 ): Known | undefined => {
   const entries: readonly Known[] = details?.[MEMBERS[entity.kind]] ?? []
-  const isOther = ({ name }: Known) => film.some((other) => other.name === name)
-  return (
-    entryFor(entity, entries, film) ??
-    // Whom somebody has renamed keeps the id of the first name.
-    entries.find((entry) => entry.id === slugId(entity.name) && !isOther(entry))
-  )
+  const others = entries.filter((entry) => !film.some(({ name }) => name === entry.name))
+  return entryFor(entity, entries, film) ?? onceCalled(entity.name, others)
 }
 
 const GONE = new Set(['tot', 'zerstört', 'verloren'])
@@ -33,13 +29,14 @@ const HURT = new Set(['verletzt', 'beschädigt'])
 export const isSeenOtherwise = (known: Known | undefined): boolean =>
   known?.status.state === 'tot' || HURT.has(known?.status.state ?? '')
 
-/** Who is dead and what is gone is seen as the plan has it: on a photograph, in ruins. */
+/** By their names of now; who is dead and what is gone is seen as the plan has it: on a photograph, in ruins. */
 export const withGone = (entities: readonly Entity[], details?: ProjectDetails | null): Entity[] =>
-  entities.map((entity) =>
-    GONE.has(knownOf(details, entity, entities)?.status.state ?? '')
-      ? { change: AS_WRITTEN, ...entity }
-      : entity,
-  )
+  entities.map((entity) => {
+    const known = knownOf(details, entity, entities)
+    if (!known) return entity
+    const { name, status } = known
+    return { ...(GONE.has(status.state) && { change: AS_WRITTEN }), ...entity, name }
+  })
 
 /** What is drawn of a long text: its beginning, and what films have added at its end. */
 function drawn(text: string): string {

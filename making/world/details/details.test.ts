@@ -62,6 +62,17 @@ it('notes that the pictures of somebody are older than their look, until a film 
   expect([told, drawn].map((details) => details.characters[0]!.newLook)).toEqual([true, false])
 })
 
+it('knows somebody who was renamed by hand when a film still has the old name', async () => {
+  const api = memoryApi()
+  const toni = { id: 'id-1', name: 'Toni' }
+  const base = await updateProjectDetails(folder, { characters: [toni] }, { api })
+  const characters = base.characters.map((one) => ({ ...one, name: 'Antonia' }))
+  await saveDetailsEdits(folder, base, { ...base, characters }, { api })
+  const told = { characters: [{ name: 'Toni', knowledge: 'Kann lesen.' }] }
+  const details = await updateProjectDetails(folder, told, { api })
+  expect(details.characters).toMatchObject([{ id: 'id-1', name: 'Antonia', knowledge: 'Kann lesen.' }])
+})
+
 it('writes nothing over details that can not be read', async () => {
   const api: DetailsApi = {
     ...memoryApi(),
