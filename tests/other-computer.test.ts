@@ -1,4 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { hostname } from 'node:os'
 import { join } from 'node:path'
 import puppeteer from 'puppeteer-core'
 import { expect, test } from 'vitest'
@@ -37,4 +38,16 @@ test('a start with settings that another computer has open asks first, and takes
   expect(lockOf(userData).pid).toBe(app.host.pid)
   await app.stop()
   expect(existsSync(join(userData, '.lock'))).toBe(false)
+})
+
+test('what a crash on this computer left behind asks nothing, whoever has its number now', async () => {
+  const { userData, projectsRoot } = foldersIn(join(folder, 'crash'))
+  mkdirSync(userData, { recursive: true })
+  writeFileSync(
+    join(userData, '.lock'),
+    JSON.stringify({ user: 'eva', hostname: hostname(), pid: process.pid }),
+  )
+  const app = await startApp({ userData, projectsRoot })
+  expect(lockOf(userData).pid).toBe(app.host.pid)
+  await app.stop()
 })

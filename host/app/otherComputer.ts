@@ -2,7 +2,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { messageOf } from '@/host/ground'
 import { systemFolder } from '@/host/paths'
-import { acquireLock, keepLockFresh, releaseLock } from '@/host/projects'
+import { acquireLock, isFromHere, keepLockFresh, releaseLock } from '@/host/projects'
 import { type ShellOptions, startShell } from '@/platform/shell'
 
 const NOT_HERE = 0
@@ -28,7 +28,9 @@ export async function claimUserData(options: ShellOptions): Promise<boolean> {
   const userData = systemFolder('userData')
   try {
     const claim = await acquireLock(userData)
-    if (!claim.success && !(await asksToStart(options, claim.lockInfo.hostname))) return false
+    // Nobody else runs here: a crash left that lock, and its process's number belongs to another program by now.
+    const isElsewhere = !claim.success && !isFromHere(claim.lockInfo)
+    if (isElsewhere && !(await asksToStart(options, claim.lockInfo.hostname))) return false
     if (!claim.success) await acquireLock(userData, { force: true })
     keepLockFresh(userData)
   } catch (error) {

@@ -29,7 +29,7 @@ const RENEW_MS = 300_000
 const STALE_ELSEWHERE_MS = 3 * RENEW_MS
 
 const lockPath = (projectPath: string) => join(projectPath, LOCK)
-const isFromHere = ({ hostname, machine }: ProjectLock) =>
+export const isFromHere = ({ hostname, machine }: ProjectLock) =>
   (!hostname || hostname === HOST) && (!machine || !MACHINE || machine === MACHINE)
 
 /** Locks that this process keeps young; those of projects nobody edits any more may grow stale. */
