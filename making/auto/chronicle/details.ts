@@ -1,5 +1,5 @@
 import { isRecord, listIn, messageOf, textIn } from '@/common/basics'
-import { calledSo, onceCalled, type ProjectDetailsPatch } from '@/common/details'
+import { onceCalled, type ProjectDetailsPatch } from '@/common/details'
 import type { QwenTransport } from '@/making/model'
 import type { StepControl } from '@/making/runs'
 import {
@@ -7,6 +7,7 @@ import {
   askForProjectDetailsUpdate,
   cameraAndEditingFromStyle,
   type Entity,
+  entryFor,
   isSeenOtherwise,
   knownOf,
 } from '@/making/script'
@@ -53,7 +54,7 @@ function shownIn(
   const film = entities.filter((entity) => entity.kind === kind)
   const entries = listIn(told).filter(isRecord)
   const shownBy = ({ name }: (typeof entries)[number]) =>
-    calledSo(textIn(name), film, { isPerson: kind === 'character' }) ??
+    entryFor({ id: textIn(name), name: textIn(name), kind }, film, []) ??
     film.find((entity) => onceCalled(textIn(name), [knownOf(details, entity, entities) ?? []].flat()))
   const shown = film.map((entity) => {
     const { id, change } = entity
