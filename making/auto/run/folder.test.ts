@@ -192,3 +192,15 @@ test('ten films of a folder: what was written there gets richer, and everybody i
     expect.objectContaining({ inherited: 'folder' }),
   )
 })
+
+test('of two people with one first name, each is told of as one', async () => {
+  chooseForNextFilm({ projectFolder: folder, targetSeconds: 60 })
+  details = { ...WRITTEN, characters: [...WRITTEN.characters, { name: 'Vera Kern' }] }
+  const sample = JSON.parse(JSON.stringify(BAKERY).replaceAll('Toni', 'Vera Kern')) as ScriptSample
+  const told = { characters: [{ name: 'Vera', knowledge: 'Kennt den Käufer.' }] }
+  await film('film0001', 'Zwei Frauen erben eine Bäckerei', 'series', told, sample)
+  expect((details as Details).characters).toMatchObject([
+    { name: 'Vera Sommer', knowledge: 'Kennt den Käufer.' },
+    { name: 'Vera Kern', knowledge: '' },
+  ])
+})
