@@ -74,50 +74,64 @@ test('a project keeps its place and its media until the films that are made of i
   expect((await listTrashedProjects()).projects).toEqual([])
 })
 
-test('captions that somebody wrote or corrected stay beside a film, however often it is exported', async () => {
+/** Exports a film into a new folder, with captions beside it unless the text is null. */
+function givenExports() {
   const payload = { tracks: [], media: [], unresolvedMedia: [], editorState: {} }
   const folder = mkdtempSync(join(tmpdir(), 'zerquill-queue-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
-  const outputPath = join(folder, 'Meer.mp4')
+  const make = async (text: string | null, name = 'Meer.mp4') => {
+    const outputPath = join(folder, name)
+    const makeFilm: MakeFilm = async () => {
+      writeFileSync(outputPath, 'film')
+      const flaws = {
+        audioMissing: false,
+        audioSkipped: ['Wind'],
+        undrawnEffects: [],
+        frozen: false,
+        staleFrames: 0,
+      }
+      return { success: true, outputPath, ...flaws } as never
+    }
+    const sidecar = text === null ? null : { extension: 'srt', text, warnings: ['Ohne Farben.'] }
+    const answer = enqueueExport({ outputPath, payload, sidecar } as unknown as QueuedExport, makeFilm)
+    const job = () => getExportQueue().find(({ id }) => answer.success && id === answer.id)
+    await expect.poll(() => job()?.status).toBe('complete')
+    return job()!.result!
+  }
+  return { folder, make }
+}
+
+test('captions that somebody wrote or corrected stay beside a film, however often it is exported', async () => {
+  const { folder, make } = givenExports()
   const own = join(folder, 'Meer.srt')
   const [before, later] = [-60_000, 60_000].map((ms) => new Date(Date.now() + ms))
   writeFileSync(own, 'von Hand')
   utimesSync(own, before!, before!)
-  const makeFilm: MakeFilm = async () => {
-    writeFileSync(outputPath, 'film')
-    const flaws = {
-      audioMissing: false,
-      audioSkipped: ['Wind'],
-      undrawnEffects: [],
-      frozen: false,
-      staleFrames: 0,
-    }
-    return { success: true, outputPath, ...flaws } as never
-  }
-  const make = async (text: string) => {
-    const answer = enqueueExport(
-      {
-        outputPath,
-        payload,
-        sidecar: { extension: 'srt', text, warnings: ['Ohne Farben.'] },
-      } as unknown as QueuedExport,
-      makeFilm,
-    )
-    const job = () => getExportQueue().find(({ id }) => answer.success && id === answer.id)
-    await expect.poll(() => job()?.status).toBe('complete')
-    const { sidecarPath, warnings } = job()!.result!
-    expect(warnings).toEqual([expect.stringContaining('Ton fehlt für 1 Clip(s): Wind'), 'Ohne Farben.'])
-    return sidecarPath
-  }
-  expect(await make('eins')).toBe(join(folder, 'Meer (2).srt'))
-  expect(readFileSync(own, 'utf8')).toBe('von Hand')
   const written = join(folder, 'Meer (2).srt')
-  expect(await make('zwei')).toBe(written)
+  const warnings = [expect.stringContaining('Ton fehlt für 1 Clip(s): Wind'), 'Ohne Farben.']
+  for (const text of ['eins', 'zwei'])
+    expect(await make(text)).toMatchObject({ sidecarPath: written, warnings })
   writeFileSync(written, 'zwei, verbessert')
   utimesSync(written, later!, later!)
-  for (const text of ['drei', 'vier']) expect(await make(text)).toBe(join(folder, 'Meer (3).srt'))
+  for (const text of ['drei', 'vier'])
+    expect((await make(text)).sidecarPath).toBe(join(folder, 'Meer (3).srt'))
   const texts = ['Meer.srt', 'Meer (2).srt', 'Meer (3).srt'].map((name) =>
     readFileSync(join(folder, name), 'utf8'),
   )
   expect(texts).toEqual(['von Hand', 'zwei, verbessert', 'vier'])
+})
+
+type Exports = ReturnType<typeof givenExports>
+test.each<[string, (exports: Exports) => unknown, string?]>([
+  ['its film was exported without captions', ({ make }) => make(null)],
+  ['its film was deleted', ({ folder }) => rmSync(join(folder, 'Meer.mp4'))],
+  ['the film is now of another kind', () => {}, 'Meer.webm'],
+])('captions that nobody touched give way to new ones, also when %s', async (_, between, name) => {
+  const exports = givenExports()
+  const written = (await exports.make('alt')).sidecarPath!
+  await between(exports)
+  // Long ago, so that its age tells nothing.
+  utimesSync(written, 1e9, 1e9)
+  expect((await exports.make('neu', name)).sidecarPath).toBe(written)
+  expect(readFileSync(written, 'utf8')).toBe('neu')
 })

@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { stat, utimes, writeFile } from 'node:fs/promises'
 import { basename, resolve } from 'node:path'
 import type {
   ExportProgressEvent,
@@ -10,11 +9,12 @@ import type {
 } from '@/common/export'
 import { filmWarnings, isUnfinished } from '@/common/export'
 import type { HandlerResult } from '@/common/results'
-import { failed, isEqualOrUnder, messageOf, replaceFile } from '@/host/ground'
+import { failed, isEqualOrUnder, messageOf } from '@/host/ground'
 import { notifyPages } from '@/host/handlers'
 import { keepWhile } from '@/host/projects'
 import { tellDesktop } from '@/platform/notifications'
 import { filesIn } from '../outputs/outputPath'
+import { changedAt, writeSidecar } from './captions'
 
 interface Entry {
   job: ExportQueueJob
@@ -45,42 +45,6 @@ const remove = (entry: Entry) => {
   const place = entries.indexOf(entry)
   if (place >= 0) entries.splice(place, 1)
   notifyPages('export:queueChanged', getExportQueue())
-}
-
-/** When a file was last changed; null when there is none. */
-const changedAt = (path: string) =>
-  stat(path).then(
-    ({ mtime }) => mtime,
-    () => null,
-  )
-
-/** Some disks keep only every second one. */
-const COARSE_MS = 2000
-
-/** Captions are as old as their film. Others are somebody's own work: they stay, and the new ones get a number. */
-async function writeSidecar({ outputPath, sidecar }: QueuedExport, replacedFilm: Date | null) {
-  if (!sidecar) return { sidecarPath: null, warnings: [] }
-  const { warnings = [] } = sidecar
-  const mayReplace = async (path: string) => {
-    const changed = await changedAt(path)
-    return !changed || (replacedFilm && Math.abs(Number(changed) - Number(replacedFilm)) <= COARSE_MS)
-  }
-  const base = outputPath.replace(/\.[^./\\]+$/, '')
-  let sidecarPath = `${base}.${sidecar.extension}`
-  for (let number = 2; !(await mayReplace(sidecarPath)); number++)
-    sidecarPath = `${base} (${number}).${sidecar.extension}`
-  const filmTime = (await changedAt(outputPath)) ?? new Date()
-  return replaceFile(sidecarPath, async (part) => {
-    await writeFile(part, sidecar.text)
-    // Some network disks refuse it; there both are still written at nearly the same time.
-    await utimes(part, filmTime, filmTime).catch(() => {})
-  }).then(
-    () => ({ sidecarPath, warnings }),
-    (error) => ({
-      sidecarPath: null,
-      warnings: [`Die Untertitel konnten nicht gespeichert werden: ${messageOf(error)}`],
-    }),
-  )
 }
 
 async function run({ job, order, makeFilm, stop }: Entry) {

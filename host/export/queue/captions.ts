@@ -1,0 +1,66 @@
+import { createHash } from 'node:crypto'
+import { readFile, stat, writeFile } from 'node:fs/promises'
+import { join, resolve } from 'node:path'
+import type { QueuedExport } from '@/common/export'
+import { messageOf, pathExists, readJsonFile, replaceFile, withFileAlone, writeJsonFile } from '@/host/ground'
+import { systemFolder } from '@/host/paths'
+
+/** When a file was last changed; null when there is none. */
+export const changedAt = (path: string) =>
+  stat(path).then(
+    ({ mtimeMs }) => mtimeMs,
+    () => null,
+  )
+
+const listFile = () => join(systemFolder('userData'), 'written-captions.json')
+const MOST_KEPT = 2000
+
+const printOf = (path: string, text: string | Buffer) =>
+  createHash('sha256')
+    .update(`${resolve(path)}\n`)
+    .update(text)
+    .digest('hex')
+
+async function writtenHere(): Promise<unknown[]> {
+  const prints = await readJsonFile<unknown>(listFile()).catch(() => null)
+  return Array.isArray(prints) ? prints : []
+}
+
+const remember = (print: string) =>
+  withFileAlone(listFile(), async () => {
+    const others = (await writtenHere()).filter((other) => other !== print)
+    await writeJsonFile(listFile(), [print, ...others].slice(0, MOST_KEPT), { writeBackup: false })
+  })
+
+/** Earlier versions kept no list, but wrote captions right after their film. */
+const SOON_MS = 2000
+
+/** Captions that nobody has touched since are replaced. Others are somebody's own work: they stay, and the new ones get a number. */
+export async function writeSidecar(
+  { outputPath, sidecar }: QueuedExport,
+  /** When the film that stood there before was written. */
+  replacedFilm: number | null,
+) {
+  if (!sidecar) return { sidecarPath: null, warnings: [] }
+  const { extension, text, warnings = [] } = sidecar
+  const mayReplace = async (path: string) => {
+    if (!(await pathExists(path))) return true
+    if (replacedFilm && Math.abs(((await changedAt(path)) ?? 0) - replacedFilm) <= SOON_MS) return true
+    const there = await readFile(path).catch(() => null)
+    return there !== null && (await writtenHere()).includes(printOf(path, there))
+  }
+  const base = outputPath.replace(/\.[^./\\]+$/, '')
+  let sidecarPath = `${base}.${extension}`
+  for (let number = 2; !(await mayReplace(sidecarPath)); number++)
+    sidecarPath = `${base} (${number}).${extension}`
+  try {
+    await replaceFile(sidecarPath, (part) => writeFile(part, text))
+  } catch (error) {
+    const warning = `Die Untertitel konnten nicht gespeichert werden: ${messageOf(error)}`
+    return { sidecarPath: null, warnings: [warning] }
+  }
+  await remember(printOf(sidecarPath, text)).catch((error) =>
+    console.error('[Export] Captions will count as written by hand:', messageOf(error)),
+  )
+  return { sidecarPath, warnings }
+}
