@@ -81,16 +81,19 @@ const LONGEST = 10_000
 /** Shorter ones only hold a line until the next caption repeats it. */
 const MOMENT_S = 0.05
 
-/** Captions that a machine wrote word by word roll upwards: each begins with the last line of the one before. */
+/**
+ * Captions that a machine wrote word by word roll upwards: each begins with the last line of the one before, which
+ * stands alone for a moment in between. Elsewhere a line that comes twice is said twice.
+ */
 function withoutRepeats(captions: ReadCaption[]): ReadCaption[] {
-  if (!captions.some(({ words }) => words)) return captions
-  let shown = ''
-  return captions.flatMap((caption) => {
+  const lastLine = (caption?: ReadCaption) => caption?.text.split('\n').at(-1)
+  const isHold = ({ start, end, text }: ReadCaption, index: number) =>
+    end - start < MOMENT_S && text === lastLine(captions[index - 1])
+  if (!captions.some(isHold)) return captions
+  return captions.flatMap((caption, index) => {
+    if (isHold(caption, index)) return []
     const [first = '', ...others] = caption.text.split('\n')
-    const isRepeated = first === shown
-    shown = others.at(-1) ?? first
-    if (!isRepeated) return caption
-    if (others.length === 0) return caption.end - caption.start < MOMENT_S ? [] : caption
+    if (others.length === 0 || first !== lastLine(captions[index - 1])) return caption
     const words = caption.words?.slice(first.match(/\S+/g)?.length)
     return { ...caption, text: others.join('\n'), ...(words && { words }) }
   })

@@ -68,8 +68,10 @@ test.each<[string, string, [start: number, end: number, text: string][]]>([
   expect(readCaptions(file).map(({ start, end, text }) => [start, end, text])).toEqual(expected)
 })
 
-test('captions that roll upwards word by word say each line once', () => {
-  const file = `WEBVTT
+test.each<[string, string, [start: number, text: string, words?: number][]]>([
+  [
+    'that roll upwards word by word say each line once',
+    `WEBVTT
 
 00:00.000 --> 00:02.000
  
@@ -81,11 +83,55 @@ hallo Anna
 
 00:02.010 --> 00:04.000
 hallo Anna
-komm<00:00:03.000><c> rein</c>`
-  expect(readCaptions(file).map(({ start, text, words }) => [start, text, words?.length])).toEqual([
-    [0, 'hallo Anna', 2],
-    [2.01, 'komm rein', 2],
+komm<00:00:03.000><c> rein</c>`,
+    [
+      [0, 'hallo Anna', 2],
+      [2.01, 'komm rein', 2],
+    ],
+  ],
+  [
+    'that rolled upwards before another program wrote them do so too',
+    `1
+00:00:00,000 --> 00:00:02,000
+ 
+nein
+
+2
+00:00:02,000 --> 00:00:02,010
+nein
+ 
+
+3
+00:00:02,010 --> 00:00:04,000
+nein
+nein`,
+    [
+      [0, 'nein'],
+      [2.01, 'nein'],
+    ],
+  ],
+  [
+    'with the times of their words keep a line that is said twice',
+    `WEBVTT
+
+00:01.000 --> 00:02.000
+<00:01.200>Nein!
+
+00:02.000 --> 00:04.000
+<00:02.100>Nein!
+<00:03.000>Doch!`,
+    [
+      [1, 'Nein!', 1],
+      [2, 'Nein!\nDoch!', 2],
+    ],
+  ],
+])('captions %s', (_, file, expected) => {
+  const read = readCaptions(file).map(({ start, text, words }) => [
+    start,
+    text,
+    ...(words ? [words.length] : []),
   ])
+  expect(read).toEqual(expected)
 })
 
 test.each<[string, number[]]>([
