@@ -243,7 +243,7 @@ export function ExportDialog({ onClose }: { onClose: () => void }) {
               title: description,
             }))}
             disabled={isBusy}
-            onChange={(presetId) => choose(withPreset(settings, presetId, project.fps))}
+            onChange={(presetId) => choose(withPreset(settings, presetId, project))}
           >
             {note && <p className="mt-1.5 text-[11px] text-warning">{note}</p>}
           </Choices>

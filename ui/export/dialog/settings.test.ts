@@ -39,11 +39,11 @@ test.each([
 )
 
 test('a preset holds until a setting is changed by hand, its codec as long as the format', () => {
-  const proRes = withPreset(firstSettings(project), 'prores-422', 25)
+  const proRes = withPreset(firstSettings(project), 'prores-422', project)
   expect(proRes).toMatchObject({ format: 'mov', fps: 25, codec: 'prores', presetId: 'prores-422' })
   const smaller = changedByHand(proRes, { resolution: '720p' }, project)
   expect(smaller).toMatchObject({ codec: 'prores', presetId: 'custom' })
-  expect(withPreset(proRes, 'custom', 25)).toEqual({ ...proRes, presetId: 'custom' })
+  expect(withPreset(proRes, 'custom', project)).toEqual({ ...proRes, presetId: 'custom' })
   const other = changedByHand(smaller, { format: 'mp4' }, project)
   expect(other).toMatchObject({ codec: undefined, resolution: '720p' })
 })
@@ -59,7 +59,7 @@ test.each([
 ])('after the preset %s, a click on %j exports %s at %i', (preset, formats, resolution, fps) => {
   const exported = formats.reduce(
     (settings, format) => changedByHand(settings, { format }, project),
-    withPreset(firstSettings(project), preset, 25),
+    withPreset(firstSettings(project), preset, project),
   )
   expect(exported).toMatchObject({ format: formats.at(-1), resolution, fps })
 })
@@ -92,10 +92,12 @@ test.each([
   ['gone', { codec: 'h265', hdr: 'hlg', format: 'mp4' }],
   ['prores-422', { codec: 'prores', hdr: undefined }],
   ['gif', { format: 'gif', hdr: undefined }],
-])('with the last preset %s and HDR footage the dialog opens as %o', (id, settings) => {
+])('with the preset %s, clicked now or last time, HDR footage is exported as %o', (id, settings) => {
+  const source = { ...project, hdr: 'hlg' as const }
+  const clicked = withPreset(firstSettings(source), id, source)
   saveLastPreset(id)
-  const first = firstSettings({ ...project, hdr: 'hlg' })
-  expect({ hdr: undefined, ...first }).toMatchObject(settings)
+  for (const film of [clicked, firstSettings(source)])
+    expect({ hdr: undefined, ...film }).toMatchObject(settings)
 })
 
 test('a film is HDR by the footage that it shows, and tells how bright that is', () => {

@@ -31,9 +31,13 @@ export interface ExportSource {
 }
 
 /** A preset sets everything at once; the one for settings made by hand leaves them as they are. */
-export function withPreset(settings: ExportSettings, presetId: string, projectFps: number): ExportSettings {
-  const preset = presetExportSettings(findExportPreset(presetId), projectFps)
-  return preset ? { ...preset, presetId } : { ...settings, presetId: CUSTOM_PRESET_ID }
+export function withPreset(
+  settings: ExportSettings,
+  presetId: string,
+  { fps, hdr }: Pick<ExportSource, 'fps' | 'hdr'>,
+): ExportSettings {
+  const preset = presetExportSettings(findExportPreset(presetId), fps)
+  return preset ? withLight({ ...preset, presetId }, hdr) : { ...settings, presetId: CUSTOM_PRESET_ID }
 }
 
 /** Small animations and lists of cuts have sizes and rates of their own, which no film should get. */
@@ -64,22 +68,24 @@ const canHoldLight = ({ format, codec }: ExportSettings) =>
   codecsOf(format).some(({ value }) => value === 'h265') && HAS_HDR.has(codec)
 
 /** HDR footage keeps its light where the file can hold it. */
-const withLight = (settings: ExportSettings, hdr?: HdrMode): ExportSettings =>
-  hdr && canHoldLight(settings) ? { ...settings, codec: 'h265', hdr, presetId: CUSTOM_PRESET_ID } : settings
+export const withLight = (settings: ExportSettings, hdr?: HdrMode): ExportSettings =>
+  hdr && canHoldLight(settings) ? { ...settings, codec: 'h265', hdr } : settings
 
 /** What the dialog opens with: the last preset, where it suits the film. */
-export function firstSettings({ fps, canvas, hdr }: ExportSource): ExportSettings {
-  const settings: ExportSettings = {
+export function firstSettings(source: ExportSource): ExportSettings {
+  const { fps, canvas, hdr } = source
+  const own = {
     format: 'mp4',
     resolution: resolutionOf(canvas),
     fps,
     quality: 80,
     presetId: CUSTOM_PRESET_ID,
   }
+  const settings = withLight(own, hdr)
   const last = findExportPreset(loadLastPreset())
   const fits =
     last && isPresetOffered(last, 'desktop') && !presetAspectNote(last, canvas.width, canvas.height)
-  return withLight(fits ? withPreset(settings, last.id, fps) : settings, hdr)
+  return fits ? withPreset(settings, last.id, source) : settings
 }
 
 /** All that `filmRequest` doesn't read itself. */

@@ -54,6 +54,23 @@ test.each(PICTURE_CODECS.map(({ value }) => value))(
   },
 )
 
+test.each([
+  ['mp4-1080', 'beauty', 'h265', 'hlg'],
+  ['mp4-1080', 'depth', 'h264', undefined],
+  ['webm-1080', 'beauty', 'vp9', undefined],
+  ['custom', 'beauty', 'h264', undefined],
+] as const)(
+  'HDR footage in the queue by %s, %s, is written as %s with the light %s',
+  (id, pass, codecWord, hdrMode) => {
+    const media = [{ id: 'm', name: 'iPhone', type: 'video', path: '/m.mov', traits: { hdr: 'hlg' } }]
+    const clip = { ...clips[0]!, type: 'video', mediaId: 'm' }
+    const bright = { ...state, media, tracks: [{ ...tracks[0]!, clips: [clip] }] } as unknown as EditorState
+    const module = BUILTIN_OUTPUT_MODULES.find((one) => one.id === id)!
+    const { encoder } = requestOf(bright, { timeRange: null }, { module, pass }, '/film')
+    expect(encoder).toMatchObject({ codecWord, hdrMode })
+  },
+)
+
 test('another kind of file for a job has codecs that it can hold', () => {
   expect(fitting({ ...custom, format: 'webm' })).toMatchObject({ codec: null, audioCodec: undefined })
   expect(fitting({ ...custom, format: 'mov' })).toMatchObject({ codec: 'h264', audioCodec: 'aac' })

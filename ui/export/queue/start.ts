@@ -6,6 +6,8 @@ import { desktop } from '@/host/bridge'
 import { isSameProject } from '@/making/world/projects'
 import { type CaptionWish, captionWishOf } from '../captions/modes'
 import { filmRequest } from '../dialog/film'
+import { proposedHdr } from '../dialog/hdrFootage'
+import { withLight } from '../dialog/settings'
 import { type Afterwards, changeJob, type RenderQueueJob, type RenderUnit, renderJobs, unitsOf } from './jobs'
 import { enqueueExport } from './run'
 
@@ -32,17 +34,20 @@ export function requestOf(
     ? { workAreaEnabled: true, workAreaIn: timeRange.start, workAreaOut: timeRange.end }
     : { workAreaEnabled: false, timelineInPoint: null, timelineOutPoint: null }
   const { width, height, fps, codec, bitrate, audioCodec } = module
+  const settings = {
+    format: FORMATS[module.format] ?? module.format,
+    codec: codec ?? undefined,
+    fps,
+    quality: 85,
+    resolution: '',
+    presetId: '',
+  }
+  // Passes are measures, no light; and whoever chose H.264 gets it.
+  const hdr = pass === 'beauty' && codec !== 'h264' ? proposedHdr(state) : undefined
   const request = filmRequest(
     {
       state: { ...state, ...part },
-      settings: {
-        format: FORMATS[module.format] ?? module.format,
-        codec: codec ?? undefined,
-        fps,
-        quality: 85,
-        resolution: '',
-        presetId: '',
-      },
+      settings: withLight(settings, hdr),
       baseName: '',
       canvas: canvasOf(state),
       size: { width, height },
