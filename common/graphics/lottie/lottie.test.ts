@@ -139,6 +139,18 @@ test('animations of other programs come in with their layers', () => {
   expect(buildLayerTree(doc, doc.settings.activeCompId!, SECOND).layers).toHaveLength(3)
 })
 
+test.each<[string, object, string]>([
+  [
+    'a wheel that goes on turning',
+    { ks: { r: { a: 0, k: 10, x: "var $bm_rt = loopOut('cycle');" } } },
+    'Expressions',
+  ],
+  ['a layer with a shadow', { sy: [{ ty: 1 }] }, 'Ebenenstile'],
+])('who takes in %s is told what is missing', (_, more, expected) => {
+  const layers = [{ ...FOREIGN.layers![0]!, ...more }]
+  expect(lottieToDocument({ ...FOREIGN, layers }).lost).toEqual([expected])
+})
+
 test('a trim of all paths as one line stays one', () => {
   const work = new Desk()
     .run('layer.new.shape', { layerId: 'A', shape: { type: 'star' } })

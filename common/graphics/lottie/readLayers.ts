@@ -201,6 +201,8 @@ function readLayer(stored: LottieLayer, reading: Reading): Content | null {
   if (stored.sy?.length) lost.add('Ebenenstile')
   if (stored.ddd) lost.add('räumliche Ebenen')
   if (stored.ao) lost.add('Drehungen entlang des Weges')
+  // Any value may have one beside its keyframes, as wheels do that go on turning.
+  if (JSON.stringify(stored).includes('"x":"')) lost.add('Expressions')
   const lean = stored.ks?.sk
   if (lean && (lean.a === 1 || number.read(lean.k) !== 0)) lost.add('geneigte Ebenen')
   const start = { ks: { ...stored.ks, r: stored.ks?.r ?? stored.ks?.rz } }
