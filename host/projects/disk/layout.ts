@@ -15,6 +15,8 @@ export const ORIGIN_SIDECAR = '.zq_duz_origin.json'
 /** Marks a deleted project whose folder could be neither removed nor renamed. */
 export const DELETED_MARKER = '.zq_deleted'
 export const TRASH = '.zq-trash'
+/** In a project on another disk: names the entry of the trash that it is deleted with. */
+export const TRASHED_WITH = '.zq-trashed'
 /** Makes a folder a Project Folder: one that groups projects. */
 export const FOLDER_MARKER = 'project_folder.json'
 export const DETAILS_ASSETS_DIR = 'details_assets'

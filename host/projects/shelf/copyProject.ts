@@ -5,7 +5,15 @@ import { validateProjectName } from '@/common/names'
 import type { Failure } from '@/common/results'
 import { failed, isEqualOrUnder, pathExists, writeJsonFile } from '@/host/ground'
 import { keepElsewhere } from '../disk/elsewhere'
-import { DELETED_MARKER, LOCK, MANIFEST, manifestPath, ORIGIN_SIDECAR, UNFINISHED } from '../disk/layout'
+import {
+  DELETED_MARKER,
+  LOCK,
+  MANIFEST,
+  manifestPath,
+  ORIGIN_SIDECAR,
+  TRASHED_WITH,
+  UNFINISHED,
+} from '../disk/layout'
 import { freeNameIn, placeNamed } from '../disk/moveFolder'
 import { makeWritable } from '../disk/removeTree'
 import { getBasePath } from '../disk/root'
@@ -17,7 +25,15 @@ import { copyTree, sizeOfTree } from './copyTree'
 type CopyAnswer = { success: true; projectPath: string; projectId: string } | Failure
 
 /** What belongs to the original alone. Edits that it has not saved yet are offered there. */
-const LEFT_BEHIND = new Set([LOCK, DELETED_MARKER, MANIFEST, ORIGIN_SIDECAR, 'logs', 'timeline/unsaved.json'])
+const LEFT_BEHIND = new Set([
+  LOCK,
+  DELETED_MARKER,
+  TRASHED_WITH,
+  MANIFEST,
+  ORIGIN_SIDECAR,
+  'logs',
+  'timeline/unsaved.json',
+])
 
 const isCopied = (name: string) =>
   !UNFINISHED.test(name) && !LEFT_BEHIND.has(name.split('/')[0]!) && !LEFT_BEHIND.has(name)

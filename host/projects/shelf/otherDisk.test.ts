@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises'
+import { cp, mkdir, mkdtemp, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { pathExists } from '@/host/ground'
@@ -109,6 +109,23 @@ test.each([
     'work that went on at its own place',
     'timeline/timeline_v1.json',
     (saved: string) => saveTimeline(saved, {} as never),
+  ],
+  [
+    'a new copy at its place',
+    'project.json',
+    async (saved: string) => {
+      await rm(saved, { recursive: true })
+      await copyProject(path, 'Kopie', { place: saved })
+      await listed()
+    },
+  ],
+  [
+    'a project of another disk that has its name',
+    'project.json',
+    async (saved: string) => {
+      await rm(saved, { recursive: true })
+      await cp(path, saved, { recursive: true })
+    },
   ],
   [
     'footage that lies in its place by now',

@@ -13,7 +13,7 @@ import { getBasePath } from '../disk/root'
 import { readManifest } from '../manifest/manifestFile'
 import { isClockBelieved } from './clock'
 import { originsWithin, tellGone } from './imported'
-import { placesBehind, removeSaved } from './removeSaved'
+import { markTrashed, placesBehind, removeSaved } from './removeSaved'
 
 export type TrashAnswer =
   | { success: true; entryName: string; trashPath: string }
@@ -50,6 +50,7 @@ export async function trashProject(path: string, { force = false } = {}): Promis
     await ensureFolder(trashPath())
     const entryName = fitFileName(`${Date.now()}__${basename(path)}`)
     const target = join(trashPath(), entryName)
+    await markTrashed(path, entryName)
     await moveFolder(path, target)
     console.log('[ProjectManager] Moved to trash:', entryName)
     return { success: true, entryName, trashPath: target }
