@@ -132,8 +132,9 @@ export function createSender(
     }
     const isOrder = isNewFilm(reading) || reading?.want === 'reorder'
     if (!isOrder) return false
-    // Whoever names another film, or changes this one, doesn't want it as it is offered.
-    if (gate && reading?.when !== 'later') makeRoom(listener, reading!)
+    // Another film waits for the one that is offered, and so does a change once that was accepted.
+    const isInstead = reading?.when === 'instead' || (reading?.want === 'reorder' && !reading.when)
+    if (isInstead && gate && runRegistry.jobForGateMessage(gate.msgId)) makeRoom(listener, reading!)
     await queue({ ...request, reading }, options)
     return true
   }

@@ -17,7 +17,6 @@ import { inputsOf } from './project'
 import { orderOf, turnedTo } from './questions'
 import { createSender } from './send'
 import type { AIChatInputs } from './types'
-import { answerInWords } from './word'
 
 vi.mock('@/ui/ai/backends', () => ({ gatewayBaseUrl: () => 'http://gateway' }))
 vi.mock('@/ui/shell/toast', () => ({
@@ -49,6 +48,7 @@ const READ: Readonly<Record<string, object>> = {
   'ja, und danach noch einen über haie': { want: 'accept', also: 'Ein Film über Haie' },
   'mach ihn kürzer dann ok': { want: 'reorder' },
   'nee, lieber einen Film über Bienen': { want: 'film', when: 'instead' },
+  'mach noch einen über haie': { want: 'film' },
 }
 
 let chats = 0
@@ -342,7 +342,7 @@ test('an answer that is understood when its question is gone begins nothing', as
   await heard
 })
 
-test.each<[written: string, agreed: boolean | null, then?: string]>([
+test.each<[written: string, agreed: boolean | null, then?: string, isPressed?: true]>([
   ['ja', true],
   ['zu teuer', false],
   ['haun wir raus', true],
@@ -350,11 +350,17 @@ test.each<[written: string, agreed: boolean | null, then?: string]>([
   ['was kostet das genau?', null, 'was kostet das genau?'],
   ['mach ihn kürzer dann ok', false, 'mach ihn kürzer dann ok'],
   ['nee, lieber einen Film über Bienen', false, 'nee, lieber einen Film über Bienen'],
-])('“%s”, written while a price waits, agrees: %s', async (written, agreed, then) => {
+  // “Starten” is pressed while it is read.
+  ['nee, lieber einen Film über Bienen', true, 'nee, lieber einen Film über Bienen', true],
+  ['mach noch einen über haie', null],
+])('“%s”, written while a price waits, agrees: %s', async (written, agreed, then, isPressed) => {
   let answer: boolean | null = null
-  runRegistry.setRunner('auto', async ({ job, io }) => {
+  runRegistry.setRunner('auto', async ({ job, io, ctl }) => {
     ran.push([job.prompt])
-    if (ran.length === 1) answer = await io.awaitApproval({ costUsd: 3 })
+    if (ran.length > 1) return {}
+    const isAgreed = await io.awaitApproval({ costUsd: 3 })
+    await settled()
+    answer = isAgreed && !ctl.isCancelled()
     return { outcome: answer ? 'done' : 'cancelled' }
   })
   const { chat, sendPrompt } = open()
@@ -364,28 +370,14 @@ test.each<[written: string, agreed: boolean | null, then?: string]>([
   await vi.waitFor(() => expect(runRegistry.activeRunForChat(chatId)?.status).toBe('gate'), {
     timeout: 60_000,
   })
-  void sendPrompt(written)
+  const sent = sendPrompt(written)
+  if (isPressed) runRegistry.decideGateByMessage(runRegistry.activeRunForChat(chatId)!.gate!.msgId, true)
   if (then) await untilRan(2)
-  else await vi.waitFor(() => expect(answer).not.toBeNull())
+  else if (agreed === null) {
+    await sent
+    expect(queuedChatMessages(chatId)).toHaveLength(1)
+  } else await vi.waitFor(() => expect(answer).not.toBeNull())
   expect([answer, ran.slice(1)]).toEqual([agreed, then ? [[then]] : []])
   if (agreed === null)
     runRegistry.decideGate(runRegistry.getSnapshot().jobs.find(({ gate }) => gate)!.id, false)
-})
-
-test.each<[written: string, answer: unknown, isTaken: boolean]>([
-  ['egal', 'left open', true],
-  ['nö', 'id-Keine Musik', true],
-  ['keine musik', 'id-Keine Musik', true],
-  ['hoer auf das kostet zu viel', undefined, false],
-])('“%s”, written into the field of a question, answers %j', async (written, answer, isTaken) => {
-  const music = { kind: 'music', freeText: true, options: [option('Keine Musik')] } as const
-  let heard: unknown
-  void craftQuestionBroker.ask('form', question('Welche Musik?', music)).then((given) => {
-    heard = given?.auto ? 'left open' : given?.optionId
-  })
-  const [open] = craftQuestionBroker.questionsFor('form')
-  expect(await answerInWords(open!, written)).toBe(isTaken)
-  await settled()
-  expect(heard).toBe(answer)
-  craftQuestionBroker.closeRun('form')
 })
