@@ -1,5 +1,13 @@
 import { clipPanAt } from '@/common/audio'
-import { isRemapped, type TimelineClip, type TimelineTrack, type Transition } from '@/common/project'
+import { hasColorAdjustments } from '@/common/effects'
+import {
+  CLIP_KINDS,
+  holdsLooks,
+  isRemapped,
+  type TimelineClip,
+  type TimelineTrack,
+  type Transition,
+} from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 import { timeRemapAt } from '@/common/timeline'
 import { editCode, listedSounds } from './edl'
@@ -60,6 +68,25 @@ const misplaced = (format: string, project: InterchangeProject, clips: readonly 
     return !place || (format !== 'fcpxml' && !isUnmoved(place))
   })
 
+/** Pictures that cover what lies under them in other programs, or have other colours there. */
+function isLaidBare(clip: TimelineClip): boolean {
+  const { blendMode = 'normal', keyframes, effectInstances, bezierMasks, trackMatteType, props = {} } = clip
+  const mask = props.mask as { enabled?: boolean } | undefined
+  return Boolean(
+    blendMode !== 'normal' ||
+      (props.opacity ?? 100) !== 100 ||
+      keyframes?.opacity?.length ||
+      effectInstances?.some(({ enabled }) => enabled) ||
+      hasColorAdjustments(clip) ||
+      mask?.enabled ||
+      bezierMasks?.length ||
+      trackMatteType,
+  )
+}
+
+/** Only this editor draws them. */
+const DRAWN_HERE = new Set<string>(['shape', 'solid', 'graphic', 'effect', '3dModel'])
+
 /** Sounds that are louder or lower in other programs than in the film. */
 const misheard = (format: string, project: InterchangeProject, clips: readonly TimelineClip[]) =>
   clips.filter((clip) => {
@@ -81,7 +108,12 @@ export function documentGaps(format: string, project: InterchangeProject): strin
   const paced = isPaceless ? [] : [...written.flatMap(shownClips), ...heard].filter(hasDrawnPace)
   const cuts = cutInstead(format, project, PICTURED.has(format) ? written : [])
   const paceless = isPaceless ? heard.filter((clip) => rateOf(clip) !== 1 || hasDrawnPace(clip)) : []
-  const shown = PICTURED.has(format) ? misplaced(format, project, written.flatMap(shownClips)) : []
+  const seen = PICTURED.has(format) ? written.flatMap(shownClips) : []
+  const shown = misplaced(format, project, seen)
+  const bare = seen.filter((clip) => sourceOf(clip, project.media) && isLaidBare(clip))
+  const looks = PICTURED.has(format) ? tracks.filter((track) => holdsLooks(track) && !track.hidden) : []
+  const drawn = [...seen, ...looks.flatMap(shownClips)].filter(({ type }) => DRAWN_HERE.has(type))
+  const titles = seen.filter(({ type }) => type === 'text')
   const loud = format === 'adm' ? [] : misheard(format, project, heard)
   const unheard = format === 'edl' ? listedSounds(project).left : []
   return [
@@ -94,6 +126,12 @@ export function documentGaps(format: string, project: InterchangeProject): strin
     cuts.begin.length > 0 && `Übergänge fehlen in der Datei, dort stehen Schnitte vor: ${list(cuts.begin)}.`,
     cuts.end.length > 0 && `Ausblenden fehlt in der Datei, dort endet mit einem Schnitt: ${list(cuts.end)}.`,
     shown.length > 0 && `Größe, Platz oder Bewegung fehlen in der Datei bei: ${list(shown.map(clipName))}.`,
+    bare.length > 0 &&
+      `Deckkraft, Mischmodus, Masken, Farben oder Effekte fehlen in der Datei bei: ${list(bare.map(clipName))}.`,
+    drawn.length > 0 &&
+      `Formen, Farbflächen, Grafiken und Overlays fehlen in anderen Programmen: ${list(drawn.map((clip) => clipName(clip) || CLIP_KINDS[clip.type].name))}.`,
+    titles.length > 0 &&
+      `Titel haben in anderen Programmen nicht ihren Platz und ihr Aussehen: ${list(titles.map(clipName))}.`,
     loud.length > 0 &&
       `Lautstärke, Balance oder Tonblenden fehlen in der Datei bei: ${list(loud.map(clipName))}.`,
     paceless.length > 0 &&

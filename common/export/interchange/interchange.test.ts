@@ -205,9 +205,11 @@ test('what other programs will miss is told', () => {
     unlike,
     nested,
   ])
-  expect(documentGaps('fcpxml', project)).toEqual([unlike, nested])
+  const plain = 'Titel haben in anderen Programmen nicht ihren Platz und ihr Aussehen: Am <Meer>.'
+  expect(documentGaps('fcpxml', project)).toEqual([plain, unlike, nested])
   expect(documentGaps('otio', projectOf())).toEqual([
     'Übergänge fehlen in der Datei, dort stehen Schnitte vor: B.',
+    plain,
     unlike,
   ])
 })
