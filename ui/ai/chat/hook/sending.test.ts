@@ -43,6 +43,7 @@ const READ: Readonly<Record<string, object>> = {
   'was mit geigen': { want: 'answer', choice: 'was mit geigen', music: 'violins' },
   nö: { want: 'answer', choice: 'Keine Musik' },
   'Mach den Titel größer': { want: 'edit' },
+  'lass den film, mach lieber den titel größer': { want: 'edit', when: 'instead' },
   'zu teuer': { want: 'decline' },
   'haun wir raus': { want: 'accept' },
   'ja, und danach noch einen über haie': { want: 'accept', also: 'Ein Film über Haie' },
@@ -273,11 +274,13 @@ test('a film whose video is gone by now is not made, and its request comes back 
 })
 
 test.each([
-  ['Stopp!', true, 0],
-  ['hoer auf das kostet zu viel', true, 0],
-  ['stopp, mach lieber was über kühe', true, 1],
-  ['nicht abbrechen', false, 0],
-  ['Stop-Motion bitte', false, 1],
+  ['Stopp!', true, []],
+  ['hoer auf das kostet zu viel', true, []],
+  ['stopp, mach lieber was über kühe', true, ['for the chat']],
+  ['nicht abbrechen', false, []],
+  ['Stop-Motion bitte', false, ['for the chat']],
+  ['Mach den Titel größer', false, ['for the film']],
+  ['lass den film, mach lieber den titel größer', true, ['for the chat']],
 ])('“%s”, written while a film is made, ends it: %s', async (written, isEnded, waiting) => {
   const { chat, sendPrompt } = open()
   chat.setAiVideos(true)
@@ -286,7 +289,10 @@ test.each([
   await sendPrompt(written)
   const { chatId } = chat.state.get()
   expect(runRegistry.activeRunForChat(chatId)?.cancelling).toBe(isEnded)
-  expect(queuedChatMessages(chatId)).toHaveLength(waiting)
+  const waits = queuedChatMessages(chatId).map(({ opts }) =>
+    opts.forResult ? 'for the film' : 'for the chat',
+  )
+  expect(waits).toEqual(waiting)
 })
 
 const option = (label: string) => ({ id: `id-${label}`, label })

@@ -17,10 +17,11 @@ const LONGEST_WAIT_MS = 1_800_000
 
 const CHANGES: readonly Reading['want'][] = ['edit', 'clip', 'cut']
 
-/** What is to be done with a film or cut that is being made waits for that, also when it is stopped. */
+/** What is to be done with a film or cut that is being made waits for that, also when it is stopped, but not in its place. */
 const isForResult = (listener: Listener | null, reading: Reading) =>
   ['auto', 'pro'].includes(listener?.run.kind ?? '') &&
   !isNewFilm(reading) &&
+  reading.when !== 'instead' &&
   (reading.when === 'later' || CHANGES.includes(reading.want))
 
 /** Reads a message while it waits: a "stop" counts whenever it is understood. */
