@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import type { Composition, TimelineTrack } from '@/common/project'
 import { updateLayer } from '../commands'
 import { evaluateShapeContents, layerWorldMatrix } from '../evaluate'
 import { buildLayerTree } from '../frame'
@@ -12,7 +13,13 @@ import {
 } from '../model'
 import { contentsOf } from '../shapes'
 import { COMP, Desk, SECOND } from '../testing'
-import { documentToLottie, type LottieAnimation, lottieToClips, lottieToDocument } from '.'
+import {
+  documentToLottie,
+  exportCompositionToLottie,
+  type LottieAnimation,
+  lottieToClips,
+  lottieToDocument,
+} from '.'
 
 const worldAt = (doc: GraphicDocument, seconds: number, index = 0) => {
   const comp = findComp(doc, doc.settings.activeCompId)!
@@ -253,6 +260,27 @@ test('says what the format has no place for', () => {
     'Einzüge und Absatzabstände können nicht übernommen werden',
     'runde Ecken von Farbflächen können nicht übernommen werden',
   ])
+})
+
+const box = { id: 'box', type: 'shape', start: 0, duration: 2, name: 'Kasten' }
+test.each<[string, object, object, RegExp[]]>([
+  ['a film', { type: 'video', mediaId: 'm' }, {}, [/^1 Clip mit Video oder Bild fehlt/]],
+  ['a film that is switched off', { type: 'video', mediaId: 'm', disabled: true }, {}, []],
+  ['a shape that is only there to help', { guideLayer: true }, {}, []],
+  ['a caption', { type: 'text', captionData: { text: 'Ja' } }, {}, [/„Ja“.*Platz und Stil von Untertiteln/]],
+  ['nothing odd, but with a mask around it', {}, { props: { mask: { enabled: true } } }, [/„Innen“: Masken/]],
+])('who exports a composition with %s is told what its animation lacks', (_, inside, around, expected) => {
+  const trackOf = (clip: object) =>
+    [{ id: 't', name: 'V', type: 'video', clips: [clip] }] as unknown as TimelineTrack[]
+  const compositions = [{ id: 'c', name: 'Innen', tracks: trackOf({ ...box, ...inside }) }] as Composition[]
+  const tracks = trackOf({ ...box, id: 'p', name: 'Innen', type: 'precomp', compositionId: 'c', ...around })
+  const { json, warnings } = exportCompositionToLottie({ tracks, compositions, duration: 2 })
+  expect(warnings).toEqual(expected.map((text) => expect.stringMatching(text)))
+  const { doc } = lottieToDocument(json)
+  const seen = doc.items
+    .flatMap(({ comp }) => comp.layers)
+    .filter(({ kind, switches }) => kind === 'shape' && switches.visible)
+  expect(seen).toHaveLength('guideLayer' in inside || 'type' in inside ? 0 : 1)
 })
 
 test('a composition with a frame rate of its own plays at its speed', () => {

@@ -9,38 +9,35 @@ import type { TextMeasurer } from '../layout/types'
 import { asGraphicDocument, findComp } from '../model/document'
 import { findGroup, leavesOf } from '../model/tree'
 import type { GraphicCompBody, GraphicDocument, GraphicLayer } from '../model/types'
-import { graphicConversionWarnings, graphicDocumentFromTracks } from '../timeline/document'
+import { graphicDocumentFromTracks } from '../timeline/document'
 import { documentToLottie, lottieToDocument, type WrittenLottie } from './document'
 import type { LottieAnimation } from './types'
 
-interface Described {
-  name?: string
-  tracks?: readonly TimelineTrack[] | null
-}
-
 const isRaster = (clip: TimelineClip) => clipKind(clip)?.picture === 'file'
 
-const clipsOf = (tracks: Described['tracks'], isMeant: (clip: TimelineClip) => boolean) =>
-  (tracks ?? []).flatMap(({ clips }) => clips ?? []).filter(isMeant)
-
 /** What of a timeline an animation for the web can't show. */
-function checkLottieCompatibility({ tracks }: Described): { compatible: boolean; warnings: string[] } {
-  const raster = clipsOf(tracks, isRaster).length
-  const sounds = clipsOf(tracks, ({ type }) => type === 'audio').length
-  const drawn = clipsOf(tracks, (clip) => !isRaster(clip) && clip.type !== 'audio')
+function undrawable(tracks: readonly TimelineTrack[]): string[] {
+  const clips = tracks
+    .filter(({ hidden }) => !hidden)
+    .flatMap(({ clips }) => clips ?? [])
+    .filter(({ disabled, guideLayer }) => !disabled && !guideLayer)
+  const raster = clips.filter(isRaster).length
+  const sounds = clips.filter(({ type }) => type === 'audio').length
+  const drawn = clips.filter((clip) => !isRaster(clip) && clip.type !== 'audio')
   const changed = drawn.filter(
     ({ effects, effectInstances }) => effects?.length || effectInstances?.length,
   ).length
-  const warnings = [
+  return [
     raster > 0 &&
       `${counted(raster, 'Clip mit Video oder Bild fehlt', 'Clips mit Video oder Bild fehlen')}: Das Format kennt nur gezeichnete Formen.`,
     sounds > 0 && `${counted(sounds, 'Audio-Clip fehlt', 'Audio-Clips fehlen')}.`,
     changed > 0 && `Die Effekte von ${counted(changed, 'Clip', 'Clips')} fehlen.`,
   ].filter((warning) => warning !== false)
-  return { compatible: warnings.length === 0, warnings }
 }
 
-export interface LottieOrder extends Described {
+export interface LottieOrder {
+  name?: string
+  tracks?: readonly TimelineTrack[] | null
   resolution?: { width: number; height: number }
   fps?: number
   /** Seconds. */
@@ -72,6 +69,13 @@ export function exportCompositionToLottie({
   compositions,
   measurer,
 }: LottieOrder): WrittenLottie {
+  const shown = new Set(tracks)
+  const lost = new Set<string>()
+  const graphicOf = (...order: Parameters<typeof graphicDocumentFromTracks>) => {
+    const { doc, warnings } = graphicDocumentFromTracks(...order)
+    for (const warning of warnings) lost.add(warning)
+    return doc
+  }
   const nested =
     (above: readonly string[]) =>
     (clip: TimelineClip): GraphicDocument | null => {
@@ -86,20 +90,17 @@ export function exportCompositionToLottie({
       const inner = clip.type === 'precomp' && compositions?.find((composition) => composition.id === id)
       if (!inner || above.includes(inner.id)) return null
       const path = nested([...above, inner.id])
-      const { doc } = graphicDocumentFromTracks(inner.tracks, resolution, fps, inner.duration, path, measurer)
+      for (const track of inner.tracks) shown.add(track)
+      const doc = graphicOf(inner.tracks, resolution, fps, inner.duration, path, measurer)
       return clip.collapseTransformations || !inner.backgroundColor
         ? doc
         : withGround(doc, inner.backgroundColor)
     }
-  const { doc } = graphicDocumentFromTracks(tracks, resolution, fps, duration, nested([]), measurer)
+  const doc = graphicOf(tracks, resolution, fps, duration, nested([]), measurer)
   const { json, warnings } = documentToLottie(doc, name, measurer)
   return {
     json: { ...json, ip: 0, op: Math.round(duration * fps), fr: fps },
-    warnings: [
-      ...checkLottieCompatibility({ tracks }).warnings,
-      ...graphicConversionWarnings(tracks),
-      ...warnings,
-    ],
+    warnings: [...undrawable([...shown]), ...lost, ...warnings],
   }
 }
 

@@ -1,13 +1,5 @@
 import { isNumber } from '@/common/basics'
-import {
-  CLIP_KINDS,
-  type ClipType,
-  clipIs,
-  isDrawn,
-  type TimelineClip,
-  type TimelineTrack,
-} from '@/common/project'
-import { textOf } from '@/common/text'
+import { type ClipType, clipIs, isDrawn, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { secondsToTicks } from '@/common/time'
 import type { TextMeasurer } from '../layout/types'
 import { BLEND_MODES, type BlendMode } from '../model/blendModes'
@@ -49,15 +41,6 @@ export const hasGraphicConvertibleClips = (tracks: readonly TimelineTrack[] | nu
 const named = (name: string, warnings: readonly string[]) =>
   warnings.map((warning) => `Ebene „${name}“: ${warning}`)
 
-export const graphicConversionWarnings = (tracks: readonly TimelineTrack[] | null | undefined): string[] =>
-  drawnTracks(tracks)
-    .flatMap(({ clips }) => clips ?? [])
-    .filter(isConvertible)
-    .flatMap((clip) => {
-      const text = clip.type === 'text' ? textOf(clip) : ''
-      return named(clip.title || clip.name || text || CLIP_KINDS[clip.type].name, clipWarnings(clip))
-    })
-
 function blendModeOf({ blendMode }: TimelineClip): BlendMode {
   const id = (blendMode || 'normal').replace(/-(\w)/g, (_, letter) => letter.toUpperCase())
   return BLEND_MODES.find((mode) => mode.id === id)?.id ?? 'normal'
@@ -81,7 +64,7 @@ function timed(layer: GraphicLayer, clip: TimelineClip, track: TimelineTrack): G
     blendMode: blendModeOf(clip),
     switches: {
       ...layer.switches,
-      visible: !track.hidden && !clip.disabled,
+      visible: !track.hidden && !clip.disabled && !clip.guideLayer,
       solo: Boolean(track.solo),
       locked: Boolean(track.locked),
     },

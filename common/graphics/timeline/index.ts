@@ -1,6 +1,5 @@
 export {
   fpsToRational,
-  graphicConversionWarnings,
   graphicDocumentFromTracks,
   hasGraphicConvertibleClips,
 } from './document'

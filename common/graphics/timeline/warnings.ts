@@ -94,6 +94,7 @@ const isFitted = ({ textFit, overflowBehavior, textBoxWidth }: ClipProps) =>
   (overflowBehavior === 'shrink' && Number(textBoxWidth) > 0)
 
 const TEXT: Rows = [
+  ['Platz und Stil von Untertiteln', ({ captionData }) => captionData],
   ['Texteffekte', (_, props) => props.textEffect || props.fillGradientEnabled],
   [
     'Konturen',
