@@ -29,8 +29,13 @@ test.each([
     { want: 'film', about: 'Wale', seconds: 60, language: 'en', format: '9:16', music: '' },
   ],
   ['<think>Hm.</think>```json\n{"want": "clip", "clip": -1}\n```', { want: 'clip', clip: -1 }],
+  // "was passiert wenn ich jetzt abbreche und was anderes will"
+  [{ want: 'talk', when: 'instead' }, {}],
   // What nobody knows is left out, not guessed.
-  [{ want: 'talk', format: 'round', kind: 'opera', seconds: -3, when: 'soon', subtitles: 'yes' }, {}],
+  [
+    { want: 'film', format: 'round', kind: 'opera', seconds: -3, when: 'soon', subtitles: 'yes' },
+    { want: 'film' },
+  ],
 ])('the answer %j is read as %j', async (said, read) => {
   const { transport } = scriptedTransport(() => said)
   expect(await readMessage('Hallo', { place: 'empty' }, { transport })).toEqual({ ...NOTHING, ...read })

@@ -70,7 +70,8 @@ export function readingIn(answer: unknown): Reading | null {
   const music = text('music')
   return {
     want,
-    when: oneOf(['instead', 'later'] as const, answer.when),
+    // A question ends nothing.
+    when: want === 'talk' ? null : oneOf(['instead', 'later'] as const, answer.when),
     also: text('also'),
     clip: wholeIn(answer.clip),
     scene: wholeIn(answer.scene),
