@@ -1,5 +1,5 @@
-import { readdir, readlink, realpath, symlink } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { lstat, readdir, readlink, realpath, symlink } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
 import { findFreeName } from '@/common/names'
 import { createSerialQueue, messageOf, pathExists } from '@/host/ground'
 import { loadConfig, saveConfig } from '@/host/paths'
@@ -18,6 +18,10 @@ const keep = (name: List, paths: readonly string[]) =>
 /** These projects lie in another place, and are to be listed all the same. */
 export const keepElsewhere = (...projects: string[]) =>
   keep('projectsElsewhere', [...listOf('projectsElsewhere'), ...projects])
+
+/** A link of ours leads there: what is deleted in the list goes from there, too. */
+export const noteLinked = (...projects: string[]) =>
+  keep('projectsLinked', [...listOf('projectsLinked'), ...projects])
 
 const listings = createSerialQueue()
 
@@ -50,13 +54,20 @@ async function link(root: string) {
     'projectsElsewhere',
     listOf('projectsElsewhere').filter((path) => !done.has(path)),
   )
-  keep('projectsLinked', [...listOf('projectsLinked'), ...linked])
+  noteLinked(...linked)
 }
 
-/** Where a project lies whose link we made; null for all others, also for those that the user has linked. */
-export async function savedBehind(path: string): Promise<string | null> {
+const ourLink = async (path: string): Promise<string | null> => {
   const target = await readlink(path).catch(() => null)
-  if (!target || !listOf('projectsLinked').includes(target)) return null
+  return target && listOf('projectsLinked').includes(target) ? target : null
+}
+
+/** Where a project lies if we made the link to it or to its Project Folder; the user's own links lead to null. */
+export async function savedBehind(path: string): Promise<string | null> {
+  const isLink = (await lstat(path)).isSymbolicLink()
+  const folder = isLink ? null : await ourLink(dirname(path))
+  const target = isLink ? await ourLink(path) : folder && join(folder, basename(path))
+  if (!target) return null
   if (await pathExists(target)) return target
   throw new Error(
     `„${basename(target)}“ liegt auf einem Datenträger, der gerade fehlt. Schließe ihn an, und lösche es dann.`,

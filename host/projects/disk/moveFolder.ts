@@ -1,30 +1,38 @@
-import { lstat, readdir, realpath, rename, symlink, unlink } from 'node:fs/promises'
-import { join } from 'node:path'
-import { findFreeName } from '@/common/names'
-import { pathExists } from '@/host/ground'
+import { lstat, realpath, rename, symlink, unlink } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import { codeOf } from '@/host/ground'
+import { noteLinked } from './elsewhere'
+import { freeNameIn } from './freeName'
 
-/** Gives a folder another place. From there, a link to one on another disk might lead elsewhere. */
+const isLink = async (path: string) => (await lstat(path)).isSymbolicLink()
+
+/** A project leaves a Project Folder on another disk: it stays on that disk, beside the folder, with a link to it. */
+async function moveBeside(from: string, to: string) {
+  const real = await realpath(from)
+  const parent = dirname(dirname(real))
+  const beside = join(parent, await freeNameIn(parent, basename(real)))
+  await symlink(beside, to, 'junction')
+  try {
+    await rename(real, beside)
+  } catch (error) {
+    await unlink(to)
+    throw error
+  }
+  noteLinked(beside)
+}
+
+/** Gives a folder another place; to what lies on another disk, a link leads from there. */
 export async function moveFolder(from: string, to: string): Promise<void> {
-  const target = (await lstat(from)).isSymbolicLink() && (await realpath(from).catch(() => null))
-  if (!target) return rename(from, to)
-  await symlink(target, to, 'junction')
-  await unlink(from)
+  // From its new place, a relative link might lead elsewhere.
+  const target = (await isLink(from)) && (await realpath(from).catch(() => null))
+  if (target) {
+    await symlink(target, to, 'junction')
+    return unlink(from)
+  }
+  try {
+    await rename(from, to)
+  } catch (error) {
+    if (codeOf(error) !== 'EXDEV' || !(await isLink(dirname(from)))) throw error
+    await moveBeside(from, to)
+  }
 }
-
-/** Where a folder of this name is or would be: umlauts are written in two ways that nobody can tell apart. */
-export async function placeNamed(parent: string, name: string): Promise<string> {
-  const path = join(parent, name)
-  if (await pathExists(path)) return path
-  const wanted = name.normalize('NFC')
-  const names = await readdir(parent).catch(() => [])
-  return join(parent, names.find((other) => other.normalize('NFC') === wanted) ?? name)
-}
-
-/** A name that nothing has in a folder, such as the user's footage or a link to a disk that is away. */
-export const freeNameIn = (folder: string, name: string) =>
-  findFreeName(name, async (free) =>
-    lstat(await placeNamed(folder, free)).then(
-      () => true,
-      () => false,
-    ),
-  )

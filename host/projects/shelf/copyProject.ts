@@ -5,6 +5,7 @@ import { validateProjectName } from '@/common/names'
 import type { Failure } from '@/common/results'
 import { failed, isEqualOrUnder, pathExists, writeJsonFile } from '@/host/ground'
 import { keepElsewhere } from '../disk/elsewhere'
+import { freeNameIn, placeNamed } from '../disk/freeName'
 import {
   DELETED_MARKER,
   LOCK,
@@ -14,7 +15,6 @@ import {
   TRASHED_WITH,
   UNFINISHED,
 } from '../disk/layout'
-import { freeNameIn, placeNamed } from '../disk/moveFolder'
 import { makeWritable } from '../disk/removeTree'
 import { getBasePath } from '../disk/root'
 import { makeFolder } from '../disk/wholeFolder'

@@ -14,10 +14,11 @@ import {
   withFileAlone,
   writeJsonFile,
 } from '@/host/ground'
+import { freeNameIn, placeNamed } from '../disk/freeName'
 import { refusalOfUse } from '../disk/inUse'
 import { DETAILS_ASSETS_DIR, FOLDER_MARKER, manifestPath } from '../disk/layout'
 import { checkLock, isOwnLock } from '../disk/lock'
-import { freeNameIn, moveFolder, placeNamed } from '../disk/moveFolder'
+import { moveFolder } from '../disk/moveFolder'
 import { getBasePath, openRoot } from '../disk/root'
 import { makeFolder } from '../disk/wholeFolder'
 import { changeManifest, loadManifest } from '../manifest/manifestFile'

@@ -1,8 +1,10 @@
-import { cp, mkdir, mkdtemp, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises'
+import { cp, mkdir, mkdtemp, readdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { pathExists } from '@/host/ground'
+import { allowChosen } from '@/host/paths'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
+import { keepElsewhere } from '../disk/elsewhere'
 import {
   copyProject,
   createFolder,
@@ -145,3 +147,39 @@ test.each([
   expect(await purgeTrash()).toMatchObject({ removed: 1 })
   expect(await pathExists(join(saved, file))).toBe(true)
 })
+
+// Every Linux has this second disk.
+test.runIf(process.platform === 'linux')(
+  'projects in a Project Folder on another disk can be taken out and deleted, also with their folder',
+  async () => {
+    const disk = await mkdtemp('/dev/shm/zq-serie-')
+    onTestFinished(() => rm(disk, { recursive: true, force: true }))
+    const folder = await createFolder('Serie')
+    if (!folder.success) throw new Error(folder.error)
+    const serie = folder.folder.path
+    await moveProjectToFolder(path, serie)
+    for (const name of ['Folge 2', 'Folge 3'])
+      await cp(join(serie, 'Film'), join(serie, name), { recursive: true })
+    await cp(serie, join(disk, 'Serie'), { recursive: true })
+    await rm(serie, { recursive: true })
+    allowChosen([disk])
+    keepElsewhere(join(disk, 'Serie'))
+    expect(await listed()).toEqual(['Film', 'Folge 2', 'Folge 3'])
+
+    expect(await moveProjectToFolder(join(serie, 'Film'), null)).toMatchObject({ success: true })
+    const folders = (await listAllProjects()).projects.map(({ folderPath }) => folderPath)
+    expect(folders.toSorted()).toEqual([serie, serie, null])
+    expect(await moveProjectToFolder(path, serie)).toMatchObject({ success: true })
+    expect(await deleteProject(join(serie, 'Folge 2'), { toTrash: true })).toMatchObject({ success: true })
+    expect(await listed()).toEqual(['Film', 'Folge 3'])
+    await purgeTrash()
+    expect((await readdir(disk)).sort()).toEqual(['Film', 'Serie'])
+
+    await deleteFolder(serie, { force: true })
+    await purgeTrash()
+    expect(await Promise.all(['Film', 'Serie/Folge 3'].map((name) => pathExists(join(disk, name))))).toEqual([
+      false,
+      false,
+    ])
+  },
+)

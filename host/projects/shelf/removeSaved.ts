@@ -13,9 +13,9 @@ const placesOf = async (path: string): Promise<string[]> =>
   (await Promise.all((await projectsWithin(path)).map(savedBehind))).filter((place) => place !== null)
 
 /** A place says little after a month: another stick may have its name, or a new copy lie there. What has no mark stays. */
-export async function markTrashed(path: string, entryName: string) {
+export async function markTrashed(path: string) {
   for (const place of await placesOf(path))
-    await writeFile(join(place, TRASHED_WITH), entryName).catch((error) =>
+    await writeFile(join(place, TRASHED_WITH), basename(path)).catch((error) =>
       console.warn(`[ProjectManager] ${place} will stay on its disk:`, messageOf(error)),
     )
 }

@@ -50,8 +50,8 @@ export async function trashProject(path: string, { force = false } = {}): Promis
     await ensureFolder(trashPath())
     const entryName = fitFileName(`${Date.now()}__${basename(path)}`)
     const target = join(trashPath(), entryName)
-    await markTrashed(path, entryName)
     await moveFolder(path, target)
+    await markTrashed(target)
     console.log('[ProjectManager] Moved to trash:', entryName)
     return { success: true, entryName, trashPath: target }
   } catch (error) {
