@@ -10,7 +10,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { symlink } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { createProject, listAllProjects, setBasePath } from '../projectManager'
@@ -68,6 +68,18 @@ test.each([
     expect(await listAllProjects()).toMatchObject({ formerRoot: null })
   },
 )
+
+test('whoever stays where they went on without the disk has the projects of both', async () => {
+  startWith({ projectsBasePath: root, projectsDisk: { root } })
+  await chooseRoot(place.root)
+  await createProject('Neu')
+  cpSync(join(place.root, 'Neu'), join(root, 'Alt'), { recursive: true })
+  writeFileSync(join(root, '.zq-projects'), '')
+  expect(await listAllProjects()).toMatchObject({ formerRoot: root })
+  await chooseRoot(null)
+  expect((await listAllProjects()).projects.map(({ path }) => basename(path)).sort()).toEqual(['Alt', 'Neu'])
+  expect(await listAllProjects()).toMatchObject({ formerRoot: null })
+})
 
 test('what lies in the empty place of a disk is not taken for the projects, until the user says so', async () => {
   startWith({ projectsBasePath: root, projectsDisk: { root, mountPoint } })

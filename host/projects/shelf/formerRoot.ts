@@ -11,21 +11,25 @@ const formerRoots = (): string[] => {
   return Array.isArray(paths) ? paths.filter((path) => typeof path === 'string') : []
 }
 
-/** A folder with the user's earlier projects that is there again, after another one was chosen in its place. */
-export async function formerRoot(): Promise<string | null> {
-  for (const path of formerRoots()) if (await isRootBack(path).catch(() => false)) return path
-  return null
+async function rootsThatAreBack(): Promise<string[]> {
+  const roots = formerRoots()
+  const areBack = await Promise.all(roots.map((path) => isRootBack(path).catch(() => false)))
+  return roots.filter((_, i) => areBack[i])
 }
 
-/** Has all projects in another folder from now on; null stays with today's, and gives up the former ones. */
+/** A folder with the user's earlier projects that is there again, after another one was chosen in its place. */
+export const formerRoot = async (): Promise<string | null> => (await rootsThatAreBack())[0] ?? null
+
+/** Has all projects in another folder from now on; null stays with today's. */
 export async function chooseRoot(wanted: string | null): Promise<string> {
   const now = getBasePath()
   const path = wanted === null ? now : resolve(wanted)
   const isBack = formerRoots().includes(path)
-  const before = wanted === null ? [] : formerRoots().filter((root) => root !== path)
-  // What was made while the disk was away goes on being listed.
-  if (isBack) keepElsewhere(...(await projectsOf(now)))
-  else if (path !== now) before.push(now)
+  const left = wanted === null ? await rootsThatAreBack() : isBack ? [now] : []
+  // Whichever folder is chosen, the projects of the other one go on being listed.
+  for (const root of left) keepElsewhere(...(await projectsOf(root)))
+  const before = formerRoots().filter((root) => root !== path && !left.includes(root))
+  if (path !== now && !isBack) before.push(now)
   saveConfig({
     ...loadConfig(),
     projectsBefore: before.length > 0 ? before : undefined,
