@@ -10,6 +10,8 @@ export interface PsdFile {
   height: number
   /** The topmost first. */
   layers: PsdLayer[]
+  /** Looks that none of the pictures has, in the user's words. */
+  lost: string[]
 }
 
 export type PsdAnswer = PsdFile | { error: string }

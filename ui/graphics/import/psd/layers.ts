@@ -10,6 +10,7 @@ import {
   readPsd,
 } from 'ag-psd'
 import { type Cover, coverOf, coverPicture, type Picture, type Rect } from './alpha'
+import { lostLooks } from './lost'
 
 // A worker has no elements, and plain pixels are all that is needed.
 initializeCanvas(
@@ -101,6 +102,9 @@ function nameOf({ name = '' }: Layer): string {
 const blendModeOf = ({ blendMode = 'normal' }: Layer) =>
   BLEND_MODES[blendMode] ?? blendMode.replaceAll(' ', '-')
 
+/** Without its styles, the two ways to make a layer translucent do the same. */
+const opacityOf = ({ opacity = 1, fillOpacity = 1 }: Layer) => opacity * fillOpacity
+
 const hasOwnModes = ({ children = [] }: Layer): boolean =>
   children.some((child) => blendModeOf(child) !== 'normal' || hasOwnModes(child))
 
@@ -123,7 +127,7 @@ const overlap = (a: Rect, b: Rect) =>
 function isMixedAsOne(group: Layer, rects: readonly Rect[]): boolean {
   if (blendModeOf(group) !== 'normal') return true
   if (hasOwnModes(group)) return group.blendMode === 'normal'
-  return (group.opacity ?? 1) < 1 && rects.some((a, i) => rects.slice(0, i).some((b) => overlap(a, b)))
+  return opacityOf(group) < 1 && rects.some((a, i) => rects.slice(0, i).some((b) => overlap(a, b)))
 }
 
 function rectAround(rects: readonly Rect[]): Rect {
@@ -157,7 +161,7 @@ function* picturesOf(layers: readonly Layer[], around: Around): Generator<PsdPic
     const mask = maskOf(layer)
     const masks = mask ? [...around.masks, mask] : around.masks
     if (!layer.clipping) base = undefined
-    const own = { opacity: layer.opacity ?? 1, visible: !layer.hidden }
+    const own = { opacity: opacityOf(layer), visible: !layer.hidden }
     const opacity = around.opacity * own.opacity * (base?.opacity ?? 1)
     const visible = around.visible && own.visible && (base?.visible ?? true)
     const look = {
@@ -190,6 +194,7 @@ function* picturesOf(layers: readonly Layer[], around: Around): Generator<PsdPic
 interface PsdContents extends Pick<Psd, 'width' | 'height'> {
   /** The lowest first; decoded one after the other, since all at once may not fit into memory. */
   pictures: Iterable<PsdPicture | PsdGroup>
+  lost: string[]
 }
 
 export function readPsdLayers(buffer: ArrayBuffer): PsdContents {
@@ -203,5 +208,6 @@ export function readPsdLayers(buffer: ArrayBuffer): PsdContents {
     width: psd.width,
     height: psd.height,
     pictures: picturesOf(psd.children ?? [], ALONE),
+    lost: lostLooks(psd.children ?? []),
   }
 }

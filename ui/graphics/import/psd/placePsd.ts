@@ -2,6 +2,7 @@ import { actionWith, type EditorAction } from '@/common/editing'
 import { canvasOf, type MediaItem } from '@/common/project'
 import { persistBlobToProjectPath } from '@/making/world/media'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { globalToast } from '@/ui/shell/toast'
 import { importPsdFile, type PsdFile, type PsdLayer } from './importPsdFile'
 
 const dataUrlOf = (blob: Blob) =>
@@ -68,4 +69,5 @@ export async function placePsd(content: Blob, editor: EditorContextValue): Promi
   }
   const placing = { layers, compositionWidth: frame.width, compositionHeight: frame.height }
   editor.apply([...media, actionWith('IMPORT_PSD_LAYERS', placing)], { label: 'PSD importiert' })
+  if (psd.lost.length > 0) globalToast.warning(`Nicht übernommen: ${psd.lost.join(', ')}`)
 }

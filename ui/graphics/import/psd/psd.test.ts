@@ -25,8 +25,8 @@ const mask = (left: number, width: number) => ({
 })
 
 const read = (children: Layer[]) => {
-  const { pictures, ...size } = readPsdLayers(writePsd({ width: 20, height: 10, children }))
-  return { size, layers: [...pictures] }
+  const { pictures, lost, ...size } = readPsdLayers(writePsd({ width: 20, height: 10, children }))
+  return { size, lost, layers: [...pictures] }
 }
 /** Opaque columns of the first row. */
 const columns = ({ data, x }: PsdPicture) =>
@@ -94,6 +94,33 @@ test.each<[string, Layer]>([
     { name: 'Struktur', opacity: 50, visible: false },
     { name: 'Frei', opacity: 100, visible: true },
   ])
+})
+
+const color = { r: 255, g: 0, b: 0 }
+test.each<[string, Layer, number | undefined, string[]]>([
+  ['a layer whose area is translucent', square('A', 0, { opacity: 0.5, fillOpacity: 0.4 }), 20, []],
+  [
+    'a layer with a shadow',
+    square('A', 0, { effects: { dropShadow: [{ enabled: true, present: true, color }] } }),
+    100,
+    ['Ebenenstile'],
+  ],
+  [
+    'a layer with a shadow that is switched off',
+    square('A', 0, { effects: { dropShadow: [{ enabled: false, present: true, color }] } }),
+    100,
+    [],
+  ],
+  [
+    'a layer that turns colours',
+    { name: 'A', adjustment: { type: 'invert' } },
+    undefined,
+    ['Einstellungsebenen'],
+  ],
+  ['a plain colour', { name: 'A', vectorFill: { type: 'color', color } }, undefined, ['Füllebenen']],
+])('%s looks as drawn, or its user is told', (_, layer, opacity, expected) => {
+  const { layers, lost } = read([layer])
+  expect([layers[0]?.opacity, lost]).toEqual([opacity, expected])
 })
 
 test('an ä in the name of a layer stays one, whatever program wrote it', () => {

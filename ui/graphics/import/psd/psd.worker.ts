@@ -62,7 +62,7 @@ function modeOnTimeline(canvas: OffscreenCanvas, mode: string): string {
 
 port.onmessage = async ({ data: buffer }) => {
   try {
-    const { width, height, pictures } = readPsdLayers(buffer)
+    const { width, height, pictures, lost } = readPsdLayers(buffer)
     const layers: PsdLayer[] = []
     for (const layer of pictures) {
       const { name, opacity, visible, x, y, width, height } = layer
@@ -71,7 +71,7 @@ port.onmessage = async ({ data: buffer }) => {
       const picture = await canvas.convertToBlob({ type: 'image/png' })
       layers.unshift({ name, opacity, blendMode, visible, x, y, width, height, picture })
     }
-    port.postMessage({ width, height, layers })
+    port.postMessage({ width, height, layers, lost })
   } catch (error) {
     port.postMessage({ error: error instanceof Error ? error.message : String(error) })
   }
