@@ -1,8 +1,8 @@
 import { lstat, readdir, readlink, realpath, symlink } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { findFreeName } from '@/common/names'
 import { createSerialQueue, messageOf, pathExists } from '@/host/ground'
 import { loadConfig, saveConfig } from '@/host/paths'
+import { freeNameIn } from './freeName'
 
 /** Projects that were saved in a place of the user's choice, with or without a link in the root by now. */
 type List = 'projectsElsewhere' | 'projectsLinked'
@@ -40,7 +40,7 @@ async function link(root: string) {
     if (!real) continue
     try {
       if (!listed.includes(real)) {
-        const name = await findFreeName(basename(path), (name) => pathExists(join(root, name)))
+        const name = await freeNameIn(root, basename(path))
         await symlink(real, join(root, name), 'junction')
         linked.push(real)
       }

@@ -107,6 +107,14 @@ test('what is saved on another disk while the projects are being listed is liste
   await Promise.all(listings)
   await linkElsewhere(place.root)
   expect(readdirSync(place.root).sort()).toEqual(['Dann', 'Erst'])
+
+  // One of the same name, while the first one's stick is away.
+  renameSync(join(place.root, '../Platte'), join(place.root, '../Schublade'))
+  const other = join(place.root, '../Stick/Erst')
+  mkdirSync(other, { recursive: true })
+  keepElsewhere(other)
+  await linkElsewhere(place.root)
+  expect(readdirSync(place.root).sort()).toEqual(['Dann', 'Erst', 'Erst (2)'])
 })
 
 // Every Linux has this second disk.
