@@ -36,6 +36,10 @@ test.each([
   ['„Ein-“', 'Ein-'],
   ['Zuschauer:innen,', 'Zuschauer:innen'],
   ['(P!nk)', 'P!nk'],
+  ['SCHÜLER:INNEN!', 'SCHÜLER:INNEN'],
+  ['Mitarbeiter:Innen', 'Mitarbeiter:Innen'],
+  ['https://a.de', 'https://a.de'],
+  ['Achtung:Innenhof', 'Achtung Innenhof'],
   ['Halt!Wer,wie', 'Halt Wer wie'],
 ])('the spoken "%s" is shown as "%s"', (raw, shown) => {
   expect(cleanCaptionWord(raw)).toBe(shown)

@@ -38,7 +38,11 @@ const letterOf = (whole: string, name: string) => {
 }
 /** Without the marks of its look. What only resembles one, such as "<3", was written. */
 const plain = (text: string) =>
-  text.replace(/<\/?[a-z][^<>]*>|<[\d:.,]+>|\{\\[^{}]*\}/gi, '').replace(/&(#?\w{1,32});/g, letterOf)
+  text
+    .replace(/<\/?[a-z][^<>]*>|<[\d:.,]+>|\{\\[^{}]*\}/gi, '')
+    // How some other caption files begin a new line.
+    .replaceAll('\\N', '\n')
+    .replace(/&(#?\w{1,32});/g, letterOf)
 
 /** Words that stand behind times of their own, as karaoke files have them. */
 function wordsOf(written: string, start: number, end: number): TimedWord[] | undefined {
@@ -126,9 +130,9 @@ export function captionFileContent(bytes: ArrayBuffer): string {
   const [first = 1, second = 1] = new Uint8Array(bytes.slice(0, 2))
   if (second === 0 || (first === 0xff && second === 0xfe)) return new TextDecoder('utf-16le').decode(bytes)
   if (first === 0 || (first === 0xfe && second === 0xff)) return new TextDecoder('utf-16be').decode(bytes)
-  try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-  } catch {
-    return new TextDecoder('windows-1252').decode(bytes)
-  }
+  const text = new TextDecoder().decode(bytes)
+  const count = (letters: RegExp) => text.match(letters)?.length ?? 0
+  // Where most of them are right, one is damaged; else they were written in the old code of Western Europe.
+  const isOld = count(/\uFFFD/g) > count(/[\u0080-\uFFFC]/g)
+  return isOld ? new TextDecoder('windows-1252').decode(bytes) : text
 }

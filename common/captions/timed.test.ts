@@ -64,6 +64,11 @@ test.each<[string, string, [start: number, end: number, text: string][]]>([
     '1\n00:00:01,000 --> 00:00:02,000\n{\\an8}<font color="#ff0">Ich <3 <b>dich</b></font> &#8211; ja&#x21;\n\n2\n00:00:02,000 --> 00:00:03,000\n\n',
     [[1, 2, 'Ich <3 dich – ja!']],
   ],
+  [
+    'new lines as other files write them',
+    '1\n00:00:01,000 --> 00:00:02,000\nEins\\Nund zwei\n',
+    [[1, 2, 'Eins\nund zwei']],
+  ],
 ])('captions are read with %s', (_, file, expected) => {
   expect(readCaptions(file).map(({ start, end, text }) => [start, end, text])).toEqual(expected)
 })
@@ -143,6 +148,11 @@ test.each<[string, number[]]>([
   ['UTF-16 of large machines without a mark', [0, 0xfc]],
 ])('an ü stays one in a file in %s', (_, bytes) => {
   expect(captionFileContent(Uint8Array.from(bytes).buffer)).toBe('ü')
+})
+
+test('one broken letter of a file leaves the others as they are', () => {
+  const bytes = Uint8Array.from([...new TextEncoder().encode('Grüße'), 0xc3])
+  expect(captionFileContent(bytes.buffer)).toBe('Grüße\uFFFD')
 })
 
 test.each<

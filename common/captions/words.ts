@@ -53,8 +53,8 @@ export const WEAK_START_WORDS: ReadonlySet<string> = new Set([
 const EDGE = String.raw`.,?!:;"“”„‟«»‹›()[\]{}…–—\-‘’'\`´`
 const LEADING_EDGE = new RegExp(`^[${EDGE}]+`)
 const TRAILING_EDGE = new RegExp(`[${EDGE}]+$`)
-/** All but those that belong to a word, which goes on small behind them: "Zuschauer:innen", "P!nk". */
-const INNER_MARKS = /(?!(?<=\p{L})[:!?]\p{Ll})[,;:?!"“”„«»]+/gu
+/** All but those that belong to a word, which goes on small behind them or ends so: "P!nk", "SCHÜLER:INNEN". */
+const INNER_MARKS = /(?!(?<=\p{L})(?:[:!?]\p{Ll}|:\/\/|:(?:In|IN)(?:nen|NEN)?(?!\p{L})))[,;:?!"“”„«»]+/gu
 /** All but those of "1914–1918". */
 const DASHES = /(?!(?<=\d)–\d)[–—…]+/g
 const INITIALS = /(?<!\p{L})(?:\p{L}\.)+\p{L}?(?!\p{L})/gu
