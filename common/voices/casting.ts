@@ -120,6 +120,9 @@ interface CastingRequest {
   expressiveOf?: (speaker: string) => boolean
 }
 
+/** Where a series remembers the voice of somebody whose usual one can't speak this language. */
+const alsoIn = (speaker: string, language: string) => `${speaker}/${baseLanguage(language)}`
+
 /** Gives every role a voice of its own; the same script is always cast the same way. */
 export function castVoices(request: CastingRequest): VoiceCast {
   const {
@@ -147,9 +150,8 @@ export function castVoices(request: CastingRequest): VoiceCast {
       speaks(voice, language) &&
       states?.[providerOfVoice(voice)]?.ok !== false,
   )
-  const reserved = new Set(
-    characters.map(({ id }) => designed[id]?.voiceId && voiceKey(designed[id].voiceId)),
-  )
+  const ownOf = (id: string) => designed[id] ?? designed[alsoIn(id, language)]
+  const reserved = new Set(characters.map(({ id }) => voiceKey(ownOf(id)?.voiceId)))
 
   /** The voices of each service, the best one first. */
   const poolsFor = (speaker: string) => {
@@ -168,7 +170,7 @@ export function castVoices(request: CastingRequest): VoiceCast {
   for (const character of characters) {
     const { id } = character
     if (cast[id]?.protagonist) continue
-    const own = designed[id]
+    const own = ownOf(id)
     if (own?.voiceId) {
       const { voiceId, provider = 'elevenlabs', speed, refAudio } = own
       cast[id] = { voiceId, provider, designed: true, ...(speed && { speed }), ...(refAudio && { refAudio }) }
@@ -298,7 +300,7 @@ export const keepUsableVoices = (
     }),
   )
 
-/** What a series remembers of its voices, with those of this film. Who only speaks its usual language keeps that voice. */
+/** What a series remembers of its voices, with those of this film; one for each language where nobody speaks both. */
 export function mergeDesignedVoices(
   stored: VoiceCast | null | undefined,
   cast: VoiceCast,
@@ -307,8 +309,13 @@ export function mergeDesignedVoices(
   const merged = { ...stored }
   for (const [speaker, { voiceId, provider, speed, refAudio, protagonist }] of Object.entries(cast)) {
     const known = merged[speaker]
-    if (speaker === 'narrator' || !voiceId || protagonist || (known && !canSpeak(known, language))) continue
-    merged[speaker] = { voiceId, provider, ...(speed && { speed }), ...(refAudio && { refAudio }) }
+    if (speaker === 'narrator' || !voiceId || protagonist) continue
+    merged[known && !canSpeak(known, language) ? alsoIn(speaker, language) : speaker] = {
+      voiceId,
+      provider,
+      ...(speed && { speed }),
+      ...(refAudio && { refAudio }),
+    }
   }
   return merged
 }

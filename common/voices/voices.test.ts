@@ -9,6 +9,7 @@ import {
   OPENAI_VOICES,
   pickRotatingVoice,
   recastVoice,
+  type VoiceCast,
   voiceDesignPrompt,
   voiceFromPrompt,
   voiceProviderOrder,
@@ -122,7 +123,23 @@ test.each([
   expect(keepUsableVoices(stored, { language })).toEqual(speaks ? stored : {})
   // The next episode in the usual language has the usual voice.
   const now = { anna: { voiceId: 'other', provider: 'elevenlabs' } }
-  expect(mergeDesignedVoices(stored, now, language)).toEqual(speaks ? now : stored)
+  expect(mergeDesignedVoices(stored, now, language)).toMatchObject(speaks ? now : stored)
+})
+
+test('people of a series keep their voices in each language, whoever joins them', () => {
+  const catalogue = localVoiceCatalog(ready('piper', 'kokoro'))
+  const [vera, toni, ida] = ['vera', 'toni', 'ida'].map((id) => ({ id, kind: 'character', voice: 'female' }))
+  let stored: VoiceCast = {}
+  const episode = (language: string, entities: object[]) => {
+    const designed = keepUsableVoices(stored, { language })
+    const cast = castVoices({ storyboard: { entities } as never, catalogue, designed, language })
+    stored = mergeDesignedVoices(stored, cast, language)
+    return [cast.vera!.voiceId, cast.toni!.voiceId]
+  }
+  const [german, english] = [episode('de', [vera!, toni!]), episode('en', [vera!, toni!])]
+  expect(english).not.toEqual(german)
+  expect(episode('en', [ida!, toni!, vera!])).toEqual(english)
+  expect(episode('de', [toni!, ida!, vera!])).toEqual(german)
 })
 
 test('texts about voices', () => {
