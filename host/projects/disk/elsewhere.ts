@@ -2,6 +2,7 @@ import { lstat, readdir, readlink, realpath, symlink } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { createSerialQueue, messageOf, pathExists } from '@/host/ground'
 import { loadConfig, saveConfig } from '@/host/paths'
+import { soonAtDisk } from '@/platform/disks'
 import { freeNameIn } from './freeName'
 
 /** Projects that were saved in a place of the user's choice, with or without a link in the root by now. */
@@ -30,18 +31,18 @@ export const linkElsewhere = (root: string) => listings.enqueue(() => link(root)
 
 async function link(root: string) {
   const paths = listOf('projectsElsewhere')
-  if (paths.length === 0) return
+  const found = await Promise.all(paths.map((path) => soonAtDisk(path, () => realpath(path))))
+  if (!found.some(Boolean)) return
   const linked: string[] = []
   const entries = await readdir(root)
   const listed = await Promise.all(entries.map((name) => realpath(join(root, name)).catch(() => null)))
   const done = new Set<string>()
-  for (const path of paths) {
-    const real = await realpath(path).catch(() => null)
+  for (const [i, path] of paths.entries()) {
+    const real = found[i]
     if (!real) continue
     try {
       if (!listed.includes(real)) {
-        const name = await freeNameIn(root, basename(path))
-        await symlink(real, join(root, name), 'junction')
+        await symlink(real, join(root, await freeNameIn(root, basename(path))), 'junction')
         linked.push(real)
       }
       done.add(path)

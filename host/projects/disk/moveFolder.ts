@@ -1,6 +1,7 @@
 import { lstat, realpath, rename, symlink, unlink } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { codeOf } from '@/host/ground'
+import { allowChosen, validatePath } from '@/host/paths'
 import { noteLinked } from './elsewhere'
 import { freeNameIn } from './freeName'
 
@@ -8,7 +9,7 @@ const isLink = async (path: string) => (await lstat(path)).isSymbolicLink()
 
 /** A project leaves a Project Folder on another disk: it stays on that disk, beside the folder, with a link to it. */
 async function moveBeside(from: string, to: string) {
-  const real = await realpath(from)
+  const real = await realpath(await validatePath(from))
   const parent = dirname(dirname(real))
   const beside = join(parent, await freeNameIn(parent, basename(real)))
   await symlink(beside, to, 'junction')
@@ -19,6 +20,7 @@ async function moveBeside(from: string, to: string) {
     throw error
   }
   noteLinked(beside)
+  allowChosen([beside])
 }
 
 /** Gives a folder another place; to what lies on another disk, a link leads from there. */

@@ -1,19 +1,32 @@
 import { readdir, realpath, stat } from 'node:fs/promises'
-import { basename, join } from 'node:path'
-import { isEqualOrUnder, pathExists } from '@/host/ground'
+import { basename, dirname, join, resolve } from 'node:path'
+import { isEqualOrUnder, pathExists, readJsonFile } from '@/host/ground'
 import { allowChosen } from '@/host/paths'
-import { DETAILS_ASSETS_DIR, FOLDER_MARKER, manifestPath } from '../disk/layout'
+import { soonAtDisk } from '@/platform/disks'
+import { DETAILS_ASSETS_DIR, FOLDER_MARKER, MANIFEST } from '../disk/layout'
 import { getBasePath } from '../disk/root'
+import { isManifest } from '../manifest/manifestFile'
 
 export const isProjectFolder = (path: string) => pathExists(join(path, FOLDER_MARKER))
 
-/** A project may lie on another disk, behind a link; what leads back into the root is listed there. */
+/** Whether the list of projects finds what lies in a folder. */
+export const isListed = async (folder: string, root = resolve(getBasePath())) =>
+  folder === root || (dirname(folder) === root && (await isProjectFolder(folder)))
+
+/** Other programs have files of these names too, and such a link may come from somebody else. */
+async function isOurs(folder: string): Promise<boolean> {
+  const read = (name: string) => readJsonFile<{ id?: unknown }>(join(folder, name)).catch(() => null)
+  return isManifest(await read(MANIFEST)) || typeof (await read(FOLDER_MARKER))?.id === 'string'
+}
+
+/** A project may lie on another disk, behind a link; while that sleeps, the others are listed without it. */
 async function leadsElsewhere(path: string): Promise<boolean> {
-  const [real, root] = await Promise.all([realpath(path), realpath(getBasePath())]).catch(() => ['', ''])
-  if (!real || isEqualOrUnder(real, root) || isEqualOrUnder(root, real)) return false
+  const real = await soonAtDisk(path, () => realpath(path))
+  const root = await realpath(getBasePath())
+  if (!real || isEqualOrUnder(root, real) || (await isListed(dirname(real), root))) return false
   if (!(await stat(real)).isDirectory()) return false
   // Whoever moves a project and leaves a link wants to open it from here.
-  if (await pathExists(manifestPath(real))) allowChosen([real])
+  if (await isOurs(real)) allowChosen([real])
   return true
 }
 

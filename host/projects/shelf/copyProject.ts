@@ -16,10 +16,9 @@ import {
   UNFINISHED,
 } from '../disk/layout'
 import { makeWritable } from '../disk/removeTree'
-import { getBasePath } from '../disk/root'
 import { makeFolder } from '../disk/wholeFolder'
 import { readManifest } from '../manifest/manifestFile'
-import { isProjectFolder } from './contents'
+import { isListed } from './contents'
 import { copyTree, sizeOfTree } from './copyTree'
 
 type CopyAnswer = { success: true; projectPath: string; projectId: string } | Failure
@@ -43,12 +42,6 @@ interface CopyOptions {
   place?: string
   onProgress?(percent: number): void
   signal?: AbortSignal
-}
-
-/** Whether the list of projects finds what lies in a folder. */
-const isListed = async (folder: string) => {
-  const root = resolve(getBasePath())
-  return folder === root || (dirname(folder) === root && (await isProjectFolder(folder)))
 }
 
 /** Copies a project with all its media. The copy is a project of its own. */

@@ -2,7 +2,7 @@ import { cp, mkdir, mkdtemp, readdir, readFile, rename, rm, symlink, writeFile }
 import { basename, join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { pathExists } from '@/host/ground'
-import { allowChosen } from '@/host/paths'
+import { askDisksInTurn, atDisk } from '@/platform/disks'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { keepElsewhere } from '../disk/elsewhere'
 import {
@@ -77,6 +77,12 @@ test('a folder of projects on another disk comes back from the trash', async () 
   const [entry] = (await listTrashedProjects()).projects
   expect(await restoreTrashedProject(entry!.entryName)).toMatchObject({ success: true, name: 'Serie' })
   expect(await listed()).toEqual(['Film'])
+})
+
+test('a copy in a new folder among the projects is listed', async () => {
+  await mkdir(join(place.root, 'Kunden'))
+  await copyProject(path, 'Kopie', { place: join(place.root, 'Kunden/Kopie') })
+  expect(await listed()).toEqual(['Film', 'Kopie'])
 })
 
 test('a project saved on another disk is listed, and deleting it for good leaves none of its media there', async () => {
@@ -162,7 +168,6 @@ test.runIf(process.platform === 'linux')(
       await cp(join(serie, 'Film'), join(serie, name), { recursive: true })
     await cp(serie, join(disk, 'Serie'), { recursive: true })
     await rm(serie, { recursive: true })
-    allowChosen([disk])
     keepElsewhere(join(disk, 'Serie'))
     expect(await listed()).toEqual(['Film', 'Folge 2', 'Folge 3'])
 
@@ -181,5 +186,23 @@ test.runIf(process.platform === 'linux')(
       false,
       false,
     ])
+  },
+)
+
+test.runIf(process.platform === 'linux')(
+  'a disk that sleeps holds up no other project, and is listed when it is awake',
+  async () => {
+    const disk = await mkdtemp('/dev/shm/zq-asleep-')
+    onTestFinished(() => rm(disk, { recursive: true, force: true }))
+    await copyProject(path, 'Kopie', { place: join(disk, 'Kopie') })
+    expect(await listed()).toEqual(['Film', 'Kopie'])
+    askDisksInTurn()
+    let wake = () => {}
+    const asleep = atDisk(disk, () => new Promise<void>((answer) => (wake = answer)))
+    expect(await listed()).toEqual(['Film'])
+    wake()
+    // It would have failed by now, had the list waited for it.
+    await asleep
+    expect(await listed()).toEqual(['Film', 'Kopie'])
   },
 )
