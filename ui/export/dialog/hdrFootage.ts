@@ -14,6 +14,7 @@ function shownMedia({ tracks, compositions }: Footage): Map<string, number> {
     seen.add(tracks)
     const visible = tracks.filter(({ hidden, type }) => !hidden && type !== 'audio')
     for (const clip of visible.flatMap(({ clips }) => clips)) {
+      if (clip.disabled || clip.guideLayer) continue
       if (clip.mediaId) shown.set(clip.mediaId, (shown.get(clip.mediaId) ?? 0) + clip.duration)
       const inner = nestedComposition(clip, compositions)
       if (inner) look(inner.tracks)

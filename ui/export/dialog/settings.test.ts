@@ -68,6 +68,7 @@ test.each([
   ['keeps its light in a film after a GIF', [{ format: 'gif' }, { format: 'mp4' }], 'hlg'],
   ['stays as somebody wanted it', [{ hdr: 'hdr10' }, { format: 'mov' }], 'hdr10'],
   ['stays ordinary where somebody wanted that', [{ hdr: undefined }, { format: 'mov' }], undefined],
+  ['stays so after a GIF in between', [{ codec: 'h264' }, { format: 'gif' }, { format: 'mp4' }], undefined],
 ] as const)('HDR footage %s', (_, changes, hdrMode) => {
   const bright = { ...project, hdr: 'hlg' as const }
   const film = changes.reduce<ReturnType<typeof firstSettings>>(
@@ -125,6 +126,13 @@ test('a film is HDR by the footage that it shows, and tells how bright that is',
   expect(proposedHdr({ tracks: bright, media })).toBe('hdr10')
   const others = [...showing('b', 'plain'), ...showing('c', 'plain')]
   expect(proposedHdr({ tracks: [...bright, ...others], media })).toBeUndefined()
+  for (const off of [{ disabled: true }, { guideLayer: true }]) {
+    const tracks = bright.map((track) => ({
+      ...track,
+      clips: track.clips.map((clip) => ({ ...clip, duration: 9, ...off })),
+    }))
+    expect(proposedHdr({ tracks: [...tracks, ...showing('b', 'plain')], media })).toBeUndefined()
+  }
 })
 
 test.each([

@@ -18,8 +18,8 @@ export interface ExportSettings extends ExportPresetSettings {
   presetId: string
   /** Leaves the ground behind the clips transparent. */
   alpha?: boolean
-  /** More light than ordinary screens show. */
-  hdr?: HdrMode
+  /** More light than ordinary screens show; null for somebody who could have it and doesn't want it. */
+  hdr?: HdrMode | null
 }
 
 /** What is exported, as it is by itself. */
@@ -58,8 +58,9 @@ export function changedByHand(
   const own = { resolution: findFormat(format)!.usualSize ?? resolutionOf(canvas), fps }
   const isForOthers = purposeOf(format) !== purposeOf(settings.format)
   // Whoever had the choice and took ordinary light wants that in another file too.
-  const light = canHoldLight(settings) && !encoderOf(settings).hdrMode ? undefined : (settings.hdr ?? hdr)
-  return withLight({ ...changed, codec: undefined, ...(isForOthers && own), ...change }, light)
+  const isDeclined = settings.hdr === null || (canHoldLight(settings) && !encoderOf(settings).hdrMode)
+  const light = isDeclined ? null : (settings.hdr ?? hdr)
+  return withLight({ ...changed, hdr: light, codec: undefined, ...(isForOthers && own), ...change }, light)
 }
 
 const HAS_HDR = new Set([undefined, 'h264', 'h265'])
@@ -68,7 +69,7 @@ const canHoldLight = ({ format, codec }: ExportSettings) =>
   codecsOf(format).some(({ value }) => value === 'h265') && HAS_HDR.has(codec)
 
 /** HDR footage keeps its light where the file can hold it. */
-export const withLight = (settings: ExportSettings, hdr?: HdrMode): ExportSettings =>
+export const withLight = (settings: ExportSettings, hdr: ExportSettings['hdr']): ExportSettings =>
   hdr && canHoldLight(settings) ? { ...settings, codec: 'h265', hdr } : settings
 
 /** What the dialog opens with: the last preset, where it suits the film. */
@@ -97,7 +98,7 @@ type DialogWish = Omit<ExportEncoderWish, 'lightLevels' | 'preferHardware' | 'bi
 export function encoderOf({ format, quality, codec, hdr, ...unknown }: EncoderSettings) {
   unknown satisfies Record<string, never>
   return {
-    hdrMode: codec === 'h265' ? hdr : undefined,
+    hdrMode: (codec === 'h265' && hdr) || undefined,
     codecWord: codec ?? usualCodec(format),
     // Lower rates keep more of the picture: 30 for the smallest file, 18 for the best picture.
     crf: Math.round(30 - (quality * 12) / 100),

@@ -37,9 +37,10 @@ test('the film of an HDR clip is as bright, where nothing has to be seen through
     clips: [{ ...clip, id }],
   }))
   const state = { ...film(), tracks, media: [{ id: 'm', name: '', type: 'video' as const, traits }] }
-  const encoders = tracks.map(({ clips }) => clipFilmRequest(state, clips[0]!, 'mov').encoder)
-  expect(encoders).toMatchObject([
-    { codecWord: 'prores', hdrMode: undefined },
-    { codecWord: 'h265', hdrMode: 'hdr10', lightLevels: { maxCLL: 777 } },
-  ])
+  const [over, main] = tracks.map(({ clips }) => clips[0]!)
+  const encoders = [over!, main!, { ...main!, disabled: true }].map(
+    (clip) => clipFilmRequest(state, clip, 'mov').encoder,
+  )
+  const bright = { codecWord: 'h265', hdrMode: 'hdr10', lightLevels: { maxCLL: 777 } }
+  expect(encoders).toMatchObject([{ codecWord: 'prores', hdrMode: undefined }, bright, bright])
 })

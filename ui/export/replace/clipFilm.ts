@@ -35,9 +35,11 @@ export function needsAlpha(state: EditorState, clip: TimelineClip): boolean {
   return Boolean(home) && home !== lowest && !isMainTrack(home!)
 }
 
-/** The light that a clip has beyond that of ordinary screens. */
-export const lightOf = (state: EditorState, clip: TimelineClip) =>
-  hdrFootageOf({ ...state, tracks: [{ id: '', name: '', type: 'video', clips: [clip] }] })
+/** The light that a clip has beyond that of ordinary screens, also while it is switched off. */
+export function lightOf(state: EditorState, clip: TimelineClip) {
+  const clips = [dropFields(clip, ['disabled', 'guideLayer'])]
+  return hdrFootageOf({ ...state, tracks: [{ id: '', name: '', type: 'video', clips }] })
+}
 
 /** Its track does to the film what it did to the clip. */
 const UNMIXED = { muted: false, solo: false, gauge: 100, automationKeyframes: undefined }
