@@ -104,8 +104,11 @@ test('the projects folder is open wherever it leads, and so is a chosen one; wha
 })
 
 test('whoever chooses the root doesn’t open it for good', async () => {
-  allowChosen(['/'])
-  await expect(validatePath('/etc/passwd')).rejects.toThrow(denied)
+  const link = join(userData, 'z:')
+  symlinkSync('/', link)
+  allowChosen(['/', link])
+  for (const path of ['/etc/passwd', join(link, 'etc/passwd')])
+    await expect(validatePath(path), path).rejects.toThrow(denied)
 })
 
 test('a project path keeps to its project', async () => {

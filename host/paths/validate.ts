@@ -73,8 +73,11 @@ async function leadsInside(path: string, real: string, extra: readonly string[])
   const folders = allowedFolders(path, extra)
   if (folders.some((folder) => isEqualOrUnder(real, folder))) return true
   const around = folders.filter((folder) => isEqualOrUnder(path, folder))
-  for (const folder of [chosenAround(path), chosenAround(real), ...around, ...placesOfProjects()])
-    if (folder && isEqualOrUnder(real, await followLinks(folder).catch(() => ''))) return true
+  for (const folder of [chosenAround(path), chosenAround(real), ...around, ...placesOfProjects()]) {
+    const place = folder && (await followLinks(folder).catch(() => ''))
+    // A link to the root would open everything.
+    if (place && dirname(place) !== place && isEqualOrUnder(real, place)) return true
+  }
   return false
 }
 

@@ -2,6 +2,7 @@ import { cp, mkdir, mkdtemp, readdir, readFile, rename, rm, symlink, writeFile }
 import { basename, join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { pathExists } from '@/host/ground'
+import { validatePath } from '@/host/paths'
 import { askDisksInTurn, atDisk } from '@/platform/disks'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { keepElsewhere } from '../disk/elsewhere'
@@ -61,6 +62,15 @@ test('a project opens wherever the user moved it, and keeps its name and identit
   expect(await openProject(path)).toMatchObject({ success: true })
   expect(await manifest()).toBe(before)
   await rm(elsewhere, { recursive: true })
+})
+
+test('a link to what only looks like a project opens nothing to pages', async () => {
+  const elsewhere = await mkdtemp('/var/tmp/zq-elsewhere-')
+  onTestFinished(() => rm(elsewhere, { recursive: true }))
+  await writeFile(join(elsewhere, 'project.json'), '{}')
+  await symlink(elsewhere, join(place.root, 'Fremd'))
+  await listed()
+  await expect(validatePath(join(elsewhere, 'project.json'))).rejects.toThrow('denied')
 })
 
 test('a folder of projects on another disk comes back from the trash', async () => {
