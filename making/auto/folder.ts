@@ -29,18 +29,19 @@ export function folderAround(
   return found ? { id: found.id, name: found.name, path: found.path, kind: found.kind ?? 'series' } : null
 }
 
-const listed = async () => {
+/** Null where nobody can say. */
+export const listedFolders = async () => {
   const listing = await globalThis.desktopApi?.projectAPI?.folders?.list().catch(() => null)
   return listing?.success ? listing.folders : null
 }
 
 export const folderOfProject = async (projectPath?: string | null): Promise<Folder> =>
-  projectPath ? folderAround(projectPath, (await listed()) ?? []) : null
+  projectPath ? folderAround(projectPath, (await listedFolders()) ?? []) : null
 
 /** A folder that was chosen for films, as it lies now: it may have been renamed since, and is forgotten once it is gone. */
 export async function currentFolder(folder: Folder): Promise<Folder> {
   if (!folder) return null
-  const folders = await listed()
+  const folders = await listedFolders()
   if (!folders) return folder
   const now = folders.find(({ path }) => path === folder.path) ?? folders.find(({ id }) => id === folder.id)
   return now ? { id: now.id, name: now.name, path: now.path, kind: now.kind ?? folder.kind } : null

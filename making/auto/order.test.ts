@@ -6,8 +6,9 @@ import { stubPageStorage } from '@/making/chat/storage/testing'
 import { createSeriesBible, saveSeriesBible } from '@/making/script'
 import { type AutoBrief, DEFAULT_AUTO_BRIEF } from './brief'
 import { changeAutoBrief } from './held'
+import { createManifest, saveManifest } from './manifest'
 import { asDesktopFs, filesInMemory } from './manifest/testing'
-import { orderFor, orderRead, readOrder } from './order'
+import { orderFor, orderRead, readLate, readOrder } from './order'
 import { inShapeOf } from './shape'
 
 beforeEach(() => void stubPageStorage())
@@ -144,17 +145,69 @@ test('the next episode in the folder of a series is one, and a new series goes i
   expect(await made('series', 'f')).toEqual(['series', undefined, null])
 })
 
-test('who goes on with the series of a folder finds the film there', async () => {
+const KEINER = { chosen: { fields: ['projectFolder'] as const } }
+
+test.each<
+  [answer: object, projectPath: string | null, order: Partial<AutoBrief>, made: (string | null | undefined)[]]
+>([
+  [{ series: 'Bäckerei' }, null, {}, ['f', null, 'de', 'series']],
+  [{ series: 'Der Detektiv' }, null, {}, [undefined, null, 'de', 'series']],
+  [{ want: 'film', series: 'Bäckerei' }, null, {}, [undefined, null, 'de', 'story']],
+  // The newest one's folder is gone.
+  [{}, null, {}, ['f', null, 'de', 'series']],
+  [{}, null, KEINER, [undefined, null, 'de', 'series']],
+  // In a folder, what its project has made goes before what others have made there.
+  [{}, '/films/Hof/other', {}, ['f', null, 'de', 'series']],
+  [{}, '/films/Hof/pirates', {}, [undefined, 'pirates', 'en', 'series']],
+  [{ language: 'de' }, '/films/Hof/pirates', {}, [undefined, 'pirates', 'de', 'series']],
+  [{ series: 'Bäckerei' }, '/films/Hof/pirates', {}, ['f', null, 'de', 'series']],
+  [{ series: 'Der Detektiv' }, '/films/Hof/other', {}, [undefined, null, 'de', 'series']],
+  [{}, '/films/Krimi/new', {}, ['narrated', null, 'de', 'story']],
+])(
+  'an episode, read as %j, in the project %s, ordered with %j, belongs to %j',
+  async (answer, path, order, made) => {
+    const { fs } = filesInMemory()
+    const folders = ['Hof:f', 'Krimi:narrated'].map((row) => {
+      const [name, id] = row.split(':')
+      return { id, name, path: `/films/${name}`, kind: 'series' }
+    })
+    vi.stubGlobal('desktopApi', {
+      fs: asDesktopFs(fs),
+      system: { getPath: async () => '/data' },
+      projectAPI: { folders: { list: async () => ({ success: true, folders }) } },
+    })
+    const titles = {
+      detective: 'Der Detektiv',
+      pirates: 'Piraten',
+      'folder-f': 'Die Bäckerei',
+      'folder-gone': 'Alt',
+    }
+    for (const [at, [id, title]] of Object.entries(titles).entries()) {
+      const language = id === 'pirates' ? 'en' : 'de'
+      const series = { ...createSeriesBible({ id }), title, language, updatedAt: `2026-01-0${at + 1}` }
+      await saveSeriesBible(fs, '/data', series)
+      const run = createManifest({ runId: id, brief: DEFAULT_AUTO_BRIEF })
+      await saveManifest(fs, `/films/Hof/${id}`, { ...run, series })
+    }
+    const reading = read({ want: 'episode', ...answer })
+    const { projectFolder, seriesId, language, videoTypeId } = await orderFor(
+      'Nächste Folge',
+      { ...DEFAULT_AUTO_BRIEF, ...order },
+      undefined,
+      reading,
+      path,
+    )
+    expect([projectFolder?.id, seriesId, language, videoTypeId]).toEqual(made)
+  },
+)
+
+test('an episode that had to wait for the first one of its folder goes on with that', async () => {
   const { fs } = filesInMemory()
-  const folder = { id: 'f', name: 'Hof', path: '/films/Hof', kind: 'series' }
-  const folders = { list: async () => ({ success: true, folders: [folder] }) }
-  const desktop = { fs: asDesktopFs(fs), system: { getPath: async () => '/data' }, projectAPI: { folders } }
-  vi.stubGlobal('desktopApi', desktop)
-  await saveSeriesBible(fs, '/data', { ...createSeriesBible({ id: 'folder-f' }), title: 'Die Bäckerei' })
-  await saveSeriesBible(fs, '/data', { ...createSeriesBible({ id: 'loose' }), title: 'Der Detektiv' })
-  const folderFor = async (answer: object) =>
-    (await orderFor('…', DEFAULT_AUTO_BRIEF, undefined, read(answer))).projectFolder
-  expect(await folderFor({ want: 'episode', series: 'Bäckerei' })).toEqual(folder)
-  expect(await folderFor({ want: 'episode', series: 'Der Detektiv' })).toBeNull()
-  expect(await folderFor({ want: 'film', series: 'Bäckerei' })).toBeNull()
+  vi.stubGlobal('desktopApi', { fs: asDesktopFs(fs), system: { getPath: async () => '/data' } })
+  const projectFolder = { id: 'f', name: 'Hof', path: '/films/Hof', kind: 'series' }
+  const form = { ...DEFAULT_AUTO_BRIEF, projectFolder }
+  const order = await orderFor('Nächste Folge', form, undefined, read({ want: 'episode' }))
+  await saveSeriesBible(fs, '/data', createSeriesBible({ id: 'folder-f' }))
+  const begun = await readLate({ ...order, prompt: 'Nächste Folge' }, {}, '/films/Hof/b')
+  expect([order.videoTypeId, begun.videoTypeId]).toEqual(['story', 'series'])
 })

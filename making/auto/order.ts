@@ -14,7 +14,9 @@ import {
 } from './brief'
 import { currentFolder, folderOfProject, inPlace } from './folder'
 import { changeAutoBrief } from './held'
-import { allSeries, hasSeries, OF_FOLDER } from './setup/series'
+import { createDefaultFs, seriesOfProject } from './manifest'
+import { wishedEpisode } from './setup/episode'
+import { allSeries, hasSeries, OF_FOLDER, seriesIdOf } from './setup/series'
 import { inShapeOf, settledShape } from './shape'
 
 /** The order as the form has it; what was chosen there is from now on that of this request. */
@@ -66,8 +68,6 @@ export function orderRead(brief: AutoBrief, read: Reading | null, project?: Edit
   const order: AutoBrief = {
     ...brief,
     ...Object.fromEntries(said),
-    // A new one is none of those that were chosen.
-    ...(read?.want === 'series' && { seriesId: null }),
     reading: read && together(brief.reading, read),
     // Videos that come along leave it so.
     chosen: { fields: [...chosen, ...said.map(([field]) => field as keyof AutoBrief)] },
@@ -79,46 +79,74 @@ export function orderRead(brief: AutoBrief, read: Reading | null, project?: Edit
 const withOpenVoice = (order: AutoBrief): AutoBrief =>
   order.chosen?.fields.includes('voiceId') ? order : { ...order, voiceId: null, voiceProvider: null }
 
-/** Where the series lies that a request goes on with, if that has a folder. */
-async function folderOfSeries(request: string, language: string) {
-  const series = pickSeriesForPrompt(request, await allSeries(), contentWords, language)
-  const [, id] = series?.row.id.split(OF_FOLDER) ?? []
-  const folder = id ? await currentFolder({ id, name: '', path: '', kind: 'series' }) : null
-  return folder?.path ? folder : null
+/**
+ * The series that an episode goes on with: the chosen one, else the one that it names, its project's `own`, that of the
+ * folder around, or the newest.
+ */
+async function seriesFor(
+  { projectFolder, seriesId, language, reading }: AutoBrief,
+  { request, isPlaced, own }: { request: string; isPlaced: boolean; own?: string },
+) {
+  const all = await allSeries()
+  const chosen = all.find(({ id }) => id === (projectFolder ? seriesIdOf(projectFolder) : seriesId))
+  if (isPlaced || (seriesId && !projectFolder)) return chosen
+  const picked = pickSeriesForPrompt(reading?.series ?? request, all, contentWords, language)
+  if (picked?.chosenBy === 'title' && (!reading || reading.series)) return picked.row
+  return all.find(({ id }) => id === own) ?? (projectFolder ? chosen : picked?.row)
 }
 
-/** A folder has one series: its next episode goes there and is one of that, and a new series has no place there. */
-async function inFolder(order: AutoBrief, request: string): Promise<AutoBrief> {
-  const { projectFolder, reading, seriesId, language, videoTypeId, chosen } = order
-  const wish = reading?.want
-  if (wish !== 'series' && wish !== 'episode') return order
-  if (!projectFolder && wish === 'episode' && !seriesId)
-    return { ...order, projectFolder: await folderOfSeries(reading?.series ?? request, language) }
-  if (!projectFolder || !(await hasSeries(projectFolder))) return order
-  if (wish === 'series') return { ...order, projectFolder: null }
-  const isOpen = videoTypeId === DEFAULT_AUTO_BRIEF.videoTypeId && !chosen?.fields.includes('videoTypeId')
-  return isOpen ? { ...order, videoTypeId: 'series' } : order
+/**
+ * An order in the folder that it belongs to: the one around its project, if no other was chosen. A folder has one series:
+ * its next episode goes there, in its language, and a new series has no place there.
+ */
+async function placed(order: AutoBrief, request: string, projectPath?: string | null): Promise<AutoBrief> {
+  const { reading = null, chosen } = order
+  const fields = chosen?.fields ?? []
+  const isPlaced = Boolean(order.projectFolder) || fields.includes('projectFolder')
+  const projectFolder = await (isPlaced ? currentFolder(order.projectFolder) : folderOfProject(projectPath))
+  const here = { ...order, projectFolder }
+  if (reading?.want === 'series') {
+    const isTaken = projectFolder && (await hasSeries(projectFolder))
+    return { ...here, seriesId: null, projectFolder: isTaken ? null : projectFolder }
+  }
+  if (reading?.want !== 'episode' && !wishedEpisode(order)) return here
+  // Who brings a film along may want the one after that.
+  const own = order.reference ? undefined : await seriesOfProject(createDefaultFs(), projectPath ?? null)
+  const series = await seriesFor(here, { request, isPlaced, own })
+  if (!series) return here
+  const [, folderId] = series.id.split(OF_FOLDER)
+  const isOpen = order.videoTypeId === DEFAULT_AUTO_BRIEF.videoTypeId && !fields.includes('videoTypeId')
+  const isSaid = fields.includes('language') || reading?.language
+  const episode: AutoBrief = {
+    ...here,
+    language: (!isSaid && series.language) || order.language,
+    ...(isOpen && { videoTypeId: 'series' }),
+    seriesId: series.id === own ? own : here.seriesId,
+    projectFolder: folderId
+      ? await currentFolder({ id: folderId, name: '', path: '', kind: 'series' })
+      : null,
+    chosen: { fields: [...fields, 'projectFolder'] },
+  }
+  return getLanguage(episode.language) === getLanguage(order.language) ? episode : withOpenVoice(episode)
 }
 
 /**
  * What a request orders: as the form had it when a message began to wait, else as it has it now. The engine of a
- * service counts only while that has a key. Without a `read`, the language model is asked here. A film in a project
- * belongs to the folder around that, if no other was chosen.
+ * service counts only while that has a key. Without a `read`, the language model is asked here.
  */
 export async function orderFor(
   request: string,
-  order?: AutoBrief,
+  ordered?: AutoBrief,
   project?: EditorState,
   read?: Reading | null,
   projectPath?: string | null,
 ): Promise<AutoBrief> {
   await initKeyStatus().catch((error) => console.warn('[autovideo] keys are not known:', error))
-  const brief = normaliseAutoBrief(order ?? inShapeOf(project, takeOrder(request)))
-  const isPlaced = brief.projectFolder || brief.chosen?.fields.includes('projectFolder')
-  const projectFolder = await (isPlaced ? currentFolder(brief.projectFolder) : folderOfProject(projectPath))
+  const brief = normaliseAutoBrief(ordered ?? inShapeOf(project, takeOrder(request)))
   const reading = read === undefined ? await readOrder(request) : read
-  const asked = await inFolder(orderRead({ ...brief, projectFolder }, reading, project), request)
-  return wantsOtherVoice(request) ? withOpenVoice(asked) : asked
+  const asked = { ...brief, reading: reading && together(brief.reading, reading) }
+  const order = orderRead(await placed(asked, request, projectPath), reading, project)
+  return wantsOtherVoice(request) ? withOpenVoice(order) : order
 }
 
 /** What the language model finds in an order. */
@@ -131,8 +159,16 @@ export async function readOrder(
   return readMessage(request, { place: 'empty', series }, how)
 }
 
-/** The order of a film that has begun, while the model was still loading or gave no answer. */
-export async function readLate(order: AutoBrief, how: Parameters<typeof readMessage>[2]): Promise<AutoBrief> {
+/**
+ * The order of a film that begins: read, where the model was still loading or gave no answer before, and placed by what
+ * other films have become meanwhile.
+ */
+export async function readLate(
+  order: AutoBrief,
+  how: Parameters<typeof readMessage>[2],
+  projectPath: string | null,
+): Promise<AutoBrief> {
   const read = order.reading ? null : await readOrder(order.prompt, how)
-  return read ? inFolder(orderRead(order, read), order.prompt) : order
+  const begun = await placed({ ...order, reading: order.reading ?? read }, order.prompt, projectPath)
+  return read ? orderRead(begun, read) : begun
 }

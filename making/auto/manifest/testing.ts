@@ -29,4 +29,5 @@ export const asDesktopFs = (fs: RunStateFs) => ({
     return { success: true }
   },
   mkdir: async () => ({ success: true }),
+  listDir: async (path: string) => ({ entries: await fs.listDir(path) }),
 })

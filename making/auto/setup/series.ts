@@ -11,6 +11,7 @@ import {
 import { placeAmong } from '../chronicle/place'
 import type { AutoDeps } from '../deps'
 import { factsOf } from '../facts'
+import { listedFolders } from '../folder'
 import { createDefaultFs } from '../manifest'
 import type { AutoVideoManifest } from '../records'
 import { wishedEpisode } from './episode'
@@ -98,7 +99,7 @@ const load = ({ fs, libraryPath, tell }: Files, id: string) =>
   loadSeriesBible(fs, libraryPath, id, { onNotice: (message) => tell({ phase: 'warning', message }) })
 
 type Folder = NonNullable<AutoVideoManifest['brief']['projectFolder']>
-const seriesIdOf = ({ id, name }: Pick<Folder, 'id' | 'name'>) => `${OF_FOLDER}${id || name}`
+export const seriesIdOf = ({ id, name }: Pick<Folder, 'id' | 'name'>) => `${OF_FOLDER}${id || name}`
 
 /** The series of a folder: one folder, one series. */
 async function ofFolder(run: AutoVideoManifest, deps: Files): Promise<Choice> {
@@ -110,15 +111,18 @@ async function ofFolder(run: AutoVideoManifest, deps: Files): Promise<Choice> {
   return { series: { ...series, title: series.title || run.details?.title || '' }, chosenBy: 'folder' }
 }
 
-/** Those of folders, too. */
+/** Those of folders, too, as long as these are there. */
 export async function allSeries(): Promise<Awaited<ReturnType<typeof listSeries>>> {
   const library = await globalThis.desktopApi?.system?.getPath('userData').catch(() => null)
-  return listSeries(createDefaultFs(), library)
+  const [all, folders] = await Promise.all([listSeries(createDefaultFs(), library), listedFolders()])
+  const there = folders?.map(seriesIdOf)
+  return all.filter((series) => isLoose(series) || !there || there.includes(series.id))
 }
 
+const isLoose = ({ id }: { id: string }) => !id.startsWith(OF_FOLDER)
+
 /** The series of no folder, the one that was last worked on first. */
-export const looseSeries = async (): ReturnType<typeof allSeries> =>
-  (await allSeries()).filter(({ id }) => !id.startsWith(OF_FOLDER))
+export const looseSeries = async (): ReturnType<typeof allSeries> => (await allSeries()).filter(isLoose)
 
 /** Whether people speak for themselves in films of this folder. */
 export const hasSeries = async (folder: Folder): Promise<boolean> =>
@@ -148,7 +152,8 @@ async function ofRequest(run: AutoVideoManifest, deps: Files): Promise<Choice> {
       series: afterReference(createSeriesBible({ premise }), run),
       chosenBy: wish ? 'reference' : null,
     }
-  const all = wish ? await listSeries(deps.fs, deps.libraryPath) : []
+  // An episode of a folder's series has that folder by now.
+  const all = wish ? (await listSeries(deps.fs, deps.libraryPath)).filter(isLoose) : []
   const picked = pickSeriesForPrompt(brief.reading?.series ?? brief.prompt, all, contentWords, brief.language)
   const known = picked && (await load(deps, picked.row.id))
   if (known) return { series: known, chosenBy: picked.chosenBy }

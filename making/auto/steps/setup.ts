@@ -25,7 +25,7 @@ export const setup: AutoStep = {
     const ordered =
       run.storyboard || !transport
         ? run.brief
-        : await readLate(run.brief, { transport, signal: ctl.signal, withinMs: LOADING_MS })
+        : await readLate(run.brief, { transport, signal: ctl.signal, withinMs: LOADING_MS }, deps.projectPath)
     const { reference } = ordered
     const isKnown = isSameReference(run.referenceStyle?.reference, reference)
     const read = !reference ? null : isKnown ? run.referenceStyle : await readReference(reference, deps, ctl)
