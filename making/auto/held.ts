@@ -20,5 +20,11 @@ export function chooseForNextFilm(change: Partial<AutoBrief>): void {
   changeAutoBrief({ ...change, chosen: { fields: [...new Set([...before, ...now])] } })
 }
 
+/** What was chosen for a film counts for each try at it, until it is made: episodes are ordered in the same words. */
+export function forgetChosen(prompt: string): void {
+  const { request } = held.get().chosen ?? {}
+  if (request && prompt.includes(request)) changeAutoBrief({ chosen: undefined })
+}
+
 /** Which engines can be had may only be known by now. */
 export const reloadAutoBrief = (): void => held.set(loadAutoBrief())

@@ -198,7 +198,14 @@ test('of two people with one first name, each is told of as one', async () => {
   details = { ...WRITTEN, characters: [...WRITTEN.characters, { name: 'Vera Kern' }] }
   const sample = JSON.parse(JSON.stringify(BAKERY).replaceAll('Toni', 'Vera Kern')) as ScriptSample
   const told = { characters: [{ name: 'Vera', knowledge: 'Kennt den Käufer.' }] }
-  await film('film0001', 'Zwei Frauen erben eine Bäckerei', 'series', told, sample)
+  const prompt = 'Zwei Frauen erben eine Bäckerei'
+  const elsewhere = async () =>
+    (await orderFor(prompt, undefined, undefined, readingIn({ want: 'film' }), '/projects/other'))
+      .projectFolder
+  expect(await elsewhere()).toEqual(folder)
+  await film('film0001', prompt, 'series', told, sample)
+  // The folder was chosen for this film, and the next one may be ordered in the same words.
+  expect(await elsewhere()).toBeNull()
   expect((details as Details).characters).toMatchObject([
     { name: 'Vera Sommer', knowledge: 'Kennt den Käufer.' },
     { name: 'Vera Kern', knowledge: '' },

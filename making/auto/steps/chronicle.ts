@@ -3,6 +3,7 @@ import { updateDetails } from '../chronicle/details'
 import { addEpisode } from '../chronicle/series'
 import type { AutoStep } from '../deps'
 import { unmadeShots } from '../facts'
+import { forgetChosen } from '../held'
 
 /** Writes down what later films have to know; the film itself stands in the project by now. */
 export const chronicle: AutoStep = {
@@ -15,6 +16,7 @@ export const chronicle: AutoStep = {
     const more = await addEpisode(run, transport, deps, ctl)
     // Clips that are missing are made by the next attempt.
     const phase = unmadeShots(run).length === 0 ? 'done' : run.phase
+    if (phase === 'done') forgetChosen(run.brief.prompt)
     return { phase, warnings: [...(run.warnings ?? []), ...untold, ...more] }
   },
 }
