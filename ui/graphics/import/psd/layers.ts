@@ -1,4 +1,5 @@
 import {
+  getCompositeImageData,
   getLayerImageData,
   getLayerMaskImageData,
   getLayerRealMaskImageData,
@@ -197,6 +198,14 @@ interface PsdContents extends Pick<Psd, 'width' | 'height'> {
   lost: string[]
 }
 
+/** Of a file that was saved without layers. */
+function* wholePicture(psd: Psd): Generator<PsdPicture> {
+  const rect = { x: 0, y: 0, width: psd.width, height: psd.height }
+  const pixels = isDrawable(rect) ? getCompositeImageData(psd) : undefined
+  if (!pixels) return
+  yield { ...rect, data: bytesOf(pixels), name: 'Bild', opacity: 100, blendMode: 'normal', visible: true }
+}
+
 export function readPsdLayers(buffer: ArrayBuffer): PsdContents {
   checkHead(buffer)
   const psd = readPsd(buffer, { useRawData: true, useRawThumbnail: true, skipCompositeImageData: true })
@@ -204,10 +213,7 @@ export function readPsdLayers(buffer: ArrayBuffer): PsdContents {
     throw new Error(
       'Nur PSD-Dateien mit 8 Bit pro Farbe können gelesen werden: Stelle das Bild darauf um und speichere es noch einmal.',
     )
-  return {
-    width: psd.width,
-    height: psd.height,
-    pictures: picturesOf(psd.children ?? [], ALONE),
-    lost: lostLooks(psd.children ?? []),
-  }
+  const { width, height, children = [] } = psd
+  const pictures = children.length > 0 ? picturesOf(children, ALONE) : wholePicture(psd)
+  return { width, height, pictures, lost: lostLooks(children) }
 }

@@ -123,6 +123,15 @@ test.each<[string, Layer, number | undefined, string[]]>([
   expect([layers[0]?.opacity, lost]).toEqual([opacity, expected])
 })
 
+test('a file without layers is one picture', () => {
+  // Three colours of 2 × 1 pixels with 8 bits, no resources, no layers, nothing packed.
+  const head = [0x38, 0x42, 0x50, 0x53, 0, 1, 0, 0, 0, 0, 0, 0, 0, 3, 0, 0, 0, 1, 0, 0, 0, 2, 0, 8, 0, 3]
+  const file = Uint8Array.from([...head, ...Array(12).fill(0), 0, 0, 255, 10, 128, 20, 0, 30])
+  const [picture, ...others] = [...readPsdLayers(file.buffer).pictures] as PsdPicture[]
+  expect(picture).toMatchObject({ x: 0, y: 0, width: 2, height: 1, opacity: 100, visible: true })
+  expect([[...picture!.data], others]).toEqual([[255, 128, 0, 255, 10, 20, 30, 255], []])
+})
+
 test('an ä in the name of a layer stays one, whatever program wrote it', () => {
   const wrongly = Buffer.from('Käthe').toString('latin1')
   expect(read([square(wrongly, 0), square('Jörg', 6)]).layers.map(({ name }) => name)).toEqual([
