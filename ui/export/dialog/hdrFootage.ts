@@ -1,4 +1,5 @@
-import type { HdrMode } from '@/common/export'
+import { type ExportSource, type HdrMode, renderRangeOf } from '@/common/export'
+import { stretchOf } from '@/common/export/interchange'
 import { type HdrInfo, hdrInfoOf } from '@/common/media'
 import type { EditorState, TimelineTrack } from '@/common/project'
 import { nestedComposition } from '@/common/timeline'
@@ -38,7 +39,8 @@ export function hdrFootageOf(state: Footage) {
 }
 
 /** What to propose for a film: HDR when most of what it shows has more light than usual. */
-export function proposedHdr(state: Footage): HdrMode | undefined {
+export function proposedHdr(project: Footage & Omit<ExportSource, keyof Footage>): HdrMode | undefined {
+  const state = { ...project, tracks: stretchOf(project.tracks, renderRangeOf(project)) }
   const shown = shownMedia(state)
   let [bright, all] = [0, 0]
   for (const medium of state.media) {

@@ -126,6 +126,12 @@ test('a film is HDR by the footage that it shows, and tells how bright that is',
   expect(proposedHdr({ tracks: bright, media })).toBe('hdr10')
   const others = [...showing('b', 'plain'), ...showing('c', 'plain')]
   expect(proposedHdr({ tracks: [...bright, ...others], media })).toBeUndefined()
+  const later = others.map((track) => ({
+    ...track,
+    clips: track.clips.map((clip) => ({ ...clip, start: 1 })),
+  }))
+  const marked = { tracks: [...bright, ...later], media, timelineOutPoint: 1 }
+  expect(proposedHdr(marked)).toBe('hdr10')
   for (const off of [{ disabled: true }, { guideLayer: true }]) {
     const tracks = bright.map((track) => ({
       ...track,

@@ -43,7 +43,7 @@ export function requestOf(
     presetId: '',
   }
   // Passes are measures, no light; and whoever chose H.264 gets it.
-  const hdr = pass === 'beauty' && codec !== 'h264' ? proposedHdr(state) : undefined
+  const hdr = pass === 'beauty' && codec !== 'h264' ? proposedHdr({ ...state, ...part }) : undefined
   const request = filmRequest(
     {
       state: { ...state, ...part },
