@@ -221,6 +221,11 @@ it.each([
     { isChanged: true, appearance: 'Schwarze Locken.' },
     { appearance: 'Rotes Haar, Narbe am Kinn. Schwarze Locken.' },
   ],
+  [
+    'by a film that began before she was known',
+    { isKnown: false, appearance: 'Kurzes blondes Haar.', knowledge: 'Hat einen Schlüssel.' },
+    { appearance: TYPED.appearance, knowledge: 'Kennt den Täter nicht. Hat einen Schlüssel.' },
+  ],
   ['a birthday', { age: '35' }, { age: '35' }],
   ['how young they once were', { age: '12' }, { age: '34' }],
   ['more than has room', { appearance: `Sie ist ${'sehr '.repeat(900)}groß.` }, TYPED],
@@ -229,6 +234,16 @@ it.each([
   const { characters } = patched({ characters: [{ name: 'Anna', ...told }] }, 2, known)
   expect(characters).toHaveLength(1)
   expect(characters[0]).toMatchObject({ name: 'Anna Berger', ...expected })
+})
+
+it('brings nobody back who was taken out while their film was made', () => {
+  const told = {
+    characters: [
+      { name: 'Toni', isKnown: true },
+      { name: 'Ida', isKnown: false },
+    ],
+  }
+  expect(patched(told, 2, {}).characters.map(({ name }) => name)).toEqual(['Ida'])
 })
 
 it('keeps the year that somebody has written, whenever a film plays', () => {

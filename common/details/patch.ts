@@ -21,7 +21,10 @@ export interface ProjectDetailsPatch {
   overview?: unknown
   world?: unknown
   cameraAndEditing?: unknown
-  /** `isChanged` has somebody look different from now on: words on that may be written anew. */
+  /**
+   * `isChanged` has somebody look different from now on: words on that may be written anew. `isKnown` says whether they
+   * were there when the film began.
+   */
   characters?: unknown
   places?: unknown
   objects?: unknown
@@ -31,7 +34,7 @@ export interface ProjectDetailsPatch {
   resolvedThreads?: unknown
 }
 
-const LOOKS = ['appearance', 'wardrobe', 'description'] as const
+const LOOKS: readonly string[] = ['appearance', 'wardrobe', 'description']
 
 const STATUS_TO_CHRONICLE: Record<string, ChronicleEntry['what'] | undefined> = {
   tot: 'tod',
@@ -75,6 +78,8 @@ function mergeDetailsList<Item extends Entity>(
       (hasOwnId ? namesake : undefined) ??
       calledSo(entry.name, merged, { isPerson: kindLabel === 'Figur' }) ??
       (names.has(matchKey(renamed?.name)) ? undefined : renamed)
+    // Taken out while the film was made.
+    if (!stored && given.isKnown) continue
     if (!stored && namesake) entry.id += `-${merged.length}`
     shown.push((stored ?? entry).id)
     if (!stored) {
@@ -85,7 +90,12 @@ function mergeDetailsList<Item extends Entity>(
         events.push({ episode, what: 'neu', subject: entry.name, text: `${kindLabel} kommt neu dazu.` })
       continue
     }
-    const next = mergeDetailsRecord(stored, entry, normalize)
+    // Of two films that bring the same person, the first one says how they look.
+    const isLate = given.isKnown === false && !given.isChanged
+    const news = Object.entries(entry).filter(
+      ([name]) => !isLate || !LOOKS.includes(name) || !(stored as Loose)[name],
+    )
+    const next = mergeDetailsRecord(stored, Object.fromEntries(news), normalize)
     if (entry.images.length > 0) next.newLook = false
     for (const name of given.isChanged ? LOOKS : []) {
       const [before, now] = [(stored as Loose)[name], (entry as Loose)[name]].map(String)

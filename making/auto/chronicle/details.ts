@@ -71,6 +71,7 @@ function shownIn(
       name: known?.name ?? entity.name,
       images: copies.flatMap((copy) => (copy.id === id ? copy.path : [])),
       isChanged,
+      isKnown: Boolean(known),
     }
   })
   return [...shown, ...entries.filter((entry) => !shownBy(entry))]
