@@ -65,12 +65,12 @@ export async function addEpisode(
       madeLike: referenceStyle?.isOnlyLook && referenceStyle.digest,
     }),
   )
-  const { summary, openThreads } = after.episodes.find((episode) => episode.runId === runId)!
+  const { n, summary, openThreads } = after.episodes.find((episode) => episode.runId === runId)!
   tell({
     phase: 'series',
     status: isSaved ? 'saved' : 'unsaved',
     seriesId: after.id,
-    episodeNo,
+    episodeNo: n,
     title: after.title,
     summary,
     openThreads,

@@ -134,7 +134,9 @@ export function addEpisodeToSeries(latest: SeriesBible, episode: FinishedEpisode
   // A run that is taken up again has its episode there already.
   const bible = withoutFilms(latest, [...replaces, runId])
   const { brief, entities } = storyboard
-  const n = episodeNumberOf(bible, brief?.episodeNo)
+  const ordered = episodeNumberOf(bible, brief?.episodeNo)
+  // Another film may have become this episode meanwhile.
+  const n = bible.episodes.some((other) => other.n === ordered) ? episodeNumberOf(bible) : ordered
   /** Whoever comes later in the story knows how everybody looks by then. */
   const isLast = bible.episodes.every((other) => other.n <= n)
   const lastOf = <Value>(known: Value, now: Value | null | undefined) =>

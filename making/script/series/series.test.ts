@@ -105,6 +105,8 @@ test('an episode has the number it was ordered with, in the story so far and in 
   const five = episode(one, 'Später', 5)
   expect(five.episodes.map(({ n }) => n)).toEqual([1, 5])
   expect(episodeNumberOf(five)).toBe(6)
+  // Of two that were made at once, the second one is the next.
+  expect(episode(five, 'Zugleich', 5).episodes.map(({ n }) => n)).toEqual([1, 5, 6])
 })
 
 test('a question of a series closes with the episode that answers it, and opens when that is taken back', () => {
