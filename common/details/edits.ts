@@ -29,7 +29,11 @@ export function withNewLooks(base: ProjectDetails, edited: ProjectDetails): Proj
       const isRenamed = old?.name && old.name !== now.name
       const entry = isRenamed ? { ...now, formerNames: [...now.formerNames, old.name] } : now
       if (!old || !same(old.images, entry.images)) return { ...entry, newLook: false }
-      const isOther = LOOKS.some((name) => !same((old as Loose)[name], (entry as Loose)[name]))
+      // First words beside a picture don't belie it.
+      const isOther = LOOKS.some((name) => {
+        const said = (old as Loose)[name] as string | string[] | undefined
+        return said?.length && !same(said, (entry as Loose)[name])
+      })
       return isOther && entry.images.length > 0 ? { ...entry, newLook: true } : entry
     })
   return {

@@ -49,10 +49,11 @@ it('keeps an edit and an episode that are saved at the same time', async () => {
 it('notes that the pictures of somebody are older than their look, until a film has new ones', async () => {
   const api = memoryApi()
   const anna = { name: 'Anna', wardrobe: 'blaue Jacke', images: ['details_assets/anna__sheet.png'] }
-  const base = await updateProjectDetails(folder, { characters: [anna, { name: 'Bert' }] }, { api })
+  const photo = { name: 'Cleo', images: ['details_assets/cleo.png'] }
+  const base = await updateProjectDetails(folder, { characters: [anna, { name: 'Bert' }, photo] }, { api })
   const characters = base.characters.map((one) => ({ ...one, wardrobe: 'rote Jacke' }))
   const saved = await saveDetailsEdits(folder, base, { ...base, characters }, { api })
-  expect(saved.characters.map(({ newLook }) => newLook)).toEqual([true, false])
+  expect(saved.characters.map(({ newLook }) => newLook)).toEqual([true, false, false])
   const told = await updateProjectDetails(folder, { characters: [{ name: 'Anna', age: '30' }] }, { api })
   const drawn = await updateProjectDetails(
     folder,
