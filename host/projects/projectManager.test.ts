@@ -219,7 +219,7 @@ test('a deleted folder can be found again with its projects', async () => {
   expect(await namesListed()).toEqual(['A', 'B'])
   expect(await restoreTrashedProject('1__../x')).toEqual({
     success: false,
-    error: 'Ungültiger Papierkorb-Eintrag',
+    error: 'Dieser Eintrag ist nicht mehr im Papierkorb',
   })
 })
 

@@ -4,9 +4,10 @@ import { createSerialQueue, messageOf, pathExists } from '@/host/ground'
 import { loadConfig, saveConfig } from '@/host/paths'
 import { soonAtDisk } from '@/platform/disks'
 import { freeNameIn } from './freeName'
+import { TRASH } from './layout'
 
 /** Projects that were saved in a place of the user's choice, with or without a link in the root by now. */
-type List = 'projectsElsewhere' | 'projectsLinked'
+type List = 'projectsElsewhere' | 'projectsLinked' | 'trashesElsewhere'
 
 const listOf = (name: List): string[] => {
   const { [name]: paths } = loadConfig()
@@ -20,9 +21,18 @@ const keep = (name: List, paths: readonly string[]) =>
 export const keepElsewhere = (...projects: string[]) =>
   keep('projectsElsewhere', [...listOf('projectsElsewhere'), ...projects])
 
+/** What was deleted there comes back from there, also after another folder was chosen for the projects. */
+export const keepTrash = (folder: string) =>
+  keep('trashesElsewhere', [...listOf('trashesElsewhere'), join(folder, TRASH)])
+export const trashesElsewhere = () => listOf('trashesElsewhere')
+
 /** A link of ours leads there: what is deleted in the list goes from there, too. */
 export const noteLinked = (...projects: string[]) =>
   keep('projectsLinked', [...listOf('projectsLinked'), ...projects])
+
+/** Most external disks take no links: there, projects of other places are listed where they lie. */
+let unlinked: readonly string[] = []
+export const unlinkedProjects = () => unlinked
 
 const listings = createSerialQueue()
 
@@ -32,8 +42,12 @@ export const linkElsewhere = (root: string) => listings.enqueue(() => link(root)
 async function link(root: string) {
   const paths = listOf('projectsElsewhere')
   const found = await Promise.all(paths.map((path) => soonAtDisk(path, () => realpath(path))))
-  if (!found.some(Boolean)) return
+  if (!found.some(Boolean)) {
+    unlinked = []
+    return
+  }
   const linked: string[] = []
+  const failed: string[] = []
   const entries = await readdir(root)
   const listed = await Promise.all(entries.map((name) => realpath(join(root, name)).catch(() => null)))
   const done = new Set<string>()
@@ -47,9 +61,11 @@ async function link(root: string) {
       }
       done.add(path)
     } catch (error) {
-      console.warn(`[ProjectManager] ${path} is not listed:`, messageOf(error))
+      console.warn(`[ProjectManager] ${path} gets no link:`, messageOf(error))
+      failed.push(real)
     }
   }
+  unlinked = failed
   // Read anew: another one may have been saved meanwhile.
   keep(
     'projectsElsewhere',

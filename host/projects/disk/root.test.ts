@@ -13,7 +13,14 @@ import { symlink } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
-import { createProject, listAllProjects, setBasePath } from '../projectManager'
+import {
+  createProject,
+  deleteProject,
+  listAllProjects,
+  listTrashedProjects,
+  restoreTrashedProject,
+  setBasePath,
+} from '../projectManager'
 import { chooseRoot } from '../shelf/formerRoot'
 import { keepElsewhere, linkElsewhere } from './elsewhere'
 
@@ -60,11 +67,15 @@ test.each([
     expect(await chooseRoot(other)).toBe(other)
     expect(await createProject('Neu')).toMatchObject({ success: true, projectPath: join(other, 'Neu') })
     expect(await listAllProjects()).toMatchObject({ formerRoot: null })
+    await createProject('Versehen')
+    await deleteProject(join(other, 'Versehen'), { toTrash: true, force: true })
     mkdirSync(root)
     writeFileSync(join(root, '.zq-projects'), '')
     expect(await listAllProjects()).toMatchObject({ formerRoot: root })
     await chooseRoot(root)
     expect(await listed()).toEqual(['Gerettet', 'Neu'])
+    await restoreTrashedProject((await listTrashedProjects()).projects[0]!.entryName)
+    expect(await listed()).toEqual(['Gerettet', 'Neu', 'Versehen'])
     expect(await listAllProjects()).toMatchObject({ formerRoot: null })
   },
 )

@@ -3,6 +3,7 @@ import { basename, dirname, join, resolve } from 'node:path'
 import { isEqualOrUnder, pathExists, readJsonFile } from '@/host/ground'
 import { allowChosen } from '@/host/paths'
 import { soonAtDisk } from '@/platform/disks'
+import { unlinkedProjects } from '../disk/elsewhere'
 import { DETAILS_ASSETS_DIR, FOLDER_MARKER, MANIFEST } from '../disk/layout'
 import { getBasePath } from '../disk/root'
 import { isManifest } from '../manifest/manifestFile'
@@ -40,7 +41,14 @@ export async function candidatesIn(folder: string): Promise<string[]> {
       entry.isSymbolicLink() ? leadsElsewhere(join(folder, entry.name)) : entry.isDirectory(),
     ),
   )
-  return entries.filter((_, i) => fits[i]).map(({ name }) => join(folder, name))
+  const inside = entries.filter((_, i) => fits[i]).map(({ name }) => join(folder, name))
+  return resolve(folder) === resolve(getBasePath()) ? [...inside, ...(await unlinkedIn())] : inside
+}
+
+async function unlinkedIn(): Promise<string[]> {
+  const paths = unlinkedProjects()
+  const areThere = await Promise.all(paths.map(leadsElsewhere))
+  return (await Promise.all(paths.filter((_, i) => areThere[i]).map(projectsWithin))).flat()
 }
 
 /** A project itself, or all in a Project Folder. */

@@ -1,7 +1,7 @@
 import { resolve } from 'node:path'
 import { pathExists } from '@/host/ground'
 import { loadConfig, saveConfig } from '@/host/paths'
-import { keepElsewhere } from '../disk/elsewhere'
+import { keepElsewhere, keepTrash } from '../disk/elsewhere'
 import { manifestPath } from '../disk/layout'
 import { getBasePath, isRootBack, setBasePath } from '../disk/root'
 import { candidatesIn, isProjectFolder } from './contents'
@@ -27,7 +27,10 @@ export async function chooseRoot(wanted: string | null): Promise<string> {
   const isBack = formerRoots().includes(path)
   const left = wanted === null ? await rootsThatAreBack() : isBack ? [now] : []
   // Whichever folder is chosen, the projects of the other one go on being listed.
-  for (const root of left) keepElsewhere(...(await projectsOf(root)))
+  for (const root of left) {
+    keepElsewhere(...(await projectsOf(root)))
+    keepTrash(root)
+  }
   const before = formerRoots().filter((root) => root !== path && !left.includes(root))
   if (path !== now && !isBack) before.push(now)
   saveConfig({

@@ -1,14 +1,14 @@
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { Failure } from '@/common/results'
-import { failed, pathExists } from '@/host/ground'
+import { failed } from '@/host/ground'
+import { keepElsewhere } from '../disk/elsewhere'
 import { freeNameIn } from '../disk/freeName'
 import { moveFolder } from '../disk/moveFolder'
-import { getBasePath } from '../disk/root'
 import { separate } from '../manifest/copies'
 import { readManifest } from '../manifest/manifestFile'
-import { projectsWithin } from './contents'
+import { isListed, projectsWithin } from './contents'
 import { listAllProjects } from './listProjects'
-import { readEntryName, trashPath } from './trash'
+import { readEntries } from './trash'
 
 /** Its newer state may have come from the cloud since: that one stays the project, for other computers too. */
 async function separateFromListed(path: string) {
@@ -23,14 +23,15 @@ export async function restoreTrashedProject(
   entryName: string,
 ): Promise<{ success: true; projectPath: string; name: string } | Failure> {
   try {
-    const entry = typeof entryName === 'string' && !/[/\\]/.test(entryName) && readEntryName(entryName)
-    if (!entry) return failed('Ungültiger Papierkorb-Eintrag')
-    const path = join(trashPath(), entryName)
-    if (!(await pathExists(path))) return failed('Dieser Eintrag ist nicht mehr im Papierkorb')
-    const name = await freeNameIn(getBasePath(), entry.originalName)
-    const projectPath = join(getBasePath(), name)
+    const entry = (await readEntries()).find((entry) => entry.entryName === entryName)
+    if (!entry) return failed('Dieser Eintrag ist nicht mehr im Papierkorb')
+    const { path } = entry
+    const folder = dirname(dirname(path))
+    const name = await freeNameIn(folder, entry.originalName)
+    const projectPath = join(folder, name)
     await separateFromListed(path)
     await moveFolder(path, projectPath)
+    if (!(await isListed(folder))) keepElsewhere(projectPath)
     console.log(`[ProjectManager] Restored from trash: ${entryName} → ${name}`)
     return { success: true, projectPath, name }
   } catch (error) {

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { readdir, rename } from 'node:fs/promises'
-import { basename, join } from 'node:path'
+import { basename, dirname, join, resolve } from 'node:path'
 import { fitFileName } from '@/common/names'
 import type { TrashedProject } from '@/common/project'
 import type { Failure } from '@/common/results'
-import { ensureFolder, failed, messageOf, pathExists } from '@/host/ground'
+import { ensureFolder, failed, isEqualOrUnder, messageOf, pathExists } from '@/host/ground'
+import { keepTrash, trashesElsewhere } from '../disk/elsewhere'
 import { TRASH } from '../disk/layout'
 import { freeForRemoval, type LockStatus } from '../disk/lock'
 import { moveFolder } from '../disk/moveFolder'
@@ -21,22 +22,24 @@ export type TrashAnswer =
 
 const KEPT_MS = 30 * 24 * 60 * 60 * 1000
 
-export const trashPath = () => join(getBasePath(), TRASH)
+const allTrashes = () => [...new Set([join(getBasePath(), TRASH), ...trashesElsewhere()])]
 
 /** "1766440000000__Urlaub" → when it was trashed and what it was called. */
-export function readEntryName(entry: string): { trashedAt: number; originalName: string } | null {
+function readEntryName(entry: string): { trashedAt: number; originalName: string } | null {
   const split = entry.indexOf('__')
   if (split < 1) return null
   const [time, originalName] = [Number(entry.slice(0, split)), entry.slice(split + 2)]
   return Number.isFinite(time) && originalName ? { trashedAt: time, originalName } : null
 }
 
-async function readEntries() {
-  const found = await readdir(trashPath(), { withFileTypes: true }).catch(() => [])
-  return found.flatMap((entry) => {
+export async function readEntries() {
+  const found = await Promise.all(
+    allTrashes().map((trash) => readdir(trash, { withFileTypes: true }).catch(() => [])),
+  )
+  return found.flat().flatMap((entry) => {
     // A project or folder may lie on another disk, behind a link.
     const name = (entry.isDirectory() || entry.isSymbolicLink()) && readEntryName(entry.name)
-    return name ? [{ entryName: entry.name, path: join(trashPath(), entry.name), ...name }] : []
+    return name ? [{ entryName: entry.name, path: join(entry.parentPath, entry.name), ...name }] : []
   })
 }
 
@@ -47,9 +50,13 @@ export async function trashProject(path: string, { force = false } = {}): Promis
     if (!(await pathExists(path))) return failed('Projekt existiert nicht')
     const refusal = await freeForRemoval(path, force)
     if (refusal) return refusal
-    await ensureFolder(trashPath())
+    // What has no link here stays on its own disk.
+    const isInside = isEqualOrUnder(resolve(path), resolve(getBasePath()))
+    const folder = isInside ? getBasePath() : dirname(resolve(path))
+    await ensureFolder(join(folder, TRASH))
+    if (!isInside) keepTrash(folder)
     const entryName = fitFileName(`${Date.now()}__${basename(path)}`)
-    const target = join(trashPath(), entryName)
+    const target = join(folder, TRASH, entryName)
     await moveFolder(path, target)
     await markTrashed(target)
     console.log('[ProjectManager] Moved to trash:', entryName)
@@ -91,7 +98,7 @@ const GONE = '.gone-'
 /** First by its name: whoever ends the application meanwhile must not find half a project here. */
 async function destroy(path: string, trashedAt: number) {
   const [origins, places] = [await originsWithin(path), await placesBehind(path, trashedAt)]
-  const gone = join(trashPath(), GONE + randomUUID())
+  const gone = join(dirname(path), GONE + randomUUID())
   await rename(path, gone)
   tellGone(origins)
   await removeSaved(places)
@@ -99,11 +106,13 @@ async function destroy(path: string, trashedAt: number) {
 }
 
 async function destroyRest() {
-  const names = await readdir(trashPath()).catch(() => [])
-  for (const name of names.filter((name) => name.startsWith(GONE)))
-    await removeTree(join(trashPath(), name), 3, 200).catch((error) =>
-      console.warn(`[ProjectManager] Could not purge ${name}:`, messageOf(error)),
-    )
+  for (const trash of allTrashes()) {
+    const names = await readdir(trash).catch(() => [])
+    for (const name of names.filter((name) => name.startsWith(GONE)))
+      await removeTree(join(trash, name), 3, 200).catch((error) =>
+        console.warn(`[ProjectManager] Could not purge ${name}:`, messageOf(error)),
+      )
+  }
 }
 
 /** The only place where something in the trash is destroyed. */
