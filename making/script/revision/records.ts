@@ -1,4 +1,4 @@
-import { messageOf } from '@/common/basics'
+import { isRecord, messageOf } from '@/common/basics'
 import type { ProjectDetails, ProjectDetailsPatch } from '@/common/details'
 import { type AttemptListeners, askModelJson, isCancel, type QwenTransport } from '@/making/model'
 import {
@@ -89,5 +89,7 @@ export async function askForProjectDetailsUpdate(
     faultsOf: (answer) => detailsUpdateFaults(answer, storyboard),
     label: 'project details update',
   })
-  return found && detailsPatchFromAnswer(found.answer, { episodeNo, projectPath })
+  // An empty answer is none.
+  const isFilled = isRecord(found?.answer) && Object.keys(found.answer).length > 0
+  return isFilled ? detailsPatchFromAnswer(found!.answer, { episodeNo, projectPath }) : null
 }

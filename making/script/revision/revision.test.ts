@@ -149,6 +149,13 @@ test('a finished episode leaves its record and its facts; a weak answer is asked
   expect(patch).toMatchObject({ episodes: [{ n: 1, summary: 'Ein Vertrag brennt.' }] })
   expect(requests.map(({ messages }) => messages.length)).toEqual([2, 4, 2, 4])
 
+  const empty = {
+    transport: scriptedTransport(() => ({})).transport,
+    storyboard,
+    details: newProjectDetails(),
+  }
+  expect(await askForProjectDetailsUpdate(empty)).toBeNull()
+
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const silent = scriptedTransport(() => ({ ok: false, error: 'weg' })).transport
   expect(await askForEpisodeRecord({ transport: silent, storyboard, episodeNo: 1 })).toBeNull()
