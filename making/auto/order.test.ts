@@ -6,7 +6,7 @@ import { stubPageStorage } from '@/making/chat/storage/testing'
 import { createSeriesBible, saveSeriesBible } from '@/making/script'
 import { type AutoBrief, DEFAULT_AUTO_BRIEF } from './brief'
 import { changeAutoBrief } from './held'
-import { createManifest, saveManifest } from './manifest'
+import { createManifest, manifestPath, saveManifest } from './manifest'
 import { asDesktopFs, filesInMemory } from './manifest/testing'
 import { orderFor, orderRead, readLate, readOrder } from './order'
 import { inShapeOf } from './shape'
@@ -188,6 +188,9 @@ test.each<
       await saveSeriesBible(fs, '/data', series)
       const run = createManifest({ runId: id, brief: DEFAULT_AUTO_BRIEF })
       await saveManifest(fs, `/films/Hof/${id}`, { ...run, series })
+      // Another one was begun there, and given up.
+      const left = { ...run, series: createSeriesBible(), updatedAt: '2099' }
+      await fs.writeFile(manifestPath(`/films/Hof/${id}`, 'left'), JSON.stringify(left))
     }
     const reading = read({ want: 'episode', ...answer })
     const { projectFolder, seriesId, language, videoTypeId } = await orderFor(

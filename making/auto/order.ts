@@ -85,14 +85,15 @@ const withOpenVoice = (order: AutoBrief): AutoBrief =>
  */
 async function seriesFor(
   { projectFolder, seriesId, language, reading }: AutoBrief,
-  { request, isPlaced, own }: { request: string; isPlaced: boolean; own?: string },
+  { request, isPlaced, own }: { request: string; isPlaced: boolean; own: readonly string[] },
 ) {
   const all = await allSeries()
   const chosen = all.find(({ id }) => id === (projectFolder ? seriesIdOf(projectFolder) : seriesId))
   if (isPlaced || (seriesId && !projectFolder)) return chosen
   const picked = pickSeriesForPrompt(reading?.series ?? request, all, contentWords, language)
   if (picked?.chosenBy === 'title' && (!reading || reading.series)) return picked.row
-  return all.find(({ id }) => id === own) ?? (projectFolder ? chosen : picked?.row)
+  const made = own.find((id) => all.some((series) => series.id === id))
+  return all.find(({ id }) => id === made) ?? (projectFolder ? chosen : picked?.row)
 }
 
 /**
@@ -111,7 +112,7 @@ async function placed(order: AutoBrief, request: string, projectPath?: string | 
   }
   if (reading?.want !== 'episode' && !wishedEpisode(order)) return here
   // Who brings a film along may want the one after that.
-  const own = order.reference ? undefined : await seriesOfProject(createDefaultFs(), projectPath ?? null)
+  const own = order.reference ? [] : await seriesOfProject(createDefaultFs(), projectPath ?? null)
   const series = await seriesFor(here, { request, isPlaced, own })
   if (!series) return here
   const [, folderId] = series.id.split(OF_FOLDER)
@@ -121,7 +122,7 @@ async function placed(order: AutoBrief, request: string, projectPath?: string | 
     ...here,
     language: (!isSaid && series.language) || order.language,
     ...(isOpen && { videoTypeId: 'series' }),
-    seriesId: series.id === own ? own : here.seriesId,
+    seriesId: own.includes(series.id) ? series.id : here.seriesId,
     projectFolder: folderId
       ? await currentFolder({ id: folderId, name: '', path: '', kind: 'series' })
       : null,

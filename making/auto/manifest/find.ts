@@ -24,12 +24,9 @@ export const findUnfinishedManifest = async (
 ): Promise<AutoVideoManifest | null> =>
   (await loadManifests(fs, projectPath)).find(({ phase }) => phase !== 'done') ?? null
 
-/** Which series the last film of a project belongs to that has one. */
-export const seriesOfProject = async (
-  fs: RunStateFs | null,
-  projectPath: string | null,
-): Promise<string | undefined> =>
-  (await loadManifests(fs, projectPath)).find(({ series }) => series)?.series?.id
+/** The series that the films of a project were begun for, that of the newest film first. */
+export const seriesOfProject = async (fs: RunStateFs | null, projectPath: string | null): Promise<string[]> =>
+  (await loadManifests(fs, projectPath)).flatMap(({ series }) => series?.id ?? [])
 
 export interface MadeShot {
   manifest: AutoVideoManifest
