@@ -6,9 +6,11 @@ import { handleAnswering, notifyPages } from '@/host/handlers'
 import { systemFolder } from '@/host/paths'
 import { releaseLock } from '../disk/lock'
 import { deleteLocalManifest } from '../manifest/cloudManifests'
+import { loadManifest } from '../manifest/manifestFile'
 import { getCurrentProjectPath, isCurrentProject, setCurrentProject } from '../opening/currentProject'
 import { createProject, deleteProject, listAllProjects, openProject, settleProject } from '../projectManager'
 import { chooseRoot } from '../shelf/formerRoot'
+import { giveOwnIdentity } from '../shelf/ownIdentity'
 import { keepLastState, seeAnew } from '../timeline/timelineManager'
 import { prepareMedia } from './prepareMedia'
 
@@ -28,6 +30,10 @@ export function registerOpenProjectHandlers() {
   handleAnswering('project:open', async (_, projectPath, options) => {
     const answer = await openProject(projectPath, options ?? {})
     if (answer.success) {
+      if (!answer.readOnly) {
+        await giveOwnIdentity(projectPath)
+        answer.manifest = await loadManifest(projectPath)
+      }
       await seeAnew(projectPath)
       await setCurrentProject(projectPath, answer)
       if (!answer.readOnly) {

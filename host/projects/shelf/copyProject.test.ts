@@ -2,7 +2,9 @@ import { chmod, cp, mkdir, readdir, readFile, readlink, stat, symlink, writeFile
 import { basename, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { pathExists } from '@/host/ground'
+import { runHandler, type Sender } from '@/host/handlers'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
+import { registerOpenProjectHandlers } from '../handlers/openProject'
 import { readManifest } from '../manifest/manifestFile'
 import { copyProject, createProject, listAllProjects, releaseLock } from '../projectManager'
 import { createFolder, listFolders, moveProjectToFolder } from './folders'
@@ -60,6 +62,20 @@ test('a folder copied by hand becomes a project of its own, and the original kee
   expect(await idsByFolder()).toEqual(ids)
   // Others who work on the project know the copy by this.
   expect((await readManifest(join(place.root, 'Sicherung'))).copied_from).toBe(made.projectId)
+})
+
+test('a copy made by hand on a stick becomes a project of its own when it is opened there', async () => {
+  const made = await createProject('Urlaub')
+  if (!made.success) throw new Error(made.error)
+  const stick = join(place.root, '../Stick/Urlaub')
+  await cp(made.projectPath, stick, { recursive: true })
+  const idAt = async (path: string) => (await readManifest(path)).project_id
+  registerOpenProjectHandlers()
+  const sender = { notify() {}, notifyKey() {}, gone: new AbortController().signal } as Sender
+  const opened = await runHandler(sender, 'project:open', [stick])
+  expect(opened).toMatchObject({ manifest: { project_id: await idAt(stick) } })
+  expect(await idAt(stick)).not.toBe(made.projectId)
+  expect(await idAt(made.projectPath)).toBe(made.projectId)
 })
 
 test('a Project Folder copied by hand has a name and projects of its own', async () => {

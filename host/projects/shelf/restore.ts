@@ -4,20 +4,9 @@ import { failed } from '@/host/ground'
 import { keepElsewhere } from '../disk/elsewhere'
 import { freeNameIn } from '../disk/freeName'
 import { moveFolder } from '../disk/moveFolder'
-import { separate } from '../manifest/copies'
-import { readManifest } from '../manifest/manifestFile'
-import { isListed, projectsWithin } from './contents'
-import { listAllProjects } from './listProjects'
+import { isListed } from './contents'
+import { giveOwnIdentity } from './ownIdentity'
 import { readEntries } from './trash'
-
-/** Its newer state may have come from the cloud since: that one stays the project, for other computers too. */
-async function separateFromListed(path: string) {
-  const listed = new Set((await listAllProjects()).projects.map(({ id }) => id))
-  for (const project of await projectsWithin(path)) {
-    const manifest = await readManifest(project).catch(() => null)
-    if (manifest && listed.has(manifest.project_id)) await separate(project, manifest.project_id)
-  }
-}
 
 export async function restoreTrashedProject(
   entryName: string,
@@ -29,7 +18,8 @@ export async function restoreTrashedProject(
     const folder = dirname(dirname(path))
     const name = await freeNameIn(folder, entry.originalName)
     const projectPath = join(folder, name)
-    await separateFromListed(path)
+    // Its newer state may have come from the cloud since.
+    await giveOwnIdentity(path)
     await moveFolder(path, projectPath)
     if (!(await isListed(folder))) keepElsewhere(projectPath)
     console.log(`[ProjectManager] Restored from trash: ${entryName} → ${name}`)
