@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { pathExists } from '@/host/ground'
 import { runHandler, type Sender } from '@/host/handlers'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
+import { asideIn } from '../disk/wholeFolder'
 import { registerOpenProjectHandlers } from '../handlers/openProject'
 import { readManifest } from '../manifest/manifestFile'
 import { copyProject, createProject, listAllProjects, releaseLock } from '../projectManager'
@@ -32,6 +33,16 @@ test('a copy has the media and an identity of its own, and is not locked', async
   expect(third).toMatchObject({ projectPath: join(place.root, 'Urlaub 3 (2)') })
   expect(await copyProject(made.projectPath, '../weg')).toMatchObject({ success: false })
   expect(await pathExists(join(place.root, '../weg'))).toBe(false)
+})
+
+test('a copy clears away what an earlier one left on a stick that was pulled out', async () => {
+  const made = await createProject('Urlaub')
+  if (!made.success) throw new Error(made.error)
+  const stick = join(place.root, '../Stick')
+  const half = asideIn(stick).replace(`.${process.pid}.`, '.999999999.')
+  for (const folder of [half, asideIn(stick)]) await mkdir(folder, { recursive: true })
+  await copyProject(made.projectPath, 'Kopie', { place: join(stick, 'Kopie') })
+  expect([await pathExists(half), (await readdir(stick)).length]).toEqual([false, 2])
 })
 
 test('the copy of a write-protected project can be changed', async () => {

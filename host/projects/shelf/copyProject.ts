@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { realpath } from 'node:fs/promises'
+import { readdir, realpath } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { validateProjectName } from '@/common/names'
 import type { Failure } from '@/common/results'
@@ -15,8 +15,8 @@ import {
   TRASHED_WITH,
   UNFINISHED,
 } from '../disk/layout'
-import { makeWritable } from '../disk/removeTree'
-import { makeFolder } from '../disk/wholeFolder'
+import { makeWritable, removeTree } from '../disk/removeTree'
+import { isAbandoned, makeFolder } from '../disk/wholeFolder'
 import { readManifest } from '../manifest/manifestFile'
 import { isListed } from './contents'
 import { copyTree, sizeOfTree } from './copyTree'
@@ -66,6 +66,11 @@ export async function copyProject(
       return failed(
         'In seinem eigenen Ordner kann das Projekt nicht noch einmal liegen: Wähle einen anderen.',
       )
+    // Half a copy, of a stick that was pulled out, would keep its room for ever.
+    for (const name of await readdir(parent)) {
+      const path = join(parent, name)
+      if (await isAbandoned(path).catch(() => false)) await removeTree(path, 0, 0)
+    }
     const projectId = randomUUID()
     const own = { project_id: projectId, name, created_at: new Date().toISOString() }
     await makeFolder(target, async (folder) => {
