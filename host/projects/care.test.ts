@@ -14,9 +14,10 @@ import { expect, test } from 'vitest'
 import { ffmpeg } from '@/tests/fixtures/keptMedia'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { archiveProject } from './archive/archive'
-import { loadIndex } from './assets/assetIndex'
+import { changeIndex, loadIndex } from './assets/assetIndex'
 import { gatherMedium } from './assets/gatherMedium'
 import { importAsset } from './assets/importAsset'
+import { relinkMedium } from './assets/relinkMedium'
 import { getBasePath } from './disk/root'
 import { copyProject, createProject, openProject } from './projectManager'
 import { isClockBelieved } from './shelf/clock'
@@ -38,12 +39,16 @@ async function projectWithOutsideFile() {
 
 test('a gathered medium stays itself and outlives its source', async () => {
   const { path, outside, uuid } = await projectWithOutsideFile()
-  expect((await loadIndex(path)).assets[uuid]).toMatchObject({ storage: 'external' })
+  const record = () => loadIndex(path).then(({ assets }) => assets[uuid]!)
+  expect(await record()).toMatchObject({ storage: 'external' })
+  // Its clips play it, and its card stays away.
+  await changeIndex(path, ({ assets }) => Object.assign(assets[uuid]!, { removed: true }))
+  expect(await relinkMedium(path, uuid, outside)).toMatchObject({ success: true })
+  expect(await record()).toMatchObject({ storage: 'external', removed: true })
   expect(await gatherMedium(path, uuid, outside)).toMatchObject({ success: true })
   await rm(outside)
-  const record = (await loadIndex(path)).assets[uuid]!
-  expect(record).toMatchObject({ storage: 'internal', filename: 'Ton – 1.wav' })
-  expect(existsSync(join(path, record.local_path!))).toBe(true)
+  expect(await record()).toMatchObject({ storage: 'internal', filename: 'Ton – 1.wav', removed: true })
+  expect(existsSync(join(path, (await record()).local_path!))).toBe(true)
 })
 
 test('new media follow a folder that the user has moved to another disk', async () => {

@@ -13,6 +13,9 @@ const KEPT = [
 export const keptOf = (record: AssetRecord): Partial<AssetRecord> =>
   Object.fromEntries(KEPT.filter((key) => key in record).map((key) => [key, record[key]]))
 
+/** A removed medium whose clips go on stays out of the list, whichever file it has. */
+export const removedAs = (record: AssetRecord | undefined) => (record?.removed ? { removed: true } : {})
+
 /** Copies a medium that lies elsewhere into the project; all that names it goes on as before. */
 export async function gatherMedium(
   projectPath: string,
@@ -27,7 +30,8 @@ export async function gatherMedium(
   const answer = await importAsset(projectPath, source, 'copy', { ...before }, mediaId)
   if (!answer.success || !before) return answer
   const metadata = await changeIndex(projectPath, (index) => {
-    index.assets[mediaId] = { ...answer.metadata, ...keptOf(before), filename: before.filename }
+    const kept = { ...keptOf(before), ...removedAs(before) }
+    index.assets[mediaId] = { ...answer.metadata, ...kept, filename: before.filename }
     return index.assets[mediaId]
   })
   return { success: true, metadata }

@@ -5,7 +5,7 @@ import { failed, isEqualOrUnder, isPlainFileName } from '@/host/ground'
 import { readableExtension } from '@/host/media'
 import { determineAssetType } from './assetFile'
 import { changeIndex, loadIndex } from './assetIndex'
-import { keptOf } from './gatherMedium'
+import { keptOf, removedAs } from './gatherMedium'
 import { importAsset } from './importAsset'
 import { removeMade } from './madeFiles'
 
@@ -42,7 +42,7 @@ export async function relinkMedium(
   if (before && !isSame(before, metadata)) await removeMade(projectPath, mediaId)
   const filename = before?.filename ?? metadata.filename
   const record = await changeIndex(projectPath, (index) => {
-    index.assets[mediaId] = { ...metadata, ...place, ...kept, filename }
+    index.assets[mediaId] = { ...metadata, ...place, ...kept, ...removedAs(before), filename }
     return index.assets[mediaId]
   })
   return { success: true, metadata: record }
