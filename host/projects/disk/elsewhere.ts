@@ -55,7 +55,7 @@ async function link(root: string) {
     const real = found[i]
     if (!real) continue
     try {
-      if (!listed.includes(real)) {
+      if (!listed.includes(real) && !linked.includes(real)) {
         await symlink(real, join(root, await freeNameIn(root, basename(path))), 'junction')
         linked.push(real)
       }
@@ -77,6 +77,13 @@ async function link(root: string) {
 const ourLink = async (path: string): Promise<string | null> => {
   const target = await readlink(path).catch(() => null)
   return target && listOf('projectsLinked').includes(target) ? target : null
+}
+
+/** What links of ours in a folder lead to, also on disks that are away. */
+export async function linkedFrom(folder: string): Promise<string[]> {
+  const names = await readdir(folder).catch(() => [])
+  const targets = await Promise.all(names.map((name) => ourLink(join(folder, name))))
+  return targets.filter((target) => target !== null)
 }
 
 /** Where a project lies if we made the link to it or to its Project Folder; the user's own links lead to null. */

@@ -1,7 +1,7 @@
 import { resolve } from 'node:path'
 import { pathExists } from '@/host/ground'
 import { loadConfig, saveConfig } from '@/host/paths'
-import { keepElsewhere, keepTrash } from '../disk/elsewhere'
+import { keepElsewhere, keepTrash, linkedFrom } from '../disk/elsewhere'
 import { manifestPath } from '../disk/layout'
 import { getBasePath, isRootBack, setBasePath } from '../disk/root'
 import { candidatesIn, isProjectFolder } from './contents'
@@ -28,7 +28,7 @@ export async function chooseRoot(wanted: string | null): Promise<string> {
   const left = wanted === null ? await rootsThatAreBack() : isBack ? [now] : []
   // Whichever folder is chosen, the projects of the other one go on being listed.
   for (const root of left) {
-    keepElsewhere(...(await projectsOf(root)))
+    keepElsewhere(...(await projectsOf(root)), ...(await linkedFrom(root)))
     keepTrash(root)
   }
   const before = formerRoots().filter((root) => root !== path && !left.includes(root))

@@ -117,8 +117,11 @@ test('a project saved on another disk is listed, and deleting it for good leaves
   expect(await purgeTrash({ entryName: entry!.entryName })).toMatchObject({
     error: expect.stringContaining('fehlt'),
   })
+  expect(await restoreTrashedProject(entry!.entryName)).toMatchObject({ success: true })
   await rename(`${stick}.weg`, stick)
-  expect(await purgeTrash({ entryName: entry!.entryName })).toMatchObject({ removed: 1 })
+  expect(await listed()).toEqual(['Film', 'Kopie'])
+  await deleteProject(join(place.root, 'Kopie'), { toTrash: true })
+  expect(await purgeTrash()).toMatchObject({ removed: 1 })
   expect(await pathExists(saved)).toBe(false)
 })
 
