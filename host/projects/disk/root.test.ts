@@ -155,5 +155,8 @@ test.runIf(process.platform === 'linux')(
     expect(await listed()).toEqual(['Film'])
     rmSync(join(there, '.zq-projects'))
     expect(await listed()).toEqual(['Film'])
+    // As “Projekt öffnen…” names it.
+    await deleteProject(join(there, 'Film'), { toTrash: true, force: true })
+    expect((await listTrashedProjects()).projects).toHaveLength(1)
   },
 )

@@ -36,11 +36,13 @@ export async function readEntries() {
   const found = await Promise.all(
     allTrashes().map((trash) => readdir(trash, { withFileTypes: true }).catch(() => [])),
   )
-  return found.flat().flatMap((entry) => {
+  const entries = found.flat().flatMap((entry) => {
     // A project or folder may lie on another disk, behind a link.
     const name = (entry.isDirectory() || entry.isSymbolicLink()) && readEntryName(entry.name)
     return name ? [{ entryName: entry.name, path: join(entry.parentPath, entry.name), ...name }] : []
   })
+  // One folder may have two paths, by a link.
+  return [...new Map(entries.map((entry) => [entry.entryName, entry])).values()]
 }
 
 /** Moves a project or Project Folder out of sight, with every byte it holds. */
