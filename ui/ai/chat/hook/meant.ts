@@ -41,10 +41,11 @@ export async function meantBy(request: Request, projectPath: string | null): Pro
 
 /** With "KI-Videos" on: whether a message orders a film, or the assistant gets it. */
 export function ordersFilm({ text, attachments }: Request, { isEmpty, reading }: Meant): boolean {
+  if (!text) return isEmpty
   const bringsVideos = attachments.length > 0
-  if (bringsVideos && (isEmpty || !text)) return true
   // Of videos that come along, a film is also what they are cut to.
-  if (reading) return isNewFilm(reading) || (bringsVideos && ['cut', 'reorder'].includes(reading.want))
+  const ofVideos = ['cut', 'reorder', ...(isEmpty ? ['continue'] : [])]
+  if (reading) return isNewFilm(reading) || (bringsVideos && ofVideos.includes(reading.want))
   const isOrder = ordersPlainly(text)
   if (!isOrder) globalToast.info(NOT_READ, TOLD_MS)
   return isOrder

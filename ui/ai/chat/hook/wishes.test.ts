@@ -81,6 +81,21 @@ test.each(rows)('beside “%s”, what is read as “%s” goes to the %s', asyn
   ).toBe(true)
 })
 
+test.each<[Situation['place'], string, string, string]>([
+  ['empty', '', 'talk', 'film'],
+  ['empty', 'Was ist das für ein Vogel?', 'talk', 'assistant'],
+  ['empty', 'leg das schon mal auf die timeline, noch kein film', 'edit', 'assistant'],
+  ['empty', 'mach was lustiges draus', 'cut', 'film'],
+  ['film', '', 'talk', 'assistant'],
+])('beside “%s”, a video with “%s”, read as “%s”, goes to the %s', async (place, text, want, begins) => {
+  const { sendPrompt, begun } = room(place, () => ({ want }))
+  const getMetadata = async () => ({ success: true, width: 100, height: 100, duration: 4, fps: 25 })
+  Object.assign(globalThis.desktopApi!, { ffmpeg: { getMetadata } })
+  const attachments = [{ slot: 'target' as const, fileName: 'vogel.mp4', sourcePath: '/vogel.mp4' }]
+  await sendPrompt(text, false, { attachments })
+  expect(begun).toEqual([begins])
+})
+
 test('with “KI-Videos” off nobody is asked, but for what was stopped', async () => {
   const off = room('film', () => ({ want: 'film' }), false)
   await off.sendPrompt('Ein Film über Möwen')
