@@ -3,6 +3,8 @@ export interface Situation {
   place: keyof typeof PLACES
   /** What the film that is made, was stopped or is offered was ordered with, or what the offer says. */
   about?: string
+  /** What lies there beside a film that was stopped. */
+  beside?: 'film' | 'clips' | 'cut'
   question?: string
   choices?: readonly string[]
   /** The films of the project, where there are several. */
@@ -31,10 +33,11 @@ const listed = (names: readonly string[]) => `[${names.map(inShort).join(' | ')}
 
 /** The message with what is there, as the model gets it. */
 export function asked(message: string, situation: Situation): string {
-  const { place, about, question, choices = [], films = [], series = [] } = situation
+  const { place, about, beside, question, choices = [], films = [], series = [] } = situation
   return [
     `STATE: ${PLACES[place]}`,
     ...(about ? [`It is about: ${inShort(about)}`] : []),
+    ...(beside ? [`Beside it: ${PLACES[beside]}`] : []),
     ...(question ? [`The question: ${inShort(question)} ${choices.length > 0 ? listed(choices) : ''}`] : []),
     ...(films.length > 1 ? [`Films: ${listed(films)}`] : []),
     ...(series.length > 0 ? [`Series: ${listed(series)}`] : []),

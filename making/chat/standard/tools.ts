@@ -32,7 +32,9 @@ export async function toolsFor(
   const wish = wishOf({
     prompt,
     messages,
-    situation: stopped ? { place: 'stopped', about: stopped.prompt } : { place },
+    situation: stopped
+      ? { place: 'stopped', about: stopped.prompt, ...(place !== 'empty' && { beside: place }) }
+      : { place },
     io: run.io,
   })
   const hasSaved = (await listSaved()).length > 0

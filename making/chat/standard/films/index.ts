@@ -124,7 +124,8 @@ export async function filmTools(
           ...settledShape(state),
           pipeline: pipelineForChatType(chatType),
           crafting: chatType === 'crafting',
-          needsYes: !(await wish.ordersFilm()),
+          // Beside clips, a change may mean those.
+          needsYes: !isNew && !(isEmpty && reading?.want === 'reorder'),
           ...(unmade && { replaces: [unmade.runId, ...(unmade.brief.replaces ?? [])] }),
         }
         // Models shorten what they pass on: a price, a name, a closing sentence.

@@ -82,24 +82,33 @@ function filesWith(runs: Record<string, Run>) {
   return runs
 }
 
-test.each([
+test.each<[object | null, boolean, TimelineClip[]?]>([
   [{ want: 'film' }, false],
   [{ want: 'reorder' }, false],
+  // "der hund bellt die ganze zeit", beside own clips
+  [{ want: 'reorder' }, true, [clip('a', 0, 4)]],
   // "Zeig mir wie das geht", and a model that answers nothing
   [{ want: 'talk' }, true],
   [null, true],
-])('a film that the assistant makes of what was read as %j waits for a yes: %s', async (said, needsYes) => {
-  vi.spyOn(console, 'warn').mockReturnValue()
-  const state = project([])
-  const startChild = vi.fn((_: { brief: AutoBrief }) => ({ finished: Promise.resolve({ outcome: 'done' }) }))
-  const tools = await filmTools(
-    { job: { chatId: 'y', prompt: 'Wale' }, ctl: { startChild } } as unknown as RunnerArguments,
-    { path: '/film', state: () => state, commit() {}, reload() {} } as unknown as FollowedProject,
-    around('Wale', said),
-  )
-  await tools.find(({ name }) => name === 'generate_video')!.run(null as never, { prompt: 'Wale' })
-  expect(startChild.mock.calls[0]![0].brief.needsYes).toBe(needsYes)
-})
+])(
+  'a film that the assistant makes of what was read as %j waits for a yes: %s',
+  async (said, needsYes, clips = []) => {
+    vi.spyOn(console, 'warn').mockReturnValue()
+    const state = project([track('v', clips)], {
+      media: clips.map(() => ({ id: 'm', name: 'Hund', type: 'video' })),
+    })
+    const startChild = vi.fn((_: { brief: AutoBrief }) => ({
+      finished: Promise.resolve({ outcome: 'done' }),
+    }))
+    const tools = await filmTools(
+      { job: { chatId: 'y', prompt: 'Wale' }, ctl: { startChild } } as unknown as RunnerArguments,
+      { path: '/film', state: () => state, commit() {}, reload() {} } as unknown as FollowedProject,
+      around('Wale', said),
+    )
+    await tools.find(({ name }) => name === 'generate_video')!.run(null as never, { prompt: 'Wale' })
+    expect(startChild.mock.calls[0]![0].brief.needsYes).toBe(needsYes)
+  },
+)
 
 test('who changes the order of a film that was stopped keeps the rest, but for what the form says since', async () => {
   const reference = { kind: 'video', sourcePath: '/stil.mp4' }

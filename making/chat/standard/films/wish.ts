@@ -37,8 +37,6 @@ export function wishOf(request: Request) {
     read,
     /** Another film than one that is there or was stopped. */
     asksForFilm: async () => isNewFilm(await read()),
-    /** A film, whether a new one or one that was stopped, with another order. */
-    ordersFilm: async () => isNewFilm(await read()) || (situation.place === 'stopped' && isFor('reorder')),
     asksForClip: () => isFor('clip'),
     /** Who has not asked for a new cut in so many words is asked first. */
     wantsCut: async () => (await isFor('cut')) || io.awaitApproval({ question: NEW_CUT }),

@@ -7,7 +7,7 @@ import { type CommandEnvironment, continuePro, runSlashCommand } from '../comman
 import { filmOf } from './auto'
 import { modeFor } from './mode'
 import type { Request } from './request'
-import { besideRun, inChat, unfinishedIn } from './situation'
+import { besideRun, inChat, isLastUnfinished, unfinishedIn } from './situation'
 
 const TOLD_MS = 8000
 const NOT_READ =
@@ -24,9 +24,7 @@ export interface Meant {
 export async function meantBy(request: Request, projectPath: string | null): Promise<Meant> {
   const { chatId, text, attachments, isDraft, listener, inputs } = request
   const isOpen =
-    listener !== null ||
-    modeFor(request, attachments, inputs.agent) === 'auto' ||
-    unfinishedIn(chatId) !== null
+    listener !== null || modeFor(request, attachments, inputs.agent) === 'auto' || isLastUnfinished(chatId)
   if (!isOpen) return { isEmpty: false, reading: surely(text) ?? undefined }
   const state = inputs.agent?.state() ?? (await filmOf(projectPath))
   // A project that nobody can read is no empty one.

@@ -42,14 +42,20 @@ export function unfinishedIn(chatId: string) {
   return plan.action === 'auto' || plan.action === 'pro' ? plan : null
 }
 
+/** Whether nothing was asked for since a film or cut was stopped. */
+export function isLastUnfinished(chatId: string): boolean {
+  const last = getChatRun(chatId)
+  return unfinishedIn(chatId) !== null && (last?.mode !== 'standard' || last.autoRunId !== null)
+}
+
 /** What is there while nothing works. */
 export function inChat(chatId: string, isEmpty: boolean): Situation {
   const messages = loadChatMessages(chatId)
-  const unfinished = unfinishedIn(chatId)
-  if (unfinished) return { place: 'stopped', about: unfinished.prompt }
+  const isCut = messages.some(({ role }) => role === 'pro_video')
+  const made = messages.some(isMadeFilm) ? 'film' : isCut ? 'cut' : 'clips'
   // What was made may have been taken back since.
-  if (isEmpty) return { place: 'empty' }
-  if (messages.some(isMadeFilm)) return { place: 'film', films: messages.flatMap(titleOf) }
-  if (messages.some(({ role }) => role === 'pro_video')) return { place: 'cut' }
-  return { place: 'clips' }
+  const beside = isEmpty ? undefined : made
+  const unfinished = unfinishedIn(chatId)
+  if (unfinished) return { place: 'stopped', about: unfinished.prompt, beside }
+  return { place: beside ?? 'empty', films: isEmpty ? [] : messages.flatMap(titleOf) }
 }
