@@ -1,3 +1,4 @@
+import { surely } from '@/making/chat/meaning'
 import { isNewFilm, type Reading, readMessage } from '@/making/chat/reading'
 import {
   cancelQueuedChatMessage,
@@ -6,6 +7,7 @@ import {
   queuedChatMessages,
   subscribeChatQueue,
 } from '../queue'
+import { busyOf, subscribeBusy } from './busy'
 import type { Chat } from './chat'
 import { nowOf } from './room'
 import { besideRun, type Listener, listenerIn } from './situation'
@@ -24,6 +26,17 @@ const isForResult = (listener: Listener | null, reading: Reading) =>
   reading.when !== 'instead' &&
   (reading.when === 'later' || CHANGES.includes(reading.want))
 
+const untilBegun = (chatId: string) =>
+  new Promise<void>((done) => {
+    const look = () => {
+      if (busyOf(chatId) === 'request') return
+      stop()
+      done()
+    }
+    const stop = subscribeBusy(look)
+    look()
+  })
+
 /** Reads a message while it waits: a "stop" counts whenever it is understood. */
 export async function readWaiting(
   chat: Chat,
@@ -35,8 +48,12 @@ export async function readWaiting(
   const taken = new AbortController()
   const stopLooking = subscribeChatQueue(() => isWaiting() || taken.abort())
   const situation = listener ? besideRun(listener) : { place: 'making' as const }
-  const reading = await readMessage(text, situation, { withinMs: LONGEST_WAIT_MS, signal: taken.signal })
+  const reading =
+    surely(text, situation) ??
+    (await readMessage(text, situation, { withinMs: LONGEST_WAIT_MS, signal: taken.signal }))
   stopLooking()
+  // Who stops a request that is on its way means what it begins.
+  if (reading?.want === 'stop' && !listener) await untilBegun(chatId)
   if (!reading || !isWaiting()) return
   const place = nowOf(chatId)
   // The request before it may have begun only now.

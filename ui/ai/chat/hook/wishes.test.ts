@@ -9,6 +9,7 @@ import { stubPageStorage } from '@/making/chat/storage/testing'
 import { type Runner, runRegistry } from '@/making/runs'
 import { currentProject } from '@/making/world/projects'
 import { openEditor } from '@/making/world/projects/testing'
+import { queuedChatMessages } from '../queue'
 import { createChat } from './chat'
 import { createSender } from './send'
 import { SENTENCES } from './testing'
@@ -133,6 +134,18 @@ test('a silent model holds up a message for a few seconds only', async () => {
   timeout.mockRestore()
   expect(begun).toEqual(['assistant'])
   expect(Math.max(...waits)).toBeLessThan(10_000)
+})
+
+test('“Stopp”, written while an order is read, ends what it begins', async () => {
+  const { chatId, sendPrompt } = room('empty', () => ({ want: 'film' }))
+  runRegistry.setRunner('auto', async ({ ctl }) => {
+    if (!ctl.isCancelled()) await new Promise((done) => ctl.signal.addEventListener('abort', done))
+    return { outcome: 'cancelled' }
+  })
+  const sent = sendPrompt('Ein Film über Wale')
+  await sendPrompt('Stopp')
+  await sent
+  expect(queuedChatMessages(chatId)).toEqual([])
 })
 
 test('what was read of a message stays with it', async () => {
