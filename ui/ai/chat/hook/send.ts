@@ -27,7 +27,7 @@ import { besideRun, type Listener, listenerIn } from './situation'
 import { startStandardRun } from './standard'
 import type { AIChatInputs } from './types'
 import { userMessage } from './userMessage'
-import { readWaiting } from './waiting'
+import { CHANGES, readWaiting } from './waiting'
 import { makeRoom, tellRun } from './word'
 
 /** They answer at once, whatever runs. */
@@ -130,11 +130,13 @@ export function createSender(
       tellFailure(chat, chatId, WAITS_FOR_RELEASE, text)
       return true
     }
-    const isOrder = isNewFilm(reading) || reading?.want === 'reorder'
-    if (!isOrder) return false
+    const isChange =
+      reading?.want === 'reorder' ||
+      Boolean(reading && gate && listener.run.kind === 'standard' && CHANGES.includes(reading.want))
+    if (!reading || !(isChange || isNewFilm(reading))) return false
     // Another film waits for the one that is offered, and so does a change once that was accepted.
-    const isInstead = reading?.when === 'instead' || (reading?.want === 'reorder' && !reading.when)
-    if (isInstead && gate && runRegistry.jobForGateMessage(gate.msgId)) makeRoom(listener, reading!)
+    const isInstead = reading.when === 'instead' || (isChange && !reading.when)
+    if (isInstead && gate && runRegistry.jobForGateMessage(gate.msgId)) makeRoom(listener, reading)
     await queue({ ...request, reading }, options)
     return true
   }

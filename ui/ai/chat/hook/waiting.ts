@@ -17,7 +17,7 @@ import { makeRoom, tellRun } from './word'
 /** A language model that works on the processor beside a film takes minutes, and the message waits in any case. */
 const LONGEST_WAIT_MS = 1_800_000
 
-const CHANGES: readonly Reading['want'][] = ['edit', 'clip', 'cut']
+export const CHANGES: readonly Reading['want'][] = ['edit', 'clip', 'cut']
 
 /** What is to be done with a film or cut that is being made waits for that, also when it is stopped, but not in its place. */
 const isForResult = (listener: Listener | null, reading: Reading) =>

@@ -148,6 +148,25 @@ test('“Stopp”, written while an order is read, ends what it begins', async (
   expect(queuedChatMessages(chatId)).toEqual([])
 })
 
+test.each([
+  ['Stopp', []],
+  ['Titel größer', ['Titel größer']],
+])('“%s”, written while the assistant waits for a yes, ends its work', async (written, waiting) => {
+  const { chatId, sendPrompt } = room('clips', () => ({ want: 'edit' }), false)
+  let isEnded = false
+  runRegistry.setRunner('standard', async ({ io, ctl }) => {
+    await io.awaitApproval({ question: 'Neu schneiden?' })
+    isEnded = ctl.isCancelled()
+    return {}
+  })
+  const sent = sendPrompt('Mach was draus')
+  const run = () => runRegistry.activeRunForChat(chatId)
+  await vi.waitFor(() => expect(run()?.gate).toBeTruthy(), { timeout: 60_000 })
+  await sendPrompt(written)
+  await sent
+  expect([isEnded, queuedChatMessages(chatId).map(({ text }) => text)]).toEqual([true, waiting])
+})
+
 test('what was read of a message stays with it', async () => {
   const { sendPrompt, chatId } = room('empty', () => ({ want: 'film', about: 'Wale', seconds: 30 }))
   await sendPrompt('wale, halbe minute')

@@ -45,7 +45,9 @@ function hears({ run, question }: Listener, reading: Reading): boolean {
     const answered = meant && isNamed(meant) ? meant : (open.find(isNamed) ?? meant)
     return answered !== undefined && answerWith(answered, reading)
   }
-  const isDecided = run.gate && runRegistry.decideGateByMessage(run.gate.msgId, want === 'accept')
+  // The assistant would go on without what it has offered.
+  const isOver = want === 'stop' && run.kind === 'standard'
+  const isDecided = !isOver && run.gate && runRegistry.decideGateByMessage(run.gate.msgId, want === 'accept')
   return isDecided || (want === 'stop' && runRegistry.cancel(run.id))
 }
 
