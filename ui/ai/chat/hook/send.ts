@@ -111,7 +111,7 @@ export function createSender(
 
   /** "Ja, und danach noch einen über Haie" is two messages, in the chat that it was written in. */
   function sayAlso({ chatId, chatType, aiVideos }: Request, text: string | null) {
-    if (text) void sendPrompt(text, false, { chatId: nowOf(chatId), chatType, aiVideos })
+    if (text) void sendPrompt(text, false, { chatId: nowOf(chatId), chatType, aiVideos, attachments: [] })
   }
 
   /** What is said beside a run that waits for its user; false for what can be done meanwhile. */

@@ -377,6 +377,7 @@ test.each<[written: string, agreed: boolean | null, then?: string, isPressed?: t
     timeout: 60_000,
   })
   const sent = sendPrompt(written)
+  attach(chat, 'for-the-next-request.mp4')()
   if (isPressed) runRegistry.decideGateByMessage(runRegistry.activeRunForChat(chatId)!.gate!.msgId, true)
   if (then) await untilRan(2)
   else if (agreed === null) {
@@ -384,6 +385,7 @@ test.each<[written: string, agreed: boolean | null, then?: string, isPressed?: t
     expect(queuedChatMessages(chatId)).toHaveLength(1)
   } else await vi.waitFor(() => expect(answer).not.toBeNull())
   expect([answer, ran.slice(1)]).toEqual([agreed, then ? [[then]] : []])
+  expect(chat.state.get().attachments.targets).toHaveLength(1)
   if (agreed === null)
     runRegistry.decideGate(runRegistry.getSnapshot().jobs.find(({ gate }) => gate)!.id, false)
 })
