@@ -63,6 +63,8 @@ test('the model hears what is there', async () => {
   const said = requests[0]!.messages[1]!.content
   expect(said).toContain('Welcher Clip? [Strand | Hafen]')
   expect(said).toContain('MESSAGE: der mit den booten')
+  await readMessage(`Film: ${'Wale. '.repeat(3000)}Ohne Musik`, { place: 'empty' }, { transport })
+  expect(requests[1]!.messages[1]!.content).toMatch(/MESSAGE: Film: .{1000,3000}Ohne Musik$/)
 })
 
 test('the model that stands in for tests knows the question by its instructions', async () => {

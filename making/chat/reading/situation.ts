@@ -31,7 +31,7 @@ const MOST_CHARS = 300
 const inShort = (text: string) => text.replace(/\s+/g, ' ').trim().slice(0, MOST_CHARS)
 const listed = (names: readonly string[]) => `[${names.map(inShort).join(' | ')}]`
 
-/** The message with what is there, as the model gets it. */
+/** The message with what is there, as the model gets it; a whole script would take it too long. */
 export function asked(message: string, situation: Situation): string {
   const { place, about, beside, question, choices = [], films = [], series = [] } = situation
   return [
@@ -41,6 +41,6 @@ export function asked(message: string, situation: Situation): string {
     ...(question ? [`The question: ${inShort(question)} ${choices.length > 0 ? listed(choices) : ''}`] : []),
     ...(films.length > 1 ? [`Films: ${listed(films)}`] : []),
     ...(series.length > 0 ? [`Series: ${listed(series)}`] : []),
-    `MESSAGE: ${message}`,
+    `MESSAGE: ${message.length > 2000 ? `${message.slice(0, 1400)} … ${message.slice(-600)}` : message}`,
   ].join('\n')
 }

@@ -129,7 +129,11 @@ export async function filmTools(
           ...(unmade && { replaces: [unmade.runId, ...(unmade.brief.replaces ?? [])] }),
         }
         // Models shorten what they pass on: a price, a name, a closing sentence.
-        const own = changed ? [changed.prompt, `Änderung: ${prompt}`] : isNew ? [prompt] : []
+        const own = changed
+          ? [changed.prompt, `Änderung: ${prompt}`]
+          : isNew || reading === null
+            ? [prompt]
+            : []
         const film = { prompt: joined([...own, about]), projectPath: project.path }
         const earlier = getChatRun(chatId)?.pendingAuto ?? null
         const child = ctl.startChild({

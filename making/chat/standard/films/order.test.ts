@@ -105,8 +105,11 @@ test.each<[object | null, boolean, TimelineClip[]?]>([
       { path: '/film', state: () => state, commit() {}, reload() {} } as unknown as FollowedProject,
       around('Wale', said),
     )
-    await tools.find(({ name }) => name === 'generate_video')!.run(null as never, { prompt: 'Wale' })
-    expect(startChild.mock.calls[0]![0].brief.needsYes).toBe(needsYes)
+    await tools.find(({ name }) => name === 'generate_video')!.run(null as never, { prompt: 'Tiere' })
+    const [[film]] = startChild.mock.calls as unknown as [[{ prompt: string; brief: AutoBrief }]]
+    expect(film.brief.needsYes).toBe(needsYes)
+    // The user's own words stay where nobody has read them.
+    if (!said) expect(film.prompt).toBe('Wale\nTiere')
   },
 )
 
