@@ -180,6 +180,11 @@ export function createSender(
     const meant: Meant = isSettled ? { isEmpty: true } : await meantBy(given, environment.projectPath)
     const { reading } = meant
     if (listener && !isSettled && (await answersRun(listener, given, meant, options))) return DONE
+    // Its run may have got its yes while the message was read.
+    if (busyOf(chatId, sending) === 'run') {
+      await queue({ ...given, reading }, options)
+      return DONE
+    }
     if (attachments.length === 0 && reading?.want === 'continue') {
       sending.end()
       if (await continuesRun(chatId, environment, given.text)) return DONE

@@ -358,6 +358,7 @@ test.each<[written: string, agreed: boolean | null, then?: string, isPressed?: t
   ['nee, lieber einen Film über Bienen', false, 'nee, lieber einen Film über Bienen'],
   // “Starten” is pressed while it is read.
   ['nee, lieber einen Film über Bienen', true, 'nee, lieber einen Film über Bienen', true],
+  ['was kostet das genau?', true, 'was kostet das genau?', true],
   ['mach noch einen über haie', null],
 ])('“%s”, written while a price waits, agrees: %s', async (written, agreed, then, isPressed) => {
   let answer: boolean | null = null
