@@ -216,7 +216,7 @@ export function createSender(
       .flatMap(({ options }) => options.map(({ label }) => label))
     const sure = surely(text, { ...(listener && besideRun(listener)), choices })
     if (sure && listener) return tellRun(chat, chatId, listener, text, sure)
-    if (sure?.want !== 'stop' || !remote.stop()) return false
+    if (sure?.want !== 'stop' || !remote.stop(chatId)) return false
     say(chatId, userMessage(text, [], sure))
     return true
   }

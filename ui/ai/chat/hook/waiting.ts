@@ -42,7 +42,7 @@ export async function readWaiting(
   chat: Chat,
   { id, chatId, text, opts }: QueuedChatMessage,
   listener: Listener | null,
-  { sayAlso, stopPc }: { sayAlso(text: string | null): void; stopPc(): boolean },
+  { sayAlso, stopPc }: { sayAlso(text: string | null): void; stopPc(chatId: string): boolean },
 ): Promise<void> {
   const isWaiting = () => queuedChatMessages(nowOf(chatId)).some((one) => one.id === id)
   const taken = new AbortController()
@@ -58,7 +58,7 @@ export async function readWaiting(
   const place = nowOf(chatId)
   // The request before it may have begun only now.
   const hearing = listener ?? listenerIn(place)
-  if (!hearing && reading.want === 'stop' && stopPc()) {
+  if (!hearing && reading.want === 'stop' && stopPc(place)) {
     cancelQueuedChatMessage(id)
     return chat.say(place, userMessage(text, [], reading))
   }

@@ -145,8 +145,8 @@ export function createRemoteChat(chat: Chat, inputs: () => AIChatInputs) {
     answer: (messageId: string, { answers, ...options }: { answers: unknown; auto: boolean; text: string }) =>
       tell((id) => sendRemoteAnswers(id, messageId, answers, options)),
     /** The PC says when it has stopped; one that is away is left to itself after a moment. */
-    stop(): boolean {
-      const job = pcJobOf(state.get().chatId)
+    stop(chatId = state.get().chatId): boolean {
+      const job = pcJobOf(chatId)
       if (!job) return false
       if (!job.id) job.stop.abort()
       else {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '@/making/chat/messages'
+import { readingModel } from '@/making/chat/reading/testing'
 import { loadChatMessages, projectChatId, saveChatMessages } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
 import { runRegistry } from '@/making/runs'
@@ -9,7 +10,7 @@ import { createChat } from '../chat'
 import { drainQueue } from '../drain'
 import { createSender } from '../send'
 import { createRemoteChat } from '.'
-import { setPcJob } from './jobs'
+import { pcJobOf, setPcJob } from './jobs'
 
 const toasts = vi.hoisted(() => ({ info: vi.fn(), error: vi.fn(), success: vi.fn() }))
 vi.mock('@/ui/shell/toast', () => ({ globalToast: toasts }))
@@ -207,6 +208,22 @@ test('what could not be fetched stays on the PC and is fetched after the next st
   open().remote.takeUp()
   await vi.waitFor(() => expect(localStorage.getItem('zq_remote_jobs')).toBe('{}'))
   expect([fetchVideo.mock.calls.length, pc.submit.mock.calls.length]).toEqual([2, 1])
+})
+
+test('a “stop” ends the work of the chat that it was written in, whichever is open once it is read', async () => {
+  const pc = pcThatSays()
+  const { chat, sendPrompt } = open()
+  const qwen = readingModel(() => {
+    chat.openChat(elsewhere!)
+    return { want: 'stop' }
+  })
+  Object.assign(desktopApi!, { qwen })
+  const done = sendPrompt('Schneide das')
+  await vi.waitFor(() => expect(pcJobOf(here!)?.id).toBeTruthy())
+  await sendPrompt('hoer auf damit')
+  expect(pc.command).toHaveBeenLastCalledWith('job', { type: 'cancel' })
+  pc.say({ type: 'cancelled' })
+  await done
 })
 
 test('a request can be stopped while its videos are on their way', async () => {
