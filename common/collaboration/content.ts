@@ -14,6 +14,7 @@ import { gapsOfPast, orderOfPast } from './order'
 import { changeOfPast } from './past'
 import { withClipsApart, withLostAlong, withLostSounds } from './room'
 import { timesOfPast } from './times'
+import { wordsOfPast } from './words'
 
 /** Marks and settings of one's own work, and what belongs to the open composition: others may have another one open. */
 const OWN: ReadonlySet<StateField> = new Set<StateField>([
@@ -154,10 +155,12 @@ export function remoteChange(present: EditorState, change: Change): (state: Edit
     const gaps = gapsOfPast(here, now)
     const withSounds = withLostSounds(here, now)
     const withTimes = timesOfPast(here, now)
-    return (whole: Composition[], { linkedPairs }: EditorState) => {
+    const withWords = wordsOfPast(present, here, now)
+    return (whole: Composition[], rest: EditorState) => {
+      const { linkedPairs } = rest
       const edited = ofPast(whole.map((composition) => along(composition, linkedPairs)))
       const film = withClipsApart(edited, linkedPairs, gaps(whole), inOrder(whole))
-      return withTimes(whole, withSounds(whole, film, linkedPairs))
+      return withTimes(whole, withWords(whole, withSounds(whole, film, linkedPairs), rest))
     }
   }
   let inPast: ReturnType<typeof forPast> | undefined

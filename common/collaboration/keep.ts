@@ -8,7 +8,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { type Change, changeBetween, type SharedContent } from './changes'
-import { clipChanges } from './clips'
+import { clipChanges, clipsInWork } from './clips'
 import { withEdit } from './content'
 import { inPlace, withClipsApart } from './room'
 
@@ -42,7 +42,9 @@ function withWhole(track: TimelineTrack, old: TimelineTrack, lost: readonly Time
 export function keptVersion(edit: Change, before: SharedContent, common: SharedContent): Change | null {
   const { compositions = [], linkedPairs = [] } = common
   const there = idsOf(compositions)
-  const touched = clipChanges(edit)
+  // What a cut has only moved along isn't meant.
+  const inWork = clipsInWork(edit)
+  const touched = new Set(inWork.length > 0 ? inWork : clipChanges(edit).keys())
   const isLost = ({ id }: TimelineClip) => touched.has(id) && !there.has(id)
   const then = new Map(before.compositions?.map((composition) => [composition.id, composition]))
   const lost = new Set<string>()

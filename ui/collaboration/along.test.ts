@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { EditorAction } from '@/common/editing'
-import { clip, layout } from '@/common/editing/testing'
+import { clip, layout, track } from '@/common/editing/testing'
 import { agree, join, leaveNetwork, type Person, Socket, wait } from './testing'
 
 const remove = (clipId: string): EditorAction => ({
@@ -67,3 +67,36 @@ test('a cut that was made offline takes chapters and volumes along from where ot
   await vi.waitFor(() => expect(placesOf(ada)).toEqual(cut), { timeout: 60_000 })
   await agree(ada, ben)
 })
+
+test.each<[string, EditorAction]>([
+  ['deleted', remove('c')],
+  ['dragged', { type: 'MOVE_CLIP', payload: { clipId: 'c', newStart: 0, beforeClipId: 'a' } }],
+])(
+  'a picture that was %s comes back under its words, with somebody else’s cut in between',
+  async (_, edit) => {
+    const { ada, ben } = await film()
+    const words = [
+      clip('name', 9, 1, { type: 'text' }),
+      clip('said', 10.5, 1, { type: 'text', isCaption: true }),
+      clip('last', 13, 1, { type: 'text' }),
+    ]
+    const names = track('names', words, { type: 'text', syncLock: true })
+    ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: names, position: 0 } })
+    ada.editor.dispatch({ type: 'ADD_MARKER', payload: { id: 'of c', time: 9, label: 'C', isChapter: true } })
+    await agree(ada, ben)
+    ben.editor.dispatch(edit)
+    await agree(ada, ben)
+    ada.editor.dispatch(remove('a'))
+    await agree(ada, ben)
+    const shown = ({ editor }: Person) => {
+      const state = editor.getState()
+      return [layout(state, 'v'), layout(state, 'names'), state.markers.map(({ time }) => time).toSorted()]
+    }
+    await vi.waitFor(() => expect(shown(ben)[0]).not.toContain('a '), { timeout: 60_000 })
+    ben.editor.undo()
+    await wait(60)
+    await agree(ada, ben)
+    const back = ['b 0–4, c 4–8, d 8–12', 'name 5–6, said 6.5–7.5, last 9–10', [5, 9]]
+    expect([ada, ben].map(shown)).toEqual([back, back])
+  },
+)

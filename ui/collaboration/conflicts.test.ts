@@ -174,3 +174,30 @@ test.each<[string, EditorAction[], EditorAction[], string]>([
     expect(warnings).toEqual([])
   },
 )
+
+test('who keeps the own cut brings back nothing that it has only moved', async () => {
+  const ada = await join('ada')
+  const ben = await join('ben')
+  const film = ['p', 'q', 'r', 's'].map((id, i) => clip(id, i * 4, 4))
+  const names = film.map(({ id, start }) => clip(`name of ${id}`, start + 1, 1, { type: 'text' }))
+  for (const one of [
+    track('t1', film, { isMainTrack: true }),
+    track('names', names, { type: 'text', syncLock: true }),
+  ])
+    ada.editor.dispatch({ type: 'ADD_TRACK', payload: { track: one, position: 0 } })
+  await agree(ada, ben)
+  Socket.all[1]!.pause()
+  const { service } = ada.session
+  const before = service.getVersion()
+  ada.editor.dispatch(remove('r'))
+  await vi.waitFor(() => expect(service.getVersion()).toBe(before + 1), { timeout: 60_000 })
+  ben.editor.dispatch(remove('q'))
+  await wait(60)
+  Socket.all[1]!.resume()
+  await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
+  ben.session.resolve('keep-local')
+  const shown = () => [layout(ada.editor.getState(), 't1'), layout(ada.editor.getState(), 'names')]
+  const wanted = ['p 0–4, s 4–8', 'name of p 1–2, name of s 5–6']
+  await vi.waitFor(() => expect(shown()).toEqual(wanted), { timeout: 20_000 })
+  await agree(ada, ben)
+})
