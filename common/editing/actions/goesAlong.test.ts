@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { EditorState, Marker, TimelineClip } from '@/common/project'
+import type { EditorState, Marker, TimelineClip, TimelineTrack } from '@/common/project'
 import { createEditorHistory } from '../history/history'
 import { clipsInWords } from '../lostAlong'
 import { linkPair } from '../ops/links'
@@ -150,13 +150,81 @@ test('the last picture takes its words along, too', () => {
 })
 
 test('a voice that other pictures have as well stays when one of them is deleted', () => {
-  const before = project([
-    track('t1', [film('A', 0, 4), film('B', 4, 4), film('C', 8, 4)]),
-    track('voice', [sound('v', 4.5, 4, true)], { type: 'audio', syncLock: true }),
-  ])
-  const remove: EditorAction = { type: 'DELETE_CLIP', payload: { clipId: 'B', forceRipple: true } }
-  expect(layout(run(before, remove), 'voice')).toBe('v 4–8')
-  expect(layout(run(before, { ...remove, takesAlong: true }), 'voice')).toBe('')
+  const before = (length: number) =>
+    project([
+      track('t1', [film('A', 0, 4), film('B', 4, 4), film('C', 8, 4)]),
+      track('voice', [sound('v', 4.5, length, true)], { type: 'audio', syncLock: true }),
+    ])
+  const edit: EditorAction = { type: 'DELETE_CLIP', payload: { clipId: 'B', forceRipple: true } }
+  expect(layout(run(before(6), edit), 'voice')).toBe('v 4–10')
+  expect(layout(run(before(4), { ...edit, takesAlong: true }), 'voice')).toBe('')
+})
+
+const remove = (clipId: string): EditorAction => ({
+  type: 'DELETE_CLIP',
+  payload: { clipId, forceRipple: true },
+})
+const words = (...clips: TimelineClip[]) => track('words', clips, { type: 'text', syncLock: true })
+const spoken = (...clips: TimelineClip[]) => track('voice', clips, { type: 'audio', syncLock: true })
+const four = () => track('t1', [film('A', 0, 4), film('B', 4, 4), film('C', 8, 4), film('D', 12, 4)])
+
+test.each<[string, TimelineTrack[], EditorAction[], string, string]>([
+  [
+    'titles and voices of a part that is cut away go with it',
+    [
+      words(text('early', 3, 3), text('late', 20, 3), text('next', 31, 3)),
+      track('t1', [film('Long', 0, 30), film('Next', 30, 5)]),
+      spoken(sound('a', 3, 3, true), sound('b', 20, 3, true), sound('c', 31, 3, true)),
+    ],
+    [{ type: 'TRIM_AWAY_BEHIND', payload: { clipId: 'Long', time: 10 } }],
+    'early 3–6, next 11–14',
+    'a 3–6, c 11–14',
+  ],
+  [
+    'a gap that is closed takes what lay over it',
+    [words(caption('b', 4.5, 3), text('c', 8.5, 2)), four(), spoken()],
+    [
+      { type: 'DELETE_CLIP', payload: { clipId: 'B', forceRipple: false } },
+      { type: 'CLOSE_GAP', payload: { trackId: 't1', time: 5 } },
+    ],
+    'c 4.5–6.5',
+    '',
+  ],
+  [
+    'captions stay with a narration that goes on over the cut',
+    [
+      words(caption('a', 1, 2), caption('c', 9, 2), caption('d', 13, 2)),
+      four(),
+      spoken(sound('v', 0.5, 15, true)),
+    ],
+    [remove('B')],
+    'a 1–3, c 9–11, d 13–15',
+    'v 0.5–15.5',
+  ],
+  [
+    'credits that begin over the last picture stay at the end of the film',
+    [words(text('credits', 15.5, 10)), four(), spoken()],
+    [remove('B')],
+    'credits 11.5–21.5',
+    '',
+  ],
+  [
+    'a voice that ends just behind its picture goes with it',
+    [words(), four(), spoken(sound('b', 4.5, 3.7, true), sound('c', 8.5, 3.7, true))],
+    [remove('B')],
+    '',
+    'c 4.5–8.2',
+  ],
+])('%s', (_, tracks, edits, texts, voices) => {
+  const edited = run(project(tracks), ...edits)
+  expect([layout(edited, 'words'), layout(edited, 'voice')]).toEqual([texts, voices])
+})
+
+test('a plate goes with the title of its group', () => {
+  const groupId = 'g'
+  const plates = track('v2', [clip('Plate', 9, 2, { groupId })])
+  const before = project([words(text('Name', 9, 2, { groupId })), plates, four()])
+  expect(layout(run(before, remove('A')), 'v2')).toBe('Plate 5–7')
 })
 
 test('a group stays together when the film closes up, but whoever moves one of it means that alone', () => {

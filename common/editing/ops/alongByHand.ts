@@ -3,6 +3,7 @@ import {
   CUT_TOLERANCE_S,
   clipEnd,
   type EditorState,
+  holdsSounds,
   isMainTrack,
   isSameTime,
   type TimelineClip,
@@ -13,6 +14,7 @@ import { belongings, type Places } from './belongings'
 import { shifted } from './besideLeader'
 import { evenRuns, type Run, runUnder } from './evenRuns'
 import { goesWithPicture, isSyncLocked } from './syncLock'
+import { isNamedMusic, isVoice } from './voices'
 
 const NONE: Places = new Map()
 
@@ -58,7 +60,20 @@ export function alongByHand(before: EditorState, after: EditorState): Places {
       } else if (run.by !== 0) places.set(clip.id, shifted(clip, run.by))
     }
   }
-  if (rest.size === 0 || hasStayed(runs, film)) return places
+  // Captions stay with a narration that goes on over the cut, also with one that has no Sync Lock.
+  isVoiceLeft ||= before.tracks.some(
+    (track) =>
+      holdsSounds(track) &&
+      !tracks.includes(track) &&
+      track.clips.some(
+        (clip) =>
+          !led.has(clip.id) &&
+          (isVoice(clip, track) ||
+            (!isNamedMusic(clip, track) && !runUnder(runs, clip.start, clipEnd(clip)))),
+      ),
+  )
+  if ((rest.size === 0 && !isVoiceLeft) || hasStayed(runs, film)) return places
+  if (isVoiceLeft) for (const id of speaking) places.delete(id)
   // Where one has to wait for another, so do those behind it, and their captions.
   const isMeant = ({ id }: TimelineClip) => rest.has(id) || (isVoiceLeft && speaking.has(id))
   for (const [id, place] of belongings(before, after, isMeant)) places.set(id, place)

@@ -19,6 +19,7 @@ import {
   picturesAround,
   picturesIn,
   picturesUnder,
+  shiftInGap,
   shiftOfCut,
 } from './pictures'
 import { textsInRows } from './textRows'
@@ -48,9 +49,10 @@ export function belongings(
   const isBeside = (track: TimelineTrack) => !isMainTrack(track)
   const led = new Set(before.linkedPairs.map(({ audioClipId }) => audioClipId))
   const canBelong = (clip: TimelineClip) => !led.has(clip.id) && (!isMeant || isMeant(clip))
-  const beside = before.tracks
+  const allBeside = before.tracks
     .filter(isBeside)
-    .flatMap((track) => track.clips.filter(canBelong).map((clip) => ({ clip, track })))
+    .flatMap((track) => track.clips.filter(({ id }) => !led.has(id)).map((clip) => ({ clip, track })))
+  const beside = allBeside.filter(({ clip }) => canBelong(clip))
   const voices = new Map(
     beside.filter(({ clip, track }) => isVoice(clip, track)).map(({ clip, track }) => [clip, track]),
   )
@@ -69,8 +71,13 @@ export function belongings(
     return isSameTime(clip.start, own.from) && beside.some(isWith)
   }
   /** Other words at the very beginning or end of the film are its own. */
-  const shiftWithFilm = (clip: TimelineClip, track: TimelineTrack, own?: Leader): number | null => {
-    if (clip.start > end - CUT_TOLERANCE_S) return behind
+  const shiftWithFilm = (
+    clip: TimelineClip,
+    track: TimelineTrack,
+    own: Leader | undefined,
+    isOverBlack: boolean,
+  ): number | null => {
+    if (clip.start > end - CUT_TOLERANCE_S || (!own && clipEnd(clip) > end && isOverBlack)) return behind
     const isFirst = clip.start < CUT_TOLERANCE_S
     const isAtEdge = isFirst || clipEnd(clip) > end - CUT_TOLERANCE_S
     if (!own || !isAtEdge || (clip.type !== 'text' && clip.type !== 'graphic')) return null
@@ -79,6 +86,15 @@ export function belongings(
     const isCut = own.left.length > 0 && shiftOf(own) === null
     if (inRows.has(clip) || isName(clip, track, own) || (isCut && coversAll(clip, own))) return null
     return isFirst ? 0 : behind
+  }
+
+  const film = after.tracks.find(isMainTrack)?.clips ?? []
+  const row = pictures.toSorted((one, other) => one.from - other.from)
+  /** What lies over black goes with it; null where that is gone. */
+  const shiftOverBlack = (clip: TimelineClip) => {
+    const middle = clip.start + clip.duration / 2
+    const isBlack = !film.some((one) => one.start < middle && middle < clipEnd(one))
+    return shiftInGap(clip, row, behind) ?? (isBlack ? 0 : null)
   }
 
   const place = (old: TimelineClip, placed: (clip: TimelineClip) => TimelineClip | null) => {
@@ -98,8 +114,11 @@ export function belongings(
     const isSound = clip.type === 'audio' && !isSpoken
     if (isSound && (isNamedMusic(clip, track) || isLikeMusic(clip, track, own !== undefined))) continue
     if (clip.start < CUT_TOLERANCE_S && (!own || clipEnd(clip) > end - CUT_TOLERANCE_S)) continue
-    const withFilm = shiftWithFilm(clip, track, own)
-    const by = withFilm ?? commonShift(under) ?? (own ? null : shiftOfCut(clip, under))
+    const withFilm = shiftWithFilm(clip, track, own, under.length === 0)
+    const isInGap = isMeant && withFilm === null && under.length === 0
+    const by = isInGap
+      ? shiftOverBlack(clip)
+      : (withFilm ?? commonShift(under) ?? (own ? null : shiftOfCut(clip, under)))
     const isParted =
       isSameTime(withFilm ?? Number.NaN, 0) &&
       own &&
@@ -107,6 +126,9 @@ export function belongings(
     if (by !== null && !isParted) place(clip, (one) => shifted(one, by))
     else if (by === null && own && own.left.length > 0)
       place(clip, (one) => {
+        // What lies over a nested scene may belong to any picture in it.
+        const isOfScene = own.left.some(({ now }) => now.compositionId)
+        if (isMeant && !isOfScene && !mostShared(clip, own.left)) return null
         if (inRows.has(clip)) return withWords(one, own, true)
         // Somebody who was filmed at the same time goes on saying what the picture shows.
         const isBoth = one.type === 'video' && coversAll(clip, own)
@@ -114,13 +136,11 @@ export function belongings(
       })
     else {
       // What was said over a picture that is gone, and over others, is said from the cut on.
-      const isOver = ({ from, to }: Leader) =>
-        Math.min(clipEnd(clip), to) - Math.max(clip.start, from) > CUT_TOLERANCE_S
-      const [next] = isMeant && isSpoken ? touched.filter(isOver).flatMap(({ left }) => left) : []
+      const [next] = isMeant && isSpoken ? under.flatMap(({ left }) => left) : []
       const isLost =
         isSpoken || (withFilm === null && (isMeant || inRows.has(clip) || (own && coversAll(clip, own))))
       if (next) place(clip, (one) => shifted(one, next.place(Math.max(next.from, one.start)) - one.start))
-      else if (own && isLost) place(clip, () => null)
+      else if (isInGap || (own && isLost)) place(clip, () => null)
       else if (!isSpoken) stay(clip)
     }
   }
@@ -130,8 +150,10 @@ export function belongings(
     for (const voice of waiting(speaking)) found.set(voice.id, voice)
   }
   const isHeard = ({ clip, track }: (typeof beside)[number]) =>
-    clip.type === 'audio' && (voices.has(clip) || !isNamedMusic(clip, track))
-  const sounds = inTimeOrder(beside.filter(isHeard).map(({ clip }) => clip))
+    clip.type === 'audio' && (isVoice(clip, track) || !isNamedMusic(clip, track))
+  const heard = allBeside.filter(isHeard)
+  const spoken = new Set(heard.filter(({ clip, track }) => isVoice(clip, track)).map(({ clip }) => clip))
+  const sounds = inTimeOrder(heard.map(({ clip }) => clip))
   let [playing, next]: [TimelineClip[], number] = [[], 0]
   for (const clip of inTimeOrder(beside.map((one) => one.clip).filter(isCaption))) {
     while (next < sounds.length && sounds[next]!.start < clip.start + CUT_TOLERANCE_S)
@@ -141,7 +163,7 @@ export function belongings(
     const picture = mostShared(clip, touched)
     // A voice that only fades away there says something else.
     const isSaidBy = (one: TimelineClip) => clipEnd(one) > clip.start + clip.duration * MOST
-    const sound = playing.findLast((one) => (voices.has(one) ? isSaidBy(one) : picture?.isHeard() === false))
+    const sound = playing.findLast((one) => (spoken.has(one) ? isSaidBy(one) : picture?.isHeard() === false))
     // Whoever deletes a voice alone may want to speak it anew.
     const isGone = sound && found.get(sound.id) === null
     const moved = sound && (found.get(sound.id) ?? (voices.has(sound) && now.get(sound.id)))
@@ -149,6 +171,10 @@ export function belongings(
     const isParted = !sound && commonShift(touched.map(({ said }) => said)) === null
     if (speaker) place(clip, (one) => (speaker.left.length > 0 ? withWords(one, speaker, isParted) : null))
     else if (clip.start > end - CUT_TOLERANCE_S) place(clip, (one) => shifted(one, behind))
+    else if (isMeant && !picture) {
+      const by = shiftOverBlack(clip)
+      place(clip, (one) => (by === null ? null : shifted(one, by)))
+    }
     // The sound may as well be music.
     if (sound && !voices.has(sound) && !moved && picture && !isStill(picture)) stay(clip)
   }

@@ -35,7 +35,8 @@ export function groupsAlong(
   for (const members of groups.values()) {
     for (const member of members) {
       const is = now.get(member.clip.id)
-      if (is && isOnlyMoved(member.clip, is)) member.by = is.start - member.clip.start
+      const place = placed.get(member.clip.id) ?? is
+      if (is && place && isOnlyMoved(member.clip, is)) member.by = place.start - member.clip.start
     }
     const isByHand = ({ clip, by }: Member) => by !== 0 && meant.has(clip.id)
     if (!members.some(({ by }) => by) || members.some(isByHand)) continue

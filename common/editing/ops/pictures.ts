@@ -45,9 +45,10 @@ export function picturesIn(
   }
   const isOf = (clip: TimelineClip, { id }: TimelineClip) => clip.id.startsWith(`${id}_`)
   const { now, added } = changedClips(before, after)
+  const film = new Set(after.tracks.find(isMainTrack)?.clips)
   return tracks.filter(isMainTrack).flatMap((track) => {
     // Where others took the place of a picture, what lay over it stays, and so do words that are heard beside it.
-    const isReplaced = added.some((clip) => !track.clips.some((old) => isOf(clip, old)))
+    const isReplaced = added.some((clip) => film.has(clip) && !track.clips.some((old) => isOf(clip, old)))
     const isHeard = (clip: TimelineClip) =>
       isBeside(clip) ||
       (isTrackAudible(track, tracks, trackControls) &&
@@ -134,4 +135,24 @@ export function shiftOfCut(clip: TimelineClip, [one, other, ...more]: readonly L
   if (ahead && behind) return isSameTime(clipEnd(ahead), behind.start) ? behind.start - other.from : null
   if (ahead && before > after - CUT_TOLERANCE_S) return clipEnd(ahead) - one.to
   return behind && after > before - CUT_TOLERANCE_S ? behind.start - other.from : null
+}
+
+/** What lies over black goes with the pictures beside it; null where the film was closed up there, by as much as `behind`. */
+export function shiftInGap(
+  { start, duration }: TimelineClip,
+  pictures: readonly Leader[],
+  behind: number,
+): number | null {
+  const middle = start + duration / 2
+  const before = pictures.findLast(({ from }) => from <= middle)
+  const next = pictures.find(({ from }) => from > middle)
+  const [ahead, later] = [before?.left.at(-1), next?.left[0]]
+  const [one = 0, other = one] = [
+    ...(before && ahead ? [ahead.place(ahead.to) - before.to] : []),
+    ...(next && later ? [later.place(later.from) - next.from] : []),
+  ]
+  const gap = before && next ? next.from - before.to : Number.POSITIVE_INFINITY
+  const isClosed = gap + other - one < Math.min(gap, duration) - CUT_TOLERANCE_S
+  if (isClosed && isSameTime(other, behind)) return null
+  return Math.abs(one) < Math.abs(other) ? one : other
 }
