@@ -16,7 +16,7 @@ import { inNewOrder, movedIntoGap, withClipAmong, withoutClip } from '../ops/mai
 import { nudgeClips } from '../ops/many'
 import { freeOffset, freeStart, nearestFree } from '../ops/place'
 import { overlaps, rearrange } from '../ops/ripple'
-import { keepInStep, type Ripple } from '../ops/syncLock'
+import { keepInStep, type Ripple, withSyncLock } from '../ops/syncLock'
 import { takeAlong } from '../ops/takeAlong'
 import { merging, step } from '../reducer/definition'
 
@@ -180,8 +180,11 @@ export const moveActions = {
         newStart: number
       },
     ) => {
-      if (!findClip(state.tracks, payload.clipId, payload.sourceTrackId)) return state
-      const tracks = state.tracks.toSpliced(payload.insertIndex, 0, payload.newTrack)
+      const found = findClip(state.tracks, payload.clipId, payload.sourceTrackId)
+      if (!found) return state
+      const { syncLock } = found.track
+      const track = withSyncLock({ ...payload.newTrack, ...(syncLock !== undefined && { syncLock }) })
+      const tracks = state.tracks.toSpliced(payload.insertIndex, 0, track)
       return moveBetweenTracks({ ...state, tracks }, { ...payload, targetTrackId: payload.newTrack.id })
     },
   ),
