@@ -57,6 +57,7 @@ test('a picture takes its subtitle along when it is deleted with Umschalt+Entf, 
   // The window of the system has nobody to close it.
   await page.keyboard.press('Escape')
   await page.locator('[data-track-id=t1] [data-clip-id]').click()
+  await page.waitForSelector('[data-track-id=t1] [data-clip-id][data-selected]')
   await pressKeys(page, 'Shift+Delete')
   await page.waitForSelector('::-p-text(Mit dem Bild gelöscht: 1 Untertitel)')
 })
