@@ -143,6 +143,8 @@ export interface Scene {
   id: string
   title: string
   environmentId: string | null
+  /** How its place is lit while it plays; scripts of before have only the light of the place. */
+  light?: string
   narration: NarrationLine[]
   shots: Shot[]
   map?: SceneMap
@@ -200,6 +202,10 @@ export interface Shot {
   action: string
   camera: string
   entityIds: string[]
+  /** Who else is seen of whom no entity tells: a hand, a crowd. */
+  others?: string
+  /** What can be read in the picture. */
+  lettering?: string
   framing: Framing
   facing: (typeof FACINGS)[number]
   viewpoint: (typeof VIEWPOINTS)[number]

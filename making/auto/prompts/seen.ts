@@ -1,14 +1,20 @@
 import {
   type Entity,
+  type Faces,
   facingCamera,
   type NarrationLine,
   type Scene,
+  type SeenPosition,
   type Shot,
+  type Side,
   type Storyboard,
   speakerOfShot,
 } from '@/making/script'
 
-/** A shot with everything that the film knows of it. */
+/**
+ * The description of a shot: its sketch, the sheets that go along, its pictures, the order of its clip and the check are
+ * all made from it. What one of them can't show is left out there.
+ */
 export interface Seen {
   storyboard: Storyboard
   /** Turned so that whoever speaks is seen speaking. */
@@ -18,14 +24,34 @@ export interface Seen {
   entities: readonly Entity[]
   /** People and things. */
   subjects: readonly Entity[]
+  /** Those of whom more than a shoulder is seen. */
+  people: readonly Entity[]
   place: Entity | null
+  /** As its scene is lit; where the script doesn't say, as its place always is. */
+  light: string
   line: NarrationLine | null
   /** The first person. */
   lead: Entity | null
+  /** What it is about: whoever speaks, else the first person, else the first thing. */
+  about: Entity | null
   /** Who is seen saying its line; null for narrators and moments without words. */
   speaker: Entity | null
   /** Who says it from beside the camera. */
   unseen: Entity | null
+  /** Over whose shoulder the camera looks; null also where somebody is seen past their own. */
+  shoulder: Entity | null
+  /** Where those in it are who have a place. */
+  at: ReadonlyMap<string, Standing>
+  /** The face of its first person can be read. */
+  showsFace: boolean
+}
+
+interface Standing {
+  side: Side
+  /** Null where the framing says it, or they are none that face anything. */
+  faces: Faces | null
+  /** From the one whom the shot is about: how large that one is, the framing says. */
+  depth: 'nearer' | 'further' | null
 }
 
 /** A copy in which the speaker stands near enough, and turned so that the face is seen. */
@@ -47,17 +73,67 @@ export function turnSpeakerToCamera(shot: Shot, { scenes }: Pick<Storyboard, 'sc
   }
 }
 
+const isPerson = ({ kind }: Entity) => kind === 'character'
+
+/** Whoever else is in the scene, the one seen last first. */
+function shoulderOf(shot: Shot, scene: Scene | null, people: readonly Entity[], byId: Seen['byId']) {
+  if (shot.viewpoint !== 'over_shoulder') return null
+  const shots = scene?.shots ?? []
+  const at = shots.findIndex(({ id }) => id === shot.id)
+  const met = [...shots.slice(0, Math.max(0, at)).reverse(), ...shots.slice(at + 1)]
+  const others = met.flatMap(({ entityIds }) => entityIds.flatMap((id) => byId.get(id) ?? []))
+  return people[1] ?? others.find((one) => isPerson(one) && one !== people[0]) ?? null
+}
+
+const DEPTHS = ['near', 'mid', 'far']
+
+function standings(
+  { continuity, stage, framing, facing }: Shot,
+  seen: readonly Entity[],
+  about: Entity | null,
+) {
+  const positionOf = (id: string): SeenPosition | undefined =>
+    continuity.sides?.[id] ?? stage.find((entry) => entry.id === id)
+  const depthOf = (id: string) => DEPTHS.indexOf(positionOf(id)?.depth ?? 'mid')
+  const at = new Map<string, Standing>()
+  if (framing === 'detail') return at
+  for (const entity of seen) {
+    const position = positionOf(entity.id)
+    if (!position?.side) continue
+    const further = about ? depthOf(entity.id) - depthOf(about.id) : 0
+    const isAbout = entity === about
+    const isTold = isAbout && facing !== 'profile'
+    at.set(entity.id, {
+      side: position.side,
+      faces: isPerson(entity) && !isTold ? position.faces : null,
+      depth: isAbout || further === 0 ? null : further > 0 ? 'further' : 'nearer',
+    })
+  }
+  return at
+}
+
 export function readShot(asPlanned: Shot, storyboard: Storyboard): Seen {
   const shot = turnSpeakerToCamera(asPlanned, storyboard)
   const byId = new Map(storyboard.entities.map((entity) => [entity.id, entity]))
   const scene = storyboard.scenes.find(({ id }) => id === shot.sceneId) ?? null
   const entities = shot.entityIds.flatMap((id) => byId.get(id) ?? [])
   const isPlace = ({ kind }: Entity) => kind === 'environment'
-  const subjects = entities.filter((entity) => !isPlace(entity))
   const line = scene?.narration.find(({ id }) => id === shot.lineId) ?? null
   const isSpoken = line && line.kind !== 'beat' && line.speaker !== 'narrator'
-  const speaker = (isSpoken && byId.get(line.speaker ?? '')) || null
-  const isSeen = speaker !== null && shot.entityIds.includes(speaker.id)
+  const voice = (isSpoken && byId.get(line.speaker ?? '')) || null
+  const speaker = voice !== null && shot.entityIds.includes(voice.id) ? voice : null
+  const everybody = entities.filter(isPerson)
+  const first = speaker ?? everybody[0]
+  const shoulder = shoulderOf(
+    shot,
+    scene,
+    [...(first ? [first] : []), ...everybody.filter((one) => one !== first)],
+    byId,
+  )
+  const subjects = entities.filter((entity) => !isPlace(entity) && entity !== shoulder)
+  const people = subjects.filter(isPerson)
+  const about = first ?? subjects[0] ?? null
+  const place = entities.find(isPlace) ?? byId.get(scene?.environmentId ?? '') ?? null
   return {
     storyboard,
     shot,
@@ -65,11 +141,17 @@ export function readShot(asPlanned: Shot, storyboard: Storyboard): Seen {
     byId,
     entities,
     subjects,
-    place: entities.find(isPlace) ?? byId.get(scene?.environmentId ?? '') ?? null,
+    people,
+    place,
+    light: scene?.light || place?.lighting || '',
     line,
-    lead: subjects.find(({ kind }) => kind === 'character') ?? null,
-    speaker: isSeen ? speaker : null,
-    unseen: isSeen ? null : speaker,
+    lead: people[0] ?? null,
+    about,
+    speaker,
+    unseen: speaker ? null : voice,
+    shoulder,
+    at: standings(shot, subjects, about),
+    showsFace: people.length > 0 && shot.framing !== 'detail' && shot.facing !== 'back',
   }
 }
 

@@ -47,7 +47,11 @@ export function readPictures(
   const shots = isRecord(answer) && Array.isArray(answer.shots) ? answer.shots : []
   if (shots.length === 0) return { ok: false, errors: ['"shots" is empty — one picture per sentence.'] }
   const pictures = picturesByLine(shots, row.narration.length)
-  const drawn = { ...row, narration: row.narration.map((line, at) => ({ ...line, shot: pictures[at] })) }
+  const drawn = {
+    ...row,
+    light: isRecord(answer) ? answer.light : undefined,
+    narration: row.narration.map((line, at) => ({ ...line, shot: pictures[at] })),
+  }
   const read = (scene: SceneRow) => parseScenes([scene], { entities, startIndex: index })
   let { scenes, warnings } = read(drawn)
   let [scene] = scenes

@@ -27,6 +27,7 @@ function placeLines({ scene, entities, placeMemory, carriedFrom }: PicturePrompt
   if (place) {
     const looks = place.descriptor ? ` — ${place.descriptor}` : ''
     lines.push(`PLACE: ${place.name}${looks}. Every picture in this scene is in this place.`)
+    if (place.lighting) lines.push(`ITS USUAL LIGHT: ${place.lighting}.`)
     if (place.anchors.length > 0) lines.push(`ANCHORS of this place, for "position": ${listAnchors(place)}.`)
   }
   if (placeMemory)

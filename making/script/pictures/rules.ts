@@ -6,7 +6,7 @@ const oneOf = (words: readonly string[]) => words.map((word) => `"${word}"`).joi
 /** The shape of the answer. */
 export const PICTURE_TEMPLATE = [
   'For EACH sentence, in order, one picture. Return:',
-  '{ "shots": [ { "sentence": 1, "entity_ids": [string],',
+  '{ "light": string, "shots": [ { "sentence": 1, "entity_ids": [string], "others": string, "lettering": string,',
   `  "framing": ${oneOf(FRAMINGS)},`,
   `  "facing": ${oneOf(FACINGS)},`,
   `  "viewpoint": ${oneOf(VIEWPOINTS)},`,
@@ -48,6 +48,7 @@ export const BEAT_RULE =
 
 /** What each field is for; the checks of the answer hold it to this. */
 export const FIELD_RULES = [
+  '"light": how the place is lit in THIS scene: time of day, where the light comes from, its colour. A morning after a night is lit anew. "others": whoever is seen without an id, such as "a child\'s hand" or "hundreds of workers", else "". "lettering": words that can be read in the picture, letter by letter, else "".',
   'WHERE THINGS ARE. "stage" is required on picture 1 and on every picture with two or more people or things: each id\'s "side" as seen from the master angle, and which way it "faces". The sides of picture 1 hold for the scene unless someone visibly walks across. "position" names the anchor the first subject stands at, in the anchor\'s own words. "target" is the id the action is aimed at. "changes" lists what the picture changes in the place for good, and is empty when nothing does. An object keeps its exact count and shape; a picture that changes it (torn, dropped, opened, handed over) says so in "changes". "ends_with" is what the last frame shows, in one clause: what a FEW SECONDS of this one action leave behind, reachable from the opening picture with the same camera — nobody across the room, nothing new in the frame.',
   '"expression" is REQUIRED: what face and body show, in two to six words, following the words in brackets after the name, else the line itself.',
   '',

@@ -67,7 +67,9 @@ function parseScene(
     if (isRecord(picture)) idNow.set(picture.id, shot.id)
     shots.push(shot)
   }
-  if (shots.length > 0) return { id, title, environmentId, narration: lines.map(({ line }) => line), shots }
+  const light = cleanText(raw.light, 200)
+  const narration = lines.map(({ line }) => line)
+  if (shots.length > 0) return { id, title, environmentId, ...(light && { light }), narration, shots }
   warnings.push(`Szene "${title}" hat keine verwertbaren Shots — übersprungen.`)
   return null
 }

@@ -152,6 +152,8 @@ export function parseShot(raw: unknown, context: ShotContext): Shot | null {
   const target = idIn(cast, item.target)
   const subjectAction = textOf(item, ['subject_action', 'subjectAction'], 400) || action
   const camera = cleanText(item.camera, 200)
+  const others = textOf(item, ['others'], 160)
+  const lettering = textOf(item, ['lettering'], 120)
   return {
     id: `${sceneId}_s${index + 1}`,
     sceneId,
@@ -160,6 +162,8 @@ export function parseShot(raw: unknown, context: ShotContext): Shot | null {
     action,
     camera: pickEnum(NOT_A_MOVE, camera, '') ? '' : camera,
     entityIds: [...new Set([...listed, ...handledObjects(item, cast, stage, target)])],
+    ...(others && { others }),
+    ...(lettering && { lettering }),
     framing: pickEnum(FRAMINGS, item.framing, 'medium'),
     facing: pickEnum(FACINGS, item.facing, 'front'),
     viewpoint: pickEnum(VIEWPOINTS, item.viewpoint, 'master'),
