@@ -305,6 +305,18 @@ test.each<[string, EditorAction, [number, number][]]>([
     expect(edited.tracks.find((one) => one.id === id)!.automationKeyframes, id).toEqual(volume(...points))
 })
 
+test('a slider that is drawn to and fro leaves what lies over its picture as it was', () => {
+  const history = createEditorHistory(start())
+  for (const rate of [1.5, 8, 1])
+    history.apply(
+      [{ type: 'UPDATE_CLIP_SPEED', payload: { clipId: 'B', speed: { mode: 'standard', rate } } }],
+      { merge: 'speed', anew: true },
+    )
+  expect(placesOf(history.getState())).toEqual(STAYED)
+  history.undo()
+  expect(history.canUndo).toBe(false)
+})
+
 test('what is deleted along by hand is told, and what was meant is not', () => {
   const told: string[] = []
   const history = createEditorHistory(start(), { onLostAlong: (clips) => told.push(clipsInWords(clips)) })

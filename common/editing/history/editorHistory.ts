@@ -10,6 +10,8 @@ export interface EditOptions {
   by?: EditAuthor
   /** Joins the step before when that has the same key and is fresh: typing, the drag of a slider. */
   merge?: string
+  /** What such a run has done is done anew from its beginning, so that the way to the last value leaves no trace. */
+  anew?: boolean
   /** Joins the latest step when that has the same mark, however long ago: work that waits for answers in between. */
   partOf?: string
   /** Belongs to a merging step, but would be wrong on the way: done once, when the step ends. */

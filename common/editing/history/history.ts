@@ -220,8 +220,9 @@ export function createEditorHistory(
     waiting = gesture
   }
 
-  function inOneStep(work: () => void, { label, by = 'user', merge, partOf, settle }: EditOptions = {}) {
+  function inOneStep(work: () => void, options: EditOptions = {}) {
     if (running) return work()
+    const { label, by = 'user', merge, anew, partOf, settle } = options
     const isGesture = waiting && waiting.mergeKey === undefined
     try {
       // What follows from the step before belongs to that.
@@ -236,6 +237,10 @@ export function createEditorHistory(
         run(step, work)
         record(step)
         return
+      }
+      if (waiting && anew) {
+        waiting.log = []
+        state = restoreState(waiting.before, state, waiting.before)
       }
       waiting ??= { ...step, mergeKey: merge, log: [] }
       closeLater(waiting)

@@ -24,6 +24,7 @@ export function useClipSpeed() {
     change: (values: Partial<SpeedSettings>) =>
       apply([{ type: 'UPDATE_CLIP_SPEED', payload: { clipId: clip.id, speed: { ...speed, ...values } } }], {
         merge: `speed|${clip.id}`,
+        anew: true,
         // A clip that lasts longer pushes the next ones away instead of covering them.
         settle: [{ type: 'CLEANUP_TRACK_OVERLAPS', payload: { trackId } }],
       }),
