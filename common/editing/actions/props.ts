@@ -81,8 +81,10 @@ function changeProps(state: EditorState, payload: PropsChange): EditorState {
   }
   const changed = (open: EditorState) => {
     const next = withOthers(updateClipById(open, clipId, change), payload.others)
-    const voice = patch.isSpeech === true ? findClip(next.tracks, clipId) : undefined
-    return voice ? updateTrack(next, voice.track.id, withSyncLock) : next
+    return [{ clipId, props: patch }, ...(payload.others ?? [])]
+      .filter(({ props }) => props.isSpeech === true)
+      .flatMap((voice) => findClip(next.tracks, voice.clipId)?.track.id ?? [])
+      .reduce((state, trackId) => updateTrack(state, trackId, withSyncLock), next)
   }
   if (!compositionId || compositionId === state.activeCompositionId) return changed(state)
   const compositions = mapKeeping(state.compositions, (composition) => {

@@ -95,15 +95,17 @@ test.each<[string, Partial<TimelineTrack>, boolean]>([
   expect(added.tracks.find(({ id }) => id === 'new')!.syncLock === true).toBe(isOn)
 })
 
-test('a track gets Sync Lock when all on it are said to be voices, and one with music does not', () => {
-  const tracks = [
-    track('a1', [sound('v', 0, 2)], { type: 'audio' }),
-    track('a2', [sound('w', 0, 2), sound('song', 2, 9)]),
-  ]
+test('all tracks get Sync Lock on which all are said to be voices at once, and one with music does not', () => {
+  const audio = (id: string, ...clips: TimelineClip[]) => track(id, clips, { type: 'audio' })
   const props = { isSpeech: true, isDuckable: false }
+  const [first, ...others] = ['v', 'w', 'x', 'y'].map((clipId) => ({ clipId, props }))
   const spoken = run(
-    project(tracks.map((one) => ({ ...one, type: 'audio' as const }))),
-    ...['v', 'w'].map((clipId): EditorAction => ({ type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } })),
+    project([
+      audio('a1', sound('v', 0, 2)),
+      audio('a2', sound('w', 0, 2), sound('song', 2, 9)),
+      audio('a3', sound('x', 0, 2), sound('y', 3, 2)),
+    ]),
+    { type: 'UPDATE_CLIP_PROPS', payload: { ...first!, others } },
   )
-  expect(spoken.tracks.map(({ syncLock }) => syncLock)).toEqual([true, undefined])
+  expect(spoken.tracks.map(({ syncLock }) => syncLock)).toEqual([true, undefined, true])
 })

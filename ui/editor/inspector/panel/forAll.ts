@@ -172,12 +172,9 @@ type PropsChange = Extract<EditorAction, { type: 'UPDATE_CLIP_PROPS' }>
 const propsOf = ({ payload: { props, property, value } }: PropsChange): PropsPatch =>
   props ?? { [property!]: value }
 
-/** Words have a time, and voices a track that goes with them. */
+/** Words have a time. */
 const isPlain = (action: EditorAction): action is PropsChange =>
-  action.type === 'UPDATE_CLIP_PROPS' &&
-  !action.payload.compositionId &&
-  action.payload.time === undefined &&
-  !('isSpeech' in propsOf(action))
+  action.type === 'UPDATE_CLIP_PROPS' && !action.payload.compositionId && action.payload.time === undefined
 
 /** Changes of many clips' properties as one: each alone would look at the whole film anew. */
 export function together(actions: readonly EditorAction[]): EditorAction[] {
