@@ -33,6 +33,8 @@ export interface AssetRecord {
   audio_codec: string | null
   channels: number | null
   sample_rate: number | null
+  /** Where the file lay while the project only linked to it; its timeline may still say so. */
+  linked_path?: string
   /** Whether the project holds the file itself. */
   storage: 'internal' | 'external'
   local_path: string | null

@@ -22,7 +22,7 @@ import { getBasePath } from './disk/root'
 import { copyProject, createProject, openProject } from './projectManager'
 import { isClockBelieved } from './shelf/clock'
 import { readJournal, writeJournal } from './timeline/journal'
-import { saveTimeline } from './timeline/timelineManager'
+import { loadTimeline, saveTimeline } from './timeline/timelineManager'
 
 givenProjectsRoot()
 
@@ -60,6 +60,29 @@ test('new media follow a folder that the user has moved to another disk', async 
   expect(await openProject(path)).toMatchObject({ success: true })
   expect(await importAsset(path, outside, 'copy')).toMatchObject({ success: true })
   expect(readdirSync(join(disk, 'audio'))).toHaveLength(2)
+})
+
+test('what is saved at another place has all media in it: linked ones, moved ones and those that found no room', async () => {
+  const { path, outside, uuid } = await projectWithOutsideFile()
+  const inside = await importAsset(path, outside, 'copy')
+  if (!inside.success) throw new Error(inside.error)
+  const [media, disk] = [join(path, 'assets/media'), join(getBasePath(), '../Platte')]
+  renameSync(media, disk)
+  symlinkSync(disk, media)
+  const places = { [uuid]: outside, lose: outside, [inside.uuid]: join(path, inside.metadata.local_path!) }
+  const clip = { type: 'audio', start: 0, duration: 1 }
+  const entries = Object.entries(places).map(([id, path]) => ({ ...clip, id, mediaId: id, path }))
+  await saveTimeline(path, { tracks: [{ id: 't', type: 'audio', clips: entries }], media: entries } as never)
+
+  const place = join(getBasePath(), '../Stick/Reise')
+  await mkdir(dirname(place))
+  expect(await copyProject(path, 'Reise', { place })).toMatchObject({ success: true })
+  for (const gone of [path, disk, dirname(outside)]) await rm(gone, { recursive: true })
+  const copy = await loadTimeline(place)
+  if (!copy.success) throw new Error(copy.error)
+  const files = [...copy.timeline.media!, ...copy.timeline.tracks[0]!.clips].map((entry) => entry.path!)
+  expect(files).toHaveLength(6)
+  for (const file of files) expect([file.startsWith(place), existsSync(file)]).toEqual([true, true])
 })
 
 test('an archive is whole, and opens as a project where it is unpacked', async () => {

@@ -30,7 +30,7 @@ export async function gatherMedium(
   const answer = await importAsset(projectPath, source, 'copy', { ...before }, mediaId)
   if (!answer.success || !before) return answer
   const metadata = await changeIndex(projectPath, (index) => {
-    const kept = { ...keptOf(before), ...removedAs(before) }
+    const kept = { ...keptOf(before), ...removedAs(before), linked_path: source }
     index.assets[mediaId] = { ...answer.metadata, ...kept, filename: before.filename }
     return index.assets[mediaId]
   })

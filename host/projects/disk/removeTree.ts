@@ -1,14 +1,19 @@
 import fs, { chmod, lstat, readdir, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 
+/** Phones and some network drives know no modes: nothing is asked of them that is so already. */
+async function allow(path: string, rights: number) {
+  const { mode } = await stat(path)
+  if ((mode & rights) !== rights) await chmod(path, mode | rights)
+}
+
 /** What was copied from a write-protected disk could not be changed either. */
 export async function makeWritable(folder: string): Promise<void> {
-  const { mode } = await stat(folder)
-  await chmod(folder, mode | 0o700)
+  await allow(folder, 0o700)
   for (const entry of await readdir(folder, { withFileTypes: true })) {
     const path = join(folder, entry.name)
     if (entry.isDirectory()) await makeWritable(path)
-    else if (entry.isFile()) await chmod(path, (await stat(path)).mode | 0o600)
+    else if (entry.isFile()) await allow(path, 0o600)
   }
 }
 

@@ -20,6 +20,7 @@ import { isAbandoned, makeFolder } from '../disk/wholeFolder'
 import { readManifest } from '../manifest/manifestFile'
 import { isListed } from './contents'
 import { copyTree, sizeOfTree } from './copyTree'
+import { linkedMedia, takeAlong } from './linkedMedia'
 
 type CopyAnswer = { success: true; projectPath: string; projectId: string } | Failure
 
@@ -38,7 +39,7 @@ const isCopied = (name: string) =>
   !UNFINISHED.test(name) && !LEFT_BEHIND.has(name.split('/')[0]!) && !LEFT_BEHIND.has(name)
 
 interface CopyOptions {
-  /** The folder of the copy; else it lies beside the project. */
+  /** The folder of the copy, which then holds all media itself; else it lies beside the project. */
   place?: string
   onProgress?(percent: number): void
   signal?: AbortSignal
@@ -48,12 +49,12 @@ interface CopyOptions {
 export async function copyProject(
   projectPath: string,
   name: string,
-  { place = resolve(projectPath), onProgress, signal }: CopyOptions = {},
+  { place, onProgress, signal }: CopyOptions = {},
 ): Promise<CopyAnswer> {
   const check = validateProjectName(name)
   if (!check.valid) return failed(check.error)
   try {
-    const parent = dirname(resolve(place))
+    const parent = dirname(resolve(place ?? projectPath))
     const wanted = await placeNamed(parent, name)
     // Its folder may lie on another disk, behind a link.
     const source = await realpath(projectPath)
@@ -74,10 +75,13 @@ export async function copyProject(
     const projectId = randomUUID()
     const own = { project_id: projectId, name, created_at: new Date().toISOString() }
     await makeFolder(target, async (folder) => {
-      const all = onProgress ? (await sizeOfTree(source, isCopied)) || 1 : 1
+      // Beside the project, the copy plays them from where they are.
+      const linked = place ? await linkedMedia(source) : null
+      const all = onProgress ? (linked?.bytes ?? 0) + (await sizeOfTree(source, isCopied)) || 1 : 1
       let done = 0
       const onBytes = (bytes: number) => onProgress?.(Math.min(99, Math.floor(((done += bytes) / all) * 100)))
-      await copyTree(source, folder, { isWanted: isCopied, onBytes, signal })
+      await copyTree(source, folder, { isWanted: isCopied, withLinks: !place, onBytes, signal })
+      if (linked) await takeAlong(folder, linked, { onBytes, signal })
       await makeWritable(folder)
       // Of a project whose disk was pulled out, the copy has only a part.
       await readManifest(source)

@@ -1,19 +1,28 @@
 import { constants, createWriteStream } from 'node:fs'
-import { copyFile, lstat, mkdir, readdir, readlink, rm, symlink } from 'node:fs/promises'
+import { copyFile, lstat, mkdir, readdir, readlink, rm, stat, symlink } from 'node:fs/promises'
 import { dirname, join, relative, resolve } from 'node:path'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { codeOf, isEqualOrUnder, openFile } from '@/host/ground'
+import { codeOf, isEqualOrUnder, largestFileIn, openFile } from '@/host/ground'
 
-interface CopyOptions {
-  /** By its name inside of the folder, with slashes. */
-  isWanted(name: string): boolean
+export interface CopyProgress {
   onBytes?(bytes: number): void
   signal?: AbortSignal
 }
 
+interface CopyOptions extends CopyProgress {
+  /** By its name inside of the folder, with slashes. */
+  isWanted(name: string): boolean
+  /** Whether links to other folders of this computer are of use there. */
+  withLinks: boolean
+}
+
 /** Where the file system can, both share their bytes until one changes. */
-async function copyBytes(from: string, to: string, size: number, { onBytes, signal }: CopyOptions) {
+export async function copyBytes(from: string, to: string, { onBytes, signal }: CopyProgress) {
+  const { size } = await stat(from)
+  // Copying would go on for minutes, up to the last byte that a stick takes.
+  if (size > (await largestFileIn(dirname(to))))
+    throw Object.assign(new Error(`EFBIG: file too large, copyfile '${from}'`), { code: 'EFBIG' })
   const isShared = await copyFile(from, to, constants.COPYFILE_FICLONE_FORCE).then(
     () => true,
     () => false,
@@ -47,9 +56,15 @@ export async function copyTree(source: string, target: string, options: CopyOpti
       }
     } else if (found.isSymbolicLink()) {
       const aim = resolve(dirname(from), await readlink(from))
+      const isInside = isEqualOrUnder(aim, source)
+      if (!isInside && !options.withLinks) return
       // The copy still gets its name, so what leads to another part of it must not say where that is.
-      await symlink(isEqualOrUnder(aim, source) ? relative(dirname(from), aim) : aim, to)
-    } else if (found.isFile()) await copyBytes(from, to, found.size, options)
+      await symlink(isInside ? relative(dirname(from), aim) : aim, to).catch(async (error) => {
+        // Most sticks take no links.
+        if (!(await stat(from)).isFile()) throw error
+        await copyBytes(from, to, options)
+      })
+    } else if (found.isFile()) await copyBytes(from, to, options)
   }
   await copy('')
 }

@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { filePathOf, inNewPlace, withSlashes, withTexts } from '@/common/media'
+import { filePathOf, inNewPlace, toLocalMediaUrl, withSlashes, withTexts } from '@/common/media'
 import type { AssetIndex, EditorExtensions, TimelineFile } from '@/common/project'
 
 /** What names files of media: the list, and clips, also of compositions, whose media may not be in it any more. */
@@ -29,8 +29,22 @@ export const withOwnCopies = <Saved>(saved: Saved, projectPath: string): Saved =
     return inside ? join(projectPath, inside) : file
   })
 
+/** Media that the project only linked to, and holds itself by now. */
+function withGathered(timeline: TimelineFile, { assets }: AssetIndex, projectPath: string): TimelineFile {
+  const places = new Map(
+    Object.values(assets).flatMap(({ linked_path: from, local_path: to }): [string, string][] =>
+      from && to ? [[withSlashes(from), `${withSlashes(projectPath)}/${to}`]] : [],
+    ),
+  )
+  if (places.size === 0) return timeline
+  return withTexts(timeline, (text, name) => {
+    const path = name === 'original_path' ? undefined : places.get(withSlashes(filePathOf(text)))
+    return path ? (text.startsWith('local-media:') ? toLocalMediaUrl(path)! : path) : text
+  })
+}
+
 /** Clips name their files by absolute paths, which end when a project is moved, restored or copied. */
 export function relocate(timeline: TimelineFile, index: AssetIndex, projectPath: string): TimelineFile {
   const moved = inNewPlace(timeline, formerFolder(timeline, index) ?? projectPath, projectPath)
-  return withOwnCopies(moved, projectPath)
+  return withGathered(withOwnCopies(moved, projectPath), index, projectPath)
 }
