@@ -36,6 +36,8 @@ test.runIf(other)('a disk that sleeps holds up nobody else, is asked once, and w
   await vi.waitFor(() => expect(asked).toBe(1))
   await here()
   await vi.advanceTimersByTimeAsync(15_000)
+  await expect(questions[0]).rejects.toThrow('antwortet nicht')
+  await vi.advanceTimersByTimeAsync(15_000)
   const told = (await answers).map((answer) => (answer.status === 'rejected' ? answer.reason.message : ''))
   expect(told).toEqual(Array(3).fill(expect.stringContaining('antwortet nicht')))
   await expect(atDisk(linked, ask)).rejects.toThrow('antwortet nicht')
@@ -44,6 +46,14 @@ test.runIf(other)('a disk that sleeps holds up nobody else, is asked once, and w
 
   wake()
   await vi.waitFor(() => atDisk(linked, () => access(linked)))
+
+  // It wakes up too late for who asked first, and in time for who waits behind.
+  const first = atDisk(linked, ask).catch(() => 'zu spät')
+  const second = atDisk(linked, () => access(linked).then(() => 'da'))
+  await vi.waitFor(() => expect(asked).toBe(2))
+  await vi.advanceTimersByTimeAsync(17_000)
+  wake()
+  expect(await Promise.all([first, second])).toEqual(['zu spät', 'da'])
   await atDisk(homedir(), () => access('/'))
 })
 

@@ -20,30 +20,36 @@ function begin<T>(ask: () => Promise<T>): Promise<T> {
   }
 }
 
-async function answerOf<T>(disk: string, ask: () => Promise<T>): Promise<T> {
-  if (silent.has(disk)) throw noAnswer(disk)
-  const answer = begin(ask)
+async function within<T>(disk: string, answer: Promise<T>): Promise<T> {
   let timer: NodeJS.Timeout | undefined
   const late = new Promise<never>((_, fail) => {
-    timer = setTimeout(() => {
-      silent.add(disk)
-      const isBack = () => silent.delete(disk)
-      answer.then(isBack, isBack)
-      fail(noAnswer(disk))
-    }, ANSWERS_WITHIN_MS)
+    timer = setTimeout(() => fail(noAnswer(disk)), ANSWERS_WITHIN_MS)
   })
   return Promise.race([answer, late]).finally(() => clearTimeout(timer))
+}
+
+const nothing = () => {}
+
+/** Whoever waits for a late answer to somebody else has not asked yet: it is waited for once more. */
+async function giveTime(disk: string, over: Promise<void>) {
+  await within(disk, over)
+    .catch(() => within(disk, over))
+    .catch(() => {
+      silent.add(disk)
+      void over.then(() => silent.delete(disk))
+    })
 }
 
 /** Node has four threads for all files: a disk that doesn't answer keeps one of them. */
 export function inTurn<T>(disk: string | null, ask: () => Promise<T>): Promise<T> {
   if (!disk || isAsking) return begin(ask)
-  const turn = (turns.get(disk) ?? Promise.resolve()).then(() => answerOf(disk, ask))
-  const done = turn.then(
-    () => {},
-    () => {},
-  )
+  const asked = (turns.get(disk) ?? Promise.resolve()).then(() => {
+    if (silent.has(disk)) throw noAnswer(disk)
+    const answer = begin(ask)
+    return { told: within(disk, answer), over: answer.then(nothing, nothing) }
+  })
+  const done = asked.then(({ over }) => giveTime(disk, over), nothing)
   turns.set(disk, done)
   void done.then(() => turns.get(disk) === done && turns.delete(disk))
-  return turn
+  return asked.then(({ told }) => told)
 }
