@@ -50,7 +50,7 @@ const track = (id: string, clips: TimelineClip[], extra: Partial<TimelineTrack> 
 })
 const keys = (...points: [time: number, value: number][]) => points.map(([time, value]) => ({ time, value }))
 const enabled = true
-const fade = { type: 'constantPower' as const, duration: 0.5 }
+const fade = { type: 'constantPower' as const, duration: 0.5, beyondCut: true }
 const inner: Composition = {
   id: 'inner',
   name: 'inner',

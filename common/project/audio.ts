@@ -29,6 +29,8 @@ export interface AudioCrossfade {
   duration: number
   type: CrossfadeType
   linkedClipId: string
+  /** Both are heard beyond their cut. Those that dragging made aren't: words that were cut out would come back. */
+  beyondCut?: boolean
 }
 
 export type EssentialSoundType = 'dialogue' | 'music' | 'sfx' | 'ambience'

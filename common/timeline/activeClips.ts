@@ -20,6 +20,7 @@ import {
 } from '@/common/project'
 import { sortedClipsOf, timelineEnd } from './clipOrder'
 import { longestCompositionLength, nestedComposition } from './compositions'
+import { crossedWithNeighbours } from './crossedSounds'
 import { giversOf } from './givers'
 import { effectClipsAt } from './looks'
 import { clipSourceRate, END_TOLERANCE, mediaFrameRate, shownFrameTime } from './sourceTime'
@@ -169,6 +170,7 @@ function activate(
   const isHeld = holdsEnd || clip.freezeSourceTime !== undefined
   const muted = !isTrackAudible(track, tracks, trackControls)
   const volume = clipVolumeAt(clip, elapsed)
+  const heard = crossedWithNeighbours(clip, timeline)
   const speech = speechSpansOf(tracks, trackControls, compositions)
   const trackLevel = trackLevelOf(track, trackControls, speech, soundTrackOf(track, tracks))
   // Spreading the clip takes much longer, and this is done for each clip of each picture.
@@ -197,7 +199,7 @@ function activate(
     crossfadeUnderlay: false,
     standby: false,
     volume,
-    level: muted ? 0 : scope.gain * clipLevelAt(clip, elapsed, trackLevel),
+    level: muted ? 0 : scope.gain * clipLevelAt(heard, elapsed + clip.start - heard.start, trackLevel),
     pan: clipPanAt(clip, elapsed),
   })
   if (composition && !scope.inside.includes(composition.id))

@@ -1,41 +1,102 @@
-import { clipEnd, isRemapped, isSameTime, sourceRange, type TimelineClip } from '@/common/project'
+import {
+  clipEnd,
+  findClip,
+  isRemapped,
+  isSameTime,
+  type MediaItem,
+  sourceRange,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { sourceRangeOf, speedCurveOf } from '@/common/speed'
+import { longestCompositionLength, nestedComposition } from './compositions'
+import { sourceLimits } from './sourceTime'
+import type { Timeline } from './types'
+
+/** Seconds of a fade that keeps a cut from clicking and isn't heard as a gap. */
+const SHORTEST = 0.01
+
+export type Sources = Pick<Timeline, 'compositions'> & {
+  tracks: readonly TimelineTrack[]
+  mediaById: ReadonlyMap<string, Pick<MediaItem, 'duration'>>
+}
+
+/** Seconds of what a clip plays a part of; 0 where nobody knows. */
+export function sourceLengthOf(clip: TimelineClip, { mediaById, compositions }: Sources): number {
+  const composition = nestedComposition(clip, compositions)
+  if (composition) return longestCompositionLength(composition)
+  return (clip.mediaId && mediaById.get(clip.mediaId)?.duration) || 0
+}
 
 const isSteady = (clip: TimelineClip) => !isRemapped(clip) && !speedCurveOf(clip.speed)
 const rateOf = ({ speed }: TimelineClip) => speed?.rate || 1
 const isAudible = ({ disabled, audio }: TimelineClip) => !disabled && !audio?.muted
 
-/** The length of the crossfade at a cut behind which one sound only runs on; 0 for all others. */
-function crossingOf(before: TimelineClip | undefined, after: TimelineClip | undefined): number {
-  const source = before && (before.mediaId ?? before.url)
-  if (!source || !after?.crossfadeIn || source !== (after.mediaId ?? after.url)) return 0
-  const goesOn =
+/** Seconds of the timeline for which a clip's sound goes on before its start and behind its end. */
+function soundBeyond(clip: TimelineClip, sources: Sources): { before: number; behind: number } {
+  if (!isSteady(clip)) return { before: 0, behind: 0 }
+  const range = sourceRangeOf(clip)
+  // A cleaned recording has no more than what was cleaned.
+  const limits = clip.isToneGenerator
+    ? { from: 0, to: Number.POSITIVE_INFINITY }
+    : (clip.props?.enhancedAudioSpan ?? sourceLimits(clip, sourceLengthOf(clip, sources)))
+  return {
+    before: Math.max(0, range.in - limits.from) / rateOf(clip),
+    behind: Math.max(0, limits.to - range.out) / rateOf(clip),
+  }
+}
+
+/** Whether the second clip goes on with the sound of the first one. */
+function isOneSound(before: TimelineClip, after: TimelineClip): boolean {
+  const source = before.mediaId ?? before.url
+  return (
+    Boolean(source) &&
+    source === (after.mediaId ?? after.url) &&
     isSameTime(after.start, clipEnd(before)) &&
     isSameTime(sourceRangeOf(after).in, sourceRangeOf(before).out) &&
     before.reversedMediaPath === after.reversedMediaPath &&
-    [before, after].every((clip) => isSteady(clip) && isAudible(clip)) &&
+    isSteady(before) &&
+    isSteady(after) &&
     rateOf(before) === rateOf(after)
-  return goesOn ? Math.min(after.crossfadeIn.duration, after.duration) : 0
+  )
 }
 
-/**
- * A clip as it is heard beside its neighbours. Cut in two, a sound with a crossfade would fall silent at the cut: its
- * first half goes on under the second, and both together are as loud as the whole.
- */
-export function crossedWithNeighbours(clip: TimelineClip, clips: readonly TimelineClip[]): TimelineClip {
+/** How long two sounds fade into each other, and how far that reaches over the end of one and the start of the other. */
+function crossingOf(before: TimelineClip, after: TimelineClip, sources: Sources) {
+  const fade = after.crossfadeIn ?? before.crossfadeOut!
+  const length = Math.min(fade.duration, before.duration, after.duration)
+  const overlap = Math.max(0, clipEnd(before) - after.start)
+  const isOne = isOneSound(before, after)
+  // Of others, words that were cut out would come back.
+  const missing = fade.beyondCut || isOne ? Math.max(0, length - overlap) / 2 : 0
+  const behind = Math.min(missing, soundBeyond(before, sources).behind)
+  const ahead = Math.min(missing, soundBeyond(after, sources).before)
+  const duration = Math.max(SHORTEST, Math.min(length, overlap + behind + ahead))
+  return { behind, ahead, fade: { duration, ...(isOne && { type: 'constantGain' as const }) } }
+}
+
+/** A clip as it is heard beside its neighbours: with a crossfade, both sounds go on over their cut. */
+export function crossedWithNeighbours(clip: TimelineClip, sources: Sources): TimelineClip {
   const { crossfadeIn, crossfadeOut } = clip
   if (!crossfadeIn && !crossfadeOut) return clip
-  const partner = (id: string | undefined) => (id ? clips.find((other) => other.id === id) : undefined)
-  const rising = crossfadeIn ? crossingOf(partner(crossfadeIn.linkedClipId), clip) : 0
-  const falling = crossfadeOut ? crossingOf(clip, partner(crossfadeOut.linkedClipId)) : 0
+  const partner = (id: string | undefined) => {
+    const found = id ? findClip(sources.tracks, id)?.clip : undefined
+    return found && isAudible(found) && isAudible(clip) ? found : undefined
+  }
+  const before = partner(crossfadeIn?.linkedClipId)
+  const after = partner(crossfadeOut?.linkedClipId)
+  const rising = before && crossingOf(before, clip, sources)
+  const falling = after && crossingOf(clip, after, sources)
+  const [ahead, behind] = [rising?.ahead ?? 0, falling?.behind ?? 0]
   const source = sourceRangeOf(clip)
   return {
     ...clip,
-    ...(rising > 0 && { crossfadeIn: { ...crossfadeIn!, duration: rising, type: 'constantGain' } }),
-    ...(falling > 0 && {
-      crossfadeOut: { ...crossfadeOut!, duration: falling, type: 'constantGain' },
-      ...sourceRange(source.in, source.out + falling * rateOf(clip)),
-      duration: clip.duration + falling,
+    ...(rising && { crossfadeIn: { ...crossfadeIn!, ...rising.fade } }),
+    ...(falling && { crossfadeOut: { ...crossfadeOut!, ...falling.fade } }),
+    ...((ahead > 0 || behind > 0) && {
+      ...sourceRange(source.in - ahead * rateOf(clip), source.out + behind * rateOf(clip)),
+      start: clip.start - ahead,
+      duration: clip.duration + ahead + behind,
     }),
   }
 }

@@ -67,30 +67,68 @@ describe('what a clip plays', () => {
 })
 
 describe('a crossfade between two clips', () => {
-  const fade = (linkedClipId: string) => ({ duration: 1, type: 'constantPower' as const, linkedClipId })
+  const fade = (linkedClipId: string, extra = {}) => ({
+    ...{ duration: 1, type: 'constantPower' as const, linkedClipId },
+    ...extra,
+  })
   const first = clip({ id: 'a', inPoint: 2, outPoint: 6, crossfadeOut: fade('b') })
   const second = clip({ id: 'b', start: 14, inPoint: 6, outPoint: 10, crossfadeIn: fade('a') })
+  const heardAt = (clips: TimelineClip[], time: number) =>
+    plan([track(clips)])
+      .filter(({ pieces }) => pieces[0]!.start <= time && time < pieces.at(-1)!.end)
+      .map(({ volumeAt, levelAt }) => volumeAt(time) * levelAt(time))
   const loudness = (clips: TimelineClip[]) =>
-    [13.5, 13.99, 14.01, 14.25, 14.5, 14.99, 15.5].map((time) =>
-      plan([track(clips)])
-        .filter(({ pieces }) => pieces[0]!.start <= time && time < pieces.at(-1)!.end)
-        .reduce((sum, { volumeAt, levelAt }) => sum + volumeAt(time) * levelAt(time), 0),
+    [13.25, 13.51, 13.75, 13.99, 14.01, 14.25, 14.49, 15].map((time) =>
+      heardAt(clips, time).reduce((sum, level) => sum + level, 0),
     )
 
   test('of one sound is not heard, and leads from one volume to the other', () => {
-    expect(loudness([first, second])).toEqual(Array(7).fill(expect.closeTo(1, 9)))
-    const [sound] = plan([track([first, second])])
-    expect(sound!.pieces).toMatchObject([{ start: 10, end: 15, source: 2, rate: 1 }])
+    expect(loudness([first, second])).toEqual(Array(8).fill(expect.closeTo(1, 9)))
     const quiet = { ...second, audio: { volume: 50 } }
     expect(loudness([first, quiet])).toEqual(
-      [1, 1, 0.995, 0.875, 0.75, 0.505, 0.5].map((level) => expect.closeTo(level, 9)),
+      [1, 0.995, 0.875, 0.755, 0.745, 0.625, 0.505, 0.5].map((level) => expect.closeTo(level, 9)),
     )
   })
 
-  test('brings nothing back that was cut out', () => {
-    const later = { ...second, inPoint: 20, outPoint: 24 }
-    expect(plan([track([first, later])])[0]!.pieces).toMatchObject([{ start: 10, end: 14 }])
-    expect(plan([track([first, { ...second, disabled: true }])])[0]!.pieces).toMatchObject([{ end: 14 }])
+  const other = { ...second, inPoint: 20, outPoint: 24 }
+  const beyondCut = (one: TimelineClip, two: TimelineClip) => [
+    { ...one, crossfadeOut: fade('b', { beyondCut: true }) },
+    { ...two, crossfadeIn: fade('a', { beyondCut: true }) },
+  ]
+  test.each<[string, TimelineClip[], [end: number, start: number]]>([
+    ['that somebody wants lets both be heard around the cut', beyondCut(first, other), [14.5, 13.5]],
+    [
+      'goes as far as the files do',
+      beyondCut({ ...first, inPoint: 25.8, outPoint: 29.8 }, { ...other, inPoint: 0.1 }),
+      [14.2, 13.9],
+    ],
+    [
+      'over sounds that overlap adds what is missing',
+      beyondCut(first, { ...other, start: 13.6 }),
+      [14.3, 13.3],
+    ],
+    ['from dragging, or from before, brings no words back that were cut out', [first, other], [14, 14]],
+    ['with a clip that is off adds nothing', beyondCut(first, { ...other, disabled: true }), [14, 14]],
+  ])('%s', (_, clips, [end, start]) => {
+    const sounds = plan([track(clips)])
+    expect(sounds[0]!.pieces.at(-1)!.end).toBeCloseTo(end, 9)
+    if (sounds[1]) expect(sounds[1].pieces[0]!.start).toBeCloseTo(start, 9)
+    const written = plan([track(clips)], { endsAtCuts: true })
+    expect(written[0]!.pieces).toMatchObject([{ start: 10, end: 14 }])
+    if (!sounds[1]) return
+    // Sounds that have nothing in common are as loud together as their powers.
+    const powers = Array.from({ length: 100 }, (_, i) =>
+      heardAt(clips, 13.005 + i / 50).reduce((sum, level) => sum + level ** 2, 0),
+    )
+    expect(Math.min(...powers)).toBeGreaterThan(0.98 - 0.5 * Number(end === start))
+    expect(powers.filter((power) => power < 0.98).length).toBeLessThan(2)
+  })
+
+  test('leaves the drawn volume and the fades of a clip where they are', () => {
+    const drawn = { keyframes: { volume: [0, 4].map((time) => ({ time, value: 25 * time })) } }
+    const sounds = plan([track(beyondCut({ ...first, audio: { fadeOut: 2 } }, { ...other, ...drawn }))])
+    expect([13, 14.2].map(sounds[0]!.volumeAt)).toEqual([0.5, 0])
+    expect([13.6, 16].map(sounds[1]!.volumeAt)).toEqual([0, 0.5])
   })
 })
 

@@ -10,6 +10,7 @@ import {
   speechSpansOf,
   trackLevelOf,
 } from '@/common/audio'
+import { clamp } from '@/common/basics'
 import {
   isRemapped,
   type MediaItem,
@@ -19,8 +20,8 @@ import {
   trackKind,
 } from '@/common/project'
 import { speedCurveOf } from '@/common/speed'
-import { longestCompositionLength, nestedComposition } from './compositions'
-import { crossedWithNeighbours } from './crossedSounds'
+import { nestedComposition } from './compositions'
+import { crossedWithNeighbours, sourceLengthOf } from './crossedSounds'
 import { sourceEnd, sourceTimeAt } from './sourceTime'
 import type { Timeline } from './types'
 
@@ -64,6 +65,8 @@ export type SoundTimeline = Pick<Timeline, 'trackControls' | 'compositions'> & {
   mediaById: ReadonlyMap<string, PlannedMedia>
   /** Where people speak, for tracks that lack some of their clips. */
   speech?: readonly SpeechSpan[]
+  /** For those who write down what is said: a sound that fades into the next one still ends at the cut. */
+  endsAtCuts?: boolean
 }
 
 /** Part of a timeline in which another one plays it: 'at' is the inner time at its start. */
@@ -162,16 +165,15 @@ function soundsOf(scope: Scope): PlannedSound[] {
       if (composition ? clip.disabled || clip.audio?.muted : !isHeard(clip, media)) return []
       const layerKey = scope.keyPrefix + clip.id
       const trackId = scope.trackId ?? track.id
-      const heard = crossedWithNeighbours(clip, track.clips)
-      const pieces = piecesIn(
-        scope.windows,
-        heard,
-        (composition ? longestCompositionLength(composition) : media?.duration) || 0,
-      )
+      const heard = scope.timeline.endsAtCuts ? clip : crossedWithNeighbours(clip, scope.timeline)
+      const pieces = piecesIn(scope.windows, heard, sourceLengthOf(clip, scope.timeline))
       if (!pieces.length) return []
-      const own = (time: number) => elapsedAt(pieces, time)
-      const volumeAt = (time: number) => clipVolumeAt(heard, own(time))
-      const levelAt = (time: number) => scope.levelAt(time) * clipLevelAt(heard, own(time), level)
+      // What is drawn on the clip keeps its place, though it may be heard earlier and longer.
+      const own = (time: number) =>
+        clamp(elapsedAt(pieces, time) + heard.start - clip.start, 0, clip.duration)
+      const volumeAt = (time: number) => clipVolumeAt(clip, own(time))
+      const levelAt = (time: number) =>
+        scope.levelAt(time) * clipLevelAt(heard, elapsedAt(pieces, time), level)
       if (!composition)
         return [
           {

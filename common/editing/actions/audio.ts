@@ -3,7 +3,6 @@ import type {
   AudioCrossfade,
   AudioEffectParams,
   ClipAudio,
-  CrossfadeType,
   EditorState,
   EssentialSoundType,
   LoudnessTarget,
@@ -45,17 +44,12 @@ function moveAudioKeyframe(state: EditorState, payload: AudioKeyframeChange): Ed
   })
 }
 
-interface AddCrossfade {
-  clipId1: string
-  clipId2: string
-  duration: number
-  type: CrossfadeType
-}
+type AddCrossfade = { clipId1: string; clipId2: string } & Omit<AudioCrossfade, 'linkedClipId'>
 
-function addCrossfade(state: EditorState, { clipId1, clipId2, duration, type }: AddCrossfade): EditorState {
+function addCrossfade(state: EditorState, { clipId1, clipId2, ...fade }: AddCrossfade): EditorState {
   if (!findClip(state.tracks, clipId1) || !findClip(state.tracks, clipId2)) return state
-  const out = updateClipById(state, clipId1, { crossfadeOut: { duration, type, linkedClipId: clipId2 } })
-  return updateClipById(out, clipId2, { crossfadeIn: { duration, type, linkedClipId: clipId1 } })
+  const out = updateClipById(state, clipId1, { crossfadeOut: { ...fade, linkedClipId: clipId2 } })
+  return updateClipById(out, clipId2, { crossfadeIn: { ...fade, linkedClipId: clipId1 } })
 }
 
 /**

@@ -191,7 +191,7 @@ function recordCut(state: EditorState, { splitTime, newMediaId, angleId, trackId
     const next = switched(after)
     if (!frames) return [before, next]
     const duration = Math.min(frames / (state.fps || 30), before.duration, next.duration)
-    const fade = { duration, type: 'constantPower' as const }
+    const fade = { duration, type: 'constantPower' as const, beyondCut: true }
     return [
       { ...before, crossfadeOut: { ...fade, linkedClipId: next.id } },
       { ...next, crossfadeIn: { ...fade, linkedClipId: before.id } },

@@ -44,7 +44,7 @@ export function wordsOnTimeline(
   const isVoice = ({ mediaId, linkedVideoClipId }: TimelineClip) =>
     linkedVideoClipId !== undefined || Boolean(voiceMediaIds?.includes(mediaId ?? ''))
 
-  const words = planSounds({ ...state, mediaById })
+  const words = planSounds({ ...state, mediaById, endsAtCuts: true })
     .filter(({ clip }) => isSpeech(clip) && (clip.type === 'video' || isVoice(clip)))
     .flatMap(({ clip, pieces, volumeAt, levelAt }) => {
       const said = wordsOf(clip)

@@ -36,7 +36,8 @@ const isHeard = ({ pieces, volumeAt, levelAt }: PlannedSound) =>
 
 function heardFiles({ tracks, media, trackControls, compositions }: SpokenState) {
   const mediaById = new Map(media.map((item) => [item.id, item]))
-  return planSounds({ tracks, trackControls, compositions, mediaById }).flatMap((sound) => {
+  const plan = planSounds({ tracks, trackControls, compositions, mediaById, endsAtCuts: true })
+  return plan.flatMap((sound) => {
     const { path: filePath, begins } = soundSourceOf(sound.clip, sound.media)
     const pieces = sound.pieces.map((piece) => ({ ...piece, source: Math.max(0, piece.source - begins) }))
     return filePath && isHeard(sound) ? [{ filePath, pieces }] : []

@@ -125,9 +125,8 @@ export const setTransition: AgentTool = {
         refuse(`no sound touches clip ${clipId} there — fade it with update_clip_prop fadeIn or fadeOut`)
       if (isGone) return { ...told, note: UNCHANGED }
       const [clipId1, clipId2] = isIn ? [other!, clipId] : [clipId, other!]
-      project.apply([
-        { type: 'ADD_AUDIO_CROSSFADE', payload: { clipId1, clipId2, type: 'constantPower', duration } },
-      ])
+      const sound = { type: 'constantPower' as const, duration, beyondCut: true }
+      project.apply([{ type: 'ADD_AUDIO_CROSSFADE', payload: { clipId1, clipId2, ...sound } }])
       return told
     }
     if (isGone && !first?.transitionOut && !second?.transitionIn && !second?.transition)

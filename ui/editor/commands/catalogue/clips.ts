@@ -102,8 +102,8 @@ const commands: Omit<CommandDefinition, 'category'>[] = [
       withoutFade(soundCuts(state, args), hasCrossfade).map(({ a, b }) => {
         // With one at each end, a short sound is still heard in full in its middle.
         const duration = Math.min(1, a.duration / 2, b.duration / 2)
-        const payload = { clipId1: a.id, clipId2: b.id, type: 'constantPower' as const, duration }
-        return { type: 'ADD_AUDIO_CROSSFADE', payload }
+        const fade = { type: 'constantPower' as const, duration, beyondCut: true }
+        return { type: 'ADD_AUDIO_CROSSFADE', payload: { clipId1: a.id, clipId2: b.id, ...fade } }
       }),
     leaves(state, args) {
       const cuts = soundCuts(state, args)

@@ -76,7 +76,8 @@ function FadeCurve({
   clipWidth: number
 }) {
   const width = Math.min(fade.duration * pxPerSec, clipWidth)
-  if (!(width >= NARROWEST_FADE)) return null
+  // One that goes over the cut is drawn there, for both clips.
+  if (fade.beyondCut || !(width >= NARROWEST_FADE)) return null
   return (
     <svg
       aria-hidden="true"

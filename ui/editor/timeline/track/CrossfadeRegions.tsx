@@ -58,7 +58,8 @@ const Region = memo(function Region({ clip, linked, fade, pxPerSec, isOfPictures
   const duration = fade.duration || DEFAULT_DURATION
   const paths = crossfadePaths(fade.type)
 
-  const change = (changes: Partial<AudioCrossfade>) => {
+  const change = (wanted: Partial<AudioCrossfade>) => {
+    const changes = { ...wanted, beyondCut: true }
     const out = linked.crossfadeOut ?? { duration, type: fade.type, linkedClipId: clip.id }
     editor.dispatch({
       type: 'UPDATE_AUDIO_CROSSFADE',
@@ -79,7 +80,8 @@ const Region = memo(function Region({ clip, linked, fade, pxPerSec, isOfPictures
       move({ clientX }) {
         const travel = ((clientX - event.clientX) / pxPerSec) * direction
         const longest = Math.min(clip.duration, linked.duration)
-        const wanted = Math.min(longest, Math.max(SHORTEST, duration + travel))
+        // It lies around the cut: both edges move.
+        const wanted = Math.min(longest, Math.max(SHORTEST, duration + 2 * travel))
         transaction.begin()
         change({ duration: Math.round(wanted * 100) / 100 })
       },
@@ -89,15 +91,20 @@ const Region = memo(function Region({ clip, linked, fade, pxPerSec, isOfPictures
   }
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: a part of the clip below, which is what keys choose
+    // biome-ignore lint/a11y/noStaticElementInteractions: a part of the clips below, which are what keys choose
     <div
       title="Kanten ziehen zum Ändern. Doppelklick entfernt. Rechtsklick für Presets."
-      style={{ left: clip.start * pxPerSec, width: duration * pxPerSec }}
+      style={{
+        left: (clip.start - (fade.beyondCut ? duration / 2 : 0)) * pxPerSec,
+        width: duration * pxPerSec,
+      }}
       onPointerDown={(event) => {
-        // It lies over the clip, which stays the thing that is taken hold of.
+        // It lies over the clips, which stay what is taken hold of.
         event.stopPropagation()
-        if (isOfPictures) stage.operations.onSoundSelect(clip.id, event)
-        else pressClip(stage, event.nativeEvent, clipElement(stage, clip))
+        const cut = clipElement(stage, clip)?.getBoundingClientRect().left ?? 0
+        const pressed = event.clientX < cut ? linked : clip
+        if (isOfPictures) stage.operations.onSoundSelect(pressed.id, event)
+        else pressClip(stage, event.nativeEvent, clipElement(stage, pressed))
       }}
       onDoubleClick={(event) => {
         event.stopPropagation()
@@ -122,7 +129,7 @@ const Region = memo(function Region({ clip, linked, fade, pxPerSec, isOfPictures
       <span className="pointer-events-none absolute inset-x-0 bottom-0 text-center text-[9px] text-text/70">
         {CROSSFADE_LABELS[fade.type] ?? CROSSFADE_LABELS.constantGain}
       </span>
-      {/* The lower half of the cut stays with the clip, whose start is trimmed there. */}
+      {/* One that dragging made begins at the cut, where the clip is trimmed at the lower half. */}
       <span className="absolute top-0 left-0 h-1/2 w-1.5 cursor-ew-resize" onPointerDown={startResize(-1)} />
       <span className="absolute inset-y-0 right-0 w-1.5 cursor-ew-resize" onPointerDown={startResize(1)} />
       {menu && (

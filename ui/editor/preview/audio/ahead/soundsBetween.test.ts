@@ -42,9 +42,14 @@ test('music that was cut with a crossfade plays on at the cut as in a film, wher
     tracks: [{ id: 't', name: 't', type: 'audio', clips }] as TimelineTrack[],
     mediaById: new Map([['m', medium]]),
   }
-  const film = planSounds(timeline)[0]!.pieces
-  expect(film).toMatchObject([{ start: 0, end: 101 }])
-  for (const from of [0, 100.5]) expect(soundsBetween(timeline, from, from + 60)[0]!.pieces).toEqual(film)
+  const piecesOf = (sounds: ReturnType<typeof planSounds>) => sounds.map(({ pieces }) => pieces)
+  const film = piecesOf(planSounds(timeline))
+  expect(film).toMatchObject([[{ start: 0, end: 100.5 }], [{ start: 99.5 }]])
+  for (const [from, to] of [
+    [0, 99.8],
+    [100.2, 160],
+  ] as const)
+    expect(piecesOf(soundsBetween(timeline, from, to))).toEqual(film)
 })
 
 test('a picture that is shown alone is heard by its own sound, wherever that lies', () => {

@@ -4,14 +4,20 @@ import { type PlannedSound, planSounds, type Timeline } from '@/common/timeline'
 
 /** What sounds on a stretch of the timeline. Looking at all clips of a long film would take too long. */
 export function soundsBetween(timeline: Timeline, from: number, to: number): PlannedSound[] {
-  // A sound may go on under the next one, which tells how long.
+  // Sounds fade into each other over their cut, and the other one tells how far.
   const isNear = (clip: TimelineClip) =>
-    clip.start < to && clipEnd(clip) + (clip.crossfadeOut?.duration ?? 0) > from
-  const tracks = timeline.tracks.map((track) => {
-    const clips = track.clips ?? []
-    const next = new Set(clips.map((clip) => isNear(clip) && clip.crossfadeOut?.linkedClipId))
-    return { ...track, clips: clips.filter((clip) => isNear(clip) || next.has(clip.id)) }
-  })
+    clip.start - (clip.crossfadeIn?.duration ?? 0) < to &&
+    clipEnd(clip) + (clip.crossfadeOut?.duration ?? 0) > from
+  const clips = timeline.tracks.flatMap((track) => track.clips ?? [])
+  const others = new Set(
+    clips
+      .filter((clip) => (clip.crossfadeIn || clip.crossfadeOut) && isNear(clip))
+      .flatMap(({ crossfadeIn, crossfadeOut }) => [crossfadeIn?.linkedClipId, crossfadeOut?.linkedClipId]),
+  )
+  const tracks = timeline.tracks.map((track) => ({
+    ...track,
+    clips: (track.clips ?? []).filter((clip) => isNear(clip) || others.has(clip.id)),
+  }))
   const { soloClipId } = timeline
   // Music may still be low from speech that ended long before.
   const speech = speechSpansOf(timeline.tracks, timeline.trackControls, timeline.compositions)
