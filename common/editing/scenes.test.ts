@@ -62,11 +62,41 @@ test.each<[string, EditorAction, string, string]>([
   }
 })
 
-test('captions of what a scene no longer shows are told of, and a title keeps to what is left', () => {
+test.each<[string, EditorAction, string, string]>([
+  ['is deleted', shorter, '', '1 Untertitel und „Name“'],
+  [
+    'follows one that is deleted',
+    { type: 'DELETE_CLIP', payload: { clipId: 'B', forceRipple: true } },
+    'Wort 4.5–5.5, Name 6–7',
+    '',
+  ],
+  [
+    'follows one that gets longer',
+    { type: 'RIPPLE_TRIM_CLIP', payload: { clipId: 'B', newDuration: 5, newInPoint: 0, newOutPoint: 5 } },
+    'Wort 9.5–10.5, Name 11–12',
+    '',
+  ],
+  [
+    'leaves a gap',
+    { type: 'DELETE_CLIP', payload: { clipId: 'B', forceRipple: false } },
+    'Wort 7.5–8.5, Name 9–10',
+    '',
+  ],
+])('what lies over a picture of a scene that %s goes with it', (_, edit, names, lost) => {
   const told: string[] = []
   const history = createEditorHistory(start(), { onLostAlong: (clips) => told.push(clipsInWords(clips)) })
-  history.apply(inScene(shorter))
-  expect([told, layout(history.getState(), 'names')]).toEqual([['1 Untertitel'], 'Name 6–7'])
+  history.apply(inScene(edit))
+  expect([layout(history.getState(), 'names'), told.join()]).toEqual([names, lost])
+})
+
+test('a song that goes on behind the pictures of a scene leaves no black in the film', () => {
+  const song = { type: 'ADD_TRACK', payload: { track: track('songs', [], { type: 'audio' }) } } as const
+  const clipOfSong = clip('Song', 0, 90, { type: 'audio', mediaId: 'm' })
+  const history = createEditorHistory(start())
+  const before = lengths(history.getState(), 't1')
+  history.apply(inScene(song, { type: 'ADD_CLIP_TO_TRACK', payload: { trackId: 'songs', clip: clipOfSong } }))
+  history.apply([{ type: 'ADD_PRECOMP_CLIP', payload: { trackId: 't1', compositionId: 'scene', start: 14 } }])
+  expect(lengths(history.getState(), 't1')).toBe(`${before}, Szene 14–20`)
 })
 
 test('a scene that is empty for the moment changes nothing, until something is in it again', () => {

@@ -1,5 +1,4 @@
 import {
-  type Composition,
   clipEnd,
   type EditorState,
   isMainTrack,
@@ -11,18 +10,20 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
-import { timelineEnd } from '@/common/timeline'
+import { shownEnd } from '@/common/timeline'
+import { alongByHand } from './ops/alongByHand'
+import { belongings } from './ops/belongings'
 import { findClip } from './ops/find'
-import { asOpen } from './ops/inComposition'
+import { leavesAll } from './ops/goesAlong'
+import { groupsAlong } from './ops/groupsAlong'
+import { asOpen, inComposition } from './ops/inComposition'
 import { sourceWaysOf } from './ops/limits'
-import { syncedReducer } from './reducer/reducer'
-import type { EditorAction } from './reducer/table'
-
-/** As deep as scenes lie in each other. */
-const MOST_LEVELS = 8
-
-const tracksOf = ({ activeCompositionId, tracks }: EditorState, composition: Composition) =>
-  composition.id === activeCompositionId ? tracks : composition.tracks
+import { markersAlong } from './ops/markersAlong'
+import { MOST_LEVELS, tracksById, withScenesOpen } from './ops/openScenes'
+import { takeAlong } from './ops/takeAlong'
+import { volumesAlong } from './ops/volumesAlong'
+import { innermost, syncedReducer, withSameTracks } from './reducer/reducer'
+import { definitionOf, type EditorAction } from './reducer/table'
 
 interface Change {
   id: string
@@ -34,13 +35,11 @@ interface Change {
 /** Scenes that end elsewhere now. One that is empty for the moment keeps the length that it had. */
 function changesOf(before: EditorState, after: EditorState): Change[] {
   if (before.compositions === after.compositions) return []
-  const known = new Map(before.compositions.map((composition) => [composition.id, composition]))
-  return after.compositions.flatMap((composition): Change[] => {
-    const { id, duration } = composition
-    const was = id === MAIN_COMPOSITION_ID ? undefined : known.get(id)
-    const [old, now] = [was && tracksOf(before, was), tracksOf(after, composition)]
+  const [known, present] = [before, after].map(tracksById)
+  return after.compositions.flatMap(({ id, duration }): Change[] => {
+    const [old, now] = [id === MAIN_COMPOSITION_ID ? undefined : known!.get(id), present!.get(id)!]
     if (!old || old === now) return []
-    const [from, to] = [timelineEnd(old), timelineEnd(now)]
+    const [from, to] = [shownEnd(old), shownEnd(now)]
     if (to === 0 || isSameTime(to, from || duration)) return []
     return [{ id, from: [from, duration].filter((length) => length > 0), to }]
   })
@@ -75,6 +74,29 @@ function fitted(clip: TimelineClip, track: TimelineTrack, { from, to }: Change):
   }
 }
 
+/** What lies over a scene goes with the pictures in it. */
+function alongScenes(before: EditorState, edited: EditorState, after: EditorState, takesAll: boolean) {
+  const [then, now] = [before, after].map(tracksById)
+  const isChanged = ({ compositionId: id = '' }: TimelineClip) =>
+    then!.has(id) && then!.get(id) !== now!.get(id)
+  return after.compositions.reduce((state, { id }) => {
+    const film = asOpen(edited, id)
+    if (!film.tracks.find(isMainTrack)?.clips.some(isChanged)) return state
+    const was = withScenesOpen(film, then!)
+    return inComposition(state, id, (open) => {
+      const is = withScenesOpen(open, now!)
+      const found = takesAll ? belongings(was, is) : alongByHand(was, is)
+      const laid = takeAlong(open, groupsAlong(was, is, new Set(), found))
+      const withFilm = (tracks: TimelineTrack[], { tracks: own }: EditorState) =>
+        tracks.map((track) =>
+          isMainTrack(track) ? { ...track, clips: own.find(isMainTrack)!.clips } : track,
+        )
+      const along = markersAlong(was, volumesAlong(was, { ...laid, tracks: withFilm(laid.tracks, is) }))
+      return { ...along, tracks: withFilm(along.tracks, laid) }
+    })
+  }, after)
+}
+
 /**
  * A clip that showed its nested scene to the end goes on doing so when an edit has changed the scene's length, wherever
  * it was made. The film closes up or makes room; on other tracks a clip takes the room that is there.
@@ -82,8 +104,12 @@ function fitted(clip: TimelineClip, track: TimelineTrack, { from, to }: Change):
 export function withWholeScenes(
   before: EditorState,
   after: EditorState,
+  edits: readonly EditorAction[],
   reduce: typeof syncedReducer = syncedReducer,
 ): EditorState {
+  const isLeft = edits
+    .map(innermost)
+    .every((edit) => definitionOf(edit.type)?.undo === 'none' || leavesAll(before, edit))
   let [old, state] = [before, after]
   for (let level = 0; level < MOST_LEVELS; level++) {
     const changes = changesOf(old, state)
@@ -98,10 +124,7 @@ export function withWholeScenes(
       })),
     }
     for (const change of changes)
-      for (const { id: compositionId, tracks } of state.compositions.map((one) => ({
-        ...one,
-        tracks: tracksOf(state, one),
-      }))) {
+      for (const [compositionId, tracks] of tracksById(state)) {
         const led = new Set(state.linkedPairs.map(({ audioClipId }) => audioClipId))
         const ids = tracks.flatMap(({ clips }) =>
           clips.flatMap(({ id, compositionId }) => (compositionId === change.id && !led.has(id) ? [id] : [])),
@@ -109,9 +132,15 @@ export function withWholeScenes(
         for (const id of ids) {
           const found = findClip(asOpen(state, compositionId).tracks, id)
           const action = found && fitted(found.clip, found.track, change)
-          if (action) state = reduce(state, { type: 'IN_COMPOSITION', payload: { compositionId, action } })
+          if (action)
+            state = reduce(state, {
+              type: 'IN_COMPOSITION',
+              payload: { compositionId, action },
+              ...(!isLeft && { takesAlong: false }),
+            })
         }
       }
   }
-  return state
+  const takesAll = edits.some((edit) => edit.takesAlong || innermost(edit).takesAlong)
+  return isLeft ? state : withSameTracks(state, alongScenes(before, after, state, takesAll))
 }

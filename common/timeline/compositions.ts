@@ -1,4 +1,4 @@
-import { type Composition, clipEnd, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { type Composition, clipEnd, isDrawn, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { timelineEnd } from './clipOrder'
 import { shownFrameTime } from './sourceTime'
 
@@ -7,6 +7,10 @@ export const nestedComposition = (
   clip: Pick<TimelineClip, 'type' | 'compositionId'>,
   compositions: readonly Composition[] | undefined,
 ) => (clip.type === 'precomp' ? compositions?.find(({ id }) => id === clip.compositionId) : undefined)
+
+/** Where a composition ends in a film: with its last picture or title. Music that goes on there would leave black. */
+export const shownEnd = (tracks: readonly TimelineTrack[]): number =>
+  timelineEnd(tracks.filter(isDrawn)) || timelineEnd(tracks)
 
 /** How long a composition can be played: to the end of its last clip; an empty one is as long as it was. */
 export const compositionLength = ({ duration, tracks }: Composition) => timelineEnd(tracks) || duration || 0

@@ -13,7 +13,7 @@ import {
   trackEnd,
 } from '@/common/project'
 import { withSourceRange } from '@/common/speed'
-import { compositionLength } from '@/common/timeline'
+import { shownEnd } from '@/common/timeline'
 import { composeHistoryLabel, trackName } from '../history/names'
 import { coverClips, filmTrack, findTrack, updateClipById, updateTrack } from '../ops/find'
 import { measuredFrom, withoutMeasured } from '../ops/measured'
@@ -139,7 +139,7 @@ function addPrecomp(
 ): EditorState {
   const composition = state.compositions.find((candidate) => candidate.id === compositionId)
   if (!composition) return state
-  const length = duration || compositionLength(composition) || 5
+  const length = duration || shownEnd(composition.tracks) || composition.duration || 5
   const clip: TimelineClip = {
     id: generateId('precomp'),
     type: 'precomp',

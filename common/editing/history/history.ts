@@ -110,7 +110,7 @@ export function createEditorHistory(
         return by === 'run' ? done : withoutRunMarks(then, done)
       })
     }
-    state = withWholeScenes(before, state, reduce)
+    state = withWholeScenes(before, state, log, reduce)
     const lost = onLostAlong && by === 'user' ? lostAlong(before, state, log) : []
     if (lost.length > 0) onLostAlong?.(lost)
   }

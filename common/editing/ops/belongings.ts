@@ -126,9 +126,7 @@ export function belongings(
     if (by !== null && !isParted) place(clip, (one) => shifted(one, by))
     else if (by === null && own && own.left.length > 0)
       place(clip, (one) => {
-        // What lies over a nested scene may belong to any picture in it.
-        const isOfScene = own.left.some(({ now }) => now.compositionId)
-        if (isMeant && !isOfScene && !mostShared(clip, own.left)) return null
+        if (isMeant && !mostShared(clip, own.left)) return null
         if (inRows.has(clip)) return withWords(one, own, true)
         // Somebody who was filmed at the same time goes on saying what the picture shows.
         const isBoth = one.type === 'video' && coversAll(clip, own)

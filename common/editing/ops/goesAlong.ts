@@ -42,7 +42,7 @@ const LEAVING = new Set([
 ])
 const DELETING = new Set(['DELETE_CLIP', 'DELETE_SELECTED_CLIPS'])
 
-const leavesAll = ({ rippleMode }: EditorState, { type, payload }: Edit) =>
+export const leavesAll = ({ rippleMode }: EditorState, { type, payload }: Edit) =>
   LEAVING.has(type) || (DELETING.has(type) && !((payload as Named)?.forceRipple ?? rippleMode))
 
 /**

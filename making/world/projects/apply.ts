@@ -52,7 +52,7 @@ export function applyActionsToProjectOnDisk({
     const wanted = actionsFor(state)
     if (!wanted) return state
     const edited = wanted.reduce((next, action) => syncedReducer(next, ofRun(action, options)), state)
-    const reduced = textAbovePlates(withWholeScenes(state, edited))
+    const reduced = textAbovePlates(withWholeScenes(state, edited, wanted))
     const changed = options.by === 'run' ? reduced : withoutRunMarks(state, reduced)
     const saved = await api.timelineAPI.save(projectPath, timelineStateOf(changed), true)
     if (!saved.success)

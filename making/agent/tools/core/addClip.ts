@@ -17,7 +17,7 @@ import {
   type MediaItem,
   type TimelineClip,
 } from '@/common/project'
-import { compositionLength } from '@/common/timeline'
+import { shownEnd } from '@/common/timeline'
 import { hiddenNotes } from '../../shapes'
 import { buildTextClipAnimation } from '../../texts'
 import type { AgentTool, FieldSchema, ToolInput } from '../../types'
@@ -87,7 +87,7 @@ function draftOf(state: EditorState, given: ToolInput, notes: string[]): Draft {
     const until = isNumber(clip.outPoint)
       ? clip.outPoint
       : inner
-        ? compositionLength(inner)
+        ? shownEnd(inner.tracks) || inner.duration || 0
         : (medium?.duration ?? 0)
     const rest = until - (isNumber(clip.inPoint) ? clip.inPoint : 0)
     const ground = clip.type === 'solid' && clip.start === 0 ? filmLength(state) : 0

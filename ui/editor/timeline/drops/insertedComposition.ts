@@ -1,6 +1,6 @@
 import type { EditorAction } from '@/common/editing'
 import { clipEnd, type EditorState, isOpenTrack } from '@/common/project'
-import { compositionLength } from '@/common/timeline'
+import { shownEnd } from '@/common/timeline'
 import { newTrack } from '../newTrack'
 
 /** Lays a composition at a time, on a track that is free there, else on a new one above all. */
@@ -10,7 +10,7 @@ export function insertedComposition(
   start: number,
 ): EditorAction[] {
   const composition = state.compositions.find(({ id }) => id === compositionId)
-  const end = start + ((composition && compositionLength(composition)) || 5)
+  const end = start + ((composition && (shownEnd(composition.tracks) || composition.duration)) || 5)
   const free = state.tracks.findLast(
     (track) =>
       track.type === 'video' &&
