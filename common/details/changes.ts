@@ -9,6 +9,14 @@ export interface Change {
   is?: unknown
 }
 
+/** What one film has changed in a record that many films write into, so that it can be taken back with the film. */
+export interface FilmNote {
+  writtenAt: string
+  /** Who and what it shows, by their ids. */
+  shows: readonly string[]
+  changes: readonly Change[]
+}
+
 export const same = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 const keyOf = (entry: unknown) =>
   isRecord(entry) && typeof entry.id === 'string' ? entry.id : JSON.stringify(entry)

@@ -275,6 +275,19 @@ it('forgets what a film has told when that is taken back, and nothing else', () 
   expect(later.places.map(({ name }) => name)).toEqual(['Hafen'])
 })
 
+it('revives who died in a film of an earlier version, which noted no changes, when that is taken back', () => {
+  const known = normalizeProjectDetails({ characters: [TYPED], openThreads: ['Wer war es?'] })
+  const told = {
+    episodes: [{ n: 2, runId: 'r2' }],
+    characters: [{ name: 'Anna Berger', status: { state: 'tot', note: 'Stirbt im Rauch.' } }],
+    openThreads: ['Wer hat gezündelt?'],
+    resolvedThreads: ['Wer war es?'],
+  }
+  const details = patched(told, 2, known)
+  const before = { ...details, episodes: details.episodes.map((film) => ({ ...film, note: null })) }
+  expect({ ...withoutFilms(before, ['r2']), updatedAt: '' }).toEqual(known)
+})
+
 it.each([[['r2', 'r3']], [['r3', 'r2']]])(
   'knows nothing of films that are taken back one after the other: %j',
   (gone) => {

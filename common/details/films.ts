@@ -1,15 +1,13 @@
-import { type Change, changed, changesBetween, same, undoing, withPart } from './changes'
-
-/** What one film has changed in a record that many films write into, so that it can be taken back with the film. */
-export interface FilmNote {
-  writtenAt: string
-  /** Who and what it shows, by their ids. */
-  shows: readonly string[]
-  changes: readonly Change[]
-}
+import { changed, changesBetween, type FilmNote, same, undoing, withPart } from './changes'
+import {
+  normalizeDetailsCharacter,
+  normalizeDetailsObject,
+  normalizeDetailsPlace,
+  type ProjectDetails,
+} from './record'
 
 interface Chronicle {
-  episodes: readonly { runId: string | null; note?: FilmNote | null }[]
+  episodes: readonly { n: number; runId: string | null; note?: FilmNote | null }[]
   updatedAt: string
 }
 
@@ -22,11 +20,32 @@ export const noteOf = <Told extends Chronicle>(
   return { writtenAt: updatedAt, shows, changes: changesBetween({ ...before, episodes, updatedAt }, after) }
 }
 
+/** Earlier versions have noted no changes: what names the film goes with it, and who died in it lives. */
+function withoutEpisode(details: ProjectDetails, n: number): ProjectDetails {
+  const before = <Entry extends { status: { since: number | null } }>(
+    entries: readonly Entry[],
+    normalize: (entry: object) => Entry,
+  ) => entries.map((entry) => (entry.status.since === n ? normalize({ ...entry, status: null }) : entry))
+  return {
+    ...details,
+    characters: before(details.characters, normalizeDetailsCharacter),
+    places: before(details.places, normalizeDetailsPlace),
+    objects: before(details.objects, normalizeDetailsObject),
+    chronicle: details.chronicle.filter(({ episode }) => episode !== n),
+    openThreads: details.openThreads
+      .filter(({ since }) => since !== n)
+      .map((thread) => (thread.resolvedIn === n ? { ...thread, resolvedIn: null } : thread)),
+  }
+}
+
+/** Of the records that films write into, only the facts of a folder have a chronicle. */
+const isDetails = (record: Chronicle): record is ProjectDetails => 'chronicle' in record
+
 /** A record as if a film had never been made. */
 function withoutFilm<Told extends Chronicle>(record: Told, id: string): Told {
   const gone = record.episodes.find(({ runId }) => runId === id)
   let known: Told = { ...record, episodes: record.episodes.filter((film) => film !== gone) }
-  if (!gone?.note) return known
+  if (!gone?.note) return gone && isDetails(known) ? (withoutEpisode(known, gone.n) as typeof known) : known
   const { changes, writtenAt } = gone.note
   for (const change of changes.toReversed()) {
     const { at, was } = change

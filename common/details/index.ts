@@ -1,6 +1,6 @@
-export { continued } from './changes'
+export { continued, type FilmNote } from './changes'
 export { mergeEdits, withNewLooks } from './edits'
-export { type FilmNote, noteOf, withoutFilms } from './films'
+export { noteOf, withoutFilms } from './films'
 export { latestProjectDetails, projectDetailsForPrompt, renderProjectDetailsMarkdown } from './markdown'
 export { calledSo, onceCalled } from './names'
 export { applyDetailsPatch, type ProjectDetailsPatch } from './patch'

@@ -1,5 +1,5 @@
 import { isRecord } from '@/common/basics'
-import type { FilmNote } from './films'
+import type { FilmNote } from './changes'
 import { asRecord, type Loose, list, number, oneOf, records, slugId, text } from './normalize'
 
 export const CHARACTER_STATES = ['lebt', 'tot', 'vermisst', 'verletzt'] as const
