@@ -221,6 +221,37 @@ test.each<[string, string, EditorState, number, object[]]>([
       { type: 'UNLINK_CLIPS', payload: { clipId: 'C' } },
     ],
   ],
+  [
+    'clip.link',
+    'leaves music and titles of a whole film alone',
+    {
+      ...captioned,
+      tracks: [...captioned.tracks, lane('Musik', 'audio', of('song', 0, 8, { type: 'audio' }))],
+      ...chosen('one', 'two', 'B', 'b', 'C', 'c', 'song'),
+    },
+    0,
+    [
+      { type: 'UNLINK_CLIPS', payload: { clipId: 'B' } },
+      { type: 'UNLINK_CLIPS', payload: { clipId: 'C' } },
+    ],
+  ],
+  [
+    'clip.link',
+    'links voices with their own pictures only',
+    {
+      ...film(chosen('B', 'C', 'v', 'w')),
+      linkedPairs: [],
+      tracks: [
+        film().tracks[1]!,
+        lane('a3', 'audio', of('v', 0.5, 4, { type: 'audio' }), of('w', 5, 2, { type: 'audio' })),
+      ],
+    },
+    0,
+    [
+      { type: 'LINK_CLIPS', payload: { clipId1: 'B', clipId2: 'v' } },
+      { type: 'LINK_CLIPS', payload: { clipId1: 'C', clipId2: 'w' } },
+    ],
+  ],
   ['timeline.split', 'cuts inside of a composition too', inside, 2, [{ payload: { clipId: 'inner' } }]],
   [
     'timeline.matchFrame',
