@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { open } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -26,4 +26,18 @@ test('an archive is whole although its disk takes only parts of what is written'
   expect(execFileSync('python3', ['-m', 'zipfile', '-t', target], { encoding: 'utf8' })).toBe(
     'Done testing\n',
   )
+})
+
+test('other programs find umlauts in the names of an archive, and may change what they unpack', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'zip-'))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  const [source, target] = [join(folder, 'film'), join(folder, 'film.zip')]
+  writeFileSync(source, 'film')
+  const zip = await ZipWriter.create(target)
+  await zip.addFolder('Käse')
+  await zip.addFile('Käse/groß – 1.txt', source)
+  await zip.finish()
+  execFileSync('unzip', ['-q', target, '-d', folder])
+  const unpacked = statSync(join(folder, 'Käse/groß – 1.txt'))
+  expect([unpacked.size, unpacked.mode & 0o600]).toEqual([4, 0o600])
 })

@@ -6,6 +6,11 @@ const MOST = 0xffff_ffff
 /** Names are UTF-8. */
 const FLAGS = 0x0800
 
+/** Made on Unix, by version 4.5: of all others, some programs read the names in an old alphabet. */
+const MADE_BY = (3 << 8) | 45
+/** What belongs to it: modes, and that of folders also as DOS has it. */
+const [FILE_MODE, FOLDER_MODE] = [0o100644 * 2 ** 16, 0o40755 * 2 ** 16 + 0x10]
+
 /** Bytes that are read at once. */
 const PIECE = 1024 * 1024
 
@@ -154,7 +159,7 @@ export class ZipWriter {
         Buffer.concat([
           numbers(
             [0x02014b50, 4],
-            [45, 2],
+            [MADE_BY, 2],
             [extra.length ? 45 : 20, 2],
             [FLAGS, 2],
             [0, 2],
@@ -162,7 +167,7 @@ export class ZipWriter {
             [crc, 4],
           ),
           numbers([short, 4], [short, 4], [name.length, 2], [extra.length, 2], [0, 2], [0, 2], [0, 2]),
-          numbers([isFolder ? 0x10 : 0, 4], [Math.min(at, MOST), 4]),
+          numbers([isFolder ? FOLDER_MODE : FILE_MODE, 4], [Math.min(at, MOST), 4]),
           ...[name, extra],
         ]),
       )
