@@ -1,7 +1,7 @@
 import { lstat, readdir, readlink, realpath, symlink } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { createSerialQueue, messageOf, pathExists } from '@/host/ground'
-import { loadConfig, saveConfig } from '@/host/paths'
+import { allowChosen, loadConfig, saveConfig } from '@/host/paths'
 import { soonAtDisk } from '@/platform/disks'
 import { freeNameIn } from './freeName'
 import { TRASH } from './layout'
@@ -17,9 +17,11 @@ const listOf = (name: List): string[] => {
 const keep = (name: List, paths: readonly string[]) =>
   saveConfig({ ...loadConfig(), [name]: paths.length > 0 ? [...new Set(paths)] : undefined })
 
-/** These projects lie in another place, and are to be listed all the same. */
-export const keepElsewhere = (...projects: string[]) =>
+/** These projects lie in another place, and are to be opened and listed all the same. */
+export function keepElsewhere(...projects: string[]) {
+  allowChosen(projects)
   keep('projectsElsewhere', [...listOf('projectsElsewhere'), ...projects])
+}
 
 /** What was deleted there comes back from there, also after another folder was chosen for the projects. */
 export const keepTrash = (folder: string) =>

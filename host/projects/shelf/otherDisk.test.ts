@@ -89,6 +89,15 @@ test('a folder of projects on another disk comes back from the trash', async () 
   expect(await listed()).toEqual(['Film'])
 })
 
+test('a copy opens on another disk also where a folder of the user has its name', async () => {
+  const elsewhere = await mkdtemp('/var/tmp/zq-elsewhere-')
+  onTestFinished(() => rm(elsewhere, { recursive: true }))
+  await mkdir(join(elsewhere, 'Kopie'))
+  const copy = await copyProject(path, 'Kopie', { place: join(elsewhere, 'Kopie') })
+  if (!copy.success) throw new Error(copy.error)
+  expect(await openProject(await validatePath(copy.projectPath))).toMatchObject({ success: true })
+})
+
 test('a copy in a new folder among the projects is listed', async () => {
   await mkdir(join(place.root, 'Kunden'))
   await copyProject(path, 'Kopie', { place: join(place.root, 'Kunden/Kopie') })
