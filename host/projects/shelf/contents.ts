@@ -10,9 +10,18 @@ import { isManifest } from '../manifest/manifestFile'
 
 export const isProjectFolder = (path: string) => pathExists(join(path, FOLDER_MARKER))
 
-/** Whether the list of projects finds what lies in a folder. */
+/** Where links in a folder lead, as far as their disks are awake. */
+async function linkedPlaces(folder: string): Promise<(string | null)[]> {
+  const links = (await readdir(folder, { withFileTypes: true })).filter((entry) => entry.isSymbolicLink())
+  const paths = links.map(({ name }) => join(folder, name))
+  return Promise.all(paths.map((path) => soonAtDisk(path, () => realpath(path))))
+}
+
+/** Whether the list of projects finds what lies in a folder; a Project Folder may lie on another disk. */
 export const isListed = async (folder: string, root = resolve(getBasePath())) =>
-  folder === root || (dirname(folder) === root && (await isProjectFolder(folder)))
+  folder === root ||
+  ((await isProjectFolder(folder)) &&
+    (dirname(folder) === root || (await linkedPlaces(root)).includes(folder)))
 
 /** Other programs have files of these names too, and such a link may come from somebody else. */
 async function isOurs(folder: string): Promise<boolean> {
@@ -21,14 +30,14 @@ async function isOurs(folder: string): Promise<boolean> {
 }
 
 /** A project may lie on another disk, behind a link; while that sleeps, the others are listed without it. */
-async function leadsElsewhere(path: string): Promise<boolean> {
+async function placeElsewhere(path: string): Promise<string | null> {
   const real = await soonAtDisk(path, () => realpath(path))
   const root = await realpath(getBasePath())
-  if (!real || isEqualOrUnder(root, real) || (await isListed(dirname(real), root))) return false
-  if (!(await stat(real)).isDirectory()) return false
+  if (!real || isEqualOrUnder(root, real) || (await isListed(dirname(real), root))) return null
+  if (!(await stat(real)).isDirectory()) return null
   // Whoever moves a project and leaves a link wants to open it from here.
   if (await isOurs(real)) allowChosen([real])
-  return true
+  return real
 }
 
 /** The folders in the root or in a Project Folder that can be projects at all. */
@@ -36,19 +45,24 @@ export async function candidatesIn(folder: string): Promise<string[]> {
   const entries = (await readdir(folder, { withFileTypes: true })).filter(
     ({ name }) => !name.startsWith('.') && !name.includes('__pending_delete_'),
   )
-  const fits = await Promise.all(
-    entries.map((entry) =>
-      entry.isSymbolicLink() ? leadsElsewhere(join(folder, entry.name)) : entry.isDirectory(),
-    ),
+  const places = await Promise.all(
+    entries.map((entry) => {
+      const path = join(folder, entry.name)
+      return entry.isSymbolicLink() ? placeElsewhere(path) : entry.isDirectory() ? path : null
+    }),
   )
-  const inside = entries.filter((_, i) => fits[i]).map(({ name }) => join(folder, name))
+  // By two links, one project would be taken for a copy of itself.
+  const inside = entries
+    .filter((_, i) => places[i] && places.indexOf(places[i]) === i)
+    .map(({ name }) => join(folder, name))
   return resolve(folder) === resolve(getBasePath()) ? [...inside, ...(await unlinkedIn())] : inside
 }
 
 async function unlinkedIn(): Promise<string[]> {
   const paths = unlinkedProjects()
-  const areThere = await Promise.all(paths.map(leadsElsewhere))
-  return (await Promise.all(paths.filter((_, i) => areThere[i]).map(projectsWithin))).flat()
+  const areThere = await Promise.all(paths.map(placeElsewhere))
+  const projects = await Promise.all(paths.filter((_, i) => areThere[i]).map(projectsWithin))
+  return [...new Set(projects.flat())]
 }
 
 /** A project itself, or all in a Project Folder. */

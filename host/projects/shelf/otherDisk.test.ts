@@ -98,6 +98,19 @@ test('a copy opens on another disk also where a folder of the user has its name'
   expect(await openProject(await validatePath(copy.projectPath))).toMatchObject({ success: true })
 })
 
+test('a project that two links lead to, or that lies in a linked folder, is one project and stays itself', async () => {
+  await moveAway(path)
+  await symlink(path, join(place.root, 'Liebling'))
+  const folder = await createFolder('Serie')
+  if (!folder.success) throw new Error(folder.error)
+  await moveAway(folder.folder.path)
+  await copyProject(path, 'Kopie', { place: join(place.root, '../Platte/Serie/Kopie') })
+  const known = async () => (await listAllProjects()).projects.map(({ id }) => id).sort()
+  const ids = await known()
+  expect(ids).toHaveLength(2)
+  expect(await known()).toEqual(ids)
+})
+
 test('a copy in a new folder among the projects is listed', async () => {
   await mkdir(join(place.root, 'Kunden'))
   await copyProject(path, 'Kopie', { place: join(place.root, 'Kunden/Kopie') })
