@@ -220,6 +220,21 @@ test.each<[string, TimelineTrack[], EditorAction[], string, string]>([
   expect([layout(edited, 'words'), layout(edited, 'voice')]).toEqual([texts, voices])
 })
 
+test('a voice that is longer than its trimmed picture leaves all later ones at theirs', () => {
+  const voices = ['a', 'b', 'c', 'd'].map((id, at) => sound(id, at * 4 + 0.2, 3.6, true))
+  const behind = (clipId: string, time: number) =>
+    ({ type: 'TRIM_AWAY_BEHIND', payload: { clipId, time } }) as const
+  const rowsOf = (...edits: EditorAction[]) => {
+    const { tracks } = run(project([four(), spoken(...voices)]), ...edits)
+    return tracks
+      .slice(1)
+      .map(({ clips }) => clips.map(({ id, start }) => `${id} ${round(start)}`).join(', '))
+  }
+  // As far as pauses make up for it, the next one waits.
+  expect(rowsOf(behind('A', 3.7))).toEqual(['a 0.1, b 3.9, c 7.9, d 11.9'])
+  expect(rowsOf(behind('A', 2), behind('C', 8))).toEqual(['b 2.2, d 8.2', 'a 0, c 6'])
+})
+
 test('a plate goes with the title of its group', () => {
   const groupId = 'g'
   const plates = track('v2', [clip('Plate', 9, 2, { groupId })])

@@ -145,7 +145,7 @@ export function belongings(
   for (const track of new Set(voices.values())) {
     const present = ({ id }: TimelineClip) => (found.has(id) ? found : now).get(id) ?? []
     const speaking = track.clips.filter((clip) => voices.has(clip)).flatMap(present)
-    for (const voice of waiting(speaking)) found.set(voice.id, voice)
+    for (const voice of waiting(speaking, isMeant && end + behind)) found.set(voice.id, voice)
   }
   const isHeard = ({ clip, track }: (typeof beside)[number]) =>
     clip.type === 'audio' && (isVoice(clip, track) || !isNamedMusic(clip, track))

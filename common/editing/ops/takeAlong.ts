@@ -16,6 +16,7 @@ import { soundsFollow } from './follow'
 import { followMoves, withLinkedSounds } from './links'
 import { isHeld } from './locks'
 import { replaceClips } from './replace'
+import { overlaps } from './ripple'
 import { isAtSamePlace } from './textRows'
 
 /** In less nobody reads a title. */
@@ -54,6 +55,15 @@ function inARow(
   return { row, crowded }
 }
 
+/** Whether a track was made for what found no room on another one, or might have been. */
+const isRowLike = (row: TimelineTrack, { id, type, name, hidden, muted }: TimelineTrack) =>
+  row.id !== id &&
+  !row.locked &&
+  row.type === type &&
+  row.name === name &&
+  row.hidden === hidden &&
+  row.muted === muted
+
 /** Puts clips where they belong beside their pictures, and takes those away whose picture is gone. */
 export function takeAlong(after: EditorState, places: Places): EditorState {
   if (places.size === 0) return after
@@ -65,9 +75,9 @@ export function takeAlong(after: EditorState, places: Places): EditorState {
     gone.length > 0
       ? replaceClips(after, (clip, track) => (goneToo.has(clip.id) && !isHeld(track, clip) ? [] : undefined))
       : after
-  const trackControls = { ...left.trackControls }
   const moves = new Map<string, number>()
-  const tracks = left.tracks.flatMap((track) => {
+  const others: { track: TimelineTrack; clips: TimelineClip[] }[] = []
+  let tracks = left.tracks.map((track) => {
     const come = new Set<string>()
     const clips = track.clips.map((clip) => {
       const place = isHeld(track, clip) ? undefined : places.get(clip.id)
@@ -76,19 +86,31 @@ export function takeAlong(after: EditorState, places: Places): EditorState {
       if (place.start !== clip.start) moves.set(clip.id, place.start - clip.start)
       return place
     })
-    if (come.size === 0) return [track]
+    if (come.size === 0) return track
     // Titles of a picture that is gone are told of, and take no time from others.
     const isLeftOver = (clip: TimelineClip) => !isCaption(clip) && places.has(clip.id) && !come.has(clip.id)
-    const rows: TimelineTrack[] = []
-    for (let rest = clips; rest.length > 0; ) {
-      const { row, crowded } = inARow(rest, come, isLeftOver)
-      const id = rows.length > 0 ? generateId(`track_${track.type}`) : track.id
-      if (trackControls[track.id]) trackControls[id] = trackControls[track.id]!
-      rows.unshift({ ...track, id, clips: row })
-      rest = crowded
-    }
-    return rows
+    const { row, crowded } = inARow(clips, come, isLeftOver)
+    if (crowded.length > 0) others.push({ track, clips: crowded })
+    return { ...track, clips: row }
   })
+  const trackControls = { ...left.trackControls }
+  for (const { track, clips } of others)
+    for (const clip of clips) {
+      const isFree = ({ clips }: TimelineTrack) =>
+        !clips.some((other) => overlaps(other, clip.start, clip.duration))
+      const free = tracks.findIndex((row) => isRowLike(row, track) && isFree(row))
+      const row = tracks[free] ?? { ...track, id: generateId(`track_${track.type}`), clips: [] }
+      const filled = { ...row, clips: inTimeOrder([...row.clips, clip]) }
+      if (free >= 0) tracks = tracks.with(free, filled)
+      else
+        tracks = tracks.toSpliced(
+          tracks.findIndex(({ id }) => id === track.id),
+          0,
+          filled,
+        )
+      const control = trackControls[track.id]
+      if (free < 0 && control) trackControls[row.id] = control
+    }
   const laid = coverClips({ ...left, tracks, trackControls })
   const isLed = left.linkedPairs.some((pair) => places.has(pair.videoClipId) || places.has(pair.audioClipId))
   return isLed ? soundsFollow(left, followMoves(laid, moves)) : laid
