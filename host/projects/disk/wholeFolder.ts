@@ -22,7 +22,10 @@ export const isAside = (path: string) => basename(path).startsWith(PREFIX)
  */
 export async function fillAside<T>(parent: string, fill: (folder: string) => Promise<T>): Promise<T> {
   const folder = asideIn(parent)
-  await mkdir(folder)
+  await mkdir(folder).catch((error) => {
+    // Nobody knows this folder; the one around it is what refuses.
+    throw Object.assign(error, { path: parent })
+  })
   try {
     return await fill(folder)
   } catch (error) {

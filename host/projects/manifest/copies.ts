@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { rm, stat } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import type { ProjectListEntry } from '@/common/project'
 import { messageOf } from '@/host/ground'
 import { ORIGIN_SIDECAR } from '../disk/layout'
@@ -45,6 +45,8 @@ export async function separateCopies(entries: ProjectListEntry[]): Promise<Proje
         fresh.set(path, await separate(path, id))
       } catch (error) {
         console.warn(`[ProjectManager] ${path} shares the id of another project:`, messageOf(error))
+        // On a write-protected disk it keeps that, and is told apart in the list alone.
+        fresh.set(path, `${id}-${basename(path)}`)
       }
     }
   }
