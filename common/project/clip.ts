@@ -220,6 +220,9 @@ export interface TimelineClip {
   captionData?: CaptionData
   /** A text that says what is spoken, made from a recording. */
   isCaption?: boolean
+  /** Seconds at its edges that went with the trimmed edges of its picture, and come back with these. */
+  hiddenHead?: number
+  hiddenTail?: number
   /** Of the held last picture that a film goes out with, or over it. */
   isEnding?: boolean
   compositionId?: string

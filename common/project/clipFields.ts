@@ -101,6 +101,8 @@ export const CLIP_FIELDS = {
   isToneGenerator: { of: 'inside', changes: 'sound' },
   toneParams: { of: 'inside', changes: 'sound' },
 
+  hiddenHead: { of: 'start' },
+  hiddenTail: { of: 'end' },
   transitionIn: { of: 'start', changes: 'picture' },
   transition: { of: 'start', changes: 'picture' },
   crossfadeIn: { of: 'start', names: 'clips', ties: 'neighbour', changes: 'sound' },

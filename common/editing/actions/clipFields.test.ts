@@ -71,6 +71,8 @@ const full: Required<TimelineClip> = {
   blendMode: 'multiply',
   preserveTransparency: true,
   transition,
+  hiddenHead: 1,
+  hiddenTail: 1,
   transitionIn: transition,
   transitionOut: transition,
   markers: [{ id: 'mark', time: 1 }],

@@ -9,9 +9,9 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { shifted, withPicture, withWords } from './besideLeader'
+import { shifted, shownAgain, withPicture, withWords } from './besideLeader'
 import { allClips } from './find'
-import { type Leader, leaderOf, mostShared, sharing, shiftOf } from './leaders'
+import { grownBy, type Leader, leaderOf, mostShared, sharing, shiftOf } from './leaders'
 import {
   commonShift,
   coversAll,
@@ -31,7 +31,8 @@ export type Places = ReadonlyMap<string, TimelineClip | null>
 /** So much of a caption its voice is heard at least; it may stay a little longer. */
 const MOST = 0.7
 
-const isStill = (leader: Leader) => isSameTime(shiftOf(leader) ?? Number.NaN, 0)
+const isStill = (leader: Leader) =>
+  isSameTime(shiftOf(leader) ?? Number.NaN, 0) && grownBy(leader).every((by) => isSameTime(by, 0))
 
 /**
  * What belongs to pictures that an edit has moved, cut or made faster, as it lies beside them now: captions, voices, and
@@ -123,7 +124,7 @@ export function belongings(
       isSameTime(withFilm ?? Number.NaN, 0) &&
       own &&
       !own.left.some((stretch) => isSameTime(stretch.now.start, own.from))
-    if (by !== null && !isParted) place(clip, (one) => shifted(one, by))
+    if (by !== null && !isParted) place(clip, (one) => shifted(own ? shownAgain(one, own) : one, by))
     else if (by === null && own && own.left.length > 0)
       place(clip, (one) => {
         if (isMeant && !mostShared(clip, own.left)) return null

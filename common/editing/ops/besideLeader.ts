@@ -1,7 +1,6 @@
 import { CUT_TOLERANCE_S, clipEnd, isSameTime, type TimelineClip } from '@/common/project'
-import { pieceOf } from './cut'
-import { withEnd } from './edges'
-import { type Leader, mostShared } from './leaders'
+import { withEnd, withStart } from './edges'
+import { grownBy, type Leader, mostShared } from './leaders'
 import { timesAsFast } from './retime'
 
 /** In less nobody reads a caption. */
@@ -28,11 +27,33 @@ function together(clip: TimelineClip, left: Leader['left']): Leader['left'] {
   return row.slice(first, last + 1)
 }
 
+/** The clip without some of its head and tail, which come back with those of its picture. */
+function hiding(clip: TimelineClip, head: number, tail: number): TimelineClip {
+  const { hiddenHead = 0, hiddenTail = 0 } = clip
+  const trimmed = withStart(withEnd(clip, clip.duration - tail), clip.start + head)
+  return {
+    ...trimmed,
+    ...(hiddenHead + head > 0 && { hiddenHead: tidy(hiddenHead + head) }),
+    ...(hiddenTail + tail > 0 && { hiddenTail: tidy(hiddenTail + tail) }),
+  }
+}
+
+/** With all of it that its picture has room for again. */
+export function shownAgain(clip: TimelineClip, picture: Leader): TimelineClip {
+  const { hiddenHead = 0, hiddenTail = 0 } = clip
+  if (!hiddenHead && !hiddenTail) return clip
+  const [before, behind] = grownBy(picture)
+  const head = isSameTime(clip.start, picture.from) ? Math.min(hiddenHead, Math.max(0, before)) : 0
+  const tail = isSameTime(clipEnd(clip), picture.to) ? Math.min(hiddenTail, Math.max(0, behind)) : 0
+  return head || tail ? hiding(clip, -head, -tail) : clip
+}
+
 /**
  * A caption is shown while its words are said; null when those were cut away. It may begin a little before its speaker,
  * and end behind, unless others speak there now.
  */
-export function withWords(caption: TimelineClip, speaker: Leader, isParted: boolean): TimelineClip | null {
+export function withWords(old: TimelineClip, speaker: Leader, isParted: boolean): TimelineClip | null {
+  const caption = shownAgain(old, speaker)
   const left = together(caption, speaker.left)
   const from = Math.min(...left.map((stretch) => stretch.from))
   const to = Math.max(...left.map((stretch) => stretch.to))
@@ -42,7 +63,7 @@ export function withWords(caption: TimelineClip, speaker: Leader, isParted: bool
       ? caption.duration
       : Math.min(caption.duration, to - caption.start)
   if (tail - head < Math.min(READ_S, caption.duration)) return null
-  const part = tail - head < caption.duration ? pieceOf(caption, head, tail, caption.id) : caption
+  const part = tail - head < caption.duration ? hiding(caption, head, caption.duration - tail) : caption
   const { place } = mostShared(part, left) ?? left[0]!
   const start = tidy(place(part.start))
   const length = tidy(place(clipEnd(part)) - start)
@@ -61,5 +82,5 @@ export function withPicture(clip: TimelineClip, picture: Leader): TimelineClip {
   const length = clip.type === 'text' ? Math.min(clip.duration, SHORT_TITLE_S) : clip.duration
   const start = tidy(Math.max(now.start, Math.min(end - length, place(clip.start))))
   const isLonger = clip.type !== 'audio' && start + clip.duration > end + CUT_TOLERANCE_S
-  return { ...(isLonger ? withEnd(clip, tidy(end - start)) : clip), start }
+  return { ...(isLonger ? hiding(clip, 0, tidy(start + clip.duration - end)) : clip), start }
 }

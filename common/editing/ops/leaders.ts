@@ -82,6 +82,13 @@ export function shiftOf({ from, to, left, by: whole }: Leader): number | null {
   return isSameTime(reached, to) ? by : null
 }
 
+/** How much more of a clip is seen at its beginning and end than before, in the time of now. */
+export function grownBy({ from, to, left, by }: Leader): [head: number, tail: number] {
+  const [first, last] = [left[0], left.at(-1)]
+  if (by !== undefined || !first || !last) return [0, 0]
+  return [first.place(from) - first.now.start, clipEnd(last.now) - last.place(to)]
+}
+
 /** The place with which a clip shares most time; none when it shares nothing. */
 export function mostShared<Place extends Pick<Stretch, 'from' | 'to'>>(
   { start, duration }: TimelineClip,
