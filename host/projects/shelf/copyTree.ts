@@ -1,8 +1,9 @@
 import { constants, createWriteStream } from 'node:fs'
 import { copyFile, lstat, mkdir, readdir, readlink, rm, stat, symlink } from 'node:fs/promises'
-import { dirname, join, relative, resolve } from 'node:path'
+import { basename, dirname, join, relative, resolve } from 'node:path'
 import { Transform } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
+import { asFolderName } from '@/common/names'
 import { codeOf, isEqualOrUnder, largestFileIn, openFile } from '@/host/ground'
 
 export interface CopyProgress {
@@ -64,7 +65,13 @@ export async function copyTree(source: string, target: string, options: CopyOpti
         if (!(await stat(from)).isFile()) throw error
         await copyBytes(from, to, options)
       })
-    } else if (found.isFile()) await copyBytes(from, to, options)
+    } else if (found.isFile())
+      await copyBytes(from, to, options).catch(async (error) => {
+        // Most sticks take no name with a colon or a question mark, as the user's films may have one.
+        const plain = join(dirname(to), asFolderName(basename(to)))
+        if (plain === to || !['EINVAL', 'ENOENT'].includes(codeOf(error) ?? '')) throw error
+        await copyBytes(from, plain, options)
+      })
   }
   await copy('')
 }

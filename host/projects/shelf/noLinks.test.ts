@@ -1,4 +1,4 @@
-import { mkdir } from 'node:fs/promises'
+import { mkdir, readdir, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { pathExists } from '@/host/ground'
@@ -19,6 +19,12 @@ vi.mock('node:fs/promises', async (original) => ({
   ...(await original<typeof import('node:fs/promises')>()),
   symlink: () => Promise.reject(Object.assign(new Error('EPERM: symlink'), { code: 'EPERM' })),
 }))
+vi.mock('node:fs', async (original) => {
+  const fs = await original<typeof import('node:fs')>()
+  const createWriteStream: typeof fs.createWriteStream = (path, options) =>
+    fs.createWriteStream(/[:?]/.test(String(path)) ? '/nirgends/x' : path, options)
+  return { ...fs, createWriteStream }
+})
 
 const place = givenProjectsRoot()
 const listed = async () => (await listAllProjects()).projects.map(({ name }) => name).sort()
@@ -30,8 +36,10 @@ test('where the projects folder takes no links, what was saved elsewhere is list
   const stick = join(place.root, '../Stick')
   await mkdir(stick)
   const saved = join(stick, 'Kopie')
+  await writeFile(join(made.projectPath, 'Teil 1: Wohin?.mp4'), 'film')
   await copyProject(made.projectPath, 'Kopie', { place: saved })
   expect(await listed()).toEqual(['Film', 'Kopie'])
+  expect(await readdir(saved)).toContain('Teil 1- Wohin-.mp4')
 
   const trash = async () => {
     expect(await deleteProject(saved, { toTrash: true })).toMatchObject({ success: true })
