@@ -2,7 +2,7 @@ import { describe, expect, test, vi } from 'vitest'
 import { project, track } from '@/common/editing/testing'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import { followProxies, wantedProxy } from './media/autoProxies'
-import { checkFiles, externalMedia, gatherForArchive, offlineMedia } from './media/places'
+import { checkFiles, externalMedia, gatherForArchive, movedAlong, offlineMedia } from './media/places'
 import {
   dbToVolumePercent,
   estimatedLength,
@@ -79,6 +79,22 @@ test('what lies beside the project is outside of it, and what has no file is off
   expect(externalMedia(media, '/p/Reise').map(({ id }) => id)).toEqual(['1'])
   const lost = [item({ path: '/a', status: 'offline' }), item({}), item({ url: 'local-media://a' })]
   expect(offlineMedia(lost)).toHaveLength(2)
+})
+
+test.each([
+  [
+    'a stick with another name',
+    '/media/anna/STICK/Meer/a.mp4',
+    '/run/bo/STICK/Meer/a.mp4',
+    ['/run/bo/STICK/Ton/b.wav'],
+  ],
+  ['a folder that was moved', '/media/anna/STICK/Ton/a.mp4', '/filme/a.mp4', ['/filme/b.wav']],
+  ['a file that was renamed', '/media/anna/STICK/Ton/a.mp4', '/media/anna/STICK/Ton/neu.mp4', []],
+])('who finds one file of %s finds the others, too', async (_, before, now, expected) => {
+  const others = ['/media/anna/STICK/Ton/b.wav', '/sonst/c.wav'].map((path) => item({ id: path, path }))
+  const fs = { exists: async (path: string) => ({ exists: expected.includes(path) }) }
+  const along = await movedAlong({ fs } as never, item({ path: before }), now, others)
+  expect(Object.values(along)).toEqual(expected)
 })
 
 test('an archive takes what lies elsewhere, and names what is gone', async () => {

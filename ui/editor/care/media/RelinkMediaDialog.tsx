@@ -1,12 +1,12 @@
 import { useEffect } from 'react'
 import { extensionsOf } from '@/common/media'
-import { neededMedia } from '@/common/project'
+import { type MediaItem, neededMedia } from '@/common/project'
 import { createStore, shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, DialogFooter, EmptyState, Icon, IconButton, Modal } from '@/ui/shell/kit'
 import { useStoreSelector } from '@/ui/shell/store'
-import { checkFiles, offlineMedia, relink } from './places'
+import { checkFiles, movedAlong, offlineMedia, relink } from './places'
 
 const MEDIA_FILES = {
   name: 'Media Files',
@@ -23,13 +23,13 @@ export function RelinkMediaDialog({ onClose }: DialogProps) {
   const choices = useStoreSelector(chosenFiles, (all) => all)
   useEffect(() => void checkFiles(editor), [editor])
 
-  const browse = async (mediaId: string) => {
+  const browse = async (item: MediaItem) => {
     try {
-      const [path] = await globalThis.desktopApi!.dialog.openFile({
-        properties: ['openFile'],
-        filters: [MEDIA_FILES],
-      })
-      if (path) chosenFiles.set((all) => ({ ...all, [mediaId]: path }))
+      const api = globalThis.desktopApi!
+      const [path] = await api.dialog.openFile({ properties: ['openFile'], filters: [MEDIA_FILES] })
+      if (!path) return
+      const along = await movedAlong(api, item, path, offline)
+      chosenFiles.set((all) => ({ ...along, ...all, [item.id]: path }))
     } catch (error) {
       console.error('Relink browse error:', error)
     }
@@ -84,7 +84,7 @@ export function RelinkMediaDialog({ onClose }: DialogProps) {
                   className={choice ? 'text-accent' : 'text-error'}
                 />
                 <span className="min-w-0 flex-1 truncate">{item.title || item.name || 'Unbenannt'}</span>
-                <IconButton icon="folder" title="Ersatzdatei suchen" onClick={() => void browse(item.id)} />
+                <IconButton icon="folder" title="Ersatzdatei suchen" onClick={() => void browse(item)} />
                 {choice && <IconButton icon="link" title="Neu verknüpfen" onClick={() => apply(item.id)} />}
               </li>
             )

@@ -83,6 +83,27 @@ export function followFiles(editor: Followed): () => void {
   return () => removeEventListener('focus', look)
 }
 
+/** Where other media are found that have moved along with one, such as all on a stick that has another name here. */
+export async function movedAlong(
+  { fs }: Pick<DesktopApi, 'fs'>,
+  moved: MediaItem,
+  newPath: string,
+  others: readonly MediaItem[],
+): Promise<Record<string, string>> {
+  const [before, now] = [pathOf(moved).split('/'), withSlashes(newPath).split('/')]
+  while (before.length > 1 && now.length > 1 && before.at(-1) === now.at(-1)) {
+    before.pop()
+    now.pop()
+  }
+  const [from, to] = [`${before.join('/')}/`, `${now.join('/')}/`]
+  const found = others.map(async (item): Promise<[string, string][]> => {
+    const path = pathOf(item)
+    const there = to + path.slice(from.length)
+    return path.startsWith(from) && (await fs.exists(there)).exists ? [[item.id, there]] : []
+  })
+  return Object.fromEntries((await Promise.all(found)).flat())
+}
+
 type Editor = Pick<EditorContextValue, 'dispatch' | 'view'>
 
 /** Points a medium to another file and its facts, also for the next time that the project is opened. */
