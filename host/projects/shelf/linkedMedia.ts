@@ -37,15 +37,17 @@ export async function linkedMedia(
   const found = mediaItems.map(async (item): Promise<LinkedMedium[]> => {
     const { id, type, path } = item
     const from = path ?? ''
-    // The project may have come from somebody else, and name what else the user has.
-    const real = await validatePath(from).then(
-      () => realpath(from),
-      () => null,
-    )
-    const info = real && !isEqualOrUnder(real, projectPath) ? await stat(real) : null
-    if (!info?.isFile()) return []
-    const place = index.assets[id]?.local_path ?? `${MEDIA_FOLDERS[type]}/${id}${extname(from)}`
-    return [{ item, from, place, size: info.size }]
+    try {
+      // The project may have come from somebody else, and name what else the user has.
+      const real = await realpath(await validatePath(from))
+      const info = await stat(real)
+      if (isEqualOrUnder(real, projectPath) || !info.isFile()) return []
+      const place = index.assets[id]?.local_path ?? `${MEDIA_FOLDERS[type]}/${id}${extname(from)}`
+      return [{ item, from, place, size: info.size }]
+    } catch {
+      // Its disk is away: whoever opens the copy is told.
+      return []
+    }
   })
   const media = (await Promise.all(found)).flat()
   return { index, media, bytes: media.reduce((sum, { size }) => sum + size, 0) }
