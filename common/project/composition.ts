@@ -25,10 +25,12 @@ export interface Composition {
 export interface SyncOffset {
   clipId: string
   offset: number
+  /** From these seconds of the recording on: its clock has run away from the first one's by then. */
+  anew?: { from: number; offset: number }[]
   /** How alike their sounds are, 0 to 1. */
   correlation?: number
   /** Nothing was found to go by. */
-  warning?: 'silent_audio' | 'missing_timecode' | 'no_markers'
+  warning?: 'silent_audio' | 'nothing_common' | 'missing_timecode' | 'no_markers'
 }
 
 /** The camera tracks of a multicam sequence, angle 1 first. */

@@ -16,6 +16,10 @@ export const isOpenTrack = ({ type, locked, hidden, muted }: TimelineTrack) =>
 
 export const clipEnd = (clip: Pick<TimelineClip, 'start' | 'duration'>) => clip.start + clip.duration
 
+/** What a track plays at a time; sums of times miss an edge by a hair. */
+export const clipAt = ({ clips }: Pick<TimelineTrack, 'clips'>, time: number): TimelineClip | undefined =>
+  clips.find((clip) => clip.start <= time + 1e-6 && time + 1e-6 < clipEnd(clip))
+
 /**
  * Whether a keyframe or marker of a clip lies in it. A piece that was cut or trimmed keeps the next ones outside, which
  * still shape its animation and come back with the rest.

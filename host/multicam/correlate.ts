@@ -1,70 +1,118 @@
 import { fft } from '@/common/audio'
+import { commonPlaces, likelyLags, outlineOf, SAMPLE_RATE } from './outline'
 
-export interface SoundLag {
-  /** Samples after the beginning of the first sound at which the second one begins. */
-  lag: number
-  /** Likeness, 0 to 1. */
+/** Where one recording lies in another: at a second `t` of it the other one is at `offset + t * pace`. */
+export interface SoundPlace {
+  offset: number
+  /** Two clocks never run quite alike. */
+  pace: number
+  /** Share of the compared places at which the same is heard, 0 to 1. */
   score: number
 }
 
-/** Scores this close to the best one are the same. */
-const SAME = 1e-9
-/** In a few moments any two sounds may be alike by chance: this part of the shorter one must lie over the other. */
-const LEAST_OVERLAP = 1 / 4
+/** Eight seconds. */
+const WINDOW = 2 ** 16
+const PLACES = 12
+const CANDIDATES = 6
+/** Where the likeliest places have nothing in common, the others have neither. */
+const TRIED = 3
+/** How far clocks may have run apart over a recording, and by how much of the time. */
+const SEARCHED = SAMPLE_RATE
+const MOST_DRIFT = 3e-4
+/** Walls put a voice so much later for one microphone, in samples. */
+const ECHO = 0.02 * SAMPLE_RATE
+/** Microphones of one room reach 26 to 200 at each place; two voices alike reach 23 at some, at moments that don't agree. */
+const HEARD = 12
+const SURE = 40
+const [LOWEST_HZ, HIGHEST_HZ] = [150, 3600]
 
-const energyOf = (samples: Float32Array) => samples.reduce((sum, sample) => sum + sample * sample, 0)
+interface Heard {
+  /** Samples from the beginning of the second recording. */
+  at: number
+  lag: number
+  /** How far above chance. */
+  strength: number
+}
 
-/** The sums of a[i + lag] * b[i] for all lags from -most to most, made piece by piece: sounds may be long. */
-function productsOf(a: Float32Array, b: Float32Array, most: number): Float64Array {
-  const size = 2 ** Math.ceil(Math.log2(Math.min(4 * most, a.length + b.length) + 2 * most + 2))
-  const step = size - 2 * most - 1
-  const spectrum = { re: new Float64Array(size), im: new Float64Array(size) }
-  const transform = (samples: Float32Array, from: number, length: number) => {
-    const re = new Float64Array(size)
-    const im = new Float64Array(size)
-    re.set(samples.subarray(Math.max(0, from), Math.max(0, from + length)), Math.max(0, -from))
-    fft(re, im)
-    return { re, im }
+/**
+ * How exactly a stretch of one recording is heard in the other, whatever the room and the microphone make of its tone: only
+ * when something is heard counts, not how loud. Null where it isn't.
+ */
+function heardAt(a: Int16Array, b: Int16Array, at: number, around: number, length: number): Heard | null {
+  const size = 2 ** Math.ceil(Math.log2(length + 1)) * 2
+  const [re, im] = [new Float64Array(size), new Float64Array(size)]
+  for (let i = 0; i < length; i++) {
+    const shape = Math.sin((Math.PI * (i + 0.5)) / length)
+    re[i] = (a[at + around + i] ?? 0) * shape
+    im[i] = (b[at + i] ?? 0) * shape
   }
-  for (let at = 0; at < b.length && at - most < a.length; at += step) {
-    const piece = transform(b, at, step)
-    const around = transform(a, at - most, step + 2 * most)
-    for (let k = 0; k < size; k++) {
-      // Its other sign makes the forward transform the way back.
-      spectrum.re[k]! += around.re[k]! * piece.re[k]! + around.im[k]! * piece.im[k]!
-      spectrum.im[k]! -= around.im[k]! * piece.re[k]! - around.re[k]! * piece.im[k]!
+  fft(re, im)
+  const [phase, turned] = [new Float64Array(size), new Float64Array(size)]
+  const [lowest, highest] = [LOWEST_HZ, HIGHEST_HZ].map((hz) => Math.round((hz * size) / SAMPLE_RATE))
+  let count = 0
+  for (let k = lowest!; k < highest!; k++) {
+    const other = size - k
+    const [aRe, aIm] = [re[k]! + re[other]!, im[k]! - im[other]!]
+    const [bRe, bIm] = [im[k]! + im[other]!, re[other]! - re[k]!]
+    const [x, y] = [aRe * bRe + aIm * bIm, aRe * bIm - aIm * bRe]
+    const strength = Math.hypot(x, y)
+    if (strength === 0) continue
+    count++
+    phase[k] = phase[other] = x / strength
+    turned[k] = y / strength
+    turned[other] = -turned[k]!
+  }
+  fft(phase, turned)
+  let lag = 0
+  const most = Math.min(SEARCHED, length / 2)
+  for (let shift = -most; shift <= most; shift++)
+    if (phase[(shift + size) % size]! > phase[(lag + size) % size]!) lag = shift
+  const strength = phase[(lag + size) % size]! / Math.sqrt(2 * count)
+  return strength > HEARD ? { at, lag: around + lag, strength } : null
+}
+
+const strengthOf = (heard: readonly Heard[]) => heard.reduce((sum, { strength }) => sum + strength, 0)
+
+/** Those that tell of one beginning, as far as two clocks can. */
+function agreeing(heard: readonly Heard[]): Heard[] {
+  const groups = heard.map(({ at, lag }) =>
+    heard.filter((other) => Math.abs(other.lag - lag) <= ECHO + MOST_DRIFT * Math.abs(other.at - at)),
+  )
+  return groups.sort((one, other) => strengthOf(other) - strengthOf(one))[0] ?? []
+}
+
+const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!
+
+/** The straight line through most of what was heard. */
+function placeOf(heard: readonly Heard[], score: number): SoundPlace {
+  const slopes = heard.flatMap((one, i) =>
+    heard.slice(i + 1).map((other) => (other.lag - one.lag) / (other.at - one.at)),
+  )
+  const drift = slopes.length > 0 ? median(slopes) : 0
+  const offset = median(heard.map(({ at, lag }) => lag - at * drift)) / SAMPLE_RATE
+  return { offset, pace: 1 + drift, score }
+}
+
+/** Where the second recording lies in the first one, over their whole lengths; null when they have nothing in common. */
+export function crossCorrelateAudio(a: Int16Array, b: Int16Array): SoundPlace | null {
+  const [outlineA, outlineB] = [outlineOf(a), outlineOf(b)]
+  let best: Heard[] = []
+  let score = 0
+  for (const lag of likelyLags(outlineA, outlineB, CANDIDATES)) {
+    const overlap = Math.min(b.length, a.length - lag) - Math.max(0, -lag)
+    const length = Math.min(WINDOW, overlap)
+    const places = commonPlaces(outlineA, outlineB, lag, length, PLACES)
+    const found: Heard[] = []
+    for (const [i, at] of places.entries()) {
+      if (i === TRIED && found.length === 0) break
+      const heard = heardAt(a, b, at, lag, length)
+      if (heard) found.push(heard)
     }
+    const heard = agreeing(found)
+    if (strengthOf(heard) <= strengthOf(best)) continue
+    best = heard
+    score = heard.length / places.length
+    if (score > 0.5) break
   }
-  fft(spectrum.re, spectrum.im)
-  return spectrum.re.subarray(0, 2 * most + 1).map((sum) => sum / size)
+  return strengthOf(best) > SURE ? placeOf(best, score) : null
 }
-
-/** Where one sound lies in the other: the first lag of those at which they are most alike. */
-export function crossCorrelateAudio(a: Float32Array, b: Float32Array, maxLag: number): SoundLag {
-  const most = Math.min(Math.round(maxLag), Math.max(a.length, b.length))
-  if (a.length === 0 || b.length === 0) return { lag: 0, score: 0 }
-  const products = productsOf(a, b, most)
-  const least = Math.max(1, Math.floor(Math.min(a.length, b.length) * LEAST_OVERLAP))
-  // The energy of what overlaps, kept up from lag to lag.
-  const [wholeA, wholeB] = [prefixes(a), prefixes(b)]
-  let best: SoundLag = { lag: 0, score: 0 }
-  for (let lag = -most; lag <= most; lag++) {
-    const [fromA, fromB] = [Math.max(0, lag), Math.max(0, -lag)]
-    const length = Math.min(a.length - fromA, b.length - fromB)
-    if (length < least) continue
-    const energy = (wholeA[fromA + length]! - wholeA[fromA]!) * (wholeB[fromB + length]! - wholeB[fromB]!)
-    const score = energy > 0 ? products[lag + most]! / Math.sqrt(energy) : 0
-    if (score > best.score + SAME) best = { lag, score }
-  }
-  return { lag: best.lag, score: Math.min(1, best.score) }
-}
-
-/** The energy of all samples before each one. */
-function prefixes(samples: Float32Array): Float64Array {
-  const sums = new Float64Array(samples.length + 1)
-  for (let i = 0; i < samples.length; i++) sums[i + 1] = sums[i]! + samples[i]! ** 2
-  return sums
-}
-
-/** Root mean square. */
-export const levelOf = (samples: Float32Array) => Math.sqrt(energyOf(samples) / Math.max(1, samples.length))

@@ -1,34 +1,33 @@
 import { Worker } from 'node:worker_threads'
 import type { SyncOffset } from '@/common/project'
-import { failureOf } from '@/host/ground/process'
-import { runFfmpeg, soundArgs, streamsOf } from '@/host/media'
-import { levelOf, type SoundLag } from './correlate'
+import { failureOf, runFfmpeg, soundArgs, soundInTime, streamsOf } from '@/host/media'
+import { clockSteps } from './clockSteps'
+import type { SoundPlace } from './correlate'
+import { SAMPLE_RATE } from './outline'
 
-const SAMPLE_RATE = 16_000
-/** Cameras are started within this time of each other. */
-const WINDOW_S = 60
-/** What two recordings have in common shows long before their end. */
-const MOST_SECONDS = 600
-const SILENCE = 0.00001
+interface Recording {
+  clipId: string
+  sound: Int16Array
+}
 
-async function soundOf(path: string, signal: AbortSignal): Promise<Float32Array> {
-  const { microphones } = await streamsOf(path)
-  const input = ['-v', 'error', '-i', path, '-t', `${MOST_SECONDS}`, ...soundArgs(microphones)]
-  const output = ['-ac', '1', '-ar', `${SAMPLE_RATE}`, '-f', 'f32le', 'pipe:1']
+/** As its clips count: from the first picture. */
+async function soundOf(path: string, signal: AbortSignal): Promise<Int16Array> {
+  const { microphones, pictureDelay } = await streamsOf(path)
+  const input = ['-v', 'error', '-i', path, ...soundArgs(microphones, [soundInTime(pictureDelay)])]
+  const output = ['-ac', '1', '-ar', `${SAMPLE_RATE}`, '-f', 's16le', 'pipe:1']
   const result = await runFfmpeg([...input, ...output], { signal })
-  if (/does not contain any stream/.test(result.stderr)) return new Float32Array()
+  if (/does not contain any stream/.test(result.stderr)) return new Int16Array()
   const failure = failureOf('FFmpeg', result)
   if (failure) throw new Error(failure)
   const bytes = new Uint8Array(result.stdout)
-  return new Float32Array(bytes.buffer, 0, Math.floor(bytes.length / 4))
+  return new Int16Array(bytes.buffer, 0, Math.floor(bytes.length / 2))
 }
 
 /** In a thread of its own: long recordings take seconds. */
-async function correlate(a: Float32Array, b: Float32Array, signal: AbortSignal): Promise<SoundLag> {
+async function correlate(a: Int16Array, b: Int16Array, signal: AbortSignal): Promise<SoundPlace | null> {
   const { correlateFile } = await import('./worker')
   signal.throwIfAborted()
-  const data = { isCorrelation: true, a, b, maxLag: WINDOW_S * SAMPLE_RATE }
-  const worker = new Worker(correlateFile, { workerData: data })
+  const worker = new Worker(correlateFile, { workerData: { isCorrelation: true, a, b } })
   const stop = () => void worker.terminate()
   signal.addEventListener('abort', stop)
   try {
@@ -42,6 +41,33 @@ async function correlate(a: Float32Array, b: Float32Array, signal: AbortSignal):
   }
 }
 
+type Places = Map<Recording, SoundPlace>
+
+/**
+ * The most recordings that heard one scene, each with its place in the longest of them. Two takes have nothing in common,
+ * but each of them with the recorder that ran on.
+ */
+async function placesOf(
+  recordings: readonly Recording[],
+  compare: (a: Recording, b: Recording) => Promise<SoundPlace | null>,
+): Promise<Places> {
+  let best: Places = new Map()
+  let left = recordings.toSorted((one, other) => other.sound.length - one.sound.length)
+  while (left.length > best.size) {
+    const places: Places = new Map([[left[0]!, { offset: 0, pace: 1, score: 1 }]])
+    for (const [known, { offset, pace }] of places) {
+      for (const recording of left) {
+        const found = places.has(recording) ? null : await compare(known, recording)
+        if (!found) continue
+        places.set(recording, { ...found, offset: offset + pace * found.offset, pace: pace * found.pace })
+      }
+    }
+    left = left.filter((recording) => !places.has(recording))
+    if (places.size > best.size) best = places
+  }
+  return best
+}
+
 /** How much later than the first recording the others began, by what they hear. */
 export async function soundOffsets(
   recordings: readonly { clipId: string; path: string }[],
@@ -49,21 +75,37 @@ export async function soundOffsets(
 ): Promise<SyncOffset[]> {
   const steps = 2 * recordings.length - 1
   let done = 0
-  const step = () => progress(Math.round((++done / steps) * 100))
-  const [reference, ...others] = recordings
-  const first = await soundOf(reference!.path, signal)
-  step()
-  const offsets: SyncOffset[] = [{ clipId: reference!.clipId, offset: 0 }]
-  for (const { clipId, path } of others) {
-    const sound = await soundOf(path, signal)
-    step()
-    if (levelOf(first) < SILENCE || levelOf(sound) < SILENCE) {
-      offsets.push({ clipId, offset: 0, correlation: 0, warning: 'silent_audio' })
-    } else {
-      const { lag, score } = await correlate(first, sound, signal)
-      offsets.push({ clipId, offset: lag / SAMPLE_RATE, correlation: score })
-    }
+  const step = () => progress(Math.min(99, Math.round((++done / steps) * 100)))
+  const heard: Recording[] = []
+  for (const { clipId, path } of recordings) {
+    heard.push({ clipId, sound: await soundOf(path, signal) })
     step()
   }
-  return offsets
+  const loud = heard.filter(({ sound }) => sound.some(Boolean))
+  const places = await placesOf(loud, async (a, b) => {
+    const place = await correlate(a.sound, b.sound, signal)
+    step()
+    return place
+  })
+  const first = heard.find((recording) => places.has(recording))
+  return heard.map((recording): SyncOffset => {
+    const { clipId, sound } = recording
+    const place = places.get(recording)
+    if (!place || !first)
+      return {
+        clipId,
+        offset: 0,
+        correlation: 0,
+        warning: sound.some(Boolean) ? 'nothing_common' : 'silent_audio',
+      }
+    if (recording === first) return { clipId, offset: 0 }
+    const clock = places.get(first)!
+    const offset = (place.offset - clock.offset) / clock.pace
+    const length = first.sound.length / SAMPLE_RATE
+    return {
+      clipId,
+      ...clockSteps(sound, { offset, pace: place.pace / clock.pace }, length),
+      correlation: place.score,
+    }
+  })
 }

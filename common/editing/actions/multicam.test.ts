@@ -38,33 +38,72 @@ test.each([
   expect(tracks.map(({ clips }) => clips[0]!.start)).toEqual(starts)
 })
 
-test('between frames, a camera begins on the next one with the picture that belongs there', () => {
-  const right = sequenceOf(create('audio', 5.01)).tracks[1]!.clips[0]!
-  const frames = right.start * 30
-  expect(frames).toBeCloseTo(Math.round(frames), 6)
-  expect(right.start - right.inPoint!).toBeCloseTo(2.01, 6)
+test.each([
+  // A picture can't be seen between two; a sound is heard to the sample.
+  ['video', 2, 0],
+  ['audio', 2 + 1 / 30, 1 / 30 - 0.01],
+] as const)('a %s that began between frames lies on one, in step', (type, start, inPoint) => {
+  const scene = project([
+    track('v2', [camera('left', 0, 20)]),
+    track('x', [{ ...camera('right', 30, 12), type }], { type }),
+  ])
+  const payload = {
+    clipIds: ['left', 'right'],
+    syncMethod: 'audio',
+    offsets: [
+      { clipId: 'left', offset: 0 },
+      { clipId: 'right', offset: 2.01 },
+    ],
+  }
+  const clip = sequenceOf(run(scene, { type: 'CREATE_MULTICAM_SEQUENCE', payload })).tracks[1]!.clips[0]!
+  expect(clip.start).toBeCloseTo(start, 6)
+  expect(clip.inPoint).toBeCloseTo(inPoint, 6)
 })
 
-test('a separate recorder is heard instead of the cameras', () => {
-  const sound = { ...camera('recorder', 0, 20), type: 'audio' as const }
-  const both = project([track('v2', [camera('left', 0, 20)]), track('a1', [sound])])
-  const made = run(both, { type: 'CREATE_MULTICAM_SEQUENCE', payload: { clipIds: ['left', 'recorder'] } })
+test('a recorder whose clock runs away is placed anew in its pauses, without a gap', () => {
+  const sound = { ...camera('recorder', 0, 60), type: 'audio' as const }
+  const scene = project([track('v2', [camera('left', 0, 60)]), track('a1', [sound], { type: 'audio' })])
+  const payload = {
+    clipIds: ['left', 'recorder'],
+    syncMethod: 'audio',
+    offsets: [
+      { clipId: 'left', offset: 0 },
+      { clipId: 'recorder', offset: -10, anew: [{ from: 30.4, offset: -10.016 }] },
+    ],
+  }
+  const [, recorder] = sequenceOf(run(scene, { type: 'CREATE_MULTICAM_SEQUENCE', payload })).tracks
+  const [before, after] = recorder!.clips
+  expect(after!.start).toBeCloseTo(before!.start + before!.duration, 9)
+  expect(recorder!.clips.map(({ start, inPoint }) => inPoint! - start)).toEqual([0, expect.closeTo(0.016, 6)])
+})
+
+test('separate recorders are heard instead of the cameras', () => {
+  const sound = (id: string) => ({ ...camera(id, 0, 20), type: 'audio' as const })
+  const both = project([
+    track('v2', [camera('left', 0, 20)]),
+    track('a1', [sound('recorder')]),
+    track('a2', [sound('second')]),
+  ])
+  const made = run(both, {
+    type: 'CREATE_MULTICAM_SEQUENCE',
+    payload: { clipIds: ['left', 'recorder', 'second'] },
+  })
   const heard = ({ tracks }: Pick<EditorState, 'tracks'>) =>
     tracks.filter(({ muted }) => !muted).map(({ name }) => name)
-  expect(heard(sequenceOf(made))).toEqual(['Ton 1'])
+  expect(heard(sequenceOf(made))).toEqual(['Ton 1', 'Ton 2'])
   const recording = run(
     made,
     { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: sequenceOf(made).id } },
     { type: 'START_MULTICAM_RECORDING', payload: undefined },
   )
-  expect(heard(recording)).toEqual(['Ton 1'])
+  expect(heard(recording)).toEqual(['Ton 1', 'Ton 2'])
   const flat = run(
     recording,
     { type: 'ADD_TRACK', payload: { track: track('words', [clip('Titel', 1, 2)], { type: 'text' }) } },
     { type: 'ADD_TRACK', payload: { track: track('logo', [clip('Logo', 0, 5)]) } },
     { type: 'FLATTEN_MULTICAM', payload: { compositionId: sequenceOf(made).id } },
   )
-  expect(flat.tracks.map(({ name }) => name)).toEqual(['words', 'logo', 'Schnitt', 'Ton 1'])
+  expect(flat.tracks.map(({ name }) => name)).toEqual(['words', 'logo', 'Schnitt', 'Ton 1', 'Ton 2'])
   expect(heard(flat)).toContain('Ton 1')
 })
 
@@ -81,7 +120,7 @@ test('a cut to a camera shows it with its own look and speed', () => {
     { type: 'START_MULTICAM_RECORDING', payload: undefined },
     { type: 'RECORD_MULTICAM_CUT', payload: { splitTime: 4, newMediaId: 'right', trackId: null } },
   ).tracks[0]!.clips[1]!
-  expect(cut).toMatchObject({ start: 4, duration: 16, inPoint: 8, speed: { rate: 2 }, props: { scale: 120 } })
+  expect(cut).toMatchObject({ start: 4, duration: 6, inPoint: 8, speed: { rate: 2 }, props: { scale: 120 } })
   expect(cut.props).not.toHaveProperty('simpleColor')
 })
 
@@ -100,6 +139,27 @@ test('cuts keep all cameras in step, and none goes to a camera that does not run
     ['left', 0, 3],
     ['right', 4, 2],
     ['left', 6, 9],
+    // The other camera stopped here.
+    ['left', 14, 17],
+  ])
+})
+
+test('behind a pause that was cut out, cameras are switched and flattened as before it', () => {
+  const made = create('audio', 5)
+  const open = { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId: sequenceOf(made).id } } as const
+  const cut = run(
+    made,
+    open,
+    { type: 'EXTRACT_RANGE', payload: { inTime: 4, outTime: 6 } },
+    { type: 'START_MULTICAM_RECORDING', payload: undefined },
+    { type: 'RECORD_MULTICAM_CUT', payload: { splitTime: 8, newMediaId: 'right', trackId: null } },
+  )
+  const seen = run(cut, { type: 'FLATTEN_MULTICAM', payload: { compositionId: sequenceOf(made).id } })
+  expect(seen.tracks[0]!.clips.map(({ mediaId, start, inPoint }) => [mediaId, start, inPoint])).toEqual([
+    ['left', 0, 3],
+    ['left', 4, 9],
+    ['right', 8, 8],
+    ['left', 12, 17],
   ])
 })
 

@@ -1,5 +1,6 @@
 import { type EditorAction, targetsOf } from '@/common/editing'
 import {
+  clipAt,
   type EditorState,
   multicamAngles,
   playsOn,
@@ -101,12 +102,13 @@ export const multicamAngleCommand = (angle: 1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9): 
       state.compositions.find((composition) => composition.id === id)
     const tracks = (find(compositionId) ?? find(state.activeCompositionId))?.tracks ?? state.tracks
     const camera = multicamAngles(tracks).filter(({ clips }) => clips.length > 0)[angle - 1]
-    const clip = camera?.clips[0]
+    const splitTime = frameTime(state, args)
+    const clip = camera && clipAt(camera, splitTime)
     if (!clip) return null
     return {
       type: 'RECORD_MULTICAM_CUT',
       payload: {
-        splitTime: frameTime(state, args),
+        splitTime,
         newMediaId: clip.mediaId ?? clip.id,
         angleId: camera.id,
         trackId: outputTrackId,

@@ -1,4 +1,4 @@
-import { withoutFollowers } from '@/common/editing'
+import { soundBeside } from '@/common/editing'
 import { filePathOf } from '@/common/media/address'
 import {
   type EditorState,
@@ -41,11 +41,14 @@ export const MULTICAM_SYNC_METHODS = [
 
 /**
  * The selected recordings in the order of their selection; the first one leads. Sounds of a recorder of its own take
- * part, those that belong to a selected video are in it already.
+ * part, also linked to a picture; a selected video's own sound is in it already.
  */
-export function syncEntries({ tracks, media, selectedClipIds, linkedPairs }: EditorState): SyncEntry[] {
+export function syncEntries(state: EditorState): SyncEntry[] {
+  const { tracks, media, selectedClipIds } = state
   const chosen = selectedClipIds.flatMap((id) => findClip(tracks, id)?.clip ?? [])
-  const entries = withoutFollowers(chosen, linkedPairs).flatMap((clip) => {
+  const ownSounds = chosen.map((clip) => soundBeside(state, clip))
+  const entries = chosen.flatMap((clip) => {
+    if (ownSounds.includes(clip)) return []
     const isRecording = clip.type === 'video' || clip.type === 'audio'
     const medium = isRecording && media.find((item) => item.id === clip.mediaId)
     return medium ? [{ clip, medium }] : []
@@ -98,6 +101,7 @@ export const offsetsOf = async (
 
 const LACKS: Record<NonNullable<SyncOffset['warning']>, string> = {
   silent_audio: 'ohne Ton',
+  nothing_common: 'nichts Gemeinsames zu hören',
   missing_timecode: 'ohne Timecode',
   no_markers: 'ohne Marker',
 }

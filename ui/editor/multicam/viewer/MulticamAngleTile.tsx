@@ -1,10 +1,14 @@
 import { useRef } from 'react'
+import type { TimelineClip } from '@/common/project'
+import { useEditorSelector } from '@/ui/editor/state'
 import { cx } from '@/ui/shell/kit'
-import type { MulticamAngle } from './angles'
+import { addressOf, type MulticamAngle } from './angles'
 import { useAngleVideo } from './useAngleVideo'
 
 interface MulticamAngleTileProps {
   angle: MulticamAngle
+  /** The piece of it that lies at the playhead. */
+  clip: TimelineClip
   /** From 1, as the key that chooses it. */
   number: number
   isActive: boolean
@@ -16,6 +20,7 @@ interface MulticamAngleTileProps {
 
 export function MulticamAngleTile({
   angle,
+  clip,
   number,
   isActive,
   isHeard,
@@ -23,6 +28,7 @@ export function MulticamAngleTile({
   onChoose,
 }: MulticamAngleTileProps) {
   const video = useRef<HTMLVideoElement>(null)
+  const url = useEditorSelector((state) => addressOf(state, clip))
   useAngleVideo(video, angle)
   return (
     <button
@@ -35,11 +41,11 @@ export function MulticamAngleTile({
         isActive && 'outline-2 outline-accent -outline-offset-2',
       )}
     >
-      {angle.url ? (
+      {url ? (
         // Beside the program monitor a camera would be an echo.
         <video
           ref={video}
-          src={angle.url}
+          src={url}
           muted={!isHeard}
           playsInline
           preload="auto"

@@ -1,11 +1,12 @@
 import { useEffect, useState } from 'react'
+import { clipAt } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import { formatTimecode } from '@/common/time'
 import { hushFilm } from '@/ui/editor/preview'
 import { useDispatch, useEditorSelector, usePlayheadContext, usePlayheadTime } from '@/ui/editor/state'
 import { Button, InlineNumberField, PopoverSurface, Slider, usePopoverPosition } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
-import { anglesOf, angleTime, cutAngleAt, gridSize, type MulticamAngle } from './angles'
+import { anglesOf, cutAngleAt, gridSize, type MulticamAngle } from './angles'
 import { MulticamAngleTile } from './MulticamAngleTile'
 
 const MOST_FRAMES = 15
@@ -58,14 +59,11 @@ function Timecode() {
   return <span className="font-mono text-muted text-xs">{formatTimecode(time, fps)}</span>
 }
 
-const sameAngles = (one: MulticamAngle[], other: MulticamAngle[]) =>
-  one.length === other.length && one.every((angle, i) => shallowEqual(angle, other[i]!))
-
 /** All cameras of a multicam sequence at once; a click cuts to one of them while recording. */
 export function MulticamPanel() {
   const dispatch = useDispatch()
   const clock = usePlayheadContext()
-  const angles = useEditorSelector(anglesOf, sameAngles)
+  const angles = useEditorSelector(anglesOf, shallowEqual)
   const recording = useEditorSelector((state) => state.multicamRecording)
   const [chosen, setChosen] = useState<string | null>(null)
   const isRecording = Boolean(recording?.active)
@@ -84,18 +82,20 @@ export function MulticamPanel() {
   const shown = angles.slice(0, size * size)
   const activeId = heard ?? cutTo ?? shown[0]!.id
   const choose = (angle: MulticamAngle) => {
-    const { id, mediaId } = angle
-    if (isRecording && angleTime(angle, clock.getTime()) === null) {
+    const { id } = angle
+    const splitTime = clock.getEditTime()
+    const seen = clipAt(angle, splitTime)
+    if (isRecording && !seen) {
       globalToast.info('Diese Kamera nimmt hier nicht auf.')
       return
     }
     setChosen(isRecording || id === chosen ? null : id)
-    if (!isRecording) return
+    if (!isRecording || !seen) return
     dispatch({
       type: 'RECORD_MULTICAM_CUT',
       payload: {
-        splitTime: clock.getEditTime(),
-        newMediaId: mediaId,
+        splitTime,
+        newMediaId: seen.mediaId ?? seen.id,
         angleId: id,
         trackId: recording!.outputTrackId,
       },
@@ -131,6 +131,7 @@ export function MulticamPanel() {
           <MulticamAngleTile
             key={angle.id}
             angle={angle}
+            clip={clipAt(angle, time) ?? angle.clips[0]!}
             number={i + 1}
             isActive={angle.id === activeId}
             isHeard={angle.id === heard}

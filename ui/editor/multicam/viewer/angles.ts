@@ -1,22 +1,17 @@
 import { isOfCamera } from '@/common/editing'
 import {
   type Composition,
-  clipEnd,
+  clipAt,
   type EditorState,
   multicamAngles,
   type TimelineClip,
+  type TimelineTrack,
 } from '@/common/project'
 import { clipTimeToSourceTime } from '@/common/speed'
 import { mediaAddress } from '@/ui/editor/preview'
 
 /** One camera of a multicam sequence. */
-export interface MulticamAngle {
-  id: string
-  mediaId: string
-  name: string
-  url: string | null
-  clip: TimelineClip
-}
+export type MulticamAngle = Pick<TimelineTrack, 'id' | 'name' | 'clips'>
 
 /** The sequence that is recorded, or the open one when it has cameras. */
 export function activeMulticamComposition(
@@ -30,35 +25,39 @@ export function activeMulticamComposition(
   )
 }
 
-/** The cameras with footage, in the order of their tracks. */
-export function anglesOf(state: EditorState): MulticamAngle[] {
+const tracksOf = (state: EditorState) => {
   const composition = activeMulticamComposition(state)
-  if (!composition) return []
-  const tracks = composition.id === state.activeCompositionId ? state.tracks : composition.tracks
-  return multicamAngles(tracks).flatMap(({ id, name, clips: [clip] }) => {
-    if (!clip) return []
-    const medium = state.media.find((item) => item.id === clip.mediaId)
-    const url = mediaAddress(medium, clip, { proxyMode: 'proxy' })
-    return [{ id, name, url, clip, mediaId: clip.mediaId ?? clip.id }]
-  })
+  return composition?.id === state.activeCompositionId ? state.tracks : (composition?.tracks ?? [])
 }
+
+/** The cameras with footage, in the order of their tracks. */
+export const anglesOf = (state: EditorState): MulticamAngle[] =>
+  multicamAngles(tracksOf(state)).filter(({ clips }) => clips.length > 0)
+
+/** Where a camera's clip is played from; what pages can't show has a light copy. */
+export const addressOf = ({ media }: EditorState, clip: TimelineClip): string | null =>
+  mediaAddress(
+    media.find(({ id }) => id === clip.mediaId),
+    clip,
+    { proxyMode: 'proxy' },
+  )
 
 /** The camera that the cut of a sequence shows at a time. */
 export function cutAngleAt(state: EditorState, time: number): string | null {
-  const composition = activeMulticamComposition(state)
-  const tracks = composition?.id === state.activeCompositionId ? state.tracks : (composition?.tracks ?? [])
+  const tracks = tracksOf(state)
   const cut = tracks.find((track) => track.isMulticamOutput)
-  const shown = cut?.clips.find((clip) => clip.start <= time && time < clipEnd(clip))
-  const angle = shown && multicamAngles(tracks).find(({ clips: [clip] }) => clip && isOfCamera(shown, clip))
+  const shown = cut && clipAt(cut, time)
+  const angle = multicamAngles(tracks).find((track) => {
+    const seen = clipAt(track, time)
+    return shown && seen && isOfCamera(shown, seen)
+  })
   return angle?.id ?? null
 }
 
-/** The moment of the recording that belongs to a time of the sequence; null before its start and after its end. */
-export function angleTime({ clip }: MulticamAngle, time: number): number | null {
-  const { start, duration } = clip
-  return time < start || time >= start + duration
-    ? null
-    : Math.max(0, clipTimeToSourceTime(clip, time - start))
+/** The moment of the recording that belongs to a time of the sequence; null where the camera doesn't run. */
+export function angleTime(angle: MulticamAngle, time: number): number | null {
+  const clip = clipAt(angle, time)
+  return clip ? Math.max(0, clipTimeToSourceTime(clip, time - clip.start)) : null
 }
 
 /** Two by two cameras, or three by three. */

@@ -4,15 +4,17 @@ import { angleTime, type MulticamAngle } from './angles'
 
 /** Seconds that a camera's picture may be off before it is put right. */
 const MULTICAM_SYNC_TOLERANCE_S = 0.05
+/** Backwards or slower no video plays by itself: it is moved. */
+const SLOWEST = 0.0625
 /** While playing, a jump costs more than a short delay. */
 const CHECKED_EVERY_MS = 250
 
 /** Keeps a camera's video in step with the playhead. */
 export function useAngleVideo(video: RefObject<HTMLVideoElement | null>, angle: MulticamAngle) {
   const clock = usePlayheadContext()
-  const isPlaying = usePlayheadStatus(({ playing }) => playing)
-  const rate = usePlayheadStatus(({ playbackRate }) => playbackRate)
+  const rate = usePlayheadStatus(({ playing, playbackRate }) => (playing ? playbackRate : 0))
   useEffect(() => {
+    const isPlaying = rate >= SLOWEST
     const follow = () => {
       const element = video.current
       if (!element) return
@@ -25,7 +27,7 @@ export function useAngleVideo(video: RefObject<HTMLVideoElement | null>, angle: 
       const tolerance = isPlaying ? MULTICAM_SYNC_TOLERANCE_S : 0.001
       if (Math.abs(element.currentTime - time) > tolerance && !element.seeking) element.currentTime = time
     }
-    if (video.current) video.current.playbackRate = rate
+    if (video.current && isPlaying) video.current.playbackRate = rate
     follow()
     const element = video.current
     // A seek that ends while the playhead has gone on is followed by the next one.
@@ -39,5 +41,5 @@ export function useAngleVideo(video: RefObject<HTMLVideoElement | null>, angle: 
       unsubscribe?.()
       clearInterval(timer)
     }
-  }, [video, angle, clock, isPlaying, rate])
+  }, [video, angle, clock, rate])
 }

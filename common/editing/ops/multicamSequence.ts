@@ -1,0 +1,130 @@
+import { generateId } from '@/common/basics'
+import {
+  type Composition,
+  dropFields,
+  type EditorState,
+  type SyncOffset,
+  TIED_FIELDS,
+  type TimelineClip,
+  type TimelineTrack,
+  trackEnd,
+} from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
+import { onFrame } from '@/common/time'
+import { pieceOf } from './cut'
+import { findClip } from './find'
+import { soundBeside } from './sound'
+
+export interface CreateSequence {
+  name?: string
+  clipIds: string[]
+  offsets?: SyncOffset[]
+  syncMethod?: string
+}
+
+/** From a time of a clip on: when the clip would begin if all clocks were one. */
+interface Beginning {
+  from: number
+  at: number
+}
+
+interface Recording {
+  clip: TimelineClip
+  beginnings: [Beginning, ...Beginning[]]
+}
+
+/** Sounds and clocks tell when the whole recording began, markers where in the clip the common moment lies. */
+function recordingOf(
+  clip: TimelineClip,
+  sync: SyncOffset | undefined,
+  syncMethod: string | undefined,
+): Recording {
+  const offset = sync?.offset ?? 0
+  if (syncMethod === 'markers') return { clip, beginnings: [{ from: 0, at: -offset }] }
+  const source = sourceRangeOf(clip)
+  const anew = clip.speed ? [] : (sync?.anew ?? [])
+  const before = anew.findLast(({ from }) => from <= source.in)
+  const later = anew.filter(({ from }) => from > source.in && from < source.out)
+  return {
+    clip,
+    beginnings: [
+      { from: 0, at: source.in + (before?.offset ?? offset) },
+      ...later.map(({ from, offset }) => ({ from: from - source.in, at: source.in + offset })),
+    ],
+  }
+}
+
+/**
+ * The clips of a recording in a sequence that begins at `zero`. They lie on frames: a sound is cut to the sample for that, a
+ * picture goes to the nearest one, since it can't be seen between two.
+ */
+function placed({ clip, beginnings }: Recording, zero: number, fps: number): TimelineClip[] {
+  const parts = beginnings.map(({ from, at }) => {
+    const begins = clip.type === 'audio' ? at - zero : onFrame(at - zero, fps)
+    return { begins, start: Math.max(0, Math.ceil((begins + from) * fps - 1e-6) / fps) }
+  })
+  return parts.flatMap(({ begins, start }, i) => {
+    const next = parts[i + 1]
+    const from = Math.max(0, start - begins)
+    const to = next ? next.start - begins : clip.duration
+    return to > from ? [{ ...pieceOf(clip, from, to, generateId('angle')), start }] : []
+  })
+}
+
+/** A camera whose sound lies beside it is silent itself; a sequence has it with its sound again. */
+function withOwnSound(state: EditorState, clip: TimelineClip): TimelineClip {
+  const sound = clip.audio?.muted ? soundBeside(state, clip) : undefined
+  return sound ? { ...clip, audio: { ...clip.audio, ...sound.audio } } : clip
+}
+
+/** One track for each recording; the earliest one starts the sequence. */
+export function createSequence(state: EditorState, payload: CreateSequence): EditorState {
+  const fps = state.fps || 30
+  const recordings = payload.clipIds
+    .flatMap((id) => findClip(state.tracks, id)?.clip ?? [])
+    .map((clip) =>
+      recordingOf(
+        withOwnSound(state, clip),
+        payload.offsets?.find(({ clipId }) => clipId === clip.id),
+        payload.syncMethod,
+      ),
+    )
+  if (recordings.length < 2) return state
+  const timeOf = ({ beginnings: [{ at }] }: Recording) => at
+  const first = Math.min(...recordings.map(timeOf))
+  // The first camera lies on a frame as it is: it is the one that is heard where there is no recorder.
+  const leading = timeOf(recordings.find(({ clip }) => clip.type !== 'audio') ?? recordings[0]!)
+  const zero = leading - Math.ceil((leading - first) * fps - 1e-6) / fps
+  const id = generateId('comp_multicam')
+  // A recorder sounds better than any camera, and both together hollow.
+  const hasRecorder = recordings.some(({ clip }) => clip.type === 'audio')
+  const count = { video: 0, audio: 0 }
+  const angles = recordings.map((recording): TimelineTrack => {
+    const type = recording.clip.type === 'audio' ? 'audio' : 'video'
+    const number = ++count[type]
+    return {
+      id: `${id}-${type === 'audio' ? 'sound' : 'angle'}${number}`,
+      name: `${type === 'audio' ? 'Ton' : 'Winkel'} ${number}`,
+      type,
+      clips: placed(recording, zero, fps).map((clip) => dropFields(clip, TIED_FIELDS)),
+      muted: type === 'video' && (hasRecorder || number > 1),
+      locked: false,
+      hidden: false,
+    }
+  })
+  const tracks = [
+    ...angles.filter(({ type }) => type === 'video'),
+    ...angles.filter(({ type }) => type === 'audio'),
+  ]
+  const sequence: Composition = {
+    id,
+    name: payload.name || 'Multicam Sequence',
+    tracks,
+    duration: Math.max(...tracks.map(trackEnd)),
+    resolution: { width: state.canvasSettings.width, height: state.canvasSettings.height },
+    frameRate: state.fps,
+    backgroundColor: '#000000',
+    isMulticam: true,
+  }
+  return { ...state, compositions: [...state.compositions, sequence] }
+}

@@ -1,0 +1,42 @@
+import type { SyncOffset } from '@/common/project'
+import type { SoundPlace } from './correlate'
+import { SAMPLE_RATE } from './outline'
+
+/** Half a picture is 20 ms; this much either way is heard by nobody. */
+const MOST_APART_S = 0.008
+const PAUSE = SAMPLE_RATE / 10
+const SEARCHED_S = 5
+
+/** The quietest moment around a time of the recording: nobody hears a step there. */
+function pauseNear(sound: Int16Array, time: number): number {
+  const from = Math.max(0, Math.round((time - SEARCHED_S) * SAMPLE_RATE))
+  const to = Math.min(sound.length, Math.round((time + SEARCHED_S) * SAMPLE_RATE))
+  let [best, least] = [from, Number.POSITIVE_INFINITY]
+  for (let at = from; at + PAUSE <= to; at += PAUSE / 4) {
+    let power = 0
+    for (let i = at; i < at + PAUSE; i++) power += sound[i]! ** 2
+    if (power < least) [best, least] = [at, power]
+  }
+  return (best + PAUSE / 2) / SAMPLE_RATE
+}
+
+/**
+ * A recorder's clock runs a little faster or slower than the camera's, some pictures an hour: in pauses it is put right.
+ * `length` is the one of the recording that all others follow, in seconds.
+ */
+export function clockSteps(
+  sound: Int16Array,
+  { offset, pace }: Pick<SoundPlace, 'offset' | 'pace'>,
+  length: number,
+): Pick<SyncOffset, 'offset' | 'anew'> {
+  const drift = pace - 1
+  const from = Math.max(0, -offset)
+  const to = Math.max(from, Math.min(sound.length / SAMPLE_RATE, length - offset))
+  const parts = Math.max(1, Math.ceil((Math.abs(drift) * (to - from)) / (2 * MOST_APART_S)))
+  const part = (to - from) / parts
+  const offsets = Array.from({ length: parts }, (_, i) => offset + drift * (from + (i + 0.5) * part))
+  const anew = offsets
+    .slice(1)
+    .map((offset, i) => ({ from: pauseNear(sound, from + (i + 1) * part), offset }))
+  return { offset: offsets[0]!, ...(anew.length > 0 && { anew }) }
+}
