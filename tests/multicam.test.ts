@@ -121,4 +121,10 @@ test('two cameras that heard one clap are in step, and keys cut between them', a
     ['Rechts.mp4', 2],
     ['Links.mp4', 0],
   ])
+
+  // No video plays backwards by itself: this once took the cameras away.
+  await pressKeys(page, 'KeyJ')
+  await page.waitForFunction(() =>
+    document.querySelector('section[aria-label=Multicam] .font-mono')?.textContent?.startsWith('00:00:01'),
+  )
 })
