@@ -39,6 +39,13 @@ test.each([
   ['flat on the ground', 'lies on the ground'],
   ['seated on the throne', 'sits'],
   ['crouching on the floor', 'kneels'],
+  ['lying on the back seat', 'lies on the back seat'],
+  ['kneeling on the seat', 'kneels'],
+  ['on her knees', 'kneels'],
+  ['asleep', 'lies on the ground'],
+  ['in bed', 'lies in bed'],
+  ['asleep, sitting at the desk', 'sits'],
+  ['on tiptoe', 'is on tiptoe'],
   ['swimming', 'is swimming'],
   ['', 'stands'],
 ])('a model that answers “%s” means: she %s', (posture, told) => {

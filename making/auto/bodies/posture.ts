@@ -3,14 +3,16 @@ import { type BodyState, type Posture, wholeWords } from '@/making/script'
 
 export const STANDING: BodyState = { posture: 'standing', near: '', holding: [], note: '' }
 
-/** Models answer with the words that they were given, or nearly so. */
+/** Models answer with the words that they were given, or nearly so: "lying on the back seat", "on her knees", "asleep". */
 const POSTURE_WORDS: readonly (readonly [Posture, RegExp])[] = [
+  ['kneeling', /\b(?:kneel|knelt|crouch|squat)|^on (?:\w+ )?knees/i],
+  ['lying', /\b(?:lying|lies?|lay|prone|supine)\b/i],
   ['standing', /\b(?:stand|stood|upright)/i],
-  ['sitting', /\b(?:sit|sat\b|seat|enthroned)/i],
-  ['kneeling', /\b(?:kneel|knelt|crouch|squat)/i],
-  ['lying', /\b(?:lying|lies?|lay|prone|supine)\b|^(?:flat )?on the (?:floor|ground)/i],
+  ['sitting', /\b(?:sit|sat\b|seated|enthroned)|^(?:in|on) (?:\w+ ){0,2}(?:seat|chair)/i],
+  ['lying', /\b(?:asleep|sleeping|unconscious|dead)\b|^in (?:\w+ )?bed|^(?:flat )?on the (?:floor|ground)/i],
 ]
-const ELSE = /^\w+ing\b/i
+/** "Swimming", "on tiptoe". */
+const ELSE = /^(?:\w+ing|on|in)\b/i
 
 export function normaliseBodyState(value: unknown): BodyState | null {
   if (!isRecord(value)) return null
@@ -19,7 +21,8 @@ export function normaliseBodyState(value: unknown): BodyState | null {
   return {
     posture: known ?? 'standing',
     ...(!known && ELSE.test(posture) && { doing: posture }),
-    near: textIn(value.near),
+    // "In bed" says where as well.
+    near: textIn(value.near) || (known === 'lying' && /\b(?:in|on) .+/.exec(posture)?.[0]) || '',
     note: textIn(value.note),
     holding: Array.isArray(value.holding) ? value.holding.map(textIn).filter(Boolean) : [],
   }
