@@ -4,7 +4,7 @@ import { createEditorHistory } from '../history/history'
 import { clipsInWords } from '../lostAlong'
 import { linkPair } from '../ops/links'
 import type { EditorAction } from '../reducer/table'
-import { clip, layout, project, round, run, track } from '../testing'
+import { clip, clipOf, layout, project, round, run, track } from '../testing'
 
 const text = (id: string, start: number, duration: number, more: Partial<TimelineClip> = {}) =>
   clip(id, start, duration, { type: 'text', ...more })
@@ -209,6 +209,24 @@ test.each<[string, TimelineTrack[], EditorAction[], string, string]>([
     '',
   ],
   [
+    'a caption is shown on both sides of what comes into its middle',
+    [words(caption('b', 4.5, 3)), four(), spoken()],
+    [{ type: 'FREEZE_FRAME', payload: { clipId: 'B', freezeTime: 6.5, duration: 2 } }],
+    'b 4.5–6.5, b_b 8.5–9.5',
+    '',
+  ],
+  [
+    'a caption stays whose words are cut out in their middle',
+    [words(caption('b', 4.5, 3)), four(), spoken()],
+    [
+      { type: 'SPLIT_CLIP', payload: { clipId: 'B', splitTime: 5.5 } },
+      { type: 'SPLIT_CLIP', payload: { clipId: 'B_b', splitTime: 7 } },
+      remove('B_b_a'),
+    ],
+    'b 4.5–6',
+    '',
+  ],
+  [
     'a voice that ends just behind its picture goes with it',
     [words(), four(), spoken(sound('b', 4.5, 3.7, true), sound('c', 8.5, 3.7, true))],
     [remove('B')],
@@ -230,9 +248,8 @@ test('a voice that is longer than its trimmed picture leaves all later ones at t
       .slice(1)
       .map(({ clips }) => clips.map(({ id, start }) => `${id} ${round(start)}`).join(', '))
   }
-  // As far as pauses make up for it, the next one waits.
-  expect(rowsOf(behind('A', 3.7))).toEqual(['a 0.1, b 3.9, c 7.9, d 11.9'])
-  expect(rowsOf(behind('A', 2), behind('C', 8))).toEqual(['b 2.2, d 8.2', 'a 0, c 6'])
+  expect(rowsOf(behind('A', 3.7))).toEqual(['a 0.2, b 3.9, c 7.9, d 11.9'])
+  expect(rowsOf(behind('A', 2), behind('C', 8))).toEqual(['b 2.2, d 8.2', 'a 0.2, c 6.2'])
 })
 
 test('a plate goes with the title of its group', () => {
@@ -318,6 +335,22 @@ test.each<[string, EditorAction, [number, number][]]>([
   const edited = run({ ...base, tracks, compositions: [{ ...base.compositions[0]!, tracks }] }, edit)
   for (const id of ['t1', 't2'])
     expect(edited.tracks.find((one) => one.id === id)!.automationKeyframes, id).toEqual(volume(...points))
+})
+
+test('what is trimmed with its picture comes back with that', () => {
+  const trims = [2, 3, 4].flatMap((newDuration) =>
+    ['A', 'B'].map(
+      (clipId): EditorAction => ({
+        type: 'RIPPLE_TRIM_CLIP',
+        payload: { clipId, newDuration, newInPoint: 10, newOutPoint: 10 + newDuration },
+      }),
+    ),
+  )
+  const trimmed = run(start(), ...trims.slice(0, 2))
+  expect(layout(trimmed, 'captions')).toBe('u1 1–2, u2 3–5, u3 5–7')
+  const whole = run(trimmed, ...trims.slice(2))
+  expect(layout(whole, 'captions')).toBe(STAYED.captions)
+  expect(['b', 'c'].map((id) => clipOf(whole, id).start)).toEqual([4.5, 8.5])
 })
 
 test('a slider that is drawn to and fro leaves what lies over its picture as it was', () => {

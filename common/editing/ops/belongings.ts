@@ -9,8 +9,8 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import { shifted, shownAgain, withPicture, withWords } from './besideLeader'
-import { allClips } from './find'
+import { restOfWords, shifted, shownAgain, withPicture, withWords } from './besideLeader'
+import { allClips, freeClipId } from './find'
 import { grownBy, type Leader, leaderOf, mostShared, sharing, shiftOf } from './leaders'
 import {
   commonShift,
@@ -21,12 +21,16 @@ import {
   picturesUnder,
   shiftInGap,
   shiftOfCut,
+  speakerOf,
 } from './pictures'
 import { textsInRows } from './textRows'
 import { isLikeMusic, isNamedMusic, isVoice, waiting } from './voices'
 
 /** What goes with its picture is null when that is gone; what may belong to it and stays is as it was. */
 export type Places = ReadonlyMap<string, TimelineClip | null>
+
+/** Where the second half of a caption stands that something has come between. */
+export const restOf = ({ id }: TimelineClip) => `${id}/rest`
 
 /** So much of a caption its voice is heard at least; it may stay a little longer. */
 const MOST = 0.7
@@ -117,9 +121,11 @@ export function belongings(
     if (clip.start < CUT_TOLERANCE_S && (!own || clipEnd(clip) > end - CUT_TOLERANCE_S)) continue
     const withFilm = shiftWithFilm(clip, track, own, under.length === 0)
     const isInGap = isMeant && withFilm === null && under.length === 0
+    // A voice goes with the picture that it begins over, however far it reaches.
+    const isSaidByHand = isMeant && isSpoken
     const by = isInGap
       ? shiftOverBlack(clip)
-      : (withFilm ?? commonShift(under) ?? (own ? null : shiftOfCut(clip, under)))
+      : (withFilm ?? commonShift(under) ?? (own || isSaidByHand ? null : shiftOfCut(clip, under)))
     const isParted =
       isSameTime(withFilm ?? Number.NaN, 0) &&
       own &&
@@ -131,11 +137,11 @@ export function belongings(
         if (inRows.has(clip)) return withWords(one, own, true)
         // Somebody who was filmed at the same time goes on saying what the picture shows.
         const isBoth = one.type === 'video' && coversAll(clip, own)
-        return (isBoth && withWords(one, own, true)) || withPicture(one, own)
+        return (isBoth && withWords(one, own, true)) || withPicture(one, own, isMeant !== undefined)
       })
     else {
       // What was said over a picture that is gone, and over others, is said from the cut on.
-      const [next] = isMeant && isSpoken ? under.flatMap(({ left }) => left) : []
+      const [next] = isSaidByHand ? under.flatMap(({ left }) => left) : []
       const isLost =
         isSpoken || (withFilm === null && (isMeant || inRows.has(clip) || (own && coversAll(clip, own))))
       if (next) place(clip, (one) => shifted(one, next.place(Math.max(next.from, one.start)) - one.start))
@@ -143,10 +149,11 @@ export function belongings(
       else if (!isSpoken) stay(clip)
     }
   }
-  for (const track of new Set(voices.values())) {
+  // By hand each stays with its picture: two at once are heard, and all later ones in step.
+  for (const track of isMeant ? [] : new Set(voices.values())) {
     const present = ({ id }: TimelineClip) => (found.has(id) ? found : now).get(id) ?? []
     const speaking = track.clips.filter((clip) => voices.has(clip)).flatMap(present)
-    for (const voice of waiting(speaking, isMeant && end + behind)) found.set(voice.id, voice)
+    for (const voice of waiting(speaking)) found.set(voice.id, voice)
   }
   const isHeard = ({ clip, track }: (typeof beside)[number]) =>
     clip.type === 'audio' && (isVoice(clip, track) || !isNamedMusic(clip, track))
@@ -166,10 +173,16 @@ export function belongings(
     // Whoever deletes a voice alone may want to speak it anew.
     const isGone = sound && found.get(sound.id) === null
     const moved = sound && (found.get(sound.id) ?? (voices.has(sound) && now.get(sound.id)))
-    const speaker = sound ? leaderOf(sound, isGone ? [] : [moved || sound]) : picture?.said
+    const speaker = sound
+      ? leaderOf(sound, isGone ? [] : [moved || sound])
+      : picture && speakerOf(picture, touched)
     const isParted = !sound && commonShift(touched.map(({ said }) => said)) === null
-    if (speaker) place(clip, (one) => (speaker.left.length > 0 ? withWords(one, speaker, isParted) : null))
-    else if (clip.start > end - CUT_TOLERANCE_S) place(clip, (one) => shifted(one, behind))
+    if (speaker) {
+      place(clip, (one) => (speaker.left.length > 0 ? withWords(one, speaker, isParted) : null))
+      const first = found.get(clip.id)
+      const rest = first && restOfWords(clip, first, speaker)
+      if (rest) found.set(restOf(clip), { ...rest, id: freeClipId(after, `${clip.id}_b`) })
+    } else if (clip.start > end - CUT_TOLERANCE_S) place(clip, (one) => shifted(one, behind))
     else if (isMeant && !picture) {
       const by = shiftOverBlack(clip)
       place(clip, (one) => (by === null ? null : shifted(one, by)))

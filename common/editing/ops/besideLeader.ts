@@ -1,4 +1,4 @@
-import { CUT_TOLERANCE_S, clipEnd, isSameTime, type TimelineClip } from '@/common/project'
+import { CUT_TOLERANCE_S, clipEnd, dropFields, isSameTime, type TimelineClip } from '@/common/project'
 import { withEnd, withStart } from './edges'
 import { grownBy, type Leader, mostShared } from './leaders'
 import { timesAsFast } from './retime'
@@ -27,14 +27,16 @@ function together(clip: TimelineClip, left: Leader['left']): Leader['left'] {
   return row.slice(first, last + 1)
 }
 
+const HIDDEN = ['hiddenHead', 'hiddenTail'] as const
+
 /** The clip without some of its head and tail, which come back with those of its picture. */
 function hiding(clip: TimelineClip, head: number, tail: number): TimelineClip {
   const { hiddenHead = 0, hiddenTail = 0 } = clip
-  const trimmed = withStart(withEnd(clip, clip.duration - tail), clip.start + head)
+  const [before, behind] = [tidy(hiddenHead + head), tidy(hiddenTail + tail)]
   return {
-    ...trimmed,
-    ...(hiddenHead + head > 0 && { hiddenHead: tidy(hiddenHead + head) }),
-    ...(hiddenTail + tail > 0 && { hiddenTail: tidy(hiddenTail + tail) }),
+    ...dropFields(withStart(withEnd(clip, clip.duration - tail), clip.start + head), HIDDEN),
+    ...(before && { hiddenHead: before }),
+    ...(behind && { hiddenTail: behind }),
   }
 }
 
@@ -64,22 +66,40 @@ export function withWords(old: TimelineClip, speaker: Leader, isParted: boolean)
       : Math.min(caption.duration, to - caption.start)
   if (tail - head < Math.min(READ_S, caption.duration)) return null
   const part = tail - head < caption.duration ? hiding(caption, head, caption.duration - tail) : caption
-  const { place } = mostShared(part, left) ?? left[0]!
-  const start = tidy(place(part.start))
-  const length = tidy(place(clipEnd(part)) - start)
+  const first = left.find((stretch) => part.start < stretch.to - CUT_TOLERANCE_S) ?? left.at(-1)!
+  const last = left.findLast((stretch) => clipEnd(part) > stretch.from + CUT_TOLERANCE_S) ?? first
+  const start = tidy(first.place(part.start))
+  const length = tidy(last.place(clipEnd(part)) - start)
   const isAsLong = isSameTime(length, part.duration)
   return { ...(isAsLong ? part : timesAsFast(part, part.duration / length)), start }
+}
+
+/** What is still said of a caption beyond something that has come between its words; nothing where that are few. */
+export function restOfWords(
+  caption: TimelineClip,
+  first: TimelineClip,
+  { from, to, left }: Leader,
+): TimelineClip | null {
+  const isBeyond = ({ now }: Leader['left'][number]) =>
+    now.start > clipEnd(first) + CUT_TOLERANCE_S || clipEnd(now) < first.start - CUT_TOLERANCE_S
+  const beyond = left.filter(isBeyond)
+  const rest = beyond.length > 0 ? withWords(caption, { from, to, left: beyond }, true) : null
+  return rest && rest.duration > Math.min(1, caption.duration / 4) ? rest : null
 }
 
 /** So long a title stays at its place, although its picture ends soon. */
 const SHORT_TITLE_S = 2
 
-/** Titles, stickers and sounds keep their length, as far as their picture has room for them. */
-export function withPicture(clip: TimelineClip, picture: Leader): TimelineClip {
+/**
+ * Titles, stickers and sounds keep their length, as far as their picture has room for them; words that somebody lays
+ * by hand also their moment.
+ */
+export function withPicture(clip: TimelineClip, picture: Leader, isByHand: boolean): TimelineClip {
   const left = clip.type === 'audio' ? picture.left : together(clip, picture.left)
   const { now, place } = mostShared(clip, left) ?? left[0]!
   const end = Math.max(...left.map((stretch) => clipEnd(stretch.now)))
-  const length = clip.type === 'text' ? Math.min(clip.duration, SHORT_TITLE_S) : clip.duration
+  const least = clip.type === 'text' ? SHORT_TITLE_S : isByHand && clip.type === 'audio' ? 0 : clip.duration
+  const length = Math.min(clip.duration, least)
   const start = tidy(Math.max(now.start, Math.min(end - length, place(clip.start))))
   const isLonger = clip.type !== 'audio' && start + clip.duration > end + CUT_TOLERANCE_S
   return { ...(isLonger ? hiding(clip, 0, tidy(start + clip.duration - end)) : clip), start }

@@ -10,9 +10,12 @@ import {
   type TimelineClip,
   trackEnd,
 } from '@/common/project'
+import { sourceRangeOf } from '@/common/speed'
+import { sourceOf } from './follow'
 import { type Leader, leaderOf, shiftOf } from './leaders'
 
-interface Picture extends Leader {
+export interface Picture extends Leader {
+  clip: TimelineClip
   /** Captions over a silent one say the words of a voice beside it. */
   isHeard(): boolean
   /** What of its words is left. */
@@ -62,7 +65,7 @@ export function picturesIn(
       const parts = same ? [same] : added.filter((one) => isPieceOf(one.id, clip.id) && !one.isFreezeFrame)
       const whole = leaderOf(clip, parts.length === 0 && isReplaced ? [clip] : parts, isReplaced)
       const said = isReplaced && !isBeside(clip) ? leaderOf(clip, parts) : whole
-      return { ...whole, said, isHeard: () => isHeard(clip) }
+      return { ...whole, clip, said, isHeard: () => isHeard(clip) }
     })
   })
 }
@@ -111,6 +114,21 @@ export function commonShift(pictures: readonly Leader[]): number | null {
 
 export const coversAll = (clip: TimelineClip, { from, to }: Leader) =>
   isSameTime(clip.start, from) && isSameTime(clipEnd(clip), to)
+
+const goesOn = ({ clip: one }: Picture, { clip: next }: Picture) =>
+  sourceOf(one) === sourceOf(next) && isSameTime(sourceRangeOf(one).out, sourceRangeOf(next).in)
+
+/** What says the words over some pictures: the one that they share most time with, or all halves of one that was cut. */
+export function speakerOf(picture: Picture, touched: readonly Picture[]): Leader {
+  const [first, last] = [touched[0]!, touched.at(-1)!]
+  const isOneTake = first !== last && touched.every((one, at) => at === 0 || goesOn(touched[at - 1]!, one))
+  // Of words that were cut out in their middle, both ends are left.
+  const isLeft = [first, last, picture].every(({ said }) => said.left.length > 0)
+  const areEndsLeft =
+    ![first, last].includes(picture) && first.said.left.length > 0 && last.said.left.length > 0
+  if (!isOneTake || !(isLeft || areEndsLeft)) return picture.said
+  return { from: first.from, to: last.to, left: touched.flatMap(({ said }) => said.left) }
+}
 
 /** So far words reach over a cut without a thought for the other picture. */
 const WORDS_REACH_S = 1

@@ -8,7 +8,7 @@ import {
   type TimelineClip,
   type TimelineTrack,
 } from '@/common/project'
-import type { Places } from './belongings'
+import { type Places, restOf } from './belongings'
 import { READ_S } from './besideLeader'
 import { pieceOf } from './cut'
 import { coverClips } from './find'
@@ -79,12 +79,14 @@ export function takeAlong(after: EditorState, places: Places): EditorState {
   const others: { track: TimelineTrack; clips: TimelineClip[] }[] = []
   let tracks = left.tracks.map((track) => {
     const come = new Set<string>()
-    const clips = track.clips.map((clip) => {
+    const clips = track.clips.flatMap((clip) => {
       const place = isHeld(track, clip) ? undefined : places.get(clip.id)
       if (!place || place === clip) return clip
       come.add(clip.id)
       if (place.start !== clip.start) moves.set(clip.id, place.start - clip.start)
-      return place
+      const rest = places.get(restOf(clip))
+      if (rest) come.add(rest.id)
+      return rest ? [place, rest] : place
     })
     if (come.size === 0) return track
     // Titles of a picture that is gone are told of, and take no time from others.

@@ -33,19 +33,12 @@ export const isLikeMusic = (sound: TimelineClip, { clips }: TimelineTrack, isOve
   (!isOverOne && sound.duration > MUSIC_S) ||
   clips.some((other) => isSameTime(clipEnd(other), sound.start) || isSameTime(other.start, clipEnd(sound)))
 
-/**
- * Those of several voices that have to wait until another one has spoken. By hand they do so only as far as there is a
- * pause behind them, and the film goes on (`end`): what is said later stays with its pictures.
- */
-export function waiting(voices: TimelineClip[], end?: number): TimelineClip[] {
+/** Those of several voices that have to wait until another one has spoken. */
+export function waiting(voices: TimelineClip[]): TimelineClip[] {
   let until = 0
-  const row = inTimeOrder(voices)
-  return row.flatMap((voice, at) => {
-    const free = Math.max(voice.start, until)
-    const isInTime =
-      end === undefined || free + voice.duration < (row[at + 1]?.start ?? end) + CUT_TOLERANCE_S
-    const start = isInTime ? free : voice.start
-    until = Math.max(until, start + voice.duration)
+  return inTimeOrder(voices).flatMap((voice) => {
+    const start = Math.max(voice.start, until)
+    until = start + voice.duration
     return start > voice.start + CUT_TOLERANCE_S ? [{ ...voice, start }] : []
   })
 }
