@@ -1,6 +1,6 @@
 // Times the everyday effects as an export draws them, without a graphics card: `node bench/effects.mjs [id[+id…] …]`.
 // Beside the time for a frame stands the work of all cores: several windows draw a film at once and share them.
-import { openEffects } from './effects-page.mjs'
+import { openPage } from './effects-page.mjs'
 
 const EVERYDAY = [
   ['gaussianBlur', { radius: 20 }],
@@ -44,7 +44,9 @@ const asked = process.argv
   .slice(2)
   .map((stack) => stack.split('+').map((id) => EVERYDAY.find(([[known]]) => known === id)?.[0] ?? [id]))
 const stacks = asked.length ? asked : [...EVERYDAY, COLOURS]
-const { browser, page, close } = await openEffects('none', { switches: ['--disable-gpu'] })
+const { browser, page, close } = await openPage('effect-sheet', 'globalThis.effects', {
+  switches: ['--disable-gpu'],
+})
 const session = await browser.target().createCDPSession()
 const work = async () => {
   const { processInfo } = await session.send('SystemInfo.getProcessInfo')

@@ -1,5 +1,4 @@
-import { useEffect, useState } from 'react'
-import { EFFECT_CATALOG, type EffectDefinition, getEffectDefinition } from '@/common/effects'
+import { EFFECT_CATALOG, getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
 import { renderClipEffects } from '@/ui/render/effects/clipEffects'
 import { type ClipPicture, readPixels } from '@/ui/render/effects/picture'
@@ -13,7 +12,7 @@ import {
   glEffectDefinitions,
   uploadLUT,
 } from '@/ui/render/gpu'
-import { type Drawn, examine, instanceOf, type Setting } from './examine'
+import { instanceOf, strongInstanceOf } from './instances'
 import { testPicture } from './testPicture'
 
 const FRAME: EffectFrame = {
@@ -37,26 +36,6 @@ const FRAME: EffectFrame = {
   ],
   frequencyData: Uint8Array.from({ length: 256 }, (_, k) => 230 * Math.exp(-k / 90) * Math.cos(k * 0.7) ** 2),
 }
-const SETTINGS: Setting[] = ['default', 'strong']
-
-/** As if the camera had panned until now. */
-function earlierFrame(source: HTMLCanvasElement, framesAgo: number) {
-  const { width, height } = source
-  const picture = new OffscreenCanvas(width, height)
-  const context = picture.getContext('2d')!
-  context.drawImage(source, framesAgo * 12 - width, 0)
-  context.drawImage(source, framesAgo * 12, 0)
-  return readPixels(picture, width, height)
-}
-
-/** `dev.html?effects=blur,glow#effect-sheet` shows these only; a word with a star at its end, all that begin so. */
-function wanted(): EffectDefinition[] {
-  const asked = new URLSearchParams(location.search).get('effects')?.split(',')
-  if (!asked) return [...EFFECT_CATALOG]
-  const matches = (id: string) =>
-    asked.some((word) => (word.endsWith('*') ? id.startsWith(word.slice(0, -1)) : id === word))
-  return EFFECT_CATALOG.filter(({ id, category }) => matches(id) || asked.includes(`@${category}`))
-}
 
 /** What tests and people at the console draw with. */
 const control = {
@@ -75,10 +54,9 @@ const control = {
   slowEffects: glEffectDefinitions.flatMap(({ id }) => (effectSide(id, () => true) === 'gpu' ? [] : id)),
   /** An effect as it is put on a clip. */
   effect(id: string, params: Record<string, unknown> = {}, changes: Partial<EffectInstance> = {}) {
-    const instance = instanceOf(getEffectDefinition(id)!, 'default')
-    return { ...instance, params: { ...instance.params, ...params }, ...changes }
+    return { ...instanceOf(getEffectDefinition(id)!, params), ...changes }
   },
-  strongEffect: (id: string) => instanceOf(getEffectDefinition(id)!, 'strong'),
+  strongEffect: (id: string) => strongInstanceOf(getEffectDefinition(id)!),
   /** A picture of a few colours, row by row. */
   picture(rows: string[][]) {
     const canvas = new OffscreenCanvas(rows[0]!.length, rows.length)
@@ -101,61 +79,7 @@ const control = {
 export type EffectControl = typeof control
 Object.assign(globalThis, { effects: control })
 
-interface Row {
-  definition: EffectDefinition
-  drawn: Drawn[]
-}
-
-/** Every effect over one picture, at its defaults and at a strong setting. */
+/** Nothing to see: tests and `bench/effects.mjs` draw with what it offers. */
 export default function EffectSheet() {
-  const [rows, setRows] = useState<Row[]>([])
-  const [isDone, setDone] = useState(false)
-  useEffect(() => {
-    let isWanted = true
-    const draw = async () => {
-      const source = testPicture(960, 540)
-      const frame: EffectFrame = { ...FRAME, earlierFrame: (framesAgo) => earlierFrame(source, framesAgo) }
-      for (const definition of wanted()) {
-        await new Promise((resolve) => setTimeout(resolve))
-        if (!isWanted) return
-        const drawn = SETTINGS.map((setting) => examine(source, instanceOf(definition, setting), frame))
-        setRows((rows) => [...rows, { definition, drawn }])
-      }
-      setDone(true)
-    }
-    void draw()
-    return () => {
-      isWanted = false
-    }
-  }, [])
-  return (
-    <ul data-done={isDone} className="grid grid-cols-3 gap-3 bg-surface p-3 text-xs text-text">
-      {rows.map(({ definition: { id, displayName }, drawn }) => (
-        <li key={id}>
-          {displayName} ({id}, {effectSide(id)})
-          <div className="flex gap-1">
-            {drawn.map(({ canvas, milliseconds, fault }, i) => (
-              <figure
-                key={i}
-                className="w-1/2"
-                data-effect={id}
-                data-setting={SETTINGS[i]}
-                data-fault={fault}
-              >
-                <div
-                  className="bg-surface-3 [&>canvas]:w-full"
-                  ref={(box) => {
-                    box?.replaceChildren(canvas)
-                  }}
-                />
-                <figcaption className={fault ? 'text-error' : 'text-muted'}>
-                  {SETTINGS[i]}, {milliseconds.toFixed(0)} ms {fault}
-                </figcaption>
-              </figure>
-            ))}
-          </div>
-        </li>
-      ))}
-    </ul>
-  )
+  return null
 }

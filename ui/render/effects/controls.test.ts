@@ -6,7 +6,7 @@ import {
   type EffectParameter,
   type SliderParameter,
 } from '@/common/effects'
-import { instanceOf } from '@/tests/sheets/effects/examine'
+import { instanceOf, strongInstanceOf } from '@/tests/sheets/effects/instances'
 import { NEED_A_CANVAS } from '@/tests/sheets/effects/needCanvas'
 import { getGlEffectDefinition } from '@/ui/render/gpu'
 import { effectSide } from './registry'
@@ -73,7 +73,7 @@ function valuesOf(parameter: EffectParameter): unknown[] {
 
 /** With all that other controls may need: switches on, another clip chosen. */
 function strong(definition: EffectDefinition): Record<string, unknown> {
-  const { params } = instanceOf(definition, 'strong')
+  const { params } = strongInstanceOf(definition)
   for (const { name, type } of definition.parameters) {
     if (type === 'toggle') params[name] = true
     if (type === 'clip-reference') params[name] = 'other'
@@ -82,7 +82,7 @@ function strong(definition: EffectDefinition): Record<string, unknown> {
 }
 
 function changesPicture(definition: EffectDefinition, parameter: EffectParameter): boolean {
-  const plain = instanceOf(definition, 'default')
+  const plain = instanceOf(definition)
   const drawn = (params: object, moment: EffectFrame, value: unknown) =>
     runOnCpu(picture(), [{ ...plain, params: { ...params, [parameter.name]: value } }], moment).image.data
   // Distances in pixels need room, and others a picture of full size.
@@ -131,7 +131,7 @@ function changeAt(time: number, definition: EffectDefinition, { name, ...slider 
   const [before, after] = [{}, { [name]: keyed }].map((keyframes) => {
     const image = picture()
     for (const i of image.data.keys()) image.data[i]! /= i % 4 < 3 ? 3 : 1
-    const instance = { ...instanceOf(definition, 'default'), keyframes }
+    const instance = { ...instanceOf(definition), keyframes }
     return runOnCpu(image, [instance], { ...frame(0.1, false), time }).image.data
   })
   return mean([...before!].map((code, i) => Math.abs(code - after![i]!)))
@@ -152,7 +152,7 @@ it('draws with every control at its ends and at nothing, also on the smallest pi
   const failing = EFFECT_CATALOG.filter(
     ({ id }) => effectSide(id) === 'cpu' && !NEED_A_CANVAS.has(id),
   ).flatMap((definition) => {
-    const plain = instanceOf(definition, 'default')
+    const plain = instanceOf(definition)
     const isDrawn = (image: Pixels, params: object) =>
       runOnCpu(image, [{ ...plain, params: { ...plain.params, ...params } }], frame(0.2, false)).undrawn
         .length === 0

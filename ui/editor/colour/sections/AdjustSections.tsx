@@ -15,46 +15,47 @@ const COOL_TO_WARM = 'linear-gradient(to right, #3b82f6, #94a3b8, #f59e0b)'
 const AROUND = `linear-gradient(to right, ${[-65, -32, 0, 32, 65].map((hue) => `hsl(${hue} 70% 50%)`).join(', ')})`
 const PALE_TO_RICH = 'linear-gradient(to right, #808080, #a16262, #ef2020)'
 
-const SECTIONS: readonly { group: Group; title: string; icon: string; rows: readonly Row[] }[] = [
-  {
-    group: 'color',
-    title: 'Farbe',
-    icon: 'thermostat',
-    rows: [
-      { key: 'temperature', label: 'Temperatur', trackGradient: COOL_TO_WARM },
-      { key: 'tint', label: 'Farbton', trackGradient: AROUND },
-      { key: 'saturation', label: 'Sättigung', trackGradient: PALE_TO_RICH },
-    ],
-  },
-  {
-    group: 'light',
-    title: 'Helle',
-    icon: 'light_mode',
-    rows: [
-      { key: 'exposure', label: 'Belichtung' },
-      { key: 'contrast', label: 'Kontrast' },
-      { key: 'highlights', label: 'Lichter' },
-      { key: 'shadows', label: 'Schatten' },
-      { key: 'whites', label: 'Weiß' },
-      { key: 'blacks', label: 'Schwarz' },
-      { key: 'vibrance', label: 'Dynamik' },
-    ],
-  },
-  {
-    group: 'effects',
-    title: 'Details',
-    icon: 'deblur',
-    rows: [
-      { key: 'sharpen', label: 'Schärfe', min: 0 },
-      { key: 'fade', label: 'Verblassen', min: 0 },
-      { key: 'vignette', label: 'Vignette', min: 0 },
-      { key: 'particles', label: 'Pixelierung', min: 0 },
-    ],
-  },
-]
+export const ADJUST_SECTIONS: readonly { group: Group; title: string; icon: string; rows: readonly Row[] }[] =
+  [
+    {
+      group: 'color',
+      title: 'Farbe',
+      icon: 'thermostat',
+      rows: [
+        { key: 'temperature', label: 'Temperatur', trackGradient: COOL_TO_WARM },
+        { key: 'tint', label: 'Farbton', trackGradient: AROUND },
+        { key: 'saturation', label: 'Sättigung', trackGradient: PALE_TO_RICH },
+      ],
+    },
+    {
+      group: 'light',
+      title: 'Helle',
+      icon: 'light_mode',
+      rows: [
+        { key: 'exposure', label: 'Belichtung' },
+        { key: 'contrast', label: 'Kontrast' },
+        { key: 'highlightTones', label: 'Lichter' },
+        { key: 'shadowTones', label: 'Schatten' },
+        { key: 'whiteTones', label: 'Weiß' },
+        { key: 'blacks', label: 'Schwarz' },
+        { key: 'vibrance', label: 'Dynamik' },
+      ],
+    },
+    {
+      group: 'effects',
+      title: 'Details',
+      icon: 'deblur',
+      rows: [
+        { key: 'sharpen', label: 'Schärfe', min: 0 },
+        { key: 'fade', label: 'Verblassen', min: 0 },
+        { key: 'vignette', label: 'Vignette', min: 0 },
+        { key: 'particles', label: 'Pixelierung', min: 0 },
+      ],
+    },
+  ]
 
 export function AdjustSections({ grading }: GradingProps) {
-  return SECTIONS.map(({ group, title, icon, rows }) => {
+  return ADJUST_SECTIONS.map(({ group, title, icon, rows }) => {
     const defaults: Record<string, number> = DEFAULT_SIMPLE_COLOR.adjust[group]
     const values: Record<string, number> = { ...defaults, ...grading.settings.adjust?.[group] }
     return (
