@@ -31,13 +31,15 @@ test.each([
   ['  ', ''],
 ])('"%s" is saved as "%s"', (typed, saved) => expect(withExtension(typed, videos)).toBe(saved))
 
+const sound = { name: 'Ton', extensions: ['omf.xml'] }
 test.each([
-  ['Reise.mp4', 'Reise'],
-  ['Teil 1.5.mp4', 'Teil 1.5'],
-  ['Reise.omf.xml', 'Reise'],
-  ['Reise', 'Reise'],
-])('of the proposed name "%s", "%s" is written anew', (name, stem) =>
-  expect(name.slice(0, stemLength(name, { name: 'Ton', extensions: ['omf.xml'] }))).toBe(stem),
+  ['Reise.mp4', 'Reise', sound],
+  ['Teil 1.5.mp4', 'Teil 1.5', sound],
+  ['Reise.omf.xml', 'Reise', sound],
+  ['Reise', 'Reise', sound],
+  ['Projekt 28.12.2026', 'Projekt 28.12.2026', undefined],
+])('of the proposed name "%s", "%s" is written anew', (name, stem, filter) =>
+  expect(name.slice(0, stemLength(name, filter))).toBe(stem),
 )
 
 test('every step of a path leads to its folder', () => {

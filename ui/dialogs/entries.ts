@@ -41,9 +41,10 @@ export function withExtension(name: string, filter?: FileFilter): string {
   return !trimmed || !extension || fitsFilter(trimmed, filter) ? trimmed : `${trimmed}.${extension}`
 }
 
-/** How much of a proposed name is written anew: all but its ending, which may have two parts. */
+/** How much of a proposed name is written anew: all but its ending, which may have two parts. Folders have none. */
 export function stemLength(name: string, filter?: FileFilter): number {
-  const ending = filter?.extensions.find((candidate) => name.toLowerCase().endsWith(`.${candidate}`))
+  if (!filter) return name.length
+  const ending = filter.extensions.find((candidate) => name.toLowerCase().endsWith(`.${candidate}`))
   const end = ending ? name.length - ending.length - 1 : name.lastIndexOf('.')
   return end > 0 ? end : name.length
 }
