@@ -42,7 +42,7 @@ const CORNER = [
 /** Where there is no graphics context at all, these look another way. */
 const DRAWN_IN_TWO_WAYS = new Set([
   ...['blur', 'gaussianBlur', 'directional-blur', 'radial-blur', 'zoom-blur', 'bokeh', 'sharpen'],
-  ...['brightnessContrast', 'colorBalance', 'hueSaturation', 'hue-saturation', 'leaveColor', 'vignette'],
+  ...['brightnessContrast', 'hueSaturation', 'hue-saturation', 'leaveColor', 'vignette'],
   ...['bulge', 'ccSphere', 'fisheye', 'optics-compensation', 'ripple', 'spherize', 'turbulentDisplace'],
   ...['twist', 'wave', 'pixelate', 'halftone', 'edgeDetect', 'grain', 'vhs', 'glitchScanlines', 'rgbSplit'],
   ...['chromaticAberration', 'colorKey', 'keylight', 'lumaKey', 'matteChoker', 'refineEdge', 'dropShadow'],

@@ -77,9 +77,6 @@ export function simpleColorGrade(settings?: SimpleColor | null, props?: LutProps
   if (color.saturation) css(`saturate(${Math.max(0, 100 + color.saturation * 1.5)}%)`)
   if (light.exposure) css(`brightness(${100 + light.exposure * 0.8}%)`)
   if (light.contrast) css(`contrast(${100 + light.contrast * 0.7}%)`)
-  if (light.highlights) css(`brightness(${100 + light.highlights * 0.3}%)`)
-  if (light.shadows) css(`contrast(${100 - light.shadows * 0.25}%)`)
-  if (light.whites) css(`brightness(${100 + light.whites * 0.4}%)`)
   if (light.blacks) {
     css(`contrast(${100 - light.blacks * 0.2}%)`)
     css(`brightness(${100 + light.blacks * 0.1}%)`)
@@ -137,6 +134,14 @@ export function simpleColorCssFilter(settings?: SimpleColor | null, props?: LutP
     .join(' ')
 }
 
+/** The sliders that tell dark from light: the values of the effect `highlightsShadows`, which draws them. */
+export function lightTones(settings?: SimpleColor | null) {
+  const { highlightTones = 0, shadowTones = 0, whiteTones = 0 } = settings?.adjust?.light ?? {}
+  return highlightTones || shadowTones || whiteTones
+    ? { highlights: highlightTones, shadows: shadowTones, whites: whiteTones }
+    : null
+}
+
 interface ColoredClip {
   props?: Readonly<Record<string, unknown>> | null
 }
@@ -145,7 +150,7 @@ export function hasColorAdjustments(clip: ColoredClip): boolean {
   const props: { simpleColor?: SimpleColor | null } & LutProps = clip.props ?? {}
   if (!props.simpleColor) return Boolean(props.lutPreset) && props.lutPreset !== 'none'
   const { cssFilter, pixelOps } = simpleColorGrade(props.simpleColor, props)
-  return cssFilter !== '' || pixelOps !== null
+  return cssFilter !== '' || pixelOps !== null || lightTones(props.simpleColor) !== null
 }
 
 /** Changes the image's own bytes. */

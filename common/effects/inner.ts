@@ -1,13 +1,5 @@
-import type { EffectDefinition, SilentParameter } from './types'
-
-const silent = (name: string, value: SilentParameter['default']): SilentParameter => ({
-  name,
-  displayName: name,
-  type: 'hidden',
-  default: value,
-  keyframeable: false,
-  description: '',
-})
+import { silent } from './parameters'
+import type { EffectDefinition } from './types'
 
 /** Effects that clips' own settings stand for; nobody adds them, so lists leave them out. */
 export const INNER_EFFECTS: readonly EffectDefinition[] = [

@@ -3,6 +3,7 @@ import type {
   EffectPoint,
   PointParameter,
   SelectParameter,
+  SilentParameter,
   SliderParameter,
   TextParameter,
   ToggleParameter,
@@ -92,3 +93,13 @@ export function point(
 export function clipReference(name: string, displayName: string, description: string): TextParameter {
   return { name, displayName, type: 'clip-reference', default: '', keyframeable: false, description }
 }
+
+/** Has no control: a clip's own settings or a tool set it. */
+export const silent = (name: string, value: SilentParameter['default']): SilentParameter => ({
+  name,
+  displayName: name,
+  type: 'hidden',
+  default: value,
+  keyframeable: false,
+  description: '',
+})

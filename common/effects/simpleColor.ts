@@ -31,9 +31,9 @@ export interface SimpleColor {
     light?: {
       exposure?: number
       contrast?: number
-      highlights?: number
-      shadows?: number
-      whites?: number
+      highlightTones?: number
+      shadowTones?: number
+      whiteTones?: number
       blacks?: number
       vibrance?: number
     }
@@ -76,7 +76,15 @@ const straightCurve = (): ToneCurve => ({
 export const DEFAULT_SIMPLE_COLOR = {
   adjust: {
     color: { tint: 0, saturation: 0, temperature: 0 },
-    light: { exposure: 0, contrast: 0, highlights: 0, shadows: 0, whites: 0, blacks: 0, vibrance: 0 },
+    light: {
+      exposure: 0,
+      contrast: 0,
+      highlightTones: 0,
+      shadowTones: 0,
+      whiteTones: 0,
+      blacks: 0,
+      vibrance: 0,
+    },
     effects: { sharpen: 0, particles: 0, fade: 0, vignette: 0 },
   },
   hsl: {

@@ -4,10 +4,11 @@ import type { TimelineClip } from './clip'
 type SavedRecord = Readonly<Record<string, unknown>>
 
 /** The record itself where its field stays the same. */
-const withField = <Owner extends SavedRecord>(owner: Owner, name: string, value: unknown): Owner =>
+export const withField = <Owner extends SavedRecord>(owner: Owner, name: string, value: unknown): Owner =>
   owner[name] === value ? owner : { ...owner, [name]: value }
 
-function mapList(list: unknown, change: (entry: SavedRecord) => unknown): unknown {
+/** The list itself where no entry changes. */
+export function mapList(list: unknown, change: (entry: SavedRecord) => unknown): unknown {
   if (!Array.isArray(list)) return list
   const next = list.map((entry) => (isRecord(entry) ? change(entry) : entry))
   return next.some((entry, i) => entry !== list[i]) ? next : list

@@ -70,6 +70,43 @@ test.each<[string, object, Partial<TimelineClip>]>([
       keyframes: { volume: [{ time: 1, value: 50 }] },
     } as never,
   ],
+  [
+    'exposure and contrast, which other sliders also were',
+    {
+      props: {
+        simpleColor: {
+          adjust: { light: { exposure: -10, highlights: -100, shadows: 0, whites: 0 } },
+          beforeLook: { adjust: { light: { shadows: 70 } } },
+        },
+      },
+    },
+    {
+      props: {
+        simpleColor: {
+          adjust: { light: { exposure: -44.5, contrast: 0 } },
+          beforeLook: { adjust: { light: { exposure: 0, contrast: -25 } } },
+        },
+      },
+    },
+  ],
+  [
+    'a white that was turned round',
+    {
+      props: {},
+      effectInstances: [
+        {
+          effectId: 'whitesBlacks',
+          params: { whites: 30, blacks: 5 },
+          keyframes: { whites: [{ value: -9 }] },
+        },
+      ],
+    },
+    {
+      effectInstances: [
+        { effectId: 'whitesBlacks', params: { white: -30, blacks: 5 }, keyframes: { white: [{ value: 9 }] } },
+      ],
+    } as never,
+  ],
   ['an empty text', { text: 'Hallo', props: { text: '' } }, { props: { text: 'Hallo' } }],
 ])('a clip of an older project has one place for %s, wherever it lies', (_name, old, known) => {
   const tracks = [{ clips: [{ id: 'a', ...old, renderedFrom: { id: 'b', ...old } }] }]

@@ -34,7 +34,7 @@ export const COLOR_LOOKS: readonly ColorLook[] = [
   {
     id: 'bleach-bypass',
     label: 'Bleach Bypass',
-    adjust: { color: { saturation: -55 }, light: { contrast: 40, highlights: 10, shadows: -10 } },
+    adjust: { color: { saturation: -55 }, light: { contrast: 45.8 } },
   },
   {
     id: 'monochrom',
@@ -48,8 +48,6 @@ const LOOK_KEYS = [
   ['color', 'temperature'],
   ['color', 'saturation'],
   ['light', 'contrast'],
-  ['light', 'highlights'],
-  ['light', 'shadows'],
   ['light', 'vibrance'],
   ['effects', 'fade'],
 ] as const

@@ -13,6 +13,7 @@ export const adjustmentEffects: EffectDefinition[] = [
     category: 'color-correction',
     description: 'Hellt Schatten auf oder holt Zeichnung in helle Stellen zurück',
     tags: ['shadow', 'highlight', 'schatten', 'lichter', 'tiefen', 'gegenlicht'],
+    renderFn: 'applyShadowHighlight',
     swatch: ['#1e293b', '#fde68a'],
     parameters: [
       percent('shadowAmount', 'Schatten', 50, 'Hellere oder dunklere Schatten', -100),

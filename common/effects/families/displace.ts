@@ -1,15 +1,6 @@
-import { clipReference, select, slider, toggle } from '../parameters'
+import { clipReference, select, silent, slider, toggle } from '../parameters'
 import { thumbnailGradient } from '../swatches'
-import type { EffectDefinition, SilentParameter } from '../types'
-
-const analysed = (name: string, value: SilentParameter['default']): SilentParameter => ({
-  name,
-  displayName: name,
-  type: 'hidden',
-  default: value,
-  keyframeable: false,
-  description: '',
-})
+import type { EffectDefinition } from '../types'
 
 export const displaceEffects: EffectDefinition[] = [
   {
@@ -89,9 +80,9 @@ export const displaceEffects: EffectDefinition[] = [
         ],
         'Ob das Bild so weit vergrößert wird, dass keine Ränder zu sehen sind',
       ),
-      analysed('_clipDuration', 0),
-      analysed('_stabilizationCorrections', null),
-      analysed('_stabilizationKeyframes', null),
+      silent('_clipDuration', 0),
+      silent('_stabilizationCorrections', null),
+      silent('_stabilizationKeyframes', null),
     ],
   },
 ]

@@ -1,4 +1,4 @@
-import { curve, select, slider, toggle } from '../parameters'
+import { curve, select, silent, slider, toggle } from '../parameters'
 import { degrees, percent, shaded } from '../shaded'
 import type { EffectDefinition } from '../types'
 
@@ -71,9 +71,12 @@ export const gradingEffects: EffectDefinition[] = [
     description: 'Hellt dunkle und helle Bildteile getrennt auf oder ab',
     swatch: ['#1f2937', '#fde68a'],
     tags: ['highlights', 'shadows', 'lichter', 'schatten', 'aufhellen'],
+    renderFn: 'applyHighlightsShadows',
     parameters: [
       signed('highlights', 'Lichter', 'Helle Stellen heller oder dunkler'),
       signed('shadows', 'Schatten', 'Dunkle Stellen heller oder dunkler'),
+      // Only the sliders of a clip set it.
+      silent('whites', 0),
     ],
   }),
   shaded({
@@ -84,7 +87,7 @@ export const gradingEffects: EffectDefinition[] = [
     swatch: ['#000000', '#f8fafc'],
     tags: ['whites', 'blacks', 'weiß', 'schwarz', 'weißpunkt', 'schwarzpunkt'],
     parameters: [
-      signed('whites', 'Weiß', 'Positiv dunkelt die hellsten Stellen ab'),
+      signed('white', 'Weiß', 'Positiv hellt bis zum Weiß auf, negativ dunkelt ab'),
       signed('blacks', 'Schwarz', 'Positiv hellt die dunkelsten Stellen auf'),
     ],
   }),

@@ -1,6 +1,6 @@
 import { storedList } from '@/common/basics'
 import type { EditorHistory } from '@/common/editing/history/editorHistory'
-import type { StoredEffectLists } from '@/common/project'
+import { type EffectPreset, effectsAsSeen, type StoredEffectLists } from '@/common/project'
 
 const KEYS = {
   effectFavorites: 'zq_effect_favorites',
@@ -14,7 +14,10 @@ const LISTS = Object.keys(KEYS) as (keyof StoredEffectLists)[]
 export const storedEffectLists = (): StoredEffectLists => ({
   effectFavorites: storedList(KEYS.effectFavorites),
   effectRecent: storedList(KEYS.effectRecent),
-  effectPresets: storedList(KEYS.effectPresets),
+  effectPresets: storedList<EffectPreset>(KEYS.effectPresets).map((preset) => ({
+    ...preset,
+    effectInstances: effectsAsSeen(preset.effectInstances),
+  })),
 })
 
 /** Writes the lists whenever the open project changes them. Answers what ends it. */

@@ -51,7 +51,7 @@ export function gradingSteps({ adjust = {}, wheels = {}, curves }: GradingRecord
     [exposure, 'exposure', { exposure: (exposure / 100) * 3, gamma: 1 }],
     [contrast, 'contrastPivot', { contrast, pivot: 0.5 }],
     [highlights || shadows, 'highlightsShadows', { highlights, shadows }],
-    [whites || blacks, 'whitesBlacks', { whites, blacks }],
+    [whites || blacks, 'whitesBlacks', { white: whites, blacks }],
     [curves, 'curves', curveParams(curves)],
     [isTurned, 'liftGammaGain', { lift, gamma, gain, shadowWidth: 0.33, highlightStart: 0.67 }],
     [

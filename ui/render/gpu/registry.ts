@@ -12,6 +12,7 @@ import { matteShaders } from './shaders/mattes'
 import { patternShaders } from './shaders/patterns'
 import { qualifierShaders } from './shaders/qualifiers'
 import { sharpnessShaders } from './shaders/sharpness'
+import { toneShaders } from './shaders/tones'
 import { toningShaders } from './shaders/toning'
 import { wipeShaders } from './shaders/wipes'
 import type { GlEffectDefinition } from './types'
@@ -23,6 +24,7 @@ export const glEffectDefinitions: readonly GlEffectDefinition[] = [
   ...filmLookShaders,
   ...glitchShaders,
   ...gradingShaders,
+  ...toneShaders,
   ...curveShaders,
   ...qualifierShaders,
   ...colorKeyShaders,

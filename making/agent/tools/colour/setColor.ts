@@ -4,16 +4,16 @@ import { signedPercentFrom } from '../fields'
 import { clampToRange, listed, refuse, withWarnings } from '../input'
 import { findColorClip } from './clip'
 
-/** Each slider with the group that holds it, and what it does. */
+/** Each slider with the group that holds it, what it does, and its name there where that is another one. */
 const SLIDERS = [
   ['temperature', 'color', 'White balance, negative = cooler/blue, positive = warmer/orange.'],
   ['tint', 'color', 'Negative = green, positive = magenta.'],
   ['saturation', 'color', 'Saturation.'],
   ['exposure', 'light', 'Brightness.'],
   ['contrast', 'light', 'Contrast.'],
-  ['highlights', 'light', 'Highlights.'],
-  ['shadows', 'light', 'Shadows.'],
-  ['whites', 'light', 'White point.'],
+  ['highlights', 'light', 'Highlights: negative brings a pale sky back.', 'highlightTones'],
+  ['shadows', 'light', 'Shadows: positive lifts dark places, black stays.', 'shadowTones'],
+  ['whites', 'light', 'White point.', 'whiteTones'],
   ['blacks', 'light', 'Black point.'],
   ['vibrance', 'light', 'Vibrance (Dynamik) — saturation that spares already-saturated colours.'],
 ] as const
@@ -36,13 +36,13 @@ export const setColor: AgentTool = {
     const clip = findColorClip(project, clipId)
     const notes: string[] = []
     const groups: Record<'color' | 'light', Record<string, number>> = { color: {}, light: {} }
-    for (const [name, group] of SLIDERS) {
+    const set: Record<string, number> = {}
+    for (const [name, group, , stored = name] of SLIDERS) {
       if (input[name] === undefined || input[name] === null) continue
       const percent = signedPercentFrom(input[name])
       if (percent !== input[name]) notes.push(`${name} ${input[name]} was read as ${percent} percent`)
-      groups[group][name] = clampToRange(percent, name, RANGE, notes)
+      set[name] = groups[group][stored] = clampToRange(percent, name, RANGE, notes)
     }
-    const set = { ...groups.color, ...groups.light }
     if (Object.keys(set).length === 0)
       refuse(`nothing to change — give any of ${listed(SLIDERS.map(([name]) => name))}`)
     const { adjust } = simpleColorOf(clip)

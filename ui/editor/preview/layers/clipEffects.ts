@@ -1,4 +1,4 @@
-import { getEffectDefinition } from '@/common/effects'
+import { getEffectDefinition, lightTones, type SimpleColor } from '@/common/effects'
 import type { EditorState, EffectInstance, MediaItem } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { FEWEST_PINS, type LiquifyMesh } from '@/ui/render/geometry'
@@ -49,6 +49,9 @@ function simpleColorEffects(clip: ActiveClip): EffectInstance[] {
   if (particles > 0) added.push(instance(named('pixelate'), 'pixelate', 850, { amount: particles }))
   if (fade > 0) added.push(instance(named('fade'), 'fade', 950, { amount: fade }))
   const { table, intensity = 1 } = settings?.lut ?? {}
+  const tones = lightTones(clip.props?.simpleColor as SimpleColor | undefined)
+  // What the exposure then makes white or black can still be brought back.
+  if (tones) added.push(instance(named('tones'), 'highlightsShadows', 110, tones))
   // Before everything else: most tables make a camera's flat picture one that can be graded.
   if (table) added.push(instance(named('lut'), 'importedLut', -1000, { table, intensity }))
   const { values, customHue = 0 } = settings?.hsl ?? {}

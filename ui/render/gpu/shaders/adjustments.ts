@@ -1,23 +1,5 @@
 import { colourEffect, glEffect } from './glsl'
 
-const shadowHighlight = colourEffect(
-  'shadow-highlight',
-  {
-    shadowAmount: 0,
-    highlightAmount: 0,
-    shadowTonalWidth: 50,
-    highlightTonalWidth: 50,
-    midtoneContrast: 0,
-  },
-  `
-  float light = dot(c, vec3(0.2126, 0.7152, 0.0722));
-  float shade = 1.0 - smoothstep(0.0, max(u_shadowTonalWidth / 100.0, 0.001), light);
-  float bright = smoothstep(min(1.0 - u_highlightTonalWidth / 100.0, 0.999), 1.0, light);
-  c += (shade * u_shadowAmount + bright * u_highlightAmount) / 200.0;
-  float contrast = 1.0 + u_midtoneContrast / 100.0;
-  c = mix(c, (c - 0.5) * contrast + 0.5, 1.0 - shade - bright);`,
-)
-
 const vibrance = colourEffect(
   'vibrance',
   { amount: 0 },
@@ -210,7 +192,6 @@ void main() {
 )
 
 export const adjustmentShaders = [
-  shadowHighlight,
   vibrance,
   smartBlur,
   channelBlur,

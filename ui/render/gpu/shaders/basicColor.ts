@@ -91,28 +91,6 @@ const levels = colourEffect(
   c = mix(vec3(u_outputBlack / 255.0), vec3(u_outputWhite / 255.0), c);`,
 )
 
-const colorBalance = colourEffect(
-  'colorBalance',
-  {
-    shadowR: 0,
-    shadowG: 0,
-    shadowB: 0,
-    midR: 0,
-    midG: 0,
-    midB: 0,
-    highlightR: 0,
-    highlightG: 0,
-    highlightB: 0,
-  },
-  `
-  float y = luma(c);
-  float shadows = 1.0 - smoothstep(0.0, 0.5, y);
-  float highlights = smoothstep(0.5, 1.0, y);
-  c += (vec3(u_shadowR, u_shadowG, u_shadowB) * shadows
-    + vec3(u_midR, u_midG, u_midB) * (1.0 - shadows - highlights)
-    + vec3(u_highlightR, u_highlightG, u_highlightB) * highlights) / 100.0;`,
-)
-
 // Centre and width of each range, in turns of the colour wheel.
 const HUE_RANGES: [name: string, centre: string, width: string][] = [
   ['hslRot', '0.0', '0.167'],
@@ -169,6 +147,5 @@ export const basicColorShaders: GlEffectDefinition[] = [
   ]),
   channelMixer,
   levels,
-  colorBalance,
   selectiveHsl,
 ]

@@ -1,39 +1,11 @@
 import { colourEffect } from './glsl'
 
-/** Brightness as HD television weighs it. */
-const TV_LUMA = `
-float tvLuma(vec3 c) { return dot(c, vec3(0.2126, 0.7152, 0.0722)); }
-`
-
-const liftGammaGain = colourEffect(
-  'liftGammaGain',
-  { lift: [0, 0, 0], gamma: [1, 1, 1], gain: [1, 1, 1], shadowWidth: 0.33, highlightStart: 0.67 },
-  `
-  float y = tvLuma(c);
-  float shadows = 1.0 - smoothstep(u_shadowWidth - 0.1, u_shadowWidth + 0.1, y);
-  float highlights = smoothstep(u_highlightStart - 0.1, u_highlightStart + 0.1, y);
-  c += u_lift * shadows;
-  vec3 bent = pow(max(c, 0.0), 1.0 / max(u_gamma, 0.1));
-  c = mix(c, bent, max(1.0 - shadows - highlights, 0.0));
-  c *= 1.0 + (u_gain - 1.0) * highlights;`,
-  TV_LUMA,
-)
-
-const highlightsShadows = colourEffect(
-  'highlightsShadows',
-  { highlights: 0, shadows: 0 },
-  `
-  float y = tvLuma(c);
-  c += u_shadows / 200.0 * (1.0 - smoothstep(0.0, 0.5, y)) + u_highlights / 200.0 * smoothstep(0.5, 1.0, y);`,
-  TV_LUMA,
-)
-
 const whitesBlacks = colourEffect(
   'whitesBlacks',
-  { whites: 0, blacks: 0 },
+  { white: 0, blacks: 0 },
   `
   float black = -u_blacks / 200.0;
-  c = (c - black) / max(1.0 + u_whites / 200.0 - black, 0.01);`,
+  c = (c - black) / max(1.0 - u_white / 200.0 - black, 0.01);`,
 )
 
 const contrastPivot = colourEffect(
@@ -89,12 +61,4 @@ vec3 nitsOfPq(vec3 code) {
 }`,
 )
 
-export const gradingShaders = [
-  liftGammaGain,
-  highlightsShadows,
-  whitesBlacks,
-  contrastPivot,
-  temperature,
-  skinToneProtect,
-  hdrTonemap,
-]
+export const gradingShaders = [whitesBlacks, contrastPivot, temperature, skinToneProtect, hdrTonemap]

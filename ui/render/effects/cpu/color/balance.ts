@@ -1,23 +1,9 @@
-import { clamp01 } from '@/common/basics'
+import { clamp, clamp01 } from '@/common/basics'
+import { TONE_EFFECTS } from '@/common/effects'
 import { rgbToHsl } from '../../colours'
 import { luma, mapColours } from '../../pixels'
 import type { Pixels } from '../../types'
-
-type Balance = Record<`${'shadow' | 'mid' | 'highlight'}${'R' | 'G' | 'B'}`, number>
-
-export function applyColorBalance(image: Pixels, balance: Balance): Pixels {
-  return mapColours(image, (r, g, b) => {
-    const light = luma(r, g, b) / 255
-    const shadows = Math.max(0, 1 - 3 * light)
-    const highlights = Math.max(0, 3 * light - 2)
-    const middle = 1 - shadows - highlights
-    const shift = (channel: 'R' | 'G' | 'B') =>
-      shadows * balance[`shadow${channel}`] +
-      middle * balance[`mid${channel}`] +
-      highlights * balance[`highlight${channel}`]
-    return [r + shift('R'), g + shift('G'), b + shift('B')]
-  })
-}
+import { toneRule } from './tones'
 
 export function applySaturation(image: Pixels, { saturation }: { saturation: number }): Pixels {
   if (!saturation) return image
@@ -83,11 +69,16 @@ export function applyColorFinesse(image: Pixels, params: Finesse): Pixels {
   const { temperature, tint, contrast, shadows, highlights, vibrance } = params
   if (!Object.values(params).some(Boolean)) return image
   const slope = 1 + contrast / 100
+  const rule = toneRule(TONE_EFFECTS.highlightsShadows({ shadows, highlights, whites: 0 }))
   return mapColours(image, (r, g, b) => {
     const light = luma(r, g, b) / 255
-    const lift = shadows * (1 - light) ** 3 + highlights * light ** 3
-    const toned = (code: number, balance: number) => (code + balance * light - 127.5) * slope + 127.5 + lift
-    const [tr, tg, tb] = [toned(r, temperature * 0.4), toned(g, -tint * 0.4), toned(b, -temperature * 0.4)]
+    const toned = (code: number, balance: number) =>
+      clamp(Math.round((code + balance * light - 127.5) * slope + 127.5), 0, 255)
+    const [tr, tg, tb] = rule(
+      toned(r, temperature * 0.4),
+      toned(g, -tint * 0.4),
+      toned(b, -temperature * 0.4),
+    )
     const grey = luma(tr, tg, tb)
     const spread = (Math.max(r, g, b) - Math.min(r, g, b)) / 255
     const factor = 1 + (vibrance / 100) * (1 - spread)

@@ -33,7 +33,8 @@ const full = Array(12).fill(1)
 describe('colour effects on the CPU', () => {
   it.each<[string, Rgb, string, Record<string, unknown>, Rgb]>([
     ['a neutral wheel changes nothing', [12, 130, 201], 'liftGammaGain', {}, [12, 130, 201]],
-    ['lift raises shadows only', [10, 10, 10], 'liftGammaGain', { lift: [0.2, 0, 0] }, [61, 10, 10]],
+    ['a wheel tints what is dark', [60, 60, 60], 'liftGammaGain', { lift: [0.2, 0, 0] }, [93, 60, 60]],
+    ['black stays', [0, 0, 0], 'colorBalance', { shadowR: 100 }, [0, 0, 0]],
     ['gain leaves shadows alone', [10, 10, 10], 'liftGammaGain', { gain: [2, 2, 2] }, [10, 10, 10]],
     ['half a turn of hue', RED, 'hueCurves', { hueVsHue: full }, [0, 255, 255]],
     ['greys have no hue to turn', GREY, 'hueCurves', { hueVsHue: full, hueVsLuma: full }, GREY],

@@ -1,65 +1,8 @@
 import { clamp01 } from '@/common/basics'
 import { evalHueCurve, evalLumaCurve, type HueCurves, hueCurvesNeutral, isCurveFlat } from '@/common/effects'
 import { hslToRgb, rgbToHsl } from '../../colours'
-import { copyPixels, mapColours, smoothstep } from '../../pixels'
+import { mapColours, smoothstep } from '../../pixels'
 import type { Pixels } from '../../types'
-
-interface Wheels {
-  lift?: readonly number[]
-  gamma?: readonly number[]
-  gain?: readonly number[]
-  shadowWidth: number
-  highlightStart: number
-}
-
-const triple = (values: readonly number[] | undefined, neutral: number) =>
-  [0, 1, 2].map((i) => (Number.isFinite(values?.[i]) ? values![i]! : neutral))
-
-const LIGHT_STEPS = 4096
-const BEND_STEPS = 4096
-/** Lifted codes reach beyond white. */
-const MOST = 2
-
-const steps = (count: number, valueAt: (i: number) => number) =>
-  Float32Array.from({ length: count + 1 }, (_, i) => valueAt(i))
-
-export function applyLiftGammaGain(image: Pixels, params: Wheels): Pixels {
-  const lift = triple(params.lift, 0)
-  const gamma = triple(params.gamma, 1)
-  const gain = triple(params.gain, 1)
-  const isAt = (values: number[], neutral: number) =>
-    values.every((value) => Math.abs(value - neutral) < 1e-6)
-  if (isAt(lift, 0) && isAt(gamma, 1) && isAt(gain, 1)) return image
-
-  const { shadowWidth, highlightStart } = params
-  const lightness = (i: number) => i / LIGHT_STEPS
-  const shadows = steps(
-    LIGHT_STEPS,
-    (i) => 1 - smoothstep(shadowWidth - 0.1, shadowWidth + 0.1, lightness(i)),
-  )
-  const highlights = steps(LIGHT_STEPS, (i) =>
-    smoothstep(highlightStart - 0.1, highlightStart + 0.1, lightness(i)),
-  )
-  const bends = gamma.map((value) =>
-    steps(BEND_STEPS * MOST, (i) => (i / BEND_STEPS) ** (1 / Math.max(value, 0.1))),
-  )
-  const out = copyPixels(image)
-  const { data } = out
-  // Written out: while a wheel is dragged this runs for every colour, again and again.
-  for (let i = 0; i < data.length; i += 4) {
-    const light = (0.2126 * data[i]! + 0.7152 * data[i + 1]! + 0.0722 * data[i + 2]!) / 255
-    const at = Math.round(light * LIGHT_STEPS)
-    const dark = shadows[at]!
-    const bright = highlights[at]!
-    const middle = Math.max(1 - dark - bright, 0)
-    for (let c = 0; c < 3; c++) {
-      const lifted = data[i + c]! / 255 + lift[c]! * dark
-      const bent = bends[c]![Math.min(BEND_STEPS * MOST, Math.max(0, Math.round(lifted * BEND_STEPS)))]!
-      data[i + c] = 255 * (lifted + (bent - lifted) * middle) * (1 + (gain[c]! - 1) * bright)
-    }
-  }
-  return out
-}
 
 const TABLE_STEPS = 1024
 

@@ -2,7 +2,7 @@ import { onSpreadColours } from '../../alpha'
 import type { CpuEffects } from '../../types'
 import { applyCompoundArithmetic } from './arithmetic'
 import { applyAutoLevels } from './autoLevels'
-import { applyColorBalance, applyColorFinesse, applySaturation, applySelectiveColor } from './balance'
+import { applyColorFinesse, applySaturation, applySelectiveColor } from './balance'
 import {
   applyChannelCombiner,
   applyChannelMixer,
@@ -10,7 +10,7 @@ import {
   applySetChannels,
   applyShiftChannels,
 } from './channels'
-import { applyHslSecondary, applyHueCurves, applyHueSaturation, applyLiftGammaGain } from './grading'
+import { applyHslSecondary, applyHueCurves, applyHueSaturation } from './grading'
 import { applyImportedLut } from './importedLut'
 import { applyLUT } from './looks'
 import { applyMinimax } from './minimax'
@@ -35,6 +35,7 @@ import {
   applyLevels,
   applyPosterize,
 } from './tone'
+import { toneEffect } from './tones'
 
 export const colorEffects = {
   noop: (image) => image,
@@ -51,8 +52,10 @@ export const colorEffects = {
   applySimpleColorGrade,
   applyCurves,
   applyLevels,
-  applyColorBalance,
-  applyLiftGammaGain,
+  applyHighlightsShadows: toneEffect('highlightsShadows'),
+  applyShadowHighlight: toneEffect('shadow-highlight'),
+  applyColorBalance: toneEffect('colorBalance'),
+  applyLiftGammaGain: toneEffect('liftGammaGain'),
   applyHueCurves,
   applyHslSecondary,
   applyTintMap,
