@@ -1,7 +1,7 @@
 import { isCaption } from '@/common/captions'
 import type { EditorState, TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
-import { changedAlone } from './reducer/reducer'
+import { changedAlone, innermost } from './reducer/reducer'
 import type { EditorAction } from './reducer/table'
 
 /** The lists of clips of all compositions. */
@@ -14,6 +14,11 @@ const idsOf = (state: EditorState) => {
   return ids
 }
 
+const namedIn = ({ payload }: EditorAction): unknown[] => {
+  const { clipId, clipIds = [] } = (payload ?? {}) as { clipId?: string; clipIds?: string[] }
+  return [clipId, ...clipIds]
+}
+
 /** Clips that went with their pictures, though none of these changes meant them. */
 export function lostAlong(
   before: EditorState,
@@ -24,7 +29,8 @@ export function lostAlong(
   const touched = [...listsOf(before)].flatMap((clips) => (now.has(clips) ? [] : clips))
   if (touched.length === 0) return []
   const left = idsOf(after)
-  const gone = touched.filter(({ id }) => !left.has(id))
+  const meant = new Set(actions.map(innermost).flatMap(namedIn))
+  const gone = touched.filter(({ id }) => !left.has(id) && !meant.has(id))
   if (gone.length === 0) return []
   const alone = idsOf(changedAlone(before, actions))
   return gone.filter(({ id }) => alone.has(id))

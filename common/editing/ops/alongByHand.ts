@@ -4,6 +4,7 @@ import {
   clipEnd,
   type EditorState,
   holdsSounds,
+  inTimeOrder,
   isMainTrack,
   isSameTime,
   type TimelineClip,
@@ -13,6 +14,7 @@ import {
 import { belongings, type Places } from './belongings'
 import { shifted } from './besideLeader'
 import { evenRuns, type Run, runUnder } from './evenRuns'
+import { isSaidBy, speakersAmong } from './speakers'
 import { goesWithPicture, isSyncLocked } from './syncLock'
 import { isNamedMusic, isVoice } from './voices'
 
@@ -44,38 +46,46 @@ export function alongByHand(before: EditorState, after: EditorState): Places {
   const places = new Map<string, TimelineClip | null>()
   const [end, led] = [trackEnd(film), new Set(before.linkedPairs.map(({ audioClipId }) => audioClipId))]
   const rest = new Set<string>()
-  const speaking = new Set<string>()
-  let isVoiceLeft = false
+  const captions: TimelineClip[] = []
   for (const track of tracks) {
     const now = after.tracks.find(({ id }) => id === track.id)
     for (const clip of now ? unmoved(track, now) : []) {
-      if (!goesWithPicture(clip, track) || led.has(clip.id)) continue
-      const isSpoken = clip.type === 'audio'
-      if (isSpoken || isCaption(clip)) speaking.add(clip.id)
-      const isAtEdge = clip.start < CUT_TOLERANCE_S || clipEnd(clip) > end - CUT_TOLERANCE_S
-      const run = isAtEdge ? undefined : runUnder(runs, clip.start, clipEnd(clip))
-      if (!run) {
-        rest.add(clip.id)
-        isVoiceLeft ||= isSpoken
-      } else if (run.by !== 0) places.set(clip.id, shifted(clip, run.by))
+      if (led.has(clip.id)) continue
+      if (isCaption(clip)) captions.push(clip)
+      else if (goesWithPicture(clip, track)) follow(clip)
     }
   }
-  // Captions stay with a narration that goes on over the cut, also with one that has no Sync Lock.
-  isVoiceLeft ||= before.tracks.some(
-    (track) =>
-      holdsSounds(track) &&
-      !tracks.includes(track) &&
-      track.clips.some(
-        (clip) =>
-          !led.has(clip.id) &&
-          (isVoice(clip, track) ||
-            (!isNamedMusic(clip, track) && !runUnder(runs, clip.start, clipEnd(clip)))),
-      ),
-  )
-  if ((rest.size === 0 && !isVoiceLeft) || hasStayed(runs, film)) return places
-  if (isVoiceLeft) for (const id of speaking) places.delete(id)
-  // Where one has to wait for another, so do those behind it, and their captions.
-  const isMeant = ({ id }: TimelineClip) => rest.has(id) || (isVoiceLeft && speaking.has(id))
-  for (const [id, place] of belongings(before, after, isMeant)) places.set(id, place)
+  function follow(clip: TimelineClip) {
+    const isAtEdge = clip.start < CUT_TOLERANCE_S || clipEnd(clip) > end - CUT_TOLERANCE_S
+    const run = isAtEdge ? undefined : runUnder(runs, clip.start, clipEnd(clip))
+    if (!run) rest.add(clip.id)
+    else if (run.by !== 0) places.set(clip.id, shifted(clip, run.by))
+  }
+  const voices = new Set<TimelineClip>()
+  const others: TimelineClip[] = []
+  for (const track of captions.length > 0 ? before.tracks.filter(holdsSounds) : []) {
+    const now = after.tracks.find(({ id }) => id === track.id)
+    const moved = new Set(now?.clips === track.clips ? [] : track.clips)
+    for (const clip of now && moved.size > 0 ? unmoved(track, now) : []) moved.delete(clip)
+    for (const clip of track.clips) {
+      if (led.has(clip.id)) continue
+      if (isVoice(clip, track) && !moved.has(clip)) voices.add(clip)
+      else if (isVoice(clip, track)) others.push(clip)
+      else if (!isNamedMusic(clip, track) && !runUnder(runs, clip.start, clipEnd(clip))) others.push(clip)
+    }
+  }
+  const speakerOf = speakersAmong([...voices, ...others])
+  for (const caption of inTimeOrder(captions)) {
+    const speaker = speakerOf(caption, (sound) => !voices.has(sound) || isSaidBy(caption, sound))
+    // Captions stay with their voice, also with one that goes on over the cut or has no Sync Lock.
+    if (!speaker) follow(caption)
+    else if (!voices.has(speaker) || rest.has(speaker.id)) rest.add(caption.id)
+    else {
+      const by = (places.get(speaker.id) ?? speaker).start - speaker.start
+      if (by !== 0) places.set(caption.id, shifted(caption, by))
+    }
+  }
+  if (rest.size === 0 || hasStayed(runs, film)) return places
+  for (const [id, place] of belongings(before, after, ({ id }) => rest.has(id))) places.set(id, place)
   return places
 }

@@ -10,7 +10,7 @@ import {
   type TimelineTrack,
 } from '@/common/project'
 import { restOfWords, shifted, shownAgain, withPicture, withWords } from './besideLeader'
-import { allClips, freeClipId } from './find'
+import { findClip, freeClipId } from './find'
 import { grownBy, type Leader, leaderOf, mostShared, sharing, shiftOf } from './leaders'
 import {
   commonShift,
@@ -23,17 +23,17 @@ import {
   shiftOfCut,
   speakerOf,
 } from './pictures'
+import { isSaidBy, speakersAmong } from './speakers'
 import { textsInRows } from './textRows'
 import { isLikeMusic, isNamedMusic, isVoice, waiting } from './voices'
 
 /** What goes with its picture is null when that is gone; what may belong to it and stays is as it was. */
 export type Places = ReadonlyMap<string, TimelineClip | null>
 
+const NO_ROWS: ReadonlySet<TimelineClip> = new Set()
+
 /** Where the second half of a caption stands that something has come between. */
 export const restOf = ({ id }: TimelineClip) => `${id}/rest`
-
-/** So much of a caption its voice is heard at least; it may stay a little longer. */
-const MOST = 0.7
 
 const isStill = (leader: Leader) =>
   isSameTime(shiftOf(leader) ?? Number.NaN, 0) && grownBy(leader).every((by) => isSameTime(by, 0))
@@ -54,19 +54,20 @@ export function belongings(
   const isBeside = (track: TimelineTrack) => !isMainTrack(track)
   const led = new Set(before.linkedPairs.map(({ audioClipId }) => audioClipId))
   const canBelong = (clip: TimelineClip) => !led.has(clip.id) && (!isMeant || isMeant(clip))
-  const allBeside = before.tracks
+  const beside = before.tracks
     .filter(isBeside)
-    .flatMap((track) => track.clips.filter(({ id }) => !led.has(id)).map((clip) => ({ clip, track })))
-  const beside = allBeside.filter(({ clip }) => canBelong(clip))
+    .flatMap((track) => track.clips.filter(canBelong).map((clip) => ({ clip, track })))
   const voices = new Map(
     beside.filter(({ clip, track }) => isVoice(clip, track)).map(({ clip, track }) => [clip, track]),
   )
-  const now = new Map(allClips(after.tracks.filter(isBeside)).map((clip) => [clip.id, clip]))
+  const now = new Map<string, TimelineClip>()
+  for (const { clips } of after.tracks.filter(isBeside))
+    for (const clip of clips) if (canBelong(clip)) now.set(clip.id, clip)
   const hasStayed = pictures.every((picture) => isStill(picture) && isStill(picture.said))
   if (hasStayed && [...voices.keys()].every((voice) => now.get(voice.id) === voice)) return found
 
   const touchedBy = sharing(pictures)
-  const inRows = textsInRows(before.tracks)
+  const inRows = beside.every(({ clip }) => isCaption(clip)) ? NO_ROWS : textsInRows(before.tracks)
   const { end, behind } = endsOf(before, after)
   /** Where each picture has a name, words at the same height begin with the next one or the one before, too. */
   const isName = (clip: TimelineClip, { clips }: TimelineTrack, own: Leader) => {
@@ -155,24 +156,26 @@ export function belongings(
     const speaking = track.clips.filter((clip) => voices.has(clip)).flatMap(present)
     for (const voice of waiting(speaking)) found.set(voice.id, voice)
   }
-  const isHeard = ({ clip, track }: (typeof beside)[number]) =>
-    clip.type === 'audio' && (isVoice(clip, track) || !isNamedMusic(clip, track))
-  const heard = allBeside.filter(isHeard)
-  const spoken = new Set(heard.filter(({ clip, track }) => isVoice(clip, track)).map(({ clip }) => clip))
-  const sounds = inTimeOrder(heard.map(({ clip }) => clip))
-  let [playing, next]: [TimelineClip[], number] = [[], 0]
-  for (const clip of inTimeOrder(beside.map((one) => one.clip).filter(isCaption))) {
-    while (next < sounds.length && sounds[next]!.start < clip.start + CUT_TOLERANCE_S)
-      playing.push(sounds[next++]!)
-    playing = playing.filter((sound) => clipEnd(sound) > clip.start + CUT_TOLERANCE_S)
+  const captions = inTimeOrder(beside.map((one) => one.clip).filter(isCaption))
+  const spoken = new Set<TimelineClip>()
+  const heard: TimelineClip[] = []
+  if (captions.length > 0)
+    for (const track of before.tracks.filter(isBeside))
+      for (const clip of track.clips) {
+        if (clip.type !== 'audio' || led.has(clip.id)) continue
+        if (isVoice(clip, track)) spoken.add(clip)
+        if (spoken.has(clip) || !isNamedMusic(clip, track)) heard.push(clip)
+      }
+  const soundBeside = speakersAmong(heard)
+  for (const clip of captions) {
     const touched = touchedBy(clip)
     const picture = mostShared(clip, touched)
-    // A voice that only fades away there says something else.
-    const isSaidBy = (one: TimelineClip) => clipEnd(one) > clip.start + clip.duration * MOST
-    const sound = playing.findLast((one) => (spoken.has(one) ? isSaidBy(one) : picture?.isHeard() === false))
+    const says = (one: TimelineClip) => (spoken.has(one) ? isSaidBy(clip, one) : picture?.isHeard() === false)
+    const sound = soundBeside(clip, says)
     // Whoever deletes a voice alone may want to speak it anew.
     const isGone = sound && found.get(sound.id) === null
-    const moved = sound && (found.get(sound.id) ?? (voices.has(sound) && now.get(sound.id)))
+    const isNow = (id: string) => now.get(id) ?? (isMeant && findClip(after.tracks, id)?.clip)
+    const moved = sound && (found.get(sound.id) ?? (spoken.has(sound) && isNow(sound.id)))
     const speaker = sound
       ? leaderOf(sound, isGone ? [] : [moved || sound])
       : picture && speakerOf(picture, touched)

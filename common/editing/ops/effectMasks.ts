@@ -19,11 +19,15 @@ export function effectsLeaveMasks(before: EditorState, after: EditorState): Edit
   const tracks = mapKeeping(after.tracks, (track) => {
     const old = before.tracks.find(({ id }) => id === track.id)
     if (!old || old === track) return track
-    const known = new Set(old.clips)
+    let known: Set<TimelineClip> | undefined
+    const isOld = (clip: TimelineClip) => {
+      known ??= new Set(old.clips)
+      return known.has(clip)
+    }
     return withClips(
       track,
       mapKeeping(track.clips, (clip) => {
-        const was = !known.has(clip) && clip.bezierMasks?.length && old.clips.find(({ id }) => id === clip.id)
+        const was = clip.bezierMasks?.length && !isOld(clip) && old.clips.find(({ id }) => id === clip.id)
         return was ? withFreedMasks(clip, was) : clip
       }),
     )

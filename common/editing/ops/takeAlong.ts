@@ -80,8 +80,8 @@ export function takeAlong(after: EditorState, places: Places): EditorState {
   let tracks = left.tracks.map((track) => {
     const come = new Set<string>()
     const clips = track.clips.flatMap((clip) => {
-      const place = isHeld(track, clip) ? undefined : places.get(clip.id)
-      if (!place || place === clip) return clip
+      const place = places.get(clip.id)
+      if (!place || place === clip || isHeld(track, clip)) return clip
       come.add(clip.id)
       if (place.start !== clip.start) moves.set(clip.id, place.start - clip.start)
       const rest = places.get(restOf(clip))
