@@ -8,7 +8,9 @@ export const LUT_LOOK_FILTERS: Record<string, (intensity: number) => string> = {
   muted: (i) => `saturate(${100 - 50 * i}%) contrast(${100 - 20 * i}%)`,
   bw: (i) => `grayscale(${100 * i}%)`,
   warm: (i) => `sepia(${35 * i}%) saturate(${100 + 20 * i}%)`,
-  cool: (i) => `hue-rotate(${-25 * i}deg) saturate(${100 + 10 * i}%)`,
+  // What is warm on the negative is cool on the picture; turned hues would make people pink.
+  cool: (i) =>
+    `invert(100%) sepia(${35 * i}%) invert(100%) saturate(${100 + 20 * i}%) brightness(${100 + 6 * i}%)`,
 }
 
 const LUT_LOOK_ALIASES: Record<string, string> = {

@@ -32,16 +32,6 @@ const mixed = (to: Matrix, amount: number): Matrix =>
     (row, i) => row.map((value, k) => value + (to[i]![k]! - value) * amount) as unknown as Matrix[0],
   )
 
-const turn = (degrees: number): Matrix => {
-  const c = Math.cos((degrees * Math.PI) / 180)
-  const s = Math.sin((degrees * Math.PI) / 180)
-  return [
-    [0.213 + c * 0.787 - s * 0.213, 0.715 - c * 0.715 - s * 0.715, 0.072 - c * 0.072 + s * 0.928, 0],
-    [0.213 - c * 0.213 + s * 0.143, 0.715 + c * 0.285 + s * 0.14, 0.072 - c * 0.072 - s * 0.283, 0],
-    [0.213 - c * 0.213 - s * 0.787, 0.715 - c * 0.715 + s * 0.715, 0.072 + c * 0.928 + s * 0.072, 0],
-  ]
-}
-
 /** What the style filters of the looks do, as they are defined for colours. */
 const FILTERS: Record<string, (value: number) => Matrix> = {
   saturate: (percent) => saturate(percent / 100),
@@ -49,7 +39,7 @@ const FILTERS: Record<string, (value: number) => Matrix> = {
   sepia: (percent) => mixed(SEPIA, clamp01(percent / 100)),
   brightness: (percent) => scale(percent / 100),
   contrast: (percent) => scale(percent / 100, 127.5 * (1 - percent / 100)),
-  'hue-rotate': turn,
+  invert: (percent) => scale(1 - percent / 50, 2.55 * percent),
 }
 
 /** A built-in look, the same as a clip's own setting of that name gives. */
