@@ -1,5 +1,5 @@
 import type { SubtitleStyle } from '@/common/captions'
-import type { CraftAnswer } from '@/making/runs'
+import { type CraftAnswer, NO_MUSIC } from '@/making/runs'
 
 /** None, or left to the run: then nothing changes. */
 type Given = CraftAnswer | null
@@ -35,9 +35,6 @@ export function textStyleFromAnswer(
     ...(isPlace && { at: position }),
   }
 }
-
-/** The option for a film without music. */
-export const NO_MUSIC = { id: 'none', label: 'Keine Musik' }
 
 /** What the music of a film is to sound like: null leaves it open, an empty text wants none. */
 export function musicWordFromAnswer(given: Given): string | null {

@@ -1,6 +1,5 @@
 import { isRecord, listIn, textIn } from '@/common/basics'
-import type { CraftOption, CraftQuestion } from '@/making/runs'
-import { NO_MUSIC } from './answers'
+import { type CraftOption, type CraftQuestion, NO_MUSIC } from '@/making/runs'
 import type { CraftCatalog, CraftVoice } from './catalog'
 
 export const CRAFT_KINDS = ['topic', 'voice', 'text_style', 'music'] as const

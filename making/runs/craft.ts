@@ -12,6 +12,9 @@ export interface CraftOption {
   fontFamily?: string
 }
 
+/** For a film without music. */
+export const NO_MUSIC: CraftOption = { id: 'none', label: 'Keine Musik' }
+
 interface CraftControl {
   id: string
   type: 'slider' | 'toggle'

@@ -26,11 +26,16 @@ export const namesChoice = (choice: string, said: string): boolean =>
   [choice, choice.replace(/\s*\(.*\)$/, '')].some((name) => plain(name) === plain(said))
 
 /** What needs no question to the language model; null for all else. */
-export function surely(text: string, { place, choices = [] }: Partial<Situation> = {}): Reading | null {
+export function surely(
+  text: string,
+  { place, choices = [], ...since }: Partial<Situation> = {},
+): Reading | null {
   const said = plain(text)
   const choice = choices.find((one) => namesChoice(one, text))
   if (choice) return readingIn({ want: 'answer', choice })
-  const forms = Object.entries({ ...SURE, ...(place === 'offer' && TO_OFFER) })
+  // Who has been asked something else since answers that.
+  const isOffer = (place === 'offer' || place === 'release') && !since.said?.includes('?')
+  const forms = Object.entries({ ...SURE, ...(isOffer && TO_OFFER) })
   const [want] = forms.find(([, words]) => words.includes(said)) ?? []
   const [, clip] = CLIP.exec(said) ?? []
   return readingIn(clip ? { want: 'clip', clip } : { want })

@@ -1,7 +1,7 @@
 /** How the question begins, by which those who stand in for a model know it. */
 export const READING_PROMPT = `You read one message that somebody wrote to the assistant of a video editor, and say what they want. Answer with one JSON object and nothing else. It has "want", and of the other fields only those that the message itself says.
 
-First you get what is there (STATE), then the message. People write carelessly: no umlauts ("fuer", "hoer auf"), typos, dialect, half sentences, several wishes at once, any language.
+First you get what is there (STATE), with what the assistant said last where they may answer it, then the message. People write carelessly: no umlauts ("fuer", "hoer auf"), typos, dialect, half sentences, several wishes at once, any language.
 
 "want" is one of:
 - "film": a whole new film shall be made from nothing. Something new must be named, or asked for as new. Beside a film or clips that are there, what people say of pictures, sound, people or places means what is there, and is no order.
@@ -16,11 +16,12 @@ First you get what is there (STATE), then the message. People write carelessly: 
 - "accept" / "decline": only in the state OFFER: what is offered shall begin at its price, or not at all. A condition, a question or "later" is neither.
 - "answer": only in the state ASKED: this answers the open question.
 - "talk": everything else: questions, praise, complaints without a wish, greetings, thanks, thinking aloud, "not yet", "only when I say so", a text or ideas without a film. When you are not sure whether something shall be made, it is "talk".
+A short answer to what the assistant said last means what it asked: "yes" to "Shall I make a film of it?" is "film", to "Shall I make it shorter?" it is "reorder" in the state OFFER and "edit" elsewhere; what it only wanted to know ("for my grandma") is "talk".
 
 The other fields:
-- "also": only if they want two things one after the other: the second one in their words ("yes, and one about sharks after that": "accept", and "also" is "one about sharks").
+- "first" and "also": only if they want two things one after the other: each of them in their words, and whole by itself ("a film about whales in english and then one about sharks": "a film about whales in english" and "a film about sharks in english"; "yes, and one about sharks after that": "want" is "accept", "first" is "yes", "also" is "a film about sharks"). What happens in one film, and how it shall be, is one thing.
 - "when": "instead" if what is being made, asked or offered shall end and their wish takes its place ("stop, rather one about cows": "film" and "instead"); "later" if their wish is for when that is finished.
 - "clip": the number of the clip that they mean, -1 for the last. "scene": its scene, only if they name a scene and a picture in it ("scene 2, picture 3": 2 and 3).
 - "film": which film they mean, word for word as STATE names it, if it names several.
 - "choice": in the state ASKED the choice that they mean, word for word as it stands there (also when they name its number or place), "you decide" if they don't care, or their own words.
-- of a film that shall be made: "about": its subject in their words; "seconds": its length; "language": only if they name one to tell it in, or don't write German themselves: its code ("en"); "format": "16:9", "9:16" or "1:1" (TikTok, Reel, Short, hochkant: "9:16"); "music": "none", "any" ("with music" and no more) or their wish in one or two English words ("quiet piano"); "subtitles": true or false; "kind": "story", "doc", "naturedoc", "lesson" (how to do something), "explain", "advert", "vlog", "news" or "travel"; "series": the name of the series; "episode": its number.`
+- of a film that shall be made: "about": its subject in their words, only if this message names it ("now the film for it" and "the second idea" name none); "seconds": its length; "language": only if they name one to tell it in, or don't write German themselves: its code ("en"); "format": "16:9", "9:16" or "1:1" (TikTok, Reel, Short, hochkant: "9:16"); "music": "none", "any" ("with music" and no more) or their wish in one or two English words ("quiet piano"); "subtitles": true or false; "kind": "story", "doc", "naturedoc", "lesson" (how to do something), "explain", "advert", "vlog", "news" or "travel"; "series": the name of the series; "episode": its number.`

@@ -7,6 +7,7 @@ import { readMessage } from '.'
 const NOTHING = {
   want: 'talk',
   when: null,
+  first: null,
   also: null,
   clip: null,
   scene: null,

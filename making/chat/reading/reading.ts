@@ -24,6 +24,8 @@ export interface Reading {
   want: (typeof WANTS)[number]
   /** In place of what is being made, asked or offered, or once that is finished. */
   when: 'instead' | 'later' | null
+  /** Of two wishes the one for now, without the other. */
+  first: string | null
   /** A second wish, for when the first one is done. */
   also: string | null
   /** From 1 on; -1 is the last one. */
@@ -67,16 +69,17 @@ export function readingIn(answer: unknown): Reading | null {
   if (!want) return null
   const text = (field: string) => textIn(answer[field]) || null
   const seconds = numberIn(answer.seconds)
-  const music = text('music')
+  const [choice, music] = [text('choice'), text('music')]
   return {
     want,
     // A question ends nothing.
     when: want === 'talk' ? null : oneOf(['instead', 'later'] as const, answer.when),
+    first: text('first'),
     also: text('also'),
     clip: wholeIn(answer.clip),
     scene: wholeIn(answer.scene),
     film: text('film'),
-    choice: text('choice'),
+    choice: choice?.toLowerCase() === YOU_DECIDE ? YOU_DECIDE : choice,
     about: text('about'),
     seconds: seconds !== null && seconds > 0 ? seconds : null,
     language: oneOf(

@@ -5,6 +5,8 @@ export interface Situation {
   about?: string
   /** What lies there beside a film that was stopped. */
   beside?: 'film' | 'clips' | 'cut'
+  /** What the assistant said last, where they may answer it. */
+  said?: string
   question?: string
   choices?: readonly string[]
   /** The films of the project, where there are several. */
@@ -24,16 +26,21 @@ const PLACES = {
   stopped: 'STOPPED: a film was stopped or interrupted',
   asked: 'ASKED: a run waits for the answer to a question',
   offer: 'OFFER: something waits for their yes before it begins',
+  release: 'OFFER: pictures or the script of their film wait for their yes before it goes on',
 } as const
 
 /** More of an order would only hold up the model. */
 const MOST_CHARS = 300
-const inShort = (text: string) => text.replace(/\s+/g, ' ').trim().slice(0, MOST_CHARS)
-const listed = (names: readonly string[]) => `[${names.map(inShort).join(' | ')}]`
+const MOST_CHARS_READ = 2000
+const inShort = (text: string, most = MOST_CHARS) => {
+  const line = text.replace(/\s+/g, ' ').trim()
+  return line.length > most ? `${line.slice(0, most * 0.7)} … ${line.slice(-most * 0.3)}` : line
+}
+const listed = (names: readonly string[]) => `[${names.map((name) => inShort(name)).join(' | ')}]`
 
 /** The message with what is there, as the model gets it; a whole script would take it too long. */
 export function asked(message: string, situation: Situation): string {
-  const { place, about, beside, question, choices = [], films = [], series = [] } = situation
+  const { place, about, beside, said, question, choices = [], films = [], series = [] } = situation
   return [
     `STATE: ${PLACES[place]}`,
     ...(about ? [`It is about: ${inShort(about)}`] : []),
@@ -41,6 +48,7 @@ export function asked(message: string, situation: Situation): string {
     ...(question ? [`The question: ${inShort(question)} ${choices.length > 0 ? listed(choices) : ''}`] : []),
     ...(films.length > 1 ? [`Films: ${listed(films)}`] : []),
     ...(series.length > 0 ? [`Series: ${listed(series)}`] : []),
-    `MESSAGE: ${message.length > 2000 ? `${message.slice(0, 1400)} … ${message.slice(-600)}` : message}`,
+    ...(said ? [`The assistant said last: ${inShort(said)}`] : []),
+    `MESSAGE: ${inShort(message, MOST_CHARS_READ)}`,
   ].join('\n')
 }

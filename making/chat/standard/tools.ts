@@ -5,7 +5,7 @@ import { chatTypeFor } from '@/making/chat/storage'
 import type { RunnerArguments } from '@/making/runs'
 import type { FollowedProject } from '@/making/world/projects'
 import type { ChatMessage } from '../messages'
-import { attachedVideos } from '../notes'
+import { attachedVideos, lastSaid } from '../notes'
 import { getChatRun, isMadeFilm, pendingAutoOf } from '../records'
 import { listSaved } from '../saved'
 import { askUserTool } from './askUser'
@@ -29,12 +29,13 @@ export async function toolsFor(
   const stopped = pendingAutoOf(getChatRun(chatId))
   const hasPictures = neededMedia(project.state()).some(({ type }) => type !== 'audio')
   const place = footage ? 'cut' : messages.some(isMadeFilm) ? 'film' : hasPictures ? 'clips' : 'empty'
+  const said = lastSaid(messages)
   const wish = wishOf({
     prompt,
     messages,
     situation: stopped
-      ? { place: 'stopped', about: stopped.prompt, ...(place !== 'empty' && { beside: place }) }
-      : { place },
+      ? { place: 'stopped', about: stopped.prompt, said, ...(place !== 'empty' && { beside: place }) }
+      : { place, said },
     io: run.io,
   })
   const hasSaved = (await listSaved()).length > 0

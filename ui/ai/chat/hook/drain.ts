@@ -28,6 +28,8 @@ const failureNotice = (text: string, error: string): ChatMessage => ({
 export const isHeld = ({ chatId, opts }: QueuedChatMessage): boolean =>
   opts.forResult === true && isUnmade(getChatRun(chatId))
 
+const isNoQuestion = ({ opts }: QueuedChatMessage): boolean => opts.reading?.want !== 'talk'
+
 /**
  * Sends what waits in the shown chat, one after another, once nothing runs there any more. A run that waits for an
  * answer isn't over: what was meant for its result would come too early.
@@ -37,10 +39,11 @@ export function drainQueue(chat: Chat, { sendPrompt }: ReturnType<typeof createS
 
   async function drain() {
     const { chatId } = chat.state.get()
-    const isFree = busyOf(chatId) === null && !runRegistry.hasActiveRun(chatId)
+    // A question is answered also while a run waits for its user.
+    const isHeldBy = runRegistry.hasActiveRun(chatId) ? isNoQuestion : isHeld
     // Only its own work holds a chat up: that of another one may go on for long after the user has left it.
-    if (ended || !isFree || isChatQueueTaken(chatId)) return
-    const next = takeQueuedChatMessage(chatId, chat.token, isHeld)
+    if (ended || busyOf(chatId) !== null || isChatQueueTaken(chatId)) return
+    const next = takeQueuedChatMessage(chatId, chat.token, isHeldBy)
     if (!next) return
     await sendPrompt(next.text, true, next.opts).catch((error) =>
       chat.patch({ error: messageOf(error) }, chatId),

@@ -134,8 +134,9 @@ test('what is to change in a film that is being made waits as a change, and orde
 test('what is to change in a film waits while that is stopped, and holds nothing else up, until it is made', async () => {
   const { chat, sendPrompt, asked, end, pinnedChatId } = editorChat()
   let made = () => {}
-  runRegistry.setRunner('auto', async ({ job: { chatId, prompt }, ctl }) => {
+  runRegistry.setRunner('auto', async ({ job: { chatId, prompt }, io, ctl }) => {
     startChatRun({ chatId, mode: 'auto', prompt })
+    io.pushMessage({ id: io.nextMsgId(), role: 'auto_step', phase: 'video', status: 'running' })
     await new Promise<void>((done) => {
       made = done
       ctl.cancelled.addEventListener('abort', () => done())
@@ -144,7 +145,9 @@ test('what is to change in a film waits while that is stopped, and holds nothing
     return { outcome: ctl.isCancelled() ? 'cancelled' : 'done' }
   })
   const isMade = () =>
-    vi.waitFor(() => expect(getChatRun(pinnedChatId)?.status).toBe('running'), { timeout: 60_000 })
+    vi.waitFor(() => expect(loadChatMessages(pinnedChatId).at(-1)?.role).toBe('auto_step'), {
+      timeout: 60_000,
+    })
   chat.setAiVideos(true)
   const first = sendPrompt('Ein Film über Wale')
   await isMade()

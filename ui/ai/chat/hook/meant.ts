@@ -18,10 +18,16 @@ export interface Meant {
   isEmpty: boolean
   /** Null when nobody could read it in time, undefined where its way doesn't hang on it. */
   reading?: Reading | null
+  /** The assistant has said something that it may go on from. */
+  isTalk?: boolean
 }
 
 /** What a message wants. The language model is asked only where that changes what becomes of it. */
-export async function meantBy(request: Request, projectPath: string | null): Promise<Meant> {
+export async function meantBy(
+  request: Request,
+  projectPath: string | null,
+  signal?: AbortSignal,
+): Promise<Meant> {
   const { chatId, text, attachments, isDraft, listener, inputs } = request
   const isOpen =
     listener !== null || modeFor(request, attachments, inputs.agent) === 'auto' || isLastUnfinished(chatId)
@@ -30,20 +36,23 @@ export async function meantBy(request: Request, projectPath: string | null): Pro
   // A project that nobody can read is no empty one.
   const isEmpty = isDraft || (state !== undefined && clipsOfFilm(state).length === 0)
   const situation = listener ? besideRun(listener) : inChat(chatId, isEmpty)
+  const isTalk = situation.said !== undefined
   const known = request.reading ?? surely(text, situation)
-  if (known || !text) return { isEmpty, reading: known ?? undefined }
+  if (known || !text) return { isEmpty, isTalk, reading: known ?? undefined }
   const series = listener ? [] : await (await import('@/making/auto')).allSeries().catch(() => [])
   const titles = series.flatMap(({ title }) => title || [])
-  return { isEmpty, reading: await readMessage(text, { ...situation, series: titles }) }
+  return { isEmpty, isTalk, reading: await readMessage(text, { ...situation, series: titles }, { signal }) }
 }
 
 /** With "KI-Videos" on: whether a message orders a film, or the assistant gets it. */
-export function ordersFilm({ text, attachments }: Request, { isEmpty, reading }: Meant): boolean {
+export function ordersFilm({ text, attachments }: Request, { isEmpty, isTalk, reading }: Meant): boolean {
   if (!text) return isEmpty
   const bringsVideos = attachments.length > 0
   // Of videos that come along, a film is also what they are cut to.
   const ofVideos = ['cut', 'reorder', ...(isEmpty ? ['continue'] : [])]
-  if (reading) return isNewFilm(reading) || (bringsVideos && ofVideos.includes(reading.want))
+  // "Jetzt bitte den Film dazu": only the assistant knows what was talked about.
+  const isTold = !isTalk || bringsVideos || reading?.want === 'episode' || Boolean(reading?.about)
+  if (reading) return (isNewFilm(reading) && isTold) || (bringsVideos && ofVideos.includes(reading.want))
   const isOrder = ordersPlainly(text)
   if (!isOrder) globalToast.info(NOT_READ, TOLD_MS)
   return isOrder
@@ -54,13 +63,17 @@ export async function continuesRun(
   chatId: string,
   environment: CommandEnvironment,
   text: string,
+  onBegin: () => void,
 ): Promise<boolean> {
   const { projectPath, findUnfinishedManifest } = environment
   const isLong =
     unfinishedIn(chatId) !== null ||
     Boolean(projectPath && (await findUnfinishedManifest?.(projectPath).catch(() => null)))
-  if (isLong) await runSlashCommand({ name: 'continue', raw: text, typed: 'continue', args: '' }, environment)
-  else globalToast.info(NO_INTERRUPTED_RUN_TEXT, 5000)
+  if (!isLong) globalToast.info(NO_INTERRUPTED_RUN_TEXT, 5000)
+  else {
+    onBegin()
+    await runSlashCommand({ name: 'continue', raw: text, typed: 'continue', args: '' }, environment)
+  }
   return isLong
 }
 

@@ -6,6 +6,7 @@ interface Sending {
   readonly id: number
   /** Empty once it stands in the chat. */
   readonly text: string
+  readonly stop: AbortController
 }
 
 /** What belongs to a chat beside its messages: it lives as long as the page, whichever screens show it. */
@@ -103,18 +104,28 @@ let sent = 0
 /** Notes that a request is on its way; until that ends, further ones wait. */
 export function beginSending(chatId: string, text: string) {
   const id = ++sent
+  const stop = new AbortController()
   const change = (next: (sending: readonly Sending[]) => readonly Sending[]) => {
     // Its chat may have got its project meanwhile.
     for (const [place, { sending }] of rooms)
       if (sending.some((one) => one.id === id)) changeRoom(place, { sending: next(sending) })
   }
-  changeRoom(chatId, { sending: [...roomOf(chatId).sending, { id, text }] })
+  changeRoom(chatId, { sending: [...roomOf(chatId).sending, { id, text, stop }] })
   return {
     id,
+    /** Whoever wrote it has taken it back. */
+    signal: stop.signal,
     standsInChat: () =>
       change((sending) => sending.map((one) => (one.id === id ? { ...one, text: '' } : one))),
     end: () => change((sending) => sending.filter((one) => one.id !== id)),
   }
+}
+
+/** Takes back what is on its way into a chat; false when nothing is. */
+export function takeBack(chatId: string): boolean {
+  const { sending } = roomOf(chatId)
+  for (const { stop } of sending) stop.abort()
+  return sending.length > 0
 }
 
 export type SendingMark = ReturnType<typeof beginSending>

@@ -2,8 +2,9 @@ import { inWords } from '@/common/reasons'
 import { surely } from '@/making/chat/meaning'
 import { type ChatModeId, modelForMode, parseSlashCommand, type SlashCommand } from '@/making/chat/modes'
 import { chatTitleFrom } from '@/making/chat/pieces'
-import { isNewFilm } from '@/making/chat/reading'
+import { isNewFilm, type Reading } from '@/making/chat/reading'
 import { loadChatMessages, rememberSentChatType, upsertChatListEntry } from '@/making/chat/storage'
+import { untilStopped } from '@/making/model'
 import { craftQuestionBroker, runRegistry, type StartedRun } from '@/making/runs'
 import { runSlashCommand } from '../commands'
 import { mayMeanFolders, takeFolderWork } from '../folders'
@@ -22,22 +23,19 @@ import { startProRun } from './pro'
 import { projectOf } from './project'
 import { createRemoteChat } from './remote'
 import type { Request } from './request'
-import { beginSending, nowOf, roomOf, type SendingMark, withMore } from './room'
+import { beginSending, nowOf, roomOf, type SendingMark, takeBack, withMore } from './room'
 import { besideRun, type Listener, listenerIn } from './situation'
 import { startStandardRun } from './standard'
 import type { AIChatInputs } from './types'
 import { userMessage } from './userMessage'
-import { CHANGES, readWaiting } from './waiting'
-import { makeRoom, tellRun } from './word'
+import { readWaiting } from './waiting'
+import { isChangeOf, makeRoom, tellRun, WAITS_FOR_RELEASE } from './word'
 
 /** They answer at once, whatever runs. */
 const AT_ANY_TIME = new Set(['help', 'style'])
 
 /** Also by a device, whose PC does the rest. */
 const ANSWERED_HERE = new Set([...AT_ANY_TIME, 'unknown'])
-
-const WAITS_FOR_RELEASE =
-  'Der Film wartet auf deine Freigabe: Gib ihn oben frei, oder markiere dort, was anders sein soll, und schreib es dazu.'
 
 const NOT_READ =
   'Das ließ sich nicht rechtzeitig lesen, und es hat nichts begonnen: Nimm oben „Starten“ oder „Verwerfen“.'
@@ -111,34 +109,44 @@ export function createSender(
 
   /** "Ja, und danach noch einen über Haie" is two messages, in the chat that it was written in. */
   function sayAlso({ chatId, chatType, aiVideos }: Request, text: string | null) {
-    if (text) void sendPrompt(text, false, { chatId: nowOf(chatId), chatType, aiVideos, attachments: [] })
+    const options = { chatId: nowOf(chatId), chatType, aiVideos, attachments: [], forResult: true }
+    if (text) void sendPrompt(text, false, options)
   }
 
-  /** What is said beside a run that waits for its user; false for what can be done meanwhile. */
-  async function answersRun(listener: Listener, request: Request, { reading }: Meant, options: SendOptions) {
+  /** What is said beside a run that waits for its user; undefined for what can be done meanwhile. */
+  async function answersRun(
+    listener: Listener,
+    request: Request,
+    { reading }: Meant,
+    options: SendOptions,
+  ): Promise<Taken | undefined> {
     const { chatId, text, attachments, aiVideos } = request
     const { review, gate } = listener.run
     if (gate && reading === null) {
       tellFailure(chat, chatId, NOT_READ, text)
-      return true
+      return null
     }
     if (reading && attachments.length === 0 && tellRun(chat, chatId, listener, text, reading)) {
       sayAlso(request, reading.also)
-      return true
+      return DONE
     }
-    if (review && aiVideos && reading?.want !== 'talk') {
+    if (review && reading?.want !== 'talk' && (aiVideos || reading?.want === 'reorder')) {
       tellFailure(chat, chatId, WAITS_FOR_RELEASE, text)
-      return true
+      return null
     }
-    const isChange =
-      reading?.want === 'reorder' ||
-      Boolean(reading && gate && listener.run.kind === 'standard' && CHANGES.includes(reading.want))
-    if (!reading || !(isChange || isNewFilm(reading))) return false
     // Another film waits for the one that is offered, and so does a change once that was accepted.
-    const isInstead = reading.when === 'instead' || (isChange && !reading.when)
-    if (isInstead && gate && runRegistry.jobForGateMessage(gate.msgId)) makeRoom(listener, reading)
+    if (!reading || !(isChangeOf(listener.run, reading) || isNewFilm(reading))) return undefined
+    makeRoom(listener, reading)
     await queue({ ...request, reading }, options)
-    return true
+    return DONE
+  }
+
+  /** The first of two films, with the form as it is; the other one waits for it. */
+  async function firstOf(request: Request, { first, also }: Reading): Promise<Request> {
+    const text = first ?? request.text
+    const order = request.order ?? (await orderNow(request.chatType, text))
+    sayAlso(request, also)
+    return { ...request, text, order }
   }
 
   async function carryOut(
@@ -177,24 +185,33 @@ export function createSender(
       return DONE
     }
     const isSettled = options.mode !== undefined
-    const meant: Meant = isSettled ? { isEmpty: true } : await meantBy(given, environment.projectPath)
+    const meant: Meant = isSettled
+      ? { isEmpty: true }
+      : await meantBy(given, environment.projectPath, sending.signal)
+    if (sending.signal.aborted) return null
     const { reading } = meant
-    if (listener && !isSettled && (await answersRun(listener, given, meant, options))) return DONE
+    const answered = listener && !isSettled ? await answersRun(listener, given, meant, options) : undefined
+    if (answered !== undefined) return answered
     // Its run may have got its yes while the message was read.
     if (busyOf(chatId, sending) === 'run') {
       await queue({ ...given, reading }, options)
       return DONE
     }
     if (attachments.length === 0 && reading?.want === 'continue') {
-      sending.end()
-      if (await continuesRun(chatId, environment, given.text)) return DONE
+      const onBegin = () => {
+        sayAlso(given, reading.also)
+        sending.end()
+      }
+      if (await continuesRun(chatId, environment, given.text, onBegin)) return DONE
     }
     const isChange = attachments.length === 0 && reading?.want === 'reorder'
     if (isChange && (await changesCut(chatId, environment, given.text, sending.end))) return DONE
-    const { text, order } = mayMeanFolders(given.text) ? await takeFolderWork(given) : given
+    const usual = modeFor(given, attachments, asked.agent)
+    const isFirst = usual === 'auto' && reading?.also && ordersFilm(given, meant)
+    const wanted = isFirst ? await firstOf(given, reading) : given
+    const { text, order } = mayMeanFolders(wanted.text) ? await takeFolderWork(wanted) : wanted
     if (!text && attachments.length === 0) return DONE
     const request = { ...given, text, order, reading }
-    const usual = modeFor(request, attachments, asked.agent)
     const wished = options.mode ?? (usual === 'auto' && !ordersFilm(request, meant) ? 'standard' : usual)
     const mode = wished === 'pro' && attachments.length === 0 ? 'standard' : wished
     rememberSentChatType(request.chatType)
@@ -205,8 +222,17 @@ export function createSender(
 
   /** Ends what the shown chat works at; false when there is nothing. */
   function stop(): boolean {
-    const run = runRegistry.activeRunForChat(state.get().chatId)
+    const { chatId } = state.get()
+    if (busyOf(chatId) === 'request') return takeBack(chatId)
+    const run = runRegistry.activeRunForChat(chatId)
     return remote.stop() || (run !== null && runRegistry.cancel(run.id))
+  }
+
+  /** What was taken back stands in the field again; what had begun by then ends. */
+  function giveBack(chatId: string, text: string, hasBegun: boolean) {
+    const run = hasBegun ? runRegistry.activeRunForChat(nowOf(chatId)) : null
+    if (run) runRegistry.cancel(run.id)
+    else patch({ returnedPrompt: text }, chatId)
   }
 
   /** "Stopp" and a choice by its name need nobody to read them. */
@@ -216,7 +242,8 @@ export function createSender(
       .flatMap(({ options }) => options.map(({ label }) => label))
     const sure = surely(text, { ...(listener && besideRun(listener)), choices })
     if (sure && listener) return tellRun(chat, chatId, listener, text, sure)
-    if (sure?.want !== 'stop' || !remote.stop(chatId)) return false
+    if (sure?.want !== 'stop') return false
+    if (!remote.stop(chatId)) return takeBack(chatId)
     say(chatId, userMessage(text, [], sure))
     return true
   }
@@ -238,13 +265,15 @@ export function createSender(
     const written = { text, chatType, aiVideos, ...options, listener, inputs: inputs() }
     let run: Taken = null
     try {
-      if (hasVideos(taken)) taken = await whenLookedAt(taken)
+      if (hasVideos(taken)) taken = (await untilStopped(whenLookedAt(taken), sending.signal)) ?? taken
       // The request before it may have made the chat's project meanwhile.
       const place = nowOf(chatId)
       const request = { ...written, chatId: place, isDraft: isDraft && place === shown }
       const videos = hasVideos(taken) ? readyVideos(chat, request, taken) : sent
-      run = videos && (await carryOut({ ...request, attachments: videos }, options, command, sending))
+      if (videos && !sending.signal.aborted)
+        run = await carryOut({ ...request, attachments: videos }, options, command, sending)
     } finally {
+      if (sending.signal.aborted) giveBack(chatId, text, run !== null)
       if (!run && hasVideos(taken))
         patch({ attachments: withMore(taken, roomOf(chatId).attachments) }, chatId)
       sending.end()

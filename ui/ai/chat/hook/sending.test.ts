@@ -4,7 +4,7 @@ import { changeAutoBrief } from '@/making/auto'
 import { readingModel } from '@/making/chat/reading/testing'
 import { loadChatMessages, projectChatId, upsertChatListEntry } from '@/making/chat/storage'
 import { stubPageStorage } from '@/making/chat/storage/testing'
-import { type CraftQuestion, craftQuestionBroker, type Runner, runRegistry } from '@/making/runs'
+import { type CraftQuestion, craftQuestionBroker, NO_MUSIC, type Runner, runRegistry } from '@/making/runs'
 import { currentProject } from '@/making/world/projects'
 import { openEditor } from '@/making/world/projects/testing'
 import { queuedChatMessages } from '../queue'
@@ -39,9 +39,13 @@ const READ: Readonly<Record<string, object>> = {
   'stopp, mach lieber was über kühe': { want: 'film', when: 'instead' },
   'nicht abbrechen': { want: 'continue' },
   'die zweite': { want: 'answer', choice: 'Bernd' },
-  egal: { want: 'answer', choice: 'you decide' },
+  egal: { want: 'answer', choice: 'You decide' },
   'was mit geigen': { want: 'answer', choice: 'was mit geigen', music: 'violins' },
   nö: { want: 'answer', choice: 'Keine Musik' },
+  'nur O-Ton': { want: 'answer', choice: 'nur O-Ton', music: 'none' },
+  '2': { want: 'answer', choice: '2' },
+  'irgendwas ruhiges': { want: 'answer', about: 'irgendwas ruhiges' },
+  'auf englisch bitte': { want: 'reorder', language: 'en' },
   'Mach den Titel größer': { want: 'edit' },
   'lass den film, mach lieber den titel größer': { want: 'edit', when: 'instead' },
   'zu teuer': { want: 'decline' },
@@ -279,6 +283,7 @@ test.each([
   ['stopp, mach lieber was über kühe', true, ['for the chat']],
   ['nicht abbrechen', false, []],
   ['Stop-Motion bitte', false, ['for the chat']],
+  ['auf englisch bitte', true, ['for the chat']],
   ['Mach den Titel größer', false, ['for the film']],
   ['lass den film, mach lieber den titel größer', true, ['for the chat']],
 ])('“%s”, written while a film is made, ends it: %s', async (written, isEnded, waiting) => {
@@ -304,7 +309,10 @@ test.each<[written: string, looksAt: number, voice: unknown, music: unknown, wai
   ['die zweite', 0, 'id-Bernd (lokal)', undefined],
   ['egal', 0, 'left open', undefined],
   ['was mit geigen', 1, undefined, 'violins'],
-  ['nö', 1, undefined, 'id-Keine Musik'],
+  ['nö', 1, undefined, NO_MUSIC.id],
+  ['nur O-Ton', 1, undefined, NO_MUSIC.id],
+  ['2', 0, 'id-Bernd (lokal)', undefined],
+  ['irgendwas ruhiges', 1, undefined, 'irgendwas ruhiges'],
   ['was mit geigen', 0, undefined, undefined],
   ['Weiter', 1, undefined, undefined],
   ['Wie lange dauert das noch?', 1, undefined, undefined, true],
@@ -319,7 +327,7 @@ test.each<[written: string, looksAt: number, voice: unknown, music: unknown, wai
   const heard: unknown[] = [undefined, undefined]
   const asked = [
     question('Welche Stimme?', { options: [option('Anna (lokal)'), option('Bernd (lokal)')] }),
-    question('Welche Musik?', { kind: 'music', freeText: true, options: [option('Keine Musik')] }),
+    question('Welche Musik?', { kind: 'music', freeText: true, options: [NO_MUSIC] }),
   ]
   for (const [index, one] of asked.entries())
     void craftQuestionBroker.ask(run.id, one).then((answer) => {

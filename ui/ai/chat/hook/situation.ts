@@ -1,34 +1,59 @@
 import type { ChatMessage } from '@/making/chat/messages'
+import { lastSaid } from '@/making/chat/notes'
 import type { Situation } from '@/making/chat/reading'
 import { getChatRun, inferChatRun, isMadeFilm, planRunContinue } from '@/making/chat/records'
 import { loadChatMessages } from '@/making/chat/storage'
-import { type CraftQuestion, craftQuestionBroker, type RunJob, runRegistry } from '@/making/runs'
+import {
+  type CraftQuestion,
+  craftQuestionBroker,
+  type RunJob,
+  runRegistry,
+  waitsForUser,
+} from '@/making/runs'
 import { questionInView } from './questions'
 
-/** Who hears what is written in a chat: its run as it is now, with the question that is in view. */
+/**
+ * Who hears what is written in a chat: its run as it is now, with the question that is in view. While the assistant
+ * talks about what waits for an answer, that is what people answer.
+ */
 export interface Listener {
   run: RunJob
   question?: CraftQuestion
 }
 
 export function listenerIn(chatId: string): Listener | null {
-  const run = runRegistry.activeRunForChat(chatId)
+  const run =
+    runRegistry.getSnapshot().jobs.find((job) => job.chatId === chatId && waitsForUser(job)) ??
+    runRegistry.activeRunForChat(chatId)
   return run && { run, question: questionInView(craftQuestionBroker.questionsFor(run.id)) }
 }
 
 const AT_WORK = { auto: 'making', pro: 'cutting', standard: 'editing' } as const
 
-export const asking = ({ question, options }: CraftQuestion): Situation => ({
+type Asked = Pick<CraftQuestion, 'question' | 'options'>
+type AskedOnCard = Asked & { id: string }
+
+export const asking = (...questions: readonly Asked[]): Situation => ({
   place: 'asked',
-  question,
-  choices: options.map(({ label }) => label),
+  question: questions.map(({ question }) => question).join(' '),
+  choices: questions.flatMap(({ options }) => options.map(({ label }) => label)),
 })
+
+/** What a cut asks on its card before it begins. */
+export function askedOnCard({ chatId, question }: RunJob): readonly AskedOnCard[] {
+  const card = loadChatMessages(chatId).find(({ id }) => id === question?.msgId)
+  const questions = card?.role === 'pro_questions' ? (card.questions as Partial<AskedOnCard>[]) : []
+  return questions.map(({ id = '', question = '', options = [] }) => ({ id, question, options }))
+}
 
 /** What is there for somebody who writes while a run works, asks, or waits for a yes. */
 export function besideRun({ run, question }: Listener): Situation {
-  const { gate, kind, prompt } = run
+  const { chatId, gate, kind, prompt } = run
   const { question: offer, costUsd = 0 } = gate?.estimate ?? {}
-  if (gate) return { place: 'offer', about: offer ?? `${prompt}. Price: $${costUsd.toFixed(2)}` }
+  const said = lastSaid(loadChatMessages(chatId))
+  if (gate) return { place: 'offer', about: offer ?? `${prompt}. Price: $${costUsd.toFixed(2)}`, said }
+  if (run.review) return { place: 'release', about: prompt, said }
+  if (run.question) return asking(...askedOnCard(run))
   if (question) return asking(question)
   return { place: AT_WORK[kind], ...(kind === 'auto' && { about: prompt }) }
 }
@@ -56,6 +81,7 @@ export function inChat(chatId: string, isEmpty: boolean): Situation {
   // What was made may have been taken back since.
   const beside = isEmpty ? undefined : made
   const unfinished = unfinishedIn(chatId)
-  if (unfinished) return { place: 'stopped', about: unfinished.prompt, beside }
-  return { place: beside ?? 'empty', films: isEmpty ? [] : messages.flatMap(titleOf) }
+  const said = lastSaid(messages)
+  if (unfinished) return { place: 'stopped', about: unfinished.prompt, beside, said }
+  return { place: beside ?? 'empty', films: isEmpty ? [] : messages.flatMap(titleOf), said }
 }

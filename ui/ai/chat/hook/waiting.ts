@@ -1,5 +1,6 @@
 import { surely } from '@/making/chat/meaning'
 import { isNewFilm, type Reading, readMessage } from '@/making/chat/reading'
+import { untilStopped } from '@/making/model'
 import {
   cancelQueuedChatMessage,
   changeQueuedChatMessage,
@@ -9,15 +10,20 @@ import {
 } from '../queue'
 import { busyOf, subscribeBusy } from './busy'
 import type { Chat } from './chat'
-import { nowOf } from './room'
+import { nowOf, roomOf } from './room'
 import { besideRun, type Listener, listenerIn } from './situation'
 import { userMessage } from './userMessage'
-import { makeRoom, tellRun } from './word'
+import { CHANGES, makeRoom, sayNotice, tellRun } from './word'
 
 /** A language model that works on the processor beside a film takes minutes, and the message waits in any case. */
 const LONGEST_WAIT_MS = 1_800_000
 
-export const CHANGES: readonly Reading['want'][] = ['edit', 'clip', 'cut']
+const ENDS: readonly Reading['want'][] = ['stop', 'reorder']
+const SOON_MS = 6000
+const NOT_READ_YET =
+  'Ob das die Frage über dem Eingabefeld beantwortet, ist noch nicht gelesen: Schneller geht es mit den Antworten dort.'
+const TOO_LATE =
+  'Die ersten Clips sind schon in Arbeit: Der Film wird fertig, wie er bestellt ist, dann kommt das dran. „Stopp“ beendet ihn vorher.'
 
 /** What is to be done with a film or cut that is being made waits for that, also when it is stopped, but not in its place. */
 const isForResult = (listener: Listener | null, reading: Reading) =>
@@ -47,16 +53,20 @@ export async function readWaiting(
   const isWaiting = () => queuedChatMessages(nowOf(chatId)).some((one) => one.id === id)
   const taken = new AbortController()
   const stopLooking = subscribeChatQueue(() => isWaiting() || taken.abort())
-  const situation = listener ? besideRun(listener) : { place: 'making' as const }
-  const reading =
-    surely(text, situation) ??
-    (await readMessage(text, situation, { withinMs: LONGEST_WAIT_MS, signal: taken.signal }))
+  const about = roomOf(chatId).sending.map((one) => one.text)
+  const situation = listener ? besideRun(listener) : { place: 'making' as const, about: about.join(' ') }
+  const reads = { withinMs: LONGEST_WAIT_MS, signal: taken.signal }
+  const asked = Promise.resolve(surely(text, situation) ?? readMessage(text, situation, reads))
+  // The run may wait for just this answer.
+  const isLate = situation.place === 'asked' && !(await untilStopped(asked, AbortSignal.timeout(SOON_MS)))
+  if (isLate && isWaiting()) sayNotice(chat, nowOf(chatId), NOT_READ_YET)
+  const reading = await asked
   stopLooking()
-  // Who stops a request that is on its way means what it begins.
-  if (reading?.want === 'stop' && !listener) await untilBegun(chatId)
-  if (!reading || !isWaiting()) return
+  if (!reading) return
+  // Who stops or changes a request that is on its way means what it begins.
+  if (!listener && (reading.when === 'instead' || ENDS.includes(reading.want))) await untilBegun(chatId)
+  if (!isWaiting()) return
   const place = nowOf(chatId)
-  // The request before it may have begun only now.
   const hearing = listener ?? listenerIn(place)
   if (!hearing && reading.want === 'stop' && stopPc(place)) {
     cancelQueuedChatMessage(id)
@@ -67,5 +77,7 @@ export async function readWaiting(
     return sayAlso(reading.also)
   }
   changeQueuedChatMessage(id, { reading, forResult: isForResult(hearing, reading) })
-  if (hearing && reading.when === 'instead') makeRoom(hearing, reading)
+  const hasRoom = hearing !== null && makeRoom(hearing, reading)
+  const isTooLate = !hasRoom && hearing?.run.kind === 'auto' && reading.want === 'reorder' && !reading.when
+  if (isTooLate) sayNotice(chat, place, TOO_LATE)
 }

@@ -97,6 +97,105 @@ test.each<[Situation['place'], string, string, string]>([
   expect(begun).toEqual([begins])
 })
 
+test.each([
+  ['super, jetzt bitte den film dazu', {}, 'assistant'],
+  ['ne, lieber was über wale', { about: 'wale' }, 'film'],
+])('after a talk “%s”, read as a film of %j, goes to the %s', async (text, more, begins) => {
+  const { chatId, sendPrompt, begun } = room('empty', () => ({ want: 'film', ...more }))
+  upsertChatMessages(chatId, [{ id: 'said', role: 'model', text: 'Der alte Apfelbaum …' }])
+  await sendPrompt(text)
+  expect(begun).toEqual([begins])
+})
+
+test('a request that is still being read can be stopped, and stands in the field again', async () => {
+  const { chat, stop, sendPrompt, begun } = room('empty', () => new Promise(() => {}))
+  const sent = sendPrompt('Ein Film über Wale')
+  expect(stop()).toBe(true)
+  await sent
+  expect([begun, chat.state.get().returnedPrompt]).toEqual([[], 'Ein Film über Wale'])
+})
+
+test('two films in one message are made one after the other, each by its own words', async () => {
+  const two = { want: 'film', about: 'Wale', first: 'Ein Film über Wale', also: 'Ein Film über Haie' }
+  const { chatId, sendPrompt } = room('empty', (message) =>
+    message.includes('Haie') ? two : undefined,
+  )
+  await sendPrompt('Mach einen Film über Wale und danach einen über Haie')
+  expect(loadChatMessages(chatId)[0]).toMatchObject({ text: 'Ein Film über Wale' })
+  expect(queuedChatMessages(chatId)).toMatchObject([{ text: 'Ein Film über Haie' }])
+})
+
+test.each([
+  ['ruhig', { want: 'answer', choice: 'ruhig' }, { mood: 'o2' }, false],
+  ['eher lustig', { want: 'edit' }, { mood: 'eher lustig' }, false],
+  ['egal', { want: 'answer', choice: 'you decide' }, {}, true],
+])('“%s”, read as %j, answers what a cut asks before it begins', async (text, read, answers, auto) => {
+  const { chatId, sendPrompt, begun } = room('empty', () => read)
+  const options = ['lustig', 'ruhig'].map((label, index) => ({ id: `o${index + 1}`, label }))
+  const questions = [{ id: 'mood', question: 'Welche Stimmung?', options }]
+  const runner: Runner = async ({ io }) => ({
+    summary: await io.awaitAnswers({ id: io.nextMsgId(), role: 'pro_questions', questions }),
+  })
+  const cut = runRegistry.startRun({ kind: 'pro', chatId, runner })
+  await vi.waitFor(() => expect(runRegistry.activeRunForChat(chatId)?.question).toBeTruthy())
+  await sendPrompt(text)
+  expect([(await cut?.finished)?.summary, begun]).toEqual([{ answers, auto, text }, []])
+})
+
+/** A film that waits for a yes to its price. */
+async function offered(read: Parameters<typeof readingModel>[0]) {
+  const made = room('empty', read)
+  let answer: boolean | undefined
+  runRegistry.setRunner('auto', async ({ io }) => {
+    answer = await io.awaitApproval({ costUsd: 3 })
+    return {}
+  })
+  void made.sendPrompt('Ein Film über Wale')
+  const isAsked = () => expect(runRegistry.activeRunForChat(made.chatId)?.status).toBe('gate')
+  await vi.waitFor(isAsked, { timeout: 60_000 })
+  return { ...made, answer: () => answer }
+}
+
+test('“Ja” agrees to a price also while the assistant still talks about it, but not to what it has asked since', async () => {
+  const { chatId, sendPrompt, answer } = await offered((message) => ({
+    want: { 'Ein Film über Wale': 'film', ja: 'reorder' }[message] ?? 'talk',
+  }))
+  let say = () => {}
+  runRegistry.setRunner('standard', () => new Promise((done) => (say = () => done({}))))
+  const asked = sendPrompt('was kostet das genau?')
+  await vi.waitFor(() => expect(runRegistry.activeRunForChat(chatId)?.kind).toBe('standard'))
+  await sendPrompt('ja')
+  await vi.waitFor(() => expect(answer()).toBe(true))
+  say()
+  await asked
+
+  const again = await offered((message) => ({ want: message === 'ja' ? 'reorder' : 'film' }))
+  upsertChatMessages(again.chatId, [{ id: 'said', role: 'model', text: '3 $. Soll ich ihn kürzen?' }])
+  await again.sendPrompt('ja')
+  expect([again.answer(), queuedChatMessages(again.chatId).map(({ text }) => text)]).toEqual([false, ['ja']])
+})
+
+test('beside a price nothing is lost that a silent model could not read', async () => {
+  const { chat, sendPrompt, answer } = await offered((message) =>
+    message === 'Nimm das' ? '' : { want: 'film' },
+  )
+  const video = {
+    id: 1,
+    fileName: 'wal.mp4',
+    path: '/wal.mp4',
+    file: null,
+    thumbnailUrl: null,
+    errorMessage: null,
+  }
+  chat.patch({ attachments: { reference: null, targets: [{ ...video, state: 'ready' }] } })
+  await sendPrompt('Nimm das')
+  expect([answer(), chat.state.get()]).toMatchObject([
+    undefined,
+    { returnedPrompt: 'Nimm das', attachments: { targets: [{ fileName: 'wal.mp4' }] } },
+  ])
+  await sendPrompt('nein')
+})
+
 test('with “KI-Videos” off nobody is asked, but right after something was stopped', async () => {
   const off = room('film', () => ({ want: 'film' }), false)
   await off.sendPrompt('Ein Film über Möwen')

@@ -1,61 +1,110 @@
 import { namesChoice, surely } from '@/making/chat/meaning'
 import { newMessageId } from '@/making/chat/pieces'
-import { type Reading, readMessage, YOU_DECIDE } from '@/making/chat/reading'
-import { type CraftQuestion, craftQuestionBroker, runRegistry, waitsForUser } from '@/making/runs'
+import { isNewFilm, type Reading, readMessage, YOU_DECIDE } from '@/making/chat/reading'
+import { loadChatMessages } from '@/making/chat/storage'
+import {
+  type CraftQuestion,
+  craftQuestionBroker,
+  NO_MUSIC,
+  type RunJob,
+  runRegistry,
+  waitsForUser,
+} from '@/making/runs'
 import type { Chat } from './chat'
-import { asking, type Listener } from './situation'
+import { askedOnCard, asking, type Listener } from './situation'
 import { userMessage } from './userMessage'
 
 const WORDS: readonly Reading['want'][] = ['continue', 'stop', 'accept', 'decline', 'answer']
+export const CHANGES: readonly Reading['want'][] = ['edit', 'clip', 'cut']
+/** From the first clip on; before them little is paid. */
+const WITH_CLIPS: readonly unknown[] = ['video', 'lips', 'enlarge', 'commit']
+
 const GONE = 'Darauf wartet hier nichts mehr, es hat nichts begonnen.'
 const NO_CHOICE = 'Das steht nicht zur Wahl: Nimm eine der Antworten über dem Eingabefeld.'
 const GOES_ON = 'Es läuft schon weiter.'
 const WAITS_FOR_YES = 'Es geht weiter, sobald du oben zustimmst.'
+export const WAITS_FOR_RELEASE =
+  'Der Film wartet auf deine Freigabe: Gib ihn oben frei, oder markiere dort, was anders sein soll, und schreib es dazu.'
+
+export function sayNotice(chat: Chat, chatId: string, content: string): void {
+  chat.say(chatId, { id: newMessageId(), role: 'system', isNotice: true, content, createdAt: Date.now() })
+}
+
+/** The option that a choice names; models may also copy its number, as it was written. */
+function chosenOf<Option extends { label: string }>(options: readonly Option[], choice: string | null) {
+  const named = options.find(({ label }) => choice && namesChoice(label, choice))
+  const [, number] = /^(\d+)\.?$/.exec(choice ?? '') ?? []
+  if (named || !number) return named
+  return options.find(({ label }) => label.startsWith(`${number} `)) ?? options[Number(number) - 1]
+}
 
 /** Answers a question in the words of the chat or of its own field: one of its choices, or what was written. */
 export function answerWith(
   { id, kind, options, freeText }: CraftQuestion,
   { choice, music }: Reading,
+  written: string,
 ): boolean {
   if (choice === YOU_DECIDE) return craftQuestionBroker.skip(id)
-  const option = options.find(({ label }) => choice && namesChoice(label, choice))
+  const isWithout = kind === 'music' && music === ''
+  const option = isWithout ? options.find((one) => one.id === NO_MUSIC.id) : chosenOf(options, choice)
   if (option) return craftQuestionBroker.answer(id, { optionId: option.id })
   // Music is searched by English words.
-  const text = (kind === 'music' && music) || choice
-  return freeText && text !== null && craftQuestionBroker.answer(id, { text })
+  const text = (kind === 'music' && music) || choice || written
+  return freeText && craftQuestionBroker.answer(id, { text })
 }
 
 /** What was written into the question's own field, "egal" too; false when it answers something else. */
 export async function answerInWords(question: CraftQuestion, text: string): Promise<boolean> {
   const situation = asking(question)
   const reading = surely(text, situation) ?? (await readMessage(text, situation))
-  if (reading?.want === 'answer' && answerWith(question, reading)) return true
+  if (reading?.want === 'answer' && answerWith(question, reading, text)) return true
   return reading === null && craftQuestionBroker.answer(question.id, { text })
 }
 
-/** False when the run has no use for it, or no longer. */
-function hears({ run, question }: Listener, reading: Reading): boolean {
-  const { want, choice } = reading
-  if (want === 'answer') {
-    const open = craftQuestionBroker.questionsFor(run.id)
-    const isNamed = ({ options }: CraftQuestion) =>
-      options.some(({ label }) => choice && namesChoice(label, choice))
-    // "Bernd" is a voice, also while the question for the music is in view.
-    const meant = open.find(({ id }) => id === question?.id)
-    const answered = meant && isNamed(meant) ? meant : (open.find(isNamed) ?? meant)
-    return answered !== undefined && answerWith(answered, reading)
-  }
-  // The assistant would go on without what it has offered.
-  const isOver = want === 'stop' && run.kind === 'standard'
-  const isDecided = !isOver && run.gate && runRegistry.decideGateByMessage(run.gate.msgId, want === 'accept')
-  return isDecided || (want === 'stop' && runRegistry.cancel(run.id))
+/** Answers what a cut asks before it begins; what else is wanted of it goes along. */
+function answersCard(run: RunJob, { choice }: Reading, text: string): boolean {
+  const questions = askedOnCard(run)
+  const auto = choice === YOU_DECIDE
+  const answers = questions.flatMap(({ id, options }) => {
+    const answer = chosenOf(options, choice)?.id ?? (questions.length === 1 && !auto && text)
+    return answer ? [[id, answer]] : []
+  })
+  return runRegistry.answerQuestions(run.id, { answers: Object.fromEntries(answers), auto, text })
 }
 
-function noticeAfter(listener: Listener, reading: Reading): string | null {
+/** The assistant would go on without what it has offered. */
+const ends = ({ id, kind, gate }: RunJob): boolean =>
+  (kind !== 'standard' && gate !== null && runRegistry.decideGateByMessage(gate.msgId, false)) ||
+  runRegistry.cancel(id)
+
+/** False when the run has no use for it, or no longer. */
+function hears({ run, question }: Listener, reading: Reading, text: string): boolean {
+  const { want, choice } = reading
+  if (want === 'stop') {
+    const last = runRegistry.activeRunForChat(run.chatId)
+    return ends(last && !waitsForUser(last) ? last : run)
+  }
+  if (run.question) return answersCard(run, reading, text)
+  if (want !== 'answer')
+    return run.gate !== null && runRegistry.decideGateByMessage(run.gate.msgId, want === 'accept')
+  const open = craftQuestionBroker.questionsFor(run.id)
+  const isNamed = ({ options }: CraftQuestion) =>
+    options.some(({ label }) => choice && namesChoice(label, choice))
+  // "Bernd" is a voice, also while the question for the music is in view.
+  const meant = open.find(({ id }) => id === question?.id)
+  const answered = meant && isNamed(meant) ? meant : (open.find(isNamed) ?? meant)
+  return answered !== undefined && answerWith(answered, reading, text)
+}
+
+function noticeAfter(listener: Listener, reading: Reading, text: string): string | null {
   const { run, question } = listener
-  if (reading.want === 'continue') return waitsForUser(run) ? WAITS_FOR_YES : GOES_ON
-  if (hears(listener, reading)) return null
-  return craftQuestionBroker.questionsFor(run.id).some(({ id }) => id === question?.id) ? NO_CHOICE : GONE
+  const { gate, review } = run
+  const isForYes = gate && runRegistry.jobForGateMessage(gate.msgId) && WAITS_FOR_YES
+  const waits = review && runRegistry.jobForReviewMessage(review.msgId) ? WAITS_FOR_RELEASE : isForYes
+  if (reading.want === 'continue') return waits || GOES_ON
+  if (hears(listener, reading, text)) return null
+  const isOpen = craftQuestionBroker.questionsFor(run.id).some(({ id }) => id === question?.id)
+  return waits || (isOpen ? NO_CHOICE : GONE)
 }
 
 /**
@@ -69,14 +118,29 @@ export function tellRun(
   text: string,
   reading: Reading,
 ): boolean {
-  if (!WORDS.includes(reading.want)) return false
+  const isOfCut = listener.run.question && reading.want !== 'talk' && !isNewFilm(reading)
+  if (!isOfCut && !WORDS.includes(reading.want)) return false
   chat.say(chatId, userMessage(text, [], reading))
-  const content = noticeAfter(listener, reading)
-  if (content)
-    chat.say(chatId, { id: newMessageId(), role: 'system', isNotice: true, content, createdAt: Date.now() })
+  const notice = noticeAfter(listener, reading, text)
+  if (notice) sayNotice(chat, chatId, notice)
   return true
 }
 
-/** Ends what is in the way of another wish. */
-export const makeRoom = (listener: Listener, reading: Reading): boolean =>
-  hears(listener, { ...reading, want: 'stop' })
+const hasClips = ({ id, chatId }: RunJob): boolean =>
+  loadChatMessages(chatId).some(
+    (message) => message.role === 'auto_step' && message.runId === id && WITH_CLIPS.includes(message.phase),
+  )
+
+/** Whether a wish changes what has hardly begun, so that this is to begin anew. */
+export function isChangeOf(run: RunJob, { want }: Reading): boolean {
+  const { kind, gate, review } = run
+  if (want === 'reorder') return gate !== null || (kind === 'auto' && !review && !hasClips(run))
+  return gate !== null && kind === 'standard' && CHANGES.includes(want)
+}
+
+/** Ends what is in the way of another wish; false when that has to wait. */
+export function makeRoom({ run }: Listener, reading: Reading): boolean {
+  const isInstead = reading.when ? reading.when === 'instead' : isChangeOf(run, reading)
+  // What was offered may have got its yes meanwhile.
+  return isInstead && (!run.gate || runRegistry.jobForGateMessage(run.gate.msgId) !== null) && ends(run)
+}

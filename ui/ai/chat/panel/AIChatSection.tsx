@@ -224,7 +224,7 @@ export function AIChatSection(props: AIChatSectionProps) {
           attachments={!props.isGraphic && <AttachmentRow chat={chat} />}
           isBusy={busy}
           onSend={(text) => void chat.sendPrompt(text)}
-          onStop={chat.busy === 'request' ? undefined : chat.stopStreaming}
+          onStop={chat.stopStreaming}
           seedText={seedPrompt || returnedPrompt}
           onSeedConsumed={onSeedConsumed}
           onUndo={props.onUndo}

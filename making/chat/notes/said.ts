@@ -1,0 +1,9 @@
+import type { ChatMessage } from '../messages'
+
+const isResult = ({ role }: ChatMessage) => role === 'model' || /^(?:auto|pro)_/.test(role)
+
+/** What the assistant said last, as long as nothing was made or offered since: people may answer it. */
+export function lastSaid(messages: readonly ChatMessage[]): string | undefined {
+  const last = messages.findLast(isResult)
+  return last?.role === 'model' && last.error !== true ? last.text : undefined
+}
