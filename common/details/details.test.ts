@@ -236,6 +236,21 @@ it.each([
   expect(characters[0]).toMatchObject({ name: 'Anna Berger', ...expected })
 })
 
+it.each([
+  ['has lost an eye in a film', { appearance: 'Hat jetzt ein Glasauge.', images: ['r2__master.png'] }, true],
+  [
+    'was ordered to look so',
+    { appearance: 'Schwarzes Haar.', images: ['r2__master.png'], isChanged: true },
+    false,
+  ],
+  ['has learnt something', { knowledge: 'Kennt den Täter.' }, false],
+])('has somebody drawn anew who %s: %j', (_, told, isDrawnAnew) => {
+  const known = normalizeProjectDetails({ characters: [{ ...TYPED, images: ['foto.jpg'] }] })
+  expect(patched({ characters: [{ name: 'Anna', ...told }] }, 2, known).characters[0]!.newLook).toBe(
+    isDrawnAnew,
+  )
+})
+
 it('brings nobody back who was taken out while their film was made', () => {
   const told = {
     characters: [

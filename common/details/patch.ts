@@ -96,7 +96,12 @@ function mergeDetailsList<Item extends Entity>(
       ([name]) => !isLate || !LOOKS.includes(name) || !(stored as Loose)[name],
     )
     const next = mergeDetailsRecord(stored, Object.fromEntries(news), normalize)
-    if (entry.images.length > 0) next.newLook = false
+    const images = [...stored.images, ...entry.images]
+    // Somebody who has lost an eye in this film still has both in its pictures.
+    const isOther =
+      kindLabel === 'Figur' && LOOKS.some((name) => (next as Loose)[name] !== (stored as Loose)[name])
+    if (isOther && !given.isChanged && images.length > 0) next.newLook = true
+    else if (entry.images.length > 0) next.newLook = false
     for (const name of given.isChanged ? LOOKS : []) {
       const [before, now] = [(stored as Loose)[name], (entry as Loose)[name]].map(String)
       if (isRewritten(before!, now!)) Object.assign(next, { [name]: now })
