@@ -17,7 +17,7 @@ class Person:
         self.record = record
         self.name = str(record.get("id") or f"person_{index}")
         self.title = str(record.get("name") or record.get("id") or "")
-        self.tone = PEOPLE_TONES[index % len(PEOPLE_TONES)]
+        self.tone = PEOPLE_TONES[int(record.get("tone", index)) % len(PEOPLE_TONES)]
         self.height = float(record.get("height") or 1.75)
         self.position = numbers(record.get("pos"), 2, 0.0)
         self.facing = float(record.get("facing") or 0)
@@ -118,8 +118,10 @@ def label_head(person, camera):
     """A name over the head, turned to the camera in every frame."""
     if not person.title:
         return
-    label = text_object(f"{person.name}_label", person.title, 0.5, person.tone)
+    way = math.dist(camera.location[:2], person.position)
+    size = min(0.5, 0.06 * way)
+    label = text_object(f"{person.name}_label", person.title, size, person.tone)
     label.parent = next(iter(person.bodies.values()))[0]
-    label.location = (0, 0, person.height + 0.35)
+    label.location = (0, 0, person.height + 0.7 * size)
     turn = label.constraints.new("TRACK_TO")
     turn.target, turn.track_axis, turn.up_axis = camera, "TRACK_Z", "UP_Y"

@@ -26,8 +26,9 @@ def by_person(changes):
 
 def add_camera(scene):
     camera = bpy.data.objects.new("shot_cam", bpy.data.cameras.new("shot_cam"))
-    camera.data.sensor_fit = "HORIZONTAL"
-    camera.data.sensor_width = 36
+    # An upright film shows people as large as a wide one.
+    camera.data.sensor_fit = "VERTICAL"
+    camera.data.sensor_height = 20.25
     camera.data.clip_start, camera.data.clip_end = 0.05, 500
     camera.rotation_mode = "QUATERNION"
     scene.collection.objects.link(camera)
@@ -154,6 +155,7 @@ def render_shot(layout_file, shot_file, out, keeps_frames):
     with_taken_poses(layout, shot)
     people = [build_person(one, index, things) for index, one in enumerate(layout.get("people") or [])]
     camera = add_camera(scene)
+    aim(camera, camera_at(shot, 0, 1), 1)
     for person in people:
         label_head(person, camera)
     animate(shot, scene, camera, people)

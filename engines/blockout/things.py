@@ -6,6 +6,7 @@ from colours import clay, grey, lighter, read_colour
 from mesh import Solids
 
 WALL = 0.2
+OPEN_GROUND = 800
 CROWD_SPACING = 0.6
 SEATS = ("throne", "chair", "bench")
 
@@ -152,7 +153,7 @@ def room_size(room):
 
 
 def build_room(room):
-    """Answers the floor and the walls. The front stays open unless the room asks for its wall."""
+    """Answers the floor and the walls; under the sky there are none. The front stays open unless the room asks for its wall."""
     width, depth, height = room_size(room)
     floor_tone = clay(read_colour(room.get("floor"), grey(0.5)), 0, keep=0.6, lo=0.22, hi=0.38)
     wall_tone = clay(read_colour(room.get("walls"), grey(0.6)), 1, keep=0.5, lo=0.72, hi=0.86)
@@ -162,6 +163,8 @@ def build_room(room):
         solids.box(*box_sizes)
         return solids.to_object(name, colour)
 
+    if room.get("open"):
+        return part("floor", floor_tone, 0, depth / 2, -0.02, OPEN_GROUND, OPEN_GROUND, 0.02), []
     floor = part("floor", floor_tone, 0, depth / 2, -0.02, width + 2 * WALL, depth, 0.02)
     walls = [
         part(name, wall_tone, side * (width + WALL) / 2, (depth + WALL) / 2, 0, WALL, depth + WALL, height)

@@ -368,8 +368,8 @@ export interface AutoVideoManifest {
   layoutErrors?: Record<string, string>
   layoutNotes?: Record<string, string>
   layoutOverrides?: Record<string, Partial<ShotLayout>>
-  /** Moving grey models of the shots; `frames` is how many pictures one has. */
-  sketchFiles?: Record<string, { video: string; first: string | null; frames?: number }>
+  /** Moving grey models of the shots; `frames` is how many pictures one has, `shows` what of its shot. */
+  sketchFiles?: Record<string, { video: string; first: string | null; frames?: number; shows?: string }>
   /** The sketches of whole scenes. */
   sceneSketches?: Record<string, string>
 

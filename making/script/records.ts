@@ -147,7 +147,6 @@ export interface Scene {
   light?: string
   narration: NarrationLine[]
   shots: Shot[]
-  map?: SceneMap
 }
 
 export interface NarrationLine {
@@ -251,31 +250,15 @@ export interface ShotContinuity {
   direction?: string
   opensWith?: string
   stillTrue?: string[]
-  offFrame?: string[]
   speakerId?: string
   returnsTo?: PlaceReturn | null
-  mapLine?: string
-  mapAt?: Record<string, FloorPoint>
 }
 
-/** A scene comes back to a place: what and who is as it was. */
+/** A scene comes back to a place, and finds it as it was. */
 export interface PlaceReturn {
   placeId: string
   placeName: string
   stillTrue: string[]
-  present: string[]
-  gone: string[]
-}
-
-/** Metres: x from left to right, z away from the camera. */
-export interface FloorPoint {
-  x: number
-  z: number
-}
-
-export interface SceneMap {
-  anchors: ({ name: string } & FloorPoint)[]
-  people: Record<string, FloorPoint>
 }
 
 /** What the script needs to know of the engine that makes the clips. */

@@ -52,7 +52,15 @@ export interface RoomPerson {
 
 /** A place as a rough model. */
 export interface RoomPlan {
-  room: { width: number; depth: number; height: number; floor: string; walls: string }
+  room: {
+    width: number
+    depth: number
+    height: number
+    floor: string
+    walls: string
+    /** Under the sky: without walls. */
+    open?: true
+  }
   objects: RoomObject[]
   people: RoomPerson[]
 }

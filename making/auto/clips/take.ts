@@ -8,7 +8,7 @@ import { loadReferenceImage } from '../manifest'
 import type { CompiledShotPrompt } from '../prompts/compiled'
 import { readShot } from '../prompts/seen'
 import { buildVideoPrompt } from '../prompts/video'
-import { layoutLineOf } from '../rooms'
+import { layoutLineOf, sketchOf } from '../rooms'
 import { ClipFault, codeOf } from './faults'
 import { motionScoreOf } from './motion'
 import { pollBudgetSeconds, withStallBudget } from './patience'
@@ -77,7 +77,7 @@ export async function makeTake(
 ): Promise<Take> {
   const { deps, ctl, engine, tell } = work
   const run = ctl.state()
-  const { brief, shotHistory, reworkNotes, notes, sketchFiles, voiceRefs } = run
+  const { brief, shotHistory, reworkNotes, notes, voiceRefs } = run
   const { ratio, speechInClip } = factsOf(run)
   const storyboard = speechInClip
     ? withOwnWords(run.storyboard!, planned, work.planned, deps.onlyWords)
@@ -88,7 +88,8 @@ export async function makeTake(
   // Without a recording nobody moves the mouth.
   const wantsDialogue = planned.wantsDialogue && (voice !== null || !engine.audioDriven || speechInClip)
   const shot = { ...planned, wantsDialogue, camera: options.camera ?? planned.camera }
-  const { speaker, unseen } = readShot(shot, storyboard)
+  const seen = readShot(shot, storyboard)
+  const { speaker, unseen } = seen
   const said = speaker ?? unseen
   const speaks = Boolean(speechInClip && engine.speaksPrompt && said && !voice)
   const voiceWish = speechInClip && !voice && said ? notes?.voices?.[said.id]?.words : undefined
@@ -104,7 +105,7 @@ export async function makeTake(
     attempt,
     modelSpeaks: speaks,
     recordedVoice: voice !== null,
-    layoutLine: layoutLineOf(shot, storyboard),
+    layoutLine: layoutLineOf(seen),
     userNote: wishes.filter(Boolean).join('; '),
   })
   const earlier = shotHistory?.[shot.id]?.length ?? 0
@@ -114,7 +115,7 @@ export async function makeTake(
   const isClose = shot.framing === 'close' || shot.framing === 'detail'
   const travels = leadsWithTravelVerb(shot.subjectAction || shot.action, brief.language)
   const { upscale, styleLora, layoutLora } = deps.localVideoOptions
-  const layout = isLtx && layoutLora && sketchFiles?.[shot.id]?.video
+  const layout = isLtx && layoutLora && sketchOf(planned, run)?.video
   const layoutVideo = layout ? await loadReferenceImage(deps.fs, layout) : null
   const sounds = speaks ? await loadReferenceImage(deps.fs, voiceRefs?.[said!.id]) : null
   const local: ClipDirections = {

@@ -50,10 +50,10 @@ const CAMERA_VERBS: Readonly<Record<string, string>> = {
 const MOST_WORDS = 8
 
 const MOVE_COMPLETES =
-  ' The move is smooth and completes, then the camera holds still on the final framing for the last second.'
+  ' The move is smooth and completes, then the camera stays on the final framing for the last second.'
 
 /** Moves are planned as "dive with" or "crane down into". */
-const whole = (move: string) =>
+export const wholeMove = (move: string): string =>
   move
     .replace(/(?<=\s(?:into|over|through|reveal))$/i, ' the scene')
     .replace(/(?<=\s(?:with|around|towards?|alongside|behind|past|after))$/i, ' the subject')
@@ -64,7 +64,7 @@ export function cameraMoveSentence(move: string): string {
   const [first = '', ...rest] = plain.split(/\s+/)
   const verb = CAMERA_VERBS[first.toLowerCase()]
   if (verb && rest.length < MOST_WORDS)
-    return `The camera ${whole([verb, ...rest].join(' '))}.${MOVE_COMPLETES}`
+    return `The camera ${wholeMove([verb, ...rest].join(' '))}.${MOVE_COMPLETES}`
   if (/^point[- ]of[- ]view/i.test(plain))
     return `The camera moves forward as a point-of-view shot.${MOVE_COMPLETES}`
   return `Camera: ${plain}.`
@@ -73,5 +73,5 @@ export function cameraMoveSentence(move: string): string {
 /** Faces want a quiet camera. */
 export const steadyCameraSentence = (shot: Shot, fallback: string): string =>
   /push|drift in|dolly in|creep|towards/i.test(cameraMoveFor(shot, fallback))
-    ? 'The camera pushes in slowly and settles, holding still on the final framing.'
-    : 'Static camera, the frame held steady.'
+    ? 'The camera pushes in slowly and stays on the final framing.'
+    : 'The camera stays with the face.'

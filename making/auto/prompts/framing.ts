@@ -1,44 +1,76 @@
 import type { Shot } from '@/making/script'
+import type { Seen } from './seen'
 import { joinPresent } from './words'
 
-const FRAMING_PHRASES: Readonly<Record<Shot['framing'], string>> = {
-  wide: 'a wide shot, the whole figure small in its surroundings',
-  full: 'a full shot, the whole figure filling the frame top to bottom',
-  medium: 'a medium shot, from the waist up',
-  close: 'a close-up on the face or the key detail',
-  detail: 'an extreme close-up on one detail',
+type Phrases<Key extends string> = Readonly<Record<Key, string>>
+
+/** Of one person, of several, and of what is none. */
+const FRAMING_PHRASES: Readonly<Record<Shot['framing'], readonly [string, string, string]>> = {
+  wide: [
+    'a wide shot, the whole figure small in its surroundings',
+    'a wide shot, the whole figures small in their surroundings',
+    'a wide shot of the whole place',
+  ],
+  full: [
+    'a full shot, the whole figure filling the frame top to bottom',
+    'a full shot, everybody whole from top to bottom',
+    'a full shot, nothing of it cut off',
+  ],
+  medium: ['a medium shot, from the waist up', 'a medium shot, from the waist up', 'a medium shot'],
+  close: ['a close-up on the face or the key detail', 'a close-up', 'a close-up'],
+  detail: ['an extreme close-up on one detail', 'an extreme close-up', 'an extreme close-up on one detail'],
 }
 
-const FACING_PHRASES: Readonly<Record<Shot['facing'], string>> = {
+const SPEAKING_FACE = 'a close-up on the face'
+
+const FACING_PHRASES: Phrases<Shot['facing']> = {
   front: 'facing the camera',
   three_quarter: 'turned three-quarters to the camera',
   profile: 'in profile',
   back: 'seen from behind',
 }
+const TURNED_ROUND =
+  'seen from behind, the head turned round to the camera so that the face is clearly visible'
 
-const VIEWPOINT_PHRASES: Readonly<Record<Shot['viewpoint'], string>> = {
+const VIEWPOINT_PHRASES: Phrases<Shot['viewpoint']> = {
   master: '',
   left: 'the camera a step to the left, seeing the scene from that side',
   right: 'the camera a step to the right, seeing the scene from that side',
   opposite: 'seen from the opposite side of the scene',
-  over_shoulder:
-    'over the shoulder of the person in the foreground, their head and shoulder dark and soft at the edge of the frame',
-  pov: 'a point-of-view shot: the camera stands where their eyes are and we see what they see, so they are not in the picture',
+  over_shoulder: 'past their own shoulder, what lies before them in the picture too',
+  pov: 'a point-of-view shot: we see what somebody sees, whose own face is not in the picture',
 }
 
-const ANGLE_PHRASES: Readonly<Record<Shot['angle'], string>> = {
+const ANGLE_PHRASES: Phrases<Shot['angle']> = {
   eye: '',
   low: 'the camera low, near the ground, looking up at them so they loom',
   high: 'the camera high above head height, looking down so they look small in the place',
   overhead: "straight down from directly overhead, a bird's-eye view of the whole place",
   dutch: 'the camera tilted off level, the horizon slanted',
 }
+/** Where the place isn't seen, nor the ground. */
+const NEAR_ANGLES: Partial<Phrases<Shot['angle']>> = {
+  low: 'seen from slightly below',
+  high: 'seen from slightly above',
+  overhead: 'seen from straight above',
+}
 
 /** How the camera sees a shot. */
-export const framingSentence = ({ framing, facing, viewpoint, angle }: Shot): string =>
-  joinPresent([
-    FRAMING_PHRASES[framing],
-    FACING_PHRASES[facing],
-    VIEWPOINT_PHRASES[viewpoint],
-    ANGLE_PHRASES[angle],
+export function framingSentence({ shot, about, people, speaker, shoulder, isTurnedRound }: Seen): string {
+  const { framing, facing, viewpoint, angle } = shot
+  const isPerson = about !== null && people.includes(about)
+  const isWhole = framing === 'wide' || framing === 'full'
+  const how = isTurnedRound ? TURNED_ROUND : FACING_PHRASES[facing]
+  const side = shoulder
+    ? `over the shoulder of ${shoulder.name}, whose head and shoulder are dark and soft at the edge of the frame`
+    : VIEWPOINT_PHRASES[viewpoint === 'over_shoulder' && facing !== 'back' ? 'master' : viewpoint]
+  const [one, several, none] =
+    speaker && framing === 'close' ? [SPEAKING_FACE, SPEAKING_FACE, ''] : FRAMING_PHRASES[framing]
+  const hasWaist = framing !== 'medium' || !about?.animal
+  return joinPresent([
+    !isPerson || !hasWaist ? none : people.length > 1 ? several : one,
+    isPerson && framing !== 'detail' && (people.length > 1 ? `${about.name} ${how}` : how),
+    side,
+    (!isWhole && NEAR_ANGLES[angle]) || ANGLE_PHRASES[angle],
   ])
+}

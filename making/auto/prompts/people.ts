@@ -1,13 +1,8 @@
 import { type Entity, wholeWords } from '@/making/script'
+import type { Seen } from './seen'
+import { firstParts, joinPresent, labelled, withoutQuotes } from './words'
 
-const DESCRIPTOR_WORD_LIMIT = 10
-/** A shortened description doesn't end in one of these. */
-const DESCRIPTOR_STOP_WORDS = new Set(
-  (
-    'with and or of in on at for the a an its his her their to from by as mit und oder der die das ein eine ' +
-    'auf an'
-  ).split(' '),
-)
+const DESCRIPTOR_WORD_LIMIT = 14
 
 const CROWD_WORDS = wholeWords(
   (
@@ -22,32 +17,48 @@ const CLAUSE_JOINERS =
   /\s(?:with|filled|crowded|packed|occupied|lined|full of|where|while|and|in which|mit|voller|wo|und)(?![\p{L}\p{N}])/giu
 
 /** A name with a few words on how it looks. */
-export function nameWithDescriptor({ name, descriptor, real }: Entity): string {
-  if (real) return `${name} (the real ${name})`
-  const words = descriptor.split(/\s+/).filter(Boolean).slice(0, DESCRIPTOR_WORD_LIMIT)
-  while (
-    words.length > 1 &&
-    DESCRIPTOR_STOP_WORDS.has(
-      words
-        .at(-1)!
-        .toLowerCase()
-        .replace(/[,;:.]+$/, ''),
-    )
-  )
-    words.pop()
-  const short = words.join(' ').replace(/[,;:.]+$/, '')
-  return short ? `${name} (${short})` : name
+export function nameWithDescriptor({ name, descriptor, real, kind, animal }: Entity): string {
+  const short = firstParts(descriptor, DESCRIPTOR_WORD_LIMIT)
+  // Of animals and things the name is often no English word.
+  const told = real && kind === 'character' && !animal ? joinPresent([`the real ${name}`, short]) : short
+  return told ? `${name} (${told})` : name
 }
 
-/** Models like to add passers-by. */
-export function peopleCountLine(subjects: readonly Entity[]): string {
-  const people = subjects.filter(({ kind }) => kind === 'character')
+/** Models like to add passers-by; who has no name counts where the script wants them. */
+export function peopleCountLine({ people, shoulder, shot }: Seen): string {
+  const names = people.map(({ name }) => name).join(' and ')
+  const more = joinPresent(
+    [shot.others, shoulder && `the head and shoulder of ${shoulder.name} from behind`],
+    ' and ',
+  )
+  if (more) return `WHO IS SEEN: ${joinPresent([names, more], ', and ')} — nobody else, and nobody twice.`
   if (people.length === 0) return 'NOBODY is in this picture: no person anywhere in the frame.'
   const [one, many] = people.some(({ animal }) => animal) ? ['character', 'characters'] : ['person', 'people']
   const count = people.length === 1 ? `ONE ${one}` : `${people.length} ${many}`
-  const names = people.map(({ name }) => name).join(' and ')
   return `EXACTLY ${count} in this picture: ${names} — nobody else anywhere in the frame, no passer-by, no second copy of them.`
 }
+
+/** Everybody and everything in a picture that is there already. */
+export const inFrame = ({ subjects, shot, shoulder }: Seen): string =>
+  joinPresent(
+    [
+      ...subjects.map(nameWithDescriptor),
+      shot.others,
+      shoulder && `the head and shoulder of ${shoulder.name} from behind, at the edge`,
+    ],
+    '; ',
+  )
+
+/** Of one face, or of all that are in the picture. */
+export const whoseExpression = ({ people }: Seen): string =>
+  people.length > 1 ? 'their faces: ' : `${people[0]!.name}'s face: `
+
+export const letteringLine = ({ shot }: Pick<Seen, 'shot'>): string =>
+  labelled(
+    'WRITING: "',
+    withoutQuotes(shot.lettering ?? ''),
+    '" can be read in the picture, letter by letter.',
+  )
 
 function clauseWithoutCrowd(clause: string): string {
   const crowd = CROWD_WORDS.exec(clause)

@@ -1,14 +1,7 @@
 import type { Entity, Shot, Storyboard, StyleBible } from '@/making/script'
 import { shotStatesOf } from './bodies'
 import { cameraMoveFor, cameraMoveSentence, steadyCameraSentence } from './camera'
-import {
-  actionOf,
-  directionUnlessTravel,
-  endsOnSentence,
-  offFrameOf,
-  returnToPlacePhrase,
-  stillTrueIn,
-} from './carryOver'
+import { actionOf, directionOf, endsOnSentence, returnToPlacePhrase, stillTrueIn } from './carryOver'
 import { type CompiledShotPrompt, clipSeed } from './compiled'
 import { framingSentence } from './framing'
 import { hasDetailedStyle, styleText } from './look'
@@ -17,17 +10,12 @@ import {
   objectNegatives,
   ownNegatives,
   returnNegatives,
+  WRITING_NEGATIVES,
   walkNegatives,
 } from './negatives'
-import { nameWithDescriptor } from './people'
+import { inFrame, letteringLine, whoseExpression } from './people'
 import { PHYSICS_SENTENCE } from './physics'
-import {
-  placedSubjects,
-  placementPhrase,
-  shotPositionPhrase,
-  stagePositionOf,
-  whereThingsStand,
-} from './placement'
+import { placements, positionLine, whereThingsStand } from './placement'
 import { readShot, type Seen } from './seen'
 import { type EngineFacts, listenerPhrase } from './speech'
 import { soundtrackSentence, spokenLineSentence, withoutAvertedGestures } from './spokenLine'
@@ -59,36 +47,24 @@ const looks = ({ name, descriptor, wardrobe, gear }: Entity): string =>
   joinPresent([name, descriptor, labelled('wearing ', wardrobe), labelled('carrying ', gear)])
 
 /** Who and where: a start picture shows it already. */
-function whoAndWhere({ subjects, place, shot }: Seen, hasStartImage: boolean): string[] {
-  if (hasStartImage) return [labelled('In frame: ', subjects.map(nameWithDescriptor).join('; '))]
+function whoAndWhere(seen: Seen, hasStartImage: boolean): string[] {
+  if (hasStartImage) return [labelled('In frame: ', inFrame(seen))]
+  const { subjects, place, shot, light } = seen
   return [
-    framingSentence(shot),
+    framingSentence(seen),
     ...subjects.map(looks),
-    place
-      ? `Setting: ${joinPresent([place.descriptor || place.name, labelled('lit by ', place.lighting)])}`
-      : '',
+    labelled('Also seen: ', shot.others ?? ''),
+    letteringLine(seen),
+    place ? `Setting: ${joinPresent([place.descriptor || place.name, labelled('lit by ', light)])}` : '',
   ]
 }
 
-function placements({ subjects, shot }: Seen): string {
-  const placed = placedSubjects(subjects)
-    .slice(0, 3)
-    .flatMap((entity) => {
-      const position = stagePositionOf(shot, entity.id)
-      return position ? [placementPhrase(entity, position, true)] : []
-    })
-  return placed.join('; ')
-}
-
 function actionSentence({ shot, speaker }: Seen, isTalking: boolean, motionBoost = false): string {
-  const action = joinPresent(
-    [joinPresent([actionOf(shot), directionUnlessTravel(shot)]), shot.secondaryMotion],
-    '; ',
-  )
+  const action = joinPresent([joinPresent([actionOf(shot), directionOf(shot)]), shot.secondaryMotion], '; ')
   if (!isTalking) return (motionBoost && !speaker ? 'Large, unmistakable movement: ' : '') + action
   const rest = withoutAvertedGestures(action)
-  const gesture = rest === speaker!.name ? '' : labelled('; any gesture is small: ', rest)
-  return `While talking, ${speaker!.name} keeps the same place and pose as in the opening picture (seated stays seated, standing stays standing), facing the camera${gesture}`
+  const does = rest === speaker!.name ? '' : labelled(', and this happens: ', rest)
+  return `While talking, ${speaker!.name} stays turned so far to the camera that the mouth is seen${does}`
 }
 
 function speechSentences(seen: Seen, isTalking: boolean, isHeard: boolean): string[] {
@@ -134,31 +110,26 @@ export function buildPlainVideoPrompt(
   const isLtx = isLtxEngine(engine)
   const isTalking = Boolean(speaker && isLtx && (options.modelSpeaks || options.recordedVoice))
   const isHeard = isTalking || Boolean(unseen && isLtx && options.modelSpeaks)
-  const isClose = shot.framing === 'close' || shot.framing === 'detail'
-  const isFaceShot = speaker !== null || (lead !== null && isClose)
-  const position = shotPositionPhrase(seen)
   const back = returnToPlacePhrase(shot)
   const face = isTalking && lead === speaker ? withoutAvertedGestures(shot.expression) : shot.expression
-  const small = speaker
-    ? `Small, natural movement: ${speaker.name} faces the camera, the face clearly visible and well lit, breathing, blinking, small head movements and hand gestures with the words`
-    : 'Small, natural movement, the face clearly visible'
 
   const sentences = [
     ...[
       labelled("Important — the director's note for this shot: ", options.userNote ?? ''),
       ...whoAndWhere(seen, hasStartImage),
-      placements(seen),
-      labelled(lead ? `${lead.name} is at ` : 'At ', position),
+      placements(seen, true).join('; '),
+      positionLine(seen, true),
       labelled('Where things stand, unchanged: ', whereThingsStand(seen).join('; ')),
       labelled('Layout: ', options.layoutLine ?? ''),
     ].map(asSentence),
     shotStatesOf(seen),
     ...[
-      back ? capitalised(back) : stillTrueIn(shot),
-      offFrameOf(shot),
-      labelled('Unchanged throughout: ', objectsInShot(seen).join('; '), ' — the same count, the same shape'),
+      back ? capitalised(back) : labelled('As far as it is seen: ', stillTrueIn(shot)),
+      labelled('Things, changed only by what happens to them: ', objectsInShot(seen).join('; ')),
       actionSentence(seen, isTalking, motionBoost),
-      isFaceShot ? small : '',
+      speaker
+        ? `${speaker.name}'s face is clearly visible, breathing, blinking, head and hands moving with the words`
+        : '',
       handsRules(shot, 'start', 'end'),
     ].map(asSentence),
     ...speechSentences(seen, isTalking, isHeard),
@@ -169,9 +140,9 @@ export function buildPlainVideoPrompt(
       options.hasEndImage
         ? endsOnSentence(shot).replace('ENDS ON: ', 'The clip ends on the closing picture: ')
         : '',
-      lead ? labelled(`${lead.name}'s face: `, face) : '',
+      seen.showsFace ? labelled(whoseExpression(seen), face) : '',
     ].map(asSentence),
-    isFaceShot
+    speaker
       ? steadyCameraSentence(shot, styleBible.camera)
       : cameraMoveSentence(cameraMoveFor(shot, styleBible.camera)),
     ...[PHYSICS_SENTENCE, lookSentence(styleBible, hasStartImage)].map(asSentence),
@@ -179,7 +150,7 @@ export function buildPlainVideoPrompt(
   ]
   const negative = joinPresent([
     ...ownNegatives(seen),
-    `changing face, changing clothes, morphing, warping, flickering, text, subtitles, captions, lettering, watermark, ${isFaceShot ? 'frozen face' : 'static'}, still image, sliding feet, gliding, floating, teleporting, rubbery limbs, detached limbs, bodies passing through each other, passing through objects, duplicated person`,
+    `changing face, changing clothes, morphing, warping, flickering, ${WRITING_NEGATIVES}, ${speaker ? 'frozen face' : 'static'}, still image, sliding feet, gliding, floating, teleporting, rubbery limbs, detached limbs, bodies passing through each other, passing through objects, duplicated person`,
     walkNegatives(seen),
     chained && 'cut, scene change, fade to black, new character, different face, different clothes',
     returnNegatives(seen),

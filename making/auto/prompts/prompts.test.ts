@@ -48,8 +48,8 @@ test('an engine that speaks gets the words with their pauses, and a face that ca
   const engine = videoEngineById('ltx-2.5-local')!
   const { prompt, negative } = buildVideoPrompt(spoken!, storyboard!, { engine, modelSpeaks: true })
   expect(prompt).toContain('says in German: "Ich bleibe", a beat of silence, "hier."')
-  expect(prompt).toContain('Anna stands on the left facing the camera')
-  expect(prompt).toContain('any gesture is small: Anna lifts a cup.')
+  expect(prompt).toContain('Anna facing the camera')
+  expect(prompt).toContain('and this happens: Anna lifts a cup.')
   expect(prompt).toContain('Bo listens, mouth closed, not speaking')
   expect(negative).toContain('a hat')
 })
@@ -119,10 +119,11 @@ test('a line that several clips say is said once', () => {
 })
 
 test('a picture that is drawn from words alone is told which way people go', () => {
-  const continuity = { ...silent!.continuity, direction: 'Bo walks from left to right' }
+  const continuity = { ...silent!.continuity, direction: 'coming toward the camera' }
   const order = (references: object[]) =>
-    buildStillPrompt({ ...silent!, continuity }, storyboard!, { isStill: true, references }).prompt
-  expect(order([])).toContain('DIRECTION: Bo walks from left to right.')
+    buildStillPrompt({ ...silent!, travel: 'toward', continuity }, storyboard!, { isStill: true, references })
+      .prompt
+  expect(order([])).toContain('DIRECTION: coming toward the camera.')
   expect(order([{}])).not.toContain('DIRECTION')
 })
 

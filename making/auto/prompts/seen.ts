@@ -40,6 +40,8 @@ export interface Seen {
   unseen: Entity | null
   /** Over whose shoulder the camera looks; null also where somebody is seen past their own. */
   shoulder: Entity | null
+  /** Whoever speaks walks or stands with the back to the camera, and only turns the head. */
+  isTurnedRound: boolean
   /** Where those in it are who have a place. */
   at: ReadonlyMap<string, Standing>
   /** The face of its first person can be read. */
@@ -87,19 +89,20 @@ function shoulderOf(shot: Shot, scene: Scene | null, people: readonly Entity[], 
 
 const DEPTHS = ['near', 'mid', 'far']
 
-function standings(
-  { continuity, stage, framing, facing }: Shot,
-  seen: readonly Entity[],
-  about: Entity | null,
-) {
+function standings(shot: Shot, seen: readonly Entity[], about: Entity | null) {
+  const { continuity, stage, framing, facing } = shot
   const positionOf = (id: string): SeenPosition | undefined =>
     continuity.sides?.[id] ?? stage.find((entry) => entry.id === id)
   const depthOf = (id: string) => DEPTHS.indexOf(positionOf(id)?.depth ?? 'mid')
   const at = new Map<string, Standing>()
-  if (framing === 'detail') return at
-  for (const entity of seen) {
-    const position = positionOf(entity.id)
-    if (!position?.side) continue
+  // Where a thing is that somebody handles, the action says.
+  const hasPeople = seen.some(isPerson)
+  const placed = seen.filter((one) => positionOf(one.id)?.side && (isPerson(one) || !hasPeople))
+  // A near camera has whoever is alone in the middle.
+  const isAlone = placed.length < 2 && seen.filter(isPerson).length < 2
+  if (framing === 'detail' || (isAlone && framing !== 'wide')) return at
+  for (const entity of placed) {
+    const position = positionOf(entity.id)!
     const further = about ? depthOf(entity.id) - depthOf(about.id) : 0
     const isAbout = entity === about
     const isTold = isAbout && facing !== 'profile'
@@ -133,6 +136,7 @@ export function readShot(asPlanned: Shot, storyboard: Storyboard): Seen {
   const subjects = entities.filter((entity) => !isPlace(entity) && entity !== shoulder)
   const people = subjects.filter(isPerson)
   const about = first ?? subjects[0] ?? null
+  const isNear = shot.framing === 'close' || shot.framing === 'detail'
   const place = entities.find(isPlace) ?? byId.get(scene?.environmentId ?? '') ?? null
   return {
     storyboard,
@@ -143,17 +147,24 @@ export function readShot(asPlanned: Shot, storyboard: Storyboard): Seen {
     subjects,
     people,
     place,
-    light: scene?.light || place?.lighting || '',
+    light: seenFrom(shot, scene?.light || place?.lighting || ''),
     line,
     lead: people[0] ?? null,
     about,
     speaker,
     unseen: speaker ? null : voice,
     shoulder,
+    isTurnedRound: speaker !== null && asPlanned.facing === 'back' && !isNear,
     at: standings(shot, subjects, about),
     showsFace: people.length > 0 && shot.framing !== 'detail' && shot.facing !== 'back',
   }
 }
+
+/** From the other side what comes from the left comes from the right. */
+const seenFrom = ({ viewpoint }: Shot, text: string) =>
+  viewpoint === 'opposite'
+    ? text.replace(/\b(?:left|right)\b/g, (side) => (side === 'left' ? 'right' : 'left'))
+    : text
 
 /** What is done in a shot, in the words that its rules are found by. */
 export const doneIn = ({ subjectAction, action }: Pick<Shot, 'subjectAction' | 'action'>): string =>

@@ -20,10 +20,8 @@ export const speaksInClip = (
 ): boolean => Boolean(wantsDialogue && (nativeAudio || audioDriven))
 
 /** Who is in the picture while somebody else speaks. */
-const listenersOf = ({ speaker, subjects }: Seen): string[] =>
-  speaker
-    ? subjects.filter(({ kind, id }) => kind === 'character' && id !== speaker.id).map(({ name }) => name)
-    : []
+const listenersOf = ({ speaker, people }: Seen): string[] =>
+  speaker ? people.filter(({ id }) => id !== speaker.id).map(({ name }) => name) : []
 
 export function listenerPhrase(seen: Seen): string {
   const names = listenersOf(seen)
@@ -44,21 +42,19 @@ interface Telling {
 export function lineSentence(seen: Seen, { inClip, isStill, wordsNeeded }: Telling = {}): string {
   const { line, speaker, unseen } = seen
   const text = withoutQuotes(line?.text ?? '')
-  if (!line || !text) return ''
+  if (!line || !text || (isStill && !speaker)) return ''
   if (line.kind === 'beat')
     return `BEAT (nothing is said — this is what happens, and the clip carries only its own sound): ${text}`
   if (unseen && wordsNeeded)
     return `DIALOGUE (${unseen.name} SAYS this line from beside the camera${labelled(', ', line.tone)}; ${unseen.name} is not in the picture, and nobody in it speaks; never show it as text): "${text}"`
-  if (!speaker)
-    return isStill
-      ? `NARRATION over this shot (do not draw any words; illustrate it): ${text}`
-      : `ILLUSTRATES (spoken over this clip; do not draw any words): ${text}`
+  if (!speaker) return `ILLUSTRATES (spoken over this clip; do not draw any words): ${text}`
   const tone = labelled(', ', line.tone)
   if (wordsNeeded)
     return `DIALOGUE (${speaker.name} SAYS this line in the clip${tone} — lip-synced speech, the mouth moves with the words; never show it as text): "${text}"`
-  const listeners = labelled(' to ', listenersOf(seen).join(' and '))
+  const heard = seen.shoulder ? [seen.shoulder.name] : listenersOf(seen)
+  const listeners = labelled(' to ', heard.join(' and '))
   const mouth = inClip ? ', the mouth moving with the words' : ''
-  return `DIALOGUE: ${speaker.name} is speaking${listeners}, mid-sentence${mouth}${tone}; no text, no letters, no subtitles anywhere in the picture.`
+  return `DIALOGUE: ${speaker.name} is speaking${listeners}, mid-sentence${mouth}${tone}; no subtitles, no captions.`
 }
 
 /** What an engine with sound of its own is to be heard with. */

@@ -2,7 +2,7 @@ import { languageName } from '@/common/speech'
 import type { Entity, NarrationLine } from '@/making/script'
 import { nameWithDescriptor } from './people'
 import type { Seen } from './seen'
-import { joinPresent, withoutEnd, withoutQuotes } from './words'
+import { joinPresent, labelled, withoutEnd, withoutQuotes } from './words'
 
 const DELIVERY_MANNERS: Readonly<Record<string, string>> = {
   whispers: 'whispering',
@@ -23,7 +23,7 @@ const DELIVERY_SOUNDS: Readonly<Record<string, string>> = {
 export function deliveryWords({ delivery = [], tone }: Pick<NarrationLine, 'delivery' | 'tone'>): string {
   const moods = delivery.filter((tag) => !DELIVERY_MANNERS[tag] && !DELIVERY_SOUNDS[tag] && tag !== 'pause')
   const parts = [
-    moods.length > 0 ? `in a ${moods.join(', ')} voice` : '',
+    moods.length > 0 ? `in ${/^[aeiou]/i.test(moods[0]!) ? 'an' : 'a'} ${moods.join(', ')} voice` : '',
     ...delivery.map((tag) => DELIVERY_MANNERS[tag] ?? ''),
     ...delivery.map((tag) => DELIVERY_SOUNDS[tag] ?? ''),
   ]
@@ -41,7 +41,7 @@ export function spokenLineSentence(line: NarrationLine, speaker: Entity, languag
   const who = nameWithDescriptor(speaker).replace(/ \((.*)\)$/, ', $1')
   const how = deliveryWords(line)
   const opening = line.delivery?.includes('pause') ? 'A beat of silence, then ' : ''
-  return `${opening}${who}${how && `, ${how},`} says${language && ` in ${languageName(language)}`}: ${quoted}.`
+  return `${opening}${who}${labelled(', ', how)}, says${language && ` in ${languageName(language)}`}: ${quoted}.`
 }
 
 const THEIR = '(?:his|her|their)'
@@ -49,8 +49,9 @@ const TO_CLAUSE_END = '[^,;.]*'
 /** Gestures that would hide or shut a speaking mouth. */
 const AVERTED_GESTURES = new RegExp(
   `\\b(?:${[
-    `turns? (?:${THEIR} )?(?:head|face|back)[^,;.]*?\\b(?:away|aside)\\b${TO_CLAUSE_END}`,
+    `turns? (?:${THEIR} )?(?:head|face|back)[^,;.]*?\\b(?:away|aside|to the side)\\b${TO_CLAUSE_END}`,
     `turns? away\\b${TO_CLAUSE_END}`,
+    `(?:drops?|lowers?|bows?|hangs?) ${THEIR} (?:head|face)\\b${TO_CLAUSE_END}`,
     `wheels?\\b${TO_CLAUSE_END}`,
     `looks? away\\b${TO_CLAUSE_END}`,
     `covers? ${THEIR} (?:face|mouth)\\b${TO_CLAUSE_END}`,
@@ -68,6 +69,7 @@ const AVERTED_GESTURES = new RegExp(
 export const withoutAvertedGestures = (text: string): string =>
   text
     .replace(AVERTED_GESTURES, '')
+    .replace(/\s+(?:and|while|then)\s*(?=[,;.]|$)/gi, '')
     .split(/\s*[,;]\s*/)
     .map((part) => part.trim())
     .filter((part) => /[\p{L}\p{N}]/u.test(part))

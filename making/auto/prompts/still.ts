@@ -1,7 +1,7 @@
 import { anchorWithPosition, type Entity, placeAnchors, type Shot, type Storyboard } from '@/making/script'
 import { shotStateOf } from './bodies'
-import { cameraMoveFor } from './camera'
-import { placeContinuityLines, travelEndPhrase } from './carryOver'
+import { cameraMoveFor, wholeMove } from './camera'
+import { actionOf, directionOf, returnToPlacePhrase, stillTrueIn, travelEndPhrase } from './carryOver'
 import { type CompiledShotPrompt, shotSeed } from './compiled'
 import { framingSentence } from './framing'
 import { styleText, styleTextWithoutGrade } from './look'
@@ -12,13 +12,14 @@ import {
   ownNegatives,
   returnNegatives,
   SILENT_NEGATIVES,
+  WRITING_NEGATIVES,
 } from './negatives'
-import { peopleCountLine, withoutCrowds } from './people'
-import { NEAR_PHRASE, placementLine, shotPositionPhrase, whereThingsStand } from './placement'
+import { letteringLine, nameWithDescriptor, peopleCountLine, whoseExpression, withoutCrowds } from './people'
+import { placements, positionLine, whereThingsStand } from './placement'
 import { readShot, type Seen } from './seen'
 import { audioLine, type EngineFacts, lineSentence, listenerPhrase, makesSound, speaksInClip } from './speech'
 import { handsRules, objectsInShot } from './things'
-import { capitalised, joinPresent, labelled } from './words'
+import { capitalised, joinPresent, labelled, withoutEnd } from './words'
 
 export interface StillOptions {
   /** The one that makes the clip. */
@@ -33,7 +34,7 @@ export interface StillOptions {
   attempt?: number
   /** The picture that the clip ends on. */
   closing?: boolean
-  /** No clip is made from these words. */
+  /** No clip is made from these words: what moves and what is heard is none of them. */
   isStill?: boolean
   /** What the user wants to be different in this shot. */
   userNote?: string
@@ -45,19 +46,35 @@ export const noteLine = (userNote = ''): string =>
 export const MOVEMENT_REQUIRED =
   'MOVEMENT IS REQUIRED: the previous take of this shot barely moved. Make the action large and unmistakable, keep the camera moving the whole time, and do not hold a still frame.'
 
-function closingLines(shot: Shot): string[] {
-  const { camera, continuity, action } = shot
+function closingLines({ shot, storyboard }: Seen): string[] {
+  const { continuity, action } = shot
   const end = continuity.lastFrameHint.trim() || `the end of: ${action}`
-  const move = camera.trim()
+  const move = wholeMove(cameraMoveFor(shot, storyboard.styleBible.camera))
   const travelled = travelEndPhrase(shot)
   const where = travelled
     ? `${capitalised(travelled)} — a few seconds of walking further along the same line.`
     : 'Everyone stands where a few seconds of this action carry them — a step or two, never across the room.'
   return [
-    `SHOT, ITS LAST MOMENT: ${end}${labelled('. after the camera has ', move)}`,
-    `This is the picture the shot ENDS on — the same people, clothes, objects, room and light as its opening picture (attached), a few seconds later: the action has happened, nothing else has changed. The camera has NOT moved${move && ` except for its "${move}", and only a little`}: the same viewpoint, the same framing, the same lens. ${where} Nothing appears, vanishes or changes shape.`,
+    `SHOT, ITS LAST MOMENT: ${end}`,
+    `This is the picture the shot ENDS on — the same people, clothes, objects, place and light as its opening picture (attached), a few seconds later: the action has happened, nothing else has changed. The camera has finished its one move ("${move}") and rests where that has brought it, still on the same side of the scene. ${where} Nothing appears, vanishes or changes shape.`,
   ]
 }
+
+/** Scripts tell of what comes of a movement, too; with that there the clip would have nothing left to show. */
+const openingLines = ({ shot }: Seen): string[] => [
+  `SHOT: ${withoutEnd(shot.action)}.`,
+  labelled(
+    'THE MOMENT: its very beginning. What comes of this is not seen yet, also where the line above tells of it: ',
+    withoutEnd(shot.subjectAction),
+    '.',
+  ),
+]
+
+/** A whole clip out of words. */
+const clipLines = ({ shot }: Seen): string[] => [
+  `SHOT: ${joinPresent([shot.action, shot.camera], '. ')}`,
+  `SUBJECT ACTION: ${actionOf(shot)}`,
+]
 
 const subjectLine = ({ name, descriptor, real, wardrobe, gear, must }: Entity): string =>
   joinPresent(
@@ -71,53 +88,72 @@ const subjectLine = ({ name, descriptor, real, wardrobe, gear, must }: Entity): 
     ' ',
   )
 
+/** Whose pictures go along: enough to know them apart, and what they wear. */
+const shortly = (entity: Entity): string =>
+  joinPresent([
+    nameWithDescriptor(entity),
+    labelled('wearing ', joinPresent([entity.wardrobe, entity.gear], ' and ')),
+  ])
+
 function settingLine(place: Entity): string {
   const anchors = placeAnchors(place).map((anchor) => anchorWithPosition(anchor))
   return joinPresent(
     [
       `${place.name}: ${withoutCrowds(place.descriptor) || place.name}.`,
       labelled('', anchors.join('; '), '.'),
-      labelled('Light: ', place.lighting),
     ],
     ' ',
   )
 }
 
-/** What everything looks like: attached pictures know it best. */
+/** What everything looks like: attached pictures know it best, but for the light of another scene. */
 function lookLines(
-  { subjects, place, storyboard }: Seen,
+  { subjects, people, shoulder, place, scene, light, storyboard }: Seen,
   references: readonly { role?: string }[],
+  closing: boolean,
 ): string[] {
   const style = storyboard.styleBible
   const hasStylePicture = references.some(({ role }) => role === 'style')
-  if (references.some(({ role }) => role !== 'style')) {
-    const light = place?.lighting
-      ? `unchanged — ${place.lighting}`
-      : 'the established light of the attached location, same direction, colour and quality.'
-    const look = labelled(': ', styleTextWithoutGrade(style))
+  const isShown = references.some(({ role }) => role !== 'style')
+  const behind = shoulder ? [shoulder] : []
+  const lit = scene?.light
+    ? `${withoutEnd(light)} — this scene is lit so, also where a picture or the style shows another light.`
+    : light
+  if (isShown)
     return [
-      'The attached pictures are the source of truth for identity, clothing, the place and the light. Reproduce them exactly and change nothing about how anything looks.',
-      `LIGHTING: ${light}`,
+      scene?.light
+        ? 'The attached pictures are the source of truth for identity, clothing and the place. Reproduce these exactly.'
+        : 'The attached pictures are the source of truth for identity, clothing, the place and the light. Reproduce them exactly and change nothing about how anything looks.',
+      closing
+        ? ''
+        : labelled(
+            'SUBJECTS, as far as the framing shows them: ',
+            [...people, ...behind].map(shortly).join('; '),
+            '.',
+          ),
+      `LIGHTING: ${lit || 'the established light of the attached location, same direction, colour and quality.'}`,
       hasStylePicture
-        ? `STYLE: the same look as the reference pictures (the ones marked STYLE ONLY) — the same light, colours, lens and grain as every other picture of this film${look}.`
-        : '',
+        ? `STYLE: the same look as the reference pictures (the ones marked STYLE ONLY) — the same colours, lens and grain as every other picture of this film${labelled(': ', styleTextWithoutGrade(style))}.`
+        : labelled('STYLE: ', styleText(style)),
     ]
-  }
   const styleLabel = hasStylePicture ? 'STYLE (the same look as the reference pictures): ' : 'STYLE: '
   return [
-    labelled('SUBJECTS: ', subjects.map(subjectLine).join(' ')),
+    labelled('SUBJECTS: ', [...subjects, ...behind].map(subjectLine).join(' ')),
     place ? `SETTING: ${settingLine(place)}` : '',
+    labelled('LIGHTING: ', lit),
     labelled(styleLabel, styleText(style)),
   ]
 }
 
-function chainLine({ continuity }: Shot, previousShot?: Shot | null): string {
+function chainLine({ continuity }: Shot, previousShot: Shot | null | undefined, isStill: boolean): string {
   const opening = previousShot?.continuity.lastFrameHint || continuity.firstFrameHint
   return joinPresent(
     [
       'This shot continues the previous shot without a cut.',
       labelled('The opening frame is: ', opening, '.'),
-      'Continue the same camera movement at the same speed and keep lighting, lens and framing identical.',
+      isStill
+        ? 'Keep lighting, lens and framing identical.'
+        : 'Continue the same camera movement at the same speed and keep lighting, lens and framing identical.',
     ],
     ' ',
   )
@@ -130,60 +166,62 @@ export function buildStillPrompt(
   options: StillOptions = {},
 ): CompiledShotPrompt {
   const { engine = {}, chained = false, attempt = 0, closing = false, isStill = false } = options
+  const { references = [] } = options
   const seen = readShot(planned, storyboard)
-  const { shot, subjects, lead, line } = seen
+  const { shot, line } = seen
   const hasWords = Boolean(line?.text.trim())
   const inClip = speaksInClip(shot, engine)
-  const position = shotPositionPhrase(seen)
+  const back = returnToPlacePhrase(shot)
+  const happens = closing ? closingLines(seen) : isStill ? openingLines(seen) : clipLines(seen)
   const lines = [
     noteLine(options.userNote),
-    ...(closing ? closingLines(shot) : [`SHOT: ${joinPresent([shot.action, shot.camera], '. ')}`]),
+    ...happens,
     labelled(
       'RIGHT NOW (from the shots before — exactly so): ',
       shotStateOf(seen, closing ? 'end' : 'start'),
     ),
-    labelled('FRAMING: ', framingSentence(shot)),
+    labelled(closing ? 'FRAMING, as the camera began: ' : 'FRAMING: ', framingSentence(seen)),
     lineSentence(seen, {
       inClip,
       isStill,
       wordsNeeded: !isStill && Boolean(shot.wantsDialogue && engine.nativeAudio),
     }),
     labelled('LISTENING: ', hasWords ? listenerPhrase(seen) : '', '.'),
-    labelled(
-      'OBJECTS, exactly as they are: ',
-      objectsInShot(seen).join('; '),
-      ' — the same count, the same shape.',
-    ),
+    labelled('OBJECTS, changed only by what happens to them: ', objectsInShot(seen).join('; '), '.'),
     labelled('HANDS: ', handsRules(shot, 'end', closing ? 'end' : 'start'), '.'),
-    labelled('SHOWS: ', shot.proves),
-    lead ? labelled(`EXPRESSION (${lead.name}'s face): `, shot.expression, '.') : '',
-    peopleCountLine(subjects),
-    ...lookLines(seen, options.references ?? []),
-    placementLine(seen),
-    labelled(lead ? `POSITION: ${lead.name} is at ` : 'POSITION: ', position, '.'),
+    // What it proves is there once it has happened.
+    isStill && !closing ? '' : labelled('SHOWS: ', shot.proves),
+    seen.showsFace ? labelled(`EXPRESSION: ${whoseExpression(seen)}`, shot.expression, '.') : '',
+    peopleCountLine(seen),
+    letteringLine(seen),
+    ...lookLines(seen, references, closing),
+    labelled('PLACEMENT: ', placements(seen).join('; '), '.'),
+    labelled('', positionLine(seen), '.'),
     labelled('WHERE THINGS STAND (keep them there): ', whereThingsStand(seen).join('; '), '.'),
+    labelled('BACK IN THE SAME PLACE: ', back, '.'),
     // Pictures that go along show which way everybody moves.
-    ...placeContinuityLines(shot, { hasDirection: !isStill || (!closing && !options.references?.length) }),
-    `CAMERA: ${cameraMoveFor(shot, storyboard.styleBible.camera)}`,
-    labelled('MOTION STYLE: ', engine.promptHints?.motion ?? ''),
-    options.motionBoost ? MOVEMENT_REQUIRED : '',
-    chained ? `CONTINUITY: ${chainLine(shot, options.previousShot)}` : '',
-    makesSound(engine) ? audioLine(seen) : '',
+    isStill && (closing || references.length > 0) ? '' : labelled('DIRECTION: ', directionOf(shot), '.'),
+    back ? '' : labelled('STILL TRUE, as far as it is seen: ', stillTrueIn(shot), '.'),
+    chained ? `CONTINUITY: ${chainLine(shot, options.previousShot, isStill)}` : '',
+    ...(isStill
+      ? []
+      : [
+          `CAMERA: ${wholeMove(cameraMoveFor(shot, storyboard.styleBible.camera))}`,
+          labelled('MOTION STYLE: ', engine.promptHints?.motion ?? ''),
+          options.motionBoost ? MOVEMENT_REQUIRED : '',
+          makesSound(engine) ? audioLine(seen) : '',
+        ]),
   ]
-  let prompt = joinPresent(lines, '\n')
-  // A whole figure is never large in the frame.
-  if (isStill && (shot.framing === 'wide' || shot.framing === 'full'))
-    prompt = prompt.replace(new RegExp(`(?:, *)?${NEAR_PHRASE}`, 'g'), '')
   const negative = joinPresent([
     ...ownNegatives(seen),
     chained && CUT_NEGATIVES,
     returnNegatives(seen),
     objectNegatives(seen),
-    hasWords && 'text, subtitles, captions, lettering, watermark',
+    hasWords && WRITING_NEGATIVES,
     extraPersonNegatives(seen),
     options.motionBoost && 'static, still image, frozen, no motion',
     inClip && seen.speaker !== null && SILENT_NEGATIVES,
   ])
   const suffix = (attempt > 0 ? `#${attempt}` : '') + (closing ? '#closing' : '')
-  return { prompt, negative, seed: shotSeed(storyboard.id, shot.entityIds, suffix) }
+  return { prompt: joinPresent(lines, '\n'), negative, seed: shotSeed(storyboard.id, shot.entityIds, suffix) }
 }

@@ -45,7 +45,7 @@ export function gearInUse({ gear }: Pick<Entity, 'gear'>, text: string): string 
     .join(', ')
 }
 
-/** Everything that has to stay one thing of one shape. */
+/** Everything that is to look as it does, whatever happens to it. */
 export function objectsInShot({ shot, entities }: Pick<Seen, 'shot' | 'entities'>): string[] {
   const things = entities
     .filter(({ kind }) => kind === 'object')

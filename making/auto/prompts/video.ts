@@ -1,14 +1,7 @@
 import type { Shot, Storyboard } from '@/making/script'
 import { shotStatesOf } from './bodies'
-import { cameraMoveFor } from './camera'
-import {
-  actionOf,
-  directionUnlessTravel,
-  endsOnSentence,
-  offFrameOf,
-  returnToPlacePhrase,
-  stillTrueIn,
-} from './carryOver'
+import { cameraMoveFor, wholeMove } from './camera'
+import { actionOf, directionOf, endsOnSentence, returnToPlacePhrase, stillTrueIn } from './carryOver'
 import { type CompiledShotPrompt, clipSeed } from './compiled'
 import {
   CUT_NEGATIVES,
@@ -17,11 +10,12 @@ import {
   ownNegatives,
   returnNegatives,
   SILENT_NEGATIVES,
+  WRITING_NEGATIVES,
   walkNegatives,
 } from './negatives'
-import { nameWithDescriptor } from './people'
+import { inFrame, whoseExpression } from './people'
 import { PHYSICS_PARAGRAPH } from './physics'
-import { placementLine, whereThingsStand } from './placement'
+import { placements, whereThingsStand } from './placement'
 import { buildPlainVideoPrompt, type PlainVideoOptions } from './plainVideo'
 import { readShot, type Seen } from './seen'
 import { audioLine, lineSentence, listenerPhrase, makesSound, speaksInClip } from './speech'
@@ -33,11 +27,11 @@ export interface VideoPromptOptions extends PlainVideoOptions {
   previousShot?: Shot | null
 }
 
-/** What was seen right before a cut: whoever walked there goes on walking. */
-function momentBeforeCut({ scene, shot }: Seen): string {
+/** What was seen right before a cut: whoever walked there, and is seen again, goes on walking. */
+function momentBeforeCut({ scene, shot, subjects }: Seen): string {
   const shots = scene?.shots ?? []
   const before = shots[shots.findIndex(({ id }) => id === shot.id) - 1]
-  if (!before) return ''
+  if (!before || !subjects.some(({ id }) => before.entityIds.includes(id))) return ''
   const moment = joinPresent(
     [actionOf(before).trim(), labelled('it ended with ', before.continuity.lastFrameHint.trim())],
     '; ',
@@ -57,7 +51,7 @@ const STANDS_ALONE =
 /** Moves a given picture, told line by line. */
 function structuredPrompt(seen: Seen, options: VideoPromptOptions): CompiledShotPrompt {
   const { engine = {}, chained, motionBoost, attempt = 0, hasEndImage } = options
-  const { shot, subjects, lead, line, speaker, storyboard } = seen
+  const { shot, line, speaker, storyboard } = seen
   const isSubtle = engine.motionBudget === 'subtle'
   const inClip = speaksInClip(shot, engine)
   const listeners = line?.text ? listenerPhrase(seen) : ''
@@ -65,38 +59,34 @@ function structuredPrompt(seen: Seen, options: VideoPromptOptions): CompiledShot
   const lines = [
     'The supplied image is the opening frame of this shot. Animate it.',
     noteLine(options.userNote),
-    labelled('IN FRAME: ', subjects.map(nameWithDescriptor).join('; '), '.'),
-    placementLine(seen, 'POSITIONS'),
+    labelled('IN FRAME: ', inFrame(seen), '.'),
+    labelled('POSITIONS: ', placements(seen).join('; '), '.'),
     labelled('WHERE THINGS STAND (keep them there): ', whereThingsStand(seen).join('; '), '.'),
-    labelled('OFF FRAME: ', offFrameOf(shot), '.'),
     lineSentence(seen, { inClip, wordsNeeded: Boolean(shot.wantsDialogue && engine.nativeAudio) }),
     labelled('LISTENING: ', listeners, '.'),
-    labelled(
-      'OBJECTS UNCHANGED throughout: ',
-      objectsInShot(seen).join('; '),
-      ' — the same count, the same shape.',
-    ),
+    labelled('OBJECTS, changed only by what happens to them: ', objectsInShot(seen).join('; '), '.'),
     labelled('SHOWS: ', shot.proves),
-    lead ? labelled(`EXPRESSION (${lead.name}'s face): `, shot.expression, '.') : '',
-    `SUBJECT ACTION: ${joinPresent([actionOf(shot), directionUnlessTravel(shot)])}`,
+    seen.showsFace ? labelled(`EXPRESSION: ${whoseExpression(seen)}`, shot.expression, '.') : '',
+    `SUBJECT ACTION: ${joinPresent([actionOf(shot), directionOf(shot)])}`,
     labelled('CONTINUITY: ', shotStatesOf(seen)),
     labelled('HANDS: ', handsRules(shot, 'start', 'end'), '.'),
     labelled('SECONDARY MOTION: ', shot.secondaryMotion),
-    back ? `BACK IN THE SAME PLACE: ${back}.` : labelled('STILL TRUE: ', stillTrueIn(shot), '.'),
-    `CAMERA: ${cameraMoveFor(shot, storyboard.styleBible.camera)} — one decisive, smooth move that completes, then the camera holds still on its final framing for the last second.${isSubtle ? ' Smooth, not slow.' : ''}`,
+    back
+      ? `BACK IN THE SAME PLACE: ${back}.`
+      : labelled('STILL TRUE, as far as it is seen: ', stillTrueIn(shot), '.'),
+    `CAMERA: ${wholeMove(cameraMoveFor(shot, storyboard.styleBible.camera))} — one decisive, smooth move that completes, then the camera stays on its final framing for the last second.${isSubtle ? ' Smooth, not slow.' : ''}`,
     labelled('MOTION STYLE: ', engine.promptHints?.motion ?? ''),
     `TIMING: ${shot.pace || (isSubtle ? 'steady' : 'natural')}. The subject travels or acts so that the frame is visibly different by the last frame — a changed position, an opened thing, a result on screen.`,
     PHYSICS_PARAGRAPH,
     motionBoost && !speaker ? MOVEMENT_REQUIRED : '',
     chained ? GOES_ON : STANDS_ALONE,
     chained ? '' : momentBeforeCut(seen),
-    labelled('WHERE EVERYONE IS AT THE START (keep these distances): ', shot.continuity.mapLine ?? '', '.'),
     hasEndImage ? endsOnSentence(shot) : '',
     makesSound(engine) ? audioLine(seen) : '',
   ]
   const negative = joinPresent([
     ...ownNegatives(seen),
-    'changing face, changing clothes, changing background, morphing, warping, flickering, text, subtitles, captions, lettering, watermark, sliding feet, gliding, floating, teleporting, rubbery limbs, detached limbs, bodies passing through each other, passing through objects, duplicated person',
+    `changing face, changing clothes, changing background, morphing, warping, flickering, ${WRITING_NEGATIVES}, sliding feet, gliding, floating, teleporting, rubbery limbs, detached limbs, bodies passing through each other, passing through objects, duplicated person`,
     inClip && seen.speaker !== null && SILENT_NEGATIVES,
     isSubtle && 'jitter, camera shake, stuttering',
     'static, still image, frozen, no motion, barely moving, subtle movement',

@@ -1,12 +1,18 @@
 import { isRecord, messageOf } from '@/common/basics'
 import type { ReferenceImage } from '@/making/generation'
 import { extractModelJson, isCancel } from '@/making/model'
-import type { Entity, ReferenceItem, RoomPlan } from '@/making/script'
+import {
+  anchorWithPosition,
+  type Entity,
+  placeAnchors,
+  type ReferenceItem,
+  type RoomPlan,
+} from '@/making/script'
 import type { VisionServices } from '../deps'
 import type { AskJson } from '../transport'
 import { normaliseRoomPlan, type RoomCast, SHAPES } from './normalise'
 
-type Place = Pick<Entity, 'name' | 'descriptor'>
+type Place = Pick<Entity, 'name' | 'descriptor'> & Partial<Pick<Entity, 'anchors' | 'anchorPositions'>>
 
 interface RoomQuestion {
   place: Place
@@ -26,13 +32,14 @@ export const GEOMETRY =
 
 /** Asks for a place as a set designer would sketch it. */
 function roomLayoutQuestion({
-  place: { name, descriptor },
+  place,
   items = [],
   cast,
   pictures,
   personPictures = [],
   note = '',
 }: RoomQuestion): string {
+  const { name, descriptor } = place
   const rooms = pictures - personPictures.length
   const called = `${name || 'the place'}${descriptor ? `: ${descriptor}` : ''}`
   const shown = personPictures.map((person, index) => `picture ${rooms + index + 1} shows ${person.name}`)
@@ -52,6 +59,10 @@ function roomLayoutQuestion({
       ),
     ),
     ...listed(
+      'ITS FIXED THINGS, as the camera at the front sees them:',
+      placeAnchors(place).map((anchor) => `- ${anchorWithPosition(anchor)}`),
+    ),
+    ...listed(
       'PEOPLE IN THIS PLACE:',
       cast.map(({ id, name, looks }) => `- ${id} = ${name}${looks ? `: ${looks}` : ''}`),
     ),
@@ -59,9 +70,10 @@ function roomLayoutQuestion({
     GEOMETRY,
     'Real sizes: a person is about 1.75 m tall, a throne about 1.2 m wide and 2-4 m tall, a table about 0.8 m high.',
     `Put every listed thing and every person where the pictures${pictures > 0 ? '' : ' of such a place would'} show them. Somebody who sits on a throne or chair sits on it: seated true, at its spot; add that seat as an object when it is not listed.`,
+    'A place under the open sky (a street, a field, a balcony) has "open": true: it has neither walls nor a ceiling.',
     `Shapes: ${SHAPES.join(', ')}. Colours are "#" and six hexadecimal digits.`,
     ...(note ? [`THE DIRECTOR'S NOTE — follow it exactly: ${note}`] : []),
-    'Answer as strict JSON only: {"room":{"width","depth","height","floor","walls"},"objects":[{"id","name","shape","size":[w,h,d],"pos":[x,z],"y","rotY","colour"}],"people":[{"id" (as listed above),"name","height","pos":[x,z],"facing","seated"}]}',
+    'Answer as strict JSON only: {"room":{"open","width","depth","height","floor","walls"},"objects":[{"id","name","shape","size":[w,h,d],"pos":[x,z],"y","rotY","colour"}],"people":[{"id" (as listed above),"name","height","pos":[x,z],"facing","seated"}]}',
   ].join('\n')
 }
 

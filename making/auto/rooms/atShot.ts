@@ -1,76 +1,56 @@
 import type { Posture, RoomPerson, RoomPlan, ShotLayout } from '@/making/script'
-import { centimetres, distance } from './measures'
+import type { Seen } from '../prompts/seen'
+import { distance } from './measures'
 
 /** Somebody as the sketch draws them. */
 interface PlacedPerson extends RoomPerson {
+  /** Everybody keeps their own through the film. */
+  tone: number
   pose?: Posture
   /** What they change to in the shot. */
   poses?: Posture[]
 }
 export type PlacedRoom = Omit<RoomPlan, 'people'> & { people: PlacedPerson[] }
 
-/** A room with everybody where they are when a shot begins. */
+/** A room with those who are in a shot, where they are when it begins. */
 export const roomPlanAtShot = (
   plan: RoomPlan,
   { at, poses }: Pick<ShotLayout, 'at' | 'poses'>,
 ): PlacedRoom => ({
   ...plan,
-  people: plan.people.map((person) => {
+  people: plan.people.flatMap((person, tone) => {
     const here = at[person.id]
-    if (!here) return person
+    if (!here) return []
     const pose = here.pose ?? (here.seated ? 'sitting' : 'standing')
     const taken = poses.filter(({ id }) => id === person.id).map(({ to }) => to)
-    return {
-      ...person,
-      pos: here.pos,
-      facing: here.facing ?? person.facing,
-      pose,
-      seated: pose === 'sitting',
-      poses: [...new Set(taken)],
-    }
+    return [
+      {
+        ...person,
+        tone,
+        pos: here.pos,
+        facing: here.facing ?? person.facing,
+        pose,
+        seated: pose === 'sitting',
+        poses: [...new Set(taken)],
+      },
+    ]
   }),
 })
 
-const HIGH = 2.2
-const LOW = 1.1
-
-/** Distances in a shot, in one line for whoever draws it; empty when there is nothing to say. */
-export function shotLayoutText(
-  { room, objects }: RoomPlan,
-  { at, moves, camera }: ShotLayout,
-  characterIds: readonly string[],
-  nameOf: (id: string) => string,
-): string {
-  const placed = characterIds.flatMap((id) => (at[id] ? [{ name: nameOf(id), pos: at[id].pos }] : []))
-  const things = placed.flatMap(({ name, pos }) =>
-    objects
-      .toSorted((a, b) => distance(a.pos, pos) - distance(b.pos, pos))
-      .slice(0, 2)
-      .map((object) => {
-        const [dx, dz] = [object.pos[0] - pos[0], object.pos[1] - pos[1]]
-        const depth = dz > 0 ? 'behind' : 'in front of'
-        const side = dx > 0 ? 'to the right of' : 'to the left of'
-        const relation = Math.abs(dz) >= Math.abs(dx) ? depth : side
-        return `the ${object.name} ${distance(object.pos, pos)} m ${relation} ${name}`
-      }),
-  )
+/** How far people are from each other and how far they walk, for whoever makes a clip that shows them whole. */
+export function layoutLineOf({ shot, people }: Pick<Seen, 'shot' | 'people'>): string {
+  const { layout, framing } = shot
+  if (!layout || (framing !== 'wide' && framing !== 'full')) return ''
+  const placed = people.flatMap(({ id, name }) => (layout.at[id] ? [{ name, pos: layout.at[id].pos }] : []))
   const pairs = placed.flatMap((one, index) =>
     placed
       .slice(index + 1)
       .map((other) => `${one.name} and ${other.name} ${distance(one.pos, other.pos)} m apart`),
   )
-  const walked = moves.map(
-    ({ id, from, to }) => `${nameOf(id)} moves ${distance(from, to)} m during the shot`,
+  const walked = people.flatMap(({ id, name }) =>
+    layout.moves
+      .filter((move) => move.id === id)
+      .map(({ from, to }) => `${name} moves ${distance(from, to)} m during the shot`),
   )
-  const [first] = placed
-  const [x, y, z] = camera.pos
-  const height = y > HIGH ? 'high above eye level' : y < LOW ? 'low, below eye level' : 'at eye height'
-  const seen = first
-    ? [
-        `the camera ${distance([x, z], first.pos)} m from ${first.name}, ${height}, a ${camera.focalMm || 35} mm lens`,
-      ]
-    : []
-  const parts = [...things, ...pairs, ...walked, ...seen]
-  const size = [room.width, room.depth, room.height].map(centimetres)
-  return parts.length > 0 ? `Room ${size[0]} × ${size[1]} m, ${size[2]} m high; ${parts.join('; ')}` : ''
+  return [...pairs, ...walked].join('; ')
 }

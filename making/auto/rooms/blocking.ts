@@ -1,15 +1,17 @@
 import {
   advanceStaging,
   type Entity,
+  type Faces,
+  type Floor,
   type FloorPosition,
   type PlannedShot,
   type RoomPlan,
   type Scene,
-  type SceneMap,
   type ShotLayout,
   type Storyboard,
 } from '@/making/script'
-import { placeCamera } from './camera'
+import { readShot, type Seen } from '../prompts/seen'
+import { placeCamera, viewAngle } from './camera'
 import { isApart, standingPlace } from './measures'
 import { seatNamed, seatPlace } from './seats'
 
@@ -20,11 +22,6 @@ type People = ShotLayout['at']
 type Person = People[string]
 type BlockedShot = Scene['shots'][number] &
   Partial<Pick<PlannedShot, 'quantisedSeconds' | 'requestedSeconds'>>
-
-interface Blocking {
-  /** Who is heard and seen speaking. */
-  speakerOf(shot: BlockedShot): string | null
-}
 
 export const shotSeconds = ({
   quantisedSeconds,
@@ -51,10 +48,28 @@ function onSeat(id: string, near: string, plan: RoomPlan, people: People): Parti
   return isApart(people[id]!.pos, pos) ? { pos, facing: seat.rotY } : {}
 }
 
-/** Everybody as a shot finds them. */
-function begin({ state }: BlockedShot, plan: RoomPlan, before: People): People {
+const SIDES = { left: -1, centre: 0, right: 1 } as const
+/** From the middle of a place to who stands at a side. */
+const ASIDE = 1
+const BODY = 0.5
+
+/** Everybody as a shot finds them; whoever stands is on the side that the script says. */
+function begin({ shot: { state, viewpoint }, at }: Seen, plan: RoomPlan, before: People): People {
   const people = { ...before }
   for (const id of Object.keys(before)) {
+    const side = SIDES[at.get(id)?.side ?? 'centre'] * (viewpoint === 'opposite' ? -1 : 1)
+    const [x, z] = before[id]!.pos
+    if (side * x < 0.5 * Math.abs(side) && !before[id]!.seated)
+      people[id] = { ...before[id]!, pos: standingPlace([side * Math.max(ASIDE, Math.abs(x)), z], plan.room) }
+    const [now, depth] = people[id]!.pos
+    const isTaken = Object.entries(people).some(
+      ([other, { pos }]) => other !== id && Math.hypot(pos[0] - now, pos[1] - depth) < BODY,
+    )
+    if (isTaken && !people[id]!.seated)
+      people[id] = {
+        ...people[id]!,
+        pos: standingPlace([now + (now > 0 ? -ASIDE : ASIDE), depth], plan.room),
+      }
     const body = state?.start[id]
     if (!body) continue
     const seated = body.posture === 'sitting'
@@ -62,6 +77,47 @@ function begin({ state }: BlockedShot, plan: RoomPlan, before: People): People {
     people[id] = { ...people[id]!, pose: body.posture, seated, ...seat }
   }
   return people
+}
+
+/** Degrees from facing the camera. */
+const TURNED: Readonly<Record<Faces, number>> = { camera: 0, left: -90, right: 90, away: 180 }
+/** From the lens to the shoulder that it looks over, in metres. */
+const SHOULDER = { before: 0.6, beside: 0.3 }
+
+/** Those who are in the picture, turned as it shows them, and the camera that sees them. */
+function inPicture(
+  seen: Seen,
+  plan: RoomPlan,
+  people: People,
+  ratio: number,
+): Pick<ShotLayout, 'at' | 'camera'> {
+  const { shot, about, shoulder } = seen
+  const degrees = viewAngle(seen, people)
+  const at = Object.fromEntries(
+    seen.people.flatMap(({ id }) => {
+      const person = people[id]
+      if (!person) return []
+      const faces = shot.continuity.sides?.[id]?.faces ?? 'camera'
+      const way = faces === 'left' ? -1 : 1
+      const turned = { front: 0, three_quarter: 40 * way, profile: 90 * way, back: 180 }
+      const turn = id === about?.id ? turned[shot.facing] : TURNED[faces]
+      return [[id, person.seated ? person : { ...person, facing: Math.round(degrees + turn) }]]
+    }),
+  )
+  const camera = placeCamera(seen, plan, at, { degrees, ratio })
+  const behind = people[shoulder?.id ?? '']
+  if (!behind) return { at, camera }
+  const turn = (degrees * Math.PI) / 180
+  const [x, , z] = camera.pos
+  const pos: FloorPosition = [
+    x - Math.sin(turn) * SHOULDER.before + Math.cos(turn) * SHOULDER.beside,
+    z + Math.cos(turn) * SHOULDER.before + Math.sin(turn) * SHOULDER.beside,
+  ]
+  const facing = Math.round(degrees + 180)
+  return {
+    at: { ...at, [shoulder!.id]: { ...behind, pos, facing, seated: false, pose: 'standing' } },
+    camera,
+  }
 }
 
 /** Who walks, and to where. */
@@ -72,7 +128,7 @@ function walks(
   names: ReadonlyMap<string, Entity>,
 ): Map<string, FloorPosition> {
   const points = Object.entries(at).map(([id, { pos }]) => [id, { x: pos[0], z: pos[1] }])
-  const floor: SceneMap = {
+  const floor: Floor = {
     anchors: objects.map(({ name, pos }) => ({ name, x: pos[0], z: pos[1] })),
     people: Object.fromEntries(points),
   }
@@ -89,11 +145,11 @@ function walks(
 function blockShot(
   shot: BlockedShot,
   { placeId, plan, before }: { placeId: string; plan: RoomPlan; before: People },
-  names: ReadonlyMap<string, Entity>,
-  { speakerOf }: Blocking,
+  { storyboard, ratio }: Film,
 ): { layout: ShotLayout; after: People } {
+  const seen = readShot(shot, storyboard)
   const seconds = shotSeconds(shot)
-  const at = begin(shot, plan, before)
+  const at = begin(seen, plan, before)
   const after = { ...at }
   const moves = new Map<string, ShotLayout['moves'][number]>()
   const walk = (id: string, to: FloorPosition, end: number, then: Partial<Person>) => {
@@ -101,7 +157,7 @@ function blockShot(
     moves.set(id, { id, from, to, start: 0, end })
     after[id] = { ...after[id]!, facing: facingAlong(from, to), ...then, pos: to }
   }
-  for (const [id, to] of walks(shot, plan, at, names))
+  for (const [id, to] of walks(shot, plan, at, seen.byId))
     walk(id, to, seconds, { seated: false, ...(at[id]!.pose && { pose: 'standing' as const }) })
 
   const poses: ShotLayout['poses'] = []
@@ -115,28 +171,32 @@ function blockShot(
     after[id] = { ...after[id]!, pose: to, seated: to === 'sitting' }
   }
 
-  const isSeenHere = (id: string) => names.get(id)?.kind === 'character' && at[id] !== undefined
-  const subject = speakerOf(shot) ?? shot.entityIds.find(isSeenHere) ?? null
-  const camera = placeCamera(shot, plan, at, subject)
-  return { layout: { placeId, at, camera, moves: [...moves.values()], poses }, after }
+  const isSeen = ({ id }: { id: string }) => seen.people.some((person) => person.id === id)
+  return {
+    layout: {
+      placeId,
+      ...inPicture(seen, plan, at, ratio),
+      moves: [...moves.values()].filter(isSeen),
+      poses: poses.filter(isSeen),
+    },
+    after,
+  }
+}
+
+interface Film {
+  storyboard: Storyboard
+  /** Its width for each unit of its height. */
+  ratio: number
 }
 
 /** Works out for every shot of a planned place who stands where, who walks, and where the camera is. */
 export function blockShots(
-  {
-    scenes,
-    entities,
-  }: { scenes: readonly (Pick<Scene, 'environmentId'> & { shots: readonly BlockedShot[] })[] } & Pick<
-    Storyboard,
-    'entities'
-  >,
+  film: Film,
   plans: Readonly<Record<string, RoomPlan | undefined>>,
-  blocking: Blocking,
 ): Record<string, ShotLayout> {
-  const names = new Map(entities.map((entity) => [entity.id, entity]))
   const left = new Map<string, People>()
   const layouts: Record<string, ShotLayout> = {}
-  for (const { environmentId, shots } of scenes) {
+  for (const { environmentId, shots } of film.storyboard.scenes) {
     const plan = environmentId ? plans[environmentId] : undefined
     if (!environmentId || !plan) continue
     let people =
@@ -145,12 +205,7 @@ export function blockShots(
         plan.people.map(({ id, pos, facing, height, seated }) => [id, { pos, facing, height, seated }]),
       )
     for (const shot of shots) {
-      const { layout, after } = blockShot(
-        shot,
-        { placeId: environmentId, plan, before: people },
-        names,
-        blocking,
-      )
+      const { layout, after } = blockShot(shot, { placeId: environmentId, plan, before: people }, film)
       layouts[shot.id] = layout
       people = after
     }

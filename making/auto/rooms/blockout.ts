@@ -15,6 +15,8 @@ interface SketchShot {
   width: number
   height: number
   camera: CameraPlacement
+  /** In a straight line from the first. */
+  cameraEnd: CameraPlacement
   moves: ShotLayout['moves']
   poses: ShotLayout['poses']
 }

@@ -38,8 +38,9 @@ function numberIn(value: unknown, usual: number): number {
 }
 
 function roomOf(answer: unknown): RoomPlan['room'] {
-  const { width, depth, height, floor, walls } = isRecord(answer) ? answer : {}
+  const { open, width, depth, height, floor, walls } = isRecord(answer) ? answer : {}
   return {
+    ...(open === true && { open }),
     width: within(3, numberIn(width, 12), 120),
     depth: within(3, numberIn(depth, 16), 160),
     height: within(2.2, numberIn(height, 8), 60),

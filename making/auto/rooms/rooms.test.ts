@@ -1,12 +1,13 @@
 import { expect, test, vi } from 'vitest'
 import { storyboardFromModel } from '@/making/script'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
+import type { Seen } from '../prompts/seen'
 import { COURT } from '../testing'
 import { askRoomPlan } from './ask'
-import { roomPlanAtShot, shotLayoutText } from './atShot'
+import { layoutLineOf, roomPlanAtShot } from './atShot'
 import { blockShots } from './blocking'
 import { blockoutClient } from './blockout'
-import { placeCamera } from './camera'
+import { cameraAfter, placeCamera } from './camera'
 import { correctRoomPlan } from './correct'
 import { normaliseRoomPlan } from './normalise'
 import { planRooms } from './plans'
@@ -47,12 +48,60 @@ test('nobody stands in a thing, and nobody is missing', () => {
 
 const plan = normaliseRoomPlan({ ...hall, objects: [table, throne] })
 test.each([
-  [{ framing: 'medium', viewpoint: 'left' }, 'a', { pos: [-1.97, 1.66, 6.62], focalMm: 35 }],
-  [{ framing: 'close', angle: 'low' }, 'a', { pos: [0, 1.06, 6.8], lookAt: [0, 1.66, 8], focalMm: 50 }],
-  [{ framing: 'wide' }, 'a', { pos: [0, 1.7, -1.28], lookAt: [0, 1.3, 8], focalMm: 24 }],
-  [{ framing: 'detail' }, null, { pos: [0, 1.7, -1.28], lookAt: [0, 1.3, 8.8] }],
-] as const)('the camera of %o looks at %s from its place', (shot, subject, expected) => {
-  expect(placeCamera(shot, plan, { a: at(0, 8) }, subject)).toMatchObject(expected)
+  [
+    'one from the left',
+    { framing: 'medium' },
+    [[0, 8]],
+    -55,
+    16 / 9,
+    { pos: [-1.97, 1.66, 6.62], focalMm: 35 },
+  ],
+  [
+    'one from below',
+    { framing: 'close', angle: 'low' },
+    [[0, 8]],
+    0,
+    16 / 9,
+    { pos: [0, 1.06, 6.8], focalMm: 50 },
+  ],
+  [
+    'two in a wide film',
+    { framing: 'full' },
+    [
+      [-1, 8],
+      [1, 8],
+    ],
+    0,
+    16 / 9,
+    { pos: [0, 1.66, 4.9] },
+  ],
+  [
+    'two in an upright one',
+    { framing: 'full' },
+    [
+      [-1, 8],
+      [1, 8],
+    ],
+    0,
+    9 / 16,
+    { pos: [0, 1.66, 0.63] },
+  ],
+  ['one small in a field', { framing: 'wide' }, [[0, 40]], 0, 16 / 9, { pos: [0, 1.66, 31], focalMm: 24 }],
+] as const)('the camera sees %s', (_, shot, places, degrees, ratio, expected) => {
+  const people = Object.fromEntries(places.map(([x, z], index) => [`p${index}`, at(x, z)]))
+  const seen = { shot: { angle: 'eye', ...shot }, about: { id: 'p0' } } as unknown as Seen
+  expect(placeCamera(seen, plan, people, { degrees, ratio })).toMatchObject(expected)
+})
+
+test.each([
+  ['push in', [0, 1.7, 4.15]],
+  ['pull back to reveal', [0, 1.7, -2.15]],
+  ['crane up to reveal', [0, 3.5, 1]],
+  ['track alongside', [2, 1.7, 1]],
+  ['a look', [0, 1.7, 1]],
+])('a sketch whose camera is to %s ends at %j', (move, pos) => {
+  const camera = { pos: [0, 1.7, 1], lookAt: [0, 1.7, 10], focalMm: 35 } as const
+  expect(cameraAfter(camera, move, [2, 0]).pos).toEqual(pos)
 })
 
 const body = (posture: string, near = '') => ({ posture, near, holding: [], note: '' })
@@ -87,11 +136,7 @@ test('everybody goes on from where the shot before has left them, also in the ne
     changes: [{ id: 'anna', from: 'standing', to: 'sitting' }],
   } as never
   scenes[1]!.shots[0]!.subjectAction = scenes[1]!.shots[0]!.action = 'Anna breathes'
-  const layouts = blockShots(
-    { scenes, entities: storyboard!.entities },
-    { saal: room },
-    { speakerOf: () => null },
-  )
+  const layouts = blockShots({ storyboard: { ...storyboard!, scenes }, ratio: 16 / 9 }, { saal: room })
   const [first, second, third] = scenes.flatMap(({ shots }) => shots).map(({ id }) => layouts[id]!)
   // Five seconds at 1.2 m/s.
   expect(first!.moves).toEqual([{ id: 'anna', from: [1, 10], to: [1, 4], start: 0, end: 5 }])
@@ -109,11 +154,8 @@ test('everybody goes on from where the shot before has left them, also in the ne
     { id: 'anna', pos: [1, 4], pose: 'standing', poses: ['sitting'] },
     { id: 'bote', pos: [0, 13], pose: 'sitting', poses: [] },
   ])
-  expect(shotLayoutText(room, first!, ['anna', 'bote'], (id) => id)).toBe(
-    'Room 12 × 16 m, 8 m high; the Tisch 2.24 m in front of anna; the Golden Throne 3.16 m behind anna; ' +
-      'the Tisch 2.24 m to the right of bote; the Golden Throne 4.47 m behind bote; anna and bote 3.16 m apart; ' +
-      'anna moves 6 m during the shot; the camera 2.4 m from anna, at eye height, a 35 mm lens',
-  )
+  const told = { people: storyboard!.entities, shot: { ...walk!, framing: 'wide', layout: first } }
+  expect(layoutLineOf(told as unknown as Seen)).toBe('Anna moves 6 m during the shot')
 })
 
 test('a place without pictures is planned by whoever writes; why there is no plan is told', async () => {
@@ -183,8 +225,8 @@ test.each([
 ])('an answer %o of the renderer becomes %o', async (answer, expected) => {
   vi.stubGlobal('desktopApi', { blockout: { render: async () => answer } })
   const shot = {} as Parameters<typeof blockoutClient.render>[0]['shot']
-  expect(await blockoutClient.render({ layout: plan, shot })).toMatchObject(expected)
-  expect(await blockoutClient.render({ layout: plan })).toMatchObject({ ok: false, faultCode: 'failed' })
+  expect(await blockoutClient.render({ layout: { ...plan, people: [] }, shot })).toMatchObject(expected)
+  expect(await blockoutClient.render({ layout: { ...plan, people: [] } })).toMatchObject({ ok: false, faultCode: 'failed' })
   vi.unstubAllGlobals()
 })
 
@@ -193,7 +235,7 @@ test('a run that is stopped already neither draws nor listens', async () => {
   vi.stubGlobal('desktopApi', { blockout: { render, onProgress } })
   const shot = {} as Parameters<typeof blockoutClient.render>[0]['shot']
   const steps = { onProgress() {}, signal: AbortSignal.abort() }
-  await expect(blockoutClient.render({ layout: plan, shot, ...steps })).rejects.toThrow()
+  await expect(blockoutClient.render({ layout: { ...plan, people: [] }, shot, ...steps })).rejects.toThrow()
   expect([render.mock.calls, onProgress.mock.calls]).toEqual([[], []])
   vi.unstubAllGlobals()
 })

@@ -1,14 +1,17 @@
 import { generateId, messageOf } from '@/common/basics'
 import { isCancel } from '@/making/model'
 import type { StepControl } from '@/making/runs'
-import type { PlannedShot, RoomPlan } from '@/making/script'
+import type { FloorPosition, PlannedShot, RoomPlan, ShotLayout } from '@/making/script'
 import type { AutoDeps } from '../deps'
 import { factsOf, plannedShots } from '../facts'
 import { loadReferenceImage, runFolder, saveReferenceImage } from '../manifest'
+import { readShot } from '../prompts/seen'
 import type { AutoVideoManifest } from '../records'
 import { roomPlanAtShot } from './atShot'
 import { shotSeconds } from './blocking'
 import type { BlockoutClient } from './blockout'
+import { cameraAfter } from './camera'
+import { sketchedOf, sketchOf } from './sketched'
 
 export const SKETCH_FPS = 24
 const LONG_SIDE = 1280
@@ -69,11 +72,15 @@ async function drawPlans(
 }
 
 /** Whether the sketch of a shot is there and as long as its clip will be. */
-async function isSketched({ id }: PlannedShot, frames: number, { fs }: AutoDeps, ctl: Ctl): Promise<boolean> {
-  const sketch = ctl.state().sketchFiles?.[id]
+async function isSketched(shot: PlannedShot, frames: number, { fs }: AutoDeps, ctl: Ctl): Promise<boolean> {
+  const sketch = sketchOf(shot, ctl.state())
   if (!sketch || (sketch.frames ?? frames) !== frames) return false
   return (await fs?.exists(sketch.video)) ?? false
 }
+
+/** How far the first one who walks gets. */
+const walkOf = ([walk]: ShotLayout['moves']): FloorPosition =>
+  walk ? [walk.to[0] - walk.from[0], walk.to[1] - walk.from[1]] : [0, 0]
 
 /** Draws a moving grey model of every shot whose place is planned. */
 export async function drawSketches(
@@ -94,12 +101,14 @@ export async function drawSketches(
     width: isUpright ? SHORT_SIDE : LONG_SIDE,
     height: isUpright ? LONG_SIDE : SHORT_SIDE,
   }
-  const all = plannedShots(run)
-  const shots = all.filter(({ layout }) => layout && layouts[layout.placeId])
+  const shots = plannedShots(run).flatMap((shot) => {
+    const shows = sketchedOf(readShot(shot, run.storyboard!))
+    return shows && shot.layout && layouts[shot.layout.placeId] ? [{ shot, shows }] : []
+  })
   const reasons = new Set<string>()
   let made = 0
   tell({ phase: 'sketches', status: 'running', done: 0, total: shots.length })
-  for (const [index, shot] of shots.entries()) {
+  for (const [index, { shot, shows }] of shots.entries()) {
     ctl.throwIfStopped()
     const { camera, moves, poses, placeId } = shot.layout!
     const frames = sketchFrames(shotSeconds(shot))
@@ -107,7 +116,15 @@ export async function drawSketches(
     else {
       const sketch = await blockout.render({
         layout: roomPlanAtShot(layouts[placeId]!, shot.layout!),
-        shot: { fps: SKETCH_FPS, frames, ...size, camera, moves, poses: poses ?? [] },
+        shot: {
+          fps: SKETCH_FPS,
+          frames,
+          ...size,
+          camera,
+          cameraEnd: cameraAfter(camera, shot.camera, walkOf(moves)),
+          moves,
+          poses: poses ?? [],
+        },
         outDir: `${sketchFolder(deps, run)}/${generateId(shot.id.replace(/[^\w-]+/g, '_'))}`,
         signal: ctl.signal,
       })
@@ -116,7 +133,7 @@ export async function drawSketches(
         made++
         const { video, first } = sketch
         await ctl.keep(({ sketchFiles }) => ({
-          sketchFiles: { ...sketchFiles, [shot.id]: { video, first, frames } },
+          sketchFiles: { ...sketchFiles, [shot.id]: { video, first, frames, shows } },
         }))
       } else reasons.add(sketch.error)
     }
@@ -129,6 +146,6 @@ export async function drawSketches(
   const note = hasPlans ? ' (Grundriss im Ordner refs)' : ''
   tell({
     phase: 'reference',
-    message: `3D-Skizzen: ${made} von ${all.length} Einstellungen gerendert${note}.`,
+    message: `3D-Skizzen: ${made} von ${shots.length} Einstellungen gerendert${note}.`,
   })
 }

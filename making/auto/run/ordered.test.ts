@@ -6,6 +6,7 @@ import { allLines, allShots } from '@/making/script'
 import { ADVERT, BAKERY, sampleAnswer, ZEBRA } from '@/platform/standins/llm/samples'
 import { loadManifest, shotsByMedium } from '../manifest'
 import { asDesktopFs, filesInMemory } from '../manifest/testing'
+import { readShot } from '../prompts/seen'
 import { shotExpectation } from '../sheets/judge/expectation'
 import { changeEngine } from './otherEngine'
 import { runRework } from './rework'
@@ -75,7 +76,7 @@ test('animals are drawn as such, and their pictures not taken for faulty because
   const film = state.storyboard!
   const peopleIn = (id: string) =>
     allShots(film).flatMap((shot) =>
-      shot.entityIds.includes(id) ? [shotExpectation(shot, film, () => undefined).people] : [],
+      shot.entityIds.includes(id) ? [shotExpectation(readShot(shot, film), () => undefined).people] : [],
     )
   expect(new Set(peopleIn('zebra'))).toEqual(new Set([undefined]))
   expect(peopleIn('researcher')).toContain(1)

@@ -1,34 +1,21 @@
-import type { Entity, Shot, Storyboard } from '@/making/script'
-import { packViewForShot, placeOfShot, showsClothes } from './needed'
+import type { Entity } from '@/making/script'
+import { nameWithDescriptor } from '../prompts/people'
+import type { Seen } from '../prompts/seen'
+import { packViewForShot, showsClothes } from './needed'
 import { type PackView, VIEW_LABELS } from './views'
 
-const WORDS = 8
-
-export const firstWords = (text: string, count: number): string =>
-  text
-    .split(/\s+/)
-    .filter(Boolean)
-    .slice(0, count)
-    .join(' ')
-    .replace(/[,;:.]+$/, '')
-
-type Named = Pick<Entity, 'name' | 'kind' | 'real' | 'descriptor'>
-
 /** Tells a picture model whom or what it sees. */
-export function packReferenceLabel({ name, kind, real, descriptor }: Named, view: PackView): string {
-  const described = (whatIsReal: string) => {
-    const what = real ? whatIsReal : firstWords(descriptor, WORDS)
-    return what ? `${name} (${what})` : name
-  }
-  if (kind === 'environment')
-    return view === 'master' ? `${name} — the location` : `${name} — the same location from another angle`
-  if (kind === 'character') return `${described('the real person')} — ${VIEW_LABELS[view] ?? 'reference'}`
+export function packReferenceLabel(entity: Entity, view: PackView): string {
+  if (entity.kind === 'environment')
+    return `${entity.name} — ${view === 'master' ? 'the location' : 'the same location from another angle'}`
+  const who = nameWithDescriptor(entity)
+  if (entity.kind === 'character') return `${who} — ${VIEW_LABELS[view] ?? 'reference'}`
   const part = view === 'detail' || view === 'turnaround' ? VIEW_LABELS[view] : 'the object itself'
-  return `${described('the real product, photographed')} — ${part}, exact shape, colours, label and markings`
+  return `${who} — ${part}, exact shape, colours, label and markings`
 }
 
 /** What a picture shows goes before whose it is, where references have to be chosen. */
-export type ReferenceKind = 'person' | 'object' | 'place'
+export type ReferenceKind = 'person' | 'object' | 'place' | 'clothes'
 
 interface PackReference<Sheet> {
   sheet: Sheet
@@ -40,28 +27,29 @@ const KINDS = { character: 'person', object: 'object', environment: 'place' } as
 
 type Packs<Sheet> = Readonly<Record<string, Readonly<Partial<Record<string, Sheet>>>>>
 
-/** The drawn pictures of everybody, everything and the place of a shot. */
+/** The drawn pictures of everybody, everything and the place of a shot, and of what near cameras show of clothes. */
 export function packReferencesForShot<Sheet>(
-  shot: Shot,
-  storyboard: Pick<Storyboard, 'entities' | 'scenes'>,
+  { shot, subjects, people, shoulder, place }: Seen,
   packs: Packs<Sheet>,
   keyOf: (sheet: Sheet) => unknown,
 ): PackReference<Sheet>[] {
   const found = new Map<unknown, PackReference<Sheet>>()
-  const add = (entity: Entity | null | undefined, wanted: PackView) => {
+  const add = (entity: Entity | null | undefined, wanted: PackView, clothes?: 'clothes') => {
     const pack = entity && packs[entity.id]
     const view = pack?.[wanted] ? wanted : 'master'
     const sheet = pack?.[view]
     if (!entity || !sheet || found.has(keyOf(sheet))) return
-    found.set(keyOf(sheet), { sheet, label: packReferenceLabel(entity, view), of: KINDS[entity.kind] })
+    const label = packReferenceLabel(entity, view) + (clothes ? ', for the clothes only' : '')
+    found.set(keyOf(sheet), { sheet, label, of: clothes ?? KINDS[entity.kind] })
   }
-  const subjects = shot.entityIds.flatMap(
-    (id) => storyboard.entities.find((entity) => entity.id === id && entity.kind !== 'environment') ?? [],
-  )
-  for (const subject of subjects) add(subject, packViewForShot(shot, subject))
-  const place = placeOfShot(shot, storyboard)
+  const isDetail = shot.framing === 'detail'
+  for (const subject of subjects)
+    if (!isDetail || subject.kind !== 'character') add(subject, packViewForShot(shot, subject))
   add(place, packViewForShot(shot, place))
-  if (subjects[0]?.kind === 'character' && showsClothes(shot)) add(subjects[0], 'bodyFront')
+  const isWhole = shot.framing === 'wide' || shot.framing === 'full'
+  const dressed = isWhole ? people.slice(0, showsClothes(shot) ? 1 : 0) : people
+  for (const person of dressed) if (person.wardrobe) add(person, 'bodyFront', 'clothes')
+  add(shoulder, 'bodyBack', 'clothes')
   return [...found.values()]
 }
 

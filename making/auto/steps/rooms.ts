@@ -8,12 +8,16 @@ export const rooms: AutoStep = {
   label: () => 'Räume werden geplant',
   async run(run, deps, ctl) {
     const { storyboard } = run
-    if (!storyboard || factsOf(run).isSimple) return {}
+    const { isSimple, ratio } = factsOf(run)
+    if (!storyboard || isSimple) return {}
     const { layouts, errors } = await planRooms({ ...run, storyboard }, deps, ctl)
     await ctl.keep({ layoutErrors: errors })
     if (Object.keys(layouts).length === 0) return {}
     await ctl.keep({
-      storyboard: withBlocking(storyboard, layouts, plannedShots(run), run.layoutOverrides),
+      storyboard: withBlocking(storyboard, layouts, plannedShots(run), {
+        ratio: ratio.width / ratio.height,
+        overrides: run.layoutOverrides,
+      }),
     })
     deps.tell({ phase: 'reference', message: plansInWords(layouts, storyboard.entities) })
     await drawSketches(layouts, deps.blockout, deps, ctl)

@@ -11,10 +11,10 @@ import { opensFromPrevious, type StillWork, shotBefore } from './work'
 /** What is wrong with the first picture of a shot. */
 async function faultOf(shot: PlannedShot, { picture }: DrawnStill, { deps, ctl, check }: StillWork) {
   const { storyboard, references } = ctl.state()
-  const { entities } = storyboard!
-  const thing = shot.entityIds.find((id) => entities.some((one) => one.id === id && one.kind === 'object'))
-  const photo = await loadReferenceImage(deps.fs, references.photos?.[thing ?? '']?.path)
-  const expectation = shotExpectation(shot, storyboard!, () => photo?.base64)
+  const seen = readShot(shot, storyboard!)
+  const thing = seen.subjects.find(({ kind }) => kind === 'object')
+  const photo = await loadReferenceImage(deps.fs, references.photos?.[thing?.id ?? '']?.path)
+  const expectation = shotExpectation(seen, () => photo?.base64)
   return check.reject(picture, expectation, `shot/${shot.id}`)
 }
 
@@ -58,10 +58,12 @@ export async function drawStartFrame(shot: PlannedShot, work: StillWork): Promis
   return still
 }
 
-/** Who a shot is about: whoever speaks, else its first person. */
-const subjectOf = (shot: PlannedShot, { ctl }: StillWork): string | null => {
-  const { speaker, lead } = readShot(shot, ctl.state().storyboard!)
-  return (speaker ?? lead)?.id ?? null
+/** Whether two shots are about the same person, or the same thing. */
+function isAboutSame(one: PlannedShot, other: PlannedShot | null, { ctl }: StillWork): boolean {
+  const [first, second] = [one, other].map(
+    (shot) => shot && readShot(shot, ctl.state().storyboard!).about?.id,
+  )
+  return Boolean(first) && first === second
 }
 
 type LateStill = DrawnStill & Pick<StartPicture, 'fromPreviousClip' | 'fromRoom'>
@@ -73,7 +75,7 @@ export async function drawStartFrameFromPrevious(
   work: StillWork,
 ): Promise<LateStill | null> {
   const before = shotBefore(shot, work)
-  const isSame = before !== null && subjectOf(before, work) === subjectOf(shot, work)
+  const isSame = isAboutSame(shot, before, work)
   const memory = await memoryAfterClip(shot, lastFrame, { isCut: !(isSame && lastFrame) }, work)
   const first = await drawShotStill(shot, work, { memory })
   const fault = first && (await faultOf(shot, first, work))

@@ -9,7 +9,7 @@ import { plainMemoryOf } from './seen'
 import { isLaterPart, isSpeechDriven, type StillWork } from './work'
 
 const OPENING =
-  'the opening picture of this very shot — the same people, clothes, objects and room; this is a few seconds later'
+  'the opening picture of this very shot — the same people, clothes, objects and place; this is a few seconds later'
 
 /** Whether clips can be held to a picture at their end too. */
 export const canClose = ({ engine, painter }: StillWork): boolean =>

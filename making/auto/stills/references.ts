@@ -24,7 +24,7 @@ function orderShotReferences(
   const [first, ...others] = ofKind('person')
   const identity = [...(first ? [first] : []), ...ofKind('object'), ...others]
   const head = memory.length > 0 && limit > 1 ? identity.slice(0, Math.max(1, limit - 1)) : identity
-  return [...head, ...memory, ...ofKind('place'), ...identity.slice(head.length)]
+  return [...head, ...memory, ...ofKind('place'), ...identity.slice(head.length), ...ofKind('clothes')]
 }
 
 const styled = (frame: ReferenceImage): ReferenceImage => ({

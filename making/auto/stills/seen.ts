@@ -2,6 +2,8 @@ import type { Picture } from '@/common/media'
 import type { ReferenceImage } from '@/making/generation'
 import { cutMemoryReferences, memoryReferencesForShot, type PlannedShot } from '@/making/script'
 import { loadReferenceImage } from '../manifest'
+import { readShot } from '../prompts/seen'
+import { sketchOf } from '../rooms'
 import { packReferencesForShot } from '../sheets'
 import type { SheetReference } from './references'
 import { opensFromPrevious, type StillWork } from './work'
@@ -15,7 +17,7 @@ export async function sheetsOf(
   { withoutPlace = false } = {},
 ): Promise<SheetReference[]> {
   const { storyboard, references } = ctl.state()
-  const found = packReferencesForShot(shot, storyboard!, references.packs, ({ path }) => path)
+  const found = packReferencesForShot(readShot(shot, storyboard!), references.packs, ({ path }) => path)
   const sheets = await Promise.all(
     found
       .filter(({ of }) => !withoutPlace || of !== 'place')
@@ -28,15 +30,15 @@ export async function sheetsOf(
 }
 
 const SKETCH =
-  'LAYOUT — a rough grey 3D sketch of THIS shot: keep its camera, and the place, size and distance of every person and thing. Draw it in the look of the other pictures, never as grey boxes'
+  'LAYOUT — a rough grey 3D sketch of THIS shot: keep its camera, and the place, size and distance of every person and thing. Draw it in the look of the other pictures, never as grey boxes; the names over the heads only say who is who, and are not drawn'
 const ROOM =
   'THE LOOK OF THE FILM — keep to the light, colours, lens and background people of this room. The people of this shot come from their own sheets, never from this picture'
 
 /** The sketch of the shot, and the film whose look it has. */
-async function hintsOf({ id }: PlannedShot, { deps, ctl }: Files): Promise<ReferenceImage[]> {
-  const { sketchFiles, references, referenceStyle } = ctl.state()
+async function hintsOf(shot: PlannedShot, { deps, ctl }: Files): Promise<ReferenceImage[]> {
+  const { references, referenceStyle } = ctl.state()
   const { looks = [], room = [] } = references.film ?? {}
-  const sketch = await loadReferenceImage(deps.fs, sketchFiles?.[id]?.first)
+  const sketch = await loadReferenceImage(deps.fs, sketchOf(shot, ctl.state())?.first)
   // A film that is to look otherwise takes no light and colours from there.
   const isAlike = looks.length === 0 && referenceStyle?.styleBible !== null
   const main = isAlike ? await loadReferenceImage(deps.fs, room[0]?.path) : null

@@ -68,7 +68,7 @@ test('a picture in which somebody keeps appearing is drawn without the one of it
   const { orders, notes } = await drawAll({
     steps,
     state,
-    seen: ['{"people":2}', '{"people":2}', '{"people":1}'],
+    seen: ['{"shows":false,"people":2}', '{"shows":false,"people":2}', '{"shows":true,"people":2}'],
   })
   expect(orders.slice(0, 3).map(({ references }) => references!.length)).toEqual([1, 1, 0])
   expect(notes).toEqual([

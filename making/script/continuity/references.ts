@@ -64,6 +64,10 @@ function placeName(shot: Shot, { scenes, entities }: Board): string {
   return entities.find(({ id, kind }) => id === place && kind === 'environment')?.name ?? 'the place'
 }
 
+/** Cameras change, and with them who is seen. */
+const AS_HERE =
+  'whoever and whatever is also in this shot stands, sits or lies as here and holds the same, with the face of their own sheet; nobody else comes from it'
+
 interface LastFrame {
   /** Of the clip just before. */
   lastFrame?: PictureRecord | null
@@ -83,7 +87,7 @@ export function memoryReferencesForShot(
     references.push({
       ...lastFrame,
       label:
-        'THE MOMENT JUST BEFORE THIS ONE — the last frame of the previous clip. The same place, the same people exactly where they now stand, the same light. This picture is a few seconds later: nobody goes back to where they were, nobody starts the walk again.',
+        'THE MOMENT JUST BEFORE THIS ONE — the last frame of the previous clip: the same place, the same light. This picture is a few seconds later: nobody goes back to where they were, nobody starts the walk again.',
     })
   if (isChained) return references
   const place = placeName(shot, storyboard)
@@ -91,18 +95,19 @@ export function memoryReferencesForShot(
   if (inScene)
     references.push({
       ...inScene.picture,
-      label: `${place} a moment earlier — the same room, furniture, people and light; keep them`,
+      label: `${place} a moment earlier — the same place and light; ${AS_HERE}`,
     })
   const elsewhere = lastPictureOfPlaceElsewhere(shot, storyboard, pictures, ordered)
   if (elsewhere && elsewhere.picture !== inScene?.picture)
-    references.push({ ...elsewhere.picture, label: `${place} as it was last seen — the same room; keep it` })
+    references.push({
+      ...elsewhere.picture,
+      label: `${place} as it was last seen — the same place with all that belongs to it; not its light, and nobody in it`,
+    })
   return references
 }
 
 const FROM_OPPOSITE =
-  ' The camera now looks the OTHER way across the same room: what was on the left is on the right, what was at the back is in front.'
-const NOT_THE_SPEAKER =
-  ' The person who speaks in this shot is NOT taken from this picture: draw them exactly as their own sheet shows.'
+  '. The camera now looks the OTHER way across the same place: what was on the left is on the right, what was at the back is in front'
 
 /** Pictures for a shot that cuts in from another camera. */
 export function cutMemoryReferences(
@@ -112,26 +117,26 @@ export function cutMemoryReferences(
   ordered: readonly Shot[],
   { lastFrame }: LastFrame = {},
 ): MemoryReference[] {
-  const notes = (shot.viewpoint === 'opposite' ? FROM_OPPOSITE : '') + NOT_THE_SPEAKER
+  const turned = shot.viewpoint === 'opposite' ? FROM_OPPOSITE : ''
   const place = placeName(shot, storyboard)
   const references: MemoryReference[] = []
   const inScene = lastFrame?.base64 ? null : earlierPictureInScene(shot, pictures, ordered)
   if (lastFrame?.base64)
     references.push({
       ...lastFrame,
-      label: `${place} RIGHT NOW — the last frame of the clip just before, from another camera: every person's posture (standing, sitting, lying), place and what they hold is EXACTLY as here; this shot continues from this moment, nothing that happened is undone.${notes}`,
+      label: `${place} RIGHT NOW — the last frame of the clip just before, from another camera: the same place and light; ${AS_HERE}${turned}`,
     })
   else if (inScene)
     references.push({
       ...inScene.picture,
-      label: `${place} a moment before, from another camera — the same room, light and colours, and EXACTLY where every person and object stands now; keep them all where they are.${notes}`,
+      label: `${place} a moment before, from another camera — the same place and light; ${AS_HERE}${turned}`,
     })
   const opening = ordered.find(({ sceneId }) => sceneId === shot.sceneId)
   const first = opening && opening.id !== shot.id ? pictureOf(pictures, opening.id) : undefined
   if (first && first !== inScene?.picture)
     references.push({
       ...first,
-      label: `${place} at the start of this scene — the room only: the same place, light and colours.${notes}`,
+      label: `${place} at the start of this scene — the place only, its light and its colours; nobody in it${turned}`,
     })
   return references
 }

@@ -130,7 +130,7 @@ test('the second scene in a place starts where people stood, and keeps what was 
   const { storyboard } = boardOf(script, briefOf(COMET))
   expect(storyboard!.scenes[2]!.shots[0]!.continuity.returnsTo).toMatchObject({
     placeName: 'Lamp Room',
-    present: ['Nell'],
+    stillTrue: ['the seaward window is misted over'],
   })
 })
 

@@ -8,7 +8,7 @@ import type {
   ShotContinuity,
   Storyboard,
 } from '../records'
-import { facingCamera, mirrored, sideWords, stagePosition } from './positions'
+import { facingCamera, mirrored } from './positions'
 import { speakerOfShot } from './speaker'
 
 type Positions = Map<string, SeenPosition>
@@ -48,22 +48,11 @@ function walkPhrase(walk: 'away' | 'toward', target: string, speaks: boolean): s
   )
 }
 
-function directionOf(
-  shot: Shot,
-  seen: (id: string) => SeenPosition | undefined,
-  speaks: boolean,
-  names: Names,
-) {
+function directionOf(shot: Shot, speaks: boolean, names: Names) {
   const subject = shot.entityIds.find((id) => names.get(id)?.kind !== 'environment')
   const target = shot.target !== subject ? names.get(shot.target) : undefined
   const walk = shot.viewpoint === 'opposite' ? OPPOSITE_WALK[shot.travel] : shot.travel
-  if (walk === 'away' || walk === 'toward') return walkPhrase(walk, target?.name ?? '', speaks)
-  const from = subject && seen(subject)?.side
-  const to = target && (seen(target.id)?.side ?? stagePosition(target.position)?.side)
-  if (!from || !to) return ''
-  return from === to
-    ? `towards ${target.name}, ${sideWords(to)}`
-    : `from the ${from} towards ${target.name} ${sideWords(to)}`
+  return walk === 'away' || walk === 'toward' ? walkPhrase(walk, target?.name ?? '', speaks) : ''
 }
 
 const DEPTH_ORDER: readonly Depth[] = ['near', 'mid', 'far']
@@ -73,22 +62,11 @@ const stepped = (position: SeenPosition, steps: number): SeenPosition => ({
   depth: DEPTH_ORDER[Math.min(2, Math.max(0, DEPTH_ORDER.indexOf(position.depth) + steps))]!,
 })
 
-function returnTo(
-  scene: Scene,
-  memory: PlaceMemory,
-  isHere: (id: string) => boolean,
-  names: Names,
-): PlaceReturn {
-  const people = [...memory.positions.keys()].filter((id) => names.get(id)?.kind === 'character')
-  const nameOf = (id: string) => names.get(id)!.name
-  return {
-    placeId: scene.environmentId!,
-    placeName: names.get(scene.environmentId!)?.name ?? '',
-    stillTrue: [...memory.changes],
-    present: people.filter(isHere).map(nameOf),
-    gone: people.filter((id) => !isHere(id)).map(nameOf),
-  }
-}
+const returnTo = ({ environmentId }: Scene, { changes }: PlaceMemory, names: Names): PlaceReturn => ({
+  placeId: environmentId!,
+  placeName: names.get(environmentId!)?.name ?? '',
+  stillTrue: [...changes],
+})
 
 /** Adds to each shot of a scene who stands where, and gives how the place is left. */
 function stageScene(scene: Scene, memory: PlaceMemory | undefined, names: Names): [Scene, PlaceMemory] {
@@ -97,7 +75,7 @@ function stageScene(scene: Scene, memory: PlaceMemory | undefined, names: Names)
   )
   const positions: Positions = new Map([...(memory?.positions ?? [])].filter(([id]) => inScene.has(id)))
   const changes = [...(memory?.changes ?? [])]
-  const returnsTo = memory ? returnTo(scene, memory, (id) => inScene.has(id), names) : null
+  const returnsTo = memory ? returnTo(scene, memory, names) : null
   let opensWith = ''
   const shots: Shot[] = []
 
@@ -117,9 +95,6 @@ function stageScene(scene: Scene, memory: PlaceMemory | undefined, names: Names)
         const position = names.get(id)?.kind === 'environment' ? undefined : seen(id)
         if (position) sides[id] = id === speaker ? facingCamera(position) : position
       }
-      const offFrame = [...positions.keys()]
-        .filter((id) => names.get(id)?.kind === 'character' && !shot.entityIds.includes(id))
-        .map((id) => `${names.get(id)!.name} is just out of frame ${sideWords(seen(id)!.side)}`)
       const opens = index === 0 ? opensWith : ''
       const { speakerId: _, ...continuity } = shot.continuity
       shots.push({
@@ -127,12 +102,11 @@ function stageScene(scene: Scene, memory: PlaceMemory | undefined, names: Names)
         continuity: {
           ...continuity,
           sides,
-          direction: directionOf(shot, seen, speaker !== null, names),
+          direction: directionOf(shot, speaker !== null, names),
           opensWith: opens,
           firstFrameHint: continuity.firstFrameHint || opens,
           returnsTo: shots.length === 0 ? returnsTo : null,
           stillTrue,
-          offFrame,
           ...(speaker && { speakerId: speaker }),
         },
       })

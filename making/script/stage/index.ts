@@ -1,6 +1,5 @@
 export * from './continuity'
 export * from './flips'
-export { addFloorPlans } from './floorPlan'
 export { anchorWithPosition, facingCamera, placeAnchors, positionPhrase, stagePosition } from './positions'
 export { speakerOfShot } from './speaker'
-export { advanceStaging } from './staging'
+export { advanceStaging, type Floor } from './staging'

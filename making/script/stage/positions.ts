@@ -59,7 +59,7 @@ export const facingCamera = <T extends StagePosition>(
   depth: position.depth && position.depth !== 'far' ? position.depth : 'mid',
 })
 
-export const sideWords = (side: Side): string => (side === 'centre' ? 'in the centre' : `on the ${side}`)
+const sideWords = (side: Side): string => (side === 'centre' ? 'in the centre' : `on the ${side}`)
 
 const DEPTH_WORDS = { near: 'in the foreground', mid: 'in the middle distance', far: 'at the back' } as const
 

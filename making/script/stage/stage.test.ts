@@ -12,7 +12,6 @@ const entities = [
     kind: 'environment',
     name: 'Yard',
     descriptor: 'c',
-    anchors: ['the altar at the far end', 'door on the left', 'main gate', 'barrel', 'cart', 'lamp'],
   },
 ]
 
@@ -36,14 +35,11 @@ test('the next scene in a place starts where people stood, and what was broken s
     ],
     [{ action: 'Anna turns', entity_ids: ['anna'] }],
   )
-  expect(scenes[0]!.shots[1]!.continuity).toMatchObject({
-    opensWith: 'splinters on the floor',
-    offFrame: ['Ben is just out of frame on the right'],
-  })
+  expect(scenes[0]!.shots[1]!.continuity.opensWith).toBe('splinters on the floor')
   expect(scenes[1]!.shots[0]!.continuity).toMatchObject({
     sides: { anna: { side: 'left', faces: 'right', depth: 'mid' } },
     stillTrue: ['the door is broken'],
-    returnsTo: { placeName: 'Yard', present: ['Anna'], gone: ['Ben'] },
+    returnsTo: { placeName: 'Yard', stillTrue: ['the door is broken'] },
   })
 })
 
@@ -57,25 +53,6 @@ test('the opposite viewpoint swaps left and right, near and far, and the way of 
   const { continuity } = read([shot]).scenes[0]!.shots[0]!
   expect(continuity.sides).toEqual({ anna: { side: 'right', faces: 'away', depth: 'far' } })
   expect(continuity.direction).toMatch(/^coming TOWARD the camera/)
-  expect(continuity.mapAt!.anna).toEqual({ x: -2.5, z: 3 })
-})
-
-test('a floor has the fixed things where their words put them', () => {
-  const { map } = read([{ action: 'Anna turns', entity_ids: ['anna'] }]).scenes[0]!
-  expect(map!.anchors).toEqual([
-    { name: 'altar at the far end', x: 0, z: 10.5 },
-    { name: 'door', x: -3.5, z: 2 },
-    { name: 'main gate', x: 0, z: 11.5 },
-    { name: 'barrel', x: -2.7, z: 9 },
-    { name: 'cart', x: 0, z: 9 },
-    { name: 'lamp', x: 2.7, z: 9 },
-  ])
-})
-
-test('people of whom nothing is known have no distance', () => {
-  const { continuity } = read([{ action: 'They nod', entity_ids: ['anna', 'ben'] }]).scenes[0]!.shots[0]!
-  expect(continuity.mapLine).not.toContain('apart')
-  expect(continuity.mapLine).toContain('about 6 m from the camera')
 })
 
 const floor = {
@@ -87,9 +64,9 @@ const names = new Map(entities.map((entity) => [entity.id, entity as unknown as 
 test.each([
   ['stops before the fountain', { subjectAction: 'Anna walks to the fountain' }, { x: 0, z: 9.5 }],
   [
-    'runs as far as the floor goes',
+    'runs three metres a second',
     { subjectAction: 'Anna runs off', travel: 'away', quantisedSeconds: 5 },
-    { x: 0, z: 12 },
+    { x: 0, z: 21 },
   ],
   ['goes up to Ben', { subjectAction: 'Anna goes over to Ben' }, { x: 1.4, z: 3.8 }],
   ['stays', { subjectAction: 'Anna nods to Ben' }, { x: 0, z: 6 }],

@@ -1,5 +1,5 @@
-import { clamp, tenths } from '@/common/basics'
-import type { Entity, FloorPoint, SceneMap, Shot } from '../records'
+import { tenths } from '@/common/basics'
+import type { Entity, Shot } from '../records'
 import { callName } from '../words/characters'
 import { letterWords } from '../words/motion'
 import { wholeWords } from '../words/values'
@@ -20,12 +20,23 @@ const STEPS_BACK = wholeWords(['back away', 'backs away', 'retreats', 'steps bac
 const HEADING =
   /(?<!\p{L})(?:up to|over to|across to|towards|toward|into|to|at)\s+(?:the\s+)?(\p{L}[\p{L} ]{1,38}\p{L})/giu
 
+/** Metres: x from left to right, z away from the camera. */
+interface FloorPoint {
+  x: number
+  z: number
+}
+
+export interface Floor {
+  anchors: ({ name: string } & FloorPoint)[]
+  people: Record<string, FloorPoint>
+}
+
 type Names = ReadonlyMap<string, Pick<Entity, 'name'>>
 type MovingShot = Shot & { quantisedSeconds?: number }
 
 /** The point that a movement heads for: a person, or an anchor that its words name. */
 function targetOf(
-  floor: SceneMap,
+  floor: Floor,
   shot: Shot,
   mover: string,
   names: Names,
@@ -61,13 +72,12 @@ function moved(from: FloorPoint, shot: Shot, reach: number, target: FloorPoint |
 }
 
 /** Where everyone stands after a shot. */
-export function advanceStaging(floor: SceneMap, shot: MovingShot, names: Names): SceneMap {
+export function advanceStaging(floor: Floor, shot: MovingShot, names: Names): Floor {
   const mover = shot.entityIds.find((id) => floor.people[id])
   const text = `${shot.subjectAction}. ${shot.action}`
   if (!mover || !(shot.travel || MOVES.test(text))) return floor
   const seconds = shot.quantisedSeconds || USUAL_CLIP
   const reach = seconds * (RUNS.test(text) ? RUNNING : WALKING)
   const { x, z } = moved(floor.people[mover]!, shot, reach, targetOf(floor, shot, mover, names, text))
-  const point = { x: tenths(clamp(x, -5, 5)), z: tenths(clamp(z, 1.5, 12)) }
-  return { ...floor, people: { ...floor.people, [mover]: point } }
+  return { ...floor, people: { ...floor.people, [mover]: { x: tenths(x), z: tenths(z) } } }
 }

@@ -1,6 +1,5 @@
 import { type Entity, FRAMINGS, type JoinReason, type Scene, type Shot, type Storyboard } from '../records'
 import { addStageContinuity } from '../stage/continuity'
-import { addFloorPlans } from '../stage/floorPlan'
 
 /** So many clips carry on at most; then a viewer needs a fresh picture. */
 const LONGEST_RUN = 5
@@ -60,5 +59,5 @@ export function assignShotJoins(storyboard: Storyboard, { cuts = true } = {}): S
       return { ...shot, continuity: { ...shot.continuity, chainFromShotId, join, joinReason: reason } }
     }),
   }))
-  return addFloorPlans(addStageContinuity({ ...storyboard, scenes }))
+  return addStageContinuity({ ...storyboard, scenes })
 }

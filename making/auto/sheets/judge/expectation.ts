@@ -1,5 +1,7 @@
-import { type Entity, type Shot, type Storyboard, stagePosition } from '@/making/script'
-import { firstWords } from '../references'
+import type { Entity } from '@/making/script'
+import { inFrame } from '../../prompts/people'
+import type { Seen } from '../../prompts/seen'
+import { firstParts, labelled, withoutEnd } from '../../prompts/words'
 import type { PackKey } from '../views'
 
 interface Looking {
@@ -9,6 +11,8 @@ interface Looking {
 
 /** What a picture has to show. */
 export interface JudgeExpectation {
+  /** In words. Whether it shows that counts for a shot, and numbers only say what is wrong. */
+  shows?: string
   /** Exactly so many. */
   people?: number
   /** False where letters are no fault. */
@@ -21,26 +25,11 @@ export interface JudgeExpectation {
   objects?: readonly Looking[]
 }
 
-const LOOK_WORDS = 10
+const LOOK_WORDS = 14
 const MOST_PLACED = 3
 const MOST_OBJECTS = 4
 
-const lookOf = ({ name, descriptor }: Entity): Looking => ({ name, look: firstWords(descriptor, LOOK_WORDS) })
-
-/** Who stands on which side of a shot, and which things are in it. */
-function shotPlacementExpectation(
-  { entityIds, continuity, stage }: Shot,
-  { entities }: Pick<Storyboard, 'entities'>,
-): Required<Pick<JudgeExpectation, 'placed' | 'objects'>> {
-  const seen = entityIds.flatMap((id) => entities.find((entity) => entity.id === id) ?? [])
-  const placed = seen.flatMap((entity) => {
-    const at = continuity.sides?.[entity.id] ?? stage.find(({ id }) => id === entity.id)
-    const side = entity.kind === 'character' ? stagePosition(at)?.side : undefined
-    return side === 'left' || side === 'right' ? [{ ...lookOf(entity), side }] : []
-  })
-  const objects = seen.filter(({ kind }) => kind === 'object').map(lookOf)
-  return { placed: placed.slice(0, MOST_PLACED), objects: objects.slice(0, MOST_OBJECTS) }
-}
+const lookOf = ({ name, descriptor }: Entity): Looking => ({ name, look: firstParts(descriptor, LOOK_WORDS) })
 
 /** Several figures in one picture are what sheets and turnarounds are for. */
 const NOT_COUNTED: readonly PackKey[] = ['turnaround', 'sheet']
@@ -59,19 +48,25 @@ export function viewExpectation(
 
 /** Of the picture that a shot begins with. */
 export function shotExpectation(
-  shot: Shot,
-  storyboard: Pick<Storyboard, 'entities'>,
+  seen: Seen,
   photoOf: (entityId: string) => string | undefined,
 ): JudgeExpectation {
-  const seen = shot.entityIds.flatMap((id) => storyboard.entities.find((entity) => entity.id === id) ?? [])
-  const thing = seen.find(({ kind }) => kind === 'object')
+  const { shot, subjects, people, shoulder, at } = seen
+  const things = subjects.filter(({ kind }) => kind === 'object')
+  const [thing] = things
+  const placed = people.flatMap((person) => {
+    const side = at.get(person.id)?.side
+    return side === 'left' || side === 'right' ? [{ ...lookOf(person), side }] : []
+  })
+  const who = inFrame(seen)
+  // Whoever counts people may take a hare in trousers for one, or not; nobody counts hands and crowds.
+  const isCounted = !shot.others && !shoulder && !people.some(({ animal }) => animal)
   return {
-    // Whoever counts people may take a hare in trousers for one, or not.
-    people: seen.some(({ animal }) => animal)
-      ? undefined
-      : seen.filter(({ kind }) => kind === 'character').length,
+    shows: `${withoutEnd(shot.action)}${labelled('; in it: ', who)}`,
+    people: isCounted ? people.length : undefined,
     ...(thing && { product: thing.name, photo: photoOf(thing.id) }),
-    ...shotPlacementExpectation(shot, storyboard),
+    placed: placed.slice(0, MOST_PLACED),
+    objects: things.map(lookOf).slice(0, MOST_OBJECTS),
     noText: true,
   }
 }

@@ -18,26 +18,33 @@ function peopleFix(expected: number): string {
     : `Exactly ${expected} people in the picture, each seen once — any further figure or duplicate is a fault.`
 }
 
-/** The first thing that is wrong with a picture. */
-export function judgeFault(
-  { people, noText, product, photo }: JudgeExpectation,
-  verdict: JudgeVerdict,
-): PictureFault | null {
+/** Who or what is missing or too many. */
+function countFault({ people, product }: JudgeExpectation, verdict: JudgeVerdict): PictureFault | null {
   const seen = verdict.people
   if (people !== undefined && seen !== null && seen !== people)
     return {
       reason: `zeigt ${counted(seen, 'Person', 'Personen')} statt ${people}`,
       fix: peopleFix(people),
     }
-  if (noText !== false && verdict.text)
-    return {
-      reason: 'enthält Schrift',
-      fix: 'No letters, words, captions, subtitles, logos or watermarks anywhere in the picture.',
-    }
   if (product && verdict.productVisible === false)
     return {
       reason: `zeigt „${product}" nicht`,
       fix: `${product} must be clearly visible in the picture, its label readable.`,
+    }
+  return null
+}
+
+/** The first thing that is wrong with a picture. */
+export function judgeFault(expectation: JudgeExpectation, verdict: JudgeVerdict): PictureFault | null {
+  const { shows, noText, product, photo } = expectation
+  const fault = shows && verdict.shows !== false ? null : countFault(expectation, verdict)
+  if (fault) return fault
+  if (shows && verdict.shows === false)
+    return { reason: 'zeigt etwas anderes als das Drehbuch', fix: `The picture must show this: ${shows}.` }
+  if (noText !== false && verdict.text)
+    return {
+      reason: 'enthält Schrift',
+      fix: 'No letters, words, captions, subtitles, logos or watermarks anywhere in the picture.',
     }
   if (product && photo && verdict.productMatches === false)
     return {

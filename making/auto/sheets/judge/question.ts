@@ -15,7 +15,7 @@ const YES_OR_NO = 'true or false'
 
 /** What a model that sees is asked about a picture. */
 export function judgeQuestion(expectation: JudgeExpectation): string {
-  const { product, photo, placed = [] } = expectation
+  const { shows, product, photo, placed = [] } = expectation
   const keys: Key[] = [
     {
       key: 'people',
@@ -27,9 +27,15 @@ export function judgeQuestion(expectation: JudgeExpectation): string {
       key: 'text',
       values: YES_OR_NO,
       means:
-        'true only when letters, words, captions, subtitles or a watermark are drawn onto the picture; the small printed text of a product label does not count.',
+        'true only when captions, subtitles, a watermark or other letters are drawn onto the picture; writing that belongs to what is shown (a label, a sign, a page) does not count.',
     },
   ]
+  if (shows)
+    keys.unshift({
+      key: 'shows',
+      values: YES_OR_NO,
+      means: `whether picture 1 shows this: "${shows}". It is the first moment of a film clip: what happens has only begun. false when somebody or something that stands there is missing, or when somebody stands out who doesn't belong there, such as a second copy of a person. Darkness, blur, and who or what is cut off by a near camera are no reason.`,
+    })
   if (product)
     keys.push({
       key: 'product_visible',

@@ -5,6 +5,7 @@ type SeenSide = 'left' | 'centre' | 'right' | 'absent' | null
 
 /** What a model has seen; null where it was not asked or said nothing that can be read. */
 export interface JudgeVerdict {
+  shows?: boolean | null
   people: number | null
   text: boolean
   productVisible: boolean | null
@@ -52,6 +53,7 @@ export function readJudgeVerdict(text?: string): JudgeVerdict | null {
   const sides = listed(answer, /^person_(\d)_side$/, sideOf)
   const objectsVisible = listed(answer, /^object_(\d)_visible$/, isTrue)
   return {
+    ...('shows' in answer && { shows: isTrue(answer.shows) }),
     people: Number.isNaN(people) ? null : Math.max(0, people),
     text: isTrue(answer.text),
     productVisible: asked('product_visible'),

@@ -99,6 +99,7 @@ const hands = { ...toLens, entity_ids: ['oil'], expression: '' }
 const atLeft = [{ id: 'mia', side: 'left', faces: 'camera', depth: 'near' }]
 
 const paper = {
+  light: 'bright window light from the left',
   shots: [
     {
       ...toLens,
@@ -108,7 +109,7 @@ const paper = {
       action: 'Mia, a plate of pale pasta, and a red jar right in front of the lens',
       subject_action: 'Mia pushes the jar of Rossi Chiliöl right up to the lens',
       proves: 'the red jar covers half of the pale plate',
-      camera: 'lead from the front',
+      camera: 'push in',
       stage: atLeft,
       ends_with: 'the label fills half the frame',
       expression: 'one eyebrow up',
@@ -120,6 +121,7 @@ const paper = {
       framing: 'detail',
       viewpoint: 'pov',
       action: 'red oil runs over white pasta',
+      others: 'a hand with a spoon, in a light blue sleeve',
       subject_action: 'A spoon pours glowing Rossi Chiliöl over the pasta and it turns red',
       proves: 'white pasta turns red in a second',
       camera: 'dive with',
@@ -131,6 +133,7 @@ const paper = {
 }
 
 const fork = {
+  light: 'soft midday light from the window',
   shots: [
     {
       ...hands,
@@ -138,6 +141,7 @@ const fork = {
       framing: 'close',
       viewpoint: 'left',
       action: 'the jar and one spoon',
+      others: 'one hand in a light blue sleeve',
       subject_action: 'A hand twists the black lid back onto the Rossi Chiliöl jar',
       proves: 'the jar is still nearly full',
       camera: 'push in',
@@ -163,6 +167,7 @@ const fork = {
 }
 
 const tuesday = {
+  light: 'warm late afternoon light from the window',
   shots: [
     {
       ...toLens,
@@ -172,7 +177,7 @@ const tuesday = {
       action: 'the empty plate, red traces on it, the jar beside her face',
       subject_action: 'Mia spins the empty plate towards the lens and holds the jar beside it',
       proves: 'nothing is left but red streaks',
-      camera: 'tilt up',
+      camera: 'tilt down',
       stage: atLeft,
       ends_with: 'an empty plate with red streaks',
       expression: 'proud, licking her lips',
@@ -184,6 +189,7 @@ const tuesday = {
       framing: 'close',
       viewpoint: 'master',
       action: 'Mia and the label, both looking at us',
+      lettering: 'Rossi Chiliöl',
       subject_action: 'Mia thrusts the Rossi Chiliöl jar at the lens, label first',
       proves: 'the name on the label can be read',
       camera: 'move in close',

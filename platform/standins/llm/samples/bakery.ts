@@ -239,6 +239,7 @@ const picture = {
 const twoShot = { ...picture, framing: 'wide', viewpoint: 'master', stage: both, facing: 'profile' }
 
 const fourOClock = {
+  light: 'orange fire from the left, blue night through the shop door',
   shots: [
     {
       ...twoShot,
@@ -306,6 +307,7 @@ const fourOClock = {
 }
 
 const fire = {
+  light: 'orange fire from the left, blue night through the shop door',
   shots: [
     {
       ...twoShot,
@@ -376,6 +378,7 @@ const fire = {
 }
 
 const whoComes = {
+  light: 'orange fire through thick smoke, blue night through the shop door',
   shots: [
     {
       ...twoShot,

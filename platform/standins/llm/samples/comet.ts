@@ -58,9 +58,9 @@ const outline = {
       name: 'Gallery',
       descriptor: 'narrow iron balcony round the top of a white lighthouse at night, the sea far below',
       anchors: [
-        { name: 'the iron railing', side: 'centre', depth: 'front' },
+        { name: 'the iron railing', side: 'centre', depth: 'back' },
         { name: 'the small door', side: 'left', depth: 'middle' },
-        { name: 'the great lamp behind glass', side: 'centre', depth: 'back' },
+        { name: 'the great lamp behind glass', side: 'right', depth: 'middle' },
       ],
       lighting: 'blinding white beam turning overhead, everything else dark blue',
       ambience: 'wind, surf far below',
@@ -71,9 +71,9 @@ const outline = {
       name: 'Lamp Room',
       descriptor: 'round room of glass and brass at the top of the lighthouse, wooden floor, spiral stairs',
       anchors: [
-        { name: 'the spiral stairs', side: 'left', depth: 'front' },
+        { name: 'the spiral stairs', side: 'right', depth: 'front' },
         { name: 'the seaward window', side: 'centre', depth: 'back' },
-        { name: 'the brass lens', side: 'right', depth: 'middle' },
+        { name: 'the brass lens', side: 'centre', depth: 'middle' },
       ],
       lighting: 'warm turning light from the brass lens',
       ambience: 'clockwork ticking, wind on glass',
@@ -112,6 +112,7 @@ The switch is cold, and exactly as high as her shoulder. One push, and the whole
 At dawn a wet coat comes up the stairs and doesn't say good morning. Her father breathes on the window, and with one finger he draws it: the head, the tail, all of it. He saw it right above her lamp. And through the lines on the glass, the sun comes up.`
 
 const tooMuchLight = {
+  light: 'blinding white beam turning overhead, everything else dark blue',
   shots: [
     {
       sentence: 1,
@@ -183,6 +184,7 @@ const tooMuchLight = {
 }
 
 const theSwitch = {
+  light: 'warm turning light from the brass lens, black night behind the glass',
   shots: [
     {
       sentence: 1,
@@ -216,6 +218,7 @@ const theSwitch = {
       facing: 'front',
       viewpoint: 'right',
       angle: 'high',
+      others: 'the small fingers of a child in a yellow sleeve',
       action: 'small fingers on heavy brass',
       subject_action: 'Small fingers push the brass lever down until it bends against its spring',
       proves: 'a finger width more and it is dark',
@@ -283,14 +286,14 @@ const theSwitch = {
       viewpoint: 'right',
       angle: 'low',
       action: 'Nell looks for a boat, not for a comet',
-      subject_action: 'Nell drops her hand from the lever and lays both palms on the dark window',
+      subject_action: 'Nell lets go of the lever, runs to the dark window and lays both palms on it',
       proves: 'her back is turned to the sky above',
       camera: 'rise over',
       secondary_motion: 'her breath clouds the glass',
       pace: 'slow',
       stage: [{ id: 'nell', side: 'left', faces: 'away', depth: 'far' }],
       travel: null,
-      position: 'the brass lens',
+      position: 'the seaward window',
       target: '',
       changes: ['the seaward window is misted over'],
       ends_with: 'a child at a window full of sea',
@@ -301,6 +304,7 @@ const theSwitch = {
 }
 
 const onTheGlass = {
+  light: 'first daylight through the glass all round, grey and then gold from the sea',
   shots: [
     {
       sentence: 1,

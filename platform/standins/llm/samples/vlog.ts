@@ -122,6 +122,7 @@ export const VLOG: ScriptSample = {
     {
       when: 'SCENE: Viel zu früh',
       answer: {
+        light: 'orange street lamps before dawn',
         shots: [
           {
             ...toLens,
@@ -149,6 +150,7 @@ export const VLOG: ScriptSample = {
     {
       when: 'SCENE: Zu und offen',
       answer: {
+        light: 'orange street lamps and a first grey in the sky',
         shots: [
           {
             ...toLens,
@@ -156,6 +158,8 @@ export const VLOG: ScriptSample = {
             entity_ids: ['street'],
             stage: [],
             viewpoint: 'pov',
+            others: 'one hand in a mustard sleeve',
+            lettering: 'Geschlossen',
             action: 'an iron shutter, a paper sign on it',
             subject_action: 'A hand shakes the iron shutter and rain drops burst off it',
             proves: 'the shutter does not open',
@@ -181,6 +185,7 @@ export const VLOG: ScriptSample = {
     {
       when: 'SCENE: Das Urteil',
       answer: {
+        light: 'warm bulbs over the counter',
         shots: [
           {
             ...toLens,

@@ -130,6 +130,7 @@ Weil der Feind, auf den es ankommt, sechs Beine hat: die Bremse. Sie sticht, sau
 Sie prallt ab und sticht jemand anderen. Das Zebra versteckt sich also doch, nur nicht vor dem Löwen, sondern vor der Bremse. Willst du im Sommer auf die Weide, zieh etwas Gestreiftes an.`
 
 const hiding = {
+  light: 'low warm sun from the left',
   shots: [
     {
       sentence: 1,
@@ -202,6 +203,7 @@ const hiding = {
 }
 
 const test = {
+  light: 'hard noon sun from above',
   shots: [
     {
       sentence: 1,
@@ -294,7 +296,7 @@ const test = {
       travel: null,
       position: 'the water trough',
       target: 'horse',
-      changes: [],
+      changes: ['three horseflies sit on the forehead of the horse'],
       ends_with: 'three flies on the white blaze',
       expression: 'resigned',
       sfx: 'buzzing, then small taps',
@@ -325,6 +327,7 @@ const test = {
 }
 
 const fooled = {
+  light: 'deep gold evening sun from the left, long shadows',
   shots: [
     {
       sentence: 1,
@@ -333,9 +336,9 @@ const fooled = {
       facing: 'profile',
       viewpoint: 'master',
       angle: 'eye',
-      action: 'the zebra in the evening plain, a fly falls off its side',
-      subject_action: 'A horsefly bounces off the striped flank of the zebra and tumbles into the grass',
-      proves: 'the fly cannot hold on to the stripes',
+      action: 'the zebra in the evening plain, a cloud of flies round its side',
+      subject_action: 'The zebra shakes its striped flank and the cloud of flies bounces off into the grass',
+      proves: 'the flies cannot hold on to the stripes',
       camera: 'track alongside',
       secondary_motion: 'grass moves in the wind',
       pace: 'brisk',
@@ -347,7 +350,7 @@ const fooled = {
       position: 'the acacia tree',
       target: 'zebra',
       changes: [],
-      ends_with: 'the fly lies on its back between the stalks',
+      ends_with: 'the zebra stands alone, the flies are gone',
       expression: 'untroubled',
       sfx: 'a tiny thud and an angry buzz',
     },
@@ -392,7 +395,7 @@ const fooled = {
       travel: null,
       position: 'the termite mound',
       target: '',
-      changes: [],
+      changes: ['the researcher wears a striped shirt'],
       ends_with: 'she stands in stripes, arms wide',
       expression: 'grinning',
       sfx: 'cloth rustles',
