@@ -226,7 +226,10 @@ test.each([
   vi.stubGlobal('desktopApi', { blockout: { render: async () => answer } })
   const shot = {} as Parameters<typeof blockoutClient.render>[0]['shot']
   expect(await blockoutClient.render({ layout: { ...plan, people: [] }, shot })).toMatchObject(expected)
-  expect(await blockoutClient.render({ layout: { ...plan, people: [] } })).toMatchObject({ ok: false, faultCode: 'failed' })
+  expect(await blockoutClient.render({ layout: { ...plan, people: [] } })).toMatchObject({
+    ok: false,
+    faultCode: 'failed',
+  })
   vi.unstubAllGlobals()
 })
 
