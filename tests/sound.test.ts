@@ -314,3 +314,25 @@ test('a film is as loud as its mono and surround sources', async () => {
   expect(levelAt(0.5) / TONE).toBeCloseTo(1, 1)
   expect(levelAt(1.5) / TONE).toBeCloseTo(1, 1)
 })
+
+test('what moves with the sound does so in a film, too', async () => {
+  const square = { shapeType: 'rectangle', width: 100, height: 100, fillColor: '#ffffff' }
+  const dancing = { opacity: { type: 'audioReactive', params: { amplitude: 100 } } }
+  const payload = payloadOf({
+    tracks: [
+      [{ type: 'shape', duration: 2, props: { ...square, opacity: 0, expressions: dancing } }],
+      [clip({ start: 1, duration: 1 })],
+    ],
+    media: media(),
+    width: 640,
+    height: 360,
+    seconds: 2,
+  })
+  const outputPath = join(folder, 'dancing.mp4')
+  expect(await makeFilm(app, requestOf(payload, outputPath))).toMatchObject({ success: true })
+  const greys = [
+    ...ffmpeg('-i', outputPath, '-vf', 'crop=16:16,scale=1:1,format=gray', '-f', 'rawvideo', '-'),
+  ]
+  expect(greys[15]).toBeLessThan(10)
+  expect(greys[45]).toBeGreaterThan(100)
+})

@@ -74,6 +74,8 @@ export interface ExportTimelinePayload {
    * that brings all of it back to its light: by how much, for brightness in equal steps from black to white.
    */
   paperShades?: number[]
+  /** Set by the host where pictures move with the sound: the pages of a film hear nothing else. */
+  soundAddress?: string
 }
 
 /**

@@ -1,6 +1,6 @@
 import type { ExportTimelinePayload } from '@/common/project'
 import { handleAnswering } from '@/host/handlers'
-import { resolveFfmpegPath, writeWhole } from '@/host/media'
+import { inTempFolder, resolveFfmpegPath, writeWhole } from '@/host/media'
 import { pictureInput } from './encoding/wysiwygEncode'
 import { prepareIntraProxies } from './intra/intraProxy'
 import { intraCacheDir } from './intra/intraWarm'
@@ -8,6 +8,7 @@ import { codeOrElse, ShownError, withTimeout } from './messages/failures'
 import { failureInWords } from './messages/inWords'
 import { jobLog } from './messages/jobLog'
 import { checkOutputPath, checkSources, keepSources } from './outputs/outputPath'
+import { soundForPictures } from './sound/forPictures'
 import { surfaceOf } from './surface'
 import { mountExportWindow } from './windows/wysiwygWindow'
 import type { ExportHost } from './wysiwygIpc'
@@ -15,10 +16,16 @@ import type { ExportHost } from './wysiwygIpc'
 const TIMEOUT_MS = 30_000
 
 /** Draws the first frame of a timeline into a PNG file, as the film would show it. */
-async function drawStillFrame({ shell }: ExportHost, payload: ExportTimelinePayload, outputPath: string) {
+async function drawStillFrame(
+  { shell }: ExportHost,
+  payload: ExportTimelinePayload,
+  outputPath: string,
+  folder: string,
+) {
   const { width, height, timeline } = surfaceOf({}, payload)
   const log = jobLog('still')
-  const drawable = await prepareIntraProxies(timeline, {
+  const heard = { ...timeline, ...(await soundForPictures(timeline, folder, log)) }
+  const drawable = await prepareIntraProxies(heard, {
     cacheDir: intraCacheDir(),
     ffmpeg: resolveFfmpegPath(),
     log,
@@ -63,7 +70,7 @@ export function registerStillFrameHandler(host: ExportHost) {
     const path = checkOutputPath(outputPath, ['.png'])
     await checkSources(payload)
     await keepSources(path, payload)
-    await drawStillFrame(host, payload, path).catch((cause) => {
+    await inTempFolder('still', (folder) => drawStillFrame(host, payload, path, folder)).catch((cause) => {
       throw new ShownError(failureInWords(cause, path), codeOrElse(cause, 'ENCODE_FAILED'), { cause })
     })
     return { success: true }

@@ -27,6 +27,7 @@ import {
 } from './plain'
 import { findFinishedParts, withoutFinished } from './reuse'
 import { type FilmSound, prepareFilmSound, SILENT } from './sound/filmSound'
+import { soundForPictures } from './sound/forPictures'
 import { renderSound } from './sound/soundFile'
 import { captureFilm } from './windows/captureFilm'
 import { type FrameRange, gapsBetween } from './windows/framePlan'
@@ -36,12 +37,14 @@ const DEFAULT_FRAME_TIMEOUT_MS = 30_000
 
 /** The payload for the windows, as JSON, with files that they can draw, and the sources of those by their paths. */
 async function drawable(
-  { timeline, intraCacheDir, jobId, hdrMode }: CaptureJob,
+  { timeline: film, intraCacheDir, jobId, hdrMode }: CaptureJob,
+  folder: string,
   sink: CaptureSink,
   log: (message: string) => void,
   signal: AbortSignal,
 ) {
   const originals = new Map<string, string>()
+  const timeline = { ...film, ...(await soundForPictures(film, folder, log)) }
   if (!intraCacheDir) return { json: JSON.stringify(timeline), originals }
   const { payload, proxied } = await prepareIntraProxies(timeline, {
     cacheDir: intraCacheDir,
@@ -97,7 +100,7 @@ const renderFilm: Capture = async (job, sink, log, options) => {
 
   try {
     throwIfAborted(signal)
-    const prepared = drawable(job, sink, log, signal)
+    const prepared = drawable(job, folder, sink, log, signal)
     const payload = prepared.then(({ json }) => json)
     payload.catch(() => {})
     const hdrMode = job.timeline.renderPass ? undefined : job.hdrMode

@@ -2,7 +2,7 @@ import { useCallback, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { type ExportSurface, FRAME_MARK_ROWS, frameMarkColour, frameTime, surfaceMeta } from '@/common/export'
 import type { ExportTimelinePayload, MediaItem, TimelineTrack } from '@/common/project'
-import { type PreviewExportApi, PreviewPanel, UndrawnClipError } from '@/ui/editor/preview'
+import { type PreviewExportApi, PreviewPanel, readWritten, UndrawnClipError } from '@/ui/editor/preview'
 import { EditorContext, PlayheadContext } from '@/ui/editor/state'
 import { cx } from '@/ui/shell/kit'
 import { stillEditor } from './editor'
@@ -25,6 +25,9 @@ function named(error: Error, tracks: readonly TimelineTrack[]): Error {
 export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload }) {
   const [meta] = useState(() => surfaceMeta(payload))
   const [editor] = useState(() => stillEditor(payload))
+  const [readSound] = useState(() =>
+    payload.soundAddress ? readWritten(payload.soundAddress, payload.startSec) : undefined,
+  )
   const [time, setTime] = useState(meta.startSec)
   const preview = useRef<PreviewExportApi>(null)
   const mark = useRef<HTMLDivElement>(null)
@@ -123,6 +126,7 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
             fps={payload.editorState.fps || meta.fps}
             canvasSettings={payload.canvasSettings}
             registerExportApi={register}
+            readSound={readSound}
           />
         </div>
         <div

@@ -212,7 +212,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
     effectsPreview: props.effectsPreview,
     uncroppedClipId: exportMode || playing ? null : state.cropEditingClipId,
     linearLight: Boolean(state.linearLight),
-    sound: useTimelineSound(timeline, visible, time, fps, scope),
+    sound: useTimelineSound(timeline, visible, time, fps, scope, props.readSound),
   }
 
   const sceneAt = (moment: number): Scene => ({

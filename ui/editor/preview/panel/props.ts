@@ -1,5 +1,6 @@
 import type { CanvasSettings, EditorState, MediaItem, TimelineTrack } from '@/common/project'
 import type { ClockAnchor } from '@/ui/editor/state'
+import type { ReadSound } from '../audio/timelineSound'
 
 /** How an export steps through the preview. */
 export interface PreviewExportApi {
@@ -35,4 +36,6 @@ export interface PreviewPanelProps {
   exportMode?: boolean
   /** Has every clip drawn by itself, also in space, for whoever paints them anew. */
   drawsApart?: boolean
+  /** What moves with the sound hears it from here, on pages that can't ask the host. */
+  readSound?: ReadSound
 }

@@ -1,27 +1,50 @@
-import { useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useLayoutEffect, useMemo, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { type ActiveClip, type Timeline, withNested } from '@/common/timeline'
-import { soundSpans, TimelineSound } from '../audio/timelineSound'
+import { type ActiveClip, movesWithSound, soundSpans, type Timeline, withNested } from '@/common/timeline'
+import { type ReadSound, readSpans, TimelineSound } from '../audio/timelineSound'
 import type { PreviewScope } from './previewScope'
 
-const SOUND_EFFECTS = new Set(['audioWaveform', 'audioSpectrum'])
-const ASKS_FOR_SOUND = /\baudio(Level|Frequency|Bass|Mid|Treble)|\bfrequencyData/
-
-/** Whether a clip looks different with another sound. */
-function movesWithSound({ effectInstances, props }: Pick<ActiveClip, 'effectInstances' | 'props'>): boolean {
-  return (
-    (effectInstances ?? []).some(({ enabled, effectId }) => enabled && SOUND_EFFECTS.has(effectId)) ||
-    Object.values(props?.expressions ?? {}).some(
-      (expression) =>
-        expression?.type === 'audioReactive' ||
-        (expression?.type === 'custom' && ASKS_FOR_SOUND.test(JSON.stringify(expression))),
-    )
-  )
-}
+/** So much is read at once: an edit changes the sound of little, and a whole film would fill the memory. */
+const STRETCH_S = 30
+/** What is seen at the end of a stretch is heard for a moment longer. */
+const LENGTH_S = STRETCH_S + 0.5
+const READ_AHEAD_S = 8
+const MOST_KEPT = 4
 
 interface SoundNow {
   audioLevels: [number, number]
   frequencyData: Uint8Array
+}
+
+/** Stretches of the sound by what is heard in them. */
+class Stretches {
+  private readonly read = new Map<string, TimelineSound>()
+  private readonly reading = new Map<string, Promise<void>>()
+
+  get = (key: string) => this.read.get(key)
+
+  load(key: string, from: number, samples: () => Promise<Float32Array>, onLoad: () => void): Promise<void> {
+    const running = this.reading.get(key)
+    if (running) return running
+    const load = samples()
+      .catch((error: Error) => {
+        console.warn(
+          '[PreviewPanel] The sound could not be read for the clips that follow it:',
+          error.message,
+        )
+        return new Float32Array(0)
+      })
+      .then((samples) => {
+        this.read.set(key, new TimelineSound(samples, from))
+        for (const old of [...this.read.keys()].slice(0, -MOST_KEPT)) {
+          this.read.delete(old)
+          this.reading.delete(old)
+        }
+        onLoad()
+      })
+    this.reading.set(key, load)
+    return load
+  }
 }
 
 /** The sound at the present time, for the clips that move with it. It is read only when there is one. */
@@ -31,36 +54,35 @@ export function useTimelineSound(
   time: number,
   fps: number,
   { late }: PreviewScope,
+  /** For pages that can't ask the host. */
+  readSound?: ReadSound,
 ): SoundNow | null {
   const isNeeded = withNested(visible).some(movesWithSound)
-  const key = useMemo(() => (isNeeded ? JSON.stringify(soundSpans(timeline)) : ''), [isNeeded, timeline])
-  const [loaded, setLoaded] = useState<{ key: string; sound: TimelineSound } | null>(null)
-  const loading = useRef<Promise<unknown>>(Promise.resolve())
-  const latestKey = useRef(key)
+  const from = Math.floor(time / STRETCH_S) * STRETCH_S
+  const isNearEnd = time > from + STRETCH_S - READ_AHEAD_S
+  const wanted = useMemo(
+    () =>
+      (isNeeded ? [from, ...(isNearEnd ? [from + STRETCH_S] : [])] : []).map((from) => {
+        const spans = readSound ? [] : soundSpans(timeline, from, from + LENGTH_S)
+        const read = () => (readSound ? readSound(from, LENGTH_S) : readSpans(spans))
+        return { from, key: JSON.stringify([from, spans]), read }
+      }),
+    [isNeeded, timeline, from, isNearEnd, readSound],
+  )
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another reader knows another sound
+  const stretches = useMemo(() => new Stretches(), [readSound])
+  const [, setLoaded] = useState<object>()
   useLayoutEffect(() => {
-    latestKey.current = key
-    if (!key) return
-    const load = TimelineSound.load(JSON.parse(key)).catch((error: Error) => {
-      console.warn('[PreviewPanel] The sound could not be read for the clips that follow it:', error.message)
-      return new TimelineSound(new Float32Array(0))
-    })
     // Whoever waits for this goes on at once, and must find the clips moved.
-    loading.current = load.then((sound) => {
-      if (latestKey.current === key) flushSync(() => setLoaded({ key, sound }))
-    })
-  }, [key])
-  const isMissing = Boolean(key) && loaded?.key !== key
-  useLayoutEffect(() => {
-    if (!isMissing) return
-    return late.add({
-      clipId: '',
-      stage: 'picture',
-      prepare: () => loading.current.then(() => undefined),
-    })
-  }, [isMissing, late])
+    const onLoad = () => flushSync(() => setLoaded({}))
+    const [now] = wanted.map(({ key, from, read }) => stretches.load(key, from, read, onLoad))
+    if (!now || stretches.get(wanted[0]!.key)) return
+    return late.add({ clipId: '', stage: 'picture', prepare: () => now.then(() => undefined) })
+  }, [wanted, stretches, late])
+  const sound = wanted[0] && stretches.get(wanted[0].key)
   return useMemo(() => {
-    if (!key || loaded?.key !== key) return null
-    const level = loaded.sound.levelAt(time, fps)
-    return { audioLevels: [level, level], frequencyData: loaded.sound.spectrumAt(time) }
-  }, [key, loaded, time, fps])
+    if (!sound) return null
+    const level = sound.levelAt(time, fps)
+    return { audioLevels: [level, level], frequencyData: sound.spectrumAt(time) }
+  }, [sound, time, fps])
 }

@@ -6,10 +6,10 @@ import { PitchedReader } from './pitchedReader'
 import type { Stereo } from './samples'
 import { openClip, type SoundFiles } from './sources'
 
-export { type Stereo, silence } from './samples'
+export { openWav, type Stereo, silence } from './samples'
 export { type ClipSource, ExtractedSounds, extractSound, type SoundFiles } from './sources'
 
-/** Gives a clip's sound as the timeline plays it, at its speed and pitch, before its volume and other effects. */
+/** Gives a clip's sound as the timeline plays it, cleaned, at its speed and pitch, before its volume and other effects. */
 export interface SoundReader {
   /** Frames of the timeline from `first` on. */
   read(first: number, frames: number): Promise<Stereo>

@@ -1,0 +1,34 @@
+import { copyFile, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { toLocalMediaUrl } from '@/common/media/address'
+import type { ExportTimelinePayload } from '@/common/project'
+import { movesWithSound, soundSpans } from '@/common/timeline'
+import { ffmpegHandler } from '@/host/media'
+
+/** Fine enough for voices, and small. */
+const FORMAT = { sampleRate: 16_000, channels: 1 }
+
+/**
+ * Writes what a film sounds like into a folder if pictures of it move with that, for the pages that draw them. What can't be
+ * heard there stands still: a film must not fail for it.
+ */
+export async function soundForPictures(
+  { tracks, editorState, media, startSec, endSec }: ExportTimelinePayload,
+  folder: string,
+  log: (message: string) => void,
+): Promise<Pick<ExportTimelinePayload, 'soundAddress'>> {
+  const all = [...tracks, ...(editorState.compositions ?? []).flatMap((inner) => inner.tracks)]
+  if (!all.some(({ clips }) => clips?.some(movesWithSound))) return {}
+  const mediaById = new Map(media.map((item) => [item.id, item]))
+  const spans = soundSpans({ ...editorState, tracks, mediaById }, startSec, endSec)
+  if (spans.length === 0) return {}
+  const written = await ffmpegHandler.extractTimelineAudio(spans, FORMAT)
+  if (!written.success) {
+    log(`pictures that move with the sound hear nothing (${written.error})`)
+    return {}
+  }
+  const path = join(folder, 'pictures.wav')
+  await copyFile(written.path, path)
+  await rm(written.path)
+  return { soundAddress: toLocalMediaUrl(path)! }
+}
