@@ -74,7 +74,9 @@ function readIn({ messages }: ChatRequest) {
 
 function usualReading({ state, message }: NonNullable<ReturnType<typeof readIn>>): ScriptedAnswer {
   const [place] = /(?<=^STATE: )[A-Z]+/.exec(state) ?? []
-  const said = { EMPTY: { want: 'film' }, ASKED: { want: 'answer', choice: message } }[place ?? '']
+  const said = { EMPTY: { want: 'film', about: message }, ASKED: { want: 'answer', choice: message } }[
+    place ?? ''
+  ]
   return { text: JSON.stringify(said ?? { want: 'talk' }) }
 }
 

@@ -18,7 +18,8 @@ export function sampleAnswer(
   { messages }: { messages: readonly Pick<ModelMessage, 'content'>[] },
 ): string | null {
   // Asked what somebody wants who writes that order.
-  if (String(messages[0]?.content).startsWith('You read one message')) return '{"want": "film"}'
+  if (String(messages[0]?.content).startsWith('You read one message'))
+    return '{"want": "film", "about": "it"}'
   const question = String(messages[1]?.content ?? '')
   const found = answers.find(({ when }) => question.includes(when))?.answer
   if (found === undefined) return null

@@ -47,7 +47,7 @@ const READ: Readonly<Record<string, object>> = {
 beforeEach(() => {
   stubPageStorage()
   const qwen = readingModel(
-    (message) => READ[message] ?? { want: message.includes('Film') ? 'film' : 'talk' },
+    (message) => READ[message] ?? { want: message.includes('Film') ? 'film' : 'talk', about: message },
   )
   vi.stubGlobal('desktopApi', { qwen })
 })

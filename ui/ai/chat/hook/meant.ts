@@ -2,6 +2,7 @@ import { clipsOfFilm } from '@/common/project'
 import { ordersPlainly, surely } from '@/making/chat/meaning'
 import { NO_INTERRUPTED_RUN_TEXT } from '@/making/chat/modes'
 import { isNewFilm, type Reading, readMessage } from '@/making/chat/reading'
+import { loadChatMessages } from '@/making/chat/storage'
 import { globalToast } from '@/ui/shell/toast'
 import { type CommandEnvironment, continuePro, runSlashCommand } from '../commands'
 import { filmOf } from './auto'
@@ -18,8 +19,8 @@ export interface Meant {
   isEmpty: boolean
   /** Null when nobody could read it in time, undefined where its way doesn't hang on it. */
   reading?: Reading | null
-  /** The assistant has said something that it may go on from. */
-  isTalk?: boolean
+  /** Its chat has nothing before it that it could mean. */
+  isFirst?: boolean
 }
 
 /** What a message wants. The language model is asked only where that changes what becomes of it. */
@@ -36,22 +37,22 @@ export async function meantBy(
   // A project that nobody can read is no empty one.
   const isEmpty = isDraft || (state !== undefined && clipsOfFilm(state).length === 0)
   const situation = listener ? besideRun(listener) : inChat(chatId, isEmpty)
-  const isTalk = situation.said !== undefined
+  const isFirst = loadChatMessages(chatId).length === 0
   const known = request.reading ?? surely(text, situation)
-  if (known || !text) return { isEmpty, isTalk, reading: known ?? undefined }
+  if (known || !text) return { isEmpty, isFirst, reading: known ?? undefined }
   const series = listener ? [] : await (await import('@/making/auto')).allSeries().catch(() => [])
   const titles = series.flatMap(({ title }) => title || [])
-  return { isEmpty, isTalk, reading: await readMessage(text, { ...situation, series: titles }, { signal }) }
+  return { isEmpty, isFirst, reading: await readMessage(text, { ...situation, series: titles }, { signal }) }
 }
 
 /** With "KI-Videos" on: whether a message orders a film, or the assistant gets it. */
-export function ordersFilm({ text, attachments }: Request, { isEmpty, isTalk, reading }: Meant): boolean {
+export function ordersFilm({ text, attachments }: Request, { isEmpty, isFirst, reading }: Meant): boolean {
   if (!text) return isEmpty
   const bringsVideos = attachments.length > 0
   // Of videos that come along, a film is also what they are cut to.
   const ofVideos = ['cut', 'reorder', ...(isEmpty ? ['continue'] : [])]
-  // "Jetzt bitte den Film dazu": only the assistant knows what was talked about.
-  const isTold = !isTalk || bringsVideos || reading?.want === 'episode' || Boolean(reading?.about)
+  // "Jetzt bitte den Film dazu": only the assistant knows what was said and made before.
+  const isTold = isFirst || bringsVideos || reading?.want === 'episode' || Boolean(reading?.about)
   if (reading) return (isNewFilm(reading) && isTold) || (bringsVideos && ofVideos.includes(reading.want))
   const isOrder = ordersPlainly(text)
   if (!isOrder) globalToast.info(NOT_READ, TOLD_MS)

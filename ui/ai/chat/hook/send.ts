@@ -38,7 +38,7 @@ const AT_ANY_TIME = new Set(['help', 'style'])
 const ANSWERED_HERE = new Set([...AT_ANY_TIME, 'unknown'])
 
 const NOT_READ =
-  'Das ließ sich nicht rechtzeitig lesen, und es hat nichts begonnen: Nimm oben „Starten“ oder „Verwerfen“.'
+  'Das ließ sich nicht rechtzeitig lesen, und es hat nichts begonnen: Antworte oben auf der Karte.'
 
 /** What became of a request; null when it was not taken. */
 type Taken = Pick<StartedRun, 'finished'> | { finished?: undefined } | null
@@ -121,8 +121,8 @@ export function createSender(
     options: SendOptions,
   ): Promise<Taken | undefined> {
     const { chatId, text, attachments, aiVideos } = request
-    const { review, gate } = listener.run
-    if (gate && reading === null) {
+    const { review, gate, question } = listener.run
+    if ((gate || question) && reading === null) {
       tellFailure(chat, chatId, NOT_READ, text)
       return null
     }

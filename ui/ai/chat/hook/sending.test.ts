@@ -73,7 +73,7 @@ beforeEach(() => {
   shapes = []
   const stat = async () => ({ success: true, isFile: true, size: 5 })
   const qwen = readingModel(
-    (message) => READ[message] ?? { want: message.includes('Film') ? 'film' : 'talk' },
+    (message) => READ[message] ?? { want: message.includes('Film') ? 'film' : 'talk', about: message },
   )
   vi.stubGlobal('desktopApi', { fs: { stat }, qwen })
   const runner: Runner = ({ job, turn, brief }) => {

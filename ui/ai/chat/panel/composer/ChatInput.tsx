@@ -25,8 +25,7 @@ export interface ChatInputProps {
   onSend: (text: string) => void
   /** The chat works; what is written now waits. */
   isBusy: boolean
-  /** Missing while there is nothing to stop yet. */
-  onStop?: () => void
+  onStop: () => void
   /** What the chat is about, for the empty field. */
   subject?: string
   seedText?: string
@@ -137,7 +136,7 @@ export function ChatInput(props: ChatInputProps) {
       />
       <div className="flex min-h-8 items-end gap-2">
         <div className="min-w-0 flex-1">{props.footer}</div>
-        {busy && onStop && (
+        {busy && (
           <IconButton icon="stop" filled title="Stoppen" aria-label="Generieren stoppen" onClick={onStop} />
         )}
         {(!busy || text !== '') && (
