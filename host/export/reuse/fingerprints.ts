@@ -6,6 +6,8 @@ import { createFileStamps } from '../fileStamps'
 
 /** Some effects show what was to be seen a while before. */
 const MARGIN_S = 5
+/** Another one once such clips look otherwise than in films of before. */
+const LOOKS = 'heard'
 
 /** These say nothing about the picture, and change by themselves. */
 const withoutThumbnails = (key: string, value: unknown) => (key === 'thumbnail' ? undefined : value)
@@ -53,7 +55,7 @@ export async function pictureFingerprints(
   const settings = Object.entries(editorState).filter(([name]) => !UNSEEN.has(name))
   const everywhere = await printOf(textOf([canvasSettings, settings]))
   const whole = clips.some(({ reachesFar }) => reachesFar)
-    ? await printOf(textOf([tracks, media, editorState]))
+    ? await printOf(textOf([LOOKS, tracks, media, editorState]))
     : ''
   const seconds = Array.from({ length: Math.ceil(durationSec) }, () => [everywhere])
   for (const { start, end, print, reachesFar } of clips) {
