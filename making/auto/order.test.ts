@@ -159,6 +159,7 @@ test.each<
   // In a folder, what its project has made goes before what others have made there.
   [{}, '/films/Hof/other', {}, ['f', null, 'de', 'series']],
   [{}, '/films/Hof/pirates', {}, [undefined, 'pirates', 'en', 'series']],
+  [{}, '/films/Hof/folder-gone', {}, [undefined, 'folder-gone', 'de', 'series']],
   [{ language: 'de' }, '/films/Hof/pirates', {}, [undefined, 'pirates', 'de', 'series']],
   [{ series: 'Bäckerei' }, '/films/Hof/pirates', {}, ['f', null, 'de', 'series']],
   [{ series: 'Der Detektiv' }, '/films/Hof/other', {}, [undefined, null, 'de', 'series']],

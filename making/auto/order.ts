@@ -87,7 +87,7 @@ async function seriesFor(
   { projectFolder, seriesId, language, reading }: AutoBrief,
   { request, isPlaced, own }: { request: string; isPlaced: boolean; own: readonly string[] },
 ) {
-  const all = await allSeries()
+  const all = await allSeries(own)
   const chosen = all.find(({ id }) => id === (projectFolder ? seriesIdOf(projectFolder) : seriesId))
   if (isPlaced || (seriesId && !projectFolder)) return chosen
   const picked = pickSeriesForPrompt(reading?.series ?? request, all, contentWords, language)

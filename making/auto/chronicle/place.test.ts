@@ -2,6 +2,7 @@ import { afterEach, expect, test } from 'vitest'
 import { normalizeProjectDetails } from '@/common/details'
 import { project } from '@/common/editing/testing'
 import { clip, track } from '@/common/project/testing'
+import { readingIn } from '@/making/chat/reading'
 import { createSeriesBible } from '@/making/script'
 import { openEditor } from '@/making/world/projects/testing'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
@@ -68,6 +69,23 @@ test('an episode that was taken back before later ones were made keeps its numbe
   const brief = { ...DEFAULT_AUTO_BRIEF, prompt: 'Folge 2: Der Käufer' }
   const place = await placeAmong({ brief }, { ...bible, episodes: [first!, third!] }, fs)
   expect(place).toMatchObject({ episodeNo: 2, replaces: [], series: { episodes: [{ n: 1 }] } })
+})
+
+test('the first one that is ordered again takes its own place', async () => {
+  const { fs, bible } = await series(FILM)
+  const reading = readingIn({ want: 'episode', episode: 1 })
+  const brief = { ...DEFAULT_AUTO_BRIEF, prompt: 'Folge 1 noch mal, lustiger', reading }
+  expect(await placeAmong({ brief }, bible, fs)).toMatchObject({ episodeNo: 1, replaces: ['r1'] })
+})
+
+test('whom somebody has taken out of the folder, the series has lost as well', async () => {
+  const { fs, bible } = await series(FILM)
+  const cast = ['Vera', 'Toni', 'Ida'].map((name) => ({ id: name, name, kind: 'character' }))
+  const note = { writtenAt: '', shows: ['vera', 'toni'], changes: [] }
+  const details = normalizeProjectDetails({ characters: [{ name: 'Vera' }], episodes: [{ n: 1, note }] })
+  const known = { ...bible, cast } as unknown as typeof bible
+  const place = await placeAmong({ brief: DEFAULT_AUTO_BRIEF, details }, known, fs)
+  expect(place.series!.cast.map(({ name }) => name)).toEqual(['Vera', 'Ida'])
 })
 
 test('films of earlier versions, which did not note their runs, all count', async () => {

@@ -1,4 +1,4 @@
-import { withoutFilms } from '@/common/details'
+import { slugId, withoutFilms } from '@/common/details'
 import { clipsOfFilm } from '@/common/project'
 import { type Entity, episodeNumberOf, knownOf, type SeriesBible } from '@/making/script'
 import { readFilm } from '@/making/world/projects'
@@ -48,7 +48,9 @@ export async function placeAmong(
     if (episode.runId && (await isTakenBack(episode, fs))) replaces.push(episode.runId)
   const there = episodes.filter(({ runId }) => !runId || !replaces.includes(runId))
   const next = episodeNumberOf({ episodes: there })
-  const wish = wishedEpisode(brief)
+  const { want, episode: read } = brief.reading ?? {}
+  // The first one goes on with nothing.
+  const wish = want === 'episode' && read === 1 && series ? { episodeNo: 1 } : wishedEpisode(brief)
   // In the same words, or by its number in a series, a film is ordered once more.
   const again = wish
     ? series && wish.episodeNo
@@ -58,9 +60,13 @@ export async function placeAmong(
   const untold = [...replaces, ...there.flatMap(({ n, runId }) => (n > episodeNo && runId) || [])]
   const known = details && withoutFilms(details, untold)
   const before = series && withoutFilms(series, untold)
-  /** As somebody has renamed them in the folder. */
+  /** As somebody has renamed them in the folder; whom they have taken out there, the series has lost as well. */
   const named = (entities: readonly Entity[]) =>
-    entities.map((entity) => ({ ...entity, name: knownOf(known, entity, entities)?.name ?? entity.name }))
+    entities.flatMap((entity) => {
+      const now = knownOf(known, entity, entities)
+      const isGone = !now && known?.episodes.some(({ note }) => note?.shows.includes(slugId(entity.name)))
+      return isGone ? [] : { ...entity, name: now?.name ?? entity.name }
+    })
   return {
     details: known,
     series: before && {

@@ -111,11 +111,13 @@ async function ofFolder(run: AutoVideoManifest, deps: Files): Promise<Choice> {
   return { series: { ...series, title: series.title || run.details?.title || '' }, chosenBy: 'folder' }
 }
 
-/** Those of folders, too, as long as these are there. */
-export async function allSeries(): Promise<Awaited<ReturnType<typeof listSeries>>> {
+/** Those of folders, too, as long as these are there, or a project of its `own` goes on with one. */
+export async function allSeries(
+  own: readonly string[] = [],
+): Promise<Awaited<ReturnType<typeof listSeries>>> {
   const library = await globalThis.desktopApi?.system?.getPath('userData').catch(() => null)
   const [all, folders] = await Promise.all([listSeries(createDefaultFs(), library), listedFolders()])
-  const there = folders?.map(seriesIdOf)
+  const there = folders && [...folders.map(seriesIdOf), ...own]
   return all.filter((series) => isLoose(series) || !there || there.includes(series.id))
 }
 
