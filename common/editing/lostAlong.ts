@@ -1,17 +1,18 @@
 import { isCaption } from '@/common/captions'
-import type { EditorState, TimelineClip } from '@/common/project'
+import { type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
 import { changedAlone, innermost } from './reducer/reducer'
 import type { EditorAction } from './reducer/table'
 
-/** The lists of clips of all compositions. */
+/** The lists of clips of all compositions, with their tracks. */
 const listsOf = ({ tracks, compositions }: EditorState) =>
-  new Set([tracks, ...compositions.map((one) => one.tracks)].flatMap((all) => all.map(({ clips }) => clips)))
+  new Map([tracks, ...compositions.map((one) => one.tracks)].flat().map((track) => [track.clips, track]))
 
-const idsOf = (state: EditorState) => {
-  const ids = new Set<string>()
-  for (const clips of listsOf(state)) for (const { id } of clips) ids.add(id)
-  return ids
+/** Those of some clips that lie in none of these lists. */
+function missingIn(lists: Iterable<readonly TimelineClip[]>, clips: readonly TimelineClip[]): TimelineClip[] {
+  const missing = new Map(clips.map((clip) => [clip.id, clip]))
+  for (const list of lists) for (const { id } of list) missing.delete(id)
+  return [...missing.values()]
 }
 
 const namedIn = ({ payload }: EditorAction): unknown[] => {
@@ -25,15 +26,17 @@ export function lostAlong(
   after: EditorState,
   actions: readonly EditorAction[],
 ): TimelineClip[] {
-  const now = listsOf(after)
-  const touched = [...listsOf(before)].flatMap((clips) => (now.has(clips) ? [] : clips))
-  if (touched.length === 0) return []
-  const left = idsOf(after)
+  const [then, now] = [listsOf(before), listsOf(after)]
+  // Pictures lead; of them only a scene goes when it has become too short.
+  const touched = [...then].flatMap(([clips, track]) =>
+    now.has(clips) ? [] : isMainTrack(track) ? clips.filter(({ compositionId }) => compositionId) : clips,
+  )
+  const isNew = (clips: readonly TimelineClip[]) => !then.has(clips as TimelineClip[])
   const meant = new Set(actions.map(innermost).flatMap(namedIn))
-  const gone = touched.filter(({ id }) => !left.has(id) && !meant.has(id))
+  const gone = missingIn([...now.keys()].filter(isNew), touched).filter(({ id }) => !meant.has(id))
   if (gone.length === 0) return []
-  const alone = idsOf(changedAlone(before, actions))
-  return gone.filter(({ id }) => alone.has(id))
+  const goneAnyway = new Set(missingIn(listsOf(changedAlone(before, actions)).keys(), gone))
+  return gone.filter((clip) => !goneAnyway.has(clip))
 }
 
 /** A clip as people know it. */

@@ -43,6 +43,7 @@ export function alongByHand(before: EditorState, after: EditorState): Places {
   const tracks = before.tracks.filter((track) => !isMainTrack(track) && isSyncLocked(before, track))
   if (tracks.length === 0) return NONE
   const runs = evenRuns(film, filmNow)
+  if (hasStayed(runs, film)) return NONE
   const places = new Map<string, TimelineClip | null>()
   const [end, led] = [trackEnd(film), new Set(before.linkedPairs.map(({ audioClipId }) => audioClipId))]
   const rest = new Set<string>()
@@ -85,7 +86,7 @@ export function alongByHand(before: EditorState, after: EditorState): Places {
       if (by !== 0) places.set(caption.id, shifted(caption, by))
     }
   }
-  if (rest.size === 0 || hasStayed(runs, film)) return places
+  if (rest.size === 0) return places
   for (const [id, place] of belongings(before, after, ({ id }) => rest.has(id))) places.set(id, place)
   return places
 }

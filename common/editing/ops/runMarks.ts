@@ -1,26 +1,54 @@
-import { type EditorState, isMainTrack, type TimelineClip } from '@/common/project'
+import { type EditorState, isPieceOf, type TimelineClip } from '@/common/project'
+import { withLinkedSounds } from './links'
 
-/** The ending follows the last clip of its film: nobody has changed it. */
-function isFollowing(clip: TimelineClip, before: readonly TimelineClip[]): boolean {
-  const old = clip.isEnding && before.find(({ id }) => id === clip.id)
-  if (!old) return false
-  const { start: _, ...same } = clip
-  return Object.entries(same).every(([name, value]) => old[name as keyof TimelineClip] === value)
+interface Edit {
+  payload?: unknown
 }
 
-/** A clip that somebody has changed belongs to no run any more: runs change only what is still theirs. */
-export function withoutRunMarks(before: EditorState, after: EditorState): EditorState {
+/** The clips that edits were made to, with the sounds that are linked to them; what only gave way is none of them. */
+function meantBy(before: EditorState, edits: readonly Edit[]): ReadonlySet<string> {
+  const known = new Set(before.tracks.flatMap(({ clips }) => clips.map(({ id }) => id)))
+  const named = new Set<string>()
+  const find = (value: unknown, depth = 0) => {
+    if (typeof value === 'string') known.has(value) && named.add(value)
+    else if (value && typeof value === 'object' && depth < 4)
+      for (const one of Object.values(value)) find(one, depth + 1)
+  }
+  for (const { payload } of edits) find(payload)
+  return new Set(withLinkedSounds(before, [...named]))
+}
+
+/** Where a clip lies and what is left of it, which its neighbours and its picture decide, too. */
+const PLACE = new Set<keyof TimelineClip>([
+  ...(['id', 'start', 'duration', 'inPoint', 'outPoint', 'sourceIn', 'sourceOut', 'keyframes'] as const),
+  ...(['transitionIn', 'transitionOut', 'transition'] as const),
+])
+const hasOnlyPlace = (clip: TimelineClip, old: TimelineClip) =>
+  (Object.keys({ ...old, ...clip }) as (keyof TimelineClip)[]).every(
+    (name) => PLACE.has(name) || old[name] === clip[name],
+  )
+
+/**
+ * A clip that somebody has changed or moved belongs to no run any more: runs change only what is still theirs. What only
+ * made room, closed up or went along with its picture stays theirs.
+ */
+export function withoutRunMarks(
+  before: EditorState,
+  after: EditorState,
+  edits: readonly Edit[] = [],
+): EditorState {
   if (after.tracks === before.tracks) return after
   const isMarked = ({ runId }: TimelineClip) => runId !== undefined
   const changed = after.tracks.filter((track) => !before.tracks.includes(track) && track.clips.some(isMarked))
   if (changed.length === 0) return after
-  const old = before.tracks.flatMap(({ clips }) => clips)
-  const untouched = new Set(old)
+  const old = new Map(before.tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip])))
+  const meant = meantBy(before, edits)
   const tracks = after.tracks.map((track) => {
     if (!changed.includes(track)) return track
     const clips = track.clips.map((clip) => {
-      if (!isMarked(clip) || untouched.has(clip)) return clip
-      if (isMainTrack(track) && isFollowing(clip, old)) return clip
+      if (!isMarked(clip) || old.get(clip.id) === clip) return clip
+      const was = old.get(clip.id) ?? [...old.values()].find(({ id }) => isPieceOf(clip.id, id))
+      if (was && !meant.has(was.id) && hasOnlyPlace(clip, was)) return clip
       const { runId: _, ...own } = clip
       return own
     })

@@ -43,7 +43,7 @@ function inARow(
   const hasCome = ({ id }: TimelineClip) => come.has(id)
   const row: TimelineClip[] = []
   const crowded: TimelineClip[] = []
-  for (const clip of inTimeOrder(clips)) {
+  for (const clip of clips) {
     const last = row.at(-1)
     const isFree = !last || clip.start > clipEnd(last) - SAME_TIME_S || !(hasCome(last) || hasCome(clip))
     const both = isFree || isLeftOver(clip) ? undefined : oneAfterAnother(last, clip)
@@ -67,15 +67,17 @@ const isRowLike = (row: TimelineTrack, { id, type, name, hidden, muted }: Timeli
 /** Puts clips where they belong beside their pictures, and takes those away whose picture is gone. */
 export function takeAlong(after: EditorState, places: Places): EditorState {
   if (places.size === 0) return after
-  const gone = after.tracks.flatMap((track) =>
-    track.clips.filter((clip) => places.get(clip.id) === null && !isHeld(track, clip)).map(({ id }) => id),
-  )
+  const gone: string[] = []
+  for (const track of after.tracks)
+    for (const clip of track.clips)
+      if (places.get(clip.id) === null && !isHeld(track, clip)) gone.push(clip.id)
   const goneToo = new Set(gone.length > 0 ? withLinkedSounds(after, gone) : [])
   const left =
     gone.length > 0
       ? replaceClips(after, (clip, track) => (goneToo.has(clip.id) && !isHeld(track, clip) ? [] : undefined))
       : after
   const moves = new Map<string, number>()
+  const isLinked = left.linkedPairs.length > 0
   const others: { track: TimelineTrack; clips: TimelineClip[] }[] = []
   let tracks = left.tracks.map((track) => {
     const come = new Set<string>()
@@ -83,15 +85,20 @@ export function takeAlong(after: EditorState, places: Places): EditorState {
       const place = places.get(clip.id)
       if (!place || place === clip || isHeld(track, clip)) return clip
       come.add(clip.id)
-      if (place.start !== clip.start) moves.set(clip.id, place.start - clip.start)
-      const rest = places.get(restOf(clip))
+      if (isLinked && place.start !== clip.start) moves.set(clip.id, place.start - clip.start)
+      const rest = place.duration < clip.duration && places.get(restOf(clip))
       if (rest) come.add(rest.id)
       return rest ? [place, rest] : place
     })
     if (come.size === 0) return track
+    const ordered = inTimeOrder(clips)
+    const isRoomy = ordered.every(
+      (clip, at) => at === 0 || clip.start > clipEnd(ordered[at - 1]!) - SAME_TIME_S,
+    )
+    if (isRoomy) return { ...track, clips: ordered }
     // Titles of a picture that is gone are told of, and take no time from others.
     const isLeftOver = (clip: TimelineClip) => !isCaption(clip) && places.has(clip.id) && !come.has(clip.id)
-    const { row, crowded } = inARow(clips, come, isLeftOver)
+    const { row, crowded } = inARow(ordered, come, isLeftOver)
     if (crowded.length > 0) others.push({ track, clips: crowded })
     return { ...track, clips: row }
   })
