@@ -1,15 +1,22 @@
 import { runFfprobe } from '@/host/media'
 
-interface Tagged {
-  tags?: Record<string, string>
+interface Probed {
+  format?: { tags?: Record<string, string> }
+  streams?: { tags?: Record<string, string>; sample_rate?: string }[]
 }
 
-/** When a recording began by the camera's own clock; null where it has none. */
-async function timecodeOf(path: string): Promise<string | null> {
-  const { format, streams = [] } = await runFfprobe<{ format?: Tagged; streams?: Tagged[] }>([
-    ...['-show_entries', 'format_tags=timecode:stream_tags=timecode', path],
+/** When a recording began: by the camera's own clock, or in seconds of the day by a recorder's; null where it has none. */
+async function timecodeOf(path: string): Promise<string | number | null> {
+  const { format, streams = [] } = await runFfprobe<Probed>([
+    '-show_entries',
+    'format_tags=timecode,time_reference:stream=sample_rate:stream_tags=timecode',
+    path,
   ])
-  return [format, ...streams].map((part) => part?.tags?.timecode).find(Boolean) ?? null
+  const label = [format, ...streams].map((part) => part?.tags?.timecode).find(Boolean)
+  // Recorders count samples since midnight; those without a clock write 0.
+  const samples = Number(format?.tags?.time_reference) || 0
+  const rate = Number(streams.find(({ sample_rate }) => sample_rate)?.sample_rate)
+  return label ?? (samples > 0 && rate > 0 ? samples / rate : null)
 }
 
 export const timecodesOf = (paths: readonly string[]) =>

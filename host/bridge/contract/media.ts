@@ -173,8 +173,8 @@ export const multicam = {
     'multicam:soundOffsets',
     of<{ input: { clipId: string; path: string }[]; progress: number; result: SyncOffset[] }>(),
   ),
-  /** When recordings began by their cameras' clocks, as HH:MM:SS:FF; null where they have none. */
-  timecodes: request('multicam:timecodes', of<(paths: string[]) => (string | null)[]>()),
+  /** When recordings began: by a camera's clock as HH:MM:SS:FF, by a recorder's in seconds; null where they have none. */
+  timecodes: request('multicam:timecodes', of<(paths: string[]) => (string | number | null)[]>()),
 }
 
 export const motion = {

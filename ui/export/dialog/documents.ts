@@ -56,7 +56,7 @@ const AT_ONCE = 8
 async function withTimecodes(project: InterchangeProject): Promise<InterchangeProject> {
   const used = new Set(project.tracks.flatMap(({ clips }) => clips.map(({ mediaId }) => mediaId)))
   const films = project.media.filter(({ id, type }) => type === 'video' && used.has(id))
-  const timecodes = new Map<string, string | null>()
+  const timecodes = new Map<string, string | number | null>()
   for (let at = 0; at < films.length; at += AT_ONCE) {
     const some = films.slice(at, at + AT_ONCE)
     const paths = some.map(({ path, url }) => filePathOf(path || url))
@@ -65,7 +65,10 @@ async function withTimecodes(project: InterchangeProject): Promise<InterchangePr
       .catch(() => [])
     for (const [i, { id }] of some.entries()) timecodes.set(id, found[i] ?? null)
   }
-  const media = project.media.map((medium) => ({ ...medium, timecode: timecodes.get(medium.id) }))
+  const media = project.media.map((medium) => {
+    const timecode = timecodes.get(medium.id)
+    return { ...medium, timecode: typeof timecode === 'string' ? timecode : null }
+  })
   return { ...project, media }
 }
 

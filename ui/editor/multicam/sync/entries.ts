@@ -8,7 +8,7 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { desktop } from '@/host/bridge'
-import { syncClipsByAudio, syncClipsByMarkers, syncClipsByTimecode } from './methods'
+import { type Began, syncClipsByAudio, syncClipsByMarkers, syncClipsByTimecode } from './methods'
 
 /** A recording that may become a camera. */
 export interface SyncEntry {
@@ -66,6 +66,9 @@ interface SyncOptions {
   signal: AbortSignal
 }
 
+/** Less than half a picture. */
+const UNSEEN_S = 0.02
+
 const METHODS: Record<
   SyncMethod,
   (entries: readonly SyncEntry[], options: SyncOptions) => SyncOffset[] | Promise<SyncOffset[]>
@@ -75,16 +78,28 @@ const METHODS: Record<
       entries.map((entry) => ({ id: entry.clip.id, path: pathOf(entry) })),
       options,
     ),
-  async timecode(entries) {
-    const texts = await desktop().multicam.timecodes(entries.map(pathOf))
-    const timecodes = entries.map(({ clip, medium }, i) => {
-      const text = texts[i]
-      return [clip.id, text ? { text, fps: medium.fps || medium.frameRate || 30 } : null] as const
-    })
-    return syncClipsByTimecode(
-      entries.map(({ clip }) => clip),
-      new Map(timecodes),
+  async timecode(entries, options) {
+    const found = await desktop().multicam.timecodes(entries.map(pathOf))
+    const timecodes = new Map(
+      entries.map(({ clip, medium }, i): [string, Began | null] => {
+        const began = found[i] ?? null
+        if (typeof began !== 'string') return [clip.id, began === null ? null : { seconds: began }]
+        return [clip.id, { text: began, fps: medium.fps || medium.frameRate || 30 }]
+      }),
     )
+    const clips = entries.map(({ clip }) => clip)
+    const [byDay, counted] = [false, true].map((isCounted) =>
+      syncClipsByTimecode(clips, timecodes, isCounted),
+    )
+    const farthest = (some: SyncOffset[], others: SyncOffset[]) =>
+      Math.max(...some.map(({ offset, warning }, i) => (warning ? 0 : Math.abs(offset - others[i]!.offset))))
+    if (farthest(byDay!, counted!) < UNSEEN_S) return byDay!
+    // Which of both clocks it was, only the recordings tell.
+    const heard = await Promise.resolve(METHODS.audio(entries, options)).catch(() => null)
+    options.signal.throwIfAborted()
+    return heard && !heard[0]!.warning && farthest(heard, counted!) < farthest(heard, byDay!)
+      ? counted!
+      : byDay!
   },
   markers: (entries) =>
     syncClipsByMarkers(

@@ -10,11 +10,8 @@ interface Recording extends SyncClip {
   path: string
 }
 
-interface Timecode {
-  text: string
-  /** Of the camera: its own frames count the last part. */
-  fps: number
-}
+/** What a camera's clock showed when it began, or the seconds of the day that a recorder counted. */
+export type Began = { text: string; fps: number } | { seconds: number }
 
 /** By what the cameras heard. */
 export const syncClipsByAudio = (
@@ -26,20 +23,26 @@ export const syncClipsByAudio = (
   return desktop().multicam.soundOffsets(recordings, { onProgress, signal })
 }
 
-function secondsOf({ text, fps }: Timecode): number {
+function secondsOf(began: Began, isCounted: boolean): number {
+  if ('seconds' in began) return began.seconds
+  const { text, fps } = began
   const frame = labelledFrame(text, fps)
   if (frame === null) throw new Error(`Invalid timecode: "${text}"`)
-  return frame / exactFrameRate(fps)
+  return frame / (isCounted || text.includes(';') ? exactFrameRate(fps) : Math.round(fps))
 }
 
-/** By the cameras' own clocks. */
+/**
+ * By the cameras' own clocks. At 23.976 pictures a second, a clock that has counted them since it was set is 3.6 s an hour
+ * behind the day's; others are set anew for each recording.
+ */
 export function syncClipsByTimecode(
   clips: readonly SyncClip[],
-  timecodes: ReadonlyMap<string, Timecode | null>,
+  timecodes: ReadonlyMap<string, Began | null>,
+  isCounted = false,
 ): SyncOffset[] {
   const timeOf = ({ id }: SyncClip) => {
-    const timecode = timecodes.get(id)
-    return timecode ? secondsOf(timecode) : null
+    const began = timecodes.get(id)
+    return began ? secondsOf(began, isCounted) : null
   }
   const [reference] = clips
   if (!reference) throw new Error('At least one clip is required')

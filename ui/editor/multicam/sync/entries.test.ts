@@ -1,0 +1,27 @@
+import { expect, test, vi } from 'vitest'
+import type { MediaItem, SyncOffset } from '@/common/project'
+import { offsetsOf, type SyncEntry } from './entries'
+
+const host = vi.hoisted(() => ({ multicam: { timecodes: vi.fn(), soundOffsets: vi.fn() } }))
+vi.mock('@/host/bridge', () => ({ desktop: () => host }))
+
+const entry = (id: string): SyncEntry => ({
+  clip: { id, type: 'video', start: 0, duration: 9 },
+  medium: { id, name: id, type: 'video', path: `/${id}`, fps: 23.976 } as MediaItem,
+})
+
+const NOTHING: SyncOffset = { clipId: 'b', offset: 0, warning: 'nothing_common' }
+
+test.each([
+  ['cameras whose clocks are set anew', '10:20:00:00', { clipId: 'b', offset: 1200.01 }, 1200],
+  ['cameras whose clocks count pictures', '10:19:58:19', { clipId: 'b', offset: 1200 }, 1199.99],
+  ['cameras that hear nothing', '10:20:00:00', NOTHING, 1200],
+  ['a recorder and its own clock', 36_010.5, { clipId: 'b', offset: 10.5 }, 10.5],
+  ['a recorder that follows the clock of its camera', 36_046.5, { clipId: 'b', offset: 10.5 }, 10.5],
+])('%s are placed by their times', async (_, began, heard, offset) => {
+  host.multicam.timecodes.mockResolvedValue(['10:00:00:00', began])
+  host.multicam.soundOffsets.mockResolvedValue([{ clipId: 'a', offset: 0 }, heard])
+  const options = { onProgress: () => {}, signal: new AbortController().signal }
+  const [, found] = await offsetsOf('timecode', [entry('a'), entry('b')], options)
+  expect(found!.offset).toBeCloseTo(offset, 2)
+})
