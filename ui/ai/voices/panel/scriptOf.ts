@@ -3,34 +3,63 @@ import type { CastEntity } from '@/common/voices'
 import type { ScriptLine } from '@/making/voices'
 
 /** "Opa (lacht): Na so was." */
-const ROLE = /^([\p{L}][\p{L}\p{N} .'-]{0,30}?)\s*(?:\(([^()]{1,60})\))?\s*:\s+(.+)$/u
+const LABELLED = /^([\p{L}][\p{L}\p{N} .'-]{0,30}?)\s*(?:\(([^()]{1,60})\))?\s*:\s+(.+)$/u
+const NARRATOR = /^(erzähler|sprecher|narrator)/i
+
+interface Row {
+  text: string
+  label?: string
+  delivery?: string
+  words?: string
+}
+
+const rowsOf = (text: string): Row[] =>
+  text.split('\n').flatMap((line) => {
+    const row = line.trim()
+    const [, label, delivery, words] = LABELLED.exec(row) ?? []
+    return row ? [{ text: row, label, delivery, words }] : []
+  })
+
+const keyOf = (label: string) => label.toLowerCase()
+
+/** What lines begin with that may be a role, "Anna:", or belong to the text, "Tipp:"; sure is who is told how to speak. */
+export function labelsOf(text: string): { sure: string[]; unsure: string[]; repeated: string[] } {
+  const labelled = rowsOf(text).filter(({ label }) => label && !NARRATOR.test(label))
+  const sure = labelled.flatMap(({ label, delivery }) => (delivery ? keyOf(label!) : []))
+  const others = labelled.map(({ label }) => keyOf(label!)).filter((label) => !sure.includes(label))
+  const repeated = others.filter((label, i) => others.indexOf(label) < i && !/\d/.test(label))
+  return { sure: [...new Set(sure)], unsure: [...new Set(others)], repeated: [...new Set(repeated)] }
+}
 
 /** Lines of a text; "Anna: Guten Tag." gives a role its words, and what stands in brackets is how she says them. */
-export function scriptOf(text: string): { lines: ScriptLine[]; roles: CastEntity[] } {
-  const roles = new Map<string, CastEntity>()
-  const rows = text.split('\n').filter((row) => row.trim())
-  const lines = rows.map((row, index): ScriptLine => {
-    const [, name, delivery, words] = ROLE.exec(row.trim()) ?? []
+export function scriptOf(
+  text: string,
+  speakers: readonly string[],
+): { lines: ScriptLine[]; roles: CastEntity[] } {
+  const lines = rowsOf(text).map(({ text, label = '', delivery, words }, index): ScriptLine => {
     const id = `${index + 1}`
     const way = delivery && { delivery }
-    if (!name || !words || /^(erzähler|sprecher|narrator)/i.test(name))
-      return { id, text: words ?? row.trim(), ...way }
-    const speaker = name.toLowerCase()
-    roles.set(speaker, { id: speaker, kind: 'character' })
-    return { id, text: words, speaker, ...way }
+    if (NARRATOR.test(label)) return { id, text: words, ...way }
+    const speaker = keyOf(label)
+    return speakers.includes(speaker) ? { id, text: words, speaker, ...way } : { id, text }
   })
-  return { lines, roles: [...roles.values()] }
+  return { lines, roles: speakers.map((id) => ({ id, kind: 'character' })) }
 }
 
 /** Engines put the kind of their failure first. */
 const plain = (error: string) => inWords(error.replace(/^[A-Za-z_.]*(Error|Exception):\s*/, ''))
 
+export interface FailedLine {
+  lineId: string
+  text: string
+  error: string
+}
+
 /** Which lines were not spoken, and why; and that the others are there. */
-export function failedLines(failures: readonly { lineId: string; error: string }[], text: string): string {
-  const { lines } = scriptOf(text)
-  const told = failures.map(({ lineId, error }) => {
-    const words = lines.find(({ id }) => id === lineId)?.text ?? ''
-    return `Zeile ${lineId} („${words.length > 40 ? `${words.slice(0, 38)}…` : words}“): ${plain(error)}`
-  })
+export function failedLines(failures: readonly FailedLine[]): string {
+  const told = failures.map(
+    ({ lineId, text, error }) =>
+      `Zeile ${lineId} („${text.length > 40 ? `${text.slice(0, 38)}…` : text}“): ${plain(error)}`,
+  )
   return `Die Aufnahme liegt bei den Medien, aber nicht alles ist gesprochen. ${told.join(' ')}`
 }

@@ -1,43 +1,72 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { SpeechOptions } from '@/making/voices'
 import { provideWorld, world } from '@/making/world'
 import { speakText } from './speakText'
 
-const tts = vi.hoisted(() => ({ speak: vi.fn(), preflight: async () => ({}) }))
+const tts = vi.hoisted(() => ({ provider: 'openai', speak: vi.fn(), preflight: async () => ({}) }))
 vi.mock('@/making/voices', async (original) => ({
   ...(await original<object>()),
   createDefaultTts: async () => tts,
+  LocalVoiceClient: { probe: async () => ({ models: { kokoro: { ready: true }, piper: { ready: true } } }) },
+  VoiceStudioClient: { health: async () => ({ ok: false }) },
 }))
+vi.mock('@/making/world/proxy', async (original) => ({ ...(await original<object>()), hasKey: () => true }))
+vi.mock('./speakersOf', () => ({ speakersOf: async () => ({ speakers: ['anna', 'opa'], unread: [] }) }))
+
+const join = vi.fn(async (_: { lines: object[] }) => ({ ok: true, wavPath: '/a.wav', skipped: [] }))
+beforeEach(() => {
+  provideWorld({ media: { ...world.media, read: async () => null } })
+  vi.stubGlobal('desktopApi', { narration: { join } })
+})
+
+const mayPay = vi.fn(async (_: string) => true)
+const speak = (text: string, provider: string, signal = new AbortController().signal) =>
+  speakText({
+    text,
+    language: 'en',
+    narrator: { id: `${provider}:somebody`, name: 'Anna', provider },
+    signal,
+    mayPay,
+    onProgress: () => {},
+    onNotice: () => {},
+  })
 
 test('a text that was stopped halfway goes on there; one that was spoken whole is spoken anew', async () => {
-  provideWorld({ media: { ...world.media, read: async () => null } })
-  const join = vi.fn(async ({ lines }: { lines: object[] }) => ({
-    ok: true,
-    wavPath: '/a.wav',
-    lines,
-    skipped: [],
-  }))
-  vi.stubGlobal('desktopApi', { narration: { join } })
   const said: string[] = []
-  let stop = new AbortController()
+  const stop = new AbortController()
   tts.speak.mockImplementation(async (text: string) => {
     if (said.push(text) === 2) stop.abort()
     return new Blob([text])
   })
-  const speak = () =>
-    speakText({
-      text: 'Eins.\n\nZwei.\n\nDrei.',
-      language: 'de',
-      narrator: { id: 'anna', name: 'Anna', provider: 'openai' },
-      signal: stop.signal,
-      onProgress: () => {},
-      onNotice: () => {},
-    })
-  await expect(speak()).rejects.toThrow('Abgebrochen')
+  const text = 'Eins.\n\nZwei.\n\nDrei.'
+  await expect(speak(text, 'openai', stop.signal)).rejects.toThrow('Abgebrochen')
   expect(said).toEqual(['Eins.', 'Zwei.'])
-  stop = new AbortController()
-  await speak()
+  await speak(text, 'openai')
   expect(said.slice(2)).toEqual(['Drei.'])
   expect(join.mock.lastCall![0].lines).toHaveLength(3)
-  await speak()
+  await speak(text, 'openai')
   expect(said.slice(3)).toEqual(['Eins.', 'Zwei.', 'Drei.'])
+})
+
+const TALK = 'It was late.\nAnna: Where were you?\nOpa: In the garden.'
+
+test('beside a free voice nobody speaks who costs, also when its engine fails', async () => {
+  const asked: string[] = []
+  tts.speak.mockImplementation(async (text: string, { provider = 'openai' }: SpeechOptions) => {
+    asked.push(provider)
+    if (provider === 'kokoro') throw Object.assign(new Error('kaputt'), { faultCode: 'auth' })
+    return new Blob([text])
+  })
+  mayPay.mockClear()
+  await speak(TALK, 'kokoro')
+  expect([...new Set(asked)].toSorted()).toEqual(['kokoro', 'piper'])
+  expect(mayPay).not.toHaveBeenCalled()
+})
+
+test('what costs is asked for with its amount, and a no costs nothing', async () => {
+  tts.speak.mockClear()
+  mayPay.mockResolvedValueOnce(false)
+  expect(await speak('It was late.', 'openai')).toBeNull()
+  expect(mayPay).toHaveBeenLastCalledWith('OpenAI: bis zu 12 Zeichen')
+  expect(tts.speak).not.toHaveBeenCalled()
 })

@@ -2,21 +2,26 @@ import {
   type CatalogueVoice,
   castVoices,
   fallbackVoice,
+  isLocalProvider,
   localVoiceCatalog,
   OPENAI_VOICES,
   providerLabel,
+  providerOfVoice,
 } from '@/common/voices'
 import {
   createDefaultTts,
   ElevenLabsClient,
   LocalVoiceClient as LocalVoices,
+  restrictTts,
+  type ScriptLine,
   type SpeechAudio,
   synthesiseScript,
   type TtsService,
   VoiceStudioClient as VoiceStudio,
 } from '@/making/voices'
 import { hasKey } from '@/making/world/proxy'
-import { scriptOf } from './scriptOf'
+import { type FailedLine, scriptOf } from './scriptOf'
+import { speakersOf } from './speakersOf'
 
 /** The voices of the user's own account, cloned ones among them. */
 async function accountVoices(): Promise<CatalogueVoice[]> {
@@ -61,24 +66,53 @@ interface Job {
   language: string
   narrator: CatalogueVoice
   signal: AbortSignal
+  /** Asked before anything costs, with what does. */
+  mayPay: (what: string) => Promise<boolean>
   onProgress: (share: number) => void
   onNotice: (text: string) => void
 }
 
-/** Speaks a text with a voice for each role; answers one sound file and what could not be spoken. */
-export async function speakText({ text, language, narrator, signal, onProgress, onNotice }: Job) {
-  const { lines, roles } = scriptOf(text)
-  const tts = withEarlierLines(await createDefaultTts({ hasKey }))
+const lettersOf = (lines: readonly ScriptLine[]) =>
+  lines.reduce((sum, { text = '' }) => sum + text.length, 0).toLocaleString('de-DE')
+
+/**
+ * Speaks a text with a voice for each role; answers one sound file and what could not be spoken. Beside a free voice all
+ * others are free, too, also when one of them fails.
+ */
+export async function speakText({ text, language, narrator, signal, mayPay, onProgress, onNotice }: Job) {
+  const throwIfCancelled = () => {
+    if (signal.aborted) throw Object.assign(new Error('Abgebrochen'), { name: 'AutoVideoCancelled' })
+  }
+  const { speakers, unread } = await speakersOf(text, signal)
+  throwIfCancelled()
+  if (unread.length > 0)
+    onNotice(
+      `Wird mitgelesen: „${unread.join('“, „')}“. Eine Rolle spricht, wenn dabeisteht, wie: „Anna (ruhig): …“`,
+    )
+  const { lines, roles } = scriptOf(text, speakers)
+  const isFree = isLocalProvider(providerOfVoice(narrator))
+  const tts = withEarlierLines(restrictTts(await createDefaultTts({ hasKey }), isFree ? 'free' : 'auto'))
   const states = await tts.preflight({ chars: text.length, language })
-  const catalogue = await usableVoices()
-  const voices = castVoices({ storyboard: { entities: roles }, narrator, catalogue, language, states })
+  const usable = await usableVoices()
+  const cast = usable.filter((voice) => !isFree || isLocalProvider(providerOfVoice(voice)))
+  const voices = castVoices({ storyboard: { entities: roles }, narrator, catalogue: cast, language, states })
+  const providerOf = ({ speaker = '' }: ScriptLine) => (voices[speaker] ?? voices.narrator)?.provider ?? ''
+  const paid = [...new Set(lines.map(providerOf))].filter((provider) => !isLocalProvider(provider))
+  const prices = paid.map((provider) => {
+    const spoken = lines.filter((line) => providerOf(line) === provider)
+    return `${providerLabel(provider)}: bis zu ${lettersOf(spoken)} Zeichen`
+  })
+  if (paid.length > 0 && !(await mayPay(prices.join(', ')))) return null
+  // Nobody was asked about the price of others.
+  const catalogue = cast.filter((voice) => {
+    const provider = providerOfVoice(voice)
+    return isLocalProvider(provider) || paid.includes(provider)
+  })
   const { results, failures } = await synthesiseScript(lines, {
     tts,
     voices,
     language,
-    throwIfCancelled: () => {
-      if (signal.aborted) throw Object.assign(new Error('Abgebrochen'), { name: 'AutoVideoCancelled' })
-    },
+    throwIfCancelled,
     fallbackVoiceFor: (line, _, dead, taken) =>
       fallbackVoice({ catalogue, dead, taken, speakerId: line.speaker, language, entity: null }),
     onNotice: ({ provider, error }) => onNotice(`${providerLabel(provider)} fällt aus: ${error}`),
@@ -94,5 +128,9 @@ export async function speakText({ text, language, narrator, signal, onProgress, 
   const unreadable = joined.skipped.map(({ id }) => ({ lineId: id, error: UNREADABLE }))
   // Who has the whole of it and asks again wants to hear it otherwise.
   if (failures.length === 0 || unreadable.length > 0) spokenBefore.clear()
-  return { path: joined.wavPath, durationS: joined.durationS, failures: [...failures, ...unreadable] }
+  const failed = [...failures, ...unreadable].map(({ lineId, error }): FailedLine => {
+    const { text = '' } = lines.find(({ id }) => id === lineId) ?? {}
+    return { lineId, text, error }
+  })
+  return { path: joined.wavPath, failures: failed }
 }

@@ -4,6 +4,7 @@ import { createStore } from '@/common/store'
 import { currentProject } from '@/making/world/projects'
 import { failureInWords } from '@/making/world/services'
 import { keepIn } from '@/ui/ai/generate'
+import { askConfirm } from '@/ui/editor/kit'
 import { whileAtWork } from '@/ui/projects'
 import { globalToast } from '@/ui/shell/toast'
 import { failedLines } from './scriptOf'
@@ -32,13 +33,20 @@ async function speakInto({ path, id }: OpenProject, job: Speech) {
     const made = await speakText({
       ...job,
       signal,
+      mayPay: (what) =>
+        askConfirm({
+          title: 'Text sprechen lassen',
+          text: `Mit diesen Stimmen kostet das. ${what}.`,
+          confirmLabel: 'Sprechen',
+        }),
       onProgress: (share) => change({ share }),
       onNotice: (notice) => globalToast.warning(notice),
     })
+    if (!made) return
     const title = `Sprecher: ${job.text.trim().split('\n')[0]}`
     const address = toLocalMediaUrl(made.path)!
     const { url } = await keepIn({ projectPath: path, projectId: id }, address, 'audio', title)
-    if (made.failures.length > 0) change({ error: failedLines(made.failures, job.text) })
+    if (made.failures.length > 0) change({ error: failedLines(made.failures) })
     else if (url !== address) globalToast.success('Die Aufnahme liegt bei den Medien.')
   } catch (problem) {
     if (!signal.aborted) change({ error: failureInWords(problem) })
