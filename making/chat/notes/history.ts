@@ -22,7 +22,7 @@ function entriesOf(message: ChatMessage): string[] {
     case 'user':
       return message.text?.trim() ? [`user: ${clipText(message.text, 200)}`] : []
     case 'model':
-      return message.text?.trim() && !message.error ? [`assistant: ${clipText(message.text, 200)}`] : []
+      return message.text?.trim() && !message.error ? [`assistant: ${clipText(message.text, 500)}`] : []
     case 'tool_call':
       return toolEntry(message)
     case 'run_step':

@@ -23,8 +23,11 @@ export function contextNoteFor(
     : previous.mode === 'standard'
       ? previous.summary?.contextNote
       : runRecordNote(previous)
+  // What was talked about before a film or cut stands in no conversation any more.
+  const isOther = previous && previous.mode !== 'standard'
+  const talk = isOther && chatHistoryNote(earlier.filter(({ role }) => role === 'user' || role === 'model'))
   const footage = footageNote(footageOf(messages))
   // An earlier request's note holds it already.
   const isKnown = footage !== null && past?.includes(footage)
-  return [past, !isKnown && footage].filter(Boolean).join('\n\n') || null
+  return [past, talk, !isKnown && footage].filter(Boolean).join('\n\n') || null
 }
