@@ -178,7 +178,7 @@ describe('a mix', () => {
       2,
       0,
     ],
-    ['background noise removed', { denoise: { enabled: true, strength: 100, sensitivity: 100 } }, 0.56, 0],
+    ['background noise removed', { denoise: { enabled: true, strength: 100 } }, 1, 0],
     ['another level', { autoLevel: { enabled: true, offsetDb: -6 } }, 0.5, 0],
     ['an effect switched off', { bassTreble: { enabled: false, bass: 24 } }, 1, 0],
   ])('plays a clip with %s', async (_, effects, left, right) => {

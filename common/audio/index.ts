@@ -1,4 +1,5 @@
 export * from './bands'
+export * from './cleaning'
 export * from './clipEffects'
 export * from './clipSound'
 export * from './ducking'

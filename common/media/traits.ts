@@ -1,5 +1,11 @@
 export type FieldOrder = 'upper-first' | 'lower-first'
 
+/**
+ * How many microphones are heard at once in a file. Cameras of television give each a track of its own; a recorder has all
+ * as channels of one track, which some name as if they were for the loudspeakers of a cinema.
+ */
+export type Microphones = number | { channels: number; isNamed: boolean }
+
 /** How a video's pictures are stored, as far as pages would show them wrong. */
 export interface PictureTraits {
   /** Each picture is two halves of different moments, the one that begins first. */
@@ -19,8 +25,8 @@ export interface PictureTraits {
   hasOpenGroups?: true
   /** Seconds before its first picture, if only because its coder needed a moment to begin. */
   firstPicture?: number
-  /** More than one where each has a track of its own: pages play the first alone. */
-  microphones?: number
+  /** Where there is more than one: pages don't play all of them. */
+  microphones?: Microphones
   /** The colours in which players show it: what the file says, or what they guess from its size. */
   colours: ColourLabels
 }

@@ -87,7 +87,8 @@ def listening(heard, filters):
 
 def samples(source, heard, rate, start=0.0, length=None):
     """The sound as one channel of numbers from -1 to 1, in pieces of ten seconds."""
-    window = ["-ss", f"{start:.6f}"] if start > 0 else []
+    # By itself FFmpeg lets some files begin with their sound, however late it comes; a shift of nothing keeps it from that.
+    window = ["-ss", f"{start:.6f}"] if start > 0 else ["-itsoffset", "0.000001"]
     if length is not None:
         window += ["-t", f"{length:.6f}"]
     # Sound that begins late or has gaps keeps its time.

@@ -94,7 +94,7 @@ export async function analyze(
       const availableTiers = await runtime.installedTiers()
       // What can't be read is told by the engine.
       const { microphones } = await streamsOf(source).catch(() => ({ microphones: 1 }))
-      const heard = microphones > 1 ? heardFrom(microphones) : undefined
+      const heard = microphones !== 1 ? heardFrom(microphones) : undefined
       const request = { ...params, source, outDir, availableTiers, heard }
       const result = await withCard(`analysis ${jobId}`, () =>
         sidecar.request<AnalysisAnswer>(jobId, 'analyze', request, {

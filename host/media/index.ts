@@ -19,7 +19,8 @@ export {
   runFfprobe,
 } from './run/programs'
 export { inTempFolder } from './run/temp'
-export { soundInTime, streamsOf } from './sound/channels'
+export { listenTo, soundInTime, streamsOf } from './sound/channels'
+export { cleaningFilters } from './sound/cleaning'
 export { type AudioConformer, audioConformer } from './sound/conformer'
 export { heardFrom, soundArgs } from './sound/microphones'
 export { makeReadable, readableExtension } from './still/readable'

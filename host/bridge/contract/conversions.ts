@@ -1,3 +1,4 @@
+import type { SoundCleaning } from '@/common/audio'
 import type { UpscaleJob } from '@/common/media'
 import type { MediaInterpretation } from '@/common/project'
 import type { HandlerResult } from '@/common/results'
@@ -114,6 +115,7 @@ export const ffmpegEncodeAPI = {
           sourceIn: number
           duration: number
           speed?: number
+          cleaning?: SoundCleaning
         }[],
         opts?: { sampleRate?: number; channels?: number; isFloat?: boolean },
       ) => HandlerResult<{ path: string }>

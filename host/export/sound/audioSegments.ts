@@ -1,11 +1,19 @@
 import { basename, join } from 'node:path'
-import { SOUND_LEAD, soundSourceOf } from '@/common/audio'
+import { cleaningOf, readFrom, type SoundCleaning, soundSourceOf } from '@/common/audio'
 import type { AudioSegmentRef, SegmentedClip } from '@/common/export'
 import { toLocalMediaUrl } from '@/common/media/address'
-import type { ExportMedia, ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
+import type { ExportTimelinePayload, TimelineClip, TimelineTrack } from '@/common/project'
 import { type PlannedSound, planSounds } from '@/common/timeline'
-import { createSerialQueue, pathExists } from '@/host/ground'
-import { failureOf, runProgram, soundArgs, soundInTime, streamsOf } from '@/host/media'
+import { createSerialQueue, messageOf, pathExists } from '@/host/ground'
+import {
+  cleaningFilters,
+  failureOf,
+  heardFrom,
+  listenTo,
+  runProgram,
+  soundInTime,
+  streamsOf,
+} from '@/host/media'
 import { restoreReversed } from '@/host/media-handlers'
 import { throwIfAborted } from '../messages/failures'
 
@@ -22,8 +30,7 @@ interface Cut {
   /** Seconds into the file. */
   start: number
   length: number
-  pictureDelay: number
-  microphones: number
+  cleaning?: SoundCleaning
   target: string
   /** Null for one that failed. */
   result: 'made' | 'none' | null
@@ -39,53 +46,68 @@ interface SegmentOptions {
 /** Mono stays mono and more channels lose nothing, as pages play them; FFmpeg by itself makes both quieter. */
 const AS_LOUD = 'aformat=channel_layouts=stereo|mono'
 
-/** A file without sound fails, which tells that it has none. */
-const heardArgs = (microphones: number, filters: string[], input: number) =>
-  microphones > 1 ? soundArgs(microphones, filters, input) : ['-map', `${input}:a:0`, '-af', filters.join()]
-
-const buildSegmentArgs = (cuts: readonly Cut[]): string[] => [
-  ...['-hide_banner', '-nostdin', '-v', 'error'],
-  ...cuts.flatMap(({ source, start }) => [
-    // Some containers can't be asked for a place, not even for their beginning.
-    ...(start > 0.0005 ? ['-ss', start.toFixed(3)] : []),
-    ...['-i', source],
-  ]),
-  ...cuts.flatMap(({ length, pictureDelay, microphones, target }, i) => [
-    ...['-t', length.toFixed(3), '-vn', ...heardArgs(microphones, [soundInTime(pictureDelay), AS_LOUD], i)],
-    ...['-ar', '48000', '-c:a', 'pcm_f32le', '-f', 'wav', '-y', target],
-  ]),
-]
-
-const isNoAudio = (errorText: string) => /matches no streams|does not contain any stream/i.test(errorText)
+async function buildSegmentArgs(cuts: readonly Cut[]): Promise<string[]> {
+  const chains = await Promise.all(
+    cuts.map(async ({ source, cleaning }, i) => {
+      const { microphones, pictureDelay } = await streamsOf(source)
+      const filters = [soundInTime(pictureDelay), AS_LOUD, ...(await cleaningFilters(source, cleaning, i))]
+      return `${heardFrom(microphones, i)}${filters.join()}[heard${i}]`
+    }),
+  )
+  return [
+    ...['-hide_banner', '-nostdin', '-v', 'error'],
+    ...cuts.flatMap(({ source, start }) => listenTo(source, start)),
+    ...['-filter_complex', chains.join(';')],
+    ...cuts.flatMap(({ length, target }, i) => [
+      ...['-map', `[heard${i}]`, '-t', length.toFixed(3)],
+      ...['-ar', '48000', '-c:a', 'pcm_f32le', '-f', 'wav', '-y', target],
+    ]),
+  ]
+}
 
 /** Cuts many sounds with few programs. One that can't be cut is found by halves, and costs no other. */
 async function makeCuts(cuts: readonly Cut[], { ffmpeg, log = () => {}, signal }: SegmentOptions) {
   const queue = createSerialQueue(CONCURRENCY)
+  const silent = new Set<string>()
+  const look = async (source: string) => {
+    throwIfAborted(signal)
+    // What can't be read is told when it is cut.
+    const isHeard = await streamsOf(source).then(
+      ({ sound }) => Boolean(sound),
+      () => true,
+    )
+    if (!isHeard) silent.add(source)
+  }
+  const sources = new Set(cuts.map(({ source }) => source))
+  await Promise.all([...sources].map((source) => queue.enqueue(() => look(source))))
+  for (const cut of cuts) if (silent.has(cut.source)) cut.result = 'none'
+
   const make = async (some: readonly Cut[]): Promise<void> => {
-    const result = await queue.enqueue(() => {
+    const failure = await queue.enqueue(async () => {
       throwIfAborted(signal)
-      return runProgram(ffmpeg, buildSegmentArgs(some), { signal })
+      try {
+        const result = await runProgram(ffmpeg, await buildSegmentArgs(some), { signal })
+        return failureOf('FFmpeg', result) && (result.stderr.trim() || failureOf('FFmpeg', result))
+      } catch (error) {
+        return messageOf(error)
+      }
     })
     throwIfAborted(signal)
-    const failure = failureOf('FFmpeg', result)
     if (!failure) {
       for (const cut of some) cut.result = 'made'
       return
     }
     const [cut] = some
     if (some.length > 1 || !cut) return makeParts(some, Math.ceil(some.length / 2))
-    if (isNoAudio(result.stderr)) cut.result = 'none'
-    else {
-      const detail = (result.stderr.trim() || failure).slice(-300)
-      log(`audio segment failed for ${basename(cut.source)} @${cut.start}s: ${detail}`)
-    }
+    log(`audio segment failed for ${basename(cut.source)} @${cut.start}s: ${failure.slice(-300)}`)
   }
   const makeParts = async (some: readonly Cut[], size: number) => {
     const parts: (readonly Cut[])[] = []
     for (let from = 0; from < some.length; from += size) parts.push(some.slice(from, from + size))
     await Promise.all(parts.map(make))
   }
-  await makeParts(cuts, Math.min(MOST_TOGETHER, Math.max(1, Math.ceil(cuts.length / CONCURRENCY))))
+  const heard = cuts.filter(({ result }) => result !== 'none')
+  await makeParts(heard, Math.min(MOST_TOGETHER, Math.max(1, Math.ceil(heard.length / CONCURRENCY))))
 }
 
 /** Seconds; a drawn volume may rise for a moment only, however long the clip is. */
@@ -114,17 +136,6 @@ function heardSpan(uses: readonly PlannedSound[], startSec: number, endSec: numb
   return { from, to: Math.max(...spans.map(([, to]) => to)) }
 }
 
-type Recorded = Pick<Cut, 'pictureDelay' | 'microphones'>
-const PLAIN: Recorded = { pictureDelay: 0, microphones: 1 }
-
-/** How a file's sound lies in it. Its import has seen most that are plain. */
-async function recordedIn(source: string, media: ExportMedia | undefined): Promise<Recorded> {
-  const { type, traits } = media ?? {}
-  if (type === 'audio' || (traits && !traits.firstPicture && !traits.microphones)) return PLAIN
-  // What can't be read is told when it is cut.
-  return streamsOf(source).catch(() => PLAIN)
-}
-
 /**
  * Cuts each clip's sound into a small file: sources may be gigabytes long, or in a form that pages can't read.
  * Answers a new payload, and how many clips got their sound or failed to.
@@ -139,7 +150,6 @@ export async function prepareAudioSegments(payload: ExportTimelinePayload, optio
   }
 
   const cuts = new Map<string, Cut>()
-  const recorded = new Map<string, Promise<Recorded>>()
   const segments = new Map<TimelineClip, AudioSegmentRef>()
   const cutOf = new Map<TimelineClip, { cut: Cut; offset: number }>()
   for (const [clip, uses] of usesOf) {
@@ -151,14 +161,12 @@ export async function prepareAudioSegments(payload: ExportTimelinePayload, optio
     const { path: source, begins } = soundSourceOf(clip, uses[0]!.media)
     if (!source) continue
     if (source === clip.reversedMediaPath && !(await pathExists(source))) await restoreReversed(source)
-    // FFmpeg is asked in whole milliseconds.
-    const start = Math.floor(Math.max(0, span.from - begins - SOUND_LEAD) * 1000) / 1000
+    const cleaning = cleaningOf(clip.audio?.effects)
+    const start = readFrom(span.from - begins, cleaning)
     const length = span.to - begins - start + PAD_SECONDS
-    const key = JSON.stringify([source, start, length])
+    const key = JSON.stringify([source, start, length, cleaning])
     const target = join(tmpDir, `aseg-${cuts.size}.wav`)
-    if (!recorded.has(source)) recorded.set(source, recordedIn(source, mediaById.get(clip.mediaId ?? '')))
-    const { pictureDelay, microphones } = await recorded.get(source)!
-    const cut = cuts.get(key) ?? { source, start, length, pictureDelay, microphones, target, result: null }
+    const cut = cuts.get(key) ?? { source, start, length, cleaning, target, result: null }
     cuts.set(key, cut)
     cutOf.set(clip, { cut, offset: begins + start })
   }

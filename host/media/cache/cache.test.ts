@@ -160,7 +160,7 @@ test('an older waveform file is made anew', async () => {
   const source = await media.make('tone.wav', '-f', 'lavfi', '-i', 'sine=d=1')
   expect(await cacheManager.generateWaveform(media.folder, 'old', source)).toMatchObject({ cached: false })
   expect(JSON.parse(await readFile(media.path('cache/waveforms/old.json'), 'utf8'))).toMatchObject({
-    v: 3,
+    v: 4,
     uuid: 'old',
     sampleRate: 8000,
     duration: 1,

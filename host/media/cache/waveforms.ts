@@ -3,13 +3,13 @@ import type { HandlerResult } from '@/common/results'
 import { ensureFolder, messageOf, readJsonFile, writeFileWithRetry } from '@/host/ground'
 import { failureOf } from '@/host/ground/process'
 import { runFfmpeg } from '../run/programs'
-import { streamsOf } from '../sound/channels'
+import { listenTo, soundInTime, streamsOf } from '../sound/channels'
 import { soundArgs } from '../sound/microphones'
 import { cachePath } from './folders'
 import { createLevelMeter } from './levels'
 import { stampPhase } from './phase'
 
-const VERSION = 3
+const VERSION = 4
 const LEVELS = 2000
 /** So few would hide the words and pauses of a long recording: those have so many more for each second. */
 const FINE_RATE = 25
@@ -84,10 +84,14 @@ async function measure(path: string, sampleRate: number) {
   const tooLong = new AbortController()
   let bytes = 0
   // What can't be read is told when it is decoded.
-  const { microphones } = await streamsOf(path).catch(() => ({ microphones: 1 }))
+  const { microphones, pictureDelay } = await streamsOf(path).catch(() => ({
+    microphones: 1,
+    pictureDelay: 0,
+  }))
   const result = await runFfmpeg(
     [
-      ...['-nostdin', '-v', 'error', '-i', path, ...soundArgs(microphones)],
+      ...['-nostdin', '-v', 'error', ...listenTo(path)],
+      ...soundArgs(microphones, [soundInTime(pictureDelay)]),
       ...['-ac', '1', '-ar', `${sampleRate}`, '-f', 's16le', '-'],
     ],
     {

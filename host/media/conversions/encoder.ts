@@ -1,5 +1,5 @@
 import { hdrOptions } from '@/common/export'
-import type { PictureTraits } from '@/common/media'
+import type { Microphones, PictureTraits } from '@/common/media'
 import { colourLabels, copyEncoder, screenPictures } from '../footage'
 import { soundArgs } from '../sound/microphones'
 
@@ -30,7 +30,11 @@ export function lastingEncoder(traits: PictureTraits, pixelFormat = ''): string[
 const OPUS_PLACES = 'aformat=channel_layouts=7.1|6.1|5.1|5.0|quad|3.0|stereo|mono'
 
 /** The sound of such a copy, with as many channels as it had. */
-export const lastingSound = (outputPath: string, microphones?: number, filters: readonly string[] = []) =>
+export const lastingSound = (
+  outputPath: string,
+  microphones?: Microphones,
+  filters: readonly string[] = [],
+) =>
   outputPath.endsWith('.webm')
     ? [...soundArgs(microphones, [...filters, OPUS_PLACES]), '-c:a', 'libopus', '-b:a', '256k']
     : [...soundArgs(microphones, filters), '-c:a', 'aac', '-b:a', '320k']

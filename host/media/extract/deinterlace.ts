@@ -33,7 +33,7 @@ export function deinterlaceIfNeeded(
     await writeWhole(path, (partial) =>
       runBrief([
         ...['-i', filePath, '-map', '0:V:0'],
-        ...(microphones > 1 ? soundArgs(microphones) : ['-map', '0:a?']),
+        ...(microphones !== 1 ? soundArgs(microphones) : ['-map', '0:a?']),
         ...['-vf', `bwdif=mode=send_frame:parity=${parity}:deint=all,setsar=1`, ...GOOD_H264],
         ...(COPIED_SOUND.has(sound?.codec_name ?? '') ? ['-c:a', 'copy'] : ['-c:a', 'aac', '-b:a', '192k']),
         ...['-y', partial],

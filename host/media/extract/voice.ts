@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import type { Microphones } from '@/common/media'
 import type { HandlerResult } from '@/common/results'
 import { systemFolder } from '@/host/paths'
 import { answer } from '../run/answer'
@@ -68,7 +69,7 @@ export function extractAudioClip(
 function cutArgs(
   inputPath: string,
   stretches: { start: number; end: number }[],
-  microphones: number,
+  microphones: Microphones,
 ): string[] {
   const [only, ...more] = stretches
   if (only && more.length === 0)

@@ -1,3 +1,5 @@
+import type { Microphones } from '@/common/media'
+
 /** What FFprobe says of a file, as far as we ask. */
 export interface Probed {
   format?: {
@@ -6,6 +8,7 @@ export interface Probed {
     size?: string
     bit_rate?: string
     format_name?: string
+    tags?: Record<string, string>
     /** Nobody has written its end, neither its length nor where its pictures lie. */
     isUnfinished?: true
   }
@@ -22,6 +25,7 @@ export interface ProbedStream {
   r_frame_rate?: string
   avg_frame_rate?: string
   channels?: number
+  channel_layout?: string
   sample_rate?: string
   duration?: string
   start_time?: string
@@ -41,14 +45,18 @@ export interface ProbedStream {
 export const pictureOf = ({ streams = [] }: Probed): ProbedStream | undefined =>
   streams.find(({ codec_type, disposition }) => codec_type === 'video' && !disposition?.attached_pic)
 
-/**
- * How many tracks hold what is heard: cameras of television store each microphone as a mono track of its own. In other
- * files one chooses between the tracks, such as languages, and players begin with the first.
- */
-export function microphonesOf({ streams = [] }: Probed): number {
+/** As recorders and cameras write it; films on discs have codecs of their own. */
+const isRecorded = ({ codec_name = '' }: ProbedStream) => /^pcm_[sfu]\d/.test(codec_name)
+
+/** In other files one chooses between several tracks, such as languages, and players begin with the first. */
+export function microphonesOf({ format, streams = [] }: Probed): Microphones {
   const sounds = streams.filter(({ codec_type }) => codec_type === 'audio')
-  const isEachAlone = sounds.every(
-    ({ channels, codec_name }) => channels === 1 && /^pcm_/.test(codec_name ?? ''),
-  )
-  return isEachAlone && new Set(sounds.map(({ tags }) => tags?.language)).size === 1 ? sounds.length : 1
+  const [first] = sounds
+  if (!first || !sounds.every(isRecorded)) return 1
+  if (sounds.every(({ channels }) => channels === 1))
+    return new Set(sounds.map(({ tags }) => tags?.language)).size === 1 ? sounds.length : 1
+  const { channels = 0, channel_layout: layout = 'unknown' } = first
+  if (channels < 3) return 1
+  // A recorder notes when it began; what it calls its channels means nothing.
+  return { channels, isNamed: layout !== 'unknown' && !format?.tags?.time_reference }
 }

@@ -73,7 +73,7 @@ export function traitsOf(probed: Probed): PictureTraits {
     isRgb: RGB.test(pixels),
     startsLate: startsLate(probed),
     ...(firstPicture && { firstPicture }),
-    ...(microphones > 1 && { microphones }),
+    ...(microphones !== 1 && { microphones }),
     colours: coloursOf(stream),
     isStretched: Boolean(aspect && !['1:1', '0:1', 'N/A'].includes(aspect)),
   }

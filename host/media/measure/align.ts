@@ -1,8 +1,7 @@
 import { readFrom } from '../footage'
 import { factsOf, probe } from '../probe'
 import { answer } from '../run/answer'
-import { timeArg } from '../run/seek'
-import { streamsOf } from '../sound/channels'
+import { listenTo, SOUND_IN_TIME, streamsOf } from '../sound/channels'
 import { soundArgs } from '../sound/microphones'
 import { capture, positive, samplesOf } from './capture'
 import { measure } from './thread'
@@ -52,14 +51,18 @@ export function audioOffset(refPath: string, piecePath: string, options: AudioOf
 
 async function soundOf(path: string, start: number, length: number): Promise<Float32Array> {
   const { microphones } = await streamsOf(path)
-  const sound = [...soundArgs(microphones), '-f', 's16le', '-ac', '1', '-ar', `${SOUND_RATE}`]
-  const samples = samplesOf(await capture([...stretch(path, start, length), ...sound]))
+  const sound = [
+    ...soundArgs(microphones, [SOUND_IN_TIME]),
+    '-f',
+    's16le',
+    '-ac',
+    '1',
+    '-ar',
+    `${SOUND_RATE}`,
+  ]
+  const samples = samplesOf(await capture(['-t', length.toFixed(3), ...listenTo(path, start), ...sound]))
   return Float32Array.from(samples, (sample) => sample / 32_768)
 }
-
-const stretch = (path: string, start: number, length: number) => [
-  ...['-ss', timeArg(start), '-t', length.toFixed(3), '-i', path],
-]
 
 /** How far the picture of a piece is from where its sound puts it. */
 export function pictureOffset(refPath: string, piecePath: string, options: PictureOffsetOptions = {}) {

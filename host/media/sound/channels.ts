@@ -1,3 +1,4 @@
+import type { Microphones } from '@/common/media'
 import { pictureDelay } from '../footage/delay'
 import { microphonesOf, type ProbedStream, pictureOf } from '../footage/probed'
 import { probe } from '../probe'
@@ -20,6 +21,16 @@ export const soundInTime = (pictureDelay: number) =>
     ? `${SOUND_IN_TIME},atrim=start=${timeArg(pictureDelay)},asetpts=PTS-STARTPTS`
     : SOUND_IN_TIME
 
+/**
+ * Opens a file to hear it from a second on. Without a place FFmpeg lets some begin with their sound, however much later than
+ * their pictures that comes; a shift of nothing keeps it from that.
+ */
+export const listenTo = (path: string, from = 0): string[] => [
+  // Some containers can't be asked for a place, not even for their beginning.
+  ...(from > 0.0005 ? ['-ss', timeArg(from)] : ['-itsoffset', '0.000001']),
+  ...['-i', path],
+]
+
 /** Brings sound of any channel count to stereo without changing how loud it is. */
 export const toStereo = (channels: number | undefined) =>
   channels === 1 ? BOTH_SIDES : 'aformat=sample_fmts=fltp:channel_layouts=stereo'
@@ -37,9 +48,9 @@ export function stereoSound(channels: number | undefined, filters: readonly stri
 
 interface Streams {
   picture?: ProbedStream
-  /** As it is heard: with two channels where several microphones have tracks of their own. */
+  /** As it is heard: with two channels where there are several microphones. */
   sound?: ProbedStream
-  microphones: number
+  microphones: Microphones
   /** Seconds of the picture, else of the file. */
   duration: number
   /** Seconds from the file's zero to its first picture. */
@@ -52,7 +63,7 @@ export async function streamsOf(path: string): Promise<Streams> {
   const picture = pictureOf(probed)
   const first = streams.find((stream) => stream.codec_type === 'audio')
   const microphones = microphonesOf(probed)
-  const sound = first && microphones > 1 ? { ...first, channels: 2 } : first
+  const sound = first && microphones !== 1 ? { ...first, channels: 2 } : first
   const duration = Number(picture?.duration) || Number(format?.duration) || 0
   return { picture, sound, microphones, duration, pictureDelay: pictureDelay(probed) }
 }

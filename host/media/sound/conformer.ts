@@ -4,8 +4,9 @@ import type { HandlerResult } from '@/common/results'
 import { createSerialQueue, failed, freeBytes, isPlainFileName } from '@/host/ground'
 import { runJob } from '../run/job'
 import { hasContent, makeFile } from '../run/makeFile'
+import { probe } from '../run/probe'
 import { NOT_INITIALIZED, programs } from '../run/programs'
-import { SAMPLE_RATE, stereoSound, streamsOf } from './channels'
+import { listenTo, SAMPLE_RATE, soundInTime, stereoSound, streamsOf } from './channels'
 import { soundArgs } from './microphones'
 
 interface ConformVerdict {
@@ -36,6 +37,15 @@ export const needsAudioConform = (facts: VideoMetadata) =>
     codec: (codec) => `${codec}→pcm_s24le`,
   })
 
+/** Written into each copy: older ones were out of step where a film's sound begins late, or lacked a microphone. */
+const MAKE = '2'
+
+async function isMade(path: string): Promise<boolean> {
+  if (!(await hasContent(path))) return false
+  const { format } = await probe(path).catch(() => ({ format: undefined }))
+  return format?.tags?.comment === MAKE
+}
+
 const BYTES_A_SECOND = SAMPLE_RATE * 2 * 3
 /** The rest of the disk is for the user's own work, which needs no copy. */
 const MOST_OF_FREE = 1 / 20
@@ -64,14 +74,14 @@ export class AudioConformer {
     if (!programs.initialized) return NOT_INITIALIZED
     if (!isPlainFileName(mediaId)) return failed(`Invalid media identifier: ${mediaId}`)
     const conformedPath = join(projectPath, '.cache', 'conformed', `${mediaId}.wav`)
-    if (await hasContent(conformedPath)) {
+    if (await isMade(conformedPath)) {
       console.log(`[AudioConformer] Already conformed: ${mediaId}`)
       return { success: true, conformedPath }
     }
     try {
       await this.jobs.enqueue(async () => {
         // Somebody may have asked for the same sound just before.
-        if (await hasContent(conformedPath)) return
+        if (await isMade(conformedPath)) return
         console.log(`[AudioConformer] Conforming ${mediaId}: ${inputPath} -> ${conformedPath}`)
         await this.requireRoom(inputPath, projectPath)
         await makeFile(conformedPath, (partial) => convert(inputPath, partial, signal, onProgress))
@@ -105,12 +115,13 @@ async function convert(
   signal: AbortSignal,
   onProgress: (percent: number) => void,
 ) {
-  const { sound, microphones } = await streamsOf(inputPath)
+  const { sound, microphones, pictureDelay } = await streamsOf(inputPath)
   if (!sound) throw new Error('The file has no sound')
   await runJob(
     [
-      ...['-i', inputPath, ...soundArgs(microphones, stereoSound(sound.channels))],
-      ...['-c:a', 'pcm_s24le'],
+      ...listenTo(inputPath),
+      ...soundArgs(microphones, [soundInTime(pictureDelay), ...stereoSound(sound.channels)]),
+      ...['-c:a', 'pcm_s24le', '-metadata', `comment=${MAKE}`],
       // A plain WAV ends at 4 GB, which is four hours.
       ...['-f', 'wav', '-rf64', 'auto', '-y', partial],
     ],

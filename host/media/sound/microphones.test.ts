@@ -43,6 +43,9 @@ beforeAll(async () => {
   )
 })
 
+const voiceAt = (pitch: number, from: number) =>
+  `aevalsrc='0.2*sin(${pitch}*2*PI*t)*between(t,${from},${from + 0.5})':s=48000:d=4`
+
 const made: string[] = []
 afterEach(() => Promise.all(made.splice(0).map((path) => rm(path, { force: true }))))
 
@@ -83,6 +86,33 @@ test.each<[string, 'stereo' | 'mono', (target: string) => Promise<unknown>]>([
   expect((await listen(media, path)).pitch(0.5, 1.5)).toBeCloseTo(300, -1)
   expect(second.pitch(2.5, 3.5)).toBeCloseTo(1000, -1)
 })
+
+// Recorders name their channels as a cinema's, or not at all, or have more than any cinema.
+test.each([
+  ['named', 6, ''],
+  ['with the time when it began', 6, '-write_bext 1 -metadata time_reference=48000'],
+  ['of three', 3, ''],
+  ['of eight', 8, ''],
+])(
+  'every microphone of a recorder is heard, each as loud as the others: %s',
+  async (name, count, options) => {
+    const each = Array.from({ length: count }, (_, i) => ['-f', 'lavfi', '-i', voiceAt(300 + 100 * i, i / 2)])
+    const merged = ['-filter_complex', `amerge=inputs=${count}`, '-c:a', 'pcm_s24le']
+    const path = await media.make(
+      `${name}.wav`,
+      ...each.flat(),
+      ...merged,
+      ...options.split(' ').filter(Boolean),
+    )
+    const span = { filePath: path, duration: count / 2 }
+    const heard = pathOf(await extractTimelineAudio([span], { channels: 2, sampleRate: 48_000 }))
+    const sides = [await listen(media, heard, 'c0'), await listen(media, heard, 'c1')]
+    const powers = each.map((_, i) =>
+      sides.reduce((sum, side) => sum + side.level(i / 2 + 0.1, i / 2 + 0.4) ** 2, 0),
+    )
+    expect(powers).toEqual(powers.map(() => expect.closeTo(0.02, 3)))
+  },
+)
 
 test('the copy that plays backwards begins with who spoke last', async () => {
   const { outputPath } = await reverseClip('back', film, { outSec: SECONDS }, media.folder)

@@ -2,19 +2,17 @@ import type { AudioEffectParams } from '@/common/project'
 import { loadPitchShift, pitchShift } from './pitch'
 import { autoLevel, channelFill } from './stages/channels'
 import { distortion } from './stages/distortion'
-import { bassTreble, compressor, denoise, parametricEQ, voiceEnhance, voiceIsolate } from './stages/filters'
+import { bassTreble, compressor, parametricEQ, voiceEnhance } from './stages/filters'
 import { delay, reverb } from './stages/space'
 import type { AudioStage, ClipAudioEffects } from './types'
 
 /** Samples that an audio context works on at once. */
 export const AUDIO_BLOCK = 128
 
-/** In the order in which a clip's sound passes through them. */
+/** In the order in which a clip's sound passes through them. What cleans it has been done when it was read. */
 const STAGES: readonly AudioStage[] = [
   pitchShift,
   channelFill,
-  denoise,
-  voiceIsolate,
   voiceEnhance,
   bassTreble,
   parametricEQ,

@@ -56,18 +56,7 @@ export const AUDIO_EFFECTS: readonly AudioEffectEntry[] = [
     id: 'voiceIsolate',
     title: 'Stimme isolieren',
     icon: 'record_voice_over',
-    params: [
-      percent('strength', 'Stärke'),
-      {
-        key: 'mode',
-        label: 'Behalten',
-        neutral: 'voice',
-        options: [
-          { value: 'voice', label: 'Stimme' },
-          { value: 'background', label: 'Hintergrund' },
-        ],
-      },
-    ],
+    params: [percent('strength', 'Stärke')],
   },
   {
     id: 'voiceEnhance',

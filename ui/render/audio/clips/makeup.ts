@@ -1,7 +1,8 @@
+import { cleaningOf } from '@/common/audio'
 import type { PlannedSound } from '@/common/timeline'
 import { isSaturationActive, saturationCompensationGain } from '../saturation'
 import type { ClipAudioEffects } from '../types'
-import { openSound } from '.'
+import { effectsAfterReading, openSound } from '.'
 import type { SoundFiles } from './sources'
 
 /** A long clip is measured in so many excerpts of so many seconds, spread over its length. */
@@ -19,7 +20,7 @@ const measured = new Map<string, Promise<Excerpt[]>>()
 
 async function read(files: SoundFiles, sound: PlannedSound): Promise<Excerpt[]> {
   const { clip, pieces } = sound
-  const plain = { ...sound, clip: { ...clip, audio: { ...clip.audio, effects: {} } } }
+  const plain = { ...sound, clip: { ...clip, audio: { ...clip.audio, effects: effectsAfterReading(sound) } } }
   const reader = await openSound(files, plain)
   const [start, end] = [pieces[0]!.start, pieces.at(-1)!.end]
   const count = Math.min(EXCERPTS, Math.max(1, Math.floor((end - start) / EXCERPT)))
@@ -36,7 +37,8 @@ async function read(files: SoundFiles, sound: PlannedSound): Promise<Excerpt[]> 
 
 function excerptsOf(files: SoundFiles, sound: PlannedSound): Promise<Excerpt[]> {
   const { clip, pieces } = sound
-  const key = JSON.stringify([files.rate, clip.mediaId, clip.path, clip.url, clip.toneParams, pieces])
+  const { mediaId, path, url, toneParams, audio } = clip
+  const key = JSON.stringify([files.rate, mediaId, path, url, toneParams, cleaningOf(audio?.effects), pieces])
   const known = measured.get(key)
   if (known) return known
   if (measured.size >= KEPT) measured.delete(measured.keys().next().value!)

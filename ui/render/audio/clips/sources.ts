@@ -1,4 +1,4 @@
-import { SOUND_LEAD, soundSourceOf } from '@/common/audio'
+import { cleaningOf, readFrom, type SoundCleaning, soundSourceOf } from '@/common/audio'
 import type { SegmentedClip } from '@/common/export'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { PlannedSound } from '@/common/timeline'
@@ -38,17 +38,17 @@ async function inStereo(buffer: AudioBuffer): Promise<AudioBuffer> {
 /** Speeds and pitches look a little ahead. */
 const REST = 0.5
 
-/** The stretch of the source that a clip plays. */
-function stretchOf({ pieces }: PlannedSound) {
-  const from = Math.max(0, Math.min(...pieces.map(({ source }) => source)) - SOUND_LEAD)
+/** The stretch of a file that a clip plays, which begins with a second of its source. */
+function stretchOf({ pieces }: PlannedSound, begins: number, cleaning: SoundCleaning | undefined) {
+  const from = readFrom(Math.min(...pieces.map(({ source }) => source)) - begins, cleaning)
   const ends = pieces.map(({ source, rate, start, end }) => source + (end - start) * rate)
-  return { from, length: Math.max(...ends) - from + REST }
+  return { from, length: Math.max(...ends) - begins - from + REST }
 }
 
 /** Lets the host write a stretch of a file's sound into a WAV file, and answers its path. */
 export async function extractSound(
   api: NonNullable<typeof globalThis.desktopApi>['ffmpegEncodeAPI'],
-  span: { filePath: string; sourceIn: number; duration: number },
+  span: { filePath: string; sourceIn: number; duration: number; cleaning?: SoundCleaning },
   sampleRate: number,
 ): Promise<string> {
   const options = { sampleRate, channels: 2, isFloat: true }
@@ -61,7 +61,7 @@ export async function extractSound(
 export interface SoundFiles {
   readonly rate: number
   /** A file on the disk; `from` and `length` tell in seconds what a clip needs of it. */
-  openFile(path: string, from: number, length: number): Promise<ClipSource>
+  openFile(path: string, from: number, length: number, cleaning?: SoundCleaning): Promise<ClipSource>
   /** Whatever else has an address. */
   openAddress(address: string): Promise<SampleSource>
 }
@@ -79,8 +79,13 @@ export class ExtractedSounds implements SoundFiles {
       await globalThis.desktopApi?.fs.deleteTemp(path).catch(() => {})
   }
 
-  async openFile(filePath: string, sourceIn: number, duration: number): Promise<ClipSource> {
-    const span = { filePath, sourceIn, duration }
+  async openFile(
+    filePath: string,
+    sourceIn: number,
+    duration: number,
+    cleaning?: SoundCleaning,
+  ): Promise<ClipSource> {
+    const span = { filePath, sourceIn, duration, cleaning }
     const api = globalThis.desktopApi!.ffmpegEncodeAPI
     const samples = await this.once(JSON.stringify(span), async () => {
       const path = await extractSound(api, span, this.rate)
@@ -108,8 +113,9 @@ export async function openClip(files: SoundFiles, sound: PlannedSound): Promise<
     return { samples: await openWav(audioSegment.url), begins: audioSegment.offset }
   const { path, address, begins } = soundSourceOf(clip, sound.media)
   if (path && globalThis.desktopApi) {
-    const { from, length } = stretchOf(sound)
-    const file = await files.openFile(path, Math.max(0, from - begins), length)
+    const cleaning = cleaningOf(clip.audio?.effects)
+    const { from, length } = stretchOf(sound, begins, cleaning)
+    const file = await files.openFile(path, from, length, cleaning)
     return { ...file, begins: file.begins + begins }
   }
   if (!address) throw new Error('Die Tondatei fehlt')

@@ -1,4 +1,4 @@
-import { decodeWavToAudioBuffer, SOUND_LEAD } from '@/common/audio'
+import { decodeWavToAudioBuffer, readFrom, type SoundCleaning } from '@/common/audio'
 import { toLocalMediaUrl } from '@/common/media/address'
 import { type ClipSource, extractSound, type SoundFiles, type Stereo, silence } from '@/ui/render/audio'
 
@@ -10,6 +10,11 @@ const MOST_AT_ONCE = 2
 const DECODED_AUDIO_BUDGET_BYTES = 256 * 1024 ** 2
 /** A WAV file this short holds no sound: the file ended before. */
 const EMPTY_WAV = 1024
+
+interface HeardFile {
+  filePath: string
+  cleaning?: SoundCleaning
+}
 
 interface Part {
   samples: Promise<Stereo | null>
@@ -30,10 +35,11 @@ export class DecodedAudioCache implements SoundFiles {
     return this.waiting.length > 0
   }
 
-  async openFile(path: string): Promise<ClipSource> {
+  async openFile(filePath: string, _: number, __: number, cleaning?: SoundCleaning): Promise<ClipSource> {
+    const file = { filePath, cleaning }
     return {
       begins: 0,
-      samples: { rate: this.rate, read: (first, frames) => this.read(path, first, frames) },
+      samples: { rate: this.rate, read: (first, frames) => this.read(file, first, frames) },
     }
   }
 
@@ -41,13 +47,13 @@ export class DecodedAudioCache implements SoundFiles {
     return Promise.reject(new Error('nicht dekodierbar'))
   }
 
-  private async read(path: string, first: number, frames: number): Promise<Stereo> {
+  private async read(file: HeardFile, first: number, frames: number): Promise<Stereo> {
     const target = silence(frames)
     const size = PART * this.rate
     const from = Math.max(0, first)
     const numbers: number[] = []
     for (let part = Math.floor(from / size); part * size < first + frames; part++) numbers.push(part)
-    const parts = await Promise.all(numbers.map((part) => this.part(path, part)))
+    const parts = await Promise.all(numbers.map((part) => this.part(file, part)))
     for (const [i, part] of parts.entries()) {
       const start = numbers[i]! * size
       const begin = Math.max(from, start)
@@ -59,15 +65,15 @@ export class DecodedAudioCache implements SoundFiles {
     return target
   }
 
-  private part(path: string, number: number): Promise<Stereo | null> {
-    const key = `${path}|${number}`
+  private part(file: HeardFile, number: number): Promise<Stereo | null> {
+    const key = JSON.stringify([file, number])
     const known = this.parts.get(key)
     if (known) {
       this.parts.delete(key)
       this.parts.set(key, known)
       return known.samples
     }
-    const part: Part = { samples: this.decode(path, number), bytes: 0 }
+    const part: Part = { samples: this.decode(file, number), bytes: 0 }
     this.parts.set(key, part)
     part.samples.then(
       (samples) => {
@@ -90,11 +96,11 @@ export class DecodedAudioCache implements SoundFiles {
     }
   }
 
-  private async decode(filePath: string, number: number): Promise<Stereo | null> {
+  private async decode(file: HeardFile, number: number): Promise<Stereo | null> {
     if (this.running >= MOST_AT_ONCE) await new Promise<void>((free) => this.waiting.push(free))
     this.running++
     try {
-      return await decodePart(filePath, number, this.rate)
+      return await decodePart(file, number, this.rate)
     } finally {
       this.running--
       this.waiting.shift()?.()
@@ -102,11 +108,12 @@ export class DecodedAudioCache implements SoundFiles {
   }
 }
 
-async function decodePart(filePath: string, number: number, rate: number): Promise<Stereo | null> {
+async function decodePart(file: HeardFile, number: number, rate: number): Promise<Stereo | null> {
   const api = globalThis.desktopApi
   if (!api) throw new Error('nicht dekodierbar')
-  const lead = number ? SOUND_LEAD : 0
-  const span = { filePath, sourceIn: number * PART - lead, duration: PART + lead + REST }
+  const sourceIn = readFrom(number * PART, file.cleaning)
+  const lead = number * PART - sourceIn
+  const span = { ...file, sourceIn, duration: PART + lead + REST }
   const path = await extractSound(api.ffmpegEncodeAPI, span, rate)
   try {
     const response = await fetch(toLocalMediaUrl(path)!)

@@ -1,4 +1,4 @@
-import { soundSourceOf } from '@/common/audio'
+import { cleaningOf, soundSourceOf } from '@/common/audio'
 import type { PlannedSound } from '@/common/timeline'
 import {
   effectMemory,
@@ -37,7 +37,8 @@ export function timingOf({ clip, media, pieces }: PlannedSound): string {
   const { speed, audio, toneParams, isToneGenerator } = clip
   return JSON.stringify([
     ...[pieces, soundSourceOf(clip, media)],
-    ...[speed?.audio?.keepPitch, audio?.effects?.pitchShift, isToneGenerator && toneParams],
+    ...[speed?.audio?.keepPitch, audio?.effects?.pitchShift, cleaningOf(audio?.effects)],
+    isToneGenerator && toneParams,
   ])
 }
 

@@ -1,0 +1,51 @@
+import { rm } from 'node:fs/promises'
+import { expect, test } from 'vitest'
+import { cleaningOf } from '@/common/audio'
+import { prepareTestMedia } from '@/tests/fixtures/media'
+import { listen } from '@/tests/fixtures/sound'
+import { extractTimelineAudio } from '../extract'
+
+const media = prepareTestMedia()
+const enabled = true
+
+/** Words of half a second with pauses of as long between them, over something that goes on all the time. */
+const talk = (name: string, under: string) =>
+  media.make(
+    ...([`${name}.wav`, '-f', 'lavfi', '-i'] as const),
+    "aevalsrc='0.3*sin(1200*t)*(0.6+0.4*sin(30*t))*lt(mod(t,1),0.5)':s=48000:d=12",
+    ...['-f', 'lavfi', '-i', under, '-filter_complex', 'amix=normalize=0:duration=shortest'],
+  )
+
+async function heard(filePath: string, effects = {}, from = 0) {
+  const span = { filePath, sourceIn: from, duration: 12 - from, cleaning: cleaningOf(effects) }
+  const answer = await extractTimelineAudio([span], { channels: 2, sampleRate: 48_000, isFloat: true })
+  if (!answer.success) throw new Error(answer.error)
+  const sound = await listen(media, answer.path)
+  await rm(answer.path)
+  const decibels = (at: number) => 20 * Math.log10(sound.level(at - from, at - from + 0.2) + 1e-6)
+  return { word: decibels(7.1), pause: decibels(7.75) }
+}
+
+test.each([
+  ['a noise', 'anoisesrc=c=pink:a=0.1:r=48000:seed=1:d=12'],
+  ['a humming lamp', "aevalsrc='0.05*sin(314.159*t)+0.03*sin(628.32*t)+0.02*sin(942.48*t)':s=48000:d=12"],
+])('%s is taken away from under a voice, more with each step, and the voice stays', async (name, under) => {
+  const path = await talk(name, under)
+  const plain = await heard(path)
+  const usual = await heard(path, { denoise: { enabled } })
+  const most = await heard(path, { denoise: { enabled, strength: 100 } })
+  expect(plain.pause - usual.pause).toBeGreaterThan(12)
+  expect(plain.pause - most.pause).toBeGreaterThan(20)
+  const closed = await heard(path, { voiceEnhance: { enabled, noiseGate: 60, deEsser: 0 } })
+  const alone = await heard(path, { voiceIsolate: { enabled } })
+  expect(plain.pause - alone.pause).toBeGreaterThan(20)
+  // What lay under it was heard with it.
+  for (const { word } of [usual, most, closed, alone]) expect(Math.abs(word - plain.word)).toBeLessThan(2)
+})
+
+test('music keeps its tones where noise is taken away', async () => {
+  const chord = '0.1*sin(1382*t)+0.1*sin(1741*t)+0.1*sin(2073*t)'
+  const path = await media.make('chord.wav', '-f', 'lavfi', '-i', `aevalsrc='${chord}':s=48000:d=12`)
+  const [plain, cleaned] = [await heard(path), await heard(path, { denoise: { enabled, strength: 100 } })]
+  expect(Math.abs(plain.word - cleaned.word)).toBeLessThan(1)
+})

@@ -1,0 +1,61 @@
+import type { SoundCleaning } from '@/common/audio'
+import { clamp } from '@/common/basics'
+import { SAMPLE_RATE } from './channels'
+import { type Noise, noiseOf } from './noise'
+
+/** Samples by which FFmpeg's filter against noise gives sound later than it takes it. */
+const LATE = 1200
+/** Decibels by which noise becomes quieter at most. */
+const MOST = 30
+
+const gain = (decibels: number) => (10 ** (decibels / 20)).toFixed(6)
+const part = (value: unknown) => clamp(Number(value) || 0, 0, 1)
+
+/** Takes away what the recording has in its pauses, and leaves alone what stands out of it. */
+function quieter({ bands, hum }: Noise, amount: number, sensitivity: number): string[] {
+  const levels = bands.map((level) => level + 4 + 8 * sensitivity)
+  const floor = clamp(levels.toSorted((a, b) => a - b)[7]!, -80, -20)
+  const each = levels.map((level) => Math.round(clamp(level - floor, -24, 24))).join('|')
+  return [
+    'highpass=f=70',
+    ...hum.map((line) => `bandreject=f=${line}:t=h:w=${4 + line / 50}`),
+    `apad=pad_len=${LATE}`,
+    `afftdn=nr=${MOST * amount}:nf=${floor.toFixed(1)}:nt=c:bn=${each}`,
+    `atrim=start_sample=${LATE}`,
+    'asetpts=PTS-STARTPTS',
+  ]
+}
+
+/** Closes in pauses, between what is left there and the quietest words. */
+function gate({ quiet, loud, steady, hum }: Noise, amount: number, taken: number): string {
+  const left = steady > quiet - 3 || hum.length > 0 ? quiet - taken : quiet
+  const threshold = clamp(left + 8, loud - 35, loud - 8)
+  return `agate=threshold=${gain(threshold)}:range=${gain(-40 * amount)}:ratio=4:attack=5:release=80`
+}
+
+/** Turns the highest part down where it gets loud, which it does in an S alone. */
+const softer = ({ loud }: Noise, amount: number, name: string) =>
+  [
+    `acrossover=split=5000:order=4th[low${name}][high${name}]`,
+    `[high${name}]acompressor=threshold=${gain(loud - 12 - 20 * amount)}:ratio=4:attack=1:release=50[soft${name}]`,
+    `[low${name}][soft${name}]amix=inputs=2:normalize=0`,
+  ].join(';')
+
+/** FFmpeg's filters that clean a sound, for one whose name among its labels is `name`. */
+export async function cleaningFilters(
+  path: string,
+  wanted: SoundCleaning | undefined,
+  name: number,
+): Promise<string[]> {
+  const noise = wanted && (await noiseOf(path))
+  if (!noise) return []
+  const [others, pauses, hissing] = [part(wanted.others), part(wanted.pauses), part(wanted.hissing)]
+  const amount = Math.max(part(wanted.noise), others)
+  const closed = Math.max(pauses, others)
+  return [
+    `aresample=${SAMPLE_RATE}`,
+    ...(amount > 0 ? quieter(noise, amount, Math.max(part(wanted.sensitivity), others)) : []),
+    ...(closed > 0 ? [gate(noise, closed, MOST * amount)] : []),
+    ...(hissing > 0 ? [softer(noise, hissing, `${name}`)] : []),
+  ]
+}
