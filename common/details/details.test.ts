@@ -290,6 +290,21 @@ it('forgets what a film has told when that is taken back, and nothing else', () 
   expect(later.places.map(({ name }) => name)).toEqual(['Hafen'])
 })
 
+it('keeps who came and died in a film that is made once more, alive, until that is taken back as well', () => {
+  const film = (runId: string, person: object) => ({
+    episodes: [{ n: 2, runId }],
+    characters: [{ name: 'Kai', ...person }],
+  })
+  const first = film('r2', { appearance: 'Grauer Anzug', status: { state: 'tot' } })
+  const known = patched(first, 2, { characters: [TYPED] })
+  const before = withoutFilms(known, ['r2'], ['kai'])
+  const kai = { name: 'Kai', appearance: 'Grauer Anzug', status: { state: 'lebt' } }
+  expect(before.characters[1]).toMatchObject(kai)
+  const again = applyDetailsPatch(known, film('r3', { isKnown: true }), { episode: 2, replaces: ['r2'] })
+  expect(again.characters[1]).toMatchObject(kai)
+  expect(withoutFilms(again, ['r3']).characters).toHaveLength(1)
+})
+
 it('revives who died in a film of an earlier version, which noted no changes, when that is taken back', () => {
   const known = normalizeProjectDetails({ characters: [TYPED], openThreads: ['Wer war es?'] })
   const told = {

@@ -20,8 +20,8 @@ export const noteOf = <Told extends Chronicle>(
   return { writtenAt: updatedAt, shows, changes: changesBetween({ ...before, episodes, updatedAt }, after) }
 }
 
-/** Earlier versions have noted no changes: what names the film goes with it, and who died in it lives. */
-function withoutEpisode(details: ProjectDetails, n: number): ProjectDetails {
+/** Who died in an episode lives. */
+function revived(details: ProjectDetails, n: number): ProjectDetails {
   const before = <Entry extends { status: { since: number | null } }>(
     entries: readonly Entry[],
     normalize: (entry: object) => Entry,
@@ -31,6 +31,13 @@ function withoutEpisode(details: ProjectDetails, n: number): ProjectDetails {
     characters: before(details.characters, normalizeDetailsCharacter),
     places: before(details.places, normalizeDetailsPlace),
     objects: before(details.objects, normalizeDetailsObject),
+  }
+}
+
+/** Earlier versions have noted no changes: what names the film goes with it. */
+function withoutEpisode(details: ProjectDetails, n: number): ProjectDetails {
+  return {
+    ...revived(details, n),
     chronicle: details.chronicle.filter(({ episode }) => episode !== n),
     openThreads: details.openThreads
       .filter(({ since }) => since !== n)
@@ -41,14 +48,15 @@ function withoutEpisode(details: ProjectDetails, n: number): ProjectDetails {
 /** Of the records that films write into, only the facts of a folder have a chronicle. */
 const isDetails = (record: Chronicle): record is ProjectDetails => 'chronicle' in record
 
-/** A record as if a film had never been made. */
-function withoutFilm<Told extends Chronicle>(record: Told, id: string): Told {
+/** A record as if a film had never been made; those `kept` stay known, for the same film in other words. */
+function withoutFilm<Told extends Chronicle>(record: Told, id: string, kept: readonly string[]): Told {
   const gone = record.episodes.find(({ runId }) => runId === id)
   let known: Told = { ...record, episodes: record.episodes.filter((film) => film !== gone) }
   if (!gone?.note) return gone && isDetails(known) ? (withoutEpisode(known, gone.n) as typeof known) : known
   const { changes, writtenAt } = gone.note
   for (const change of changes.toReversed()) {
     const { at, was } = change
+    if (was === undefined && kept.includes(at.at(-1)!)) continue
     const undo = undoing(change)
     const heir = known.episodes.find(({ note }) => was === undefined && note?.shows.includes(at.at(-1)!))
     const episodes = known.episodes.map((film) => {
@@ -63,8 +71,11 @@ function withoutFilm<Told extends Chronicle>(record: Told, id: string): Told {
     })
     known = { ...(heir ? known : (withPart(known, at, (now) => changed(now, undo)) as Told)), episodes }
   }
-  return known
+  return kept.length > 0 && isDetails(known) ? (revived(known, gone.n) as typeof known) : known
 }
 
-export const withoutFilms = <Told extends Chronicle>(record: Told, runIds: readonly string[]): Told =>
-  runIds.reduce<Told>(withoutFilm, record)
+export const withoutFilms = <Told extends Chronicle>(
+  record: Told,
+  runIds: readonly string[],
+  kept: readonly string[] = [],
+): Told => runIds.reduce<Told>((known, id) => withoutFilm(known, id, kept), record)

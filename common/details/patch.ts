@@ -204,7 +204,12 @@ export function applyDetailsPatch(
   { episode: given = null, now = new Date().toISOString(), replaces = [] }: PatchOptions = {},
 ): ProjectDetails {
   const fresh = normalizeProjectDetails(patch)
-  const details = withoutFilms(normalizeProjectDetails(value), replaces)
+  const known = normalizeProjectDetails(value)
+  const seen = [patch.characters, patch.places, patch.objects].flat().map(asRecord)
+  const kept = [...known.characters, ...known.places, ...known.objects]
+    .filter((entry) => seen.some(({ isKnown, name }) => isKnown && matchKey(name) === matchKey(entry.name)))
+    .map(({ id }) => id)
+  const details = withoutFilms(known, replaces, kept)
   const episode = number(given)
   const characters = mergeDetailsList(
     details.characters,
@@ -252,7 +257,7 @@ export function applyDetailsPatch(
     ),
   })
   const shown = [...characters.shown, ...places.shown, ...objects.shown]
-  const note = noteOf(details, next, shown)
+  const note = noteOf(withoutFilms(known, replaces), next, shown)
   const episodes = fresh.episodes.map((film) => (film.runId ? { ...film, note } : film))
   return normalizeProjectDetails({ ...next, episodes: mergeEpisodes(details.episodes, episodes) })
 }

@@ -3,7 +3,7 @@ import { normalizeProjectDetails } from '@/common/details'
 import { project } from '@/common/editing/testing'
 import { clip, track } from '@/common/project/testing'
 import { readingIn } from '@/making/chat/reading'
-import { createSeriesBible } from '@/making/script'
+import { createSeriesBible, seriesContextText } from '@/making/script'
 import { openEditor } from '@/making/world/projects/testing'
 import { DEFAULT_AUTO_BRIEF } from '../brief'
 import { createManifest, saveManifest } from '../manifest'
@@ -71,11 +71,14 @@ test('an episode that was taken back before later ones were made keeps its numbe
   expect(place).toMatchObject({ episodeNo: 2, replaces: [], series: { episodes: [{ n: 1 }] } })
 })
 
-test('the first one that is ordered again takes its own place', async () => {
+test('the first one that is ordered again takes its own place, and its story is known to its writer', async () => {
   const { fs, bible } = await series(FILM)
+  Object.assign(bible.episodes[0]!, { title: 'Mehl', summary: 'Vera backt.' })
   const reading = readingIn({ want: 'episode', episode: 1 })
   const brief = { ...DEFAULT_AUTO_BRIEF, prompt: 'Folge 1 noch mal, lustiger', reading }
-  expect(await placeAmong({ brief }, bible, fs)).toMatchObject({ episodeNo: 1, replaces: ['r1'] })
+  const place = await placeAmong({ brief }, bible, fs)
+  expect(place).toMatchObject({ episodeNo: 1, replaces: ['r1'] })
+  expect(seriesContextText(place.series, { episodeNo: 1 })).toContain('It told: Mehl: Vera backt.')
 })
 
 test('whom somebody has taken out of the folder, the series has lost as well', async () => {

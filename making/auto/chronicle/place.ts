@@ -1,4 +1,4 @@
-import { slugId, withoutFilms } from '@/common/details'
+import { type ProjectDetails, slugId, withoutFilms } from '@/common/details'
 import { clipsOfFilm } from '@/common/project'
 import { type Entity, episodeNumberOf, knownOf, type SeriesBible } from '@/making/script'
 import { readFilm } from '@/making/world/projects'
@@ -7,7 +7,10 @@ import { loadManifest } from '../manifest'
 import type { AutoVideoManifest, StoredFile } from '../records'
 import { wishedEpisode } from '../setup/episode'
 
-type Episode = Pick<SeriesBible['episodes'][number], 'n' | 'runId' | 'projectPath' | 'order'>
+type Episode = Pick<
+  SeriesBible['episodes'][number],
+  'n' | 'runId' | 'projectPath' | 'order' | 'title' | 'summary'
+>
 
 /** Whether the user has taken a film out of its project again. */
 async function isTakenBack({ runId, projectPath }: Episode, fs: AutoDeps['fs']): Promise<boolean> {
@@ -56,10 +59,14 @@ export async function placeAmong(
     ? series && wish.episodeNo
     : episodes.findLast(({ runId, order }) => runId && order === brief.prompt)?.n
   const episodeNo = Math.min(again || next, next)
+  // Whoever wants an episode otherwise that is there wants its story, and its people.
+  const former = wish && there.find(({ n }) => n === episodeNo)
+  const shown = ({ episodes }: Pick<SeriesBible, 'episodes'> | ProjectDetails) =>
+    episodes.flatMap(({ n, note }) => (former && n === episodeNo && note?.shows) || [])
   replaces.push(...there.flatMap(({ n, runId }) => (n === episodeNo && runId) || []))
   const untold = [...replaces, ...there.flatMap(({ n, runId }) => (n > episodeNo && runId) || [])]
-  const known = details && withoutFilms(details, untold)
-  const before = series && withoutFilms(series, untold)
+  const known = details && withoutFilms(details, untold, shown(details))
+  const before = series && withoutFilms(series, untold, shown(series))
   /** As somebody has renamed them in the folder; whom they have taken out there, the series has lost as well. */
   const named = (entities: readonly Entity[]) =>
     entities.flatMap((entity) => {
@@ -71,6 +78,7 @@ export async function placeAmong(
     details: known,
     series: before && {
       ...before,
+      again: former ? `${former.title}: ${former.summary}` : undefined,
       cast: named(before.cast),
       places: named(before.places),
       objects: named(before.objects ?? []),

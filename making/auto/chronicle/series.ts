@@ -55,6 +55,7 @@ export async function addEpisode(
     addEpisodeToSeries(latest, {
       runId,
       replaces: brief.replaces,
+      known: series,
       projectPath: deps.projectPath,
       storyboard: { ...storyboard, brief: { ...storyboard.brief, episodeNo } },
       record,

@@ -48,6 +48,8 @@ export interface SeriesBible {
   /** The file of a reference film that gave them no story. */
   madeLike?: string
   episodes: EpisodeEntry[]
+  /** What an episode told that a run makes once more. */
+  again?: string
 }
 
 const newSeriesId = (time = Date.now()): string =>
@@ -93,6 +95,8 @@ interface FinishedEpisode {
   runId: string
   /** Films that are no more, or in whose place this one comes. */
   replaces?: readonly string[]
+  /** The series as the film has known it. */
+  known?: SeriesBible
   projectPath?: string
   storyboard: Storyboard
   record: EpisodeRecord
@@ -121,6 +125,7 @@ export function addEpisodeToSeries(latest: SeriesBible, episode: FinishedEpisode
   const {
     runId,
     replaces = [],
+    known,
     projectPath,
     storyboard,
     record,
@@ -132,8 +137,11 @@ export function addEpisodeToSeries(latest: SeriesBible, episode: FinishedEpisode
     madeLike,
   } = episode
   // A run that is taken up again has its episode there already.
-  const bible = withoutFilms(latest, [...replaces, runId])
   const { brief, entities } = storyboard
+  const cast = known ? [...known.cast, ...known.places, ...(known.objects ?? [])] : []
+  const kept = entities.flatMap(({ id }) => (cast.some((entity) => entity.id === id) ? id : []))
+  const gone = [...replaces, runId]
+  const bible = withoutFilms(latest, gone, kept)
   const ordered = episodeNumberOf(bible, brief?.episodeNo)
   // Another film may have become this episode meanwhile.
   const n = bible.episodes.some((other) => other.n === ordered) ? episodeNumberOf(bible) : ordered
@@ -160,6 +168,7 @@ export function addEpisodeToSeries(latest: SeriesBible, episode: FinishedEpisode
   }
   const next: SeriesBible = {
     ...bible,
+    again: undefined,
     title: bible.title || entry.title,
     language: storyboard.brief?.language ?? bible.language,
     updatedAt: entry.createdAt,
@@ -178,7 +187,7 @@ export function addEpisodeToSeries(latest: SeriesBible, episode: FinishedEpisode
     },
   }
   const note = noteOf(
-    bible,
+    withoutFilms(latest, gone),
     next,
     entities.map(({ id }) => id),
   )

@@ -47,9 +47,9 @@ export function seriesContextText(
   bible: SeriesBible | null | undefined,
   { cast = true, episodeNo }: ContextOptions = {},
 ): string {
-  if (!bible || bible.episodes.length === 0) return ''
-  const { title, premise, episodes } = bible
-  const { characters = {}, places = {} } = episodes.at(-1)!.endState ?? {}
+  if (!bible || (bible.episodes.length === 0 && !bible.again)) return ''
+  const { title, premise, episodes, again } = bible
+  const { characters = {}, places = {} } = episodes.at(-1)?.endState ?? {}
   const standing = [
     ...Object.entries(characters).map(([id, text]) => `  ${id}: ${text}`),
     ...Object.entries(places).map(([id, text]) => `  ${id} (place): ${text}`),
@@ -58,7 +58,13 @@ export function seriesContextText(
     items.length > 0 ? [heading, ...items.map((item) => `  - ${item}`)] : []
   return [
     `THIS IS EPISODE ${episodeNumberOf(bible, episodeNo)} OF THE SERIES "${title}"${premise && ` — ${premise}`}.`,
-    'PREVIOUSLY, episode by episode:',
+    ...(again
+      ? [
+          `THIS VERY EPISODE IS THERE ALREADY, AND IS MADE ONCE MORE. It told: ${again}`,
+          'Tell this story again, with what the request wants different. Only a story that the request tells itself goes before it.',
+        ]
+      : []),
+    ...(episodes.length > 0 ? ['PREVIOUSLY, episode by episode:'] : []),
     ...episodes.map(
       (episode) => `  ${episode.n}. ${episode.title && `${episode.title}: `}${episode.summary}`,
     ),
