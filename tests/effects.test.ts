@@ -42,10 +42,10 @@ const CORNER = [
 /** Where there is no graphics context at all, these look another way. */
 const DRAWN_IN_TWO_WAYS = new Set([
   ...['blur', 'gaussianBlur', 'directional-blur', 'radial-blur', 'zoom-blur', 'bokeh', 'sharpen'],
-  ...['brightnessContrast', 'hueSaturation', 'hue-saturation', 'leaveColor', 'vignette'],
+  ...['brightnessContrast', 'leaveColor', 'vignette'],
   ...['bulge', 'ccSphere', 'fisheye', 'optics-compensation', 'ripple', 'spherize', 'turbulentDisplace'],
   ...['twist', 'wave', 'pixelate', 'halftone', 'edgeDetect', 'grain', 'vhs', 'glitchScanlines', 'rgbSplit'],
-  ...['chromaticAberration', 'colorKey', 'keylight', 'lumaKey', 'matteChoker', 'refineEdge', 'dropShadow'],
+  ...['chromaticAberration', 'keylight', 'lumaKey', 'matteChoker', 'refineEdge', 'dropShadow'],
   ...['blockDissolve', 'venetianBlinds', 'radialWipe'],
 ])
 

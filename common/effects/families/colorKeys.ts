@@ -59,8 +59,8 @@ export const colorKeyEffects: EffectDefinition[] = [
     tags: ['color', 'key', 'farbe', 'freistellen', 'transparent'],
     renderFn: 'applyColorKey',
     parameters: [
-      keyColor('#00ff00'),
-      percent('tolerance', 'Toleranz', 30, 'Wie ähnlich Farben der Key-Farbe sein müssen'),
+      keyColor('#0ad020'),
+      percent('tolerance', 'Toleranz', 15, 'Wie ähnlich Farben der Key-Farbe sein müssen'),
       percent('edgeFeather', 'Weichheit', 2, 'Weiche Kante der Auswahl'),
       slider('edgeThin', 'Kante ausdünnen', 0, [0, 10, 0.1], 'Nimmt halb durchsichtige Ränder weg'),
     ],

@@ -1,3 +1,5 @@
+import { clamp01 } from '@/common/basics'
+
 type Triple = [number, number, number]
 
 /** The bytes of a "#rrggbb" text. */
@@ -28,6 +30,15 @@ function channel(p: number, q: number, turn: number): number {
   if (t < 1 / 2) return q
   if (t < 2 / 3) return p + (q - p) * (2 / 3 - t) * 6
   return p
+}
+
+/** How far a colour is from the grey of its lightness; unlike its saturation it is small near black and white. */
+export const chroma = (s: number, l: number) => s * (1 - Math.abs(2 * l - 1))
+
+/** With another lightness, as shaders do it: the noise of dark and bright places would glare, so colours at most double. */
+export function withLightness([h, s, l]: Triple, lightness: number): Triple {
+  const lit = clamp01(lightness)
+  return [h, s * Math.min(1, (2 * chroma(s, l)) / Math.max(chroma(s, lit), 0.00001)), lit]
 }
 
 /** Channels of 0 to 1. */

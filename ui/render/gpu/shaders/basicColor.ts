@@ -91,34 +91,45 @@ const levels = colourEffect(
   c = mix(vec3(u_outputBlack / 255.0), vec3(u_outputWhite / 255.0), c);`,
 )
 
-// Centre and width of each range, in turns of the colour wheel.
-const HUE_RANGES: [name: string, centre: string, width: string][] = [
-  ['hslRot', '0.0', '0.167'],
-  ['hslOrange', '0.083', '0.111'],
-  ['hslGelb', '0.167', '0.111'],
-  ['hslGruen', '0.333', '0.222'],
-  ['hslCyan', '0.5', '0.111'],
-  ['hslBlau', '0.667', '0.167'],
-  ['hslViolett', '0.792', '0.111'],
-  ['hslMagenta', '0.917', '0.139'],
-  ['hslCustom', 'u_customHueCenter', '0.111'],
-]
+/** Where each range has its middle, in degrees; it ends softly at the middles of its neighbours. */
+const HUE_RANGES = {
+  hslRot: 0,
+  hslOrange: 30,
+  hslGelb: 60,
+  hslGruen: 120,
+  hslCyan: 180,
+  hslBlau: 240,
+  hslViolett: 285,
+  hslMagenta: 330,
+}
+const HUES = Object.entries(HUE_RANGES)
+
+const weighed = HUES.map(([name, centre], i) => {
+  const below = centre - (HUES[i - 1]?.[1] ?? HUES.at(-1)![1] - 360)
+  const above = (HUES[i + 1]?.[1] ?? 360) - centre
+  return `u_${name} * inRange(360.0 * hsl.x, ${centre}.0, ${below}.0, ${above}.0)`
+})
 
 const selectiveHsl = colourEffect(
   'selectiveHsl',
-  { ...Object.fromEntries(HUE_RANGES.map(([name]) => [name, [0, 0, 0]])), customHueCenter: 0 },
+  {
+    ...Object.fromEntries(HUES.map(([name]) => [name, [0, 0, 0]])),
+    hslCustom: [0, 0, 0],
+    customHueCenter: 0,
+  },
   `
   vec3 hsl = rgbToHsl(c);
-  vec3 change = ${HUE_RANGES.map(([name, centre, width]) => `u_${name} * inRange(hsl.x, ${centre}, ${width})`).join('\n    + ')};
-  change *= hasHue(hsl);
+  vec3 change = u_hslCustom * inRange(360.0 * hsl.x, 360.0 * u_customHueCenter, 30.0, 30.0)
+    + ${weighed.join('\n    + ')};
+  // Nearly grey walls and faces would get a rash of their own noise.
+  change *= vec3(vec2(hasHue(hsl)), smoothstep(0.0, 0.4, chroma(hsl)));
   hsl.x = fract(hsl.x + change.x / 360.0);
   hsl.y = clamp(hsl.y * (1.0 + change.y / 100.0), 0.0, 1.0);
-  c = hslToRgb(withLightness(hsl, hsl.z * (1.0 + change.z / 200.0)));`,
+  c = hslToRgb(withLightness(hsl, hsl.z + clamp(change.z / 100.0, -1.0, 1.0) * hsl.z * (1.0 - hsl.z)));`,
   `
-float inRange(float hue, float centre, float width) {
-  float d = abs(hue - centre);
-  d = d > 0.5 ? 1.0 - d : d;
-  return 1.0 - smoothstep(0.6, 1.0, d / (width / 2.0));
+float inRange(float hue, float centre, float below, float above) {
+  float away = mod(hue - centre + 180.0, 360.0) - 180.0;
+  return 1.0 - smoothstep(0.0, away < 0.0 ? below : above, abs(away));
 }`,
 )
 

@@ -1,6 +1,22 @@
 import { colourEffect, glEffect } from './glsl'
 import { HUE_DISTANCE } from './qualifiers'
 
+const DESPILLED = `
+// Without the light that a screen throws on people: no more of its channel than of the others, and with all of the
+// amount no more than their mean, which also dulls what is yellow by itself.
+vec3 despilled(vec3 c, float amount) {
+  vec3 key = u_keyColor;
+  int screen = key.g > key.r && key.g > key.b ? 1 : key.b > key.r ? 2 : 0;
+  float one = c[(screen + 1) % 3];
+  float other = c[(screen + 2) % 3];
+  float most = mix(max(one, other), (one + other) / 2.0, max(0.0, 2.0 * amount - 1.0));
+  float spill = max(0.0, c[screen] - most) * min(1.0, 2.0 * amount);
+  c[screen] -= spill;
+  // As bright as before: edges would get a dark line.
+  return c + spill * vec3(0.299, 0.587, 0.114)[screen];
+}
+`
+
 const chromaKey = glEffect(
   'ultraKey',
   {
@@ -13,7 +29,7 @@ const chromaKey = glEffect(
     matteContrast: 1,
     outputMode: 0,
   },
-  `
+  `${DESPILLED}
 float inner() { return 0.5 * u_tolerance; }
 float outer() { return inner() + 0.5 * u_softness; }
 float away(vec3 c) { return distance(ycc(c).yz, ycc(u_keyColor).yz); }
@@ -32,10 +48,7 @@ void main() {
     // Inwards only: outside there is nothing but the key colour.
     matte = min(matte, (matte + around) / 5.0);
   }
-  if (matte > 0.01) {
-    float spill = max(0.0, 1.0 - away(c.rgb) / max(outer(), 0.001)) * u_spillSuppression;
-    c.rgb = mix(c.rgb, vec3(luma(c.rgb)), spill * (1.0 - 0.5 * matte));
-  }
+  c.rgb = despilled(c.rgb, u_spillSuppression);
   float alpha = c.a * matte;
   if (u_outputMode < 0.5) fragColor = alpha > 0.0 ? vec4(c.rgb, alpha) : vec4(0.0);
   else fragColor = vec4(vec3(u_outputMode < 1.5 ? matte : alpha), 1.0);
@@ -66,7 +79,7 @@ vec4 feathered(vec4 c) {
 const keylight = glEffect(
   'keylight',
   { keyColor: [0, 1, 0], tolerance: 40, softness: 10, spillSuppression: 50, edgeFeather: 1 },
-  `${HUE_DISTANCE}${FEATHERED}
+  `${HUE_DISTANCE}${FEATHERED}${DESPILLED}
 void main() {
   if (u_direction > 0) {
     fragColor = feathered(texture(u_texture, v_texCoord));
@@ -79,17 +92,14 @@ void main() {
   float edge = u_tolerance / 100.0;
   float soft = u_softness / 100.0;
   float keep = away < edge ? 0.0 : away < edge + soft ? (away - edge) / soft : 1.0;
-  float reach = edge + 2.0 * soft;
-  if (keep > 0.0 && away < reach)
-    c.rgb = mix(c.rgb, vec3(luma(c.rgb)), (1.0 - away / reach) * u_spillSuppression / 100.0);
-  fragColor = vec4(c.rgb, c.a * keep);
+  fragColor = vec4(despilled(c.rgb, u_spillSuppression / 100.0), c.a * keep);
 }`,
   WITH_FEATHER,
 )
 
 const colorKey = glEffect(
   'colorKey',
-  { keyColor: [0, 1, 0], tolerance: 30, edgeFeather: 2, edgeThin: 0 },
+  { keyColor: [0, 1, 0], tolerance: 15, edgeFeather: 2, edgeThin: 0 },
   `
 void main() {
   vec4 c = texture(u_texture, v_texCoord);

@@ -9,13 +9,21 @@ float hueDistance(float a, float b) {
 `
 
 const SELECTION = `${HUE_DISTANCE}
-float selected(float range, float softness, float away) {
+vec3 selected(vec3 range, vec3 softness, vec3 away) {
   return 1.0 - smoothstep(range, range + softness + 0.001, away);
 }
-// Greys are taken with all hues, or where greys are asked for.
-float selectedHue(vec3 hsl, float center, float range, float softness, float centerSat) {
-  float greys = range >= 180.0 || centerSat < 10.0 ? 1.0 : 0.0;
-  return mix(greys, selected(range, softness, hueDistance(hsl.x, center / 360.0) * 360.0), hasHue(hsl));
+// Hue in degrees, the rest in percent. Saturation counts as it is seen, between the largest and the smallest channel:
+// by its own number a pale forehead has more of it than an orange suit.
+float selection(vec3 hsl, vec3 center, vec3 range, vec3 softness) {
+  vec3 away = vec3(
+    hueDistance(hsl.x, center.x / 360.0) * 360.0,
+    abs(chroma(hsl) - chroma(center / 100.0)) * 100.0,
+    abs(100.0 * hsl.z - center.z)
+  );
+  vec3 inside = selected(range, softness, away);
+  // Greys are taken with all hues, or where greys are asked for.
+  float greys = range.x >= 180.0 || center.y < 10.0 ? 1.0 : 0.0;
+  return mix(greys, inside.x, hasHue(hsl)) * inside.y * inside.z;
 }
 `
 
@@ -39,10 +47,12 @@ const hslSecondary = glEffect(
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec3 hsl = rgbToHsl(c.rgb);
-  float soft = u_soften / 100.0;
-  float mask = selectedHue(hsl, u_centerHue, u_hueRange, 60.0 * soft, u_centerSat)
-    * selected(u_satRange, 30.0 * soft, abs(100.0 * hsl.y - u_centerSat))
-    * selected(u_lumRange, 30.0 * soft, abs(100.0 * hsl.z - u_centerLum));
+  float mask = selection(
+    hsl,
+    vec3(u_centerHue, u_centerSat, u_centerLum),
+    vec3(u_hueRange, u_satRange, u_lumRange),
+    vec3(60.0, 30.0, 30.0) * u_soften / 100.0
+  );
   if (u_invert > 0.5) mask = 1.0 - mask;
   hsl.x = fract(hsl.x + mask * u_hueShift / 360.0);
   hsl.y = clamp(hsl.y * (1.0 + mask * u_saturation / 100.0), 0.0, 1.0);
@@ -75,9 +85,12 @@ const hslQualifier = glEffect(
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   vec3 hsl = rgbToHsl(c.rgb);
-  float mask = selectedHue(hsl, u_centerHue, u_hueRange, u_hueSoftness, u_centerSat)
-    * selected(u_satRange, u_satSoftness, abs(100.0 * hsl.y - u_centerSat))
-    * selected(u_lumRange, u_lumSoftness, abs(100.0 * hsl.z - u_centerLum));
+  float mask = selection(
+    hsl,
+    vec3(u_centerHue, u_centerSat, u_centerLum),
+    vec3(u_hueRange, u_satRange, u_lumRange),
+    vec3(u_hueSoftness, u_satSoftness, u_lumSoftness)
+  );
   if (u_denoise > 0.0) mask = smoothstep(u_denoise * 0.5, u_denoise * 0.5 + 0.1, mask);
   if (u_invert > 0.5) mask = 1.0 - mask;
   hsl.x = fract(hsl.x + u_corrHue / 360.0);

@@ -36,9 +36,9 @@ export function applySelectiveColor(image: Pixels, params: SelectiveColor): Pixe
   const { range, cyan, magenta, yellow, black } = params
   if (!cyan && !magenta && !yellow && !black) return image
   const weightAt = (r: number, g: number, b: number) => {
-    const [h, saturation, l] = rgbToHsl(r, g, b)
-    // Nearly black and nearly white are no strong colours.
-    const s = Math.min(saturation, (8 * (Math.max(r, g, b) - Math.min(r, g, b))) / 255)
+    const [h, , l] = rgbToHsl(r, g, b)
+    // By its saturation a pale forehead would be more colourful than an orange suit.
+    const s = Math.min(1, (1.5 * (Math.max(r, g, b) - Math.min(r, g, b))) / 255)
     if (range === 'whites') return clamp01(l * 2 - 1)
     if (range === 'blacks') return clamp01(1 - l * 2)
     if (range === 'neutrals') return 1 - s

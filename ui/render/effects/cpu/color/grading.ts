@@ -1,6 +1,6 @@
 import { clamp01 } from '@/common/basics'
 import { evalHueCurve, evalLumaCurve, type HueCurves, hueCurvesNeutral, isCurveFlat } from '@/common/effects'
-import { hslToRgb, rgbToHsl } from '../../colours'
+import { chroma, hslToRgbBytes, rgbToHsl, withLightness } from '../../colours'
 import { mapColours, smoothstep } from '../../pixels'
 import type { Pixels } from '../../types'
 
@@ -26,11 +26,9 @@ export function applyHueCurves(image: Pixels, params: HueCurves): Pixels {
   return mapColours(image, (r, g, b) => {
     const [h, s, l] = rgbToHsl(r, g, b)
     if (s < 1e-6 && keepsGreys) return [r, g, b]
-    return bytes(
-      h + turnAt(h) * 0.5,
-      s * Math.max(0, 1 + saturationAt(h)) * Math.max(0, 1 + saturationAtLuma(l)),
-      l + lightAt(h) * 0.5 * s,
-    )
+    const full = clamp01(s * Math.max(0, 1 + saturationAt(h)) * Math.max(0, 1 + saturationAtLuma(l)))
+    const lit = l + 0.5 * lightAt(h) * Math.min(s, 4 * chroma(s, l))
+    return bytes(withLightness([h + turnAt(h) * 0.5, full, l], lit))
   })
 }
 
@@ -50,29 +48,32 @@ interface Secondary {
 }
 
 export function applyHslSecondary(image: Pixels, params: Secondary): Pixels {
-  const { showMask, hueShift, saturation, lightness, invert } = params
+  const { showMask, hueShift, saturation, lightness, invert, centerHue, centerSat, centerLum } = params
   if (!showMask && !hueShift && !saturation && !lightness) return image
   const soft = params.soften / 100
   const within = (range: number, edge: number, distance: number) =>
     1 - smoothstep(range, range + soft * edge + 0.001, distance)
+  const centerColour = chroma(centerSat / 100, centerLum / 100)
+  // Greys are taken with all hues, or where greys are asked for.
+  const greys = params.hueRange >= 180 || centerSat < 10 ? 1 : 0
 
   return mapColours(image, (r, g, b) => {
     const [h, s, l] = rgbToHsl(r, g, b)
-    const turn = Math.abs(h * 360 - params.centerHue)
+    // By its saturation a pale forehead would be more colourful than an orange suit.
+    const colour = chroma(s, l)
+    const turn = Math.abs(h * 360 - centerHue)
+    const hue = within(params.hueRange, 60, Math.min(turn, 360 - turn))
     const chosen =
-      within(params.hueRange, 60, Math.min(turn, 360 - turn)) *
-      within(params.satRange, 30, Math.abs(s * 100 - params.centerSat)) *
-      within(params.lumRange, 30, Math.abs(l * 100 - params.centerLum))
+      (greys + (hue - greys) * smoothstep(0.01, 0.07, colour)) *
+      within(params.satRange, 30, 100 * Math.abs(colour - centerColour)) *
+      within(params.lumRange, 30, Math.abs(l * 100 - centerLum))
     const weight = invert ? 1 - chosen : chosen
     if (showMask) {
       const grey = Math.round(weight * 255)
       return [grey, grey, grey]
     }
-    return bytes(
-      h + (hueShift / 360) * weight,
-      s * (1 + (saturation / 100) * weight),
-      l + (lightness / 100) * 0.5 * weight,
-    )
+    const full = clamp01(s * (1 + (saturation / 100) * weight))
+    return bytes(withLightness([h + (hueShift / 360) * weight, full, l], l + (lightness / 200) * weight))
   })
 }
 
@@ -88,11 +89,9 @@ export function applyHueSaturation(
 ): Pixels {
   return mapColours(image, (r, g, b) => {
     const [h, s, l] = rgbToHsl(r, g, b)
-    return bytes(h + masterHue / 360, s * (1 + masterSaturation / 100), l + masterLightness / 100)
+    const full = clamp01(s * (1 + masterSaturation / 100))
+    return bytes(withLightness([h + masterHue / 360, full, l], l + masterLightness / 200))
   })
 }
 
-function bytes(h: number, s: number, l: number): [number, number, number] {
-  const [r, g, b] = hslToRgb(h, clamp01(s), clamp01(l))
-  return [Math.round(r * 255), Math.round(g * 255), Math.round(b * 255)]
-}
+const bytes = ([h, s, l]: readonly [number, number, number]) => hslToRgbBytes(h, s, l)

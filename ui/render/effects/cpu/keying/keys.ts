@@ -3,6 +3,23 @@ import { copyPixels, luma } from '../../pixels'
 import type { Pixels } from '../../types'
 import { featherAlpha, keepByColour, softStep } from './alphaWeights'
 
+/** The channel of a screen's colour. */
+function screenOf(keyColor: string): 0 | 1 | 2 {
+  const [r, g, b] = hexToRgb(keyColor)
+  return g > r && g > b ? 1 : b > r ? 2 : 0
+}
+
+const LIGHT = [0.299, 0.587, 0.114] as const
+
+/** Takes the light that a screen throws on people out of a pixel, which stays as bright. */
+function despill(data: Uint8ClampedArray, i: number, screen: 0 | 1 | 2, amount: number) {
+  const [one, other] = [data[i + ((screen + 1) % 3)]!, data[i + ((screen + 2) % 3)]!]
+  const larger = Math.max(one, other)
+  const most = larger + ((one + other) / 2 - larger) * Math.max(0, 2 * amount - 1)
+  const spill = Math.max(0, data[i + screen]! - most) * Math.min(1, 2 * amount)
+  for (let c = 0; c < 3; c++) data[i + c] = data[i + c]! + spill * (LIGHT[screen] - (c === screen ? 1 : 0))
+}
+
 interface Keylight {
   keyColor: string
   tolerance: number
@@ -19,24 +36,20 @@ export function applyKeylight(
   const [keyHue, keySaturation] = rgbToHsl(...hexToRgb(keyColor))
   const edge = tolerance / 100
   const soft = softness / 100
-  const spilled = edge + 2 * soft
+  const screen = screenOf(keyColor)
   const out = copyPixels(image)
   const { data } = out
   for (let i = 0; i < data.length; i += 4) {
     const r = data[i]!
     const g = data[i + 1]!
     const b = data[i + 2]!
-    const [hue, saturation] = rgbToHsl(r, g, b)
+    const [hue, full] = rgbToHsl(r, g, b)
+    const saturation = Math.min(full, (8 * (Math.max(r, g, b) - Math.min(r, g, b))) / 255)
     const turn = Math.abs(hue - keyHue)
     const distance = Math.hypot(4 * Math.min(turn, 1 - turn), saturation - keySaturation)
     const weight = softStep(distance, edge, soft)
     data[i + 3] = Math.round(data[i + 3]! * weight)
-    if (weight === 0 || distance >= spilled) continue
-    const towardsGrey = (1 - distance / spilled) * (spillSuppression / 100)
-    const grey = luma(r, g, b)
-    data[i] = r + (grey - r) * towardsGrey
-    data[i + 1] = g + (grey - g) * towardsGrey
-    data[i + 2] = b + (grey - b) * towardsGrey
+    despill(data, i, screen, spillSuppression / 100)
   }
   return featherAlpha(out, edgeFeather)
 }
@@ -53,10 +66,10 @@ export function applyColorKey(
   { keyColor, tolerance, edgeThin = 0, edgeFeather }: ColorKey,
 ): Pixels {
   const [keyRed, keyGreen, keyBlue] = hexToRgb(keyColor)
-  const edge = (tolerance * 2.55) ** 2
-  const soft = (edgeFeather * 2.55) ** 2
   return keepByColour(image, (r, g, b) => {
-    const weight = softStep((r - keyRed) ** 2 + (g - keyGreen) ** 2 + (b - keyBlue) ** 2, edge, soft)
+    // From black to white it is all of the range.
+    const away = Math.hypot(r - keyRed, g - keyGreen, b - keyBlue) / (2.55 * 1.732)
+    const weight = softStep(away, tolerance, edgeFeather)
     return weight > 0 && weight < 1 ? weight - edgeThin / 10 : weight
   })
 }
