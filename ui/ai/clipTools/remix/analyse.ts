@@ -8,6 +8,8 @@ const FASTEST = 200
 const BEATS_PER_BAR = 4
 const PHASES = 20
 const LEAST_BEATS = 8
+/** Beats after which the tempo is measured once more. */
+const FAR = 32
 
 /** Part of a piece of music that sounds alike; in seconds. */
 export interface Section {
@@ -67,16 +69,24 @@ function estimateTempo(envelope: Float32Array, sampleRate: number, hop = HOP) {
   const rate = sampleRate / hop
   const shortest = Math.floor((rate * 60) / FASTEST)
   const longest = Math.floor((rate * 60) / SLOWEST)
-  let best = { lag: shortest, value: 0 }
-  for (let lag = shortest; lag < longest && lag < envelope.length; lag++) {
-    let sum = 0
-    for (let at = 0; at + lag < envelope.length; at++) sum += envelope[at]! * envelope[at + lag]!
-    const value = sum / (envelope.length - lag)
-    if (value > best.value) best = { lag, value }
+  const mostAlike = (from: number, to: number) => {
+    let best = { lag: from, value: 0 }
+    for (let lag = from; lag < to && lag < envelope.length; lag++) {
+      let sum = 0
+      for (let at = 0; at + lag < envelope.length; at++) sum += envelope[at]! * envelope[at + lag]!
+      const value = sum / (envelope.length - lag)
+      if (value > best.value) best = { lag, value }
+    }
+    return best
   }
+  const best = mostAlike(shortest, longest)
+  // A grid that is a little too slow is a beat late after a minute.
+  const beats = Math.min(FAR, best.lag - 1, Math.floor(envelope.length / (2 * best.lag)))
+  const far = beats * best.lag
+  const exact = beats > 1 ? mostAlike(far - (beats >> 1), far + (beats >> 1) + 1).lag / beats : best.lag
   const power = envelope.reduce((sum, value) => sum + value * value, 0) / (envelope.length || 1)
   return {
-    bpm: clamp(Math.round((rate * 60) / best.lag), SLOWEST, FASTEST),
+    bpm: clamp((rate * 60) / exact, SLOWEST, FASTEST),
     confidence: power > 0 ? Math.min(1, best.value / power) : 0,
   }
 }

@@ -18,7 +18,26 @@ it.each([
   expect(labels(retimeSections(piece, 30, target))).toBe(expected)
 })
 
-it('music without parts that can fall away is refused, not called remixed', () => {
+it.each([
+  ['a film that is much shorter', 30],
+  ['a film that is a little shorter', 108],
+  ['a film that is longer', 240],
+])('music ends with %s, bar by bar', (_, target) => {
+  const bars = (label: string, start: number, barCount: number) => ({
+    ...section(label, start, start + 2 * barCount),
+    barCount,
+  })
+  // Its last note rings on for a second.
+  const song = [bars('A', 0, 10), bars('B', 20, 60), bars('C', 140, 20)]
+  const fitting = fittingSections(song, 181, target)
+  const track = renderSections({ sampleRate: 100, channels: [new Float32Array(18_100)] }, fitting)
+  const length = track.channels[0]!.length / 100
+  expect(length).toBeLessThanOrEqual(target + 0.5)
+  expect(length).toBeGreaterThan(target - 2)
+  expect([fitting[0]!.start, fitting.at(-1)!.end]).toEqual([0, 180])
+})
+
+it('music without a beat is refused, not called remixed', () => {
   expect(() => fittingSections([section('A', 0, 60)], 60, 15)).toThrow('auf 15,0 s')
   expect(fittingSections(piece, 30, 30.3)).toEqual(piece)
 })

@@ -1,5 +1,5 @@
-import { heldClips } from '@/common/editing'
-import { clipEnd, findClip, type TimelineClip, type TimelineTrack } from '@/common/project'
+import { endOfPictures, heldClips } from '@/common/editing'
+import { findClip, type TimelineClip, type TimelineTrack } from '@/common/project'
 import { speedAdjustedDuration } from '@/common/speed'
 import { addAIResultToMediaLibrary } from '@/making/generation'
 import type { ToolTask } from '../MediaTool'
@@ -25,11 +25,8 @@ function roomOf(tracks: readonly TimelineTrack[], clip: TimelineClip): number {
  * Seconds of music from the clip's start to the end of the film's picture, else for the clip as it is now; no more than
  * there is room for.
  */
-export function targetLength(tracks: readonly TimelineTrack[], clip: TimelineClip): number {
-  const end = tracks
-    .filter(({ type }) => type === 'video')
-    .flatMap(({ clips }) => clips)
-    .reduce((end, other) => Math.max(end, clipEnd(other)), 0)
+export function targetLength(tracks: TimelineTrack[], clip: TimelineClip): number {
+  const end = endOfPictures({ tracks })
   const wanted = end > clip.start ? end - clip.start : clip.duration
   return Math.min(wanted, roomOf(tracks, clip)) / paceOf(clip)
 }
@@ -70,8 +67,8 @@ export async function remixClip(task: ToolTask): Promise<void> {
       throw new Error(
         'Der Clip wurde inzwischen geändert, gesperrt oder gelöscht. Der Remix liegt bei den Medien.',
       )
-    // Its parts are whole bars, and may be a little longer than the room for them.
-    const duration = Math.min(whole * paceOf(clip), roomOf(tracks, now))
+    // Its parts are whole bars, and may be a little longer than the film or the room for them.
+    const duration = Math.min(Math.min(whole, target) * paceOf(clip), roomOf(tracks, now))
     const marker = { mediaId: kept.mediaId, url: kept.url, duration }
     project.apply([
       // Before the new source, which ends what was made for the old one.
