@@ -68,8 +68,10 @@ export function withWords(old: TimelineClip, speaker: Leader, isParted: boolean)
   const part = tail - head < caption.duration ? hiding(caption, head, caption.duration - tail) : caption
   const first = left.find((stretch) => part.start < stretch.to - CUT_TOLERANCE_S) ?? left.at(-1)!
   const last = left.findLast((stretch) => clipEnd(part) > stretch.from + CUT_TOLERANCE_S) ?? first
-  const start = tidy(first.place(part.start))
-  const length = tidy(last.place(clipEnd(part)) - start)
+  const start = tidy(first.place(first === left[0] ? part.start : Math.max(part.start, first.from)))
+  const end = last === left.at(-1) ? clipEnd(part) : Math.min(clipEnd(part), last.to)
+  const length = tidy(last.place(end) - start)
+  if (length < Math.min(READ_S, caption.duration)) return null
   const isAsLong = isSameTime(length, part.duration)
   return { ...(isAsLong ? part : timesAsFast(part, part.duration / length)), start }
 }

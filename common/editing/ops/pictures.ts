@@ -115,18 +115,24 @@ export function commonShift(pictures: readonly Leader[]): number | null {
 export const coversAll = (clip: TimelineClip, { from, to }: Leader) =>
   isSameTime(clip.start, from) && isSameTime(clipEnd(clip), to)
 
-const goesOn = ({ clip: one }: Picture, { clip: next }: Picture) =>
-  sourceOf(one) === sourceOf(next) && isSameTime(sourceRangeOf(one).out, sourceRangeOf(next).in)
+/** Whether some pictures are the halves of one that was cut. */
+const areOneTake = (pictures: readonly Picture[]) =>
+  pictures.length > 1 &&
+  pictures.every(({ clip }, at) => {
+    const before = pictures[at - 1]?.clip
+    const goesOn = before && isSameTime(sourceRangeOf(before).out, sourceRangeOf(clip).in)
+    return !before || (goesOn && sourceOf(before) === sourceOf(clip))
+  })
 
 /** What says the words over some pictures: the one that they share most time with, or all halves of one that was cut. */
 export function speakerOf(picture: Picture, touched: readonly Picture[]): Leader {
+  if (!areOneTake(touched)) return picture.said
   const [first, last] = [touched[0]!, touched.at(-1)!]
-  const isOneTake = first !== last && touched.every((one, at) => at === 0 || goesOn(touched[at - 1]!, one))
   // Of words that were cut out in their middle, both ends are left.
   const isLeft = [first, last, picture].every(({ said }) => said.left.length > 0)
   const areEndsLeft =
     ![first, last].includes(picture) && first.said.left.length > 0 && last.said.left.length > 0
-  if (!isOneTake || !(isLeft || areEndsLeft)) return picture.said
+  if (!isLeft && !areEndsLeft) return picture.said
   return { from: first.from, to: last.to, left: touched.flatMap(({ said }) => said.left) }
 }
 
@@ -134,15 +140,16 @@ export function speakerOf(picture: Picture, touched: readonly Picture[]): Leader
 const WORDS_REACH_S = 1
 
 /** Those of the pictures that a clip really lies over, and the one that has it alone. */
-export function picturesUnder(clip: TimelineClip, touched: readonly Leader[], isWords: boolean) {
+export function picturesUnder(clip: TimelineClip, touched: readonly Picture[], isWords: boolean) {
   const reach = isWords ? Math.min(WORDS_REACH_S, clip.duration / 4) : CUT_TOLERANCE_S
   const [start, end] = [clip.start + reach, clipEnd(clip) - reach]
   const under = touched.filter(({ from, to }) => start < to && end > from)
   const [one, last] = [under[0], under.at(-1)]
   if (!one || !last || (one.from <= start && end <= one.to)) return { under, own: one }
-  // Of several, such as the halves of one that was cut, it has the only one that is left.
+  // Of several it has the only one that is left, or all halves of one that was cut.
   const all = { from: one.from, to: last.to, left: under.flatMap(({ left }) => left) }
-  return { under, own: all.left.length === 1 && coversAll(clip, all) ? all : undefined }
+  const hasAll = (all.left.length === 1 && coversAll(clip, all)) || (isWords && areOneTake(under))
+  return { under, own: hasAll ? all : undefined }
 }
 
 /** How far the cut was moved that a clip lies over; null where there is none now, or most of it lay over what is gone. */
