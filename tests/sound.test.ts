@@ -96,8 +96,8 @@ describe('a mix', () => {
   test.each<[string, () => MixOptions, seconds: number[], left: number[], right?: number[]]>([
     ['is as loud as the source', () => mixOf([track([clip()])]), [0, 3.9, 4], [1, 1, 0]],
     [
-      'panned hard left leaves the right side silent',
-      () => mixOf([track([clip({ audio: { pan: -100, volume: 50 } })])]),
+      'panned hard left leaves the right side silent, and the left one as loud as it is',
+      () => mixOf([track([clip({ audio: { pan: -100 } })])]),
       [0, 3],
       [1, 1],
       [0, 0],

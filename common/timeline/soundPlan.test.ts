@@ -68,7 +68,9 @@ describe('what a clip plays', () => {
 
 describe('a crossfade between two clips', () => {
   const fade = (linkedClipId: string, extra = {}) => ({
-    ...{ duration: 1, type: 'constantPower' as const, linkedClipId },
+    duration: 1,
+    type: 'constantPower' as const,
+    linkedClipId,
     ...extra,
   })
   const first = clip({ id: 'a', inPoint: 2, outPoint: 6, crossfadeOut: fade('b') })

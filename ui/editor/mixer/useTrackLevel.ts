@@ -9,11 +9,11 @@ const decibelsOf = (level: number) =>
 
 /** What the preview plays at the moment; levels of tracks already contain their faders. */
 function levelNow(trackId: string | null): number {
-  const levels = globalThis.__audioLevels?.levels ?? {}
-  return trackId === null ? Math.max(0, ...Object.values(levels)) : (levels[trackId] ?? 0)
+  const published = globalThis.__audioLevels
+  return (trackId === null ? published?.master : published?.levels[trackId]) ?? 0
 }
 
-/** Level of a track, or of the loudest one, in whole decibels. It costs nothing while nothing plays. */
+/** Level of a track, or of all together, in whole decibels. It costs nothing while nothing plays. */
 export function useTrackLevel(trackId: string | null, gain: number): number {
   const playhead = usePlayheadContext()
   const [level, setLevel] = useState(FLOOR_DB)

@@ -1,5 +1,5 @@
 import type { PlannedSound } from '@/common/timeline'
-import { buildEffectChain, type ClipAudioEffects, type Stereo } from '@/ui/render/audio'
+import { BALANCE, Balance, buildEffectChain, type ClipAudioEffects, type Stereo } from '@/ui/render/audio'
 import { follow } from './curves'
 
 /** A clip's sound for one stretch of the mix. */
@@ -35,12 +35,14 @@ export async function renderStretch(parts: readonly StretchPart[], place: Stretc
     const volume = new GainNode(context)
     follow(volume.gain, sound.volumeAt, { time: first / rate, at: start, duration: frames / rate })
     const { output } = buildEffectChain(source.connect(volume), effects)
-    const pan = new StereoPannerNode(context)
+    const balance = new Balance(context)
     const level = new GainNode(context)
     const whole = { time: origin / rate, at: 0, duration: (to - origin) / rate }
-    follow(pan.pan, sound.panAt, whole)
+    for (const side of ['left', 'right'] as const)
+      follow(balance[side].gain, (time) => BALANCE[side](sound.panAt(time)), whole)
     follow(level.gain, sound.levelAt, whole)
-    output.connect(pan).connect(level).connect(master)
+    output.connect(balance.input)
+    balance.output.connect(level).connect(master)
     source.start(start)
   }
   const mix = await context.startRendering()

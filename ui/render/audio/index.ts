@@ -1,3 +1,4 @@
+export * from './balance'
 export {
   AUDIO_BLOCK,
   buildEffectChain,

@@ -5,14 +5,16 @@
 interface Master {
   context: AudioContext
   analyser: AnalyserNode
+  /** Left and right. */
+  sides: AnalyserNode[]
   gain: GainNode
   buses: Map<string, GainNode>
 }
 
 /** That of films, so that both sound alike. */
 const SAMPLE_RATE = 48_000
-const FFT_SIZE = 256
-const SMOOTHING = 0.8
+/** As many as pass between two looks at a meter, so that no peak is missed. */
+export const METER_SAMPLES = 2048
 /** After so long without a sound the graph stands still, since it computes silence too. Waking it takes a moment. */
 const RESTS_AFTER_MS = 60_000
 /** Seconds in which a gain glides to its new value, so that nothing clicks. */
@@ -25,7 +27,7 @@ let listeners = 0
 let rest: ReturnType<typeof setTimeout> | undefined
 
 export function createMeter(context: BaseAudioContext): AnalyserNode {
-  return new AnalyserNode(context, { fftSize: FFT_SIZE, smoothingTimeConstant: SMOOTHING })
+  return new AnalyserNode(context, { fftSize: METER_SAMPLES })
 }
 
 function getMaster(): Master | null {
@@ -35,7 +37,11 @@ function getMaster(): Master | null {
     const analyser = createMeter(context)
     const gain = new GainNode(context, { gain: isHushed ? 0 : masterGain })
     analyser.connect(gain).connect(context.destination)
-    master = { context, analyser, gain, buses: new Map() }
+    const apart = new ChannelSplitterNode(context, { numberOfOutputs: 2 })
+    const sides = [createMeter(context), createMeter(context)]
+    analyser.connect(apart)
+    for (const [side, meter] of sides.entries()) apart.connect(meter, side)
+    master = { context, analyser, sides, gain, buses: new Map() }
     if (!listeners) void context.suspend()
     return master
   } catch (error) {
@@ -47,6 +53,7 @@ function getMaster(): Master | null {
 export const getSharedAudioContext = (): AudioContext | null => getMaster()?.context ?? null
 export const getPreviewAudioContext = getSharedAudioContext
 export const getMasterAnalyser = (): AnalyserNode | null => getMaster()?.analyser ?? null
+export const getMasterSides = (): readonly AnalyserNode[] => getMaster()?.sides ?? []
 
 /** Where the sounds of a track meet. */
 export function getTrackBus(trackId: string): GainNode | null {

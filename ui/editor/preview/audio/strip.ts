@@ -1,4 +1,6 @@
 import {
+  BALANCE,
+  Balance,
   buildEffectChain,
   type ClipAudioEffects,
   type EffectChain,
@@ -26,25 +28,23 @@ const LONGEST_TAIL = 20
 /** The way of one clip's sound, the same as in a film: volume → effects → pan → level → own meter → track. */
 export class SoundStrip {
   readonly input: GainNode
-  readonly pan: StereoPannerNode
+  readonly balance: Balance
   readonly level: GainNode
   readonly analyser: AnalyserNode
-  readonly waveform: Uint8Array<ArrayBuffer>
   private chain: EffectChain | null = null
   private effects: ClipAudioEffects | null = null
   private builtFrom = ''
   private trackId: string | null = null
   private leaving: ReturnType<typeof setTimeout> | undefined
-  private readonly wanted = { volume: 0, pan: 0, level: 0 }
+  private readonly wanted = { volume: 0, left: 1, right: 1, level: 0 }
 
   constructor(readonly context: AudioContext) {
     this.input = new GainNode(context, { gain: 0 })
-    // By itself it makes the one channel of a mono element quieter than decoded sound, which always has two.
-    this.pan = new StereoPannerNode(context, { channelCount: 2, channelCountMode: 'explicit' })
+    this.balance = new Balance(context)
     this.level = new GainNode(context, { gain: 0 })
     this.analyser = createMeter(context)
-    this.waveform = new Uint8Array(this.analyser.fftSize)
-    this.input.connect(this.pan).connect(this.level).connect(this.analyser)
+    this.input.connect(this.balance.input)
+    this.balance.output.connect(this.level).connect(this.analyser)
   }
 
   /** Glides to new values; what stays the same costs nothing. */
@@ -55,7 +55,8 @@ export class SoundStrip {
       if (this.wanted[key] !== value) glide(parameter, (this.wanted[key] = value), this.context)
     }
     move('volume', this.input.gain, volume)
-    move('pan', this.pan.pan, pan)
+    move('left', this.balance.left.gain, BALANCE.left(pan))
+    move('right', this.balance.right.gain, BALANCE.right(pan))
     move('level', this.level.gain, level)
   }
 
@@ -83,7 +84,7 @@ export class SoundStrip {
     this.input.disconnect()
     for (const node of this.chain?.nodes ?? []) node.disconnect()
     this.chain = buildEffectChain(this.input, this.effects)
-    this.chain.output.connect(this.pan)
+    this.chain.output.connect(this.balance.input)
   }
 
   /** Its clip is over: what still rings in the effects is heard to its end, as in a film. */

@@ -1,6 +1,7 @@
 import { cleaningOf, soundSourceOf } from '@/common/audio'
 import type { PlannedSound } from '@/common/timeline'
 import {
+  BALANCE,
   effectMemory,
   effectsAfterReading,
   isSaturationActive,
@@ -49,7 +50,8 @@ export class Voice {
   readonly timing: string
   private readonly strip: SoundStrip
   private readonly volume: Automation
-  private readonly pan: Automation
+  private readonly left: Automation
+  private readonly right: Automation
   private readonly level: Automation
   private readonly playing = new Set<AudioBufferSourceNode>()
   private readonly end: number
@@ -79,7 +81,8 @@ export class Voice {
     this.strip.join(sound.trackId)
     this.measured = this.measure()
     this.volume = new Automation(this.strip.input.gain)
-    this.pan = new Automation(this.strip.pan.pan)
+    this.left = new Automation(this.strip.balance.left.gain)
+    this.right = new Automation(this.strip.balance.right.gain)
     this.level = new Automation(this.strip.level.gain)
     const { rate } = files
     this.next = Math.max(Math.round(sound.pieces[0]!.start * rate), Math.ceil(from * rate))
@@ -95,7 +98,7 @@ export class Voice {
     this.sound = sound
     this.strip.join(sound.trackId)
     this.measured = this.measure()
-    for (const automation of [this.volume, this.pan, this.level]) automation.cut(now, this.at)
+    for (const automation of [this.volume, this.left, this.right, this.level]) automation.cut(now, this.at)
   }
 
   /** Its effects, which may have to hear the clip before they are set. */
@@ -132,7 +135,8 @@ export class Voice {
     const { volumeAt, panAt, levelAt } = this.sound
     const soon = now + SOON
     this.volume.extend(volumeAt, now, soon, this.at)
-    this.pan.extend(panAt, now, soon, this.at)
+    this.left.extend((time) => BALANCE.left(panAt(time)), now, soon, this.at)
+    this.right.extend((time) => BALANCE.right(panAt(time)), now, soon, this.at)
     this.level.extend(levelAt, now, soon, this.at)
     if (!this.isFilling && !this.hasFailed) void this.fill(soon, to)
   }
