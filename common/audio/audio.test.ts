@@ -192,11 +192,15 @@ describe('the notes of a sound', () => {
     expect(audioKeyframes(bass, 25, 10, 90)).toEqual([
       { id: 'kf_audio_0', time: 0, value: 10, easing: 'linear' },
     ])
-    const levels = Float32Array.of(0, 0.01, 0.5, 0.51, 1)
-    expect(audioKeyframes(levels, 25, 100, 0).map(({ time, value }) => [time, value])).toEqual([
+    // A beat after a pause, in which the picture stands still.
+    const levels = Float32Array.of(0, 0, 0, 0.01, 0.5, 0.51, 1, 0.8)
+    expect(audioKeyframes(levels, 25, 100, 0).map(({ time, value }) => [time * 25, value])).toEqual([
       [0, 100],
-      [0.08, 50],
-      [0.16, 0],
+      [3, 99],
+      [4, 50],
+      [5, 49],
+      [6, 0],
+      [7, 20],
     ])
   })
 })

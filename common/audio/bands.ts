@@ -64,13 +64,16 @@ export function audioKeyframes(
   minimum: number,
   maximum: number,
 ): Keyframe<number>[] {
-  const keyframes: Keyframe<number>[] = []
-  let written = Number.NaN
+  const written: number[] = []
   for (const [frame, level] of levels.entries()) {
-    if (Math.abs(level - written) <= AUDIO_KEYFRAME_THRESHOLD) continue
-    const value = Math.round((minimum + level * (maximum - minimum)) * 100) / 100
-    keyframes.push({ id: `kf_audio_${frame}`, time: frame / fps, value, easing: 'linear' })
-    written = level
+    const last = written.at(-1)
+    if (last !== undefined && Math.abs(level - levels[last]!) <= AUDIO_KEYFRAME_THRESHOLD) continue
+    // Until here it stayed as it was: it would rise all through a pause.
+    if (last !== undefined && last < frame - 1) written.push(frame - 1)
+    written.push(frame)
   }
-  return keyframes
+  return written.map((frame) => {
+    const value = Math.round((minimum + levels[frame]! * (maximum - minimum)) * 100) / 100
+    return { id: `kf_audio_${frame}`, time: frame / fps, value, easing: 'linear' }
+  })
 }
