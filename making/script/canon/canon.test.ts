@@ -44,7 +44,7 @@ test('who dies in an episode stays dead: in the facts, in the questions and in t
   ])
 })
 
-test('the next video knows what happened last, however much there is to know', () => {
+test('the next video knows everybody, every place and what happened last, however much there is to know', () => {
   const crowd = Array.from({ length: 20 }, (_, i) => ({
     name: `Gast ${i}`,
     background: 'Sie reist. '.repeat(90),
@@ -58,6 +58,8 @@ test('the next video knows what happened last, however much there is to know', (
   for (const text of [detailsCanonBlock(full), detailsUpdateUserPrompt(full, film, 5)]) {
     expect(text).toContain('**Folge 3 — Der Sturz:** Ida stürzt.')
     expect(text).toContain('Wer erbt den Turm?')
+    expect(text).toContain('### Gast 19')
+    expect(text).toContain('### Burg (zerstört)')
   }
 })
 

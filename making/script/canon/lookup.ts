@@ -38,13 +38,13 @@ export const withGone = (entities: readonly Entity[], details?: ProjectDetails |
     return { ...(GONE.has(status.state) && { change: AS_WRITTEN }), ...entity, name }
   })
 
-/** What is drawn of a long text: its beginning, and what films have added at its end. */
-function drawn(text: string): string {
-  if (text.length <= LONGEST_LOOKS) return text
+/** Of a long text, its beginning, and what films have added at its end. */
+export function shortened(text: string, longest = LONGEST_LOOKS): string {
+  if (text.length <= longest) return text
   const sentences = splitSentences(text)
-  while (sentences.length > 1 && sentences.join(' ').length > LONGEST_LOOKS)
+  while (sentences.length > 1 && sentences.join(' ').length > longest)
     sentences.splice(Math.floor(sentences.length / 2), 1)
-  return sentences.join(' ').slice(0, LONGEST_LOOKS)
+  return sentences.join(' ').slice(0, longest)
 }
 
 /** Films of earlier versions wrote somebody's age into their looks as well. */
@@ -68,11 +68,11 @@ export function canonicalEntities(
     const seen: Record<string, string | string[]> =
       'appearance' in known
         ? {
-            descriptor: withAge(drawn(known.appearance) || entity.descriptor, known.age),
-            wardrobe: drawn(known.wardrobe),
+            descriptor: withAge(shortened(known.appearance) || entity.descriptor, known.age),
+            wardrobe: shortened(known.wardrobe),
           }
         : {
-            descriptor: drawn(known.description),
+            descriptor: shortened(known.description),
             ...('anchors' in known && {
               anchors: known.anchors,
               lighting: known.light,

@@ -6,8 +6,10 @@ import {
   type ProjectDetails,
   projectDetailsForPrompt,
 } from '@/common/details'
+import { withTexts } from '@/common/media'
 import { getLanguage, SCRIPT_LANGUAGES } from '@/common/speech'
 import { baseLanguage } from '@/common/voices'
+import { shortened } from './lookup'
 
 const inGerman = new Intl.DisplayNames(['de'], { type: 'language' })
 
@@ -36,11 +38,25 @@ function inLanguage(details: ProjectDetails, language?: string): ProjectDetails 
   return { ...details, world: { ...world, language: own } }
 }
 
+/** How long each text may be, until everybody in a large folder has room, and every place. */
+const SHORTER = [600, 300, 150, 80]
+const [LATEST_FILMS, LATEST_EVENTS] = [10, 20]
+
 /** All that a folder's details say, or as much as fits, with what the next video goes on from. */
-export function detailsText(details: ProjectDetails, maxChars?: number): string {
-  const text = projectDetailsForPrompt(details, { maxChars })
-  const isWhole = text === projectDetailsForPrompt(details, { maxChars: Number.POSITIVE_INFINITY })
-  return isWhole ? text : `${text}\nWHAT HAPPENED LAST:\n${latestProjectDetails(details)}`
+export function detailsText(details: ProjectDetails, maxChars = 12_000): string {
+  const textOf = (told: ProjectDetails) =>
+    projectDetailsForPrompt(told, { maxChars: Number.POSITIVE_INFINITY })
+  const { episodes, chronicle } = details
+  const latest = {
+    ...details,
+    episodes: episodes.slice(-LATEST_FILMS),
+    chronicle: chronicle.slice(-LATEST_EVENTS),
+  }
+  const shorter = SHORTER.map((longest) => withTexts(latest, (said) => shortened(said, longest)))
+  const fitting = [details, ...shorter].find((told) => textOf(told).length <= maxChars)
+  return fitting
+    ? textOf(fitting)
+    : `${projectDetailsForPrompt(shorter.at(-1), { maxChars })}\nWHAT HAPPENED LAST:\n${latestProjectDetails(details)}`
 }
 
 /** The facts of a project folder at the head of a question: what is true, and who can't come back. */
