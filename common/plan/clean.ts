@@ -1,4 +1,4 @@
-const BULLETS = /^(?:[-*•·+>|◦‣▪]\s*|\d{1,3}[.)]\s+|\[[ x]?\]\s*)+/i
+const BULLETS = /^(?:[-*•·+>|◦‣▪]\s*|\d{1,3}\s*(?:[.)]\s+|\|\s*)|\[[ x]?\]\s*)+/i
 const WRAPS = ['_', '*', '|']
 /** What somebody wrote beside it. */
 const REMARK = /\s+(?:#|\/\/)\s+[^"{}]*$/
@@ -9,6 +9,7 @@ export const cleaned = (text: string): string =>
     .normalize('NFC')
     .replace(/[\u200b-\u200f\u2060\ufeff]/g, '')
     .replace(/\*\*|```(?:json)?/gi, '')
+    .replace(/\s*(?:-{1,2}>|=>|→)\s*/g, ' → ')
     .replace(/\s*(?:[—―⸺]|(?<!-)--(?!-))\s*/g, ' — ')
     .replace(/[‐‑‒–−﹣－]/g, '-')
     .replace(/[“”„‟«»`]/g, '"')

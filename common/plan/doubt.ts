@@ -11,15 +11,19 @@ export const isPiece = ({ kind, isDoubtful, rest }: PlanLine, sources: readonly 
   kind === null && !isDoubtful && RANGE.test(rest) && allNamedIn(sources, ({ name }) => name, rest).length > 0
 
 const EMPTIES =
-  /(?<!\p{L})(?:tracks?|spur(?:en)?|delete|remove|empty|wipe|replace|(?:lösch|leer|entfern|ersetz)\p{L}*)(?!\p{L})/iu
+  /(?<!\p{L})(?:clear(?!ly)|clean|delete|remove|empty|wipe|reset|replace|start over|lösch|leer|entfern|ersetz|neu anfangen)/iu
+const TRACK = /(?<!\p{L})(?:tracks?|spur(?:en)?)(?!\p{L})/iu
+const ALL =
+  /(?<!\p{L})(?:main(?: ?track)?|hauptspur|v1|timeline|everything|alles|(?:all|old|alle|alte[nr]?)\s+(?:clips?|tracks?|spuren)|start over|neu anfangen)(?!\p{L})/iu
 const NOT = /(?<!\p{L})(?:not|never|keep|nicht|kein\p{L}*|bleib\p{L}*)(?!\p{L})|n't/iu
 
-/** "clear track [Main Trak]", "Empty [Main Track]": unread, the old cut would stand in front of the new one. */
+/** "clear track [Main Trak]", "Empty [Main Track]", "alles löschen": unread, the old cut would stand in front of the new one. */
 export function mayClear({ kind, names: [name = ''], rest, isDoubtful }: PlanLine, draft: Draft): boolean {
   if (kind === 'clear track') return !draft.track(name) && !usualTrack(name)
-  if (kind !== null || isDoubtful) return false
-  const [all = '', track = ''] = /\[([^\]]+)\]/.exec(rest) ?? []
+  if ((kind !== null && kind !== 'Spur') || isDoubtful) return false
+  const [all = '', track = name] = /\[([^\]]+)\]/.exec(rest) ?? []
   const around = rest.replace(all, ' ')
-  const isMain = draft.track(track) === draft.state.tracks.find(isMainTrack)
-  return isMain && EMPTIES.test(around) && !NOT.test(around)
+  const isMain = track ? draft.track(track) === draft.state.tracks.find(isMainTrack) : ALL.test(around)
+  const empties = EMPTIES.test(around) || (all !== '' && TRACK.test(around))
+  return isMain && empties && !NOT.test(around)
 }

@@ -37,11 +37,11 @@ export function clearLine({ names: [name = ''] }: PlanLine, draft: Draft): Effec
     ...draft.partsOf(...parts).filter(({ clip }) => clip.runId !== undefined && !draft.isNew(clip)),
   ].filter((one) => !one.track.locked && (isMain || !isMainTrack(one.track)))
   if (!track && old.length === 0) throw new Unfit('keine Spur heißt so')
-  const stays = draft.mayReplace ? [] : family.filter(({ clips }) => clips.some(draft.isUsers))
-  const names = stays.map((one) => one.name)
+  const kept = onTracks.filter(({ clip }) => draft.isUsers(clip))
+  const names = [...new Set(kept.map((one) => one.track.name))]
   return {
     actions: removing([...new Map(old.map((one) => [one.clip.id, one])).values()]),
-    ...(names.length > 0 && { kept: names, note: `auf „${names.join('“ und „')}“ bleiben eigene Clips` }),
+    ...(names.length > 0 && { kept, note: `auf „${names.join('“ und „')}“ bleiben eigene Clips` }),
   }
 }
 

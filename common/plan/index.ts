@@ -1,4 +1,5 @@
 export { arePartners, type Box, boxIn } from './box'
+export { faultsOf } from './faults'
 export { shapeIn } from './frame'
 export { PLAN_KINDS, type PlanKind } from './kinds'
 export { lookAtFilm } from './look'

@@ -10,6 +10,9 @@ interface PlanKindRow {
   opens?: RegExp
 }
 
+/** These are lines only with a name: "Bild: hell und freundlich" is for people. */
+export const NAMED_PICTURES = ['Bild', 'Image', 'Picture', 'Foto', 'Photo'] as const
+
 const PLACED = /\s(?:at|from|for|bei|von|ab|für)\s+[~+\d]/iu
 const RECORD = /^\{/
 
@@ -31,7 +34,7 @@ export const PLAN_KINDS = {
     opens: PLACED,
   },
   Insert: {
-    words: ['Inserts', 'Einblendung', 'Außenclip', 'B-Roll', 'Overlay'],
+    words: ['Inserts', 'Einblendung', 'Außenclip', 'B-Roll', 'Overlay', ...NAMED_PICTURES],
     example: 'Insert [Seine]: Inserts at 4 for 3 s',
     carries: 'picture',
     opens: PLACED,

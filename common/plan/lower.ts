@@ -9,6 +9,7 @@ import {
   type TimelineClip,
   trackEnd,
 } from '@/common/project'
+import { ownAlong } from './along'
 import { isPiece, mayClear } from './doubt'
 import { Draft, type Effect, type LoweringOptions } from './draft'
 import { clearLine, formatLine } from './frame'
@@ -16,7 +17,7 @@ import { type PlanKind, planKind } from './kinds'
 import { lookAtFilm, seconds } from './look'
 import { looseName } from './names'
 import { isNothing } from './nothing'
-import { removing } from './old'
+import { removing, withoutPart } from './old'
 import { usualTrack } from './parts'
 import { boxLine, clipLine, insertLine, placeOf, transitionLine, wholeSources } from './pictures'
 import { type PlanLine, readPlan } from './read'
@@ -55,6 +56,8 @@ const LINES: Record<PlanKind, (line: PlanLine, draft: Draft) => Effect> = {
   Thumbnail: thumbnailLine,
   Ausgabe: fileLine,
 }
+
+const ENDING_S = 1.5
 
 /** The different sources that a film shows, nested pictures included; what was found outside is none. */
 function sourcesIn(state: EditorState): Set<string> {
@@ -97,6 +100,13 @@ function withinFilm({ music, requests, notes }: Draft, end: number): PlanRequest
       .filter(({ startS, clipName }) => isInside(startS, `Musik [${clipName}]`))
       .map((one) => ({ ...one, endS: end > 0 ? Math.min(one.endS ?? end, end) : (one.endS ?? one.startS) })),
   }
+}
+
+/** What the plan's ending will add, or the one of before that is built again behind the new pictures. */
+function endingLength({ requests: { endingRequest: wish } }: Draft, before: EditorState): number {
+  const held = mainOf(before)?.clips.find(({ isEnding }) => isEnding)
+  const wished = wish && Number(wish.holdS ?? wish.hold_s ?? ENDING_S)
+  return (Number.isFinite(wished) ? wished : held?.duration) ?? 0
 }
 
 const bringsPictures = ({ kind, rest }: PlanLine, draft: Draft) =>
@@ -164,6 +174,9 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
     }
   }
 
+  const without = (kind: PlanKind) => said.some((line) => line.kind === kind && !known.includes(line))
+  if (without('Musik')) draft.take({ actions: withoutPart(draft, 'music') }, '')
+  if (without('Untertitel')) draft.take({ actions: withoutPart(draft, 'caption') }, '')
   if (known.some(({ kind }) => kind === 'Musik')) attempt(() => usualMusicVolume(draft), 'Musik')
   run((kind) => kind === 'clear track')
   const isCleared = known.some(
@@ -193,14 +206,22 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   if (said.length > 0 && voice && !isThere) attempt(() => unsaidVoice(draft, voice), voice.name)
   draft.take(unboxed(draft, state), '')
 
-  const film: Pick<PlanLowering, 'filmNotes' | 'longerTracks'> = {}
+  const film: Pick<PlanLowering, 'filmNotes' | 'longer'> = {}
   if (draft.actions.some(({ type }) => type === 'ADD_CLIP_TO_TRACK' || type === 'DELETE_SELECTED_CLIPS')) {
     const isOfRun = (clip: TimelineClip) => draft.isNew(clip) || clip.runId !== undefined
+    const along = ownAlong(state, draft.state)
+    draft.take(along, '')
+    draft.filmNotes.push(...along.notes)
     const { mayShorten } = options
-    const look = lookAtFilm(draft.state, { isOfRun, mayShorten, plannedEnd: draft.clock.end })
+    const look = lookAtFilm(draft.state, {
+      isOfRun,
+      mayShorten,
+      plannedEnd: draft.clock.end,
+      endingS: endingLength(draft, state),
+    })
     draft.take({ actions: look.actions }, '')
     draft.filmNotes.push(...look.notes)
-    if (look.longer.length > 0) film.longerTracks = look.longer
+    if (look.longer.length > 0) film.longer = look.longer
   }
 
   if (draft.filmNotes.length > 0) film.filmNotes = draft.filmNotes
@@ -211,13 +232,15 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
     // A plan that is only half understood changes nothing before somebody has been asked.
     actions: isHeld ? [] : draft.actions,
     imports: sourcesIn(isHeld ? state : draft.state).size,
-    keptTracks: [...draft.kept],
+    inTheWay: [...draft.kept.values()],
     unrecognizedLines: lines.filter(({ kind }) => kind === null).map(({ raw }) => raw),
     recognizedUnapplied: draft.notes,
     featureFlagDisabled: [],
     musicRequest: requests.musicRequests[0] ?? null,
     ...requests,
     ...film,
+    ...(isCleared && hasPictures && { isNewCut: true }),
+    ...(without('Untertitel') && !requests.captionRequest && { isWithoutCaptions: true }),
     ...(isHeld && { doubtfulLines: doubtful }),
     ...(hasPictures && main?.locked && { lockedMain: main.name }),
   }

@@ -1,10 +1,8 @@
 import { actionWith, type EditorAction } from '@/common/editing'
 import { isMainTrack, type RunPart, type TimelineClip, type TimelineTrack } from '@/common/project'
-import type { Draft } from './draft'
+import type { Draft, Placed } from './draft'
 import { isOver } from './lay'
 import { Unfit } from './unfit'
-
-type Placed = Draft['placed'][number]
 
 /** Edits that take clips away; on the main track the next ones move up. */
 export function removing(placed: readonly Placed[]): EditorAction[] {
@@ -21,6 +19,10 @@ export function removing(placed: readonly Placed[]): EditorAction[] {
 
 const isLocked = ({ clip, track }: Placed) => Boolean(track.locked || clip.locked)
 
+/** What an earlier run laid of one sort goes, where nobody holds it. */
+export const withoutPart = (draft: Draft, part: RunPart): EditorAction[] =>
+  removing(draft.partsOf(part).filter((one) => one.clip.runId !== undefined && !isLocked(one)))
+
 /**
  * Takes away what an earlier run laid for the same purpose, wherever it lies by now. Refuses where clips of the user's
  * are in the way, unless they agreed that these go, and where it is locked: two songs or voices would play at once.
@@ -35,10 +37,11 @@ export function makingRoom(
   // What nobody sees or hears is in nobody's way.
   const isInTheWay = ({ clip, track: { hidden, muted, type } }: Placed) =>
     draft.isUsers(clip) && !hidden && !(muted && type === 'audio') && (!place || isOver(clip, place))
-  const own = draft.mayReplace ? [] : [...same, ...onTrack].filter(isInTheWay)
+  // New captions leave room for the user's own.
+  const own = part === 'caption' ? [] : [...same, ...onTrack].filter(isInTheWay)
   if (own.length > 0) {
     const names = [...new Set(own.map((one) => one.track.name))]
-    for (const name of names) draft.kept.add(name)
+    draft.keep(own)
     throw new Unfit(`auf „${names.join('“ und „')}“ liegen eigene Clips`)
   }
   const old = [...new Map([...same, ...onTrack].map((one) => [one.clip.id, one])).values()].filter(

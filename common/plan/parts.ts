@@ -8,6 +8,17 @@ import {
 } from '@/common/project'
 import { allNamed } from './names'
 
+const SONG_S = 45
+const SPOKEN =
+  /voice|stimme|sprech|interview|aufnahme|memo|podcast|(?<!\p{L})(?:rec|vo|o-?ton|atmo)(?!\p{L})/iu
+
+/** A long sound of the user's by itself is a song, unless its name says something else. */
+const isSong = ({ duration, title = '' }: TimelineClip, medium: MediaItem | undefined) =>
+  medium?.type === 'audio' &&
+  (medium.duration ?? 0) >= SONG_S &&
+  duration >= SONG_S / 4 &&
+  !SPOKEN.test(`${title} ${medium.name}`)
+
 /** What a clip is in a film: what its run has noted, or what can be seen of clips from before there were notes. */
 export function partOf(
   clip: TimelineClip,
@@ -20,9 +31,9 @@ export function partOf(
   if (clip.type === 'audio') {
     if (clip.sfxId || medium?.source === 'sfx' || isSfxTrack(track)) return 'sound'
     if (clip.props?.isSpeech || medium?.source === 'narration') return 'voice'
-    return clip.props?.isDuckable || medium?.source === 'jamendo' || usualTrack(track.name) === 'Music'
-      ? 'music'
-      : null
+    const isMusic =
+      clip.props?.isDuckable || medium?.source === 'jamendo' || usualTrack(track.name) === 'Music'
+    return isMusic || isSong(clip, medium) ? 'music' : null
   }
   if (medium?.sticker || clip.type === 'sticker') return 'sticker'
   if (medium?.outsideClip || !isMainTrack(track)) return 'insert'

@@ -68,14 +68,26 @@ function sourceOf(draft: Draft, name: string, hasTimes: boolean): MediaItem {
   }
 }
 
+const FRAMES = /(?<!\p{L})(?:frames?|bild(?:er)?)\s+\d/iu
+
+/** Whether a line has numbers beside the name of its file: somebody means a piece of it. */
+function hasMoreNumbers({ track, text, atClip }: Place, { name }: MediaItem): boolean {
+  const words = name.replace(/\.\w{2,4}$/, '').match(/[\p{L}\d]+/gu) ?? []
+  const file = new RegExp(String.raw`${words.join(String.raw`[\s\W_]*`)}(?:\.\w{2,4})?`, 'iu')
+  return /\d/.test(`${track} ${text}`.replace(file, atClip?.name ?? ''))
+}
+
 /** A piece of a source. */
-export function clipLine({ names: [title], rest }: PlanLine, draft: Draft): Effect {
+export function clipLine({ names: [title, ...more], rest: said }: PlanLine, draft: Draft): Effect {
+  // "Clip [A] (0:02–0:08): target 1.mp4"
+  const rest = [...more.filter((name) => /\d/.test(name)), said].join(' ')
   const place = placeOf(draft, rest, { isFile: true })
-  if (place.unread || place.isLengthLost || !rest) throw unreadable()
+  if (place.unread || place.isLengthLost || !said || FRAMES.test(rest)) throw unreadable()
   const isTrack = !place.track || place.text !== '' || draft.track(place.track) !== null
   const trackName = pictureTrack(draft, isTrack ? place.track : '', 'Main Track')
   const hasTimes = place.from !== undefined || place.length !== undefined
   const medium = sourceOf(draft, isTrack ? place.text : place.track, hasTimes)
+  if (place.length === undefined && hasMoreNumbers(place, medium)) throw unreadable()
   const from = place.from ?? 0
   const end = medium.duration || Number.POSITIVE_INFINITY
   const wanted = place.length ?? end - from
@@ -144,30 +156,31 @@ export function boxLine({ names: [name], rest }: PlanLine, draft: Draft): Effect
 }
 
 const squashed = (text: string) => looseName(text).replace(/[^\p{L}]/gu, '')
-const MORE_WORDS: Readonly<Record<string, string>> = { dissolve: 'crossfade' }
+/** What people call them beside their names; the first that fits counts. */
+const CALLED: readonly [words: RegExp, id: string][] = [
+  [/black|schwarz|abblende/i, 'dip-black'],
+  [/(?:to|through|nach|durch|dip) (?:white|weiß)/i, 'dip-white'],
+  [/^\W*dissolve/i, 'crossfade'],
+]
+const WORDS = TRANSITION_CATALOGUE.flatMap((entry) =>
+  [entry.id, entry.nameDe].map((word) => ({ entry, word: squashed(word) })),
+).toSorted((a, b) => b.word.length - a.word.length)
 
 /** The transition whose name stands in a text: the longest, as "flash-flicker" also has "flash" in it. */
 function transitionIn(text: string) {
+  const [, called] = CALLED.find(([words]) => words.test(text)) ?? []
   const all = squashed(text)
-  const words = TRANSITION_CATALOGUE.flatMap((entry) =>
-    [entry.id, entry.nameDe, ...Object.keys(MORE_WORDS).filter((word) => MORE_WORDS[word] === entry.id)].map(
-      (word) => ({ entry, word: squashed(word) }),
-    ),
-  )
-  return words.filter(({ word }) => all.startsWith(word)).toSorted((a, b) => b.word.length - a.word.length)[0]
-    ?.entry
+  // "push" alone leaves its direction to us.
+  const found =
+    WORDS.find(({ word }) => all.startsWith(word)) ??
+    WORDS.findLast(({ word }) => all && word.startsWith(all))
+  return called ? TRANSITION_CATALOGUE.find(({ id }) => id === called) : found?.entry
 }
 
 /** From the clip before it. */
 export function transitionLine({ names, rest }: PlanLine, draft: Draft): Effect {
   // "A → B" names both.
-  const { clip, track } = draft.clip(
-    names
-      .at(-1)
-      ?.split(/→|->|=>/)
-      .at(-1)
-      ?.trim(),
-  )
+  const { clip, track } = draft.clip(names.at(-1)?.split('→').at(-1)?.trim())
   const [time] = new RegExp(String.raw`(?<![\p{L}\d-])${TIME}`, 'iu').exec(rest) ?? []
   const entry = transitionIn(time ? rest.replace(time, ' ') : rest)
   if (!entry) throw unreadable()

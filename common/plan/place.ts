@@ -1,7 +1,7 @@
 import { secondsIn, TIME } from './values'
 
 const ABOUT = String.raw`(?:(?:ca\.?|circa|etwa|about|~|\+)\s*)?`
-const UNTIL = String.raw`(?:\s*(?:-|—|to|bis|until)\s*(?<to>${TIME}))`
+const UNTIL = String.raw`(?:\s*(?:-|—|→|to|bis|until|till|through)\s*(?<to>${TIME}))`
 const field = (words: string, more = '') =>
   new RegExp(String.raw`(?<![\p{L}\d])(?:${words})\s*${ABOUT}(?<time>${TIME})${more}`, 'iu')
 
@@ -14,6 +14,30 @@ const CLIP = new RegExp(
   String.raw`(?:(?<![\p{L}\d])(?:at|bei)\s+(?:(?:the|start of|anfang von)\s+)?)?\[\s*(?<clip>[^\]]+?)\s*\](?:\s*\+\s*(?<time>${TIME}))?`,
   'iu',
 )
+const word = String.raw`(?<![\p{L}\d])`
+const SPAN = String.raw`(${TIME})\s*(?:\.{2,3}|…|~|-|—|→|to|bis)\s*(${TIME})`
+/** Other ways to write a piece of a file, as `from … to` and `for`. */
+const PIECES = (
+  [
+    [String.raw`${word}(?:at\s+|@\s*)${SPAN}`, 'from $1 to $2'],
+    [String.raw`[[({<"]\s*${SPAN}\s*[\])}>"]`, ' $1 to $2 '],
+    [String.raw`(${TIME})\s*(?:\.{2,3}|…|~)\s*(${TIME})`, '$1 to $2'],
+    [String.raw`${word}(?:between|zwischen)\s+(${TIME})\s+(?:and|und)\s+(${TIME})`, 'from $1 to $2'],
+    [
+      String.raw`${word}(?:in|start|begin)\s*[:=]?\s*(${TIME})[\s,;|]*(?:out|end|ende|stop)\s*[:=]?\s*(${TIME})`,
+      'from $1 to $2',
+    ],
+    [String.raw`${word}(from|to|for|von|bis|für)\s*[:=]\s*(?=${TIME})`, '$1 '],
+    [String.raw`${word}(?:start|begin)\s*[:=]?\s*(${TIME})`, 'from $1'],
+    [String.raw`${word}(?:length|duration|dur|dauer|länge)\s*[:=]?\s*(${TIME})`, 'for $1'],
+    [
+      String.raw`${word}((?:from|von|ab)\s+${TIME})[\s,;(]+(\d+(?:[.,]\d+)?\s?s(?:ec|ek)?\p{L}*)(?:\s+(?:long|lang))?\)?(?=\s*(?:—|$))`,
+      '$1 for $2',
+    ],
+  ] as const
+).map(([pattern, plain]) => [new RegExp(pattern, 'giu'), plain] as const)
+const withPlainPieces = (text: string) =>
+  PIECES.reduce((all, [pattern, plain]) => all.replace(pattern, plain), text)
 const RANGES = new RegExp(String.raw`${TIME}\s*[-—]\s*${TIME}`, 'giu')
 /** A field whose value nobody can read. */
 const UNREAD = /(?:^|\s)(?:at|from|for|bei|von|ab|für|fuer)\s+(?<value>.*)$/iu
@@ -107,11 +131,12 @@ function fieldsIn(written: string, { fps, isFile }: Pick<Options, 'fps' | 'isFil
 /** Reads "Main Track at 0:12 from 41.5 for 6 s — text". */
 export function placeIn(rest: string, { fps, isFile, isTrack = () => false }: Options = {}): Place {
   const about = { fps, isFile }
-  const line = rest.slice(0, LONGEST)
+  const all = isFile ? withPlainPieces(rest.slice(0, LONGEST)) : rest
+  const line = all.slice(0, LONGEST)
   const named = /^\s*(?:\[([^\]]+)\]|"([^"]+)")\s+(?=(?:at|from|for|bei|von|ab|für)\s)/iu.exec(line)
   const dash = dashIn(line)
   const head = fieldsIn((dash < 0 ? line : line.slice(0, dash)).slice(named?.[0].length ?? 0), about)
-  let text = dash < 0 ? '' : rest.slice(dash + 1).trim()
+  let text = dash < 0 ? '' : all.slice(dash + 1).trim()
   let { found } = head
   if (isFile && Object.keys(found).length === 0) {
     const behind = fieldsIn(text, about)

@@ -63,12 +63,11 @@ test('clips of the user stay until they agree', () => {
     'clear track [Main Track]\nFormat: 9:16\nClip [Neu]: Main Track for 5 s — meer.mp4\nUntertitel: {}'
   const kept = lower(plan)
   expect(kept.film).toContain('Main Track: Eigener 0–4, Neu 4–9')
-  expect(kept.keptTracks).toEqual(['Main Track', 'Untertitel'])
-  expect(kept.captionRequest).toBeNull()
-  expect(kept.recognizedUnapplied).toHaveLength(3)
-  const agreed = lower(plan, { mayReplace: true })
-  expect(agreed.film).toEqual(['Main Track: Neu 0–5', 'Music: M 0–3'])
-  expect(agreed).toMatchObject({ keptTracks: [], captionRequest: {} })
+  expect(kept.inTheWay).toMatchObject([{ name: 'Eigener', track: 'Main Track' }])
+  expect(kept.recognizedUnapplied).toHaveLength(2)
+  const agreed = lower(plan, { mayReplace: ['own'] })
+  expect(agreed.film).toEqual(['Untertitel: U 1–3', 'Main Track: Neu 0–5', 'Music: M 0–3'])
+  expect(agreed).toMatchObject({ inTheWay: [], captionRequest: {} })
   // The text was still there when the shape was asked for.
   expect(agreed.recognizedUnapplied).toEqual(['Format: 9:16 — auf der Timeline liegen eigene Clips'])
 })
@@ -114,14 +113,46 @@ test.each([
   expect({ doubtfulLines, actions }).toEqual({ doubtfulLines: [line], actions: [] })
 })
 
-test.each(['clear track [Main Trak]', 'celar track [Main Track]', 'Delete everything on [Main Track]'])(
-  'nor does an old cut stay in front of the new one after "%s"',
-  (line) => {
-    const plan = `${line}\nClip [Neu]: Main Track for 5 s — meer.mp4`
-    expect(lower(plan)).toMatchObject({ doubtfulLines: [line], actions: [] })
-    expect(lower(plan, { withoutUnread: true }).film).toContain('Main Track: Eigener 0–4, old 4–7, Neu 7–12')
-  },
+test.each([
+  ...['clear track [Main Trak]', 'celar track [Main Track]', 'Delete everything on [Main Track]'],
+  ...['Hauptspur leeren', 'alles löschen', 'clear the timeline', 'Spur [Main Track]: leeren', 'start over'],
+])('nor does an old cut stay in front of the new one after "%s"', (line) => {
+  const plan = `${line}\nClip [Neu]: Main Track for 5 s — meer.mp4`
+  expect(lower(plan)).toMatchObject({ doubtfulLines: [line], actions: [] })
+  expect(lower(plan, { withoutUnread: true }).film).toContain('Main Track: Eigener 0–4, old 4–7, Neu 7–12')
+})
+
+test.each([
+  ...['Clip [A]: talk.mp4 (2, 8)', 'Clip [A]: talk.mp4 Take 3', 'Clip [A]: talk.mp4 frames 50–200'],
+  ...['Clip [A]: talk.mp4\nTake 3', 'Clip [A]: talk.mp4 from two to eight'],
+])('a piece that nobody can read is asked about, never laid whole: %s', (line) =>
+  expect(lower(line, { sources: ['v1', 'v2'] })).toMatchObject({
+    doubtfulLines: [expect.any(String)],
+    actions: [],
+  }),
 )
+
+test('of a draft and the plan behind it, the plan counts', () => {
+  const clips = (from: number) => `Clip [A]: Main Track from ${from} for 3 s — talk.mp4`
+  const text = `clear track [Main Track]\nEntwurf:\n${clips(1)}\n\nEndgültiger Plan:\n${clips(9)}`
+  const { actions } = lower(text)
+  expect(actions.flatMap(({ payload }) => (payload as { clip?: TimelineClip }).clip?.inPoint ?? [])).toEqual([
+    9,
+  ])
+})
+
+test.each([
+  ['fade to black', 'dip-black'],
+  ['Weißblende', 'dip-white'],
+  ['push', 'push-left'],
+  ['hard cut', undefined],
+])('a transition "%s" is %s', (words, id) => {
+  const { actions } = lower(`Übergang [old]: ${words}`)
+  const added = actions.find(({ type }) => type === 'ADD_TRANSITION')?.payload as {
+    transition: { type: string }
+  }
+  expect(added?.transition.type).toBe(id)
+})
 
 test.each(['Do not delete [Main Track]', 'Die neuen Clips liegen auf [Main Track]'])(
   '"%s" is for people',
@@ -133,8 +164,19 @@ test('a list of pieces in no known form does not lay all footage', () =>
     lower('clear track [Main Track]\n| talk.mp4 | 0:02 – 0:08 |\nUntertitel: {}', { sources: ['v2', 'v1'] }),
   ).toMatchObject({ doubtfulLines: ['| talk.mp4 | 0:02 – 0:08 |'], actions: [] }))
 
+test.each(['Musik: keine', 'Musik: ohne Musik', 'Musik: entfernen', 'Musik: stumm'])(
+  '"%s" takes away what a run laid, and looks for no other',
+  (line) => {
+    const { film, musicRequest } = lower(line)
+    expect({ film, musicRequest }).toEqual({
+      film: expect.not.arrayContaining(['Music: M 0–3']),
+      musicRequest: null,
+    })
+  },
+)
+
 test.each([
-  ...['Musik: keine', 'Musik: ohne Musik', 'Insert: keine', 'Sticker: none', 'Sound: —'],
+  ...['Insert: keine', 'Sticker: none', 'Sound: —'],
   ...['Untertitel: nein danke', 'Übergang [old]: keiner'],
 ])('"%s" wishes for nothing', (line) =>
   expect(lower(line)).toMatchObject({

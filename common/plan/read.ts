@@ -1,5 +1,6 @@
 import { cleanedLine } from './clean'
-import { PLAN_KINDS, type PlanKind, planKind } from './kinds'
+import { NAMED_PICTURES, PLAN_KINDS, type PlanKind, planKind } from './kinds'
+import { placeIn } from './place'
 
 export interface PlanLine {
   /** As it was written, without the blanks around it. */
@@ -16,6 +17,8 @@ export interface PlanLine {
 const WORDS = (Object.keys(PLAN_KINDS) as PlanKind[])
   .flatMap((kind) => [kind, ...planKind(kind).words].map((word) => ({ kind, word: word.toLowerCase() })))
   .toSorted((a, b) => b.word.length - a.word.length)
+
+const NAMED = new Set<string>(NAMED_PICTURES.map((word) => word.toLowerCase()))
 
 const CLEAR =
   /(?<!(?:not|n't|never|nicht)\s+)(?:clear (?:the )?tracks?|clear(?: \p{L}{1,6})?(?=\s*[["(])|spur(?:en)? leeren)\s*:?\s*((?:(?:,|and|und)?\s*(?:\[[^\]]+\]|"[^"]+"|\([^)]+\)))+|[\p{L}\d ]+$)/giu
@@ -55,6 +58,7 @@ function kindIn(text: string): Pick<PlanLine, 'kind' | 'names' | 'rest'> | null 
     names.push(unquoted((found[1] ?? found[2] ?? found[3])!))
     rest = rest.slice(found[0].length)
   }
+  if (names.length === 0 && NAMED.has(word)) return null
   const marked = /^\s*[:=]\s*/.exec(rest)
   if (marked) {
     rest = rest.slice(marked[0].length)
@@ -121,8 +125,39 @@ function withWholeRecords(lines: readonly string[]): string[] {
   return whole
 }
 
+/** Puts the times of a clip, or its file, behind it that stand on the lines below. */
+function withWholeClips(lines: readonly string[]): string[] {
+  const whole: string[] = []
+  for (const line of lines) {
+    const before = whole.at(-1) ?? ''
+    const goesOn = (/\d/.test(line) || /[—–:,-]$/.test(before)) && line !== '' && !/^(?:#|```)/.test(line)
+    const clip = goesOn && !kindIn(cleanedLine(line)) ? kindIn(cleanedLine(before)) : null
+    const isOpen =
+      clip?.kind === 'Clip' &&
+      (!clip.rest || placeIn(clip.rest, { isFile: true }).length === undefined || /[—–:-]$/.test(before))
+    if (isOpen) whole[whole.length - 1] = `${before} ${cleanedLine(line)}`
+    else whole.push(line)
+  }
+  return whole
+}
+
+const FINAL = /^[^[]{0,60}(?<!\p{L})(?:final|endgültig|revised|überarbeitet|corrected|korrigiert)/iu
+
+/** Whoever writes a draft and then the plan means the plan; what the draft clears is cleared. */
+function withoutDraft(lines: readonly PlanLine[]): PlanLine[] {
+  const isClip = ({ kind }: PlanLine) => kind === 'Clip'
+  const at = lines.findLastIndex(
+    ({ kind, raw }, index) => kind === null && FINAL.test(raw) && lines.slice(index).some(isClip),
+  )
+  const draft = lines.slice(0, Math.max(0, at))
+  if (!draft.some(isClip)) return [...lines]
+  return [...draft.filter(({ kind }) => kind === 'clear track' || kind === 'Format'), ...lines.slice(at)]
+}
+
 /** The lines of a plan. Empty ones and those behind a # are for people. */
 export const readPlan = (text: string): PlanLine[] =>
-  withWholeRecords(text.split(/\r\n?|\n/).map((line) => line.trim()))
-    .filter((raw) => !raw.startsWith('#') && !/^(?:```\w*)?$/.test(raw))
-    .flatMap(readLine)
+  withoutDraft(
+    withWholeClips(withWholeRecords(text.split(/\r\n?|\n/).map((line) => line.trim())))
+      .filter((raw) => !/^#+$/.test(raw) && !/^(?:```\w*)?$/.test(raw))
+      .flatMap((raw) => (raw.startsWith('#') ? { raw, kind: null, names: [], rest: '' } : readLine(raw))),
+  ).filter(({ raw }) => !raw.startsWith('#'))

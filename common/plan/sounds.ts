@@ -197,7 +197,7 @@ export function soundTypeLine({ names: [name], rest }: PlanLine, draft: Draft): 
   const props = { isSpeech: soundType === 'dialogue', isDuckable: soundType === 'music' }
   return {
     actions: [
-      actionWith('SET_ESSENTIAL_SOUND_TYPE', { clipId, soundType, effects: [] }),
+      actionWith('SET_ESSENTIAL_SOUND_TYPE', { clipId, soundType }),
       actionWith('UPDATE_CLIP_PROPS', { clipId, props }),
     ],
   }

@@ -54,6 +54,13 @@ export interface PlanRequests {
   deliveryFile: string | null
 }
 
+/** A clip of the user's, as a question names it. */
+export interface OwnClip {
+  id: string
+  name: string
+  track: string
+}
+
 /** What a plan becomes. */
 export interface PlanLowering extends PlanRequests {
   /** At least one line is of a known kind. */
@@ -61,8 +68,8 @@ export interface PlanLowering extends PlanRequests {
   actions: EditorAction[]
   /** How many different source videos the film then has. */
   imports: number
-  /** Names of tracks where clips of the user's are in the way. */
-  keptTracks: string[]
+  /** Clips of the user's that are in the way. */
+  inTheWay: OwnClip[]
   unrecognizedLines: string[]
   /** Lines that had no effect or less than they ask for, with the reason. */
   recognizedUnapplied: string[]
@@ -73,7 +80,11 @@ export interface PlanLowering extends PlanRequests {
   filmNotes?: string[]
   /** The name of the main track, when it is locked and the plan has pictures for it. */
   lockedMain?: string
-  /** Names of tracks where clips of the user's go on behind the film's last picture. */
-  longerTracks?: string[]
+  /** Clips of the user's that go on behind the film's last picture. */
+  longer?: OwnClip[]
+  /** The film gets another cut. */
+  isNewCut?: true
+  /** The plan wants no captions, also where an earlier one did. */
+  isWithoutCaptions?: true
   musicRequest: PlanMusic | null
 }

@@ -25,7 +25,8 @@ export function unboxed(draft: Draft, before: EditorState): Effect {
   const old = new Map(before.tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip])))
   const isLeft = (clip: TimelineClip) => {
     const was = old.get(clip.id)
-    if (was) return clip.runId !== undefined && sharesFrame(before, was)
+    // A run has put it there, whatever the user has changed since.
+    if (was) return clip.planName !== undefined && sharesFrame(before, was)
     return draft.emptyBoxes.some((empty) => arePartners(boxOf(clip)!, empty))
   }
   const alone = draft.placed.filter(

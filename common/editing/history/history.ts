@@ -97,7 +97,7 @@ export function createEditorHistory(
   /** What follows from a finished step. */
   function settle({ before, by = 'user', log }: OpenStep) {
     state = withSameTracks(state, settled(before, state))
-    if (by !== 'run') state = withoutRunMarks(before, state)
+    if (by !== 'run') state = withoutRunMarks(before, state, log)
     // The same for what was done in compositions that aren't open.
     for (const { id, tracks } of state.compositions) {
       if (id === state.activeCompositionId || before.activeCompositionId !== state.activeCompositionId)
@@ -107,7 +107,7 @@ export function createEditorHistory(
       const then = asOpen(before, id)
       state = inComposition(state, id, (open) => {
         const done = settled(then, open)
-        return by === 'run' ? done : withoutRunMarks(then, done)
+        return by === 'run' ? done : withoutRunMarks(then, done, log)
       })
     }
     state = withWholeScenes(before, state, log, reduce)

@@ -117,9 +117,6 @@ test('a second wave replaces its own captions, and the ones of the user stay', (
   expect(second.clips.map(({ id }) => id)).toContain(own!.id)
   expect(second.clips.map(({ id }) => id)).not.toContain(other!.id)
   expect(second).toMatchObject({ cues: 1, keptOut: 1 })
-  const agreed = caption(byHand, say('eins zwei drei vier'), {}, { mayReplace: true })
-  expect(agreed.clips.map(({ id }) => id)).not.toContain(own!.id)
-  expect(agreed.clips).toHaveLength(2)
 })
 
 test('captions go to the track for them, however it is written', () => {

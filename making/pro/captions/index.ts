@@ -18,8 +18,6 @@ interface Wish {
   /** Media of narrations: their sounds are speech too. */
   voiceMediaIds?: readonly string[] | null
   runId: string
-  /** The user agreed that captions of their own go. */
-  mayReplace?: boolean
 }
 
 interface Captions {
@@ -38,13 +36,7 @@ function leftAligned(request: CaptionRequest, state: EditorState) {
 }
 
 /** Turns what is said in a film into captions, in place of those that the same run has made before. */
-export function captionActions({
-  state,
-  wordsByMedia,
-  request = {},
-  voiceMediaIds,
-  ...owner
-}: Wish): Captions {
+export function captionActions({ state, wordsByMedia, request = {}, voiceMediaIds, runId }: Wish): Captions {
   const { words, cues } = cuesOf({ state, wordsByMedia, request, voiceMediaIds })
   if (cues.length === 0) return { actions: [], cues: 0, keptOut: 0 }
   const style = {
@@ -53,9 +45,9 @@ export function captionActions({
     colours: speakerColors(words, request.speaker_colors),
     edges: speakerEdges(words, request.speaker_colors, request.speaker_edges),
     groupId: newCaptionBatchId(),
-    runId: owner.runId,
+    runId,
   }
-  const { old, kept } = captionsOf(state, owner)
+  const { old, kept } = captionsOf(state, runId)
   const made = cues.map((cue, index) => captionClip(cue, index, state, style))
   const clips = made.filter((clip) => !kept.some((own) => overlap(clip, own)))
   const keptOut = made.length - clips.length

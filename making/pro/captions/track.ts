@@ -4,16 +4,10 @@ import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from
 
 const isCaptionTrack = ({ type, name }: TimelineTrack) => type === 'text' && /untertitel/i.test(name)
 
-interface Owner {
-  runId: string
-  /** The user agreed that their own captions go. */
-  mayReplace?: boolean
-}
-
 /** Captions that are seen and stay, and those that new ones replace: what the same run has made before. */
-export function captionsOf({ tracks }: Pick<EditorState, 'tracks'>, { runId, mayReplace }: Owner) {
+export function captionsOf({ tracks }: Pick<EditorState, 'tracks'>, runId: string) {
   const isOld = (track: TimelineTrack, clip: TimelineClip) =>
-    !track.locked && !clip.locked && (clip.runId === runId || Boolean(mayReplace))
+    !track.locked && !clip.locked && clip.runId === runId
   const there = tracks
     .filter((track) => isCaptionTrack(track) && !track.hidden)
     .flatMap((track) => track.clips.map((clip) => ({ clip, isOld: isOld(track, clip) })))

@@ -1,3 +1,4 @@
+import type { OwnClip } from '@/common/plan'
 import type { EditorState } from '@/common/project'
 import { type Lowered, lowered, type Prepared } from './build'
 import type { RunPlanInput } from './types'
@@ -28,44 +29,62 @@ const unread = (lines: readonly string[]) =>
 /** What the user has agreed to. */
 export type Agreed = Pick<Prepared, 'mayReplace' | 'mayShorten' | 'withoutUnread'>
 
-/**
- * Looks at what a plan would make of the film, and asks where it can't be read, where clips of the user's are in the way,
- * and where these would go on over black. Nothing is written yet.
- */
-export async function agreedCut(
+export type Agree = (
   state: EditorState,
   plan: Omit<Prepared, keyof Agreed>,
-  input: Pick<RunPlanInput, 'askUnread' | 'askReplace' | 'askShorten'>,
-): Promise<{ cut: Lowered; agreed: Agreed }> {
-  let agreed: Agreed = { mayReplace: false, mayShorten: false, withoutUnread: false }
-  const look = (more: Partial<Agreed> = {}) => {
-    agreed = { ...agreed, ...more }
-    return lowered(state, { ...plan, ...agreed })
+) => Promise<{ cut: Lowered; agreed: Agreed }>
+
+/**
+ * Looks at what a plan would make of the film, and asks where it can't be read, where clips of the user's are in the way,
+ * and where these would go on over black. A yes counts for the clips that it was asked for; whoever looks again, at the film
+ * as it is by then, is asked about others alone. Nothing is written yet.
+ */
+export function agreeing(input: Pick<RunPlanInput, 'askUnread' | 'askReplace' | 'askShorten'>): Agree {
+  let agreed: Agreed = { mayReplace: [], mayShorten: [], withoutUnread: false }
+  const asked = new Set<string>()
+  /** Those that nobody was asked about. */
+  const fresh = (question: string, clips: readonly OwnClip[] = []) =>
+    clips.filter(({ id }) => {
+      const isFresh = !asked.has(question + id)
+      asked.add(question + id)
+      return isFresh
+    })
+  const idsOf = (clips: readonly OwnClip[]) => clips.map(({ id }) => id)
+
+  return async (state, plan) => {
+    const look = (more: Partial<Agreed> = {}) => {
+      agreed = { ...agreed, ...more }
+      return lowered(state, { ...plan, ...agreed })
+    }
+    let cut = look()
+    const { doubtfulLines } = cut.lowering
+    if (doubtfulLines) {
+      const answer = await input.askUnread?.(doubtfulLines)
+      if (answer === 'again') throw new PlanFault(unread(doubtfulLines), doubtfulLines)
+      // It is paid for: whoever comes back to it may still have it cut.
+      if (answer !== 'without')
+        throw new PlanWaits(`${unread(doubtfulLines)} „weiter“ fragt noch einmal danach.`)
+      cut = look({ withoutUnread: true })
+    }
+    const { lockedMain } = cut.lowering
+    if (lockedMain)
+      throw new PlanWaits(
+        `„${lockedMain}“ ist gesperrt. Entsperr die Spur und schreib „weiter“: der Schnitt ist schon geplant.`,
+      )
+    if (cut.lowering.imports === 0 && plan.sources.length > 0) throw new PlanFault(NO_FOOTAGE)
+    const { narration } = plan
+    for (;;) {
+      const clips = fresh('replace', cut.lowering.inTheWay)
+      if (clips.length === 0) break
+      const isSpoken = cut.state.tracks.some((track) =>
+        track.clips.some(({ mediaId }) => mediaId === narration?.id),
+      )
+      if (await input.askReplace?.(clips, { isSilent: narration !== null && !isSpoken }))
+        cut = look({ mayReplace: [...agreed.mayReplace, ...idsOf(clips)] })
+    }
+    const longer = fresh('shorten', cut.lowering.longer)
+    if (longer.length > 0 && (await input.askShorten?.(longer)))
+      cut = look({ mayShorten: [...agreed.mayShorten, ...idsOf(longer)] })
+    return { cut, agreed }
   }
-  let cut = look()
-  const { doubtfulLines } = cut.lowering
-  if (doubtfulLines) {
-    const answer = await input.askUnread?.(doubtfulLines)
-    if (answer === 'again') throw new PlanFault(unread(doubtfulLines), doubtfulLines)
-    // It is paid for: whoever comes back to it may still have it cut.
-    if (answer !== 'without')
-      throw new PlanWaits(`${unread(doubtfulLines)} „weiter“ fragt noch einmal danach.`)
-    cut = look({ withoutUnread: true })
-  }
-  const { lockedMain } = cut.lowering
-  if (lockedMain)
-    throw new PlanWaits(
-      `„${lockedMain}“ ist gesperrt. Entsperr die Spur und schreib „weiter“: der Schnitt ist schon geplant.`,
-    )
-  if (cut.lowering.imports === 0 && plan.sources.length > 0) throw new PlanFault(NO_FOOTAGE)
-  const { keptTracks } = cut.lowering
-  const { narration } = plan
-  const isSpoken = cut.state.tracks.some(({ clips }) =>
-    clips.some(({ mediaId }) => mediaId === narration?.id),
-  )
-  const about = { isSilent: narration !== null && !isSpoken }
-  if (keptTracks.length > 0 && (await input.askReplace?.(keptTracks, about))) cut = look({ mayReplace: true })
-  const { longerTracks } = cut.lowering
-  if (longerTracks && (await input.askShorten?.(longerTracks))) cut = look({ mayShorten: true })
-  return { cut, agreed }
 }

@@ -1,5 +1,5 @@
 import type { EditorAction } from '@/common/editing'
-import { lookAtFilm, lowerPlan, type PlanLowering } from '@/common/plan'
+import { faultsOf, lookAtFilm, lowerPlan, type PlanLowering } from '@/common/plan'
 import { type EditorState, isMainTrack, type MediaItem, type TimelineClip } from '@/common/project'
 import type { DrawnGraphics } from './assets'
 import { earlierEnding } from './ending'
@@ -14,10 +14,9 @@ export interface Prepared {
   media: readonly EditorAction[]
   sources: readonly MediaItem[]
   narration: MediaItem | null
-  /** Clips of the user's may go. */
-  mayReplace: boolean
-  /** They may end with the film. */
-  mayShorten: boolean
+  /** Ids of the user's clips that may go, and of those that may end with the film. */
+  mayReplace: readonly string[]
+  mayShorten: readonly string[]
   /** Lines that can't be read are left out. */
   withoutUnread: boolean
 }
@@ -42,7 +41,7 @@ export function lowered(state: EditorState, { text, media, sources, narration, .
 }
 
 const hasEnding = ({ tracks }: EditorState) =>
-  tracks.some(({ clips }) => clips.some(({ isEnding }) => isEnding))
+  tracks.some((track) => isMainTrack(track) && track.clips.some(({ isEnding }) => isEnding))
 
 /** Clips that are added to a film come before its ending. */
 function endingAgain(before: EditorState, now: EditorState) {
@@ -82,10 +81,10 @@ export function buildFilm(before: EditorState, prepared: Prepared, { sounds, gra
   const isOfRun = ({ id, runId }: TimelineClip) => runId !== undefined || !old.has(id)
   const look = lookAtFilm(state, { isOfRun, mayShorten: prepared.mayShorten })
   add(look.actions)
-  filmNotes.push(...look.notes)
+  filmNotes.push(...look.notes, ...faultsOf(state))
   if (look.longer.length > 0)
     filmNotes.push(
-      `hinter dem letzten Bild gehen eigene Clips auf „${look.longer.join('“ und „')}“ weiter, dort ist es schwarz`,
+      `hinter dem letzten Bild gehen eigene Clips auf „${[...new Set(look.longer.map(({ track }) => track))].join('“ und „')}“ weiter, dort ist es schwarz`,
     )
   return {
     actions: [...listing, ...actions],

@@ -42,7 +42,7 @@ export function withChosenMusic(
     readPlan(text).some((line) => line.kind === 'Musik' && !isNothing({ ...line, kind: line.kind }))
   )
     return text
-  const cut = lowered(film, { ...plan, mayReplace: false, mayShorten: false, withoutUnread: true }).state
+  const cut = lowered(film, { ...plan, mayReplace: [], mayShorten: [], withoutUnread: true }).state
   const isThere = cut.tracks.some((track) =>
     musicIn(cut, track).some((clip) => [undefined, runId].includes(clip.runId)),
   )

@@ -1,8 +1,8 @@
 import { messageOf } from '@/common/basics'
-import { type PlanLowering, readPlan } from '@/common/plan'
+import { type PlanLine, type PlanLowering, readPlan } from '@/common/plan'
 import type { EditorState } from '@/common/project'
 import { inWords } from '@/common/reasons'
-import { agreedCut } from './agree'
+import { agreeing } from './agree'
 import type { DrawnGraphics } from './assets'
 import { buildFilm, type Lowered, lowered, type Prepared } from './build'
 import { withChosenMusic } from './chosenMusic'
@@ -50,10 +50,14 @@ async function drawn(
 const hasPictures = ({ tracks }: EditorState) =>
   tracks.some(({ type, clips }) => type === 'video' && clips.length > 0)
 
+/** "Szenenbild [Mond]: …", too: whatever nobody can read there names something. */
+const wishesPicture = ({ kind, raw }: PlanLine) =>
+  kind === 'Insert' || (kind === null && /\[[^\]]+\]\s*:/.test(raw))
+
 /** A film of a voice alone is only made where nobody wished for pictures. */
 function checkPictures(plan: string, { state, lowering }: Lowered) {
   const isDrawn = lowering.grafikRequests.length > 0
-  if (isDrawn || hasPictures(state) || !readPlan(plan).some(({ kind }) => kind === 'Insert')) return
+  if (isDrawn || hasPictures(state) || !readPlan(plan).some(wishesPicture)) return
   throw new Error(
     'Für diesen Schnitt wurde kein einziges Bild gefunden. Das Projekt bleibt, wie es war; „weiter“ sucht noch einmal.',
   )
@@ -76,7 +80,8 @@ export async function layCut(
   const asWritten = { ...parts, text: written, media: material.actions }
   const text = withChosenMusic(started, asWritten, { word: input.craft?.musicWord, runId })
   const plan = { ...asWritten, text }
-  const { cut, agreed } = await agreedCut(started, plan, input)
+  const agree = agreeing(input)
+  const { cut } = await agree(started, plan)
   try {
     const cuts = marked(cut.lowering.actions, runId, reduced(started, cut.listing))
     await input.onCuts?.(reduced(reduced(started, cut.listing), cuts), { projectPath })
@@ -97,8 +102,8 @@ export async function layCut(
   })
   report.push(...inserts.report)
   const media = [...material.actions, ...inserts.actions]
-  const prepared: Prepared = { ...parts, ...agreed, text: inserts.text, media }
-  const whole = lowered(started, prepared)
+  const found = { ...parts, text: inserts.text, media }
+  const { cut: whole } = await agree(await project.state(), found)
   checkPictures(inserts.text, whole)
   const place = { projectPath, state: whole.state }
   const sounds = await findSounds(whole.lowering, input, place)
@@ -113,11 +118,13 @@ export async function layCut(
     },
     count,
     unapplied: [...withReasons(lowering.recognizedUnapplied, inserts.missed), ...sounds.failed, ...failed],
-    mayReplace: agreed.mayReplace,
   })
   signal?.throwIfAborted()
   onStatus?.('Schnitte werden angewendet…')
+  // While sounds and pictures were looked for, the user may have laid something in their way.
   const now = await project.state()
+  const { agreed } = await agree(now, found)
+  const prepared: Prepared = { ...found, ...agreed }
   const before = { clipIds: clipIdsOf(now), mixer: mixerOf(now) }
   await input.onLaying?.({ ...cutOf(whole.lowering), ...before, runId, projectId, projectPath })
   // The user may have worked on meanwhile: the plan is laid out anew on the film as it is now.

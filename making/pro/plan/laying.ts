@@ -7,7 +7,6 @@ export interface Cut {
   count: number
   /** Lines of the plan without effect. */
   unapplied: string[]
-  mayReplace: boolean
 }
 
 /** Noted just before a cut goes onto the timeline, so that a run that is stopped there goes on behind it. */

@@ -4,6 +4,28 @@ import { lowered } from './build'
 import { importMaterial, sourcesOf } from './material'
 import { filmOf, shown } from './testing'
 
+test('a video that was saved anew under its name is imported anew', async () => {
+  const film = filmOf()
+  const media = film.media.map((item) => ({
+    ...item,
+    originalPath: `/videos/${item.name}`,
+    assetUUID: item.id,
+  }))
+  const [imported, uuids] = [vi.fn(async () => ({ success: false, error: 'voll' })), ['v1']]
+  vi.stubGlobal('desktopApi', {
+    assetAPI: { ofFile: async () => ({ success: true, uuids }), import: imported },
+  })
+  const sources = sourcesOf({
+    sourceFiles: [{ path: '/videos/target 1.mp4' }],
+    uploadNames: ['target 1.mp4'],
+  } as never)
+  const bring = () => importMaterial(sources, {}, { projectPath: '/p', state: { ...film, media } })
+  expect((await bring()).sources).toMatchObject([{ id: 'v1' }])
+  uuids.pop()
+  await expect(bring()).rejects.toThrow('voll')
+  expect(imported).toHaveBeenCalledOnce()
+})
+
 test('a video whose card was removed is cut again, and listed again', async () => {
   vi.stubGlobal('desktopApi', {})
   const film = filmOf()
@@ -15,8 +37,8 @@ test('a video whose card was removed is cut again, and listed again', async () =
     media: material.actions,
     sources: material.sources,
     narration: null,
-    mayReplace: false,
-    mayShorten: false,
+    mayReplace: [],
+    mayShorten: [],
     withoutUnread: false,
   })
   expect(shown(state)).toEqual(['Main Track: Anfang 0–6'])

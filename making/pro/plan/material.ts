@@ -35,6 +35,13 @@ const knownMedium = ({ media }: Pick<EditorState, 'media'>, type: MediaKind, nam
     (item) => item.type === type && item.name === name && (item.duration ?? 0) > 0 && isOfFile(item, file),
   )
 
+/** A file that was saved anew under its name is another one: the project has a copy of the old one. */
+async function isUnchanged({ id, assetUUID = id, path }: MediaItem, file: string, projectPath: string) {
+  if (path === file) return true
+  const answer = await desktop().assetAPI.ofFile(projectPath, file)
+  return !answer.success || answer.uuids.includes(assetUUID)
+}
+
 /** Copies a file into the project; `check` may still refuse it. */
 async function imported(
   projectPath: string,
@@ -70,13 +77,16 @@ async function imported(
 
 const seconds = (value: number) => withComma(value, 1)
 
-function lengthCheck(planned: number | undefined) {
+/** What a browser has recorded says nothing of its length, and each program counts it for itself. */
+const sameLength = (name: string) => (/\.(?:webm|mkv)$/i.test(name) ? 0.25 : FRAME_S)
+
+function lengthCheck(planned: number | undefined, name: string) {
   return ({ duration }: AssetRecord) => {
     if (!duration)
       throw new Error(
         'Die Länge des Videos konnte nicht ermittelt werden — ohne sie lassen sich die Schnittzeiten des Plans nicht auf die Timeline legen.',
       )
-    if (planned && Number.isFinite(planned) && planned > 0 && Math.abs(planned - duration) > FRAME_S)
+    if (planned && Number.isFinite(planned) && planned > 0 && Math.abs(planned - duration) > sameLength(name))
       throw new PlanFault(
         `Der Schnittplan wurde für ein ${seconds(planned)} s langes Video berechnet, das Projekt wird aber auf einem ${seconds(duration)} s langen angelegt. Die Schnittzeiten würden an den falschen Stellen landen. (Meist: das hochgeladene Video wurde vor der Analyse gekürzt.)`,
       )
@@ -103,8 +113,8 @@ async function importSource({ file, name, url }: Source, planned: number | undef
   const onDisk = await resolveSourcePath(file)
   try {
     const known = knownMedium(to.state, 'video', name, onDisk.path)
-    if (known) return { item: known, isNew: false }
-    const check = lengthCheck(planned)
+    if (known && (await isUnchanged(known, onDisk.path, to.projectPath))) return { item: known, isNew: false }
+    const check = lengthCheck(planned, name)
     const item = await imported(to.projectPath, onDisk.path, 'Import ins Projekt fehlgeschlagen', check)
     const isKept = Boolean(file.path)
     const more = { ...(isKept && { originalPath: onDisk.path }), ...(url && { sourceUrl: url }) }
@@ -117,7 +127,7 @@ async function importSource({ file, name, url }: Source, planned: number | undef
 async function importNarration({ wav }: Narration, to: Surroundings) {
   const name = wav!.name || 'Sprecher.wav'
   const known = knownMedium(to.state, 'audio', name, wav!.path)
-  if (known) return { item: known, isNew: false }
+  if (known && (await isUnchanged(known, wav!.path, to.projectPath))) return { item: known, isNew: false }
   to.onStatus?.('Sprecher-Datei wird ins Projekt importiert…')
   const failure = 'Die Sprecher-Datei konnte nicht ins Projekt importiert werden'
   const item = await imported(to.projectPath, wav!.path, failure)

@@ -1,5 +1,5 @@
 import { messageOf } from '@/common/basics'
-import { readPlan } from '@/common/plan'
+import { lookAtFilm, readPlan } from '@/common/plan'
 import { type Finished, finishingPasses, writeThumbnail } from '@/making/pro/finish'
 import { initKeyStatus } from '@/making/world/proxy'
 import { PlanFault } from './agree'
@@ -53,8 +53,15 @@ async function build(input: RunPlanInput): Promise<RunPlanResult> {
   const material = await importMaterial(given, input, around)
   const { sources, narration } = material
   const cut = laid ?? (await layCut(input, written, project, material, report))
+  // Somebody may have deleted clips of the cut since.
+  if (laid)
+    await project.change((state) => {
+      const look = lookAtFilm(state, { isOfRun: ({ runId }) => runId !== undefined })
+      report.push(...look.notes.map((note) => `Film: ${note}`))
+      return look.actions
+    })
   input.onCutMade?.()
-  const { lowering, count, mayReplace } = cut
+  const { lowering, count } = cut
   const unapplied = [...cut.unapplied]
   const spoken = await spokenWords(input, lowering, sources.length)
   const work: PassWork = {
@@ -64,7 +71,6 @@ async function build(input: RunPlanInput): Promise<RunPlanResult> {
     sources,
     narration,
     spoken,
-    mayReplace,
     report,
     unapplied,
     captionRequest: null,

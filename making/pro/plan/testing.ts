@@ -1,6 +1,7 @@
 import { hundredths as rounded, tenths } from '@/common/basics'
 import { type EditorAction, withoutRunMarks } from '@/common/editing'
 import { project, track } from '@/common/editing/testing'
+import type { OwnClip } from '@/common/plan'
 import {
   clipEnd,
   computeTracksDuration,
@@ -11,7 +12,7 @@ import {
 } from '@/common/project'
 import { getSfxById, sfxMediaItem } from '@/common/sfx'
 import { findMusic, type MusicDeps } from '@/making/music'
-import { agreedCut } from './agree'
+import { agreeing } from './agree'
 import { buildFilm, lowered, type Prepared } from './build'
 import { captions } from './passes/captions'
 import { ending } from './passes/ending'
@@ -99,20 +100,22 @@ export async function carriedOut(before: EditorState, wave: Wave) {
   const parts = { text: [plan].flat().join('\n'), media: [], sources: of(sources), narration }
   const asked: string[] = []
   const told: string[] = []
-  const { agreed } = await agreedCut(before, parts, {
+  const names = (clips: readonly OwnClip[]) => [...new Set(clips.map(({ track }) => track))].join()
+  const agree = agreeing({
     async askUnread(lines) {
       asked.push(`unread ${lines.length}`)
       return wave.unread ?? 'stop'
     },
-    async askReplace(tracks) {
-      asked.push(`replace ${tracks.join()}`)
+    async askReplace(clips) {
+      asked.push(`replace ${names(clips)}`)
       return wave.replace ?? false
     },
-    async askShorten(tracks) {
-      asked.push(`shorten ${tracks.join()}`)
+    async askShorten(clips) {
+      asked.push(`shorten ${names(clips)}`)
       return wave.shorten ?? false
     },
   })
+  const { agreed } = await agree(before, parts)
   const prepared: Prepared = { ...parts, ...agreed }
   const { musicRequest, sfxRequests } = lowered(before, prepared).lowering
   const found =
@@ -139,7 +142,6 @@ export async function carriedOut(before: EditorState, wave: Wave) {
     lowering,
     sources: used,
     narration,
-    mayReplace: agreed.mayReplace,
     report: told,
     unapplied: told,
     captionRequest: null,
@@ -151,7 +153,7 @@ export async function carriedOut(before: EditorState, wave: Wave) {
 
 /** An edit by the user's hand. */
 export const byHand = (state: EditorState, ...actions: EditorAction[]) =>
-  withoutRunMarks(state, reduced(state, actions))
+  withoutRunMarks(state, reduced(state, actions), actions)
 
 /** What lies on each track: "Main Track: A 0–6, B 6–12". */
 export const shown = ({ tracks }: EditorState): string[] =>

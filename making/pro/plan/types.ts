@@ -1,4 +1,5 @@
 import type { EditorAction } from '@/common/editing'
+import type { OwnClip } from '@/common/plan'
 import type { EditorState } from '@/common/project'
 import type { SpokenWord } from '@/making/pro/captions'
 import type { SharpEntry } from '@/making/pro/finish/sharp'
@@ -55,13 +56,10 @@ export interface RunPlanInput {
   assets?: PlanAssets
   /** Asks how to go on when lines of clips, pictures or the voice can't be read; without it, the plan fails. */
   askUnread?: (lines: readonly string[]) => Promise<'again' | 'without' | 'stop'>
-  /**
-   * Asks whether clips of the user's on these tracks may go; without it they stay. `isSilent`: the film's own voice has no
-   * place then.
-   */
-  askReplace?: (tracks: readonly string[], about: { isSilent: boolean }) => Promise<boolean>
-  /** Asks whether clips of the user's on these tracks may end with the film; without it they go on over black. */
-  askShorten?: (tracks: readonly string[]) => Promise<boolean>
+  /** Asks whether clips of the user's may go; without it they stay. `isSilent`: the film's own voice has no place then. */
+  askReplace?: (clips: readonly OwnClip[], about: { isSilent: boolean }) => Promise<boolean>
+  /** Asks whether clips of the user's may end with the film; without it they go on over black. */
+  askShorten?: (clips: readonly OwnClip[]) => Promise<boolean>
   onStatus?: (text: string) => void
   onProject?: (project: ProjectPlace & { existing?: true }) => void
   /** Hears of the cuts before anything else is looked for, so that their sharp pieces can be loaded meanwhile. */

@@ -53,7 +53,7 @@ export function applyActionsToProjectOnDisk({
     if (!wanted) return state
     const edited = wanted.reduce((next, action) => syncedReducer(next, ofRun(action, options)), state)
     const reduced = textAbovePlates(withWholeScenes(state, edited, wanted))
-    const changed = options.by === 'run' ? reduced : withoutRunMarks(state, reduced)
+    const changed = options.by === 'run' ? reduced : withoutRunMarks(state, reduced, wanted)
     const saved = await api.timelineAPI.save(projectPath, timelineStateOf(changed), true)
     if (!saved.success)
       throw new Error(`Die Timeline konnte nicht gespeichert werden: ${saved.error || 'unbekannter Fehler'}`)

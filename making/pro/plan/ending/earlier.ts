@@ -3,9 +3,12 @@ import { SPARKS_SHARE, TEXT_SHARE } from './layers'
 
 /** The wish that a run's ending was built from, for one that has to make room and comes back behind new clips. */
 export function earlierEnding(state: EditorState): Record<string, unknown> | null {
-  const clips = state.tracks.flatMap((track) => track.clips.filter(({ isEnding }) => isEnding))
+  // What the user has changed of it stays as it is, and goes with the new one.
+  const clips = state.tracks.flatMap((track) =>
+    track.clips.filter(({ isEnding, runId }) => isEnding && runId !== undefined),
+  )
   const held = clips.find(({ type }) => type === 'video' || type === 'image')
-  if (!held || clips.some(({ runId }) => runId === undefined)) return null
+  if (!held) return null
   const { width, height } = canvasOf(state)
   const numberOf = (clip: TimelineClip, name: string) => Number(clip.props?.[name] ?? 0)
   const centre = (clip: TimelineClip) => ({

@@ -107,6 +107,16 @@ test.each([
 )
 
 test('an ending that the user has changed stays', () => {
-  const state = film(last(2, 3), track('x', [clip('theirs', 7, 1, { isEnding: true })]))
-  expect(endingActions(state, { holdS: 2 })).toMatchObject({ actions: [], report: [/Hand/] })
+  const state = film(last(2, 3))
+  const main = state.tracks.at(-1)!
+  const theirs = clip('theirs', 7, 1, { isEnding: true })
+  const changed = { ...state, tracks: [{ ...main, clips: [...main.clips, theirs] }] }
+  expect(endingActions(changed, { holdS: 2 })).toMatchObject({ actions: [], report: [/Hand/] })
+})
+
+test('a closing text of their own goes with the new ending, in place of the first wording', () => {
+  const theirs = clip('theirs', 2, 1, { type: 'text', isEnding: true, title: 'Tschüss' })
+  const state = film(last(2, 3), track('x', [theirs], { name: 'Ende-Text', type: 'text' }))
+  const after = run(state, ...endingActions(state, WISH).actions)
+  expect(clipsOf(after).filter(({ type }) => type === 'text')).toMatchObject([{ id: 'theirs', start: 7 }])
 })

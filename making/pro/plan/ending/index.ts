@@ -1,7 +1,13 @@
 import { thousandths, withComma } from '@/common/basics'
 import { actionWith, changedAlone, type EditorAction, isHeld } from '@/common/editing'
 import { lookAtFilm, partOf, sharesFrame, wholeFrame } from '@/common/plan'
-import { clipEnd, type EditorState, type TimelineClip, type TimelineTrack } from '@/common/project'
+import {
+  clipEnd,
+  type EditorState,
+  isMainTrack,
+  type TimelineClip,
+  type TimelineTrack,
+} from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { heldClip, lastMainClip } from './held'
 import { type EndingPlace, isEndingTrack, sparksLayer, stickerLayer, textLayer } from './layers'
@@ -45,7 +51,9 @@ function longerMusic({ tracks, media }: EditorState, end: number, holdS: number)
 
 /** Edits that take an ending away with all that was made for it: its tracks, and what music played it out. */
 function withoutEnding(state: EditorState): EditorAction[] {
-  const endings = state.tracks.flatMap(({ clips }) => clips.filter(({ isEnding }) => isEnding))
+  const endings = state.tracks.flatMap(({ clips }) =>
+    clips.filter(({ isEnding, runId }) => isEnding && runId !== undefined),
+  )
   const isLeft = ({ id, clips }: TimelineTrack) =>
     isEndingTrack(id) && clips.every(({ isEnding }) => isEnding)
   const removing: EditorAction[] = [
@@ -78,9 +86,12 @@ export function endingActions(before: EditorState, request: Readonly<Record<stri
     endsAt: null,
   })
   const endings = before.tracks.flatMap((track) =>
-    track.clips.filter(({ isEnding }) => isEnding).map((clip) => ({ clip, isLocked: isHeld(track, clip) })),
+    track.clips
+      .filter(({ isEnding }) => isEnding)
+      .map((clip) => ({ clip, isMain: isMainTrack(track), isLocked: isHeld(track, clip) })),
   )
-  if (endings.some(({ clip }) => clip.runId === undefined)) return stays('es wurde von Hand geändert')
+  const own = endings.filter(({ clip }) => clip.runId === undefined)
+  if (own.some(({ isMain }) => isMain)) return stays('es wurde von Hand geändert')
   if (lastMainClip(before)!.track.locked || endings.some(({ isLocked }) => isLocked))
     return stays('es ist gesperrt')
   const removing = withoutEnding(before)
@@ -99,10 +110,11 @@ export function endingActions(before: EditorState, request: Readonly<Record<stri
     ? { ...last.clip, props: { ...last.clip.props, ...wholeFrame(state, medium) } }
     : last.clip
   const held = heldClip(clip, medium?.duration, { id: `ending_${mark}`, ...place })
+  const isOwn = (type: TimelineClip['type']) => own.some(({ clip }) => clip.type === type)
   const layers = [
-    sticker && stickerLayer(state, sticker, place),
-    text && textLayer(state, text, place),
-    sparks && sparksLayer(state, sparks, place, wish),
+    sticker && !isOwn('sticker') ? stickerLayer(state, sticker, place) : null,
+    text && !isOwn('text') ? textLayer(state, text, place) : null,
+    sparks && !isOwn('effect') ? sparksLayer(state, sparks, place, wish) : null,
   ].filter((layer) => layer !== null)
   const music = longerMusic(state, start, holdS)
   const flashes = loop ? `, Schleife „Stroboskop“ ${strobePerS}×/s` : ''
@@ -111,6 +123,9 @@ export function endingActions(before: EditorState, request: Readonly<Record<stri
       ...removing,
       actionWith('ADD_CLIP_TO_TRACK', { trackId: last.track.id, clip: held }),
       ...layers.flatMap(({ actions }) => actions),
+      ...own.map(({ clip: { id } }) =>
+        actionWith('MOVE_CLIP', { clipId: id, newStart: start, isAlong: true }),
+      ),
       ...music.map(({ action }) => action),
     ],
     report: [

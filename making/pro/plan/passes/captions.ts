@@ -44,9 +44,16 @@ export const captions: Pass = {
   onFailure: (reason, { unapplied }) => void unapplied.push(`Subtitles — ${reason}`),
   async run(work) {
     const { project, input, lowering, sources, narration, report, unapplied } = work
+    // Behind a new cut, those that the user has corrected are alone.
     const isEmpty = ({ tracks }: EditorState) =>
-      !tracks.some((track) => track.clips.some((clip) => partOf(clip, track, undefined) === 'caption'))
-    const again = lowering.captionRequest ? null : input.captionRequestFallback
+      !tracks.some((track) =>
+        track.clips.some(
+          (clip) =>
+            partOf(clip, track, undefined) === 'caption' && !(lowering.isNewCut && clip.runId === undefined),
+        ),
+      )
+    const { captionRequest: wished, isWithoutCaptions } = lowering
+    const again = wished || isWithoutCaptions ? null : input.captionRequestFallback
     const isAgain = again && isEmpty(await project.state())
     const request = lowering.captionRequest ?? (isAgain ? again : null)
     if (!request) return
@@ -64,7 +71,6 @@ export const captions: Pass = {
         request: { ...request, ...chosenLook(input.craft, state) },
         voiceMediaIds: narration && [narration.id],
         runId: project.runId,
-        mayReplace: work.mayReplace,
       })
       cues = made.cues
       keptOut = made.keptOut

@@ -18,7 +18,6 @@ export interface PassWork {
   sources: readonly MediaItem[]
   narration: MediaItem | null
   spoken: SpokenLists
-  mayReplace: boolean
   captionRequest: Record<string, unknown> | null
   /** For the user. */
   report: string[]

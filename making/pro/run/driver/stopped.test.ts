@@ -226,6 +226,10 @@ beforeEach(() => {
         return { success: true, uuid: id, metadata: { filename: name, ...facts, original_path: path } }
       },
       resolve: async () => ({ success: false }),
+      async ofFile(_: string, path: string) {
+        const made = disk.files.filter(({ originalPath }) => originalPath === path)
+        return { success: true, uuids: made.map(({ id }) => id) }
+      },
       remove: async () => ({ success: true }),
     },
     sfx: { import: async () => ({ success: false, error: 'nicht da' }) },

@@ -1,10 +1,17 @@
 import { counted } from '@/common/basics'
+import type { OwnClip } from '@/common/plan'
 import type { RunPlanInput } from '@/making/pro/plan'
 import { type CraftOption, craftQuestionBroker } from '@/making/runs'
 import type { RunWork } from './work'
 
-const named = (tracks: readonly string[]) => tracks.map((name) => `„${name}“`).join(' und ')
 const MOST_LINES = 4
+
+/** "„Mein Lied“ (Music), „Titel“ (Text) und 3 weitere" */
+function named(clips: readonly OwnClip[]): string {
+  const names = clips.slice(0, MOST_LINES).map(({ name, track }) => `„${name}“ (${track})`)
+  const more = clips.length - names.length
+  return more > 0 ? `${names.join(', ')} und ${more} weitere` : names.join(', ')
+}
 
 /** What the user decides before a cut touches their project. Left to the run, nothing of theirs changes. */
 export function planQuestions({
@@ -20,17 +27,17 @@ export function planQuestions({
     return answer?.optionId
   }
   return {
-    async askReplace(tracks, { isSilent }) {
-      const voice = isSilent ? ' Bleiben sie, hat der Film keinen Sprecher.' : ''
-      const question = `Auf ${named(tracks)} liegen Clips von dir. Darf der neue Schnitt sie ersetzen?${voice}`
+    async askReplace(clips, { isSilent }) {
+      const voice = isSilent ? ' Bleibt es, hat der Film keinen Sprecher.' : ''
+      const question = `Dem neuen Schnitt ist etwas von dir im Weg: ${named(clips)}. Darf er es ersetzen?${voice}`
       const answer = await choose('zu deinen eigenen Clips', question, [
         { id: 'keep', label: 'Behalten', detail: 'Der neue Schnitt liegt dahinter' },
         { id: 'replace', label: 'Ersetzen' },
       ])
       return answer === 'replace'
     },
-    async askShorten(tracks) {
-      const question = `Auf ${named(tracks)} gehen Clips von dir über das Ende des neuen Schnitts hinaus. Sollen sie mit ihm enden?`
+    async askShorten(clips) {
+      const question = `Über das Ende des neuen Schnitts geht etwas von dir hinaus: ${named(clips)}. Soll es mit ihm enden?`
       const answer = await choose('zu deinen eigenen Clips', question, [
         { id: 'keep', label: 'So lassen', detail: 'Der Film geht dort ohne Bild weiter' },
         { id: 'shorten', label: 'Kürzen' },

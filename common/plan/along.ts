@@ -1,0 +1,78 @@
+import { actionWith, type EditorAction } from '@/common/editing'
+import {
+  clipEnd,
+  type EditorState,
+  isMainTrack,
+  type MediaItem,
+  SAME_TIME_S,
+  type TimelineClip,
+} from '@/common/project'
+import { clipWays, sourceRangeOf, withSourceRange } from '@/common/speed'
+import { isOver } from './lay'
+import { partOf } from './parts'
+
+type Film = Pick<EditorState, 'tracks' | 'media'>
+
+const ofMain = ({ tracks }: Film) => tracks.find(isMainTrack)?.clips ?? []
+const waysOf = (clip: TimelineClip) => clipWays(withSourceRange(clip))
+
+/** The picture that a clip lies over for most of its time. */
+function pictureUnder(clip: TimelineClip, pictures: readonly TimelineClip[]): TimelineClip | undefined {
+  const shared = (picture: TimelineClip) =>
+    Math.min(clipEnd(clip), clipEnd(picture)) - Math.max(clip.start, picture.start)
+  return pictures.find((picture) => isOver(clip, picture) && shared(picture) >= clip.duration / 2)
+}
+
+/** Where a moment of a picture is seen in a new cut: in the same clip, else in another one of the same piece. */
+function placeIn(film: readonly TimelineClip[], picture: TimelineClip, time: number): number | null {
+  const into = time - picture.start
+  const same = film.find(({ id }) => id === picture.id)
+  if (picture.type === 'image') {
+    const found = same ?? film.find(({ mediaId }) => mediaId === picture.mediaId)
+    return found ? found.start + Math.min(into, found.duration) : null
+  }
+  const source = waysOf(picture).toSource(into)
+  const shows = (clip: TimelineClip) => {
+    const range = sourceRangeOf(clip)
+    return (
+      clip.mediaId === picture.mediaId && source > range.in - SAME_TIME_S && source < range.out - SAME_TIME_S
+    )
+  }
+  const found = same && shows(same) ? same : film.find(shows)
+  return found ? found.start + waysOf(found).toClip(source) : null
+}
+
+/**
+ * What the user laid over a picture goes with it to its place in a new cut; where that picture is gone, it stays and is
+ * named. Words of a run that they corrected go with what was said. Songs belong to the film.
+ */
+export function ownAlong(before: Film, after: Film): { actions: EditorAction[]; notes: string[] } {
+  const [film, now] = [ofMain(before), ofMain(after)]
+  const actions: EditorAction[] = []
+  const notes: string[] = []
+  if (film === now || film.length === 0) return { actions, notes }
+  const old = new Map(before.tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip])))
+  const mediumOf = ({ mediaId }: TimelineClip): MediaItem | undefined =>
+    before.media.find(({ id }) => id === mediaId)
+  for (const track of after.tracks) {
+    if (isMainTrack(track) || track.locked) continue
+    for (const clip of track.clips) {
+      const isOwn = clip.runId === undefined && old.get(clip.id)?.start === clip.start && !clip.isEnding
+      const part = isOwn && !clip.locked ? partOf(clip, track, mediumOf(clip)) : 'music'
+      const picture = part === 'music' ? undefined : pictureUnder(clip, film)
+      if (!picture) continue
+      const seen = Math.max(clip.start, picture.start)
+      const place = placeIn(now, picture, seen)
+      const name = `„${clip.title || track.name}“ (${track.name})`
+      if (place !== null) {
+        const newStart = Math.max(0, place - (seen - clip.start))
+        if (Math.abs(newStart - clip.start) > SAME_TIME_S)
+          actions.push(actionWith('MOVE_CLIP', { clipId: clip.id, newStart, isAlong: true }))
+      } else if (part === 'caption' && clip.runPart) {
+        actions.push(actionWith('DELETE_SELECTED_CLIPS', { clipIds: [clip.id], forceRipple: false }))
+        notes.push(`${name} fehlt: seine Worte sind nicht mehr im Film`)
+      } else notes.push(`${name} bleibt, sein Bild ist nicht mehr im Film`)
+    }
+  }
+  return { actions, notes }
+}

@@ -1,0 +1,58 @@
+import { clipAudioOf } from '@/common/audio'
+import { blackStretches } from '@/common/editing'
+import {
+  clipEnd,
+  type EditorState,
+  inTimeOrder,
+  isMainTrack,
+  type RunPart,
+  type TimelineClip,
+} from '@/common/project'
+import { seconds } from './look'
+import { partOf } from './parts'
+
+/** So much of it is no slip of a cut. */
+const SEEN_S = 0.3
+const RAW_S = 30
+
+const span = (from: number, to: number) => `von ${seconds(from)} bis ${seconds(to)} s`
+
+/** Where two clips of a row are heard at once. */
+function both(clips: readonly TimelineClip[]): [from: number, to: number] | null {
+  const row = inTimeOrder([...clips])
+  for (const [at, clip] of row.entries()) {
+    const next = row[at + 1]
+    if (next && clipEnd(clip) - next.start > SEEN_S)
+      return [next.start, Math.min(clipEnd(clip), clipEnd(next))]
+  }
+  return null
+}
+
+/** What nobody wants to find in their finished film, in the user's words. */
+export function faultsOf(state: EditorState): string[] {
+  const { tracks, media } = state
+  const mediumOf = ({ mediaId }: TimelineClip) => media.find(({ id }) => id === mediaId)
+  const heard = (wanted: RunPart) =>
+    tracks.flatMap((track) =>
+      track.muted || track.type !== 'audio'
+        ? []
+        : track.clips.filter((clip) => {
+            const isSilent = clip.disabled || clipAudioOf(clip).volume === 0
+            return !isSilent && partOf(clip, track, mediumOf(clip)) === wanted
+          }),
+    )
+  const [songs, voices] = [both(heard('music')), both(heard('voice'))]
+  const film = tracks.find(isMainTrack)?.clips ?? []
+  const isRaw = (clip: TimelineClip) =>
+    clip.type === 'video' && clip.duration > RAW_S && clip.duration > (mediumOf(clip)?.duration ?? 0) - SEEN_S
+  return [
+    ...blackStretches(state)
+      .filter(({ start, end, isEmpty }) => isEmpty && end - start > SEEN_S)
+      .map(({ start, end }) => `${span(start, end)} ist kein Bild zu sehen`),
+    ...(songs ? [`${span(...songs)} läuft zweierlei Musik`] : []),
+    ...(voices ? [`${span(...voices)} sprechen zwei Stimmen zugleich`] : []),
+    ...(film.length > 1 ? film.filter(isRaw) : []).map(
+      (clip) => `„${clip.title}“ liegt ganz im Film, ${seconds(clip.duration)} s lang`,
+    ),
+  ]
+}
