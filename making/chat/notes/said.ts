@@ -1,6 +1,8 @@
 import type { ChatMessage } from '../messages'
 
-const isResult = ({ role }: ChatMessage) => role === 'model' || /^(?:auto|pro)_/.test(role)
+/** What no run has written only says where a request is carried out. */
+const isResult = ({ role, runId }: ChatMessage) =>
+  (role === 'model' && runId !== undefined) || /^(?:auto|pro)_/.test(role)
 
 /** What the assistant said last, as long as nothing was made or offered since: people may answer it. */
 export function lastSaid(messages: readonly ChatMessage[]): string | undefined {

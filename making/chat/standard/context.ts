@@ -16,8 +16,10 @@ export function contextNoteFor(
   messages: readonly ChatMessage[],
   previous: ChatRunRecord | null,
 ): string | null {
+  // What no run has written only says where a request is carried out.
+  const told = messages.filter(({ role, runId }) => role !== 'model' || runId)
   // The request itself stands there already.
-  const earlier = messages.at(-1)?.role === 'user' ? messages.slice(0, -1) : messages
+  const earlier = told.at(-1)?.role === 'user' ? told.slice(0, -1) : told
   const past = !previous
     ? chatHistoryNote(earlier)
     : previous.mode === 'standard'

@@ -102,7 +102,7 @@ test.each([
   ['ne, lieber was über wale', { about: 'wale' }, 'film'],
 ])('after a talk “%s”, read as a film of %j, goes to the %s', async (text, more, begins) => {
   const { chatId, sendPrompt, begun } = room('empty', () => ({ want: 'film', ...more }))
-  upsertChatMessages(chatId, [{ id: 'said', role: 'model', text: 'Der alte Apfelbaum …' }])
+  upsertChatMessages(chatId, [{ id: 'said', runId: 'r', role: 'model', text: 'Der alte Apfelbaum …' }])
   await sendPrompt(text)
   expect(begun).toEqual([begins])
 })
@@ -168,7 +168,9 @@ test('“Ja” agrees to a price also while the assistant still talks about it, 
   await asked
 
   const again = await offered((message) => ({ want: message === 'ja' ? 'reorder' : 'film' }))
-  upsertChatMessages(again.chatId, [{ id: 'said', role: 'model', text: '3 $. Soll ich ihn kürzen?' }])
+  upsertChatMessages(again.chatId, [
+    { id: 'said', runId: 'r', role: 'model', text: '3 $. Soll ich ihn kürzen?' },
+  ])
   await again.sendPrompt('ja')
   expect([again.answer(), queuedChatMessages(again.chatId).map(({ text }) => text)]).toEqual([false, ['ja']])
 })
