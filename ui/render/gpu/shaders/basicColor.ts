@@ -121,11 +121,11 @@ const selectiveHsl = colourEffect(
   vec3 hsl = rgbToHsl(c);
   vec3 change = u_hslCustom * inRange(360.0 * hsl.x, 360.0 * u_customHueCenter, 30.0, 30.0)
     + ${weighed.join('\n    + ')};
-  // Nearly grey walls and faces would get a rash of their own noise.
-  change *= vec3(vec2(hasHue(hsl)), smoothstep(0.0, 0.4, chroma(hsl)));
+  float lightness = lightened(hsl, change.z / 100.0);
+  change *= hasHue(hsl);
   hsl.x = fract(hsl.x + change.x / 360.0);
   hsl.y = clamp(hsl.y * (1.0 + change.y / 100.0), 0.0, 1.0);
-  c = hslToRgb(withLightness(hsl, hsl.z + clamp(change.z / 100.0, -1.0, 1.0) * hsl.z * (1.0 - hsl.z)));`,
+  c = hslToRgb(withLightness(hsl, lightness));`,
   `
 float inRange(float hue, float centre, float below, float above) {
   float away = mod(hue - centre + 180.0, 360.0) - 180.0;

@@ -82,7 +82,7 @@ const hueCurves = colourEffect(
   `
   vec3 hsl = rgbToHsl(c);
   float saturation = max(0.0, 1.0 + overHue(u_hueVsSat, hsl.x)) * max(0.0, 1.0 + overLightness(u_lumaVsSat, hsl.z));
-  float lightness = hsl.z + 0.5 * overHue(u_hueVsLuma, hsl.x) * min(hsl.y, 4.0 * chroma(hsl));
+  float lightness = lightened(hsl, overHue(u_hueVsLuma, hsl.x));
   hsl.x = fract(hsl.x + 0.5 * overHue(u_hueVsHue, hsl.x));
   hsl.y = clamp(hsl.y * saturation, 0.0, 1.0);
   c = hslToRgb(withLightness(hsl, lightness));`,

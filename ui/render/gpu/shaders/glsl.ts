@@ -69,6 +69,12 @@ float hasHue(vec3 hsl) { return smoothstep(0.01, 0.07, chroma(hsl)); }
 /** The saturation that is seen: nearly black and nearly white are no strong colours. */
 float seenSaturation(vec3 hsl) { return min(hsl.y, 8.0 * chroma(hsl)); }
 
+/** The lightness after a change of -1 to 1. Nearly grey walls and faces would get a rash of their own noise. */
+float lightened(vec3 hsl, float change) {
+  float room = change < 0.0 ? 0.35 : 1.0 - hsl.z;
+  return hsl.z * (1.0 + clamp(change, -1.0, 1.0) * smoothstep(0.0, 0.4, chroma(hsl)) * room);
+}
+
 /** With another lightness. The noise of dark and bright places is saturated: it would glare, so colours at most double. */
 vec3 withLightness(vec3 hsl, float lightness) {
   vec3 lit = vec3(hsl.xy, clamp(lightness, 0.0, 1.0));

@@ -1,4 +1,4 @@
-import { clamp, clamp01 } from '@/common/basics'
+import { clamp01 } from '@/common/basics'
 import { TONE_EFFECTS } from '@/common/effects'
 import { rgbToHsl } from '../../colours'
 import { luma, mapColours } from '../../pixels'
@@ -72,13 +72,9 @@ export function applyColorFinesse(image: Pixels, params: Finesse): Pixels {
   const rule = toneRule(TONE_EFFECTS.highlightsShadows({ shadows, highlights, whites: 0 }))
   return mapColours(image, (r, g, b) => {
     const light = luma(r, g, b) / 255
-    const toned = (code: number, balance: number) =>
-      clamp(Math.round((code + balance * light - 127.5) * slope + 127.5), 0, 255)
-    const [tr, tg, tb] = rule(
-      toned(r, temperature * 0.4),
-      toned(g, -tint * 0.4),
-      toned(b, -temperature * 0.4),
-    )
+    const [lr, lg, lb] = rule(r, g, b)
+    const toned = (code: number, balance: number) => (code + balance * light - 127.5) * slope + 127.5
+    const [tr, tg, tb] = [toned(lr, temperature * 0.4), toned(lg, -tint * 0.4), toned(lb, -temperature * 0.4)]
     const grey = luma(tr, tg, tb)
     const spread = (Math.max(r, g, b) - Math.min(r, g, b)) / 255
     const factor = 1 + (vibrance / 100) * (1 - spread)

@@ -1,4 +1,4 @@
-import { clamp01 } from '@/common/basics'
+import { clamp, clamp01 } from '@/common/basics'
 import { evalHueCurve, evalLumaCurve, type HueCurves, hueCurvesNeutral, isCurveFlat } from '@/common/effects'
 import { chroma, hslToRgbBytes, rgbToHsl, withLightness } from '../../colours'
 import { mapColours, smoothstep } from '../../pixels'
@@ -27,7 +27,8 @@ export function applyHueCurves(image: Pixels, params: HueCurves): Pixels {
     const [h, s, l] = rgbToHsl(r, g, b)
     if (s < 1e-6 && keepsGreys) return [r, g, b]
     const full = clamp01(s * Math.max(0, 1 + saturationAt(h)) * Math.max(0, 1 + saturationAtLuma(l)))
-    const lit = l + 0.5 * lightAt(h) * Math.min(s, 4 * chroma(s, l))
+    const change = clamp(lightAt(h), -1, 1) * smoothstep(0, 0.4, chroma(s, l))
+    const lit = l * (1 + change * (change < 0 ? 0.35 : 1 - l))
     return bytes(withLightness([h + turnAt(h) * 0.5, full, l], lit))
   })
 }
