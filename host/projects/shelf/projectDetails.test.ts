@@ -1,6 +1,7 @@
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
+import { ffmpeg } from '@/tests/fixtures/keptMedia'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { createFolder } from './folders'
 import { addAsset, readDetails, writeDetails } from './projectDetails'
@@ -42,6 +43,14 @@ test.each([
   const path = join(place.root, source)
   await writeFile(path, 'bytes')
   expect((await addAsset(folder, path, name)).relativePath).toBe(join('details_assets', copy))
+})
+
+test('a picture in a format that pages lack becomes one that they show', async () => {
+  const photo = join(place.root, 'Anna.tiff')
+  ffmpeg('-f', 'lavfi', '-i', 'testsrc=s=64x48', '-frames:v', '1', photo)
+  const { relativePath, absolutePath } = await addAsset(folder, photo)
+  expect(relativePath).toBe(join('details_assets', 'Anna.jpg'))
+  expect((await readFile(absolutePath)).subarray(0, 2)).toEqual(Buffer.from([0xff, 0xd8]))
 })
 
 test('only folders for projects take details', async () => {

@@ -2,6 +2,7 @@ import { copyFile, stat } from 'node:fs/promises'
 import { basename, dirname, extname, join, resolve } from 'node:path'
 import {
   codeOf,
+  ensureFolder,
   expectFile,
   readTextFile,
   readWholeFile,
@@ -10,6 +11,7 @@ import {
   writeFileWithRetry,
   writeJsonFile,
 } from '@/host/ground'
+import { makeReadable, readableExtension } from '@/host/media'
 import { DETAILS_ASSETS_DIR } from '../disk/layout'
 import { getBasePath } from '../disk/root'
 import { isProjectFolder } from './contents'
@@ -76,13 +78,13 @@ export async function writeDetails(folderPath: string, details: unknown, markdow
 }
 
 /** A name that every disk takes, for the copy of a picture. */
-function pictureName(sourcePath: string, name?: string): string {
+function pictureName(sourcePath: string, extension: string, name?: string): string {
   const wanted = name || basename(sourcePath, extname(sourcePath))
   const clean = wanted
     .replace(/[^\p{L}\p{N}_.-]+/gu, '_')
     .replace(/^_+|_+$/g, '')
     .slice(0, LONGEST_NAME)
-  return (clean || 'bild') + (extname(sourcePath).toLowerCase() || '.png')
+  return (clean || 'bild') + (extension.toLowerCase() || '.png')
 }
 
 const isSame = async (one: string, other: string) =>
@@ -91,9 +93,17 @@ const isSame = async (one: string, other: string) =>
 /** Copies a picture into the folder, so that the details stay whole without the project it came from. */
 export async function addAsset(folderPath: string, sourcePath: string, name?: string) {
   const folder = await checkFolder(folderPath)
-  const relativePath = join(DETAILS_ASSETS_DIR, pictureName(sourcePath, name))
-  const absolutePath = join(folder, relativePath)
   await expectFile(sourcePath)
+  // Photos of a phone are shown, and drawn after, only as others.
+  const readable = await readableExtension(sourcePath, 'image')
+  const fileName = pictureName(sourcePath, readable ?? extname(sourcePath), name)
+  const relativePath = join(DETAILS_ASSETS_DIR, fileName)
+  const absolutePath = join(folder, relativePath)
+  if (readable) {
+    await ensureFolder(dirname(absolutePath))
+    await makeReadable(sourcePath, absolutePath)
+    return { success: true as const, relativePath, absolutePath }
+  }
   const source = await stat(sourcePath)
   const target = await stat(absolutePath).catch(() => null)
   // Two pictures can have one size.
