@@ -10,7 +10,7 @@ export interface AudioVerdict {
   empty: boolean
 }
 
-/** Differences are grey levels per pixel; the last three are missing for fewer than two frames. */
+/** Differences are grey levels per pixel; the last ones are missing for fewer than two frames. */
 export interface MotionScore {
   frames: number
   meanDiff: number
@@ -22,6 +22,11 @@ export interface MotionScore {
   longestFrozen?: number
   frozenAt?: number
   frozenShare?: number
+  /** The largest change into another picture, and not just into another light. */
+  cutDiff?: number
+  cutAt?: number
+  /** From one pixel to the next: what moves in a soft or dark picture changes by as few levels. */
+  detail?: number
 }
 
 export interface BoxPicture {

@@ -111,19 +111,40 @@ test.each([
   expect(measured.success && measured.lufs).toBeCloseTo(lufs, 0)
 })
 
-test('a clip that stands still before it jumps', async () => {
-  const frames = Uint8Array.from([5, 5, 5, 5, 9, 10], (level) => level)
-  expect(motionScore(frames, 1, 1)).toEqual({
-    frames: 6,
-    longestFrozen: 3,
-    frozenAt: 1,
-    frozenShare: 0.6,
-    meanDiff: 1,
-    firstToLast: 5,
-    maxDiff: 4,
-    medianDiff: 0,
-    maxDiffAt: 4,
+/** A clip of 30 frames whose pattern moves on, or is another from the 15th on; `light` changes what is seen of it. */
+const filmed = (light: (level: number, n: number, x: number) => number, speed = 0.2, other = 0) =>
+  Uint8Array.from({ length: 30 * 32 * 18 }, (_, i) => {
+    const [n, x, y] = [Math.floor(i / 576), i % 32, Math.floor((i % 576) / 32)]
+    const from = n * speed + (n >= 15 ? other : 0)
+    return Math.round(light(100 + 60 * Math.sin((x + from) / 3) * Math.cos((y - from) / 4), n, x))
   })
+
+test.each([
+  ['another picture', filmed((level) => level, 0.2, 5), true, 0],
+  ['lightning', filmed((level, n) => (n === 15 || n === 16 ? 95 + level : level)), false, 0],
+  ['a white flash', filmed((level, n) => (n === 15 ? 255 : level)), false, 0],
+  ['a lamp at one side', filmed((level, n, x) => (n < 15 ? level / 2 : level * (1.4 - x / 40))), false, 0],
+  ['a room that was dark', filmed((level, n) => (n < 15 ? 4 : level)), false, 0],
+  ['nothing at all', filmed((level) => level, 0), false, 29],
+])('a clip in which suddenly comes %s', (_, frames, isCut, longestFrozen) => {
+  const score = motionScore(frames, 32, 18)
+  expect([score.cutAt === 15, score.cutDiff! > 10]).toEqual([isCut, isCut])
+  expect(score.longestFrozen).toBe(longestFrozen)
+})
+
+test('what moves is measured beside what a soft picture shows', async () => {
+  const clear = motionScore(
+    filmed((level) => level),
+    32,
+    18,
+  )
+  const foggy = motionScore(
+    filmed((level) => 150 + level / 10),
+    32,
+    18,
+  )
+  expect(clear.meanDiff / clear.detail!).toBeCloseTo(foggy.meanDiff / foggy.detail!, 1)
+  expect(foggy.longestFrozen).toBe(0)
   const one = await media.make('one.mp4', '-f', 'lavfi', '-i', 'color=size=64x36', '-frames:v', '1')
   expect(await measureMotion(one)).toEqual({
     success: false,

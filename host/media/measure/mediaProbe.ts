@@ -1,6 +1,7 @@
 import { fft } from '@/common/audio'
 import { thousandths } from '@/common/basics'
 import type { AudioVerdict, MotionScore } from '@/common/media'
+import { createEdges, USUAL_DETAIL } from './edges'
 
 const FRAME = 512
 const HOP = 256
@@ -12,8 +13,12 @@ const STUCK_SIMILARITY = 0.97
 const GLIDING_SIMILARITY = 0.9
 /** Held this long, it is a fault of the voice. */
 const STUCK_MIN_S = 0.5
-/** Grey levels; a smaller change is a repeated frame. */
+/** Grey levels; a smaller change is a repeated frame, in a soft picture a still smaller one. */
 const FROZEN_DIFF = 0.2
+const LEAST_FROZEN_DIFF = 0.03
+
+/** So many of the largest changes are looked at. */
+const MOST_CUTS = 12
 
 const hann = Float64Array.from(
   { length: FRAME },
@@ -115,10 +120,15 @@ export function motionScore(bytes: Uint8Array, width: number, height: number): M
   const sorted = [...changes].sort((a, b) => a - b)
   const middle = changes.length >> 1
   const maxDiff = sorted.at(-1)!
+  const edges = createEdges(bytes, width, height)
+  const cutDiff = sorted
+    .slice(-MOST_CUTS)
+    .findLast((change) => change > 0 && !edges.isSamePicture(changes.indexOf(change)))
+  const still = Math.max(LEAST_FROZEN_DIFF, FROZEN_DIFF * Math.min(1, edges.detail / USUAL_DETAIL))
 
   let [longestFrozen, frozenAt, frozen, run] = [0, 0, 0, 0]
   changes.forEach((change, i) => {
-    run = change < FROZEN_DIFF ? run + 1 : 0
+    run = change < still && edges.isPicture(i) ? run + 1 : 0
     if (run > 0) frozen++
     if (run > longestFrozen) [longestFrozen, frozenAt] = [run, i + 2 - run]
   })
@@ -134,5 +144,8 @@ export function motionScore(bytes: Uint8Array, width: number, height: number): M
       changes.length % 2 ? sorted[middle]! : (sorted[middle - 1]! + sorted[middle]!) / 2,
     ),
     maxDiffAt: maxDiff > 0 ? changes.indexOf(maxDiff) + 1 : 0,
+    cutDiff: thousandths(cutDiff ?? 0),
+    cutAt: cutDiff ? changes.indexOf(cutDiff) + 1 : 0,
+    detail: thousandths(edges.detail),
   }
 }

@@ -3,7 +3,6 @@ import { isCancel } from '@/making/model'
 import { nextCameraMove } from '@/making/script'
 import { isDiskFull } from '../diskFull'
 import { readShot } from '../prompts/seen'
-import { ClipFault } from './faults'
 import { detectFreeze, detectJump, isAtEnd, type Jump, jumpRatio, LEAST_SCORE } from './motion'
 import { makeTake, type PreparedShot, type Take, type TakeOptions } from './take'
 import type { ClipWork } from './work'
@@ -28,12 +27,8 @@ function livelier(first: Take, second: Take, fps?: number): Take {
 
 const jumpOf = ({ motion }: Take) => motion && detectJump(motion)
 
-/** Takes of a shot until one moves without jumping. */
-export async function bestTake(
-  prepared: PreparedShot,
-  work: ClipWork,
-  canBeReplaced: () => Promise<boolean>,
-): Promise<BestTake> {
+/** Takes of a shot until one moves without jumping; the calmest one is better than a standing picture. */
+export async function bestTake(prepared: PreparedShot, work: ClipWork): Promise<BestTake> {
   const { shot } = prepared
   const { engine, deps, ctl } = work
   const warn = (message: string) => work.warn(shot.id, message)
@@ -101,13 +96,7 @@ export async function bestTake(
     warn(`Clip springt noch (${Math.round(jump.maxDiff)} Graustufen) — dritter Versuch ohne das Schlussbild.`)
     await retake({ attempt: 3, isFree: true })
   }
-  if (!jump) return { take, takes, jump }
-  const levels = Math.round(jump.maxDiff)
-  if (await canBeReplaced())
-    throw new ClipFault(
-      'warp',
-      `Clip ${shot.id} springt in jedem Versuch (${levels} Graustufen in einem Bild) — ein Standbild steht an seiner Stelle.`,
-    )
-  warn(`Clip springt noch (${levels} Graustufen) — der ruhigere Versuch wird verwendet.`)
+  if (jump)
+    warn(`Clip springt noch (${Math.round(jump.maxDiff)} Graustufen) — der ruhigere Versuch wird verwendet.`)
   return { take, takes, jump }
 }

@@ -109,16 +109,12 @@ export function createChains(work: ClipWork) {
         } catch (error) {
           ctl.throwIfStopped()
           const message = messageOf(error)
-          const code = codeOf(error)
-          const isStalled = code === 'stalled'
+          const isStalled = codeOf(error) === 'stalled'
           stalls = isStalled ? stalls + 1 : 0
           warn(shot.id, message)
           await work.keepFailure({ shotId: shot.id, engineId: engine.id, error: message })
-          // A clip that jumps was made: its engine works.
-          if (code !== 'warp') {
-            failures++
-            checkEngineLives(error, isStalled)
-          }
+          failures++
+          checkEngineLives(error, isStalled)
           const still = await stillInstead(shot, before, work)
           const waitedS = Math.round((Date.now() - beganAt) / 1000)
           if (still) await work.keepAsset(shot.id, { ...still, ...(isStalled && { stalled: { waitedS } }) })

@@ -3,7 +3,7 @@ import { saveReferenceImage } from '../manifest'
 import type { ShotAsset } from '../records'
 import { releaseEngines } from '../room'
 import { bestTake } from './best'
-import { type ChainIdentity, drawnStill, frameOfShot, picturesFor } from './pictures'
+import { type ChainIdentity, frameOfShot, picturesFor } from './pictures'
 import { voiceFor } from './recording'
 import { tellWaiting } from './take'
 import type { ClipWork } from './work'
@@ -44,11 +44,7 @@ export async function makeClip(
       keepComfy: true,
       onEvent: (event) => tellWaiting({ ...event, shotId: shot.id }, tell),
     })
-  const { take, takes, jump } = await bestTake(
-    { shot, pictures, voice },
-    work,
-    async () => previous !== null || (await drawnStill(shot.id, work)) !== null,
-  )
+  const { take, takes, jump } = await bestTake({ shot, pictures, voice }, work)
   const { compiled, made, file, motion, score, distilled, heldToEnd } = take
   const { duration, ...stored } = file
   const asset: ShotAsset = {

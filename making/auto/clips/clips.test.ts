@@ -11,7 +11,7 @@ import { filesInMemory } from '../manifest/testing'
 import type { AutoVideoManifest, ShotAsset } from '../records'
 import { clips } from '../steps/clips'
 import { errorSignature, isBillingFault } from './faults'
-import { detectFreeze, detectJump } from './motion'
+import { detectFreeze, detectJump, LEAST_SCORE, motionScoreOf } from './motion'
 import { recordingSlice } from './recording'
 import { startWork } from './start'
 
@@ -26,7 +26,7 @@ const LIVELY: MotionScore = {
   frozenAt: 0,
 }
 const STANDS = { ...LIVELY, meanDiff: 0.1, firstToLast: 0.2, longestFrozen: 96, frozenAt: 1 }
-const JUMPS = { ...LIVELY, maxDiff: 60, medianDiff: 3, maxDiffAt: 50 }
+const JUMPS = { ...LIVELY, cutDiff: 60, medianDiff: 3, cutAt: 50 }
 
 test('what counts as standing still and as a jump', () => {
   const freezes: [number, number, boolean][] = [
@@ -36,13 +36,25 @@ test('what counts as standing still and as a jump', () => {
   ]
   for (const [longestFrozen, fps, isFrozen] of freezes)
     expect(detectFreeze({ ...LIVELY, longestFrozen }, fps) !== null, `${longestFrozen}/${fps}`).toBe(isFrozen)
-  const jumps: [number, number, boolean][] = [
-    [30, 4, true],
-    [30, 6, false],
-    [20, 0, false],
+  const jumps: [Partial<MotionScore>, boolean][] = [
+    [{ cutDiff: 30, medianDiff: 4 }, true],
+    [{ cutDiff: 30, medianDiff: 6 }, false],
+    [{ cutDiff: 20, medianDiff: 0 }, false],
+    [{ cutDiff: 20, medianDiff: 0, detail: 5 }, true],
+    [{ cutDiff: 0, maxDiff: 120, medianDiff: 0 }, false],
   ]
-  for (const [maxDiff, medianDiff, isJump] of jumps)
-    expect(detectJump({ ...LIVELY, maxDiff, medianDiff }) !== null, `${maxDiff}/${medianDiff}`).toBe(isJump)
+  for (const [measured, isJump] of jumps)
+    expect(detectJump({ ...LIVELY, cutAt: 40, ...measured }) !== null, JSON.stringify(measured)).toBe(isJump)
+  const night = { ...LIVELY, meanDiff: 0.5, firstToLast: 7 }
+  expect(motionScoreOf({ ...night, detail: 5 })).toBeGreaterThan(LEAST_SCORE)
+  expect(motionScoreOf({ ...night, detail: 20 })).toBeLessThan(LEAST_SCORE)
+})
+
+test('a clip that jumps each time is the calmest of its takes, and no standing picture', async () => {
+  const calmer = { ...JUMPS, cutDiff: 40 }
+  const { shots, notes } = await makeClips({ takes: [JUMPS, calmer] })
+  expect(shots[0]).toMatchObject({ kind: 'video', path: '/clip2', warp: { maxDiff: 40 } })
+  expect(notes.at(-1)).toMatch(/der ruhigere Versuch wird verwendet/)
 })
 
 test('each picture of a line gets its stretch of the recording', () => {

@@ -1,7 +1,7 @@
 import { isRecord, messageOf } from '@/common/basics'
 
 /** Why a clip could not be made, where it matters for the clips after it. */
-export type ClipFaultCode = 'vram' | 'stalled' | 'comfy-restart' | 'warp' | 'unreadable'
+export type ClipFaultCode = 'vram' | 'stalled' | 'comfy-restart' | 'unreadable'
 
 export class ClipFault extends Error {
   constructor(

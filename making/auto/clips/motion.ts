@@ -1,18 +1,22 @@
-import { tenths } from '@/common/basics'
+import { clamp, tenths } from '@/common/basics'
 import type { MotionScore } from '@/common/media'
 
 /** A clip whose score is lower barely moves. */
 export const LEAST_SCORE = 30
 const LONGEST_FREEZE_S = 0.5
-/** Grey levels by which a picture changes at once. */
+/** Grey levels by which a picture changes at once, in one with the usual detail; a soft one changes by fewer. */
 const JUMP_DIFF = 25
+const USUAL_DETAIL = 18
+const LEAST_DETAIL = 2
+const SOFTEST_JUMP = 0.4
 const JUMP_RATIO = 6
 const LEAST_MEDIAN = 0.1
 /** A jump so near to the end comes from the closing picture. */
 const END_FRAMES = 4
 
-export const motionScoreOf = ({ meanDiff, firstToLast }: MotionScore): number =>
-  tenths(meanDiff * 10 + firstToLast)
+/** As much for the same movement at night and in fog as by day. */
+export const motionScoreOf = ({ meanDiff, firstToLast, detail = USUAL_DETAIL }: MotionScore): number =>
+  tenths((meanDiff * 10 + firstToLast) * Math.max(1, USUAL_DETAIL / Math.max(LEAST_DETAIL, detail)))
 
 export interface Freeze {
   seconds: number
@@ -31,9 +35,17 @@ export interface Jump {
   at: number
 }
 
-export function detectJump({ frames, maxDiff, medianDiff, maxDiffAt: at }: MotionScore): Jump | null {
+/** A sudden change into another picture; lightning, a lamp and a flash are none. */
+export function detectJump({
+  frames,
+  medianDiff,
+  cutDiff: maxDiff = 0,
+  cutAt: at = 0,
+  detail = USUAL_DETAIL,
+}: MotionScore): Jump | null {
+  const least = JUMP_DIFF * clamp(detail / USUAL_DETAIL, SOFTEST_JUMP, 1)
   const isJump =
-    frames > 3 && at > 1 && maxDiff >= JUMP_DIFF && maxDiff >= JUMP_RATIO * Math.max(medianDiff, LEAST_MEDIAN)
+    frames > 3 && at > 1 && maxDiff >= least && maxDiff >= JUMP_RATIO * Math.max(medianDiff, LEAST_MEDIAN)
   return isJump ? { maxDiff, medianDiff, at } : null
 }
 

@@ -4,8 +4,8 @@ import type { AutoDeps } from '../deps'
 import type { AutoVideoManifest } from '../records'
 import { type JudgeExpectation, type PictureFault, pictureJudge } from './judge'
 
-/** A picture whose mean brightness is lower is black. */
-const BLANK_STILL_LUMA = 8
+/** Grey levels: a picture is black when it is as dark as this and nothing in it is brighter by as much. */
+const BLACK = 8
 
 export const BLANK: PictureFault = { reason: 'kam schwarz zurück (ComfyUI-Modus wird geprüft)', fix: '' }
 
@@ -28,7 +28,9 @@ export function createPictureCheck(
 
   async function isBlank(picture: Picture) {
     const measured = await measureStill?.(picture).catch(() => null)
-    const isBlack = Boolean(measured && measured.mean < BLANK_STILL_LUMA)
+    const isBlack = Boolean(
+      measured && measured.mean < BLACK && Math.max(...Array.from(measured.thumb)) - measured.mean < BLACK,
+    )
     if (isBlack) blanks++
     return isBlack
   }

@@ -87,6 +87,13 @@ test('a clip whose picture stays black begins with another one, and no film is m
   expect(error).toMatchObject({ fault: { faultCode: 'no-keyframes' } })
 })
 
+test('a night with one lamp in it is no picture that came back black', async () => {
+  const measureStill = async () => ({ mean: 2, thumb: [1, 1, 40] })
+  const { state, notes } = await drawAll({ steps, deps: { measureStill } })
+  expect(notes).toEqual([])
+  expect(state.blankStills).toBe(0)
+})
+
 test('a run that could draw nobody begins with their sheets when it is taken up again', async () => {
   const { state } = await drawAll({
     steps: [sheets, stills],
