@@ -87,6 +87,6 @@ export function alongByHand(before: EditorState, after: EditorState): Places {
     }
   }
   if (rest.size === 0) return places
-  for (const [id, place] of belongings(before, after, ({ id }) => rest.has(id))) places.set(id, place)
+  for (const [id, place] of belongings(before, after, ({ id }) => rest.has(id), places)) places.set(id, place)
   return places
 }

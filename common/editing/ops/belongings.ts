@@ -13,11 +13,13 @@ import { restOfWords, shifted, shownAgain, withPicture, withWords } from './besi
 import { findClip, freeClipId } from './find'
 import { grownBy, type Leader, leaderOf, mostShared, sharing, shiftOf } from './leaders'
 import {
+  beginningOf,
   commonShift,
   coversAll,
   endsOf,
   picturesAround,
   picturesIn,
+  picturesOfVoice,
   picturesUnder,
   shiftInGap,
   shiftOfCut,
@@ -41,14 +43,16 @@ const isStill = (leader: Leader) =>
 /**
  * What belongs to pictures that an edit has moved, cut or made faster, as it lies beside them now: captions, voices, and
  * what else lies over one picture alone. What the edit itself has moved is right already. Where only some clips are
- * meant, these go with a picture that is gone, but for a voice that others have as well.
+ * meant, these go with a picture that is gone, but for a voice that others have as well; `placed` are then the others.
  */
 export function belongings(
   before: EditorState,
   after: EditorState,
   isMeant?: (clip: TimelineClip) => boolean,
+  placed: Places = new Map(),
 ): Places {
   const found = new Map<string, TimelineClip | null>()
+  const orphans: TimelineClip[] = []
   if (before.tracks === after.tracks || before.activeCompositionId !== after.activeCompositionId) return found
   const pictures = picturesIn(before, after, isMeant && picturesAround(before, isMeant))
   const isBeside = (track: TimelineTrack) => !isMainTrack(track)
@@ -122,33 +126,49 @@ export function belongings(
     if (clip.start < CUT_TOLERANCE_S && (!own || clipEnd(clip) > end - CUT_TOLERANCE_S)) continue
     const withFilm = shiftWithFilm(clip, track, own, under.length === 0)
     const isInGap = isMeant && withFilm === null && under.length === 0
-    // A voice goes with the picture that it begins over, however far it reaches.
     const isSaidByHand = isMeant && isSpoken
     const by = isInGap
       ? shiftOverBlack(clip)
-      : (withFilm ?? commonShift(under) ?? (own || isSaidByHand ? null : shiftOfCut(clip, under)))
+      : (withFilm ?? (isSaidByHand ? null : (commonShift(under) ?? (own ? null : shiftOfCut(clip, under)))))
     const isParted =
       isSameTime(withFilm ?? Number.NaN, 0) &&
       own &&
       !own.left.some((stretch) => isSameTime(stretch.now.start, own.from))
     if (by !== null && !isParted) place(clip, (one) => shifted(own ? shownAgain(one, own) : one, by))
-    else if (by === null && own && own.left.length > 0)
+    else if (isSaidByHand) {
+      const spokenOver = picturesOfVoice(clip, touched, under)
+      const begins = beginningOf(clip, spokenOver)
+      place(clip, (one) => (begins === null ? null : shifted(one, begins - one.start)))
+      if (begins !== null && spokenOver[0]!.left.length === 0) orphans.push(clip)
+    } else if (by === null && own && own.left.length > 0)
       place(clip, (one) => {
         if (isMeant && !mostShared(clip, own.left)) return null
         if (inRows.has(clip)) return withWords(one, own, true)
         // Somebody who was filmed at the same time goes on saying what the picture shows.
         const isBoth = one.type === 'video' && coversAll(clip, own)
-        return (isBoth && withWords(one, own, true)) || withPicture(one, own, isMeant !== undefined)
+        return (isBoth && withWords(one, own, true)) || withPicture(one, own)
       })
     else {
-      // What was said over a picture that is gone, and over others, is said from the cut on.
-      const [next] = isSaidByHand ? under.flatMap(({ left }) => left) : []
       const isLost =
         isSpoken || (withFilm === null && (isMeant || inRows.has(clip) || (own && coversAll(clip, own))))
-      if (next) place(clip, (one) => shifted(one, next.place(Math.max(next.from, one.start)) - one.start))
-      else if (isInGap || (own && isLost)) place(clip, () => null)
+      if (isInGap || (own && isLost)) place(clip, () => null)
       else if (!isSpoken) stay(clip)
     }
+  }
+  // Who would speak over others now belonged to the picture that is gone.
+  for (const clip of orphans) {
+    const { start } = found.get(clip.id) ?? clip
+    const others = before.tracks.flatMap((track) =>
+      track.clips.flatMap((one) => {
+        const is =
+          one !== clip &&
+          !led.has(one.id) &&
+          isVoice(one, track) &&
+          (found.get(one.id) ?? placed.get(one.id) ?? one)
+        return is ? Math.max(0, Math.min(clipEnd(is), start + clip.duration) - Math.max(is.start, start)) : []
+      }),
+    )
+    if (others.reduce((all, one) => all + one, 0) > clip.duration / 2) found.set(clip.id, null)
   }
   // By hand each stays with its picture: two at once are heard, and all later ones in step.
   for (const track of isMeant ? [] : new Set(voices.values())) {

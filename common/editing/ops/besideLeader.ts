@@ -92,16 +92,12 @@ export function restOfWords(
 /** So long a title stays at its place, although its picture ends soon. */
 const SHORT_TITLE_S = 2
 
-/**
- * Titles, stickers and sounds keep their length, as far as their picture has room for them; words that somebody lays
- * by hand also their moment.
- */
-export function withPicture(clip: TimelineClip, picture: Leader, isByHand: boolean): TimelineClip {
+/** Titles, stickers and sounds keep their length, as far as their picture has room for them. */
+export function withPicture(clip: TimelineClip, picture: Leader): TimelineClip {
   const left = clip.type === 'audio' ? picture.left : together(clip, picture.left)
   const { now, place } = mostShared(clip, left) ?? left[0]!
   const end = Math.max(...left.map((stretch) => clipEnd(stretch.now)))
-  const least = clip.type === 'text' ? SHORT_TITLE_S : isByHand && clip.type === 'audio' ? 0 : clip.duration
-  const length = Math.min(clip.duration, least)
+  const length = clip.type === 'text' ? Math.min(clip.duration, SHORT_TITLE_S) : clip.duration
   const start = tidy(Math.max(now.start, Math.min(end - length, place(clip.start))))
   const isLonger = clip.type !== 'audio' && start + clip.duration > end + CUT_TOLERANCE_S
   return { ...(isLonger ? hiding(clip, 0, tidy(start + clip.duration - end)) : clip), start }

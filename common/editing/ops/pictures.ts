@@ -12,7 +12,7 @@ import {
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { sourceOf } from './follow'
-import { type Leader, leaderOf, shiftOf } from './leaders'
+import { type Leader, leaderOf, mostShared, shiftOf } from './leaders'
 
 export interface Picture extends Leader {
   clip: TimelineClip
@@ -138,10 +138,11 @@ export function speakerOf(picture: Picture, touched: readonly Picture[]): Leader
 
 /** So far words reach over a cut without a thought for the other picture. */
 const WORDS_REACH_S = 1
+const reachOf = ({ duration }: TimelineClip) => Math.min(WORDS_REACH_S, duration / 4)
 
 /** Those of the pictures that a clip really lies over, and the one that has it alone. */
 export function picturesUnder(clip: TimelineClip, touched: readonly Picture[], isWords: boolean) {
-  const reach = isWords ? Math.min(WORDS_REACH_S, clip.duration / 4) : CUT_TOLERANCE_S
+  const reach = isWords ? reachOf(clip) : CUT_TOLERANCE_S
   const [start, end] = [clip.start + reach, clipEnd(clip) - reach]
   const under = touched.filter(({ from, to }) => start < to && end > from)
   const [one, last] = [under[0], under.at(-1)]
@@ -180,4 +181,30 @@ export function shiftInGap(
   const isClosed = gap + other - one < Math.min(gap, duration) - CUT_TOLERANCE_S
   if (isClosed && isSameTime(other, behind)) return null
   return Math.abs(one) < Math.abs(other) ? one : other
+}
+
+/**
+ * The pictures of a voice that somebody lays by hand. It goes with the first one, however far it reaches; just before a
+ * cut it begins for the next one.
+ */
+export function picturesOfVoice(
+  voice: TimelineClip,
+  touched: readonly Picture[],
+  under: readonly Picture[],
+): readonly Picture[] {
+  const first = touched.findIndex(({ from, to }) => {
+    const [behind, ahead] = [voice.start - from, to - voice.start]
+    return ahead > CUT_TOLERANCE_S && (ahead > behind || ahead > reachOf(voice))
+  })
+  return touched.filter((picture, at) => at === first || (at > first && under.includes(picture)))
+}
+
+/** Where it begins now; null where nothing is left of what it lay over. */
+export function beginningOf(voice: TimelineClip, pictures: readonly Leader[]): number | null {
+  const left = pictures.flatMap((picture) => picture.left)
+  const first = mostShared(voice, left) && left.find(({ to }) => to > voice.start + CUT_TOLERANCE_S)
+  if (!first) return null
+  // It may begin a little before its picture; what was said over one that is gone is said from the cut on.
+  const isWhole = isSameTime(first.from, pictures[0]!.from)
+  return first.place(isWhole ? voice.start : Math.max(first.from, voice.start))
 }
