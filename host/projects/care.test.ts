@@ -83,6 +83,15 @@ test('what is saved at another place has all media in it: linked ones, moved one
   const files = [...copy.timeline.media!, ...copy.timeline.tracks[0]!.clips].map((entry) => entry.path!)
   expect(files).toHaveLength(6)
   for (const file of files) expect([file.startsWith(place), existsSync(file)]).toEqual([true, true])
+
+  // Another film may lie there by now.
+  await changeIndex(place, ({ assets }) => {
+    const [record] = Object.values(assets)
+    assets.neu = { ...record!, uuid: 'neu', storage: 'external', local_path: null, original_path: outside }
+  })
+  await saveTimeline(place, { tracks: [{ id: 't', type: 'audio', clips: entries }], media: [] } as never)
+  const later = await loadTimeline(place)
+  expect(later.success && later.timeline.tracks[0]!.clips[0]!.path).toBe(outside)
 })
 
 test('an archive is whole, and opens as a project where it is unpacked', async () => {

@@ -31,9 +31,12 @@ export const withOwnCopies = <Saved>(saved: Saved, projectPath: string): Saved =
 
 /** Media that the project only linked to, and holds itself by now. */
 function withGathered(timeline: TimelineFile, { assets }: AssetIndex, projectPath: string): TimelineFile {
+  const records = Object.values(assets)
+  // Another medium may link to that place by now.
+  const isLinked = (path: string) => records.some((one) => !one.local_path && one.original_path === path)
   const places = new Map(
-    Object.values(assets).flatMap(({ linked_path: from, local_path: to }): [string, string][] =>
-      from && to ? [[withSlashes(from), `${withSlashes(projectPath)}/${to}`]] : [],
+    records.flatMap(({ linked_path: from, local_path: to }): [string, string][] =>
+      from && to && !isLinked(from) ? [[withSlashes(from), `${withSlashes(projectPath)}/${to}`]] : [],
     ),
   )
   if (places.size === 0) return timeline
