@@ -56,9 +56,9 @@ function withoutFilm<Told extends Chronicle>(record: Told, id: string, kept: rea
   const { changes, writtenAt } = gone.note
   for (const change of changes.toReversed()) {
     const { at, was } = change
-    if (was === undefined && kept.includes(at.at(-1)!)) continue
     const undo = undoing(change)
     const heir = known.episodes.find(({ note }) => was === undefined && note?.shows.includes(at.at(-1)!))
+    if (!heir && was === undefined && kept.includes(at.at(-1)!)) continue
     const episodes = known.episodes.map((film) => {
       const { note } = film
       // Whom it brought and others show as well stays known, until those go too.

@@ -136,10 +136,11 @@ export function addEpisodeToSeries(latest: SeriesBible, episode: FinishedEpisode
     madeAfter,
     madeLike,
   } = episode
-  // A run that is taken up again has its episode there already.
   const { brief, entities } = storyboard
-  const cast = known ? [...known.cast, ...known.places, ...(known.objects ?? [])] : []
+  // Of an episode that is made once more, who was in it before keeps their pictures and voices.
+  const cast = known?.again ? [...known.cast, ...known.places, ...(known.objects ?? [])] : []
   const kept = entities.flatMap(({ id }) => (cast.some((entity) => entity.id === id) ? id : []))
+  // A run that is taken up again has its episode there already.
   const gone = [...replaces, runId]
   const bible = withoutFilms(latest, gone, kept)
   const ordered = episodeNumberOf(bible, brief?.episodeNo)
