@@ -108,9 +108,9 @@ export function createSender(
   }
 
   /** "Ja, und danach noch einen über Haie" is two messages, in the chat that it was written in. */
-  function sayAlso({ chatId, chatType, aiVideos }: Request, text: string | null) {
-    const options = { chatId: nowOf(chatId), chatType, aiVideos, attachments: [], forResult: true }
-    if (text) void sendPrompt(text, false, options)
+  function sayAlso({ chatId, chatType, aiVideos }: Request, { want, also }: Reading) {
+    const place = { chatId: nowOf(chatId), chatType, aiVideos }
+    if (also) void sendPrompt(also, false, { ...place, attachments: [], forResult: want !== 'stop' })
   }
 
   /** What is said beside a run that waits for its user; undefined for what can be done meanwhile. */
@@ -127,7 +127,7 @@ export function createSender(
       return null
     }
     if (reading && attachments.length === 0 && tellRun(chat, chatId, listener, text, reading)) {
-      sayAlso(request, reading.also)
+      sayAlso(request, reading)
       return DONE
     }
     if (review && reading?.want !== 'talk' && (aiVideos || reading?.want === 'reorder')) {
@@ -142,10 +142,10 @@ export function createSender(
   }
 
   /** The first of two films, with the form as it is; the other one waits for it. */
-  async function firstOf(request: Request, { first, also }: Reading): Promise<Request> {
-    const text = first ?? request.text
+  async function firstOf(request: Request, reading: Reading): Promise<Request> {
+    const text = reading.first ?? request.text
     const order = request.order ?? (await orderNow(request.chatType, text))
-    sayAlso(request, also)
+    sayAlso(request, reading)
     return { ...request, text, order }
   }
 
@@ -162,7 +162,7 @@ export function createSender(
       const isRead = command || options.mode || given.reading || !given.text
       if (!isRead)
         await readWaiting(chat, waiting, listener, {
-          sayAlso: (text) => sayAlso(given, text),
+          sayAlso: (reading) => sayAlso(given, reading),
           stopPc: remote.stop,
         })
       return DONE
@@ -199,7 +199,7 @@ export function createSender(
     }
     if (attachments.length === 0 && reading?.want === 'continue') {
       const onBegin = () => {
-        sayAlso(given, reading.also)
+        sayAlso(given, reading)
         sending.end()
       }
       if (await continuesRun(chatId, environment, given.text, onBegin)) return DONE

@@ -16,6 +16,7 @@ import { drainQueue } from './drain'
 import { inputsOf } from './project'
 import { orderOf, turnedTo } from './questions'
 import { createSender } from './send'
+import { READ } from './testing'
 import type { AIChatInputs } from './types'
 
 vi.mock('@/ui/ai/backends', () => ({ gatewayBaseUrl: () => 'http://gateway' }))
@@ -31,30 +32,6 @@ vi.mock('../folders', () => ({
     order: order && { ...order, projectFolder: PIRATES },
   }),
 }))
-
-/** What a language model reads in some of these messages. */
-const READ: Readonly<Record<string, object>> = {
-  'Ein Film über Wale, auf Englisch': { want: 'film', language: 'en' },
-  'hoer auf das kostet zu viel': { want: 'stop' },
-  'stopp, mach lieber was über kühe': { want: 'film', when: 'instead' },
-  'nicht abbrechen': { want: 'continue' },
-  'die zweite': { want: 'answer', choice: 'Bernd' },
-  egal: { want: 'answer', choice: 'You decide' },
-  'was mit geigen': { want: 'answer', choice: 'was mit geigen', music: 'violins' },
-  nö: { want: 'answer', choice: 'Keine Musik' },
-  'nur O-Ton': { want: 'answer', choice: 'nur O-Ton', music: 'none' },
-  '2': { want: 'answer', choice: '2' },
-  'irgendwas ruhiges': { want: 'answer', about: 'irgendwas ruhiges' },
-  'auf englisch bitte': { want: 'reorder', language: 'en' },
-  'Mach den Titel größer': { want: 'edit' },
-  'lass den film, mach lieber den titel größer': { want: 'edit', when: 'instead' },
-  'zu teuer': { want: 'decline' },
-  'haun wir raus': { want: 'accept' },
-  'ja, und danach noch einen über haie': { want: 'accept', also: 'Ein Film über Haie' },
-  'mach ihn kürzer dann ok': { want: 'reorder' },
-  'nee, lieber einen Film über Bienen': { want: 'film', when: 'instead' },
-  'mach noch einen über haie': { want: 'film' },
-}
 
 let chats = 0
 const newChat = () => projectChatId(`${String(++chats).padStart(8, '0')}-8888-3333-4444-555555555555`)!
@@ -284,6 +261,7 @@ test.each([
   ['nicht abbrechen', false, []],
   ['Stop-Motion bitte', false, ['for the chat']],
   ['auf englisch bitte', true, ['for the chat']],
+  ['hör auf und mach den titel größer', true, ['for the chat']],
   ['Mach den Titel größer', false, ['for the film']],
   ['lass den film, mach lieber den titel größer', true, ['for the chat']],
 ])('“%s”, written while a film is made, ends it: %s', async (written, isEnded, waiting) => {
@@ -294,10 +272,9 @@ test.each([
   await sendPrompt(written)
   const { chatId } = chat.state.get()
   expect(runRegistry.activeRunForChat(chatId)?.cancelling).toBe(isEnded)
-  const waits = queuedChatMessages(chatId).map(({ opts }) =>
-    opts.forResult ? 'for the film' : 'for the chat',
-  )
-  expect(waits).toEqual(waiting)
+  const waits = () =>
+    queuedChatMessages(chatId).map(({ opts }) => `for the ${opts.forResult ? 'film' : 'chat'}`)
+  await vi.waitFor(() => expect(waits()).toEqual(waiting))
 })
 
 const option = (label: string) => ({ id: `id-${label}`, label })

@@ -235,3 +235,28 @@ Erzähl die Geschichte von Noah | Ein Hund im Schnee, der einen Ball sucht | Wie
 Doch lieber ein Video über Delfine | Ein Hund im Schnee`,
   ],
 ]
+
+/** For tests: what a language model reads in some messages, careful or not. */
+export const READ: Readonly<Record<string, object>> = {
+  'Ein Film über Wale, auf Englisch': { want: 'film', language: 'en' },
+  'hoer auf das kostet zu viel': { want: 'stop' },
+  'stopp, mach lieber was über kühe': { want: 'film', when: 'instead' },
+  'nicht abbrechen': { want: 'continue' },
+  'die zweite': { want: 'answer', choice: 'Bernd' },
+  egal: { want: 'answer', choice: 'You decide' },
+  'was mit geigen': { want: 'answer', choice: 'was mit geigen', music: 'violins' },
+  nö: { want: 'answer', choice: 'Keine Musik' },
+  'nur O-Ton': { want: 'answer', choice: 'nur O-Ton', music: 'none' },
+  '2': { want: 'answer', choice: '2' },
+  'irgendwas ruhiges': { want: 'answer', about: 'irgendwas ruhiges' },
+  'auf englisch bitte': { want: 'reorder', language: 'en' },
+  'hör auf und mach den titel größer': { want: 'stop', also: 'Mach den Titel größer' },
+  'Mach den Titel größer': { want: 'edit' },
+  'lass den film, mach lieber den titel größer': { want: 'edit', when: 'instead' },
+  'zu teuer': { want: 'decline' },
+  'haun wir raus': { want: 'accept' },
+  'ja, und danach noch einen über haie': { want: 'accept', also: 'Ein Film über Haie' },
+  'mach ihn kürzer dann ok': { want: 'reorder' },
+  'nee, lieber einen Film über Bienen': { want: 'film', when: 'instead' },
+  'mach noch einen über haie': { want: 'film' },
+}

@@ -27,7 +27,9 @@ const TOO_LATE =
 
 /** What is to be done with a film or cut that is being made waits for that, also when it is stopped, but not in its place. */
 const isForResult = (listener: Listener | null, reading: Reading) =>
-  ['auto', 'pro'].includes(listener?.run.kind ?? '') &&
+  listener !== null &&
+  listener.run.kind !== 'standard' &&
+  !listener.run.cancelling &&
   !isNewFilm(reading) &&
   reading.when !== 'instead' &&
   (reading.when === 'later' || CHANGES.includes(reading.want))
@@ -48,7 +50,7 @@ export async function readWaiting(
   chat: Chat,
   { id, chatId, text, opts }: QueuedChatMessage,
   listener: Listener | null,
-  { sayAlso, stopPc }: { sayAlso(text: string | null): void; stopPc(chatId: string): boolean },
+  { sayAlso, stopPc }: { sayAlso(reading: Reading): void; stopPc(chatId: string): boolean },
 ): Promise<void> {
   const isWaiting = () => queuedChatMessages(nowOf(chatId)).some((one) => one.id === id)
   const taken = new AbortController()
@@ -74,7 +76,7 @@ export async function readWaiting(
   }
   if (hearing && !opts.attachments?.length && tellRun(chat, place, hearing, text, reading)) {
     cancelQueuedChatMessage(id)
-    return sayAlso(reading.also)
+    return sayAlso(reading)
   }
   changeQueuedChatMessage(id, { reading, forResult: isForResult(hearing, reading) })
   const hasRoom = hearing !== null && makeRoom(hearing, reading)

@@ -22,6 +22,7 @@ const WITH_CLIPS: readonly unknown[] = ['video', 'lips', 'enlarge', 'commit']
 const GONE = 'Darauf wartet hier nichts mehr, es hat nichts begonnen.'
 const NO_CHOICE = 'Das steht nicht zur Wahl: Nimm eine der Antworten über dem Eingabefeld.'
 const GOES_ON = 'Es läuft schon weiter.'
+const STILL_ASKS = 'Es läuft weiter, und die Frage über dem Eingabefeld ist noch offen.'
 const WAITS_FOR_YES = 'Es geht weiter, sobald du oben zustimmst.'
 export const WAITS_FOR_RELEASE =
   'Der Film wartet auf deine Freigabe: Gib ihn oben frei, oder markiere dort, was anders sein soll, und schreib es dazu.'
@@ -101,9 +102,9 @@ function noticeAfter(listener: Listener, reading: Reading, text: string): string
   const { gate, review } = run
   const isForYes = gate && runRegistry.jobForGateMessage(gate.msgId) && WAITS_FOR_YES
   const waits = review && runRegistry.jobForReviewMessage(review.msgId) ? WAITS_FOR_RELEASE : isForYes
-  if (reading.want === 'continue') return waits || GOES_ON
-  if (hears(listener, reading, text)) return null
   const isOpen = craftQuestionBroker.questionsFor(run.id).some(({ id }) => id === question?.id)
+  if (reading.want === 'continue') return waits || (isOpen ? STILL_ASKS : GOES_ON)
+  if (hears(listener, reading, text)) return null
   return waits || (isOpen ? NO_CHOICE : GONE)
 }
 
