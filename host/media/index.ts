@@ -2,6 +2,7 @@ export { failureOf, killRunningPrograms, type RunOptions, runProgram } from '@/h
 export * from './cache'
 export { buildCodecOutputOptions } from './encode/codecOptions'
 export { concatList } from './encode/join'
+export { mixTimelineAudio } from './extract/timelineMix'
 export * from './footage'
 export { numberedIn } from './frames/numbered'
 export { ffmpegHandler } from './handler'

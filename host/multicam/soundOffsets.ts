@@ -1,6 +1,6 @@
 import { Worker } from 'node:worker_threads'
 import type { SyncOffset } from '@/common/project'
-import { failureOf, runFfmpeg, soundArgs, soundInTime, streamsOf } from '@/host/media'
+import { failureOf, listenTo, runFfmpeg, soundArgs, soundInTime, streamsOf } from '@/host/media'
 import { clockSteps } from './clockSteps'
 import type { SoundPlace } from './correlate'
 import { SAMPLE_RATE } from './outline'
@@ -13,7 +13,7 @@ interface Recording {
 /** As its clips count: from the first picture. */
 async function soundOf(path: string, signal: AbortSignal): Promise<Int16Array> {
   const { microphones, pictureDelay } = await streamsOf(path)
-  const input = ['-v', 'error', '-i', path, ...soundArgs(microphones, [soundInTime(pictureDelay)])]
+  const input = ['-v', 'error', ...listenTo(path), ...soundArgs(microphones, [soundInTime(pictureDelay)])]
   const output = ['-ac', '1', '-ar', `${SAMPLE_RATE}`, '-f', 's16le', 'pipe:1']
   const result = await runFfmpeg([...input, ...output], { signal })
   if (/does not contain any stream/.test(result.stderr)) return new Int16Array()

@@ -1,9 +1,9 @@
-import { copyFile, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { ExportTimelinePayload } from '@/common/project'
 import { movesWithSound, soundSpans } from '@/common/timeline'
-import { ffmpegHandler } from '@/host/media'
+import { messageOf } from '@/host/ground'
+import { mixTimelineAudio } from '@/host/media'
 
 /** Fine enough for voices, and small. */
 const FORMAT = { sampleRate: 16_000, channels: 1 }
@@ -22,13 +22,12 @@ export async function soundForPictures(
   const mediaById = new Map(media.map((item) => [item.id, item]))
   const spans = soundSpans({ ...editorState, tracks, mediaById }, startSec, endSec)
   if (spans.length === 0) return {}
-  const written = await ffmpegHandler.extractTimelineAudio(spans, FORMAT)
-  if (!written.success) {
-    log(`pictures that move with the sound hear nothing (${written.error})`)
+  const path = join(folder, 'pictures.wav')
+  try {
+    await mixTimelineAudio(spans, path, FORMAT)
+    return { soundAddress: toLocalMediaUrl(path)! }
+  } catch (error) {
+    log(`pictures that move with the sound hear nothing (${messageOf(error)})`)
     return {}
   }
-  const path = join(folder, 'pictures.wav')
-  await copyFile(written.path, path)
-  await rm(written.path)
-  return { soundAddress: toLocalMediaUrl(path)! }
 }

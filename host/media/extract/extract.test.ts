@@ -137,6 +137,30 @@ test('sounds of the timeline lie at their times, equally loud, and a silent clip
   })
 })
 
+test('a film of many cuts is mixed in portions without a seam', async () => {
+  const mono = await media.make('mono.wav', '-f', 'lavfi', '-i', "aevalsrc='0.3*sin(3000*t)':d=9")
+  const cuts = Array.from({ length: 60 }, (_, i) => ({
+    filePath: mono,
+    startTime: 3 + i * 0.5,
+    sourceIn: i / 10,
+    duration: 0.25,
+  }))
+  // It goes on through all portions.
+  const under = { filePath: mono, startTime: 3, sourceIn: 0, duration: 9 }
+  const path = await keep(await ffmpegHandler.extractTimelineAudio([...cuts, under]))
+  const sound = await listen(media, path)
+  expect(sound.seconds).toBeCloseTo(32.75, 2)
+  expect(sound.level(0, 2.9)).toBeLessThan(0.001)
+  for (const [i, { startTime }] of cuts.entries()) {
+    if (i < 18) expect(sound.level(startTime + 0.26, startTime + 0.49)).toBeCloseTo(0.3 / Math.SQRT2, 2)
+    else {
+      expect(sound.level(startTime + 0.01, startTime + 0.24)).toBeCloseTo(0.3 / Math.SQRT2, 2)
+      if (i < 59) expect(sound.level(startTime + 0.26, startTime + 0.49)).toBeLessThan(0.001)
+    }
+  }
+  await rm(path)
+})
+
 test('half pictures become whole ones, with sound that the new file takes', async () => {
   const video = ['-f', 'lavfi', '-i', 'testsrc2=s=320x240:r=50:d=2', '-f', 'lavfi', '-i', 'sine=d=2']
   const tape = await media.make(
