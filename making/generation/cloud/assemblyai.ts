@@ -20,6 +20,7 @@ export interface SpeechTranscript extends Transcript {
   id: string
   status: string
   error?: string
+  language_code?: string
 }
 
 interface TranscribeOptions {

@@ -2,7 +2,7 @@ import { newCaptionBatchId, overlayToTextClip, wordsToCaptionClips } from '@/com
 import type { OpenProject } from '@/common/editing'
 import { scaledText } from '@/common/text'
 import { desktop } from '@/host/bridge'
-import { placeCaptions } from './placeCaptions'
+import { madeCaption, placeCaptions } from './placeCaptions'
 import { collectClipDescriptors } from './spokenSound'
 import { wordsOnTimeline } from './timelineWords'
 
@@ -64,7 +64,13 @@ export async function generateSubtitles({
 
   log('5/6 build overlays via wordsToCaptionClips…')
   const spoken = wordsOnTimeline(transcript, sound)
-  const overlays = wordsToCaptionClips({ ...spoken, wordsPerLine, batchId: newCaptionBatchId() })
+  const overlays = wordsToCaptionClips({
+    ...spoken,
+    wordsPerLine,
+    batchId: newCaptionBatchId(),
+    // Elsewhere a capital tells words apart, such as "Essen" and "essen": only in English it makes a name.
+    isWritten: !transcript.language_code?.startsWith('en'),
+  })
   if (overlays.length === 0) throw new Error('Keine Untertitel-Segmente generiert.')
 
   // The user may have gone on editing meanwhile.
@@ -73,11 +79,11 @@ export async function generateSubtitles({
   const hasMoved = JSON.stringify(descriptors) !== JSON.stringify(sound.descriptors)
   // They are written for a frame with 1080 pixels along its shorter side.
   const finer = Math.min(state.canvasWidth, state.canvasHeight) / 1080
-  const clips = overlays.map((overlay) => scaledText(overlayToTextClip(overlay), finer))
-  const { trackId, actions } = placeCaptions(state.tracks, clips)
-  log('6/6 dispatching', overlays.length, trackId)
-  onProgress?.(`${overlays.length} Untertitel werden hinzugefügt…`)
+  const clips = overlays.map((overlay) => madeCaption(scaledText(overlayToTextClip(overlay), finer)))
+  const { trackId, count, actions } = placeCaptions(state.tracks, clips)
+  log('6/6 dispatching', count, trackId)
+  onProgress?.(`${count} Untertitel werden hinzugefügt…`)
   project.apply(actions, { label: 'Untertitel' })
-  log('done — trackId:', trackId, overlays.length)
-  return { trackId, chunkCount: overlays.length, hasMoved }
+  log('done — trackId:', trackId, count)
+  return { trackId, chunkCount: count, hasMoved }
 }

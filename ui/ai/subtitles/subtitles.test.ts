@@ -3,7 +3,7 @@ import { overlayToTextClip, wordsToCaptionClips } from '@/common/captions'
 import { editorReducer } from '@/common/editing'
 import { createEditorState, emptyTrack, type MediaItem, type TimelineClip } from '@/common/project'
 import { resolveTextFit } from '@/ui/render/text'
-import { placeCaptions } from './placeCaptions'
+import { madeCaption, placeCaptions } from './placeCaptions'
 import { collectClipDescriptors, hasSubtitleSource } from './spokenSound'
 import { wordsOnTimeline } from './timelineWords'
 
@@ -81,6 +81,34 @@ it('captions that are made once more take the place of the first ones, and leave
   const texts = tracks.filter(({ type }) => type === 'text')
   expect(texts.map(({ name, clips }) => [name, clips.map(({ id }) => id).toSorted()])).toEqual([
     ['Untertitel', ['cap_b1', 'cap_b2', 'mine']],
+  ])
+})
+
+it('captions that were corrected by hand stay when all are made once more', () => {
+  const caption = (id: string, start: number, text: string) =>
+    madeCaption({ id, type: 'text', start, duration: 2, props: { text } })
+  const run = (state: ReturnType<typeof createEditorState>, ...clips: TimelineClip[]) =>
+    placeCaptions(state.tracks, clips).actions.reduce(editorReducer, state)
+  const first = run(
+    createEditorState(),
+    caption('cap_a1', 1, 'Herr Maier kommt'),
+    caption('cap_a2', 4, 'Guten Tag'),
+  )
+  const corrected = editorReducer(first, {
+    type: 'UPDATE_CLIP_PROPS',
+    payload: { clipId: 'cap_a1', props: { text: 'Herr Mayr kommt' } },
+  })
+  const { tracks } = run(
+    corrected,
+    caption('cap_b1', 1.2, 'Herr Maier kommt'),
+    caption('cap_b2', 2.9, 'heute Abend'),
+    caption('cap_b3', 5, 'Guten Tag'),
+  )
+  const captions = tracks.flatMap(({ clips }) => clips).sort((a, b) => a.start - b.start)
+  expect(captions.map(({ start, props }) => [start, props?.text])).toEqual([
+    [1, 'Herr Mayr kommt'],
+    [3, 'heute Abend'],
+    [5, 'Guten Tag'],
   ])
 })
 
