@@ -76,7 +76,7 @@ test('what is saved at another place has all media in it: linked ones, moved one
 
   const place = join(getBasePath(), '../Stick/Reise')
   await mkdir(dirname(place))
-  expect(await copyProject(path, 'Reise', { place })).toMatchObject({ success: true })
+  expect(await copyProject(path, 'Reise', { place, withLinked: true })).toMatchObject({ success: true })
   for (const gone of [path, disk, dirname(outside)]) await rm(gone, { recursive: true })
   const copy = await loadTimeline(place)
   if (!copy.success) throw new Error(copy.error)
@@ -94,8 +94,8 @@ test('what is saved at another place has all media in it: linked ones, moved one
   expect(later.success && later.timeline.tracks[0]!.clips[0]!.path).toBe(outside)
 })
 
-test('an archive is whole, and opens as a project where it is unpacked', async () => {
-  const { path } = await projectWithOutsideFile()
+test('an archive is whole, and opens with all media as a project where it is unpacked', async () => {
+  const { path, uuid } = await projectWithOutsideFile()
   writeFileSync(join(path, 'assets/media/video/groß & weit.bin'), Buffer.alloc(3_000_000, 7))
   writeFileSync(join(path, 'cache/thing'), 'made again')
   const target = join(getBasePath(), 'Reise.zip')
@@ -111,6 +111,10 @@ test('an archive is whole, and opens as a project where it is unpacked', async (
   expect(readFileSync(join(unpacked, 'assets/media/video/groß & weit.bin'))).toHaveLength(3_000_000)
   expect(existsSync(join(unpacked, 'cache/thing'))).toBe(false)
   expect(await openProject(unpacked)).toMatchObject({ success: true, integrityIssues: [] })
+  const { [uuid]: linked } = (await loadIndex(unpacked)).assets
+  expect([linked!.storage, existsSync(join(unpacked, linked!.local_path!))]).toEqual(['internal', true])
+  // Nothing is copied into the project itself.
+  expect((await loadIndex(path)).assets[uuid]).toMatchObject({ storage: 'external' })
 })
 
 test('an archive and a copy made while the project is saved hold only what is whole', async () => {

@@ -1,8 +1,9 @@
 import { realpath, rename, rm, stat } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
-import { codeOf, largestFileIn } from '@/host/ground'
-import { manifestPath } from '../disk/layout'
-import { filesOf, type LinkedPlace, REMADE } from './files'
+import { codeOf, jsonText, largestFileIn } from '@/host/ground'
+import { ASSET_INDEX, manifestPath } from '../disk/layout'
+import { linkedMedia } from '../shelf/linkedMedia'
+import { bytesOf, filesOf, type LinkedPlace, REMADE } from './files'
 import { ZipWriter } from './zip'
 
 /** Null for what a save has removed since the folder was listed. */
@@ -25,13 +26,12 @@ export async function archiveProject(
   withLinked = false,
 ): Promise<{ path: string; bytes: number }> {
   const [root, part] = [resolve(projectPath), `${target}.part`]
-  const files = (await filesOf(await realpath(root), withLinked)).files.filter(
-    (name) => ![target, part].some((own) => resolve(own) === join(root, name)),
+  const source = await realpath(root)
+  const linked = await linkedMedia(source)
+  const files = (await filesOf(source, withLinked)).files.filter(
+    (name) => name !== ASSET_INDEX && ![target, part].some((own) => resolve(own) === join(root, name)),
   )
-  const sizes = await Promise.all(
-    files.map(async (name) => (await unlessGone(stat(join(root, name))))?.size ?? 0),
-  )
-  const all = sizes.reduce((sum, size) => sum + size, 0) || 1
+  const all = (await bytesOf(root, files)) + linked.bytes || 1
   const name = basename(root)
   // Media don't get smaller by packing.
   if (all > (await largestFileIn(dirname(target))))
@@ -41,15 +41,18 @@ export async function archiveProject(
     for (const folder of REMADE) if (!folder.startsWith('.')) await zip.addFolder(`${name}/${folder}`)
     let done = 0
     let told = -1
-    for (const file of files)
-      await unlessGone(
-        zip.addFile(`${name}/${file}`, join(root, file), (bytes) => {
+    const add = (file: string, from: string) =>
+      unlessGone(
+        zip.addFile(`${name}/${file}`, from, (bytes) => {
           signal?.throwIfAborted()
           done += bytes
           const percent = Math.min(99, Math.floor((done / all) * 100))
           if (percent !== told) onProgress((told = percent))
         }),
       )
+    await zip.addText(`${name}/${ASSET_INDEX}`, jsonText(linked.index))
+    for (const file of files) await add(file, join(root, file))
+    for (const { place, from } of linked.media) await add(place, from)
     signal?.throwIfAborted()
     // A disk that was pulled out has taken the rest along.
     await stat(manifestPath(root))

@@ -14,7 +14,7 @@ const isRemade = (name: string) =>
   REMADE.some((folder) => isWithin(name, folder)) && !isWithin(name, LASTING) && !isWithin(LASTING, name)
 
 /** What a link stands for: media may lie on another disk. Null for one that leads nowhere, or in a circle. */
-async function behindLink(path: string, around: readonly string[]) {
+export async function behindLink(path: string, around: readonly string[]) {
   try {
     const real = await validatePath(await realpath(path))
     return around.some((folder) => isEqualOrUnder(folder, real)) ? null : { real, info: await stat(real) }
@@ -62,4 +62,10 @@ export async function filesOf(
     }),
   )
   return { files: found.flatMap(({ files }) => files), links: found.flatMap(({ links }) => links) }
+}
+
+/** By `lstat`, links to other files of the project weigh nothing. */
+export async function bytesOf(root: string, files: readonly string[], ask = stat): Promise<number> {
+  const sizes = await Promise.all(files.map((name) => ask(join(root, name)).catch(() => null)))
+  return sizes.reduce((sum, found) => sum + (found?.size ?? 0), 0)
 }

@@ -112,28 +112,37 @@ export class ZipWriter {
   }
 
   /** A source that can't be opened leaves the archive as it was. */
-  async addFile(name: string, source: string, onBytes: (bytes: number) => void = () => {}) {
+  async addFile(name: string, source: string, onBytes?: (bytes: number) => void) {
     const file = await openFile(source)
     try {
-      await this.addOpen(name, file, onBytes)
+      const { size, mtime } = await file.stat()
+      await this.add(name, piecesOf(file), size, mtime, onBytes)
     } finally {
       await file.close()
     }
   }
 
-  private async addOpen(name: string, file: FileHandle, onBytes: (bytes: number) => void) {
-    const { size, mtime } = await file.stat()
+  addText = (name: string, text: string) => this.add(name, [Buffer.from(text)], 0)
+
+  private async add(
+    name: string,
+    pieces: AsyncIterable<Buffer> | Buffer[],
+    /** As it is known before. */
+    size: number,
+    changedAt = new Date(),
+    onBytes: (bytes: number) => void = () => {},
+  ) {
     const entry: Entry = {
       name: Buffer.from(name),
       crc: 0,
       size: 0,
       at: this.at,
-      time: dosTime(mtime),
+      time: dosTime(changedAt),
       isFolder: false,
     }
     const isLong = size >= MOST
     await this.append(this.header(entry, isLong))
-    for await (const chunk of piecesOf(file)) {
+    for await (const chunk of pieces) {
       entry.crc = crc32(chunk, entry.crc)
       entry.size += chunk.length
       await this.append(chunk)

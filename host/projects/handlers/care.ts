@@ -5,20 +5,21 @@ import { handleAnswering, handleJob } from '@/host/handlers'
 import { archiveProject, linkedPlaces } from '../archive/archive'
 import { gatherMedium } from '../assets/gatherMedium'
 import { refusalToWrite } from '../opening/currentProject'
+import { copyProject } from '../shelf/copyProject'
 import { readJournal, writeJournal } from '../timeline/journal'
 import { textFrom } from './sentText'
 
 /** Shows a question; answers the index of its button. */
 export type Ask = (question: MessageOptions) => Promise<number>
 
-/** Whether an archive takes along what a project only links to; fails when there shall be none. */
-async function takesLinked(projectPath: string, ask: Ask): Promise<boolean> {
+/** Whether an archive or a copy takes along what a project only links to; fails when there shall be none. */
+async function takesLinked(projectPath: string, title: string, ask: Ask): Promise<boolean> {
   const links = await linkedPlaces(projectPath)
   if (links.length === 0) return false
   const answer = await ask({
     type: 'question',
-    title: 'Archivieren',
-    message: 'Teile dieses Projekts liegen in anderen Ordnern. Sollen sie mit ins Archiv?',
+    title,
+    message: 'Teile dieses Projekts liegen in anderen Ordnern. Sollen sie mitkommen?',
     detail: links.map(({ name, target }) => `${name} → ${target}`).join('\n'),
     buttons: ['Weglassen', 'Mitnehmen', 'Abbrechen'],
   })
@@ -33,8 +34,20 @@ export function registerCareHandlers(ask: Ask) {
     return refusal ? failed(refusal) : gatherMedium(projectPath, mediaId, filePath)
   })
   handleJob('project:archive', async ({ projectPath, targetPath }, { progress, signal }) =>
-    archiveProject(projectPath, targetPath, progress, signal, await takesLinked(projectPath, ask)),
+    archiveProject(
+      projectPath,
+      targetPath,
+      progress,
+      signal,
+      await takesLinked(projectPath, 'Archivieren', ask),
+    ),
   )
+  handleJob('project:duplicate', async ({ projectPath, name, place }, { progress: onProgress, signal }) => {
+    const withLinked = place !== undefined && (await takesLinked(projectPath, 'Speichern unter', ask))
+    const copied = await copyProject(projectPath, name, { place, withLinked, onProgress, signal })
+    if (!copied.success) throw new Error(copied.error)
+    return copied
+  })
   handleAnswering('timeline:writeJournal', async (page, projectPath, journal) => {
     const text = journal && textFrom(page, journal)
     if (journal && text === null) return NOT_WHOLE

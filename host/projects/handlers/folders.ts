@@ -1,5 +1,5 @@
 import { failed } from '@/host/ground'
-import { handleAnswering, handleJob } from '@/host/handlers'
+import { handleAnswering } from '@/host/handlers'
 import { followCurrentProject, refusalToWrite } from '../opening/currentProject'
 import {
   copyProject,
@@ -26,11 +26,6 @@ export function registerFolderHandlers() {
     return answer
   })
   handleAnswering('project:copy', (_, projectPath, name) => copyProject(projectPath, name))
-  handleJob('project:duplicate', async ({ projectPath, name, place }, { progress: onProgress, signal }) => {
-    const copied = await copyProject(projectPath, name, { place, onProgress, signal })
-    if (!copied.success) throw new Error(copied.error)
-    return copied
-  })
   handleAnswering('project:setName', async (_, projectPath, name, options) => {
     const refusal = await refusalToWrite(projectPath)
     return refusal ? failed(refusal) : setProjectName(projectPath, name, options ?? {})

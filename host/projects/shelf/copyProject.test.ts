@@ -45,6 +45,21 @@ test('a copy clears away what an earlier one left on a stick that was pulled out
   expect([await pathExists(half), (await readdir(stick)).length]).toEqual([false, 2])
 })
 
+test.each([true, false])(
+  'what lies behind links comes along to another place only when that is wanted: %s',
+  async (withLinked) => {
+    const made = await createProject('Urlaub')
+    if (!made.success) throw new Error(made.error)
+    const [disk, stick] = [join(place.root, '../Platte/Musik'), join(place.root, '../Stick')]
+    for (const folder of [disk, stick]) await mkdir(folder, { recursive: true })
+    await writeFile(join(disk, 'Lied.wav'), 'la')
+    await symlink(disk, join(made.projectPath, 'assets/media/audio/Musik'))
+    await symlink('..', join(disk, 'im Kreis'))
+    await copyProject(made.projectPath, 'Kopie', { place: join(stick, 'Kopie'), withLinked })
+    expect(await pathExists(join(stick, 'Kopie/assets/media/audio/Musik/Lied.wav'))).toBe(withLinked)
+  },
+)
+
 test('the copy of a write-protected project can be changed', async () => {
   const made = await createProject('Urlaub')
   if (!made.success) throw new Error(made.error)

@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto'
-import { readdir, realpath } from 'node:fs/promises'
+import { lstat, readdir, realpath } from 'node:fs/promises'
 import { dirname, join, resolve } from 'node:path'
 import { validateProjectName } from '@/common/names'
 import type { Failure } from '@/common/results'
 import { failed, isEqualOrUnder, pathExists, writeJsonFile } from '@/host/ground'
+import { bytesOf, filesOf } from '../archive/files'
 import { keepElsewhere } from '../disk/elsewhere'
 import { freeNameIn, placeNamed } from '../disk/freeName'
 import {
@@ -19,7 +20,7 @@ import { makeWritable, removeTree } from '../disk/removeTree'
 import { isAbandoned, makeFolder } from '../disk/wholeFolder'
 import { readManifest } from '../manifest/manifestFile'
 import { isListed } from './contents'
-import { copyTree, sizeOfTree } from './copyTree'
+import { copyTree } from './copyTree'
 import { linkedMedia, takeAlong } from './linkedMedia'
 
 type CopyAnswer = { success: true; projectPath: string; projectId: string } | Failure
@@ -41,6 +42,8 @@ const isCopied = (name: string) =>
 interface CopyOptions {
   /** The folder of the copy, which then holds all media itself; else it lies beside the project. */
   place?: string
+  /** Whether what the project has behind links comes along there, too. */
+  withLinked?: boolean
   onProgress?(percent: number): void
   signal?: AbortSignal
 }
@@ -49,7 +52,7 @@ interface CopyOptions {
 export async function copyProject(
   projectPath: string,
   name: string,
-  { place, onProgress, signal }: CopyOptions = {},
+  { place, withLinked = false, onProgress, signal }: CopyOptions = {},
 ): Promise<CopyAnswer> {
   const check = validateProjectName(name)
   if (!check.valid) return failed(check.error)
@@ -73,19 +76,21 @@ export async function copyProject(
       if (await isAbandoned(path).catch(() => false)) await removeTree(path, 0, 0)
     }
     const projectId = randomUUID()
-    const own = { project_id: projectId, name, created_at: new Date().toISOString() }
+    const identity = { project_id: projectId, name, created_at: new Date().toISOString() }
     await makeFolder(target, async (folder) => {
       // Beside the project, the copy plays them from where they are.
       const linked = place ? await linkedMedia(source) : null
-      const all = onProgress ? (linked?.bytes ?? 0) + (await sizeOfTree(source, isCopied)) || 1 : 1
+      const own = onProgress ? await bytesOf(source, (await filesOf(source, withLinked)).files, lstat) : 0
+      const all = own + (linked?.bytes ?? 0) || 1
       let done = 0
       const onBytes = (bytes: number) => onProgress?.(Math.min(99, Math.floor(((done += bytes) / all) * 100)))
-      await copyTree(source, folder, { isWanted: isCopied, withLinks: !place, onBytes, signal })
+      const links = !place ? 'kept' : withLinked ? 'followed' : 'left'
+      await copyTree(source, folder, { isWanted: isCopied, links, onBytes, signal })
       if (linked) await takeAlong(folder, linked, { onBytes, signal })
       await makeWritable(folder)
       // Of a project whose disk was pulled out, the copy has only a part.
       await readManifest(source)
-      await writeJsonFile(manifestPath(folder), { ...manifest, ...own }, { writeBackup: false })
+      await writeJsonFile(manifestPath(folder), { ...manifest, ...identity }, { writeBackup: false })
     })
     if (!(await isListed(parent))) keepElsewhere(target)
     return { success: true, projectPath: target, projectId }

@@ -2,7 +2,7 @@ import { describe, expect, test, vi } from 'vitest'
 import { project, track } from '@/common/editing/testing'
 import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import { followProxies, wantedProxy } from './media/autoProxies'
-import { checkFiles, externalMedia, gatherForArchive, movedAlong, offlineMedia } from './media/places'
+import { checkFiles, externalMedia, movedAlong, offlineMedia } from './media/places'
 import {
   dbToVolumePercent,
   estimatedLength,
@@ -95,25 +95,6 @@ test.each([
   const fs = { exists: async (path: string) => ({ exists: expected.includes(path) }) }
   const along = await movedAlong({ fs } as never, item({ path: before }), now, others)
   expect(Object.values(along)).toEqual(expected)
-})
-
-test('an archive takes what lies elsewhere, and names what is gone', async () => {
-  const media = ['/p/Reise/a.mp4', '/disk/b.mp4', '/gone/c.mp4'].map((path) =>
-    item({ id: path, path, name: path }),
-  )
-  const gathered: string[] = []
-  const api = {
-    fs: { exists: async (path: string) => ({ exists: !path.startsWith('/gone') }) },
-    projectAPI: {
-      gatherMedium: async (_: string, id: string) => {
-        gathered.push(id)
-        return { success: true, metadata: { local_path: 'assets/b.mp4' } }
-      },
-    },
-  } as never
-  const editor = { dispatch: () => {} } as never
-  expect(await gatherForArchive(api, editor, '/p/Reise', media)).toEqual(['/gone/c.mp4'])
-  expect(gathered).toEqual(['/disk/b.mp4'])
 })
 
 describe('options of edits', () => {

@@ -6,7 +6,7 @@ import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
 import { useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { Button, Modal, ProgressBar, UnderlineTabs } from '@/ui/shell/kit'
-import { externalMedia, gather, gatherForArchive, makeProxy } from './places'
+import { externalMedia, gather, makeProxy, missingMedia } from './places'
 
 export const PROJECT_MANAGER_ACTIONS = [
   { key: 'consolidate', label: 'Zusammenführen' },
@@ -97,7 +97,7 @@ export function ProjectManagerDialog({ onClose }: DialogProps) {
       })
       if (!target) return
       report(0, 'Projektarchiv wird erstellt…')
-      const missing = await gatherForArchive(api, editor, folder, media)
+      const missing = await missingMedia(api, media)
       await editor.saveProject()
       signal.throwIfAborted()
       const input = { projectPath: folder, targetPath: target }

@@ -137,20 +137,10 @@ export async function gather(api: DesktopApi, { dispatch }: Editor, folder: stri
   })
 }
 
-/** Copies into the project what an archive would lack; answers the names of media whose files are gone. */
-export async function gatherForArchive(
-  api: DesktopApi,
-  editor: Editor,
-  folder: string,
-  media: readonly MediaItem[],
-): Promise<string[]> {
-  const missing: string[] = []
-  for (const item of externalMedia(media, folder)) {
-    const { exists } = await api.fs.exists(pathOf(item))
-    if (exists) await gather(api, editor, folder, item)
-    else missing.push(item.title || item.name)
-  }
-  return missing
+/** The names of media that an archive lacks, since their files are gone. */
+export async function missingMedia({ fs }: Pick<DesktopApi, 'fs'>, media: readonly MediaItem[]) {
+  const areThere = await Promise.all(media.map((item) => fs.exists(pathOf(item))))
+  return media.filter((_, i) => !areThere[i]!.exists).map((item) => item.title || item.name)
 }
 
 /** Has a light copy made; ends when it is there, or nobody wants to wait any longer. */

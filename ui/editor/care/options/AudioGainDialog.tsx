@@ -1,10 +1,9 @@
 import { useState } from 'react'
-import { clipAudioSourceSpan, soundSourceOf } from '@/common/audio'
 import { clamp, withComma } from '@/common/basics'
-import type { EditorAction } from '@/common/editing'
-import type { MediaItem, TimelineClip } from '@/common/project'
+import { DEFAULT_LOUDNESS_TARGET, type TimelineClip } from '@/common/project'
 import { shallowEqual } from '@/common/store'
 import type { DialogProps } from '@/ui/editor/features'
+import { HELD_BY_PEAKS, levelClips } from '@/ui/editor/inspector'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { DialogActions, inputClass, Modal, NumberInput } from '@/ui/shell/kit'
 import { globalToast } from '@/ui/shell/toast'
@@ -18,19 +17,6 @@ export const GAIN_MODES = [
   { key: 'normalizeAvg', label: 'Normalize Average to', unit: 'LUFS', value: -14 },
 ] as const
 type GainMode = (typeof GAIN_MODES)[number]['key']
-
-/** How loud the clip's own stretch is, before its volume. */
-async function measure(clip: TimelineClip, media?: MediaItem): Promise<{ peak: number; average: number }> {
-  const { path, begins } = soundSourceOf(clip, media)
-  if (!path) throw new Error('Der Clip hat keine Tondatei.')
-  const { start, end } = clipAudioSourceSpan(clip, media)
-  const answer = await globalThis.desktopApi!.ffmpeg.measureLoudness(path, {
-    startS: Math.max(0, start - begins),
-    endS: Math.max(0, end - begins),
-  })
-  if (!answer.success) throw new Error(answer.error)
-  return { peak: answer.peakDb, average: answer.lufs }
-}
 
 export function AudioGainDialog({ onClose }: DialogProps) {
   const { apply, getState } = useEditor()
@@ -48,30 +34,23 @@ export function AudioGainDialog({ onClose }: DialogProps) {
       </Modal>
     )
 
-  const gainFor = async (one: TimelineClip, wanted: number) => {
-    if (mode === 'set') return wanted
-    if (mode === 'adjust') return volumePercentToDb(setVolumeOf(one)) + wanted
-    const found = await measure(
-      one,
-      getState().media.find(({ id }) => id === one.mediaId),
-    )
-    return wanted - (mode === 'normalizePeak' ? found.peak : found.average)
-  }
   const confirm = async () => {
-    setBusy(true)
-    try {
-      const wanted = Number(value.replace(',', '.')) || 0
-      const actions: EditorAction[] = []
-      for (const one of clips) {
-        const volume = clamp(dbToVolumePercent(await gainFor(one, wanted)), 0, 400)
-        actions.push(volumeAction(one, volume))
-      }
-      apply(actions)
+    const wanted = Number(value.replace(',', '.')) || 0
+    if (mode === 'set' || mode === 'adjust') {
+      const levelOf = (one: TimelineClip) => (mode === 'set' ? 0 : volumePercentToDb(setVolumeOf(one)))
+      apply(clips.map((one) => volumeAction(one, clamp(dbToVolumePercent(levelOf(one) + wanted), 0, 400))))
       onClose()
-    } catch (error) {
-      globalToast.error(`Die Lautstärke konnte nicht gemessen werden: ${(error as Error).message}`)
-      setBusy(false)
+      return
     }
+    setBusy(true)
+    const { truePeakLimit } = { ...DEFAULT_LOUDNESS_TARGET, ...getState().loudnessTarget }
+    const { failures, isHeld } = await levelClips(
+      clips,
+      mode === 'normalizePeak' ? { maxPeak: wanted } : { targetLUFS: wanted, maxPeak: truePeakLimit },
+    )
+    if (failures) globalToast.error(`Nicht gemessen: ${failures}`)
+    if (isHeld) globalToast.info(HELD_BY_PEAKS)
+    onClose()
   }
   const { unit } = GAIN_MODES.find(({ key }) => key === mode)!
   return (
