@@ -84,9 +84,9 @@ export const bendEffects: EffectDefinition[] = [
     tags: ['wave', 'wellen', 'schlängeln', 'wasser'],
     renderFn: 'applyWave',
     parameters: [
-      pixels('amplitudeX', 'Höhe X', 10, [0, 200], 'Ausschlag zur Seite'),
-      pixels('amplitudeY', 'Höhe Y', 10, [0, 200], 'Ausschlag nach oben und unten'),
-      slider('frequency', 'Anzahl', 5, [0.1, 50, 0.1], 'Wellen im ganzen Bild'),
+      pixels('amplitudeX', 'Höhe X', 8, [0, 200], 'Ausschlag zur Seite'),
+      pixels('amplitudeY', 'Höhe Y', 8, [0, 200], 'Ausschlag nach oben und unten'),
+      slider('frequency', 'Anzahl', 3, [0.1, 50, 0.1], 'Wellen im ganzen Bild'),
       phase,
     ],
   }),

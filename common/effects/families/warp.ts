@@ -7,14 +7,14 @@ export const warpEffects: EffectDefinition[] = [
     id: 'liquify',
     displayName: 'Verflüssigen',
     category: 'warp',
-    description: 'Interaktive Verflüssigung für organische Verzerrungen',
+    description: 'Zieht das Bild weich zu seiner Mitte zusammen',
     thumbnail: thumbnailGradient('#06b6d4', '#0e7490'),
     tags: ['liquify', 'verflüssigen', 'warp', 'deform', 'organic'],
     renderFn: 'applyLiquify',
     gpuAccelerated: false,
     parameters: [
       slider('amount', 'Stärke', 50, [0, 100, 1], 'Verflüssigungsstärke'),
-      slider('radius', 'Radius', 50, [10, 200, 1], 'Pinselgröße', { unit: 'px' }),
+      slider('radius', 'Radius', 300, [10, 1000, 1], 'Wie weit es um die Mitte reicht', { unit: 'px' }),
     ],
   },
   {
@@ -28,7 +28,7 @@ export const warpEffects: EffectDefinition[] = [
     gpuAccelerated: false,
     parameters: [
       slider('gridSize', 'Gittergröße', 4, [2, 10, 1], 'Anzahl der Gitterpunkte', { keyframeable: false }),
-      slider('amount', 'Stärke', 20, [0, 100, 1], 'Verzerrungsstärke', { unit: '%' }),
+      slider('amount', 'Stärke', 40, [0, 100, 1], 'Verzerrungsstärke', { unit: '%' }),
     ],
   },
   {
@@ -61,8 +61,8 @@ export const warpEffects: EffectDefinition[] = [
     renderFn: 'applyOpticsCompensation',
     gpuAccelerated: false,
     parameters: [
-      slider('fieldOfView', 'Sichtfeld', 90, [10, 180, 1], 'Sichtfeld der Linse', { unit: '°' }),
-      toggle('reverse', 'Umkehren', false, 'Verzerrungsrichtung umkehren'),
+      slider('fieldOfView', 'Sichtfeld', 70, [10, 180, 1], 'Sichtfeld der Linse', { unit: '°' }),
+      toggle('reverse', 'Umkehren', false, 'Begradigt, was ein Weitwinkel gebogen hat'),
     ],
   },
   {
@@ -75,7 +75,7 @@ export const warpEffects: EffectDefinition[] = [
     renderFn: 'applyArc',
     gpuAccelerated: false,
     parameters: [
-      slider('bend', 'Biegung', 50, [-100, 100, 1], 'Biegungsstärke', { unit: '%' }),
+      slider('bend', 'Biegung', 25, [-100, 100, 1], 'Biegungsstärke', { unit: '%' }),
       select(
         'direction',
         'Richtung',
@@ -98,7 +98,7 @@ export const warpEffects: EffectDefinition[] = [
     renderFn: 'applyArch',
     gpuAccelerated: false,
     parameters: [
-      slider('bend', 'Biegung', 50, [-100, 100, 1], 'Kantenbiegung', { unit: '%' }),
+      slider('bend', 'Biegung', 40, [-100, 100, 1], 'Kantenbiegung', { unit: '%' }),
       select(
         'direction',
         'Richtung',

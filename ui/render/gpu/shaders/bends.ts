@@ -1,8 +1,8 @@
 import { glEffect } from './glsl'
 
-/** The picture at another place; `cut` leaves nothing beyond its edges, the other repeats them. */
+/** The picture at another place; beyond its edges it is mirrored, or `cut` leaves nothing. */
 const PLACES = `
-vec4 repeated(vec2 pixel) { return seen(pixel / u_resolution); }
+vec4 mirrored(vec2 pixel) { return seen(1.0 - abs(1.0 - abs(pixel / u_resolution))); }
 vec4 cut(vec2 at) {
   vec2 inside = clamp(min(at, 1.0 - at) * u_resolution + 0.5, 0.0, 1.0);
   vec4 c = seen(at);
@@ -13,7 +13,7 @@ vec4 cut(vec2 at) {
 const turbulentDisplace = glEffect(
   'turbulentDisplace',
   { amount: 20, frequency: 3, complexity: 3, evolution: 0 },
-  `
+  `${PLACES}
 float chance(vec2 at) {
   vec3 r = fract(0.1031 * at.xyx);
   r += dot(r, r.yzx + 33.33);
@@ -44,7 +44,7 @@ void main() {
   // Its whole range leads past so many eddies: more in a clip's few seconds would flicker.
   float drift = u_evolution * 20.0;
   vec2 push = vec2(turbulence(at + vec2(drift, 0.0)), turbulence(at + vec2(100.0, 100.0 + drift))) - 0.5;
-  fragColor = seen(v_texCoord + push * max(u_amount, 0.0) * 2.0 / u_resolution);
+  fragColor = mirrored(v_texCoord * u_resolution + push * max(u_amount, 0.0) * 2.0);
 }`,
 )
 
@@ -61,7 +61,7 @@ void main() {
   if (t < 1.0) {
     ${rule}
   }
-  fragColor = repeated(middle + spoke);
+  fragColor = mirrored(middle + spoke);
 }`,
   )
 
@@ -91,7 +91,7 @@ void main() {
   float away = length(spoke);
   float wave = sin(away * 6.28318 / max(u_wavelength, 0.001) + radians(u_phase)) * u_amplitude;
   bool isStill = away == 0.0 || u_wavelength <= 0.0;
-  fragColor = repeated(isStill ? at : at + spoke / away * wave);
+  fragColor = mirrored(isStill ? at : at + spoke / away * wave);
 }`,
 )
 
@@ -101,7 +101,7 @@ const wave = glEffect(
   `${PLACES}
 void main() {
   vec2 push = sin(v_texCoord.yx * u_frequency * 6.28318 + radians(u_phase));
-  fragColor = cut(v_texCoord + push * vec2(u_amplitudeX, u_amplitudeY) / u_resolution);
+  fragColor = mirrored(v_texCoord * u_resolution + push * vec2(u_amplitudeX, u_amplitudeY));
 }`,
 )
 

@@ -67,16 +67,18 @@ void main() {
 
 const opticsCompensation = glEffect(
   'optics-compensation',
-  { fieldOfView: 50, reverse: 0 },
+  { fieldOfView: 70, reverse: 0 },
   `
+float bent(float share) {
+  float angle = radians(clamp(u_fieldOfView, 1.0, 150.0) / 2.0);
+  return (u_reverse > 0.5 ? atan(share * tan(angle)) : tan(share * angle)) / share;
+}
 void main() {
-  vec2 round = vec2(u_resolution.x / u_resolution.y, 1.0);
-  vec2 spoke = (v_texCoord - 0.5) * round;
-  float bend = max(u_fieldOfView, 0.0) / 100.0 * 0.5 * dot(spoke, spoke);
-  vec2 at = spoke * (u_reverse < 0.5 ? 1.0 + bend : 1.0 - bend) / round + 0.5;
-  vec4 c = seen(at);
-  // Black beyond the picture's edge, as far as there was something at the edge.
-  fragColor = at == clamp(at, 0.0, 1.0) ? c : vec4(vec3(0.0), c.a);
+  vec2 spoke = (v_texCoord - 0.5) * u_resolution;
+  float far = length(u_resolution) / 2.0;
+  // Always up to the frame's edge: to the nearest point of it, or to its corners.
+  float fit = bent(u_reverse > 0.5 ? min(u_resolution.x, u_resolution.y) / 2.0 / far : 1.0);
+  fragColor = seen(0.5 + spoke * bent(max(length(spoke) / far, 0.001)) / fit / u_resolution);
 }`,
 )
 

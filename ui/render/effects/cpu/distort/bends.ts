@@ -37,15 +37,11 @@ export function applyWave(image: Pixels, { amplitudeX, amplitudeY, frequency, ph
   const across = (2 * Math.PI * frequency) / image.width
   const down = (2 * Math.PI * frequency) / image.height
   const start = radians(phase)
-  return warp(
-    image,
-    (spot) => {
-      const { x, y } = spot
-      spot.x = x + amplitudeX * Math.sin(down * y + start)
-      spot.y = y + amplitudeY * Math.sin(across * x + start)
-    },
-    true,
-  )
+  return warp(image, (spot) => {
+    const { x, y } = spot
+    spot.x = x + amplitudeX * Math.sin(down * y + start)
+    spot.y = y + amplitudeY * Math.sin(across * x + start)
+  })
 }
 
 /** Held at the left edge, free at the right one. */
@@ -101,29 +97,29 @@ interface Bend {
   direction: string
 }
 
-/** Bends the whole picture. */
+/** Bends the whole picture, which grows as much as it takes to fill the frame. */
 export function applyArc(image: Pixels, { bend, direction }: Bend): Pixels {
   if (bend === 0) return image
-  const share = bend / 100
+  const share = bend / 200
   return warpShares(image, direction, (spot) => {
-    const { x, y } = spot
-    spot.y = y + share * (1 - Math.cos(Math.PI * x)) * 0.5
-    spot.x = x + share * Math.sin(Math.PI * x) * y * 0.1
+    spot.y = spot.y * (1 - Math.abs(share)) + share * (2 * spot.x * spot.x - 1)
   })
 }
 
 /** Bends two edges, and leaves the line in their middle straight. */
 export function applyArch(image: Pixels, { bend, direction }: Bend): Pixels {
   if (bend === 0) return image
+  const share = (0.6 * bend) / 100
   return warpShares(image, direction, (spot) => {
-    spot.y *= 1 + (bend / 100) * (1 - spot.x * spot.x)
+    spot.y *= (1 + share * (1 - spot.x * spot.x)) / (1 + Math.max(0, share))
   })
 }
 
 /** Widens the middle of an axis, or narrows it. */
 export function applySqueeze(image: Pixels, { amount, axis }: { amount: number; axis: string }): Pixels {
   if (amount === 0) return image
+  const share = (0.6 * amount) / 100
   return warpShares(image, axis, (spot) => {
-    spot.x /= 1 + (amount / 100) * (1 - spot.y * spot.y)
+    spot.x *= (1 + Math.min(0, share)) / (1 + share * (1 - spot.y * spot.y))
   })
 }

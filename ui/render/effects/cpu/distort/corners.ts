@@ -99,6 +99,9 @@ export function applyCornerPin(image: Pixels, corners: Corners): Pixels {
   )
 }
 
+/** How far a point may go without the picture folding over itself, as a share of a cell. */
+const FARTHEST = 0.3
+
 /** Pushes the inner points of a grid about; the frame's edge stays where it is. */
 export function applyMeshWarp(
   image: Pixels,
@@ -113,7 +116,7 @@ export function applyMeshWarp(
     const point = i >> 1
     const shift = random() * 2 - 1
     return isInside(point % points) && isInside(Math.floor(point / points))
-      ? (shift * amount) / 100 / cells
+      ? (shift * FARTHEST * amount) / 100 / cells
       : 0
   })
   return warp(image, (spot) => {

@@ -24,8 +24,9 @@ export function applyLiquify(
     const dx = spot.x - cx
     const dy = spot.y - cy
     const distance = Math.hypot(dx, dy)
-    if (distance === 0 || distance >= reach) return
-    const shift = ((1 - distance / reach) ** 2 * (amount / 100) * reach * 0.5) / distance
+    if (distance >= reach) return
+    // Gentle enough that nothing folds over itself.
+    const shift = (1 - distance / reach) ** 2 * (amount / 50)
     spot.x += dx * shift
     spot.y += dy * shift
   })

@@ -152,9 +152,7 @@ export function applyInflate(image: Pixels, { amount }: { amount: number }): Pix
   return scaleAround(image, cx, cy, (distance) => (1 + share * (distance / far) ** 2) / fit)
 }
 
-/** Steeper than any lens; the tangent turns over beyond. */
-const WIDEST = 1.5
-
+/** Bends lines as a wide lens does, or with `reverse` straightens what one has bent; always up to the frame's edge. */
 export function applyOpticsCompensation(
   image: Pixels,
   { fieldOfView, reverse }: { fieldOfView: number; reverse: boolean },
@@ -162,10 +160,11 @@ export function applyOpticsCompensation(
   const cx = image.width / 2
   const cy = image.height / 2
   const far = Math.hypot(cx, cy)
-  const view = Math.tan((clamp(fieldOfView, 10, 179) * Math.PI) / 360)
-  return scaleAround(image, cx, cy, (distance) => {
-    if (distance === 0) return 1
-    const seen = (distance / far) * view
-    return (reverse ? Math.atan(seen) : Math.tan(Math.min(seen, WIDEST))) / seen
-  })
+  const angle = radians(clamp(fieldOfView, 1, 150) / 2)
+  const view = Math.tan(angle)
+  const nearest = Math.min(cx, cy) / far
+  const bent = (share: number) =>
+    reverse ? Math.atan(share * view) / share : Math.tan(share * angle) / share
+  const fit = bent(reverse ? nearest : 1)
+  return scaleAround(image, cx, cy, (distance) => (distance === 0 ? bent(0.001) : bent(distance / far)) / fit)
 }

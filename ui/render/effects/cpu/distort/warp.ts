@@ -8,7 +8,7 @@ export interface Spot {
 
 /**
  * Draws every pixel from elsewhere: `move` gets the spot of the pixel and puts it where its colour comes from. Beyond
- * the picture the outermost pixels go on, or with `isClear` there is nothing.
+ * its edges the picture is mirrored, or with `isClear` there is nothing.
  */
 export function warp(image: Pixels, move: (spot: Spot) => void, isClear = false): Pixels {
   const { width, height, data } = image
@@ -31,6 +31,9 @@ export function warp(image: Pixels, move: (spot: Spot) => void, isClear = false)
         const down = Math.min(py + 1, height - py, 1)
         if (!(across > 0 && down > 0)) continue
         share = across * down
+      } else {
+        px = px < 0 ? -px : px > right ? 2 * right - px : px
+        py = py < 0 ? -py : py > bottom ? 2 * bottom - py : py
       }
       px = px > 0 ? (px < right ? px : right) : 0
       py = py > 0 ? (py < bottom ? py : bottom) : 0
