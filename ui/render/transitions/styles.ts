@@ -33,25 +33,17 @@ const inset = (top: number, right: number, bottom: number, left: number) =>
 const polygon = (...points: [number, number][]) =>
   `polygon(${points.map(([x, y]) => `${x}% ${y}%`).join(', ')})`
 
-function clockSweep(eased: number): TransitionStyle {
-  const angle = 360 * eased
-  if (angle >= 360) return {}
-  if (angle <= 0) return { clipPath: polygon([50, 50], [50, 50], [50, 50]) }
-  const corners: [number, number, number][] = [
-    [90, 100, 0],
-    [180, 100, 100],
-    [270, 0, 100],
-    [315, 0, 0],
-  ]
-  const radians = ((angle - 90) * Math.PI) / 180
-  return {
-    clipPath: polygon(
-      [50, 50],
-      [50, 0],
-      ...corners.filter(([from]) => angle > from).map(([, x, y]): [number, number] => [x, y]),
-      [50 + 60 * Math.cos(radians), 50 + 60 * Math.sin(radians)],
-    ),
-  }
+/** A slice of a clock's face: the hand uncovers a clip that comes and covers one that goes, always forwards. */
+function clockSweep({ side, eased }: Pick<Moment, 'side' | 'eased'>): TransitionStyle {
+  if (eased >= 1) return {}
+  const from = side === 'in' ? 0 : 1 - eased
+  const steps = Math.ceil(eased * 16)
+  const rim = Array.from({ length: steps + 1 }, (_, i): [number, number] => {
+    const angle = 2 * Math.PI * (from + (eased * i) / (steps || 1))
+    // Beyond the corners, also between two of its points.
+    return [fixed(50 + 100 * Math.sin(angle), 3), fixed(50 - 100 * Math.cos(angle), 3)]
+  })
+  return { clipPath: polygon([50, 50], ...rim) }
 }
 
 function whip({ presence, intensity, direction, side, peak, filterId }: Moment): TransitionStyle {
@@ -142,8 +134,8 @@ const STYLES: Readonly<Record<string, StyleOf>> = {
     const reach = 50 * eased
     return { clipPath: polygon([50, 50 - reach], [50 + reach, 50], [50, 50 + reach], [50 - reach, 50]) }
   },
-  clock: ({ eased }) => clockSweep(eased),
-  'clock-wipe': ({ eased }) => clockSweep(eased),
+  clock: clockSweep,
+  'clock-wipe': clockSweep,
   'zoom-blur': ({ eased }) => ({
     transform: `scale(${0.5 + 0.5 * eased})`,
     opacity: eased,

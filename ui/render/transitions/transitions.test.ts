@@ -27,11 +27,7 @@ describe('a clip inside a transition', () => {
     ['slides in from the right', incoming('slide-left', 0), { transform: 'translateX(100%)' }],
     ['is wiped open', incoming('wipe-left', 0.5), { clipPath: 'inset(0 50% 0 0)' }],
     ['fades out where nothing follows it', outgoing('crossfade', 0.5), { opacity: 0.5 }],
-    [
-      'is hidden where a clock starts',
-      incoming('clock', 0),
-      { clipPath: 'polygon(50% 50%, 50% 50%, 50% 50%)' },
-    ],
+    ['is hidden where a clock starts', incoming('clock', 0), { clipPath: 'polygon(50% 50%, 50% -50%)' }],
     ['is free where a clock ends', incoming('clock', 1), {}],
     ['turns white', outgoing('dip-white', 1), { filter: 'contrast(0) brightness(2)' }],
     [
@@ -47,6 +43,25 @@ describe('a clip inside a transition', () => {
     ['is left alone outside of it', { id: 'c' }, {}],
   ])('%s', (_, clip, style) => {
     expect(transitionStyle(clip)).toEqual(style)
+  })
+
+  test.each([
+    ['shows ever more of a clip that comes', incoming, 1],
+    ['takes ever more of a clip that goes', outgoing, -1],
+  ])('the hand of a clock %s', (_, clip, way) => {
+    /** Twice the area of a polygon, in percent of the frame. */
+    const shown = [0.01, 0.2, 0.4, 0.5, 0.6, 0.8, 0.99].map((progress) => {
+      const corners = [
+        ...transitionStyle(clip('clock', progress)).clipPath!.matchAll(/(-?[\d.]+)% (-?[\d.]+)%/g),
+      ]
+      const at = corners.map(([, x, y]) => [Number(x), Number(y)] as const)
+      return at.reduce((sum, [x, y], i) => {
+        const [nextX, nextY] = at[(i + 1) % at.length]!
+        return sum + x * nextY - nextX * y
+      }, 0)
+    })
+    expect(shown).toEqual(shown.toSorted((a, b) => way * (a - b)))
+    expect(Math.min(...shown)).toBeGreaterThanOrEqual(0)
   })
 
   test('both clips of a whip travel the same way', () => {
