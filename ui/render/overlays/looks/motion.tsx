@@ -1,6 +1,6 @@
 import { Sheet } from '../Sheet'
 import { type Glow, SoftLight } from '../SoftLight'
-import type { Look } from '../types'
+import type { Look, LookMoment, LookParams } from '../types'
 import { cosineWave, num, stepped, tint } from '../waves'
 
 const CAMERA_SHAKE_STEPS = [
@@ -31,29 +31,33 @@ export const cameraShake: Look = {
   },
 }
 
+/** How far the camera has come: it starts and ends where the film is, and goes to and fro more often in a long one. */
+function nearness(params: LookParams, { t, p }: LookMoment): number {
+  const rounds = Math.max(1, Math.round(((p && t / p) * num(params, 'speed', 0.35)) / 2))
+  return Math.sin(Math.PI * p * rounds) ** 2
+}
+
 export const zoom3d: Look = {
   id: 'zoom-3d',
   name: '3D-Zoom',
   category: 'motion',
-  defaults: { zoom: 1.06, tilt: 0.8, speed: 0.35 },
-  camera(params, { t }) {
-    const wave = cosineWave(t, 4 / num(params, 'speed', 0.35))
-    const tilt = num(params, 'tilt', 0.8)
-    const scale = num(params, 'zoom', 1.06) * (1 + 0.01 * wave) * (1 + 0.02 * tilt)
-    const turns = `rotateX(${tilt * (1 - 0.3 * wave)}deg) rotateY(${-0.5 * tilt * (1 - 0.4 * wave)}deg)`
-    return `perspective(1000px) scale(${scale}) ${turns} translateZ(${10 * wave}px)`
+  defaults: { zoom: 1.15, tilt: 0.8, speed: 0.35 },
+  camera(params, moment) {
+    const near = nearness(params, moment)
+    const tilt = 4 * num(params, 'tilt', 0.8) * near
+    const { width, height } = moment.frame
+    // As much larger as the side that turns away becomes smaller.
+    const room = 1 + ((width / 2 + height) * Math.sin((tilt * Math.PI) / 180)) / 1000
+    const scale = room * (1 + (num(params, 'zoom', 1.15) - 1) * near)
+    return `perspective(1000px) scale(${scale}) rotateX(${tilt}deg) rotateY(${-tilt / 2}deg)`
   },
-  draw(params, { t }) {
-    const wave = cosineWave(t, 4 / num(params, 'speed', 0.35))
-    const extra = Math.max(0, num(params, 'zoom', 1.06) - 1)
+  draw(params, moment) {
+    const extra = Math.max(0, num(params, 'zoom', 1.15) - 1)
     return (
       <Sheet
         style={{
-          background: [
-            `radial-gradient(ellipse at ${40 + 2 * wave}% ${40 + 2 * wave}%, rgb(255 255 255 / ${Math.min(1, extra)}), transparent 50%)`,
-            `radial-gradient(ellipse, transparent 50%, rgb(0 0 0 / ${Math.min(1, 5 * extra)}))`,
-          ].join(', '),
-          opacity: 1 - 0.2 * wave,
+          background: `radial-gradient(ellipse, transparent 50%, rgb(0 0 0 / ${Math.min(1, 2 * extra)}))`,
+          opacity: nearness(params, moment),
         }}
       />
     )
