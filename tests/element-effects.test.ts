@@ -118,8 +118,8 @@ function stateOf(clips: TimelineClip[]): Partial<EditorState> {
 /** Which of red, green and blue there are. */
 type Picture = Record<string, string>
 
-/** The colours in the middle of each clip, as the preview shows them. */
-async function previewed(state: Partial<EditorState>): Promise<Picture> {
+/** The frame as the preview shows it. */
+async function photograph(state: Partial<EditorState>): Promise<Buffer> {
   const box = await app.page.evaluate(async (state) => {
     preview.show(state)
     preview.seek(0.5)
@@ -130,8 +130,11 @@ async function previewed(state: Partial<EditorState>): Promise<Picture> {
   }, state)
   const clip = { x: box.left, y: box.top, width: 640 * box.scale, height: 360 * box.scale }
   const png = await app.page.screenshot({ clip })
-  return coloursOf(ffmpegPixels(png))
+  return ffmpegPixels(png)
 }
+
+/** The colours in the middle of each clip. */
+const previewed = async (state: Partial<EditorState>) => coloursOf(await photograph(state))
 
 const ffmpegPixels = (png: Uint8Array) => {
   const file = join(app.projectsRoot, 'film', 'shot.png')
@@ -189,6 +192,37 @@ test('every kind of clip shows its effects, in preview and film alike', async ()
   const inverted = stateOf(redClips([effect('invert')]))
   expect(await previewed(inverted)).toEqual(all('gb'))
   expect(coloursOf(pixelsAt(await filmed(inverted, 'inverted'), 0.5))).toEqual(all('gb'))
+})
+
+test('a shadow falls beyond a small picture, what is left of a cropped one and a cut-out', async () => {
+  const shadow = effect('dropShadow', { offsetX: 40, offsetY: 0, blur: 0, color: '#00ff00', opacity: 100 })
+  const halves = [0, 50, 50, 0].map((x, i) => ({ x, y: i < 2 ? 0 : 100 }))
+  const mask = { id: 'left', name: 'Links', vertices: halves, closed: true, mode: 'add', opacity: 100 }
+  const small = (id: string, posY: number, props = {}, changes = {}) => ({
+    id,
+    type: 'video' as const,
+    mediaId: 'm',
+    start: 0,
+    duration: 2,
+    props: { scale: 25, posY, ...props },
+    effectInstances: [shadow],
+    ...changes,
+  })
+  const state = stateOf([
+    small('whole', -120),
+    small('cropped', 0, { cropRight: 50 }),
+    small('cut', 120, {}, { bezierMasks: [mask] }),
+  ])
+  /** In the middle, and as far to the right as each picture's shadow alone reaches. */
+  const seen = (pixels: Buffer) =>
+    [-120, 0, 120].map((y, i) =>
+      [-20, i ? 20 : 100]
+        .map((x) => ((180 + y) * 640 + 320 + x) * 3)
+        .map((at) => [0, 1, 2].map((c) => (pixels[at + c]! > 127 ? 'rgb'[c] : '')).join('')),
+    )
+  const expected = Array(3).fill(['r', 'g'])
+  expect(seen(await photograph(state))).toEqual(expected)
+  expect(seen(pixelsAt(await filmed(state, 'shadows'), 0.5))).toEqual(expected)
 })
 
 test('a moving clip lies in each frame of a film where it belongs, and its masked effect with it', async () => {

@@ -118,6 +118,8 @@ export interface EffectDefinition {
   /** Looks at how far away each pixel is, where the clip is not flat. */
   readsDepth?: boolean
   isOverlay?: boolean
+  /** Reaches beyond the edges of what is seen: a shadow, an outline, a halo. */
+  isAround?: boolean
   /** Carries controls only and draws nothing. */
   isVirtual?: boolean
   parameters: EffectParameter[]

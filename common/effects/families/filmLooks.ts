@@ -36,9 +36,10 @@ export const filmLookEffects: EffectDefinition[] = [
     description: 'Lässt helle Stellen in ihre Umgebung strahlen',
     tags: ['glow', 'leuchten', 'schein', 'bloom', 'licht'],
     renderFn: 'applyGlow',
+    isAround: true,
     parameters: [
-      percent('intensity', 'Intensität', 50, 'Helligkeit des Scheins'),
-      pixels('radius', 'Radius', 10, [0, 20], 'Wie weit das Licht strahlt'),
+      percent('intensity', 'Intensität', 60, 'Helligkeit des Scheins'),
+      pixels('radius', 'Radius', 40, [0, 100], 'Wie weit das Licht strahlt'),
       percent('threshold', 'Schwelle', 70, 'Ab welcher Helligkeit Stellen leuchten'),
     ],
   }),

@@ -27,6 +27,7 @@ export const markEffects: EffectDefinition[] = [
     swatch: ['#ffffff', '#1e293b'],
     tags: ['stroke', 'kontur', 'rahmen', 'rand', 'umriss', 'linie', 'sticker'],
     renderFn: 'applyStrokeEffect',
+    isAround: true,
     parameters: [
       color('color', 'Farbe', '#ffffff', 'Farbe der Kontur'),
       pixels('width', 'Breite', 8, [0, 100], 'Breite der Kontur'),

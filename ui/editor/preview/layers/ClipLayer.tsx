@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { isInSpace } from '@/common/layout'
 import { clipIs, type EffectInstance } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
@@ -7,10 +8,13 @@ import { transitionStyle } from '@/ui/render/transitions'
 import { usePreviewScope } from '../panel/previewScope'
 import { isLitAlone } from '../space/rooms'
 import { SpaceStage } from '../space/SpaceStage'
+import { partedEffects } from './aroundEffects'
 import { ClipMask } from './ClipMask'
+import { drawnEffects } from './clipEffects'
 import { EffectedLayer } from './EffectedLayer'
 import { elementEffects } from './elementEffects'
 import { FallbackCard } from './fallback'
+import { Kept } from './Kept'
 import { wholePictureSize } from './pictureSize'
 import type { Scene } from './scene'
 import { clipLayerStyle, expressionOffsetsOf } from './style'
@@ -33,6 +37,7 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
   const offsets = expressionOffsetsOf(clip, scene)
   const look = clipLayerStyle(clip, scene, offsets, wholePictureSize(clip, elements))
   const isLit = !isPicked && isLitAlone(clip, scene)
+  const { around } = partedEffects(clip, scene, drawnEffects(clip, scene.effectsPreview))
   const hasEffects = effects.length > 0
   // A lit clip has its own opacity and colours in its room, over which its effects come.
   const isPlain = isPicked || (isLit && hasEffects)
@@ -40,6 +45,7 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
     ...look,
     ...(isPlain && { filter: undefined, opacity: 1 }),
     ...(isLit && !hasEffects && { opacity: 0 }),
+    ...(around.length > 0 && !isLit && { opacity: 1 }),
   }
   const isOnLayer =
     isInSpace(clip) &&
@@ -47,13 +53,14 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
     clip.type !== '3dModel' &&
     !isLit &&
     !hasEffects &&
+    !around.length &&
     !style.mask
   const room = isLit && (
     <div className="absolute inset-0 isolate" style={{ clipPath: transitionStyle(clip).clipPath }}>
       <SpaceStage clips={[clip]} scene={scene} />
     </div>
   )
-  return (
+  const layer = (
     <ClipMask clip={clip} scene={scene} transform={style.transform} isOnLayer={isOnLayer}>
       {(cut) => (
         <>
@@ -87,4 +94,18 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
       )}
     </ClipMask>
   )
+  const surrounded = (content: ReactNode) =>
+    around.length > 0 ? (
+      <EffectedLayer
+        clip={clip}
+        scene={scene}
+        style={{ ...look, filter: undefined, opacity: isLit ? 1 : look.opacity }}
+        effects={around}
+      >
+        {() => content}
+      </EffectedLayer>
+    ) : (
+      content
+    )
+  return clip.type === 'video' ? <Kept wrap={surrounded}>{layer}</Kept> : surrounded(layer)
 }

@@ -17,6 +17,7 @@ import { EffectPace } from './effectPace'
 import type { ClipLayerStyle } from './style'
 import type { LayerProps } from './types'
 import { useLatePicture } from './useLatePicture'
+import { useRedraw } from './useRedraw'
 
 interface Props extends Pick<LayerProps, 'clip' | 'scene' | 'style'> {
   effects: readonly EffectInstance[]
@@ -87,6 +88,7 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
   }, [])
   // What comes late inside of it is painted in the same frame, before the canvas is asked.
   useLatePicture(clip.id, () => ask, 'copy')
+  useRedraw(clip.id, clip.layerKey, ask)
 
   return (
     <canvas

@@ -11,12 +11,56 @@ function insetsOf(clip: ActiveClip, scene: Scene, picture: Size | null): Insets 
   return crop || cropInsetsInBox(0, 0, 0, 0, picture?.width, picture?.height, scene.width, scene.height)
 }
 
+const OPAQUE_FILE = /\.jpe?g$/i
+
+/** Whether something below a clip may be seen through its picture: a logo, or what was cut out of its ground. */
+const mayBeClear = ({ type, mediaItem }: ActiveClip, hasEffects: boolean) =>
+  hasEffects ||
+  (type === 'video' ? mediaItem?.traits?.hasAlpha === true : !OPAQUE_FILE.test(mediaItem?.name ?? ''))
+
+/** The filter that darkens only what is there of such a picture; it takes the place of the shade over all others. */
+export const vignetteFilter = (clip: ActiveClip, hasEffects: boolean) =>
+  vignetteOf(clip) && mayBeClear(clip, hasEffects) ? `url(#${filterIdOf(clip)})` : ''
+const filterIdOf = ({ layerKey }: ActiveClip) => `vignette-${layerKey.replace(/[^\w-]/g, '_')}`
+
+interface VignetteProps {
+  clip: ActiveClip
+  scene: Scene
+  hasEffects: boolean
+}
+
 /** Darkens the edges of what is seen of a clip's picture. */
-export function Vignette({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
+export function Vignette({ clip, scene, hasEffects }: VignetteProps) {
   const { elements } = usePreviewScope()
   const strength = vignetteOf(clip)
   if (!strength) return null
   const insets = insetsOf(clip, scene, wholePictureSize(clip, elements))
+  if (mayBeClear(clip, hasEffects)) {
+    const [top, right, bottom, left] = insets.map((side) => side / 100) as Insets
+    const middle = {
+      x: left * scene.width + strength,
+      y: top * scene.height + strength,
+      width: Math.max(0, (1 - left - right) * scene.width - 2 * strength),
+      height: Math.max(0, (1 - top - bottom) * scene.height - 2 * strength),
+    }
+    return (
+      <svg aria-hidden="true" width="0" height="0" className="absolute">
+        <filter id={filterIdOf(clip)} x="0" y="0" width="1" height="1" colorInterpolationFilters="sRGB">
+          <feFlood {...middle} />
+          <feGaussianBlur x={0} y={0} width={scene.width} height={scene.height} stdDeviation={strength} />
+          <feComposite in="SourceAlpha" operator="out" />
+          <feColorMatrix
+            values={`0 0 0 0 0  0 0 0 0 0  0 0 0 0 0  0 0 0 ${strength / 100} 0`}
+            result="shade"
+          />
+          <feMerge>
+            <feMergeNode in="SourceGraphic" />
+            <feMergeNode in="shade" />
+          </feMerge>
+        </filter>
+      </svg>
+    )
+  }
   return (
     <div
       className="pointer-events-none absolute"
@@ -52,6 +96,7 @@ export function drawVignette(
   context.beginPath()
   context.rect(x, y, wide, high)
   context.clip()
+  context.globalCompositeOperation = 'source-atop'
   // Only the shadow of a frame around the picture is seen; that itself lies beside the canvas.
   context.shadowColor = `rgb(0 0 0 / ${strength}%)`
   context.shadowBlur = 2 * edge

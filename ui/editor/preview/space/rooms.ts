@@ -13,6 +13,7 @@ import { blendModeOf } from '@/ui/render/blend-modes'
 import { vignetteOf } from '@/ui/render/looks'
 import { cuttingMasks, shapeMaskOf } from '@/ui/render/masks'
 import { lightOverlayLayers, transitionFilterSpec, transitionStyle } from '@/ui/render/transitions'
+import { partedEffects } from '../layers/aroundEffects'
 import { bgBlurOf } from '../layers/BackgroundBlurCanvas'
 import { drawnEffects } from '../layers/clipEffects'
 import type { Scene } from '../layers/scene'
@@ -74,9 +75,13 @@ const isKnown = ({ props, keyframes, ...clip }: TimelineClip) =>
     keyframes: withoutKnown(keyframes),
   })
 
-/** Films and photos bring theirs along. */
-const hasElementEffects = (clip: ActiveClip) =>
-  (clip.type === 'solid' || clip.type === '3dModel') && drawnEffects(clip, null).length > 0
+/** Films and photos bring theirs along, but for those around them. */
+const hasElementEffects = (clip: ActiveClip, scene: Scene) => {
+  const effects = drawnEffects(clip, null)
+  return clip.type === 'solid' || clip.type === '3dModel'
+    ? effects.length > 0
+    : partedEffects(clip, scene, effects).around.length > 0
+}
 
 /** Whether a room would lose something of a clip. */
 const isUnknown = (clip: ActiveClip, scene: Scene) =>
@@ -91,7 +96,7 @@ const isAlone = (clip: ActiveClip, scene: Scene) =>
   clip.movement !== undefined ||
   clip.crossfadeUnderlay ||
   matteIdsOf(clip).length > 0 ||
-  hasElementEffects(clip) ||
+  hasElementEffects(clip, scene) ||
   blendModeOf(clip.blendMode) !== 'normal' ||
   cuttingMasks(clip).length > 0 ||
   shapeMaskOf(clip.props).enabled ||

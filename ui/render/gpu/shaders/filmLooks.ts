@@ -35,56 +35,81 @@ void main() {
 }`,
 )
 
+/** Bright places shine: most those that are as good as white. */
+const LIGHT = `
+vec3 lightOf(vec4 c, float threshold) {
+  float level = min(threshold, 0.99);
+  float bright = (luma(c.rgb) + max(c.r, max(c.g, c.b))) / 2.0;
+  return c.rgb * c.a * pow(max(bright - level, 0.0) / (1.0 - level), 3.0);
+}
+/** Lamps are far brighter than the white that stands for them. */
+vec3 shining(vec3 light) { return light * 8.0 / (1.0 + light * 7.0); }
+// What is left of a lamp further off is fainter than a step of 8 bits: it is kept as its root.
+`
+
 const lightRays = glEffect(
   'cc-light-rays',
   { intensity: 100, centerX: 50, centerY: 50, radius: 50 },
-  `
+  `${LIGHT}
+uniform int u_direction;
+uniform sampler2D u_before;
 void main() {
-  vec4 c = texture(u_texture, v_texCoord);
-  vec2 way = vec2(u_centerX, u_centerY) / 100.0 - v_texCoord;
-  float near = clamp(1.0 - length(way) / max(u_radius / 100.0, 0.00001), 0.0, 1.0);
-  float intensity = u_intensity / 100.0;
-  vec3 rays = vec3(0.0);
+  vec2 way = (vec2(u_centerX, u_centerY) / 100.0 - v_texCoord) * u_radius / 100.0 * 0.9;
+  // Once along all of the way, once between two steps of it.
+  if (u_direction == 1) way /= 24.0;
+  vec3 light = vec3(0.0);
   float weights = 0.0;
-  for (int i = 0; i < 32; i++) {
-    float t = float(i) / 32.0;
-    vec4 light = texture(u_texture, clamp(v_texCoord + way * t * intensity * 0.1, 0.0, 1.0));
-    rays += light.rgb * light.a * smoothstep(0.5, 1.0, luma(light.rgb)) * (1.0 - t);
+  for (int i = 0; i < 24; i++) {
+    float t = float(i) / 24.0;
+    vec4 c = texture(u_texture, v_texCoord + way * t);
+    light += (u_direction == 0 ? lightOf(c, 0.7) : c.rgb * c.rgb) * (1.0 - t);
     weights += 1.0 - t;
   }
-  fragColor = vec4(clamp(c.rgb + rays / weights * intensity * smoothstep(0.0, 1.0, near), 0.0, 1.0), c.a);
+  light /= weights;
+  if (u_direction == 0) {
+    fragColor = vec4(sqrt(light), 1.0);
+    return;
+  }
+  vec4 c = texture(u_before, v_texCoord);
+  fragColor = vec4(1.0 - (1.0 - c.rgb) * (1.0 - shining(light) * u_intensity / 100.0), c.a);
 }`,
+  TWO_PASSES,
 )
 
 const glow = glEffect(
   'glow',
-  { intensity: 50, radius: 10, threshold: 70 },
-  `
+  { intensity: 60, radius: 40, threshold: 70 },
+  `${LIGHT}
 uniform int u_direction;
 uniform sampler2D u_before;
 void main() {
-  float radius = clamp(u_radius, 0.0, 20.0 * STRIDE);
-  float threshold = u_threshold / 100.0;
-  vec2 texel = (u_direction == 0 ? vec2(1.0, 0.0) : vec2(0.0, 1.0)) / u_resolution;
-  int taps = int(ceil(radius));
+  float radius = clamp(u_radius, 0.0, 100.0 * STRIDE);
+  vec2 texel = (u_direction % 2 == 0 ? vec2(1.0, 0.0) : vec2(0.0, 1.0)) / u_resolution;
+  // First a quarter of the way pixel by pixel, then the rest in steps as long as that.
+  float near = radius / 4.0;
+  float stride = u_direction < 2 ? 1.0 : max(near, 1.0);
+  float reach = (u_direction < 2 ? near : min(radius, 3.0)) + 1.0;
+  int taps = int(ceil(reach)) - 1;
   vec3 light = vec3(0.0);
   float weights = 0.0;
   for (int i = -taps; i <= taps; i++) {
-    float weight = 1.0 - abs(float(i)) / (radius + 1.0);
-    vec4 c = texture(u_texture, v_texCoord + float(i) * texel);
-    if (u_direction == 0) c.rgb *= c.a * smoothstep(threshold, threshold + 0.2, luma(c.rgb));
-    light += c.rgb * weight;
+    float weight = 1.0 - abs(float(i)) / reach;
+    vec4 c = texture(u_texture, v_texCoord + float(i) * stride * texel);
+    light += (u_direction == 0 ? lightOf(c, u_threshold / 100.0) : c.rgb * c.rgb) * weight;
     weights += weight;
   }
   light /= weights;
-  if (u_direction == 0) {
-    fragColor = vec4(light, 1.0);
+  if (u_direction < 3) {
+    fragColor = vec4(sqrt(light), 1.0);
     return;
   }
+  light = shining(light) * u_intensity / 100.0;
   vec4 c = texture(u_before, v_texCoord);
-  fragColor = vec4(clamp(c.rgb + light * u_intensity / 100.0 * (1.0 - c.rgb), 0.0, 1.0), c.a);
+  vec3 lit = 1.0 - (1.0 - c.rgb * c.a) * (1.0 - light);
+  float alpha = 1.0 - (1.0 - c.a) * (1.0 - max(light.r, max(light.g, light.b)));
+  fragColor = vec4(clamp(lit / max(alpha, 0.00001), 0.0, 1.0), alpha);
 }`,
-  TWO_PASSES,
+  { multiPass: true, passCount: 4 },
 )
 
 const bokeh = glEffect(

@@ -1,41 +1,11 @@
 import { clamp } from '@/common/basics'
 import { hexToRgb } from '../../colours'
-import { copyPixels, luma, newPixels, smoothstep } from '../../pixels'
+import { copyPixels } from '../../pixels'
 import type { EffectFrame, Pixels } from '../../types'
-import { applyBlur } from '../blur/box'
 
 /** Lets light of a colour, 0 to 255, fall on a pixel without washing out what is bright already. */
 function screen(data: Uint8ClampedArray, i: number, colour: ArrayLike<number>, strength: number) {
   for (let c = 0; c < 3; c++) data[i + c] = 255 - ((255 - data[i + c]!) * (255 - colour[c]! * strength)) / 255
-}
-
-/** Where light begins, a hard edge would show in skies. */
-const SOFTNESS = 50
-
-/** What is brighter than a level, on black. */
-function brightParts({ data, width, height }: Pixels, level: number): Pixels {
-  const bright = newPixels(width, height)
-  for (let i = 0; i < data.length; i += 4) {
-    bright.data[i + 3] = 255
-    const share =
-      (smoothstep(level, level + SOFTNESS, luma(data[i]!, data[i + 1]!, data[i + 2]!)) * data[i + 3]!) / 255
-    if (share > 0) for (let c = i; c < i + 3; c++) bright.data[c] = data[c]! * share
-  }
-  return bright
-}
-
-interface Glow {
-  intensity: number
-  radius: number
-  threshold: number
-}
-
-export function applyGlow(image: Pixels, { intensity, radius, threshold }: Glow): Pixels {
-  if (intensity <= 0) return image
-  const light = applyBlur(brightParts(image, threshold * 2.55), { radius })
-  const { data } = image
-  for (let i = 0; i < data.length; i += 4) screen(data, i, light.data.subarray(i, i + 3), intensity / 100)
-  return image
 }
 
 interface Centre {
@@ -87,15 +57,6 @@ function addRays(
       screen(data, i, rays, intensity / 100)
     }
   return image
-}
-
-const RAY_LIGHT = 180
-const SAMPLES = 32
-
-/** Pulls bright places to rays around a centre. */
-export function applyCCLightRays(image: Pixels, params: Centre & { radius: number }): Pixels {
-  if (params.intensity <= 0) return image
-  return addRays(image, brightParts(image, RAY_LIGHT), params, params.radius / 100, SAMPLES, 0.96)
 }
 
 /** Lets the whole picture shine out of a centre, bright places most. */

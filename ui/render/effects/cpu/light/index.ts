@@ -1,7 +1,8 @@
 import type { CpuEffects } from '../../types'
 import { applyDeflicker } from './deflicker'
 import { applyLensFlare } from './flare'
-import { applyCCLightBurst, applyCCLightRays, applyFilmBurn, applyGlow, applyLightLeak } from './glows'
+import { applyCCLightBurst, applyFilmBurn, applyLightLeak } from './glows'
+import { applyCCLightRays, applyGlow } from './halo'
 
 export const lightEffects = {
   applyGlow,

@@ -4,7 +4,7 @@ import type { CpuFrame, Pixels } from '../../types'
 import { lightEffects } from '.'
 
 it.each(['glow', 'cc-light-rays', 'light-burst', 'lightLeak', 'filmBurn'])(
-  '%s only adds light, and none where there is no picture',
+  '%s only adds light, and a glow alone also where there is no picture',
   (id) => {
     const width = 60
     const data = Uint8ClampedArray.from({ length: width * 40 * 4 }, (_, i) => {
@@ -22,6 +22,7 @@ it.each(['glow', 'cc-light-rays', 'light-burst', 'lightLeak', 'filmBurn'])(
     const gains = lit.map((value, i) => value - data[i]! + 100)
     expect(Math.min(...gains)).toBeGreaterThanOrEqual(99)
     expect(Math.max(...gains)).toBeGreaterThan(110)
-    expect(lit.filter((_, i) => i % 4 === 3)).toEqual(data.filter((_, i) => i % 4 === 3))
+    const clear = Array.from({ length: width * 40 }, (_, p) => p * 4 + 3).filter((i) => data[i] === 0)
+    expect(clear.some((i) => lit[i]! > 0)).toBe(id === 'glow')
   },
 )
