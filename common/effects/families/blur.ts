@@ -27,7 +27,7 @@ export const blurEffects: EffectDefinition[] = [
     renderFn: 'applyRadialBlur',
     gpuAccelerated: false,
     parameters: [
-      slider('amount', 'Stärke', 20, [0, 100, 1], 'Unschärfe-Stärke'),
+      slider('amount', 'Stärke', 40, [0, 100, 1], 'Unschärfe-Stärke'),
       slider('centerX', 'Mitte X', 50, [0, 100, 1], 'Horizontale Mitte', { unit: '%' }),
       slider('centerY', 'Mitte Y', 50, [0, 100, 1], 'Vertikale Mitte', { unit: '%' }),
     ],

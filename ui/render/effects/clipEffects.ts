@@ -1,8 +1,10 @@
 import { getEffectDefinition } from '@/common/effects'
 import type { EffectInstance } from '@/common/project'
 import { inLinearLight } from './inLinearLight'
+import { blendByMaskCoverage, drawEffectMasks, rasterizeEffectMasks } from './masks'
 import { hasSlowShaders, type RunInput, type RunResult, resolved, runOnGpu, tableOf } from './onGpu'
-import { type ClipPicture, paint, readPixels, sizeOf } from './picture'
+import { type ClipPicture, paint, readPixels, resultSurface, sizeOf, surface } from './picture'
+import { copyPixels } from './pixels'
 import { type EffectSide, effectSide } from './registry'
 import { applyColourTable } from './software/colourTable'
 import { painters } from './software/painters'
@@ -38,10 +40,12 @@ interface Run {
 export function runsOf(instances: readonly EffectInstance[], areShadersSlow?: () => boolean): Run[] {
   const runs: Run[] = []
   for (const instance of inDrawingOrder(instances)) {
-    const side = effectSide(instance.effectId, instance.maskIds?.length ? undefined : areShadersSlow)
+    const side = effectSide(instance.effectId, areShadersSlow)
     if (side === 'controls') continue
     const last = runs.at(-1)
-    if (last?.side === side) last.instances.push(instance)
+    // One table for several colour rules knows no places.
+    const isApart = side === 'table' && [instance, last?.instances[0]].some((own) => own?.maskIds?.length)
+    if (last?.side === side && !isApart) last.instances.push(instance)
     else runs.push({ side, instances: [instance] })
   }
   return runs
@@ -109,17 +113,45 @@ const runners: Partial<Record<EffectSide, (run: RunInput) => RunResult | null>> 
   table(run) {
     const table = tableOf(run)
     if (!table) return table === undefined ? runOnGpu(run) : null
-    const { current, width, height } = run
+    const { current, width, height, frame } = run
     const image = pixelsOf(current, width, height)
+    const masks = masksOf(run.instances[0]!, frame)
+    const coverage = masks && rasterizeEffectMasks(...masks, width, height, frame)
+    const before = coverage && copyPixels(image)
     applyColourTable(image, table)
-    return { image, undrawn: [] }
+    return { image: before ? blendByMaskCoverage(before, image, coverage) : image, undrawn: [] }
   },
   canvas({ current, width, height, instances, frame }) {
     let image = 'data' in current ? paint(current) : current
-    for (const { effectId, params } of resolved(instances, frame))
-      image = painters[effectId]!(image, width, height, params, frame)
+    for (const instance of resolved(instances, frame)) {
+      const masks = masksOf(instance, frame)
+      const coverage = masks && drawEffectMasks(...masks, width, height, frame)
+      const drawn = painters[instance.effectId]!(image, width, height, instance.params, frame)
+      image = coverage ? within(coverage, image, drawn) : drawn
+    }
     return { image, undrawn: [] }
   },
+}
+
+const masksOf = ({ maskIds }: Pick<EffectInstance, 'maskIds'>, { bezierMasks }: EffectFrame) =>
+  maskIds?.length && bezierMasks ? ([bezierMasks, maskIds] as const) : null
+
+/** The one picture where masks cover it, the other around them. */
+function within(coverage: OffscreenCanvas, around: ClipPicture, covered: ClipPicture): OffscreenCanvas {
+  const { width, height } = coverage
+  const inside = surface('inside masks', width, height)
+  inside.drawImage(covered, 0, 0, width, height)
+  inside.globalCompositeOperation = 'destination-in'
+  inside.drawImage(coverage, 0, 0)
+  inside.globalCompositeOperation = 'source-over'
+  const result = resultSurface(around, width, height)
+  result.drawImage(around, 0, 0, width, height)
+  result.globalCompositeOperation = 'destination-out'
+  result.drawImage(coverage, 0, 0)
+  result.globalCompositeOperation = 'lighter'
+  result.drawImage(inside.canvas, 0, 0)
+  result.globalCompositeOperation = 'source-over'
+  return result.canvas
 }
 
 const reported = new Set<string>()

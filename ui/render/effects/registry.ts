@@ -58,7 +58,7 @@ export type EffectSide = 'gpu' | 'table' | 'canvas' | 'cpu' | 'controls' | 'nobo
 
 /**
  * The one place that decides who draws an effect, for the preview and the film alike. Without being told whether
- * shaders are slow, nothing stands in for the effect itself, as masks need it.
+ * shaders are slow, nothing stands in for the effect itself.
  */
 export function effectSide(effectId: string, areShadersSlow?: () => boolean): EffectSide {
   const shader = getGlEffectDefinition(effectId)

@@ -93,15 +93,17 @@ it('changes sides within a stack only where an effect needs it', () => {
   ])
 })
 
-it('spares slow shaders, except for masked effects', () => {
+it('spares slow shaders, also for masked effects, each by itself', () => {
   const stack = ['fade', 'levels', 'blur', 'grain'].map((id, order) => effect(id, { order }))
-  const masked = effect('fade', { order: 4, maskIds: ['left'] })
+  const masked = [4, 5].map((order) => effect('fade', { order, maskIds: ['left'] }))
   expect(
-    runsOf([...stack, masked], () => true).map(({ side, instances }) => [side, instances.length]),
+    runsOf([...stack, ...masked], () => true).map(({ side, instances }) => [side, instances.length]),
   ).toEqual([
     ['table', 2],
     ['canvas', 1],
-    ['gpu', 2],
+    ['gpu', 1],
+    ['table', 1],
+    ['table', 1],
   ])
 })
 

@@ -5,8 +5,10 @@ import { glEffect, TWO_PASSES } from './glsl'
 const BLUR = `
 uniform int u_direction;
 void main() {
-  float radius = clamp(u_radius, 0.0, 30.0 * STRIDE);
-  vec2 texel = (u_direction == 0 ? vec2(1.0, 0.0) : vec2(0.0, 1.0)) / u_resolution;
+  float whole = clamp(u_radius, 0.0, 100.0 * STRIDE);
+  // What is very soft needs no look at each pixel.
+  float radius = min(whole, 50.0);
+  vec2 texel = (u_direction == 0 ? vec2(1.0, 0.0) : vec2(0.0, 1.0)) * whole / max(radius, 0.001) / u_resolution;
   int taps = int(ceil(radius));
   vec4 sum = vec4(0.0);
   float weights = 0.0;
@@ -61,7 +63,7 @@ const radialBlur = glEffect(
 void main() {
   vec2 round = vec2(u_resolution.x / u_resolution.y, 1.0);
   vec2 spoke = (v_texCoord - vec2(u_centerX, u_centerY) / 100.0) * round;
-  vec2 arc = vec2(-spoke.y, spoke.x) / round * max(u_amount, 0.0) / 100.0 * 0.02;
+  vec2 arc = vec2(-spoke.y, spoke.x) / round * max(u_amount, 0.0) / 100.0 * 0.1;
   if (u_direction == 1) {
     fragColor = filled(arc / 16.0);
     return;
