@@ -13,8 +13,8 @@ export const strokeEffects: EffectDefinition[] = [
     renderFn: 'applyVegas',
     gpuAccelerated: true,
     parameters: [
-      slider('segments', 'Segments', 10, [1, 50, 1], 'Number of stroke segments'),
-      slider('width', 'Width', 3, [0.5, 20, 0.5], 'Stroke width', { unit: 'px' }),
+      slider('segments', 'Segments', 20, [1, 50, 1], 'Number of stroke segments'),
+      slider('width', 'Width', 5, [0.5, 20, 0.5], 'Stroke width', { unit: 'px' }),
       color('color', 'Color', '#FFD700', 'Stroke color'),
       withPast(slider('speed', 'Speed', 1, [0.1, 5, 0.1], 'Animation speed')),
       slider('length', 'Segment Length', 0.3, [0.05, 1, 0.05], 'Length of each segment'),

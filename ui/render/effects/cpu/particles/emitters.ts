@@ -62,9 +62,12 @@ export function applyParticleWorld(
     const light = between(young, old, life)
     const x = width / 2 + Math.cos(angle) * way
     const y = height / 2 - Math.sin(angle) * way + 3 * params.gravity.fall(born, time) * scale
-    eachPixelAround(image, x, y, radius + 0.5, (p, away) =>
-      addLight(data, p * 4, light, clamp01(radius + 0.5 - away) * (1 - life)),
-    )
+    // A spark as bright as white has a halo in its colour.
+    eachPixelAround(image, x, y, 3 * radius + 0.5, (p, away) => {
+      const core = clamp01(radius / 2 + 0.5 - away)
+      const halo = clamp01(1 - away / (3 * radius + 0.5)) ** 2
+      addLight(data, p * 4, light, (core + halo) * (1 - life))
+    })
   })
   return image
 }

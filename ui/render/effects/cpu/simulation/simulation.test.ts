@@ -73,5 +73,5 @@ it.each([
     return Math.hypot((p % WIDTH) - WIDTH / 2, Math.floor(p / WIDTH) - HEIGHT * sourceY)
   })
   expect(away.length).toBeGreaterThan(0)
-  expect(Math.max(...away)).toBeLessThan(7)
+  expect(Math.max(...away)).toBeLessThan(14)
 })

@@ -1,7 +1,3 @@
-import { clamp, clamp01 } from '@/common/basics'
-import type { Course } from '@/common/easing'
-import { hexToRgb } from '../../colours'
-import { distanceTo } from '../../distances'
 import { eachSlope } from '../../gradients'
 import { copyPixels } from '../../pixels'
 import { boxMean, lumaPlane } from '../../planes'
@@ -85,42 +81,4 @@ export function applyCCPlastic(
 function unit(x: number, y: number, z: number): [number, number, number] {
   const length = Math.hypot(x, y, z)
   return [x / length, y / length, z / length]
-}
-
-interface Vegas {
-  segments: number
-  width: number
-  color: string
-  speed: Course
-  length: number
-}
-
-/** Steps of brightness from here on count as edges. */
-const EDGE = 30
-
-/** Dashes of light that run along the edges. */
-export function applyVegas(
-  image: Pixels,
-  { segments, width: line, color, speed, length }: Vegas,
-  { time, scale }: EffectFrame,
-): Pixels {
-  const { width, height, data } = image
-  const light = hexToRgb(color)
-  const tones = lumaPlane(image)
-  const steepness = (p: number) => {
-    const beside = (p + 1) % width ? tones[p + 1]! : tones[p]!
-    return Math.abs(tones[p]! - beside) + Math.abs(tones[p]! - (tones[p + width] ?? tones[p]!))
-  }
-  const away = distanceTo(width, height, (p) => clamp01(steepness(p) / EDGE - 0.5))
-  const dashes = segments / 1000 / scale
-  const run = speed.sum(0, time)
-  for (let y = 0, p = 0; y < height; y++)
-    for (let x = 0; x < width; x++, p++) {
-      const near = clamp(line / 2 + 0.5 - away[p]!, 0, 1)
-      if (near === 0) continue
-      const place = (x + y) * dashes - run
-      if (place - Math.floor(place) >= length) continue
-      for (let c = 0; c < 3; c++) data[p * 4 + c]! += (light[c]! - data[p * 4 + c]!) * near
-    }
-  return image
 }

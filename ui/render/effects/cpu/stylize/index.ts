@@ -9,10 +9,11 @@ import {
   applyVRChromaticAberration,
   applyVRDigitalGlitch,
 } from './channels'
-import { applyCCPlastic, applyEdgeDetect, applyFindEdges, applyVegas } from './edges'
+import { applyCCPlastic, applyEdgeDetect, applyFindEdges } from './edges'
 import { applyGrain, applyVHS, applyVignette } from './film'
 import { applyPaintStrokes } from './paint'
 import { applyBrushStrokes, applyHalftone, applyScribble } from './strokes'
+import { applyVegas } from './vegas'
 
 export const stylizeEffects = {
   applyPaintStrokes,
