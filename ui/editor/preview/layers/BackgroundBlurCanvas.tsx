@@ -1,9 +1,11 @@
 import { useRef } from 'react'
+import { getEffectDefinition } from '@/common/effects'
+import { flatPlaceOf, layOut } from '@/common/layout'
 import type { ActiveClip } from '@/common/timeline'
 import { useEditorSelector } from '@/ui/editor/state'
 import { BG_FILL_DOWNSCALE, bgBlurCoverRect, bgBlurCssFilter } from '@/ui/render/background-fill'
 import { areColourRules, renderClipEffects } from '@/ui/render/effects'
-import { usePreviewScope } from '../panel/previewScope'
+import { type PictureElement, usePreviewScope } from '../panel/previewScope'
 import { drawnEffects, withoutViews } from './clipEffects'
 import { effectFrameOf, isDrawable, sizeOfPicture } from './effectFrame'
 import type { Scene } from './scene'
@@ -25,9 +27,26 @@ const small = (length: number) => Math.max(2, Math.round(length / BG_FILL_DOWNSC
 
 /** The clip's effects that only change colours: what lies beside its picture has them too. */
 const colourEffects = (clip: ActiveClip, { effectsPreview }: Scene) =>
-  withoutViews(drawnEffects(clip, effectsPreview)).filter((effect) =>
-    areColourRules([{ ...effect, keyframes: {} }]),
+  withoutViews(drawnEffects(clip, effectsPreview)).filter(
+    (effect) =>
+      areColourRules([{ ...effect, keyframes: {} }]) ||
+      (!effect.maskIds?.length && getEffectDefinition(effect.effectId)?.category === 'color-correction'),
   )
+
+/** Draws a picture over all of a canvas, turned and mirrored as its clip is. */
+function cover(context: CanvasRenderingContext2D, source: PictureElement, clip: ActiveClip, scene: Scene) {
+  const { width, height } = context.canvas
+  const { rotation = 0, scaleX = 1, scaleY = 1 } = flatPlaceOf(layOut(clip, scene).steps) ?? {}
+  const angle = (rotation * Math.PI) / 180
+  const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))]
+  const [wide, high] = [width * cos + height * sin, width * sin + height * cos]
+  const { x, y, w, h } = bgBlurCoverRect(...sizeOfPicture(source), wide, high)
+  context.translate(width / 2, height / 2)
+  context.rotate(angle)
+  context.scale(Math.sign(scaleX) || 1, Math.sign(scaleY) || 1)
+  context.drawImage(source, x - wide / 2, y - high / 2, w, h)
+  context.resetTransform()
+}
 
 /** The clip's own picture, large and blurred, where the clip leaves the frame empty. */
 export function BackgroundBlurCanvas({
@@ -52,9 +71,8 @@ export function BackgroundBlurCanvas({
     surface.width = small(width)
     surface.height = small(height)
     const context = surface.getContext('2d')!
-    const { x, y, w, h } = bgBlurCoverRect(...sizeOfPicture(source), surface.width, surface.height)
     context.filter = bgBlurCssFilter(settings.intensity, settings.dim, height, 1 / BG_FILL_DOWNSCALE)
-    context.drawImage(source, x, y, w, h)
+    cover(context, source, clip, scene)
     missingColoursOf(source)?.(context)
     const effects = colourEffects(clip, scene)
     if (!effects.length) return

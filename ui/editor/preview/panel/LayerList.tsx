@@ -17,7 +17,7 @@ import { BackgroundBlurCanvas, bgBlurOf } from '../layers/BackgroundBlurCanvas'
 import { ClipLayer } from '../layers/ClipLayer'
 import { MotionBlurFilterDefs, motionBlurFilterId } from '../layers/MotionBlur'
 import type { Scene } from '../layers/scene'
-import { colourFilterOf } from '../layers/style'
+import { clipLayerStyle, colourFilterOf, expressionOffsetsOf } from '../layers/style'
 import type { FramePart } from '../media/wholeFrames'
 import { spaceRooms } from '../space/rooms'
 import { SpaceStage } from '../space/SpaceStage'
@@ -42,10 +42,11 @@ function wrapperStyle({ clip, isHidden }: FramePart, scene: Scene): CSSPropertie
 }
 
 /** What fills the frame around a picture has its colours, fades and is wiped with it, but stays in its place. */
-function groundStyle(clip: ActiveClip): CSSProperties {
+function groundStyle(clip: ActiveClip, scene: Scene): CSSProperties {
   const { transform: _, ...style } = transitionStyle(clip)
   const filter = [colourFilterOf(clip), style.filter].filter(Boolean).join(' ')
-  return { ...style, filter: filter || undefined }
+  const { opacity } = clipLayerStyle(clip, scene, expressionOffsetsOf(clip, scene))
+  return { ...style, opacity, filter: filter || undefined }
 }
 
 const GuideMark = () => (
@@ -83,7 +84,7 @@ function Layer({ entry, scene, painting, matte }: LayerProps) {
         <MotionBlurFilterDefs clip={clip} scene={scene} />
         <CutOut name={clip.layerKey} mattes={matte ? [matte] : NONE} scene={scene}>
           {blur && (
-            <div className="absolute inset-0" style={groundStyle(clip)}>
+            <div className="absolute inset-0" style={groundStyle(clip, scene)}>
               <BackgroundBlurCanvas clip={clip} scene={scene} settings={blur} />
             </div>
           )}
