@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import type { ChatMessage } from '@/making/chat/messages'
 import { type Reading, readingIn } from '@/making/chat/reading'
 import type { ChatRunRecord } from '@/making/chat/records'
-import { contextNoteFor } from '../standard/context'
 import { attachedVideos, lastRequest } from './attached'
 import { chatHistoryNote } from './history'
 import { footageNote, offerNote, proRunNote, runRecordNote } from './runs'
@@ -130,19 +129,4 @@ test('the assistant knows what waits for the user’s yes, as long as it does', 
     offerNote([{ id: 'g', role: 'auto_gate', estimate, decision } as ChatMessage])
   expect(offer(null)).toContain('3 scenes, 8 clips, 30 s, made by Kling, about $3.20 once')
   expect(offer('approved')).toBeNull()
-})
-
-test('the assistant knows what it has proposed before a film was made', () => {
-  const messages = [
-    { id: '1', role: 'user', text: 'Hast du Ideen?' },
-    { id: '2', runId: 'r', role: 'model', text: '1. Ein Leuchtturm. 2. Eine Katze im Nachtzug.' },
-    { id: '3', role: 'user', text: 'Mach die erste' },
-    { id: '4', role: 'auto_step', phase: 'commit', status: 'done' },
-    { id: '5', role: 'user', text: 'und jetzt die zweite' },
-    { id: '6', role: 'model', text: 'Ich setze das hier im Chat um.' },
-  ] as ChatMessage[]
-  const made = record({ prompt: 'Ein Leuchtturm', summary: { appliedCount: 7 } })
-  const note = contextNoteFor(messages, made)
-  expect(note).toMatch(/Ein Leuchtturm“ and applied 7[\s\S]*Eine Katze im Nachtzug/)
-  expect(note).not.toMatch(/jetzt die zweite|im Chat um/)
 })

@@ -24,7 +24,7 @@ import { projectOf } from './project'
 import { createRemoteChat } from './remote'
 import type { Request } from './request'
 import { beginSending, nowOf, roomOf, type SendingMark, takeBack, withMore } from './room'
-import { besideRun, type Listener, listenerIn } from './situation'
+import { besideRequest, besideRun, type Listener, listenerIn } from './situation'
 import { startStandardRun } from './standard'
 import type { AIChatInputs } from './types'
 import { userMessage } from './userMessage'
@@ -163,7 +163,7 @@ export function createSender(
       if (!isRead)
         await readWaiting(chat, waiting, listener, {
           sayAlso: (reading) => sayAlso(given, reading),
-          stopPc: remote.stop,
+          tellPc,
         })
       return DONE
     }
@@ -228,6 +228,13 @@ export function createSender(
     return remote.stop() || (run !== null && runRegistry.cancel(run.id))
   }
 
+  /** Tells the PC's run what somebody says to it; false for all else. */
+  function tellPc(chatId: string, text: string, reading: Reading): boolean {
+    const isHeard = remote.hears(chatId, reading)
+    if (isHeard) say(chatId, userMessage(text, [], reading))
+    return isHeard
+  }
+
   /** What was taken back stands in the field again; what had begun by then ends. */
   function giveBack(chatId: string, text: string, hasBegun: boolean) {
     const run = hasBegun ? runRegistry.activeRunForChat(nowOf(chatId)) : null
@@ -240,12 +247,10 @@ export function createSender(
     const choices = craftQuestionBroker
       .questionsFor(listener?.run.id)
       .flatMap(({ options }) => options.map(({ label }) => label))
-    const sure = surely(text, { ...(listener && besideRun(listener)), choices })
-    if (sure && listener) return tellRun(chat, chatId, listener, text, sure)
-    if (sure?.want !== 'stop') return false
-    if (!remote.stop(chatId)) return takeBack(chatId)
-    say(chatId, userMessage(text, [], sure))
-    return true
+    const sure = surely(text, { ...(listener ? besideRun(listener) : besideRequest(chatId, '')), choices })
+    if (!sure) return false
+    if (listener) return tellRun(chat, chatId, listener, text, sure)
+    return tellPc(chatId, text, sure) || (sure.want === 'stop' && takeBack(chatId))
   }
 
   /** All that the request needs is taken now: what people do next is none of its business. */

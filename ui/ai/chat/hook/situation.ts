@@ -1,4 +1,4 @@
-import type { ChatMessage } from '@/making/chat/messages'
+import type { ChatMessage, MessageOf, RunEstimate } from '@/making/chat/messages'
 import { lastSaid } from '@/making/chat/notes'
 import type { Situation } from '@/making/chat/reading'
 import { getChatRun, inferChatRun, isMadeFilm, planRunContinue } from '@/making/chat/records'
@@ -11,6 +11,7 @@ import {
   waitsForUser,
 } from '@/making/runs'
 import { questionInView } from './questions'
+import { pcJobOf } from './remote/jobs'
 
 /**
  * Who hears what is written in a chat: its run as it is now, with the question that is in view. While the assistant
@@ -46,12 +47,28 @@ export function askedOnCard({ chatId, question }: RunJob): readonly AskedOnCard[
   return questions.map(({ id = '', question = '', options = [] }) => ({ id, question, options }))
 }
 
+const offering = (estimate: RunEstimate | null, prompt: string, said?: string): Situation => {
+  const { question, costUsd = 0 } = estimate ?? {}
+  return { place: 'offer', about: question ?? `${prompt}. Price: $${costUsd.toFixed(2)}`, said }
+}
+
+/** The price that nobody has accepted or refused yet. */
+export const openGateIn = (chatId: string): MessageOf<'auto_gate'> | undefined =>
+  loadChatMessages(chatId).findLast(
+    (message): message is MessageOf<'auto_gate'> => message.role === 'auto_gate' && !message.decision,
+  )
+
+/** What is there while a request is on its way into a run, or carried out by the PC. */
+export function besideRequest(chatId: string, about: string): Situation {
+  const gate = pcJobOf(chatId) && openGateIn(chatId)
+  return gate ? offering(gate.estimate, about) : { place: 'making', about }
+}
+
 /** What is there for somebody who writes while a run works, asks, or waits for a yes. */
 export function besideRun({ run, question }: Listener): Situation {
   const { chatId, gate, kind, prompt } = run
-  const { question: offer, costUsd = 0 } = gate?.estimate ?? {}
   const said = lastSaid(loadChatMessages(chatId))
-  if (gate) return { place: 'offer', about: offer ?? `${prompt}. Price: $${costUsd.toFixed(2)}`, said }
+  if (gate) return offering(gate.estimate, prompt, said)
   if (run.review) return { place: 'release', about: prompt, said }
   if (run.question) return asking(...askedOnCard(run))
   if (question) return asking(question)

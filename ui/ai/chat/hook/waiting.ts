@@ -11,8 +11,7 @@ import {
 import { busyOf, subscribeBusy } from './busy'
 import type { Chat } from './chat'
 import { nowOf, roomOf } from './room'
-import { besideRun, type Listener, listenerIn } from './situation'
-import { userMessage } from './userMessage'
+import { besideRequest, besideRun, type Listener, listenerIn } from './situation'
 import { CHANGES, makeRoom, sayNotice, tellRun } from './word'
 
 /** A language model that works on the processor beside a film takes minutes, and the message waits in any case. */
@@ -50,13 +49,16 @@ export async function readWaiting(
   chat: Chat,
   { id, chatId, text, opts }: QueuedChatMessage,
   listener: Listener | null,
-  { sayAlso, stopPc }: { sayAlso(reading: Reading): void; stopPc(chatId: string): boolean },
+  {
+    sayAlso,
+    tellPc,
+  }: { sayAlso(reading: Reading): void; tellPc(chatId: string, text: string, reading: Reading): boolean },
 ): Promise<void> {
   const isWaiting = () => queuedChatMessages(nowOf(chatId)).some((one) => one.id === id)
   const taken = new AbortController()
   const stopLooking = subscribeChatQueue(() => isWaiting() || taken.abort())
   const about = roomOf(chatId).sending.map((one) => one.text)
-  const situation = listener ? besideRun(listener) : { place: 'making' as const, about: about.join(' ') }
+  const situation = listener ? besideRun(listener) : besideRequest(chatId, about.join(' '))
   const reads = { withinMs: LONGEST_WAIT_MS, signal: taken.signal }
   const asked = Promise.resolve(surely(text, situation) ?? readMessage(text, situation, reads))
   // The run may wait for just this answer.
@@ -70,11 +72,8 @@ export async function readWaiting(
   if (!isWaiting()) return
   const place = nowOf(chatId)
   const hearing = listener ?? listenerIn(place)
-  if (!hearing && reading.want === 'stop' && stopPc(place)) {
-    cancelQueuedChatMessage(id)
-    return chat.say(place, userMessage(text, [], reading))
-  }
-  if (hearing && !opts.attachments?.length && tellRun(chat, place, hearing, text, reading)) {
+  const tell = () => (hearing ? tellRun(chat, place, hearing, text, reading) : tellPc(place, text, reading))
+  if (!opts.attachments?.length && tell()) {
     cancelQueuedChatMessage(id)
     return sayAlso(reading)
   }

@@ -1,5 +1,6 @@
 import { inWords } from '@/common/reasons'
 import type { ChatModeId } from '@/making/chat/modes'
+import type { Reading } from '@/making/chat/reading'
 import {
   callRemoteJob,
   cancelRemoteJob,
@@ -15,6 +16,7 @@ import type { Chat } from '../chat'
 import { tellFailure } from '../failure'
 import { projectOf } from '../project'
 import type { Request } from '../request'
+import { openGateIn } from '../situation'
 import type { AIChatInputs } from '../types'
 import { userMessage } from '../userMessage'
 import { arrive, chatKeyOf } from './arrive'
@@ -128,10 +130,22 @@ export function createRemoteChat(chat: Chat, inputs: () => AIChatInputs) {
   }
 
   /** Passes the user's word on to the run on the PC; false when there is none. */
-  function tell(send: (id: string) => Promise<unknown>): boolean {
-    const id = pcJobOf(state.get().chatId)?.id
+  function tell(send: (id: string) => Promise<unknown>, chatId = state.get().chatId): boolean {
+    const id = pcJobOf(chatId)?.id
     if (!id) return false
     send(id).catch((error) => patch({ error: `Die Antwort kam nicht beim PC an: ${inWords(error)}` }))
+    return true
+  }
+
+  /** The PC says when it has stopped; one that is away is left to itself after a moment. */
+  function stop(chatId = state.get().chatId): boolean {
+    const job = pcJobOf(chatId)
+    if (!job) return false
+    if (!job.id) job.stop.abort()
+    else {
+      void cancelRemoteJob(job.id).catch(() => {})
+      setTimeout(() => job.stop.abort(), STOPS_WITHIN_MS)
+    }
     return true
   }
 
@@ -144,16 +158,13 @@ export function createRemoteChat(chat: Chat, inputs: () => AIChatInputs) {
       tell((id) => callRemoteJob(id, name, args)),
     answer: (messageId: string, { answers, ...options }: { answers: unknown; auto: boolean; text: string }) =>
       tell((id) => sendRemoteAnswers(id, messageId, answers, options)),
-    /** The PC says when it has stopped; one that is away is left to itself after a moment. */
-    stop(chatId = state.get().chatId): boolean {
-      const job = pcJobOf(chatId)
-      if (!job) return false
-      if (!job.id) job.stop.abort()
-      else {
-        void cancelRemoteJob(job.id).catch(() => {})
-        setTimeout(() => job.stop.abort(), STOPS_WITHIN_MS)
-      }
-      return true
+    stop,
+    /** What is said in a chat to the run there; false for all else. */
+    hears(chatId: string, { want }: Reading): boolean {
+      if (want === 'stop') return stop(chatId)
+      const gate = want === 'accept' || want === 'decline' ? openGateIn(chatId) : undefined
+      const decision = [gate?.id, want === 'accept']
+      return gate !== undefined && tell((id) => callRemoteJob(id, 'autoDecision', decision), chatId)
     },
   }
 }

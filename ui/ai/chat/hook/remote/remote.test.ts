@@ -210,6 +210,24 @@ test('what could not be fetched stays on the PC and is fetched after the next st
   expect([fetchVideo.mock.calls.length, pc.submit.mock.calls.length]).toEqual([2, 1])
 })
 
+test.each([
+  ['Ja', true],
+  ['zu teuer', false],
+])('“%s” answers the price of a film that the PC makes', async (text, isAgreed) => {
+  const pc = pcThatSays()
+  Object.assign(desktopApi!, { qwen: readingModel(() => ({ want: 'decline' })) })
+  const { sendPrompt } = open()
+  const done = sendPrompt('Ein Film über Wale')
+  const gate: ChatMessage = { id: 'gate', runId: 'run', role: 'auto_gate', estimate: null, decision: null }
+  pc.say({ type: 'messages', messages: [user('Ein Film über Wale'), gate] })
+  await vi.waitFor(() => expect(loadChatMessages(here).at(-1)?.role).toBe('auto_gate'))
+  await sendPrompt(text)
+  const decision = { type: 'call', name: 'autoDecision', args: ['gate', isAgreed] }
+  expect(pc.command).toHaveBeenLastCalledWith('job', decision)
+  pc.say({ type: 'done', result: {} })
+  await done
+})
+
 test('a “stop” ends the work of the chat that it was written in, whichever is open once it is read', async () => {
   const pc = pcThatSays()
   const { chat, sendPrompt } = open()
