@@ -19,7 +19,7 @@ export { characterIdForName, firstVoicedCharacter, namedCharacters } from './wor
 export { directionIn } from './words/direction'
 export { makeId, slugId } from './words/ids'
 export { lastSaid } from './words/lastSaid'
-export { leadsWithTravelVerb } from './words/motion'
+export { hasTravelVerb, leadsWithTravelVerb } from './words/motion'
 export { entryFor } from './words/sameName'
 export { contentWords, saysSame } from './words/sameness'
 export { splitSentences, wordsOf } from './words/sentences'

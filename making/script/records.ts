@@ -205,6 +205,8 @@ export interface Shot {
   others?: string
   /** What can be read in the picture. */
   lettering?: string
+  /** How it is lit, where that is another way than the rest of its scene. */
+  light?: string
   framing: Framing
   facing: (typeof FACINGS)[number]
   viewpoint: (typeof VIEWPOINTS)[number]
@@ -231,6 +233,8 @@ export interface Shot {
   framedForLips?: Framing | null
   state?: ShotState
   layout?: ShotLayout
+  /** Its clip takes the place of one that is as long. */
+  lasts?: Record<'requestedSeconds' | 'wantedSeconds' | 'quantisedSeconds', number>
 }
 
 export type JoinReason =

@@ -1,5 +1,6 @@
 import { fnv1aHash32 } from '@/common/hash'
 import { cameraPhrasesOf, type Shot } from '@/making/script'
+import type { Seen } from './seen'
 
 function defaultCameraMove({ travel, angle, viewpoint, framing }: Shot): string {
   if (travel === 'away') return 'follow from behind at walking pace'
@@ -70,8 +71,11 @@ export function cameraMoveSentence(move: string): string {
   return `Camera: ${plain}.`
 }
 
-/** Faces want a quiet camera. */
+/** Engines that are told in plain words keep a near face only with a quiet camera. */
+export const holdsCamera = ({ speaker, lead, shot }: Seen): boolean =>
+  speaker !== null || (lead !== null && (shot.framing === 'close' || shot.framing === 'detail'))
+
 export const steadyCameraSentence = (shot: Shot, fallback: string): string =>
   /push|drift in|dolly in|creep|towards/i.test(cameraMoveFor(shot, fallback))
     ? 'The camera pushes in slowly and stays on the final framing.'
-    : 'The camera stays with the face.'
+    : 'The camera stays with what it shows.'

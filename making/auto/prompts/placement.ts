@@ -1,4 +1,11 @@
-import { type Faces, placeAnchors, positionPhrase, type Shot, type Side } from '@/making/script'
+import {
+  type Faces,
+  hasTravelVerb,
+  placeAnchors,
+  positionPhrase,
+  type Shot,
+  type Side,
+} from '@/making/script'
 import type { Seen } from './seen'
 import { joinPresent } from './words'
 
@@ -42,7 +49,8 @@ const sameName = (a: string, b: string) => plainName(a).toLowerCase() === plainN
 /** What the subject of a shot is at, or what somebody looks from; not where the script has them on the other side. */
 export function positionLine({ shot, byId, place, about, lead, at }: Seen, isPlain = false): string {
   const text = shot.position.trim()
-  if (!text) return ''
+  // Whoever goes somewhere is told to be at the end of the way.
+  if (!text || hasTravelVerb(shot.subjectAction, 'en')) return ''
   const anchor = placeAnchors(place).find(({ name }) => sameName(name, text))
   const sides = [anchor?.position?.side, at.get(about?.id ?? '')?.side]
   if (sides.includes('left') && sides.includes('right')) return ''

@@ -1,6 +1,6 @@
 import type { Entity, Shot, Storyboard, StyleBible } from '@/making/script'
 import { shotStatesOf } from './bodies'
-import { cameraMoveFor, cameraMoveSentence, steadyCameraSentence } from './camera'
+import { cameraMoveFor, cameraMoveSentence, holdsCamera, steadyCameraSentence } from './camera'
 import { actionOf, directionOf, endsOnSentence, returnToPlacePhrase, stillTrueIn } from './carryOver'
 import { type CompiledShotPrompt, clipSeed } from './compiled'
 import { framingSentence } from './framing'
@@ -125,7 +125,7 @@ export function buildPlainVideoPrompt(
     shotStatesOf(seen),
     ...[
       back ? capitalised(back) : labelled('As far as it is seen: ', stillTrueIn(shot)),
-      labelled('Things, changed only by what happens to them: ', objectsInShot(seen).join('; ')),
+      objectsInShot(seen).length > 0 ? 'Every thing is changed only by what happens to it' : '',
       actionSentence(seen, isTalking, motionBoost),
       speaker
         ? `${speaker.name}'s face is clearly visible, breathing, blinking, head and hands moving with the words`
@@ -142,7 +142,7 @@ export function buildPlainVideoPrompt(
         : '',
       seen.showsFace ? labelled(whoseExpression(seen), face) : '',
     ].map(asSentence),
-    speaker
+    holdsCamera(seen)
       ? steadyCameraSentence(shot, styleBible.camera)
       : cameraMoveSentence(cameraMoveFor(shot, styleBible.camera)),
     ...[PHYSICS_SENTENCE, lookSentence(styleBible, hasStartImage)].map(asSentence),

@@ -147,7 +147,7 @@ export function readShot(asPlanned: Shot, storyboard: Storyboard): Seen {
     subjects,
     people,
     place,
-    light: seenFrom(shot, scene?.light || place?.lighting || ''),
+    light: seenFrom(shot, shot.light || scene?.light || place?.lighting || ''),
     line,
     lead: people[0] ?? null,
     about,

@@ -1,6 +1,6 @@
 import { anchorWithPosition, type Entity, placeAnchors, type Shot, type Storyboard } from '@/making/script'
 import { shotStateOf } from './bodies'
-import { cameraMoveFor, wholeMove } from './camera'
+import { cameraMoveFor, holdsCamera, wholeMove } from './camera'
 import { actionOf, directionOf, returnToPlacePhrase, stillTrueIn, travelEndPhrase } from './carryOver'
 import { type CompiledShotPrompt, shotSeed } from './compiled'
 import { framingSentence } from './framing'
@@ -46,28 +46,29 @@ export const noteLine = (userNote = ''): string =>
 export const MOVEMENT_REQUIRED =
   'MOVEMENT IS REQUIRED: the previous take of this shot barely moved. Make the action large and unmistakable, keep the camera moving the whole time, and do not hold a still frame.'
 
-function closingLines({ shot, storyboard }: Seen): string[] {
+function closingLines(seen: Seen, { promptHints }: EngineFacts): string[] {
+  const { shot, storyboard } = seen
   const { continuity, action } = shot
   const end = continuity.lastFrameHint.trim() || `the end of: ${action}`
   const move = wholeMove(cameraMoveFor(shot, storyboard.styleBible.camera))
+  const camera =
+    promptHints?.style === 'plain' && holdsCamera(seen)
+      ? 'The camera has NOT moved.'
+      : `The camera has finished its one move ("${move}") and rests where that has brought it, still on the same side of the scene.`
   const travelled = travelEndPhrase(shot)
   const where = travelled
     ? `${capitalised(travelled)} — a few seconds of walking further along the same line.`
     : 'Everyone stands where a few seconds of this action carry them — a step or two, never across the room.'
   return [
     `SHOT, ITS LAST MOMENT: ${end}`,
-    `This is the picture the shot ENDS on — the same people, clothes, objects, place and light as its opening picture (attached), a few seconds later: the action has happened, nothing else has changed. The camera has finished its one move ("${move}") and rests where that has brought it, still on the same side of the scene. ${where} Nothing appears, vanishes or changes shape.`,
+    `This is the picture the shot ENDS on — the same people, clothes, objects, place and light as its opening picture (attached), a few seconds later: the action has happened, nothing else has changed. ${camera} ${where} Nothing appears, vanishes or changes shape.`,
   ]
 }
 
 /** Scripts tell of what comes of a movement, too; with that there the clip would have nothing left to show. */
 const openingLines = ({ shot }: Seen): string[] => [
-  `SHOT: ${withoutEnd(shot.action)}.`,
-  labelled(
-    'THE MOMENT: its very beginning. What comes of this is not seen yet, also where the line above tells of it: ',
-    withoutEnd(shot.subjectAction),
-    '.',
-  ),
+  shot.action === shot.subjectAction ? '' : `SHOT: ${withoutEnd(shot.action)}.`,
+  `${shot.action === shot.subjectAction ? 'SHOT' : 'THE MOMENT'}: this has only begun — ${withoutEnd(actionOf(shot))}. What comes of it is not seen yet, wherever these lines tell of it.`,
 ]
 
 /** A whole clip out of words. */
@@ -108,7 +109,7 @@ function settingLine(place: Entity): string {
 
 /** What everything looks like: attached pictures know it best, but for the light of another scene. */
 function lookLines(
-  { subjects, people, shoulder, place, scene, light, storyboard }: Seen,
+  { shot, subjects, people, shoulder, place, scene, light, storyboard }: Seen,
   references: readonly { role?: string }[],
   closing: boolean,
 ): string[] {
@@ -116,12 +117,13 @@ function lookLines(
   const hasStylePicture = references.some(({ role }) => role === 'style')
   const isShown = references.some(({ role }) => role !== 'style')
   const behind = shoulder ? [shoulder] : []
-  const lit = scene?.light
+  const hasOwnLight = Boolean(shot.light || scene?.light)
+  const lit = hasOwnLight
     ? `${withoutEnd(light)} — this scene is lit so, also where a picture or the style shows another light.`
     : light
   if (isShown)
     return [
-      scene?.light
+      hasOwnLight
         ? 'The attached pictures are the source of truth for identity, clothing and the place. Reproduce these exactly.'
         : 'The attached pictures are the source of truth for identity, clothing, the place and the light. Reproduce them exactly and change nothing about how anything looks.',
       closing
@@ -172,7 +174,7 @@ export function buildStillPrompt(
   const hasWords = Boolean(line?.text.trim())
   const inClip = speaksInClip(shot, engine)
   const back = returnToPlacePhrase(shot)
-  const happens = closing ? closingLines(seen) : isStill ? openingLines(seen) : clipLines(seen)
+  const happens = closing ? closingLines(seen, engine) : isStill ? openingLines(seen) : clipLines(seen)
   const lines = [
     noteLine(options.userNote),
     ...happens,

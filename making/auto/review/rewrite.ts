@@ -42,6 +42,7 @@ function retold(shot: Shot, { action, endsWith, ...look }: Partial<Changes['shot
     subjectAction: action,
     travel: directionIn(action),
     proves: '',
+    position: '',
     secondaryMotion: '',
     sfx: null,
     continuity: { ...continuity, firstFrameHint: '', lastFrameHint: endsWith ?? '' },

@@ -40,7 +40,8 @@ export const roomPlanAtShot = (
 /** How far people are from each other and how far they walk, for whoever makes a clip that shows them whole. */
 export function layoutLineOf({ shot, people }: Pick<Seen, 'shot' | 'people'>): string {
   const { layout, framing } = shot
-  if (!layout || (framing !== 'wide' && framing !== 'full')) return ''
+  // Plans know no animals.
+  if (!layout || (framing !== 'wide' && framing !== 'full') || people.some(({ animal }) => animal)) return ''
   const placed = people.flatMap(({ id, name }) => (layout.at[id] ? [{ name, pos: layout.at[id].pos }] : []))
   const pairs = placed.flatMap((one, index) =>
     placed

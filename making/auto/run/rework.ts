@@ -21,6 +21,7 @@ import { AUTO_STEPS } from '../steps'
 import { withCosts } from '../steps/plan'
 import { askJsonWith, runTransport } from '../transport'
 import { createReceiver } from './receiver'
+import { withWish } from './revise'
 import { startLocalServer } from './server'
 import { wishOf } from './wish'
 
@@ -183,7 +184,8 @@ async function remake(rework: Rework): Promise<Remade> {
       ...(order && { clipOrders: { ...manifest.clipOrders, [shotId]: { ...order, note } } }),
     })
   }
-  const askJson = askJsonWith(runTransport(deps, ctl))
+  const transport = runTransport(deps, ctl)
+  const askJson = askJsonWith(transport)
   const spoken = spokenIn(begun, shotId)
   const wish = await wishOf(begun.reworkSaid![shotId]!, spoken?.text, askJson)
   const says = spoken?.isRecorded ? null : wish.says
@@ -191,13 +193,16 @@ async function remake(rework: Rework): Promise<Remade> {
     if (!wish.text) throw new Error(RECORDED)
     notice(RECORDED)
   }
+  const revised = await withWish(begun, shotId, wish.text, transport)
+  const script = revised?.storyboard ?? begun.storyboard!
   let isAgreed = !rework.needsYes
   const { state, declined } = await runSteps<AutoVideoManifest, AutoDeps>({
     steps: AUTO_STEPS.filter(({ id }) => STEPS.has(id)),
     state: {
-      ...(wish.looks ? withoutStill(begun, shotId, deps) : begun),
-      ...(says && { storyboard: withWords(begun.storyboard!, spoken!.lineId, spoken!.text, says) }),
-      reworkNotes: { ...begun.reworkNotes, [shotId]: wish.text },
+      ...(wish.looks || revised?.looks ? withoutStill(begun, shotId, deps) : begun),
+      storyboard: says ? withWords(script, spoken!.lineId, spoken!.text, says) : script,
+      // The script says it now.
+      reworkNotes: { ...begun.reworkNotes, [shotId]: revised ? '' : wish.text },
     },
     world: { ...deps, onlyShot: shotId, ...(says && { onlyWords: says }) },
     signal: ctl.signal,

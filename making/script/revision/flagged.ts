@@ -1,10 +1,20 @@
 import { isRecord } from '@/common/basics'
 import { type AttemptListeners, askModelJson, isCancel, type QwenTransport } from '@/making/model'
-import { FRAMINGS, type NarrationLine, type Scene, type Shot, type Storyboard } from '../records'
+import {
+  ANGLES,
+  FRAMINGS,
+  type NarrationLine,
+  type Scene,
+  type Shot,
+  type Storyboard,
+  VIEWPOINTS,
+} from '../records'
 import { characterIdForName } from '../words/characters'
 import { cleanText, pickEnum, textOf } from '../words/values'
 
-interface ShotChange extends Partial<Pick<Shot, 'framing' | 'camera' | 'expression'>> {
+type Look = 'framing' | 'viewpoint' | 'angle' | 'camera' | 'expression' | 'light' | 'others' | 'lettering'
+
+interface ShotChange extends Partial<Pick<Shot, Look>> {
   id: string
   action: string
   /** People and things in the picture, where that has changed. */
@@ -53,9 +63,14 @@ function userPrompt({ storyboard, flags = [], context }: FlaggedScene, scene: Sc
       lineId: lineId ?? null,
       action: subjectAction || action || '',
       framing: shot.framing,
+      viewpoint: shot.viewpoint,
+      angle: shot.angle,
       camera: shot.camera,
       expression: shot.expression,
+      light: shot.light ?? scene.light,
       seen: entityIds,
+      others: shot.others,
+      lettering: shot.lettering,
       ...note(id),
     })),
   }
@@ -72,7 +87,7 @@ function userPrompt({ storyboard, flags = [], context }: FlaggedScene, scene: Sc
     JSON.stringify(shown, null, 1),
     'Fix every item that has a userNote, exactly as the note asks. You may adjust a neighbouring line or shot when the fix needs it (keep the story flowing), never anything else. Same ids. Lines stay in their language; what is said of a shot is always English.',
     'Only a line or picture that a note wants gone altogether goes into "cut". The pictures of a line go with it, unless you give them another action; a picture whose line stays needs another action instead.',
-    `Answer as JSON: {"lines":[{"id","speaker","kind","text"}],"shots":[{"id","action","ends_with":"what its last moment shows","seen":["the ids of everybody and everything that is in this picture now"],"framing":"${FRAMINGS.join('|')}","camera","expression"}],"cut":["the ids of lines and pictures that are taken out"]} — only the items you changed, and of a shot only what is different now.`,
+    `Answer as JSON: {"lines":[{"id","speaker","kind","text"}],"shots":[{"id","action","ends_with":"what its last moment shows","seen":["the ids of everybody and everything that is in this picture now"],"others":"hands, or people without an id; empty for none","lettering":"what can be read in it; empty for none","framing":"${FRAMINGS.join('|')}","viewpoint":"${VIEWPOINTS.join('|')}","angle":"${ANGLES.join('|')}","light","camera","expression"}],"cut":["the ids of lines and pictures that are taken out"]} — only the items you changed, and of a shot only what is different now.`,
   ]
     .filter(Boolean)
     .join('\n')
@@ -113,12 +128,20 @@ function changesIn(
     const shot = scene.shots.find(({ id }) => id === item.id)
     const action = cleanText(item.action)
     const framing = pickEnum(FRAMINGS, item.framing, null)
+    const viewpoint = pickEnum(VIEWPOINTS, item.viewpoint, null)
+    const angle = pickEnum(ANGLES, item.angle, null)
+    const light = cleanText(item.light, 200)
     const camera = cleanText(item.camera, 200)
     const expression = cleanText(item.expression, 200)
     const endsWith = textOf(item, ['ends_with', 'endsWith'], 300)
     const change = {
       ...seenIn(item.seen),
       ...(framing && { framing }),
+      ...(viewpoint && { viewpoint }),
+      ...(angle && { angle }),
+      ...(light && { light }),
+      ...(typeof item.others === 'string' && { others: cleanText(item.others, 160) }),
+      ...(typeof item.lettering === 'string' && { lettering: cleanText(item.lettering, 120) }),
       ...(camera && { camera }),
       ...(expression && { expression }),
       ...(endsWith && { endsWith }),

@@ -154,6 +154,7 @@ export function parseShot(raw: unknown, context: ShotContext): Shot | null {
   const camera = cleanText(item.camera, 200)
   const others = textOf(item, ['others'], 160)
   const lettering = textOf(item, ['lettering'], 120)
+  const light = textOf(item, ['light'], 200)
   return {
     id: `${sceneId}_s${index + 1}`,
     sceneId,
@@ -164,6 +165,7 @@ export function parseShot(raw: unknown, context: ShotContext): Shot | null {
     entityIds: [...new Set([...listed, ...handledObjects(item, cast, stage, target)])],
     ...(others && { others }),
     ...(lettering && { lettering }),
+    ...(light && { light }),
     framing: pickEnum(FRAMINGS, item.framing, 'medium'),
     facing: pickEnum(FACINGS, item.facing, 'front'),
     viewpoint: pickEnum(VIEWPOINTS, item.viewpoint, 'master'),

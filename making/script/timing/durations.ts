@@ -110,7 +110,7 @@ export function planShotDurations(
       }
     })
   })
-  return withRoom(planned, targetSeconds)
+  return withRoom(planned, targetSeconds).map((shot) => ({ ...shot, ...shot.lasts }))
 }
 
 export const sumPlannedSeconds = (shots: readonly Pick<PlannedShot, 'quantisedSeconds'>[]): number =>
