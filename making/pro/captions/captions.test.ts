@@ -170,7 +170,12 @@ test.each<[string, CaptionRequest, ClipProps]>([
     { at: { x: 0.25, y: 0.8 } },
     { responsive: { anchorX: 'left', marginX: 25, anchorY: 'bottom', marginY: 20 } },
   ],
-  ['from the left', { align_left_pct: 10 }, { textAlign: 'left', textBoxWidth: 1536 }],
+  [
+    'from the left',
+    { align_left_pct: 10 },
+    { textAlign: 'left', textBoxWidth: 1536, responsive: { anchorX: 'left', marginX: 10 } },
+  ],
+  ['on a box without a black edge', { box_hex: '#ffffff', color_hex: '#111111' }, { outlineWidth: 0 }],
   ['not that far from the left', { align_left_pct: 45 }, { textAlign: 'center' }],
   [
     'the longest word stands out',

@@ -3,7 +3,8 @@ import type { EditorAction } from '@/common/editing'
 import { canvasOf, type EditorState } from '@/common/project'
 import { captionClip } from './clip'
 import { cuesOf } from './cues'
-import { type CaptionRequest, numberIn, type WordsByMedia } from './request'
+import { leftMargin } from './placement'
+import type { CaptionRequest, WordsByMedia } from './request'
 import { speakerColors, speakerEdges } from './speakers'
 import { captionStyle } from './style'
 import { captionsOf, layCaptions, overlap } from './track'
@@ -29,8 +30,8 @@ interface Captions {
 }
 
 function leftAligned(request: CaptionRequest, state: EditorState) {
-  const margin = numberIn(request.align_left_pct) ?? 0
-  if (!(margin > 0 && margin < 45)) return {}
+  const margin = leftMargin(request)
+  if (margin === null) return {}
   const { width } = canvasOf(state)
   return { textAlign: 'left', textBoxWidth: Math.round(width * (1 - (2 * margin) / 100)) }
 }

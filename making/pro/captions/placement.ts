@@ -1,10 +1,22 @@
 import { captionAnchorFromPoint, DEFAULT_CAPTION_PLACEMENT, type ResponsiveAnchor } from '@/common/captions'
-import type { CaptionRequest } from './request'
+import { type CaptionRequest, numberIn } from './request'
 
 const CENTRED = { anchorX: 'center', marginX: 0 } as const
 
+/** Lines that begin below each other, so far from the left side. */
+export function leftMargin({ align_left_pct }: CaptionRequest): number | null {
+  const margin = numberIn(align_left_pct) ?? 0
+  return margin > 0 && margin < 45 ? margin : null
+}
+
 /** Where a caption hangs: at the wished point, at a height of the reference, or where captions usually are. */
-export function placementOf({ at, position }: CaptionRequest, height: number | null): ResponsiveAnchor {
+export function placementOf(wish: CaptionRequest, height: number | null): ResponsiveAnchor {
+  const marginX = leftMargin(wish)
+  const anchor = heightOf(wish, height)
+  return marginX === null ? anchor : { ...anchor, anchorX: 'left', marginX }
+}
+
+function heightOf({ at, position }: CaptionRequest, height: number | null): ResponsiveAnchor {
   const point = captionAnchorFromPoint(at)
   if (point) return point
   if (height !== null) return { anchorY: 'top', marginY: Math.round(height * 1000) / 10, ...CENTRED }

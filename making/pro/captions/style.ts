@@ -48,7 +48,9 @@ function boxOf(wish: CaptionRequest): ClipProps {
 }
 
 function outlineOf(wish: CaptionRequest): ClipProps {
-  if (wish.no_outline) return { outlineWidth: 0, shadowEnabled: false }
+  // On a box of its own a word needs no edge that the plan doesn't name.
+  const isOnBox = wish.box_hex && !wish.outline_hex
+  if (wish.no_outline || isOnBox) return { outlineWidth: 0, shadowEnabled: false }
   return {
     ...(wish.outline_hex && {
       outlineColor: wish.outline_hex,

@@ -11,7 +11,8 @@ const FORMS: readonly { kind: Piece['kind']; pattern: RegExp }[] = [
   { kind: 'bold', pattern: /\*\*(.+?)\*\*/ },
   { kind: 'code', pattern: /`([^`]+)`/ },
   { kind: 'link', pattern: /\[([^\]]+)\]\(([^)]+)\)/ },
-  { kind: 'italic', pattern: /(?<!\*)\*([^*]+)\*(?!\*)/ },
+  // "3*5 s + 2*4 s" multiplies.
+  { kind: 'italic', pattern: /(?<![\w*])\*(?!\s)([^*]+)(?<!\s)\*(?![\w*])/ },
   // Our own notes are written so.
   { kind: 'italic', pattern: /(?<![\w_])_([^_\s][^_]*)_(?![\w_])/ },
 ]

@@ -37,6 +37,7 @@ describe('blocks', () => {
 
 describe('pieces of a line', () => {
   test.each([
+    ['3*5 s + 2*4 s = 23 s', ['3*5 s + 2*4 s = 23 s']],
     ['a **b *c* d** e', ['a ', 'bold:b *c* d', ' e']],
     ['*x* und `y*z*`', ['italic:x', ' und ', 'code:y*z*']],
     ['[Seite](https://a.de/b)', ['link:Seite>https://a.de/b']],
