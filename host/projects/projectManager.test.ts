@@ -271,9 +271,12 @@ test('read-only files do not stop a deletion, and files behind links stay as the
 
 test('only projects can be deleted for good', async () => {
   const folder = await group('Serie')
-  await mkdir(join(place.root, '../Fotos'))
-  await writeFile(join(place.root, '../Fotos/project.json'), '{"name":"web"}')
+  for (const photos of [join(place.root, '../Fotos'), join(place.root, 'Fotos')]) {
+    await mkdir(photos)
+    await writeFile(join(photos, 'project.json'), '{"name":"web"}')
+  }
   for (const path of [
+    join(place.root, 'Fotos'),
     place.root,
     join(place.root, '..'),
     folder,
@@ -285,10 +288,14 @@ test('only projects can be deleted for good', async () => {
   }
 })
 
-test('a deletion that comes late spares the project that has taken the place since', async () => {
+test('a deletion that comes late spares the project or footage that has taken the place since', async () => {
   const path = await create('Film')
   expect(await deleteProject(path, { projectId: randomUUID() })).toEqual({ success: true })
   expect(await namesListed()).toEqual(['Film'])
+  await rename(path, join(place.root, 'Film 1'))
+  await mkdir(path)
+  expect(await deleteProject(path, { projectId: randomUUID(), toTrash: true })).toEqual({ success: true })
+  expect(await pathExists(path)).toBe(true)
 })
 
 test('a project with a file that nobody can remove is gone at once, and from the disk after the next start', async () => {

@@ -3,7 +3,7 @@ import { basename, dirname, join, resolve } from 'node:path'
 import { DELETED_NAME, DELETED_SUFFIX, fitFileName } from '@/common/names'
 import { codeOf, failed, isEqualOrUnder, messageOf, pathExists } from '@/host/ground'
 import { clearInterruptedImports } from '../assets/imports'
-import { DELETED_MARKER, DETAILS_ASSETS_DIR } from '../disk/layout'
+import { ASSET_INDEX, DELETED_MARKER, MANIFEST, TIMELINE } from '../disk/layout'
 import { freeForRemoval, type LockStatus } from '../disk/lock'
 import { removeTree } from '../disk/removeTree'
 import { getBasePath } from '../disk/root'
@@ -19,15 +19,18 @@ type DeleteAnswer =
   | { success: true; renamed?: true; marked?: true }
   | { success: false; error: string; locked?: true; lockInfo?: LockStatus; inUse?: true }
 
-/** The path comes from a page, and what is deleted here is gone for good. */
+/** What a project whose manifest is lost still has. */
+const SIGNS = [`${MANIFEST}.bak`, TIMELINE, ASSET_INDEX, DELETED_MARKER]
+const UNREADABLE = new Set(['EACCES', 'EPERM', 'EIO'])
+
+/** What is deleted here is gone for good, and folders of the user's lie beside projects, or in their place by now. */
 async function isProjectToDelete(path: string): Promise<boolean> {
   const [project, root] = [resolve(path), resolve(getBasePath())]
   if (isEqualOrUnder(root, project) || (await isProjectFolder(project))) return false
   // Other programs have files of this name too.
-  if (isManifest(await readManifest(project).catch(() => null))) return true
-  const [name, parent] = [basename(project), dirname(project)]
-  if (name.startsWith('.') || name === DETAILS_ASSETS_DIR) return false
-  return parent === root || (dirname(parent) === root && (await isProjectFolder(parent)))
+  const manifest = await readManifest(project).catch((error) => codeOf(error))
+  if (isManifest(manifest) || UNREADABLE.has(String(manifest))) return true
+  return (await Promise.all(SIGNS.map((name) => pathExists(join(project, name))))).includes(true)
 }
 
 /** Deletions wait for their turn, over a restart too; meanwhile a folder can belong to a new project. */
@@ -56,9 +59,10 @@ export async function deleteProject(
   console.log(`[ProjectManager] Deleting project: "${path}"`)
   try {
     if (!path || !(await pathExists(path))) return failed('Projekt existiert nicht')
-    if (!(await isProjectToDelete(path))) return failed('Dieser Ordner ist kein Projekt')
-    if (await isTakenOver(path, projectId)) {
-      console.log('[ProjectManager] Another project has taken this place; it stays.')
+    const isOurs = await isProjectToDelete(path)
+    if (!isOurs && !projectId) return failed('Dieser Ordner ist kein Projekt')
+    if (!isOurs || (await isTakenOver(path, projectId))) {
+      console.log('[ProjectManager] Something else has taken this place; it stays.')
       return { success: true }
     }
     if (toTrash) {
