@@ -103,7 +103,9 @@ export function belongings(
   /** What lies over black goes with it; null where that is gone. */
   const shiftOverBlack = (clip: TimelineClip) => {
     const middle = clip.start + clip.duration / 2
-    const isBlack = !film.some((one) => one.start < middle && middle < clipEnd(one))
+    const isBlack =
+      film.some((one) => one.start > middle) &&
+      !film.some((one) => one.start < middle && middle < clipEnd(one))
     return shiftInGap(clip, row, behind) ?? (isBlack ? 0 : null)
   }
 

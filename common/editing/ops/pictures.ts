@@ -174,10 +174,10 @@ export function shiftInGap(
   const next = pictures.find(({ from }) => from > middle)
   const [ahead, later] = [before?.left.at(-1), next?.left[0]]
   const [one = 0, other = one] = [
-    ...(before && ahead ? [ahead.place(ahead.to) - before.to] : []),
+    ...(before && ahead ? [ahead.place(ahead.to) - before.to] : before ? [] : [0]),
     ...(next && later ? [later.place(later.from) - next.from] : []),
   ]
-  const gap = before && next ? next.from - before.to : Number.POSITIVE_INFINITY
+  const gap = next ? next.from - (before?.to ?? 0) : Number.POSITIVE_INFINITY
   const isClosed = gap + other - one < Math.min(gap, duration) - CUT_TOLERANCE_S
   if (isClosed && isSameTime(other, behind)) return null
   return Math.abs(one) < Math.abs(other) ? one : other
