@@ -16,8 +16,8 @@ export const bendEffects: EffectDefinition[] = [
     tags: ['turbulent', 'displace', 'turbulenz', 'hitze', 'wasser', 'flimmern'],
     renderFn: 'applyTurbulentDisplace',
     parameters: [
-      pixels('amount', 'Stärke', 20, [0, 200], 'Wie weit Bildpunkte wandern'),
-      slider('frequency', 'Frequenz', 3, [0.1, 20, 0.1], 'Größere Werte machen kleinere Wirbel'),
+      pixels('amount', 'Stärke', 40, [0, 200], 'Wie weit Bildpunkte wandern'),
+      slider('frequency', 'Frequenz', 1, [0.1, 20, 0.1], 'Größere Werte machen kleinere Wirbel'),
       slider('complexity', 'Komplexität', 3, [1, 8, 1], 'Feinheiten in den Wirbeln', { keyframeable: false }),
       slider('evolution', 'Entwicklung', 0, [0, 1, 0.0001], 'Mit Keyframes bewegen sich die Wirbel'),
     ],

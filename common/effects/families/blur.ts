@@ -14,7 +14,7 @@ export const blurEffects: EffectDefinition[] = [
     gpuAccelerated: false,
     parameters: [
       slider('angle', 'Winkel', 0, [0, 360, 1], 'Richtung der Unschärfe', { unit: '°' }),
-      slider('distance', 'Distanz', 10, [0, 100, 1], 'Stärke der Unschärfe', { unit: 'px' }),
+      slider('distance', 'Distanz', 30, [0, 100, 1], 'Stärke der Unschärfe', { unit: 'px' }),
     ],
   },
   {
@@ -57,7 +57,7 @@ export const blurEffects: EffectDefinition[] = [
     renderFn: 'applyCompoundBlur',
     gpuAccelerated: false,
     parameters: [
-      slider('maxBlur', 'Max. Unschärfe', 10, [0, 50, 1], 'Maximale Unschärfe-Stärke', { unit: 'px' }),
+      slider('maxBlur', 'Max. Unschärfe', 20, [0, 50, 1], 'Maximale Unschärfe-Stärke', { unit: 'px' }),
     ],
   },
   {
@@ -70,7 +70,7 @@ export const blurEffects: EffectDefinition[] = [
     renderFn: 'applyFastBoxBlur',
     gpuAccelerated: false,
     parameters: [
-      slider('radius', 'Radius', 5, [0, 50, 1], 'Unschärfe-Radius', { unit: 'px' }),
+      slider('radius', 'Radius', 10, [0, 50, 1], 'Unschärfe-Radius', { unit: 'px' }),
       slider('iterations', 'Iterationen', 3, [1, 5, 1], 'Anzahl der Durchläufe', { keyframeable: false }),
     ],
   },
@@ -84,7 +84,7 @@ export const blurEffects: EffectDefinition[] = [
     renderFn: 'applyCameraLensBlur',
     gpuAccelerated: true,
     parameters: [
-      slider('radius', 'Radius', 5, [0, 30, 1], 'Unschärfe-Radius', { unit: 'px' }),
+      slider('radius', 'Radius', 12, [0, 30, 1], 'Unschärfe-Radius', { unit: 'px' }),
       slider('bladeCount', 'Blendenlamellen', 6, [5, 8, 1], 'Anzahl der Blendenlamellen', {
         keyframeable: false,
       }),
@@ -127,7 +127,7 @@ export const blurEffects: EffectDefinition[] = [
     renderFn: 'applyVectorBlur',
     gpuAccelerated: false,
     parameters: [
-      slider('amount', 'Stärke', 10, [0, 100, 1], 'Unschärfe-Stärke'),
+      slider('amount', 'Stärke', 30, [0, 100, 1], 'Unschärfe-Stärke'),
       slider('angle', 'Winkel', 0, [0, 360, 1], 'Vektor-Richtung', { unit: '°' }),
     ],
   },

@@ -70,7 +70,7 @@ export const colorEffects: EffectDefinition[] = [
         ],
         'Erode or dilate',
       ),
-      slider('radius', 'Radius', 1, [1, 10, 1], 'Effect radius', { unit: 'px' }),
+      slider('radius', 'Radius', 4, [1, 10, 1], 'Effect radius', { unit: 'px' }),
       select(
         'channel',
         'Channel',

@@ -23,7 +23,7 @@ export const drawnLookEffects: EffectDefinition[] = [
     tags: ['edge', 'detect', 'kanten', 'umriss', 'kontur', 'zeichnung'],
     renderFn: 'applyEdgeDetect',
     parameters: [
-      percent('threshold', 'Schwelle', 50, 'Kleinere Werte zeigen mehr Kanten'),
+      percent('threshold', 'Schwelle', 15, 'Kleinere Werte zeigen mehr Kanten'),
       toggle('invert', 'Umkehren', false, 'Schwarze Linien auf Weiß'),
     ],
   }),

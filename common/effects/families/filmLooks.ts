@@ -12,9 +12,9 @@ export const filmLookEffects: EffectDefinition[] = [
     renderFn: 'applyVignette',
     parameters: [
       percent('amount', 'Stärke', 50, 'Wie dunkel der Rand wird'),
-      percent('midpoint', 'Mittelpunkt', 50, 'Wie groß die helle Mitte ist'),
+      percent('midpoint', 'Mittelpunkt', 35, 'Wie groß die helle Mitte ist'),
       percent('roundness', 'Rundheit', 50, 'Breitere oder höhere Mitte'),
-      percent('feather', 'Weichheit', 50, 'Breite des Übergangs'),
+      percent('feather', 'Weichheit', 100, 'Breite des Übergangs'),
     ],
   }),
   shaded({

@@ -11,7 +11,7 @@ export const glitchEffects: EffectDefinition[] = [
     tags: ['chromatic', 'aberration', 'farbsaum', 'rgb', 'linse'],
     renderFn: 'applyChromaticAberration',
     parameters: [
-      pixels('offsetX', 'Versatz X', 3, [-50, 50], 'Waagerechter Versatz von Rot und Blau'),
+      pixels('offsetX', 'Versatz X', 6, [-50, 50], 'Waagerechter Versatz von Rot und Blau'),
       pixels('offsetY', 'Versatz Y', 0, [-50, 50], 'Senkrechter Versatz von Rot und Blau'),
       percent('intensity', 'Intensität', 100, 'Anteil des Versatzes'),
     ],
@@ -37,10 +37,10 @@ export const glitchEffects: EffectDefinition[] = [
     renderFn: 'applyGlitchScanlines',
     parameters: [
       percent('intensity', 'Intensität', 50, 'Stärke aller Störungen'),
-      slider('scanlineGap', 'Zeilenabstand', 2, [1, 20, 1], 'Jede wievielte Zeile gestört ist'),
+      slider('scanlineGap', 'Zeilenabstand', 8, [1, 20, 1], 'In welchem Abstand Zeilen gestört sind'),
       percent('scanlineOpacity', 'Deckkraft der Zeilen', 30, 'Wie dunkel die gestörten Zeilen sind'),
-      pixels('displacement', 'Versatz', 10, [0, 100], 'Wie weit gestörte Zeilen springen'),
-      pixels('rgbSplit', 'RGB-Versatz', 5, [0, 50], 'Wie weit die Farben auseinanderliegen'),
+      pixels('displacement', 'Versatz', 60, [0, 100], 'Wie weit gestörte Zeilen springen'),
+      pixels('rgbSplit', 'RGB-Versatz', 12, [0, 50], 'Wie weit die Farben auseinanderliegen'),
     ],
   }),
   shaded({
@@ -51,10 +51,10 @@ export const glitchEffects: EffectDefinition[] = [
     tags: ['vhs', 'video', 'kassette', 'retro', 'analog', 'achtziger'],
     renderFn: 'applyVHS',
     parameters: [
-      percent('distortion', 'Verzerrung', 30, 'Wie stark Zeilen zittern und dunkler werden'),
-      percent('noiseIntensity', 'Rauschen', 20, 'Stärke des Bildrauschens'),
-      percent('colorBleed', 'Farbverlauf', 40, 'Wie weit Farben zur Seite laufen'),
-      percent('trackingError', 'Spurfehler', 10, 'Wie oft Streifen zur Seite springen'),
+      percent('distortion', 'Verzerrung', 50, 'Wie stark Zeilen zittern und dunkler werden'),
+      percent('noiseIntensity', 'Rauschen', 50, 'Stärke des Bildrauschens'),
+      percent('colorBleed', 'Farbverlauf', 80, 'Wie weit Farben zur Seite laufen'),
+      percent('trackingError', 'Spurfehler', 20, 'Wie oft Streifen zur Seite springen'),
     ],
   }),
   shaded({

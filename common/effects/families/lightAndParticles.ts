@@ -75,9 +75,9 @@ export const lightAndParticleEffects: EffectDefinition[] = [
     renderFn: 'applyDrizzle',
     gpuAccelerated: false,
     parameters: [
-      slider('drops', 'Drops', 5, [1, 20, 1], 'Number of simultaneous drops'),
+      slider('drops', 'Drops', 12, [1, 20, 1], 'Number of simultaneous drops'),
       slider('rippleSize', 'Ripple Size', 100, [20, 500, 10], 'Maximum ripple radius', { unit: 'px' }),
-      slider('displacement', 'Displacement', 10, [1, 50, 1], 'Pixel displacement amount', { unit: 'px' }),
+      slider('displacement', 'Displacement', 25, [1, 50, 1], 'Pixel displacement amount', { unit: 'px' }),
       slider('lifespan', 'Lifespan', 2, [0.5, 5, 0.1], 'Ripple lifespan', { unit: 's', keyframeable: false }),
     ],
   },

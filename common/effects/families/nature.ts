@@ -56,9 +56,9 @@ export const natureEffects: EffectDefinition[] = [
     tags: ['drizzle', 'regen', 'pfütze', 'wasser', 'ringe', 'tropfen'],
     renderFn: 'applyCCDrizzle',
     parameters: [
-      count('drops', 'Tropfen', 120, 1000, 'Wie viele Tropfen zu sehen sind'),
-      pixels('rippleSize', 'Ringgröße', 40, [2, 200], 'Wie weit die Ringe werden'),
-      percent('rippleOpacity', 'Deckkraft', 60, 'Wie deutlich die Ringe sind'),
+      count('drops', 'Tropfen', 300, 1000, 'Wie viele Tropfen zu sehen sind'),
+      pixels('rippleSize', 'Ringgröße', 80, [2, 200], 'Wie weit die Ringe werden'),
+      percent('rippleOpacity', 'Deckkraft', 90, 'Wie deutlich die Ringe sind'),
       color('color', 'Farbe', '#b0c4de', 'Farbe von Tropfen und Ringen'),
     ],
   }),
@@ -119,10 +119,10 @@ export const natureEffects: EffectDefinition[] = [
     tags: ['star', 'burst', 'sterne', 'weltall', 'flug', 'funkeln'],
     renderFn: 'applyCCStarBurst',
     parameters: [
-      count('starCount', 'Sterne', 200, 1000, 'Wie viele Sterne fliegen'),
+      count('starCount', 'Sterne', 400, 1000, 'Wie viele Sterne fliegen'),
       perSecond('speed', 'Tempo', 150, [0, 2000], 'Wie schnell die Sterne fliegen'),
       withPast(percent('scatter', 'Vielfalt', 50, 'Wie verschieden schnell die Sterne sind')),
-      pixels('size', 'Größe', 5, [1, 20], 'Radius der Sterne'),
+      pixels('size', 'Größe', 8, [1, 20], 'Radius der Sterne'),
     ],
   }),
   painted({

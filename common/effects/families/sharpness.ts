@@ -1,7 +1,7 @@
 import { percent, pixels, shaded } from '../shaded'
 import type { EffectDefinition } from '../types'
 
-const radius = pixels('radius', 'Radius', 5, [0, 100], 'Wie weit die Farben ineinanderlaufen')
+const radius = pixels('radius', 'Radius', 15, [0, 100], 'Wie weit die Farben ineinanderlaufen')
 
 export const sharpnessEffects: EffectDefinition[] = [
   shaded({

@@ -47,8 +47,8 @@ export const strokeEffects: EffectDefinition[] = [
     gpuAccelerated: false,
     parameters: [
       slider('angle', 'Angle', 45, [0, 180, 1], 'Scribble line angle', { unit: '°' }),
-      slider('spacing', 'Spacing', 4, [1, 20, 0.5], 'Line spacing', { unit: 'px' }),
-      slider('strokeWidth', 'Stroke Width', 1.5, [0.5, 8, 0.5], 'Line width', { unit: 'px' }),
+      slider('spacing', 'Spacing', 14, [1, 20, 0.5], 'Line spacing', { unit: 'px' }),
+      slider('strokeWidth', 'Stroke Width', 3, [0.5, 8, 0.5], 'Line width', { unit: 'px' }),
       color('color', 'Color', '#000000', 'Scribble color'),
       slider('curviness', 'Curviness', 30, [0, 100, 1], 'How wavy the lines are', { unit: '%' }),
     ],

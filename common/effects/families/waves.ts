@@ -20,7 +20,7 @@ export const waveEffects: EffectDefinition[] = [
         keyframeable: false,
       }),
       color('color', 'Farbe', '#ffffff', 'Wave color'),
-      slider('strokeWidth', 'Strichbreite', 3, [1, 20, 0.5], 'Wave stroke width', { unit: 'px' }),
+      slider('strokeWidth', 'Strichbreite', 8, [1, 20, 0.5], 'Wave stroke width', { unit: 'px' }),
     ],
   },
 ]

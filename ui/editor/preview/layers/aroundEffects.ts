@@ -9,10 +9,11 @@ import type { Scene } from './scene'
 /** Whether all that effects draw on lies before crops and masks, or has the frame's own edges. */
 function isWhole(clip: ActiveClip, scene: Scene): boolean {
   if (!showsMedium(clip)) return !isCut(clip)
-  const { width = 0, height = 0 } = clip.mediaItem ?? {}
+  if (!isUntouched(withoutColours(clip))) return false
+  const { width, height } = clip.mediaItem ?? {}
+  if (!width || !height) return true
   const picture = fitInto({ width, height }, scene, fitOf(clip))
-  const fills = picture.width > scene.width - 1 && picture.height > scene.height - 1
-  return fills && isUntouched(withoutColours(clip))
+  return picture.width > scene.width - 1 && picture.height > scene.height - 1
 }
 
 /**

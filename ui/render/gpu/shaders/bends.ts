@@ -44,7 +44,10 @@ void main() {
   // Its whole range leads past so many eddies: more in a clip's few seconds would flicker.
   float drift = u_evolution * 20.0;
   vec2 push = vec2(turbulence(at + vec2(drift, 0.0)), turbulence(at + vec2(100.0, 100.0 + drift))) - 0.5;
-  fragColor = mirrored(v_texCoord * u_resolution + push * max(u_amount, 0.0) * 2.0);
+  // Further than a part of an eddy, and the picture would fall to pieces.
+  float amount = max(u_amount, 0.0);
+  float reach = amount / (1.0 + amount / u_scale * u_frequency * 0.01);
+  fragColor = mirrored(v_texCoord * u_resolution + push * reach * 2.0);
 }`,
 )
 
@@ -109,17 +112,20 @@ const fisheye = glEffect(
   'fisheye',
   { amount: 50, centerX: 50, centerY: 50 },
   `${PLACES}
+float bent(float share) {
+  float power = max(0.001, abs(u_amount) / 100.0 * 1.3);
+  return (u_amount > 0.0 ? tan(share * power) : atan(share * tan(power))) / share;
+}
 void main() {
   vec2 round = vec2(u_resolution.x / u_resolution.y, 1.0);
   vec2 middle = vec2(u_centerX, u_centerY) / 100.0;
   vec2 spoke = (v_texCoord - middle) * round;
-  // The corner that lies furthest off stays where it is.
+  vec2 edge = min(middle, 1.0 - middle) * round;
   float reach = length(max(middle, 1.0 - middle) * round);
-  float t = length(spoke) / reach;
-  float power = u_amount / 100.0 * 1.3;
-  if (t > 0.0 && power > 0.001) spoke *= tan(t * power) / tan(power) / t;
-  if (t > 0.0 && power < -0.001) spoke *= atan(-10.0 * t * power) / atan(-10.0 * power) / t;
-  fragColor = cut(middle + spoke / round);
+  // Always up to the frame's edge: to its farthest corner, or to the nearest point of it.
+  float fit = bent(u_amount > 0.0 ? 1.0 : max(0.05, min(edge.x, edge.y) / reach));
+  spoke *= bent(max(length(spoke) / reach, 0.001)) / fit;
+  fragColor = mirrored((middle + spoke / round) * u_resolution);
 }`,
 )
 

@@ -42,8 +42,8 @@ void main() {
   vec4 sum = vec4(0.0);
   for (int i = 0; i < rows; i++) {
     float row = floor((floor(v_texCoord.y * u_resolution.y) + (float(i) + 0.5) / float(rows)) / u_scale);
-    float isLine = mod(row, gap) < 1.0 ? 1.0 : 0.0;
-    float jump = hash(vec2(row + floor(u_time * 10.0 + 0.001), 1.0)) - 0.5;
+    float isLine = mod(row, gap) < max(1.0, gap / 2.0) ? 1.0 : 0.0;
+    float jump = hash(vec2(floor(row / gap) + floor(u_time * 10.0 + 0.001), 1.0)) - 0.5;
     vec2 at = v_texCoord + shift * jump * u_displacement * isLine;
     vec4 c = split(at, shift * u_rgbSplit);
     float noise = (hash(at + u_time) - 0.5) * 0.05 * strength;

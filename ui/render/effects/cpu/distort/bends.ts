@@ -16,13 +16,14 @@ export function applyTurbulentDisplace(
 ): Pixels {
   if (amount <= 0) return image
   const step = (frequency * 0.01) / scale
+  const reach = amount / (1 + amount * step)
   const octaves = Math.max(1, complexity)
   const seed = Math.round(evolution * 1000)
   return warp(image, (spot) => {
     const x = spot.x * step
     const y = spot.y * step
-    spot.x += amount * fractalNoise2D(x, y, octaves, 0.5, 2, seed)
-    spot.y += amount * fractalNoise2D(x + 100, y + 100, octaves, 0.5, 2, seed)
+    spot.x += reach * fractalNoise2D(x, y, octaves, 0.5, 2, seed)
+    spot.y += reach * fractalNoise2D(x + 100, y + 100, octaves, 0.5, 2, seed)
   })
 }
 
@@ -71,8 +72,8 @@ export function applyRise(
     const x = spot.x / scale
     const y = spot.y / scale
     const strength = (amount / 100) * (spot.y / image.height) ** 2 * scale
-    spot.x += Math.sin(y * turbulence * 0.05 + x * 0.01) * strength * 15
-    spot.y += Math.cos(x * turbulence * 0.03 + y * 0.02) * strength * 8
+    spot.x += Math.sin(y * turbulence * 0.015 + x * 0.01) * strength * 15
+    spot.y += Math.cos(x * turbulence * 0.01 + y * 0.02) * strength * 8
   })
 }
 

@@ -46,7 +46,7 @@ export function applyCCGlass(
   const { width, height } = image
   const relief = boxMean(lumaPlane(image), width, height, Math.round(softness))
   // On a smaller copy slopes are steeper and distances shorter.
-  const strength = ((bumpHeight * displacement) / 100 / 255) * scale * scale
+  const strength = ((bumpHeight * displacement) / 25 / 255) * scale * scale
   if (strength === 0) return image
   return warp(image, (spot) => {
     const { x, y } = spot

@@ -129,16 +129,14 @@ export function applyFisheye(
   if (amount === 0) return image
   const cx = (centerX / 100) * image.width
   const cy = (centerY / 100) * image.height
-  const far = Math.hypot(cx, cy) || 1
-  const bend = Math.abs(amount) / 50
-  const exponent = amount > 0 ? 1 + bend : 1 / (1 + bend)
-  return scaleAround(
-    image,
-    cx,
-    cy,
-    (distance) => (distance > 0 ? (distance / far) ** (exponent - 1) : 1),
-    true,
-  )
+  const far = Math.hypot(Math.max(cx, image.width - cx), Math.max(cy, image.height - cy))
+  const power = Math.max(0.001, (Math.abs(amount) / 100) * 1.3)
+  const bent = (share: number) =>
+    (amount > 0 ? Math.tan(share * power) : Math.atan(share * Math.tan(power))) / share
+  // Always up to the frame's edge: to its farthest corner, or to the nearest point of it.
+  const nearest = Math.max(0.05, Math.min(cx, cy, image.width - cx, image.height - cy) / far)
+  const fit = bent(amount > 0 ? 1 : nearest)
+  return scaleAround(image, cx, cy, (distance) => bent(Math.max(distance / far, 0.001)) / fit)
 }
 
 /** The middle comes forward, or goes back; the corners stay where they are when it comes. */
@@ -148,8 +146,10 @@ export function applyInflate(image: Pixels, { amount }: { amount: number }): Pix
   const cy = image.height / 2
   const far = Math.hypot(cx, cy)
   const share = amount / 100
-  const fit = 1 + Math.max(0, share)
-  return scaleAround(image, cx, cy, (distance) => (1 + share * (distance / far) ** 2) / fit)
+  return scaleAround(image, cx, cy, (distance) => {
+    const out = (distance / far) ** 2
+    return share > 0 ? (1 + share * out) / (1 + share) : 1 / (1 - share * out)
+  })
 }
 
 /** Bends lines as a wide lens does, or with `reverse` straightens what one has bent; always up to the frame's edge. */

@@ -32,8 +32,8 @@ export function warp(image: Pixels, move: (spot: Spot) => void, isClear = false)
         if (!(across > 0 && down > 0)) continue
         share = across * down
       } else {
-        px = px < 0 ? -px : px > right ? 2 * right - px : px
-        py = py < 0 ? -py : py > bottom ? 2 * bottom - py : py
+        px = px < -0.5 ? -1 - px : px > right + 0.5 ? 2 * right + 1 - px : px
+        py = py < -0.5 ? -1 - py : py > bottom + 0.5 ? 2 * bottom + 1 - py : py
       }
       px = px > 0 ? (px < right ? px : right) : 0
       py = py > 0 ? (py < bottom ? py : bottom) : 0
