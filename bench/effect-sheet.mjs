@@ -32,7 +32,8 @@ const media = await page.evaluate(
 )
 const photograph = async ({ clip, next, over, time = 1 }, i) => {
   const photo = (id, start, { props, ...changes } = {}) => ({
-    id,
+    // Each photo has an element of its own.
+    id: `${id}${i}`,
     type: 'image',
     mediaId: `m${i}`,
     start,
@@ -61,10 +62,29 @@ const photograph = async ({ clip, next, over, time = 1 }, i) => {
   return page.screenshot({ clip: box, encoding: 'base64' })
 }
 
+/** Whether two photographs show the same, but for what scaling a picture twice does. */
+const areAlike = (one, other) =>
+  page.evaluate(
+    async (pictures) => {
+      const [first, second] = await Promise.all(
+        pictures.map(async (picture) => {
+          const image = new Image()
+          image.src = `data:image/png;base64,${picture}`
+          await image.decode()
+          const context = new OffscreenCanvas(96, 54).getContext('2d')
+          context.drawImage(image, 0, 0, 96, 54)
+          return context.getImageData(0, 0, 96, 54).data
+        }),
+      )
+      return first.every((code, i) => Math.abs(code - second[i]) < 12)
+    },
+    [one, other],
+  )
+
 const figure = (picture, label) =>
   `<figure><img src="data:image/png;base64,${picture}"><figcaption>${label}</figcaption></figure>`
 const STYLE = `<style>body{margin:4px;background:#222;color:#ddd;font:12px sans-serif;display:flex;flex-wrap:wrap;gap:8px}
-section{display:grid;gap:2px}h2{margin:0;font-size:13px;grid-column:1/-1}figure{margin:0;width:${WIDTH}px}img{width:100%;display:block}</style>`
+section{display:grid;gap:2px;align-content:start}section.off{width:100%}h2{margin:0;font-size:13px;grid-column:1/-1}figure{margin:0;width:${WIDTH}px}img{width:100%;display:block}</style>`
 
 try {
   await page.setViewport({ width: 2 * WIDTH, height: 2 * WIDTH * (9 / 16) })
@@ -80,7 +100,8 @@ try {
       for (const i of media.keys())
         for (const shot of shots) {
           const picture = await photograph(shot, i)
-          if (picture === off[i]) console.log(`${kind} ${name} (${id}), ${shot.label}: unchanged`)
+          if (await areAlike(picture, off[i]))
+            console.log(`${kind} ${name} (${id}), ${shot.label}: unchanged`)
           cells.push(figure(picture, shot.label))
         }
       const columns = `grid-template-columns:repeat(${shots.length},auto)`
@@ -88,7 +109,7 @@ try {
         `<section style="${columns}"><h2>${kind}: ${name} (${id})</h2>${cells.join('')}</section>`,
       )
     }
-    const first = `<section style="grid-template-columns:repeat(${media.length},auto)">${plain}</section>`
+    const first = `<section class="off" style="grid-template-columns:repeat(${media.length},${WIDTH}px)">${plain}</section>`
     const sheet = await browser.newPage()
     await sheet.setViewport({ width: 6 * WIDTH + 32, height: 300 })
     await sheet.setContent(STYLE + first + sections.join(''))
