@@ -50,12 +50,13 @@ const sameName = (a: string, b: string) => plainName(a).toLowerCase() === plainN
 export function positionLine({ shot, byId, place, about, lead, at }: Seen, isPlain = false): string {
   const text = shot.position.trim()
   // Whoever goes somewhere is told to be at the end of the way.
-  if (!text || hasTravelVerb(shot.subjectAction, 'en')) return ''
+  const isPov = shot.viewpoint === 'pov'
+  if (!text || (!isPov && hasTravelVerb(shot.subjectAction, 'en'))) return ''
   const anchor = placeAnchors(place).find(({ name }) => sameName(name, text))
   const sides = [anchor?.position?.side, at.get(about?.id ?? '')?.side]
   if (sides.includes('left') && sides.includes('right')) return ''
   const what = byId.get(text)?.name ?? anchor?.name ?? plainName(text)
-  if (shot.viewpoint === 'pov') return `${isPlain ? 'Seen from' : 'SEEN FROM:'} ${what}`
+  if (isPov) return `${isPlain ? 'Seen from' : 'SEEN FROM:'} ${what}`
   return isPlain
     ? `${lead ? `${lead.name} is at` : 'At'} ${what}`
     : `POSITION: ${lead ? `${lead.name} is at ` : ''}${what}`
