@@ -21,7 +21,8 @@ function together(clip: TimelineClip, left: Leader['left']): Leader['left'] {
   const row = left.toSorted((one, other) => one.now.start - other.now.start)
   let first = row.indexOf(own)
   let last = first
-  const isNext = (at: number) => isSameTime(clipEnd(row[at - 1]!.now), row[at]!.now.start)
+  const isNext = (at: number) =>
+    isSameTime(clipEnd(row[at - 1]!.now), row[at]!.now.start) && row[at - 1]!.from < row[at]!.from
   while (first > 0 && isNext(first)) first--
   while (last < row.length - 1 && isNext(last + 1)) last++
   return row.slice(first, last + 1)

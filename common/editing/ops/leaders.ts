@@ -1,4 +1,4 @@
-import { clipEnd, isRemapped, isSameTime, type TimelineClip } from '@/common/project'
+import { clipEnd, isRemapped, isSameTime, SAME_TIME_S, type TimelineClip } from '@/common/project'
 import { headTrimmed, isTrimmed, isTurned, sourceOf } from './follow'
 import { sourceWaysOf } from './limits'
 
@@ -95,7 +95,7 @@ export function mostShared<Place extends Pick<Stretch, 'from' | 'to'>>(
   places: readonly Place[],
 ): Place | undefined {
   let found: Place | undefined
-  let most = 0
+  let most = SAME_TIME_S
   for (const place of places) {
     const shared = Math.min(start + duration, place.to) - Math.max(start, place.from)
     if (shared > most) [found, most] = [place, shared]
