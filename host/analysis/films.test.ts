@@ -84,6 +84,13 @@ const FILMS: Films = [
     shotsOf,
     [],
   ],
+  [
+    'somebody who passes close to the camera, which is no dissolve',
+    `${picture('a', 30, 4)};color=0x404040:s=240x360:r=25:d=4,format=rgba,pad=360:360:60:0:color=black@0,gblur=sigma=16[p];[a]${small}[b];[b][p]overlay=x='-360+1000*(t-1)/2'`,
+    ['shots'],
+    shotsOf,
+    [],
+  ],
   ['a still camera', pan('300', '200'), ['shots', 'flow'], cameraOf, ['static']],
   ['a pan to the right', pan('100+80*t', '200'), ['shots', 'flow'], cameraOf, ['pan-right']],
   ['a tilt up', pan('300', '400-60*t'), ['shots', 'flow'], cameraOf, ['tilt-up']],

@@ -7,6 +7,8 @@ HALF_LENGTHS_S = (0.12, 0.2, 0.3, 0.45, 0.7, 1.0, 1.5)
 MOST_DETAIL = 0.72
 # How much the pictures on both sides must differ, in levels of grey.
 LEAST_CHANGE = 8.0
+# How far the picture in the middle may be from the mix of both, against how much these differ.
+MOST_APART = 0.3
 # Black for longer than this is a shot of its own.
 BLACK_S = 2.0
 DARK, PLAIN = 22, 5
@@ -63,7 +65,9 @@ def dissolves(pictures, edges, fps):
             change = np.abs(part[-1] - part[0]).mean()
             # What comes at once is no mix, however many details it brings.
             step = np.abs(np.diff(part, axis=0)).mean(axis=(1, 2)).max()
-            if change > LEAST_CHANGE and step < 0.6 * change:
+            # Something close to the camera, or a lens that looks for its focus, hides details too, but mixes nothing.
+            apart = np.abs(2 * part[half] - part[0] - part[-1]).mean() / 2
+            if change > LEAST_CHANGE and step < 0.6 * change and apart < MOST_APART * change:
                 # The shortest stretch that shows it all says most about where it is.
                 candidates.append((round(float(left[place]) / 0.08), half, place + half))
     found = []

@@ -24,8 +24,9 @@ def alike(first, second):
 
 
 def is_same(first, second):
-    likeness = alike(first["text"], second["text"])
-    return likeness > 0.75 and (overlap(first["bbox"], second["bbox"]) > 0.3 or len(first["text"]) > 5)
+    likeness, shared = alike(first["text"], second["text"]), overlap(first["bbox"], second["bbox"])
+    # A line that stands still is misread here and there.
+    return (likeness > 0.75 and (shared > 0.3 or len(first["text"]) > 5)) or (likeness > 0.55 and shared > 0.7)
 
 
 def is_written(event):
