@@ -43,7 +43,7 @@ const CORNER = [
 const DRAWN_IN_TWO_WAYS = new Set([
   ...['blur', 'gaussianBlur', 'directional-blur', 'radial-blur', 'zoom-blur', 'bokeh', 'sharpen'],
   ...['brightnessContrast', 'leaveColor', 'vignette'],
-  ...['bulge', 'ccSphere', 'fisheye', 'optics-compensation', 'ripple', 'spherize', 'turbulentDisplace'],
+  ...['bulge', 'ccSphere', 'optics-compensation', 'ripple', 'spherize', 'turbulentDisplace'],
   ...['twist', 'wave', 'pixelate', 'halftone', 'edgeDetect', 'grain', 'vhs', 'glitchScanlines', 'rgbSplit'],
   ...['chromaticAberration', 'keylight', 'lumaKey', 'matteChoker', 'refineEdge', 'dropShadow'],
   ...['blockDissolve', 'venetianBlinds', 'radialWipe'],

@@ -40,7 +40,7 @@ export const filmLookEffects: EffectDefinition[] = [
     parameters: [
       percent('intensity', 'Intensität', 60, 'Helligkeit des Scheins'),
       pixels('radius', 'Radius', 40, [0, 100], 'Wie weit das Licht strahlt'),
-      percent('threshold', 'Schwelle', 70, 'Ab welcher Helligkeit Stellen leuchten'),
+      percent('threshold', 'Schwelle', 60, 'Ab welcher Helligkeit Stellen leuchten'),
     ],
   }),
   shaded({

@@ -35,11 +35,13 @@ void main() {
 }`,
 )
 
-/** Bright places shine: most those that are as good as white. */
+/** Bright places shine: most those that are as good as white, or a colour as strong as a lamp's. */
 const LIGHT = `
 vec3 lightOf(vec4 c, float threshold) {
   float level = min(threshold, 0.99);
-  float bright = (luma(c.rgb) + max(c.r, max(c.g, c.b))) / 2.0;
+  float top = max(c.r, max(c.g, c.b));
+  float colourful = 1.0 - min(c.r, min(c.g, c.b)) / max(top, 0.00001);
+  float bright = mix(luma(c.rgb), top, colourful);
   return c.rgb * c.a * pow(max(bright - level, 0.0) / (1.0 - level), 3.0);
 }
 /** Lamps are far brighter than the white that stands for them. */
@@ -78,7 +80,7 @@ void main() {
 
 const glow = glEffect(
   'glow',
-  { intensity: 60, radius: 40, threshold: 70 },
+  { intensity: 60, radius: 40, threshold: 60 },
   `${LIGHT}
 uniform int u_direction;
 uniform sampler2D u_before;

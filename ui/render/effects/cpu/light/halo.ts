@@ -27,7 +27,11 @@ function lightOf({ width, height, data }: Pixels, threshold: number, part: numbe
   for (let y = 0, i = 0; y < height; y++)
     for (let x = 0; x < width; x++, i += 4) {
       const [r, g, b] = [data[i]!, data[i + 1]!, data[i + 2]!]
-      const bright = (luma(r, g, b) + Math.max(r, g, b)) / 510
+      const top = Math.max(r, g, b)
+      if (top <= level * 255) continue
+      // A colour as strong as a lamp's shines like white.
+      const tone = luma(r, g, b)
+      const bright = (tone + (1 - Math.min(r, g, b) / top) * (top - tone)) / 255
       if (bright <= level) continue
       const share = (((bright - level) / (1 - level)) ** 3 * data[i + 3]!) / (255 * 255 * part * part)
       const at = Math.floor(y / part) * wide + Math.floor(x / part)
