@@ -44,7 +44,10 @@ export async function readMessage(
     })
     const answer = await untilStopped(answering, wait)
     if (!answer && running) way.cancelBlocking(running)
-    return answer && readingIn(extractModelJson(answer.fullText))
+    const reading = answer && readingIn(extractModelJson(answer.fullText))
+    // A message that is its own second wish would never end.
+    const isSame = reading?.also?.toLowerCase() === message.trim().toLowerCase()
+    return isSame ? { ...reading!, first: null, also: null } : reading
   } catch (error) {
     console.warn('[chat] nobody has read the message:', messageOf(error))
     return null

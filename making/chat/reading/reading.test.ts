@@ -32,6 +32,8 @@ test.each([
   ['<think>Hm.</think>```json\n{"want": "clip", "clip": -1}\n```', { want: 'clip', clip: -1 }],
   // "was passiert wenn ich jetzt abbreche und was anderes will"
   [{ want: 'talk', when: 'instead' }, {}],
+  // The message itself is no second wish.
+  [{ want: 'film', first: 'Hallo', also: 'hallo' }, { want: 'film' }],
   // What nobody knows is left out, not guessed.
   [
     { want: 'film', format: 'round', kind: 'opera', seconds: -3, when: 'soon', subtitles: 'yes' },

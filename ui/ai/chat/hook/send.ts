@@ -143,7 +143,7 @@ export function createSender(
 
   /** The first of two films, with the form as it is; the other one waits for it. */
   async function firstOf(request: Request, reading: Reading): Promise<Request> {
-    const text = reading.first ?? request.text
+    const text = reading.first ?? reading.about ?? request.text
     const order = request.order ?? (await orderNow(request.chatType, text))
     sayAlso(request, reading)
     return { ...request, text, order }
