@@ -1,4 +1,4 @@
-import { anchorWithPosition, type Entity, placeAnchors, type Shot, type Storyboard } from '@/making/script'
+import type { Entity, Shot, Storyboard } from '@/making/script'
 import { shotStateOf } from './bodies'
 import { cameraMoveFor, holdsCamera, wholeMove } from './camera'
 import { actionOf, directionOf, returnToPlacePhrase, stillTrueIn, travelEndPhrase } from './carryOver'
@@ -73,8 +73,8 @@ const openingLines = ({ shot }: Seen): string[] => [
 
 /** A whole clip out of words. */
 const clipLines = ({ shot }: Seen): string[] => [
-  `SHOT: ${joinPresent([shot.action, shot.camera], '. ')}`,
-  `SUBJECT ACTION: ${actionOf(shot)}`,
+  `SHOT: ${withoutEnd(shot.action)}.`,
+  `SUBJECT ACTION: ${withoutEnd(actionOf(shot))}.`,
 ]
 
 const subjectLine = ({ name, descriptor, real, wardrobe, gear, must }: Entity): string =>
@@ -96,16 +96,7 @@ const shortly = (entity: Entity): string =>
     labelled('wearing ', joinPresent([entity.wardrobe, entity.gear], ' and ')),
   ])
 
-function settingLine(place: Entity): string {
-  const anchors = placeAnchors(place).map((anchor) => anchorWithPosition(anchor))
-  return joinPresent(
-    [
-      `${place.name}: ${withoutCrowds(place.descriptor) || place.name}.`,
-      labelled('', anchors.join('; '), '.'),
-    ],
-    ' ',
-  )
-}
+const settingLine = ({ name, descriptor }: Entity): string => `${name}: ${withoutCrowds(descriptor) || name}.`
 
 /** What everything looks like: attached pictures know it best, but for the light of another scene. */
 function lookLines(
