@@ -1,6 +1,6 @@
-// Draws all that changes a picture, off, at its default, half and full, over photos as the preview shows them, and names
-// what changes nothing: `node bench/effect-sheet.mjs FOLDER PHOTO,PHOTO [word …]`. Words are ids of effects (with all
-// their sliders), sliders, looks or transitions, beginnings with a star, "@category", or Regler, Effekt, Look, Übergang.
+// Draws all that changes a picture, off, at its default, half and full, over photos as the preview shows them:
+// `node bench/effect-sheet.mjs FOLDER PHOTO,PHOTO [word …]`. Words are ids of effects (with all their sliders), sliders,
+// looks or transitions, beginnings with a star, "@category", or Regler, Effekt, Look, Übergang.
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { extname, join } from 'node:path'
 import { openPage } from './effects-page.mjs'
@@ -12,8 +12,10 @@ const addresses = photos.split(',').map((path) => {
   const kind = extname(path) === '.png' ? 'png' : 'jpeg'
   return `data:image/${kind};base64,${readFileSync(path, 'base64')}`
 })
-const WIDTH = 256
-const ON_A_SHEET = 6
+const [WIDTH, HEIGHT] = [1920, 1080]
+/** Of the preview while it is photographed. */
+const SEEN = 960
+const ON_A_SHEET = 10
 
 const { browser, page, close } = await openPage('picture-sheet', 'globalThis.preview?.api')
 
@@ -30,22 +32,31 @@ const media = await page.evaluate(
     ),
   addresses,
 )
-const photograph = async ({ clip, next, over, time = 1 }, i) => {
-  const photo = (id, start, { props, ...changes } = {}) => ({
-    // Each photo has an element of its own.
-    id: `${id}${i}`,
-    type: 'image',
-    mediaId: `m${i}`,
-    start,
-    duration: 4,
-    ...changes,
-    props: { fitMode: 'cover', ...props },
-  })
-  const after = { ...photo('b', 4, next), mediaId: `m${(i + 1) % media.length}` }
-  const tracks = [{ id: 't', name: 't', type: 'video', clips: [photo('a', 0, clip), after] }]
-  if (over) tracks.unshift({ id: 'o', name: 'o', type: 'overlay', clips: [{ id: 'c', ...over }] })
-  const state = { fps: 25, canvasWidth: 1920, canvasHeight: 1080, tracks, media }
-  const box = await page.evaluate(
+const photo = (id, i, { props, ...changes } = {}) => ({
+  id,
+  type: 'image',
+  mediaId: `m${i}`,
+  start: 0,
+  duration: 4,
+  ...changes,
+  props,
+})
+
+/** A part of the preview, from its upper left corner. */
+async function photograph(tracks, time = 1, [wide, high] = [1, 1]) {
+  const state = {
+    fps: 25,
+    canvasWidth: WIDTH,
+    canvasHeight: HEIGHT,
+    media,
+    tracks: tracks.map((clips, i) => ({
+      id: `t${i}`,
+      name: `t${i}`,
+      type: clips[0].type === 'effect' ? 'overlay' : 'video',
+      clips,
+    })),
+  }
+  const { x, y, width, height } = await page.evaluate(
     async (state, time) => {
       preview.show(state)
       preview.seek(time)
@@ -59,60 +70,54 @@ const photograph = async ({ clip, next, over, time = 1 }, i) => {
     state,
     time,
   )
-  return page.screenshot({ clip: box, encoding: 'base64' })
+  return page.screenshot({ clip: { x, y, width: width * wide, height: height * high }, encoding: 'base64' })
 }
 
-/** Whether two photographs show the same, but for what scaling a picture twice does. */
-const areAlike = (one, other) =>
-  page.evaluate(
-    async (pictures) => {
-      const [first, second] = await Promise.all(
-        pictures.map(async (picture) => {
-          const image = new Image()
-          image.src = `data:image/png;base64,${picture}`
-          await image.decode()
-          const context = new OffscreenCanvas(96, 54).getContext('2d')
-          context.drawImage(image, 0, 0, 96, 54)
-          return context.getImageData(0, 0, 96, 54).data
-        }),
-      )
-      return first.every((code, i) => Math.abs(code - second[i]) < 12)
-    },
-    [one, other],
+/** A column for each setting, a row for each photo, all of them clips of one frame. */
+function allAtOnce(shots) {
+  const across = Math.max(4, shots.length, media.length)
+  const place = (k, side) => ((k + 0.5) / across - 0.5) * side
+  const clips = media.flatMap((_, i) =>
+    shots.map(({ clip = {} }, k) => {
+      const props = { ...clip.props, scale: 100 / across, posX: place(k, WIDTH), posY: place(i, HEIGHT) }
+      return [photo(`p${i}-${k}`, i, { ...clip, props })]
+    }),
   )
+  return photograph(clips, 1, [shots.length / across, media.length / across])
+}
 
-const figure = (picture, label) =>
-  `<figure><img src="data:image/png;base64,${picture}"><figcaption>${label}</figcaption></figure>`
+/** What belongs to the frame, at several moments of one photo, and of the next one after it. */
+async function oneByOne(shots) {
+  const pictures = []
+  for (const { clip, next, over, time } of shots) {
+    const film = [photo('a', 0, clip), photo('b', 1 % media.length, { ...next, start: 4 })]
+    pictures.push(await photograph(over ? [[{ id: 'o', ...over }], film] : [film], time))
+  }
+  return pictures
+}
+
 const STYLE = `<style>body{margin:4px;background:#222;color:#ddd;font:12px sans-serif;display:flex;flex-wrap:wrap;gap:8px}
-section{display:grid;gap:2px;align-content:start}section.off{width:100%}h2{margin:0;font-size:13px;grid-column:1/-1}figure{margin:0;width:${WIDTH}px}img{width:100%;display:block}</style>`
+section{width:${SEEN * 0.8}px}h2{margin:0;font-size:13px}p{margin:0;display:flex}span{flex:1}img{display:block;width:100%}div{display:flex}</style>`
 
 try {
-  await page.setViewport({ width: 2 * WIDTH, height: 2 * WIDTH * (9 / 16) })
+  await page.setViewport({ width: SEEN, height: (SEEN * 9) / 16 })
   const subjects = await page.evaluate((words) => subjectsOf(words), words)
-  const off = []
-  for (const i of media.keys()) off.push(await photograph({}, i))
-  const plain = off.map((picture) => figure(picture, 'aus')).join('')
   for (let from = 0; from < subjects.length; from += ON_A_SHEET) {
     const shown = subjects.slice(from, from + ON_A_SHEET)
     const sections = []
     for (const { kind, id, name, shots } of shown) {
-      const cells = []
-      for (const i of media.keys())
-        for (const shot of shots) {
-          const picture = await photograph(shot, i)
-          if (await areAlike(picture, off[i]))
-            console.log(`${kind} ${name} (${id}), ${shot.label}: unchanged`)
-          cells.push(figure(picture, shot.label))
-        }
-      const columns = `grid-template-columns:repeat(${shots.length},auto)`
+      const isOfFrame = shots.some(({ over, next }) => over || next)
+      const settings = isOfFrame ? shots : [{ label: 'aus' }, ...shots]
+      const pictures = isOfFrame ? await oneByOne(settings) : [await allAtOnce(settings)]
+      const images = pictures.map((picture) => `<span><img src="data:image/png;base64,${picture}"></span>`)
+      const labels = settings.map(({ label }) => `<span>${label}</span>`)
       sections.push(
-        `<section style="${columns}"><h2>${kind}: ${name} (${id})</h2>${cells.join('')}</section>`,
+        `<section><h2>${kind}: ${name} (${id})</h2><p>${labels.join('')}</p><div>${images.join('')}</div></section>`,
       )
     }
-    const first = `<section class="off" style="grid-template-columns:repeat(${media.length},${WIDTH}px)">${plain}</section>`
     const sheet = await browser.newPage()
-    await sheet.setViewport({ width: 6 * WIDTH + 32, height: 300 })
-    await sheet.setContent(STYLE + first + sections.join(''))
+    await sheet.setViewport({ width: SEEN * 1.6 + 24, height: 300 })
+    await sheet.setContent(STYLE + sections.join(''))
     const number = String(from / ON_A_SHEET + 1).padStart(2, '0')
     const file = join(folder, `${number}-${shown[0].id}.png`)
     writeFileSync(file, await sheet.screenshot({ fullPage: true }))
