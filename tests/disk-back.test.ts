@@ -25,6 +25,16 @@ test('a film shows again as soon as its disk is back, without a touch', async ()
   renameSync(here, away)
   await medium.click()
   await expect.poll(seen).toBe('failed')
+  await app.page.evaluate(() => void dispatchEvent(new Event('focus')))
+  await app.page.waitForSelector('::-p-text(Die Datei „Strand.mp4“ fehlt)')
   renameSync(away, here)
   await expect.poll(seen).toBe('film')
+  const isFramed = () =>
+    app.page.evaluate(() => {
+      const [frame, film] = ['polygon.cursor-move', '[data-preview-container] video'].map((shown) =>
+        document.querySelector(shown)!.getBoundingClientRect(),
+      )
+      return Math.abs(frame!.width - film!.width) < 10
+    })
+  await expect.poll(isFramed).toBe(true)
 })

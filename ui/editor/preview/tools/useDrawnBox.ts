@@ -1,5 +1,6 @@
 import { useLayoutEffect, useState } from 'react'
 import type { ActiveClip } from '@/common/timeline'
+import { useStoreSelector } from '@/ui/shell/store'
 import { usePreviewScope } from '../panel/previewScope'
 import { type DrawnBox, drawnBoxOf } from './boxes'
 
@@ -7,7 +8,9 @@ const describe = (box: DrawnBox | null) => box && `${box.width} ${box.height} ${
 
 /** Where a clip is drawn, as soon as it is. */
 export function useDrawnBox(clip: ActiveClip | undefined): DrawnBox | null {
-  const { elements } = usePreviewScope()
+  const { elements, mediaErrors } = usePreviewScope()
+  // What can't be loaded is drawn smaller, and may come back by itself.
+  useStoreSelector(mediaErrors, (all) => clip && all.has(clip.layerKey))
   const [box, setBox] = useState<DrawnBox | null>(null)
   useLayoutEffect(() => {
     const next = clip ? drawnBoxOf(clip, elements) : null
