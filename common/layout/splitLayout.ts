@@ -20,24 +20,12 @@ export const SPLIT_LAYOUTS: readonly SplitLayout[] = [
 ]
 
 /**
- * A half of the frame shows what a clip that fills the frame has there, and is filled with the middle of any other
- * one; a quarter has all of it at half its size. `picture` is its size where the whole frame is the clip's.
+ * A half of the frame is filled with the middle of the clip, where people stand; a quarter has all of it at half its
+ * size. `picture` is its size where the whole frame is the clip's.
  */
-export function splitLayoutProps(
-  { id, area }: SplitLayout,
-  canvas: Size,
-  picture: Size = canvas,
-  { flipH, flipV }: ClipProps = {},
-): ClipProps {
+export function splitLayoutProps({ id, area }: SplitLayout, canvas: Size, picture: Size = canvas): ClipProps {
   const [x, y, width, height] = area
   const isHalf = width !== height
-  const fillsFrame =
-    Math.abs(picture.width - canvas.width) < 1 && Math.abs(picture.height - canvas.height) < 1
-  if (isHalf && fillsFrame) {
-    // A crop counts in the clip's own directions.
-    const [cropX, cropY] = [flipH ? 100 - x - width : x, flipV ? 100 - y - height : y]
-    return { splitLayout: id, scale: 100, posX: 0, posY: 0, cropX, cropW: width, cropY, cropH: height }
-  }
   const covering = Math.max((width * canvas.width) / picture.width, (height * canvas.height) / picture.height)
   // Rounded up: else a line of the ground shows at the edge.
   const scale = isHalf ? Math.ceil(covering * 100) / 100 : width

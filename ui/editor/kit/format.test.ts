@@ -7,7 +7,7 @@ import { type ClipProps, emptyTrack, findClip } from '@/common/project'
 import { estimateTextWidth } from '@/ui/render/text'
 import { changeFormat, coversItsPart, placesInFormat } from './format'
 import { splitAnew } from './splitAnew'
-import { lineBreaksOf, titleHeight } from './titles'
+import { lineBreaksOf, titleHeight, writtenTitle } from './titles'
 
 const pins = Object.fromEntries(PIN_KEYS.map((key) => [key, 30]))
 const upright = { width: 1080, height: 1920 }
@@ -128,12 +128,24 @@ test.each<[string, string, ClipProps, ClipProps]>([
   expect(placeIn(upright, wide, there)).toMatchObject([{ payload: { props } }])
 })
 
+/** As halves were laid until films had their clips' middles there. */
+const LEFT_HALF = {
+  splitLayout: 'split-left',
+  scale: 100,
+  posX: 0,
+  posY: 0,
+  cropX: 0,
+  cropY: 0,
+  cropW: 50,
+  cropH: 100,
+}
+
 test.each<[string, ClipProps, string?]>([
   ['with round corners', { scale: 80, clipRect: { x: 10, y: 10, w: 80, h: 80, r: 2 } }],
   ['with round corners in a film of a plan', { clipRect: { x: 0, y: 0, w: 100, h: 100, r: 2 } }, 'A'],
   ['that was cut to a wider picture', { clipRect: { x: 0, y: 12, w: 100, h: 76 } }],
-  ['that shows its left half there', splitLayoutProps(SPLIT_LAYOUTS[1]!, wide)],
-  ['that was cropped in its half', { ...splitLayoutProps(SPLIT_LAYOUTS[1]!, wide), cropTop: 10 }],
+  ['that shows its left half there', LEFT_HALF],
+  ['that was cropped in its half', { ...LEFT_HALF, cropTop: 10 }],
 ])('in an upright frame a clip %s is as large as others', (_, props, planName) => {
   const clip = { id: 't', type: 'video', mediaId: 'm', planName, start: 0, duration: 5, props }
   const state = { tracks: [{ clips: [clip] }], canvasWidth: 1920, canvasHeight: 1080 }
@@ -273,7 +285,7 @@ test.each([
 test.each<[string, ClipProps, ClipProps]>([
   ['breaks where the frame ends', { text: 'xxx '.repeat(20) }, { textWidth: 972, wrapToWidth: true }],
   ['comes in with its lines', { text: 'xxx '.repeat(20), posX: -300 }, { textWidth: 972, posX: 0 }],
-  ['stays as it is while it has room', { text: 'xxx '.repeat(8), posX: 400 }, {}],
+  ['stays as it is while it has room', { text: 'xxx '.repeat(8), posX: 100 }, {}],
   ['runs through as a ticker', { text: 'xxx '.repeat(20), titleMode: 'crawl' }, {}],
 ])('a written title %s', (_, props, expected) => {
   const clip = { id: 't', type: 'text' as const, start: 0, duration: 5, props }
@@ -287,4 +299,20 @@ test('a title with one large word is as high as that makes it', () => {
   const heightOf = (props: ClipProps) =>
     titleHeight(title({ text: 'Anna Müller', fontSize: 60, ...props }), estimateTextWidth)
   expect(heightOf({ wordStyles: [{ from: 1, scale: 2 }] })).toBeGreaterThan(1.5 * heightOf({}))
+})
+
+test.each<[string, ClipProps, ClipProps]>([
+  ['that stood whole at the right moves in', { posX: 300 }, { posX: expect.any(Number) }],
+  ['that somebody put half outside stays there', { posX: 540 }, {}],
+  [
+    'that is held at a side keeps its distance',
+    { responsive: { anchorX: 'left', marginX: 10, isFitted: true } },
+    { responsive: { anchorX: 'left', marginX: 43, isFitted: true } },
+  ],
+])('a title %s when it gets more words', (_, place, expected) => {
+  const clip = { id: 't', type: 'text' as const, start: 0, duration: 5, props: { text: 'xxx', ...place } }
+  const { text, title, ...added } = writtenTitle(clip, 'xxx '.repeat(8).trim(), 1080, estimateTextWidth)
+  expect(added).toEqual(expected)
+  const line = 2 * (540 - (added.posX ?? 0))
+  if (place.posX === 300) expect(line).toBeGreaterThan(700)
 })

@@ -1,7 +1,7 @@
-import { tenths } from '@/common/basics'
+import { clamp, tenths } from '@/common/basics'
 import type { EditorAction } from '@/common/editing'
 import type { ResponsivePlacement } from '@/common/frame'
-import type { Size } from '@/common/geometry'
+import { cropOf, type Size } from '@/common/geometry'
 import { keyframeValueAt } from '@/common/keyframes'
 import { withoutBox } from '@/common/layout'
 import { FRAME_PLACES, type MediaItem, type TimelineClip } from '@/common/project'
@@ -49,9 +49,13 @@ export const DEFAULT_PLACEMENT = {
 const FREE = 5
 const MIDDLE = 50
 
-/** From the edge to the clip's middle, so that all of it is seen. */
-const marginFor = (length: number | undefined, side: number) =>
-  length ? Math.min(MIDDLE, Math.round((length / side) * 50) + FREE) : 0
+/** From the edge to the clip's middle, so that all of it is seen; of a cropped one, what is left lies beside that. */
+export const marginFor = (length: number | undefined, side: number, aside = 0) =>
+  length ? clamp(Math.round(((length / 2 + aside) / side) * 100) + FREE, 0, MIDDLE) : 0
+
+/** How far the middle of what is seen lies from the clip's own, as it was cropped at both sides. */
+const asideOf = (length = 0, before = 0, behind = 0) =>
+  (length * (before - behind)) / 2 / Math.max(1, 100 - before - behind)
 
 /**
  * Holds a clip at one of the places, there instead of at its own. `drawn` is how large it is seen, in canvas pixels; a
@@ -68,13 +72,16 @@ export function planPin(
   const { id, props, keyframes = {}, start } = clip
   const stored = props?.responsive as ResponsivePlacement | undefined
   const own = stored?.isFitted ? undefined : stored
+  const [top = 0, rightCrop = 0, bottom = 0, left = 0] = cropOf(props ?? {})
+  const right = asideOf(drawn?.width, left, rightCrop)
+  const down = asideOf(drawn?.height, top, bottom)
   const responsive = {
     ...DEFAULT_PLACEMENT,
     ...stored,
     anchorX,
     anchorY,
-    marginX: own?.marginX || marginFor(drawn?.width, canvas.width),
-    marginY: own?.marginY || marginFor(drawn?.height, canvas.height),
+    marginX: own?.marginX || marginFor(drawn?.width, canvas.width, anchorX === 'left' ? -right : right),
+    marginY: own?.marginY || marginFor(drawn?.height, canvas.height, anchorY === 'top' ? -down : down),
     isFitted: !(own?.marginX || own?.marginY),
   }
   const ways = FRAME_PLACES.flatMap(({ name: property }): EditorAction[] => {

@@ -24,7 +24,7 @@ export function splitAnew(clip: TimelineClip, before: Shown, after: Shown): Clip
   if (!layout || !isFree(clip) || cropOf(props).some((side) => side > 0)) return null
   const propsIn = ({ frame, medium: { width, height } = {}, props: shown = props }: Shown) => {
     const picture = drawnPicture({ props: shown }, width && height ? { width, height } : frame, frame)
-    return splitLayoutProps(layout, frame, picture, props)
+    return splitLayoutProps(layout, frame, picture)
   }
   const isAsLaid = Object.entries(propsIn(before)).every(([name, value]) => isSame(props[name], value))
   return isAsLaid ? propsIn(after) : null

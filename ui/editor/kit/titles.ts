@@ -1,4 +1,5 @@
 import { numberOr } from '@/common/basics'
+import type { ResponsivePlacement } from '@/common/frame'
 import { type ClipProps, FRAME_PLACES, type PropsPatch, TEXT_LOOK, type TimelineClip } from '@/common/project'
 import { textBoxPadding, textOf } from '@/common/text'
 import { pathBox, pathSampler } from '@/ui/render/shapes'
@@ -11,6 +12,10 @@ import {
   type WordStyle,
 } from '@/ui/render/text'
 import { fontFamilyStack } from '@/ui/shell/fonts'
+import { marginFor } from './responsivePins'
+
+/** In percent of the frame: nearer to its side nobody puts the middle of a line. */
+const LEAST_REACH = 10
 
 /** Share of the frame's width that a title may take, which leaves a margin on both sides. */
 export const WIDEST = 0.9
@@ -92,16 +97,30 @@ export function breaksAtFrame(clip: TimelineClip): boolean {
   return clip.type === 'text' && isFree(clip) && !hasOwnLines(props) && !props.rotation
 }
 
-/** What keeps a title in the frame that has new words or letters and would be cut off on both sides. */
+/** How wide a title can be that is held at a side, with its middle at a distance that people have set. */
+function roomAt({ anchorX, marginX = 0, isFitted }: ResponsivePlacement, width: number): number {
+  const reach = Math.min(marginX, 100 - marginX)
+  return anchorX === 'center' || isFitted || reach < LEAST_REACH ? WIDEST * width : (2 * reach * width) / 100
+}
+
+/** What keeps a title in the frame that has new words or letters and would be cut off at a side. */
 export function lineBreaksOf(clip: TimelineClip, width: number, measure = defaultTextMeasure()): ClipProps {
-  const { posX = 0, scale = 100, wrapToWidth, textWidth } = clip.props ?? {}
-  if (!breaksAtFrame(clip) || (wrapToWidth && textWidth)) return {}
-  if ((widthsOf(clip, measure).line * scale) / 100 <= width) return {}
-  return {
-    ...linesWithin(WIDEST * width, scale),
-    // It takes the whole frame, wherever it was begun.
-    ...(posX && { posX: 0 }),
-  }
+  const { props = {}, captionData, type } = clip
+  const { posX = 0, scale = 100, wrapToWidth, textWidth, rotation } = props
+  const held = props.responsive as ResponsivePlacement | undefined
+  const isHeld = held !== undefined && !captionData && type === 'text' && !rotation && !hasOwnLines(props)
+  if (!(isHeld || breaksAtFrame(clip)) || (wrapToWidth && textWidth)) return {}
+  const line = (widthsOf(clip, measure).line * scale) / 100
+  const room = isHeld ? roomAt(held, width) : width
+  const breaks = line > room ? linesWithin(Math.min(room, WIDEST * width), scale) : {}
+  if (isHeld)
+    return held.isFitted
+      ? { ...breaks, responsive: { ...held, marginX: marginFor(Math.min(line, WIDEST * width), width) } }
+      : breaks
+  // A wide one takes the whole frame, wherever it was begun; another one moves in from the side.
+  const most = Math.max(0, (WIDEST * width - line) / 2)
+  const isOut = Math.abs(posX) > (width - line) / 2
+  return { ...breaks, ...(posX && isOut && { posX: Math.round(Math.sign(posX) * most) || 0 }) }
 }
 
 /** Where texts are put on a line, in percent of the way: in its middle, or at the top of a circle. */
@@ -136,10 +155,12 @@ export function writtenTitle(
   width: number,
   measure?: TextMeasure,
 ): PropsPatch {
+  // What somebody has put half outside stays there.
+  const wasWhole = Object.keys(lineBreaksOf(clip, width, measure)).every((name) => name === 'responsive')
   return {
     text,
     title: text,
-    ...lineBreaksOf({ ...clip, props: { ...clip.props, text } }, width, measure),
+    ...(wasWhole && lineBreaksOf({ ...clip, props: { ...clip.props, text } }, width, measure)),
     ...centredOnPath(clip, { text }, measure),
   }
 }

@@ -1,3 +1,4 @@
+import { clamp } from '@/common/basics'
 import { keyframeValueAt } from '@/common/keyframes'
 import { noteExpressionError } from './errors'
 import { evaluateFormula } from './formulas'
@@ -69,7 +70,9 @@ function valueOfLayer(
 ) {
   const shift = (context?.thisLayer?.start ?? 0) - (layer?.start ?? context?.thisLayer?.start ?? 0)
   const fixed = Number(layer?.props?.[property] ?? 0)
-  return Number(keyframeValueAt(layer?.keyframes, property, time + shift, fixed)) || 0
+  // Before and behind it, a clip is as at its edge.
+  const at = clamp(time + shift, 0, layer?.duration ?? Number.POSITIVE_INFINITY)
+  return Number(keyframeValueAt(layer?.keyframes, property, at, fixed)) || 0
 }
 
 function hostOf({ params, time, value: given, duration, context }: Call): HostFunctions {

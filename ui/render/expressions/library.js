@@ -150,7 +150,8 @@
     }
     const layer = (wanted) => {
       const place = find(layers(), wanted)
-      const found = layers()[place] ?? {}
+      if (place < 0) throw new Error('Den Clip, der hier gemeint ist, gibt es nicht mehr')
+      const found = layers()[place]
       return {
         name: found.name ?? found.title ?? '',
         index: place,

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { FixedSection, OfOneNote } from '@/ui/editor/kit'
-import { capturePreviewFrame, clipPicture } from '@/ui/editor/preview'
+import { captureReference, clipPicture } from '@/ui/editor/preview'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, ErrorBanner } from '@/ui/shell/kit'
 import type { GradingProps } from '../useGrading'
@@ -20,7 +20,7 @@ const COLOR_MATCH_LABELS: Record<keyof ColorMatchAdjustments, string> = {
 const SIDE = 96
 
 async function captured(): Promise<string> {
-  const frame = await capturePreviewFrame()
+  const frame = await captureReference()
   if (!frame) throw new Error('Das Vorschaubild konnte nicht aufgenommen werden.')
   return frame
 }

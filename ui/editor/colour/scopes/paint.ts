@@ -99,6 +99,20 @@ const isPlain = (color: string) => color === 'transparent' || color === 'rgba(0,
 
 const depthOf = (element: Element) => Number(getComputedStyle(element).zIndex) || 0
 
+/** Where the elements of a box lie that is painted over the whole canvas. */
+function frameOf(box: HTMLElement, { width, height }: HTMLCanvasElement): Frame {
+  const seen = box.getBoundingClientRect()
+  return {
+    left: seen.left,
+    top: seen.top,
+    onScreen: [width / seen.width, height / seen.height],
+    own: [width / box.offsetWidth, height / box.offsetHeight],
+  }
+}
+
+const childrenOf = ({ children }: Element) =>
+  [...children].filter((child) => child instanceof HTMLElement).toSorted((a, b) => depthOf(a) - depthOf(b))
+
 function paint(
   element: HTMLElement,
   onto: CanvasRenderingContext2D,
@@ -107,6 +121,11 @@ function paint(
   depth: number,
 ): number {
   if (element.matches(SKIPPED)) return 0
+  // Beside what it is compared with, the film's picture is small or cut: all of it counts.
+  if (element.matches('[data-comparison=graded]')) {
+    const inner = frameOf(element, onto.canvas)
+    return childrenOf(element).reduce((sum, one) => sum + paint(one, onto, inner, new DOMMatrix(), depth), 0)
+  }
   const style = getComputedStyle(element)
   const opacity = Number(style.opacity)
   if (style.display === 'none' || style.visibility === 'hidden' || !opacity) return 0
@@ -129,9 +148,7 @@ function paint(
   if (/^(VIDEO|IMG|CANVAS)$/.test(element.tagName))
     drawn += drawPicture(context, element as Picture, style.objectFit)
   context.restore()
-  const children = [...element.children].filter((child) => child instanceof HTMLElement)
-  if (children.length > 1) children.sort((a, b) => depthOf(a) - depthOf(b))
-  for (const child of children) drawn += paint(child, context, frame, own, depth + 1)
+  for (const child of childrenOf(element)) drawn += paint(child, context, frame, own, depth + 1)
 
   if (isWhole && drawn) {
     onto.save()
@@ -161,12 +178,7 @@ export function paintPreview(context: CanvasRenderingContext2D, root: ParentNode
   const box = container?.getBoundingClientRect()
   if (!container || !box || box.width < 1 || box.height < 1) return false
   const { width, height } = context.canvas
-  const frame: Frame = {
-    left: box.left,
-    top: box.top,
-    onScreen: [width / box.width, height / box.height],
-    own: [width / container.offsetWidth, height / container.offsetHeight],
-  }
+  const frame = frameOf(container, context.canvas)
   context.reset()
   const { backgroundColor } = getComputedStyle(container)
   if (!isPlain(backgroundColor)) {

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { ActionPayload } from '@/common/editing'
 import { PREVIEW_ZOOM_STEPS } from '@/common/view'
-import { capturePreviewFrame, drawsRegion, SnapshotMenu } from '@/ui/editor/preview'
+import { captureReference, drawsRegion, SnapshotMenu } from '@/ui/editor/preview'
 import { useDispatch, useEditor, useEditorSelector, useEditorView } from '@/ui/editor/state'
 import { keyOf } from '@/ui/settings'
 import {
@@ -108,7 +108,7 @@ export function CompareMenu() {
   const setReference = async () => {
     // It lies over the picture.
     setOpen(false)
-    const frame = await capturePreviewFrame()
+    const frame = await captureReference()
     if (!frame) return globalToast.error('Das Vorschaubild konnte nicht aufgenommen werden.')
     dispatch({ type: 'SET_COMPARISON_REFERENCE', payload: { frame } })
     if (!mode) dispatch({ type: 'SET_COMPARISON_MODE', payload: 'split' })

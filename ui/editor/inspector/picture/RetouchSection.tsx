@@ -4,9 +4,9 @@ import { useClip } from '../panel/ClipContext'
 
 const ROWS = [
   { part: 'face', key: 'smoothing', label: 'Haut glätten' },
-  { part: 'face', key: 'brighten', label: 'Gesicht aufhellen' },
-  { part: 'face', key: 'eyeEnhance', label: 'Augen betonen' },
-  { part: 'hair', key: 'shine', label: 'Haare glänzen' },
+  { part: 'face', key: 'brighten', label: 'Bild aufhellen' },
+  { part: 'face', key: 'eyeEnhance', label: 'Mehr Kontrast' },
+  { part: 'hair', key: 'shine', label: 'Kräftigere Farben' },
 ] as const
 
 /** What switching it on does at first. */

@@ -25,7 +25,7 @@ export function SplitSection() {
   const apply = (layout: SplitLayout) =>
     editClipProperties((one) => ({
       ...freeForLayout(one.props),
-      ...splitLayoutProps(layout, canvasOf(getState()), drawnPictureOf(getState(), one), one.props),
+      ...splitLayoutProps(layout, canvasOf(getState()), drawnPictureOf(getState(), one)),
     }))
   return (
     <FixedSection

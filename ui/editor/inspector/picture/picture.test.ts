@@ -67,7 +67,7 @@ test.each([
   const half = SPLIT_LAYOUTS.find(({ id }) => id === 'split-left')!
   const set = (props: ClipProps) => ({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: 'c', props } }) as const
   const film = project([track('t', [clip('c', 0, 4, { type: 'video', props })])])
-  const after = run(film, set(splitLayoutProps(half, wide, wide, props)), set(later))
+  const after = run(film, set(splitLayoutProps(half, wide)), set(later))
   const { matrix, seen } = savedPictureAt(clipOf(after, 'c'), null, wide)!
   const sides = [seen.x0, seen.x1].map((x) => Math.round(throughMatrix(matrix, { x, y: 0.5 }).x))
   expect(sides.toSorted((a, b) => a - b)).toEqual([-960, 0])

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { withComma } from '@/common/basics'
-import { hasPlace, type TimelineClip } from '@/common/project'
+import { clipEnd, hasPlace, type TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { Button, LabeledRow, Modal, SelectField } from '@/ui/shell/kit'
 import { linkableOf, type PickedProperty } from './links'
@@ -11,6 +11,15 @@ interface LinkDialogProps {
   onClose(): void
 }
 
+/** The clip that is seen longest together with another one. */
+function longestBeside(clips: readonly TimelineClip[], ownId: string): string {
+  const own = clips.find(({ id }) => id === ownId)
+  const shared = (clip: TimelineClip) =>
+    own ? Math.min(clipEnd(clip), clipEnd(own)) - Math.max(clip.start, own.start) : 0
+  const others = clips.filter(({ id }) => id !== ownId)
+  return others.toSorted((a, b) => shared(b) - shared(a))[0]?.id ?? ownId
+}
+
 /** Reaches the properties of every clip, while the inspector shows those of one. */
 export function LinkDialog({ own, onLink, onClose }: LinkDialogProps) {
   const { getState } = useEditor()
@@ -19,7 +28,7 @@ export function LinkDialog({ own, onLink, onClose }: LinkDialogProps) {
       .tracks.flatMap(({ clips }) => clips)
       .filter(hasPlace),
   )
-  const [clipId, setClipId] = useState(() => clips.find(({ id }) => id !== own.clipId)?.id ?? own.clipId)
+  const [clipId, setClipId] = useState(() => longestBeside(clips, own.clipId))
   const clip = clips.find(({ id }) => id === clipId) as TimelineClip | undefined
   const properties = (clip ? linkableOf(clip) : []).filter(
     ({ value }) => clipId !== own.clipId || value !== own.propName,

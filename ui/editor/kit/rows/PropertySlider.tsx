@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { keyframeNear } from '@/common/editing/effects'
-import type { ClipExpression, KeyframeMap } from '@/common/project'
+import { type ClipExpression, clipPropertiesOf, type KeyframeMap } from '@/common/project'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { cx, IconButton, logSliderPosition, SliderTrack, useSliderValue } from '@/ui/shell/kit'
 import { ExpressionButton } from './ExpressionButton'
@@ -165,6 +165,9 @@ function KeyframeChips({ propertyId = '', keyframes, currentTime = 0, onGoToKeyf
   )
 }
 
+/** What light does with a clip is asked once, not for each picture: formulas would change nothing. */
+const STILL = new Set<string>(clipPropertiesOf('light'))
+
 /** The full row of a clip property that can be keyed and linked. */
 export function PropertySlider(props: PropertySliderProps) {
   const { label, clipId, propName, expressions, onOpenExpressionEditor, onAddKeyframe } = props
@@ -190,7 +193,7 @@ export function PropertySlider(props: PropertySliderProps) {
         >
           {label}
         </span>
-        {propName && onOpenExpressionEditor && (
+        {propName && !STILL.has(propName) && onOpenExpressionEditor && (
           <ExpressionButton
             expression={expression}
             clipId={clipId}
@@ -198,7 +201,7 @@ export function PropertySlider(props: PropertySliderProps) {
             onClick={() => onOpenExpressionEditor(propName, expression)}
           />
         )}
-        {canExpose && <PickWhip clipId={clipId} propName={propName} label={label} />}
+        {canExpose && !STILL.has(propName) && <PickWhip clipId={clipId} propName={propName} label={label} />}
         <span className="flex-1" />
         {onAddKeyframe && <KeyframeNavigation {...props} />}
         {fields}

@@ -49,7 +49,7 @@ const NO_SOUNDS: never[] = []
 /** A second view of the same moment, with players of its own, that nothing was done to. */
 function OriginalLayers({ entries, scene, proxyMode, moment }: OriginalLayersProps) {
   const sync = useRef((_: string) => {})
-  const scope = usePreviewScopeValue(false, proxyMode, (key) => sync.current(key))
+  const scope = usePreviewScopeValue(false, proxyMode, (key) => sync.current(key), true)
   const [coming, present] = [true, false].map((isComing) =>
     entries
       .map(({ clip }) => ungraded(clip))
@@ -92,7 +92,11 @@ export function OriginalSide({ mode, split, reference, ...original }: OriginalSi
 /** Holds the film's layers, so that turning a comparison on or off doesn't load them anew. */
 export const GradedSide = ({ mode, split, children }: Partial<Comparison> & { children: ReactNode }) =>
   mode ? (
-    <div className="absolute inset-0 isolate" style={shapeOf({ mode, split: split ?? 0.5 }, 'graded')}>
+    <div
+      data-comparison="graded"
+      className="absolute inset-0 isolate"
+      style={shapeOf({ mode, split: split ?? 0.5 }, 'graded')}
+    >
       {children}
     </div>
   ) : (

@@ -18,7 +18,7 @@ import { Guides } from '../overlays/guides'
 import { PlaybackRateBadge } from '../overlays/RateBadge'
 import { drawsRegion, isOutside, isRegion, RegionOverlay } from '../overlays/region'
 import { SnapshotCompareOverlay } from '../overlays/snapshots'
-import { barePreviews, frameAt, KeptFrame, useRamPreview } from '../ram'
+import { barePreviews, frameAt, KeptFrame, untitledPreview, useRamPreview } from '../ram'
 import { MultiView } from '../tools/multiView/MultiView'
 import { SketchTool } from '../tools/sketch/SketchTool'
 import { TextToolOverlay } from '../tools/TextTool'
@@ -129,10 +129,13 @@ export function PreviewPanel(props: PreviewPanelProps) {
   const isScrubbed = (clip: ActiveClip) =>
     isMoving && (clip.type !== 'video' || isScrubbable(clip, scope.addressOf(clip)))
   const region = !exportMode && !isBare && isRegion(state.regionOfInterest) ? state.regionOfInterest : null
+  const isUntitled = useStoreSelector(untitledPreview, Boolean) && !exportMode
   const isSeen = (clip: ActiveClip) =>
-    exportMode
-      ? !clip.guideLayer
-      : !region || !isOutside(clip, region, { width, height, time, fps, clips: visible, tracks })
+    isUntitled && clip.type === 'text'
+      ? false
+      : exportMode
+        ? !clip.guideLayer
+        : !region || !isOutside(clip, region, { width, height, time, fps, clips: visible, tracks })
   // Guide layers help with editing; they are not part of the film.
   const captions =
     state.hidesCaptions && !exportMode
@@ -298,7 +301,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
                     </PreviewErrorBoundary>
                   )}
                 </FilmLooks>
-                <CaptionLayer captions={spoken} frame={scene} />
+                <CaptionLayer captions={isUntitled ? NONE : spoken} frame={scene} />
               </KeptFrame>
               {hasTools && <SnapshotCompareOverlay unit={unit} />}
               {hasTools && <RegionOverlay unit={unit} />}

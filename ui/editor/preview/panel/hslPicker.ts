@@ -26,12 +26,23 @@ export function rgbToHsl(red: number, green: number, blue: number): Hsl {
 
 /** The pixel of a clip's own picture under a point of the canvas, however the clip is moved, scaled and turned. */
 function pixelUnder(picture: PictureElement, x: number, y: number): [number, number] | null {
-  const box = picture.parentElement
-  if (!box) return null
-  const { width, height } = { width: box.offsetWidth, height: box.offsetHeight }
-  const style = getComputedStyle(box)
-  const place = new DOMMatrix(style.transform === 'none' ? '' : style.transform).inverse()
-  const inside = place.transformPoint({ x: x - width / 2, y: y - height / 2 })
+  const canvas = picture.closest<HTMLElement>('[data-preview-container]')
+  if (!canvas) return null
+  const { offsetWidth: width, offsetHeight: height } = picture
+  // All that turns and scales it on its way to the canvas; its middle is where the screen shows it.
+  let turn = new DOMMatrix()
+  for (let box: HTMLElement | null = picture; box && box !== canvas; box = box.parentElement) {
+    const { transform } = getComputedStyle(box)
+    if (transform !== 'none') turn = new DOMMatrix(transform).multiply(turn)
+  }
+  const [seen, frame] = [picture, canvas].map((box) => box.getBoundingClientRect()) as [DOMRect, DOMRect]
+  const zoom = canvas.offsetWidth / frame.width
+  const middle = {
+    x: (seen.left + seen.width / 2 - frame.left) * zoom,
+    y: (seen.top + seen.height / 2 - frame.top) * zoom,
+  }
+  const place = new DOMMatrix([turn.a, turn.b, turn.c, turn.d, 0, 0]).inverse()
+  const inside = place.transformPoint({ x: x - middle.x, y: y - middle.y })
   const [pixelsWide, pixelsHigh] = sizeOfPicture(picture)
   const scales = [width / pixelsWide, height / pixelsHigh]
   const { objectFit, objectPosition } = getComputedStyle(picture)

@@ -12,11 +12,15 @@ const NETWORK_ERROR = 2
 /** Players that were told once to read their film from its beginning. */
 const begunAnew = new WeakSet<HTMLMediaElement>()
 
-/** The shared part of a preview's layers, for as long as the preview lives. */
+/**
+ * The shared part of a preview's layers, for as long as the preview lives. One that is shown beside the film's own is
+ * asked by nobody else.
+ */
 export function usePreviewScopeValue(
   exportMode: boolean,
   proxyMode: EditorState['proxyMode'] | undefined,
   resync: (layerKey: string) => void,
+  isBeside = false,
 ): PreviewScope {
   const { dispatch, getState } = useEditor()
   const [state] = useState(newScopeState)
@@ -33,7 +37,8 @@ export function usePreviewScopeValue(
     [blobs],
   )
 
-  useEffect(() => (exportMode ? undefined : offerElements(state.elements)), [exportMode, state])
+  const isOffered = !exportMode && !isBeside
+  useEffect(() => (isOffered ? offerElements(state.elements) : undefined), [isOffered, state])
 
   return useMemo(() => {
     const addressOf = (clip: ActiveClip) =>

@@ -1,4 +1,4 @@
 export { frameAt } from './frames'
 export { KeptFrame } from './KeptFrame'
-export { barePreviews, capturePreviewFrame } from './photograph'
+export { barePreviews, capturePreviewFrame, captureReference, untitledPreview } from './photograph'
 export { useRamPreview } from './useRamPreview'

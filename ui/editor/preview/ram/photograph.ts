@@ -5,6 +5,9 @@ import { animationFrames } from '../frames/presented'
 /** How many want the picture without tools, guides and marks, and whole. */
 export const barePreviews = createStore(0)
 
+/** Whether titles are to be left out of it: their white is no colour of the film. */
+export const untitledPreview = createStore(false)
+
 /** Shows nothing but the film's picture while something runs. */
 export async function withBarePreview<T>(run: () => Promise<T>): Promise<T> {
   barePreviews.set(barePreviews.get() + 1)
@@ -48,3 +51,13 @@ export const capturePreviewFrame = (): Promise<string | null> =>
     console.warn('[PreviewPanel] The picture could not be taken:', error)
     return null
   })
+
+/** The same to compare colours with. */
+export async function captureReference(): Promise<string | null> {
+  untitledPreview.set(true)
+  try {
+    return await capturePreviewFrame()
+  } finally {
+    untitledPreview.set(false)
+  }
+}

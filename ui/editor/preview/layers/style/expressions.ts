@@ -1,6 +1,7 @@
 import { interpolateKeyframes } from '@/common/easing'
 import { keyframeValueAt } from '@/common/keyframes'
 import { clipTimeOf, storedNumber } from '@/common/layout'
+import type { TimelineClip } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { type ExpressionContext, type ExpressionLayer, expressionOffsets } from '@/ui/render/expressions'
 import type { Scene } from '../scene'
@@ -31,6 +32,22 @@ function layerRecord(clip: ActiveClip, scene: Scene, index?: number): Expression
   }
 }
 
+/**
+ * Clips that expressions name and that aren't in the picture now, the nearest first: they are read as they were at the
+ * edge.
+ */
+function absentFor(clip: ActiveClip, { tracks }: Scene, present: readonly ActiveClip[]): TimelineClip[] {
+  const code = JSON.stringify(clip.props?.expressions ?? {})
+  if (!/layer\(/.test(code)) return []
+  const isThere = new Set(present.map(({ id }) => id))
+  const now = clip.start + clipTimeOf(clip)
+  const away = ({ start, duration }: TimelineClip) => Math.max(start - now, now - start - duration)
+  const isNamed = ({ id, title }: TimelineClip) => code.includes(id) || Boolean(title && code.includes(title))
+  return tracks
+    .flatMap(({ clips }) => clips.filter((other) => !isThere.has(other.id) && isNamed(other)))
+    .toSorted((a, b) => away(a) - away(b))
+}
+
 /** What a clip's expressions can read: itself, the clips beside it, markers, compositions and the sound. */
 export function expressionContext(clip: ActiveClip, scene: Scene): ExpressionContext {
   const index = scene.clips.findIndex(({ layerKey }) => layerKey === clip.layerKey)
@@ -39,7 +56,9 @@ export function expressionContext(clip: ActiveClip, scene: Scene): ExpressionCon
     // Read only by custom code, so the records are made when it asks.
     comp: {
       get layers() {
-        return [...scene.clips, ...(clip.beside ?? [])].map((other, i) => layerRecord(other, scene, i))
+        const present = [...scene.clips, ...(clip.beside ?? [])]
+        const all = [...present, ...absentFor(clip, scene, present)] as ActiveClip[]
+        return all.map((other, i) => layerRecord(other, scene, i))
       },
       markers: scene.markers,
       width: scene.width,
