@@ -50,8 +50,11 @@ export const inFrame = ({ subjects, shot, shoulder }: Seen): string =>
   )
 
 /** Of one face, or of all that are in the picture. */
-export const whoseExpression = ({ people }: Seen): string =>
-  people.length > 1 ? 'their faces: ' : `${people[0]!.name}'s face: `
+export function whoseExpression({ people }: Seen): string {
+  const humans = people.filter(({ animal }) => !animal)
+  const [one, other] = humans.length > 0 ? humans : people
+  return other ? 'their faces: ' : `${one!.name}'s face: `
+}
 
 export const letteringLine = ({ shot }: Pick<Seen, 'shot'>): string =>
   labelled(

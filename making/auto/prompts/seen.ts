@@ -9,6 +9,7 @@ import {
   type Side,
   type Storyboard,
   speakerOfShot,
+  wholeWords,
 } from '@/making/script'
 
 /**
@@ -40,6 +41,8 @@ export interface Seen {
   unseen: Entity | null
   /** Over whose shoulder the camera looks; null also where somebody is seen past their own. */
   shoulder: Entity | null
+  /** That one, and those of whom the script wants no more than the hands. */
+  inPart: readonly Entity[]
   /** Whoever speaks walks or stands with the back to the camera, and only turns the head. */
   isTurnedRound: boolean
   /** Where those in it are who have a place. */
@@ -154,6 +157,11 @@ export function readShot(asPlanned: Shot, storyboard: Storyboard): Seen {
     speaker,
     unseen: speaker ? null : voice,
     shoulder,
+    inPart: storyboard.entities.filter(
+      (entity) =>
+        entity === shoulder ||
+        (isPerson(entity) && !people.includes(entity) && wholeWords([entity.name]).test(shot.others ?? '')),
+    ),
     isTurnedRound: speaker !== null && asPlanned.facing === 'back' && !isNear,
     at: standings(shot, subjects, about),
     showsFace: people.length > 0 && shot.framing !== 'detail' && shot.facing !== 'back',

@@ -100,14 +100,13 @@ const settingLine = ({ name, descriptor }: Entity): string => `${name}: ${withou
 
 /** What everything looks like: attached pictures know it best, but for the light of another scene. */
 function lookLines(
-  { shot, subjects, people, shoulder, place, scene, light, storyboard }: Seen,
+  { shot, subjects, people, inPart, place, scene, light, storyboard }: Seen,
   references: readonly { role?: string }[],
   closing: boolean,
 ): string[] {
   const style = storyboard.styleBible
   const hasStylePicture = references.some(({ role }) => role === 'style')
   const isShown = references.some(({ role }) => role !== 'style')
-  const behind = shoulder ? [shoulder] : []
   const hasOwnLight = Boolean(shot.light || scene?.light)
   const lit = hasOwnLight
     ? `${withoutEnd(light)} — this scene is lit so, also where a picture or the style shows another light.`
@@ -121,7 +120,7 @@ function lookLines(
         ? ''
         : labelled(
             'SUBJECTS, as far as the framing shows them: ',
-            [...people, ...behind].map(shortly).join('; '),
+            [...people, ...inPart].map(shortly).join('; '),
             '.',
           ),
       `LIGHTING: ${lit || 'the established light of the attached location, same direction, colour and quality.'}`,
@@ -131,7 +130,7 @@ function lookLines(
     ]
   const styleLabel = hasStylePicture ? 'STYLE (the same look as the reference pictures): ' : 'STYLE: '
   return [
-    labelled('SUBJECTS: ', [...subjects, ...behind].map(subjectLine).join(' ')),
+    labelled('SUBJECTS: ', [...subjects, ...inPart].map(subjectLine).join(' ')),
     place ? `SETTING: ${settingLine(place)}` : '',
     labelled('LIGHTING: ', lit),
     labelled(styleLabel, styleText(style)),

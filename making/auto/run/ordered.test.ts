@@ -4,6 +4,7 @@ import { READING_PROMPT } from '@/making/chat/reading'
 import type { RunControl, RunIo } from '@/making/runs'
 import { allLines, allShots } from '@/making/script'
 import { ADVERT, BAKERY, sampleAnswer, ZEBRA } from '@/platform/standins/llm/samples'
+import { plannedShots } from '../facts'
 import { loadManifest, shotsByMedium } from '../manifest'
 import { asDesktopFs, filesInMemory } from '../manifest/testing'
 import { readShot } from '../prompts/seen'
@@ -157,6 +158,41 @@ test.each([
   const asked = orders.slice(before)
   expect(asked.map((order) => order.split(' ')[0])).toEqual(kinds)
   for (const order of asked) expect(order).toContain(wish)
+})
+
+test('a wish changes the shot itself: nothing of its old order is left, nothing else changes, and it lasts as long', async () => {
+  const now = { id: 'sc1_s1', action: 'Two hands press into the dough', seen: ['dough'], framing: 'detail' }
+  const shots = [{ ...now, others: "Vera's hands", camera: 'circle around' }]
+  const { orders, state, world } = await makeFilm(film({ pipeline: 'advanced' }), (request) => {
+    const asked = String(request.messages[0]?.content)
+    if (asked.startsWith('One clip of a film is made again'))
+      return '{"wish": "Only her hands", "looks": false}'
+    return asked.startsWith('You are the head writer. The user read one scene')
+      ? JSON.stringify({ shots })
+      : sampleAnswer(BAKERY, request)
+  })
+  const { fs } = filesInMemory()
+  vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, fs: asDesktopFs(fs) })
+  const before = orders.length
+  await runRework({
+    projectPath: '/projects/film',
+    manifest: state,
+    shotId: 'sc1_s1',
+    note: 'Näher, nur Veras Hände im Teig',
+    io: { nextMsgId: () => 'm', pushMessage() {}, patchMessage() {} } as unknown as RunIo,
+    ctl: { signal: new AbortController().signal, setLabel() {}, setStatus() {} } as unknown as RunControl,
+    createDeps: async () => world,
+  })
+  const asked = orders.slice(before)
+  expect(asked.map((order) => order.split(' ')[0])).toEqual(['picture', 'clip'])
+  for (const order of asked) {
+    expect(order).toContain("Vera's hands")
+    expect(order).not.toMatch(/wide shot|slams|Toni/)
+  }
+  const saved = (await loadManifest(fs, '/projects/film', state.runId))!
+  const lengths = (run: typeof state) => plannedShots(run).map(({ quantisedSeconds }) => quantisedSeconds)
+  expect(lengths(saved)[0]).toBe(lengths(state)[0])
+  expect(allShots(saved.storyboard!).slice(1)).toEqual(allShots(state.storyboard!).slice(1))
 })
 
 const again = async (from: ReturnType<typeof film>, answer: object) => {

@@ -1,5 +1,5 @@
 import type { QwenTransport } from '@/making/model'
-import { reviseFlaggedScene, type Shot, type Storyboard } from '@/making/script'
+import { addStageContinuity, allShots, reviseFlaggedScene, type Shot, type Storyboard } from '@/making/script'
 import { plannedShots } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { rewritten } from '../review/rewrite'
@@ -38,9 +38,16 @@ export async function withWish(
   const [next] = rewritten(alone, { lines: [], shots: [change], cut: [] }, storyboard.entities).shots
   const { requestedSeconds, wantedSeconds, quantisedSeconds } = planned
   const lasts = { requestedSeconds, wantedSeconds, quantisedSeconds }
-  const scenes = storyboard.scenes.map((one) => ({
-    ...one,
-    shots: one.shots.map((other) => (other.id === shotId ? { ...next!, lasts } : other)),
-  }))
-  return { storyboard: { ...storyboard, scenes }, looks: !looksSame(shot, next!) }
+  const withShot = (now: Shot): Storyboard => ({
+    ...storyboard,
+    scenes: storyboard.scenes.map((one) => ({
+      ...one,
+      shots: one.shots.map((other) => (other.id === shotId ? now : other)),
+    })),
+  })
+  // From another side everybody stands elsewhere in the picture.
+  const staged = allShots(addStageContinuity(withShot(next!))).find(({ id }) => id === shotId)!
+  const { sides, direction } = staged.continuity
+  const now = { ...next!, lasts, continuity: { ...next!.continuity, sides, direction } }
+  return { storyboard: withShot(now), looks: !looksSame(shot, now) }
 }

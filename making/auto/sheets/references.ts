@@ -29,7 +29,7 @@ type Packs<Sheet> = Readonly<Record<string, Readonly<Partial<Record<string, Shee
 
 /** The drawn pictures of everybody, everything and the place of a shot, and of what near cameras show of clothes. */
 export function packReferencesForShot<Sheet>(
-  { shot, subjects, people, shoulder, place }: Seen,
+  { shot, subjects, people, shoulder, inPart, place }: Seen,
   packs: Packs<Sheet>,
   keyOf: (sheet: Sheet) => unknown,
 ): PackReference<Sheet>[] {
@@ -49,7 +49,7 @@ export function packReferencesForShot<Sheet>(
   const isWhole = shot.framing === 'wide' || shot.framing === 'full'
   const dressed = isWhole ? people.slice(0, showsClothes(shot) ? 1 : 0) : people
   for (const person of dressed) if (person.wardrobe) add(person, 'bodyFront', 'clothes')
-  add(shoulder, 'bodyBack', 'clothes')
+  for (const person of inPart) add(person, person === shoulder ? 'bodyBack' : 'bodyFront', 'clothes')
   return [...found.values()]
 }
 
