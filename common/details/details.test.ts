@@ -237,18 +237,13 @@ it.each([
 })
 
 it.each([
-  ['has lost an eye in a film', { appearance: 'Hat jetzt ein Glasauge.', images: ['r2__master.png'] }, true],
-  [
-    'was ordered to look so',
-    { appearance: 'Schwarzes Haar.', images: ['r2__master.png'], isChanged: true },
-    false,
-  ],
-  ['has learnt something', { knowledge: 'Kennt den Täter.' }, false],
-])('has somebody drawn anew who %s: %j', (_, told, isDrawnAnew) => {
+  ['of whom the model says so', { appearance: 'Hat jetzt ein Glasauge.', newLook: true }, true],
+  ['of whom there is more to say', { appearance: 'Hat grüne Augen.' }, false],
+  ['who was drawn so by its order', { appearance: 'Schwarzes Haar.', newLook: true, isChanged: true }, false],
+])('has somebody drawn anew %s: %j', (_, told, isDrawnAnew) => {
   const known = normalizeProjectDetails({ characters: [{ ...TYPED, images: ['foto.jpg'] }] })
-  expect(patched({ characters: [{ name: 'Anna', ...told }] }, 2, known).characters[0]!.newLook).toBe(
-    isDrawnAnew,
-  )
+  const anna = { name: 'Anna', images: ['r2__master.png'], ...told }
+  expect(patched({ characters: [anna] }, 2, known).characters[0]!.newLook).toBe(isDrawnAnew)
 })
 
 it('brings nobody back who was taken out while their film was made', () => {

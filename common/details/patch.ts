@@ -96,11 +96,8 @@ function mergeDetailsList<Item extends Entity>(
       ([name]) => !isLate || !LOOKS.includes(name) || !(stored as Loose)[name],
     )
     const next = mergeDetailsRecord(stored, Object.fromEntries(news), normalize)
-    const images = [...stored.images, ...entry.images]
     // Somebody who has lost an eye in this film still has both in its pictures.
-    const isOther =
-      kindLabel === 'Figur' && LOOKS.some((name) => (next as Loose)[name] !== (stored as Loose)[name])
-    if (isOther && !given.isChanged && images.length > 0) next.newLook = true
+    if (entry.newLook && !given.isChanged) next.newLook = stored.images.length + entry.images.length > 0
     else if (entry.images.length > 0) next.newLook = false
     for (const name of given.isChanged ? LOOKS : []) {
       const [before, now] = [(stored as Loose)[name], (entry as Loose)[name]].map(String)
