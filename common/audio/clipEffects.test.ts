@@ -12,8 +12,8 @@ test.each([
 test('sound effects turn themselves on and off', () => {
   const isOn = (effect: string, params: Record<string, unknown>) =>
     withAudioEffect(undefined, effect, params).effects?.[effect]?.enabled
-  expect(isOn('reverb', { mix: 0 })).toBe(false)
-  expect(isOn('reverb', { mix: 0, enabled: true })).toBe(true)
+  expect(isOn('reverb', { amount: 0 })).toBe(false)
+  expect(isOn('reverb', { amount: 0, enabled: true })).toBe(true)
   expect(isOn('compressor', { ratio: 1.5 })).toBe(true)
   expect(isOn('parametricEQ', { bands: [{ gain: 0 }, { gain: -3 }] })).toBe(true)
   expect(isOn('voiceEnhance', { warmth: 0 })).toBe(false)

@@ -26,8 +26,8 @@ export const fadesWithin = ({ fadeIn = 0, fadeOut = 0, fadeInCut = 0, fadeOutCut
 
 /** Whether an effect's own settings make it do something. */
 const AUDIO_EFFECT_ENABLE_RULES: Readonly<Record<string, (params: AudioEffectParams) => boolean>> = {
-  reverb: ({ mix }) => numberOr(mix) > 0,
-  delay: ({ mix }) => numberOr(mix) > 0,
+  reverb: ({ amount }) => numberOr(amount) > 0,
+  delay: ({ amount }) => numberOr(amount) > 0,
   distortion: ({ drive }) => numberOr(drive) > 0,
   bassTreble: ({ bass, treble }) => numberOr(bass) !== 0 || numberOr(treble) !== 0,
   compressor: ({ ratio }) => numberOr(ratio, 1) > 1,

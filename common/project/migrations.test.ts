@@ -48,6 +48,16 @@ test.each<[string, object, Partial<TimelineClip>]>([
     } as never,
   ],
   [
+    'the room that made it quieter',
+    { props: {}, audio: { volume: 140, effects: { reverb: { enabled: true, mix: 30, decay: 2 } } } },
+    {
+      audio: {
+        volume: 140,
+        effects: { reverb: { enabled: true, amount: 30, decay: 2, isQuieter: true } },
+      },
+    },
+  ],
+  [
     'the way it turns while it is mirrored',
     { props: { flipV: true, rotation: 30 }, keyframes: { rotation: [{ time: 0, value: -5 }] } },
     { props: { flipV: true, rotation: -30 }, keyframes: { rotation: [{ time: 0, value: 5 }] } },
@@ -132,6 +142,23 @@ test.each([
   const now = migrated({ version, tracks: [{ clips: [today, earlier] }] })
   expect(now).toEqual({ version, tracks: [{ clips: [today, known] }] })
   expect(migrated(now)).toBe(now)
+})
+
+test('“Weiß” of media and graphics keeps its picture, too', () => {
+  const graphic = (matchName: string, value: number) => {
+    const leaves = [
+      { matchName: '_effectId', value: 'whitesBlacks' },
+      { matchName, value, keys: [{ v: value }] },
+    ]
+    const effects = { matchName: 'effects', children: [{ children: leaves }] }
+    return { graphicDocument: { items: [{ comp: { layers: [{ root: { children: [effects] } }] } }] } }
+  }
+  const file = (name: string, value: number) => ({
+    version: PROJECT_VERSION,
+    media: [{ masterClipEffects: [{ effectId: 'whitesBlacks', params: { [name]: value } }] }],
+    editorExtensions: graphic(name, value),
+  })
+  expect(migrated(file('whites', 20))).toEqual(file('white', -20))
 })
 
 test('a property that is linked to a title keeps to it when its words change', () => {

@@ -2,9 +2,10 @@ import { isRecord } from '@/common/basics'
 import { inOnePlace } from './clipHomes'
 import { drawnAsHeard } from './drawnVolume'
 import { inEachClip } from './eachClip'
-import { lightAsSeen, mediaAsSeen } from './lightAsSeen'
+import { effectsBesideClips, lightAsSeen } from './lightAsSeen'
 import { linkedById } from './linkedById'
 import { turnedAsSeen } from './mirroredTurn'
+import { spacesAsHeard } from './quieterSpaces'
 import { soloAsSeen } from './soloPictures'
 
 type SavedRecord = Readonly<Record<string, unknown>>
@@ -27,8 +28,9 @@ export interface Migration {
 /** In the order of their versions. A later one finds what the ones before it left. */
 export const MIGRATIONS: readonly Migration[] = [
   { change: inEachClip(inOnePlace) },
+  { change: inEachClip(spacesAsHeard) },
   { change: inEachClip(lightAsSeen) },
-  { change: mediaAsSeen },
+  { change: effectsBesideClips },
   { to: '1.2.0', change: inEachClip(turnedAsSeen) },
   { to: '1.3.0', change: inEachClip(drawnAsHeard) },
   { to: '1.4.0', change: inEachClip(linkedById) },

@@ -92,7 +92,7 @@ export const AUDIO_EFFECTS: readonly AudioEffectEntry[] = [
     title: 'Hall',
     icon: 'spatial_audio',
     params: [
-      percent('mix', 'Anteil'),
+      percent('amount', 'Anteil'),
       { key: 'decay', label: 'Nachhall', min: 0.1, max: 10, step: 0.1, unit: ' s', neutral: 2 },
       percent('roomSize', 'Raumgröße', 50),
     ],
@@ -102,7 +102,7 @@ export const AUDIO_EFFECTS: readonly AudioEffectEntry[] = [
     title: 'Echo',
     icon: 'repeat',
     params: [
-      percent('mix', 'Anteil'),
+      percent('amount', 'Anteil'),
       { key: 'delayTime', label: 'Abstand', min: 0.01, max: 2, step: 0.01, unit: ' s', neutral: 0.3 },
       percent('feedback', 'Wiederholung', 30),
     ],

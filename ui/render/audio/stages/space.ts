@@ -1,22 +1,29 @@
+import type { AudioEffectParams } from '@/common/project'
 import { seededRandom } from '@/common/random'
 import { type AudioStage, isEnabled, type Keep, numbersOf } from '../types'
 
-const REVERB = { mix: 30, decay: 2, roomSize: 50 }
-const DELAY = { delayTime: 0.3, feedback: 30, mix: 30 }
+const REVERB = { amount: 30, decay: 2, roomSize: 50 }
+const DELAY = { delayTime: 0.3, feedback: 30, amount: 30 }
 const LONGEST_DELAY = 5
 const MOST_FEEDBACK = 0.95
 /** Echoes this much quieter are no longer heard. */
 const INAUDIBLE = 0.001
 
-/** Mixes a changed sound with the one that came in. */
-function blend(tail: AudioNode, changed: AudioNode, mix: number, keep: Keep): AudioNode {
+/**
+ * Mixes a changed sound with the one that came in. Both are as loud together as each of them alone; clips of earlier
+ * versions stay quieter.
+ */
+function blend(tail: AudioNode, changed: AudioNode, params: AudioEffectParams, keep: Keep): AudioNode {
+  const share = numbersOf(params, { amount: 30 }).amount / 100
+  const angle = (share * Math.PI) / 2
+  const [dry, wet] = params.isQuieter ? [1 - share, share] : [Math.cos(angle), Math.sin(angle)]
   const sum = keep(new GainNode(tail.context))
-  tail.connect(keep(new GainNode(tail.context, { gain: 1 - mix }))).connect(sum)
-  changed.connect(keep(new GainNode(tail.context, { gain: mix }))).connect(sum)
+  tail.connect(keep(new GainNode(tail.context, { gain: dry }))).connect(sum)
+  changed.connect(keep(new GainNode(tail.context, { gain: wet }))).connect(sum)
   return sum
 }
 
-/** A room as fading noise, always the same one, so that a film repeats what was heard. */
+/** A room as fading noise, always the same one, so that a film repeats what was heard. It gives as much as it takes. */
 function impulse(context: BaseAudioContext, params: typeof REVERB): AudioBuffer {
   const length = Math.max(1, Math.round(context.sampleRate * params.decay))
   const buffer = new AudioBuffer({ numberOfChannels: 2, length, sampleRate: context.sampleRate })
@@ -24,7 +31,12 @@ function impulse(context: BaseAudioContext, params: typeof REVERB): AudioBuffer 
   for (let channel = 0; channel < 2; channel++) {
     const random = seededRandom(channel + 1)
     const samples = buffer.getChannelData(channel)
-    for (let i = 0; i < length; i++) samples[i] = (2 * random() - 1) * (1 - i / length) ** power
+    let energy = 0
+    for (let i = 0; i < length; i++) {
+      samples[i] = (2 * random() - 1) * (1 - i / length) ** power
+      energy += samples[i]! ** 2
+    }
+    for (let i = 0; i < length; i++) samples[i]! /= Math.sqrt(energy)
   }
   return buffer
 }
@@ -33,9 +45,9 @@ export const reverb: AudioStage = {
   id: 'reverb',
   isActive: isEnabled,
   build(tail, params, keep) {
-    const settings = numbersOf(params, REVERB)
-    const room = keep(new ConvolverNode(tail.context, { buffer: impulse(tail.context, settings) }))
-    return blend(tail, tail.connect(room), settings.mix / 100, keep)
+    const buffer = impulse(tail.context, numbersOf(params, REVERB))
+    const room = keep(new ConvolverNode(tail.context, { buffer, disableNormalization: !params.isQuieter }))
+    return blend(tail, tail.connect(room), params, keep)
   },
   memory: (params) => numbersOf(params, REVERB).decay,
 }
@@ -44,11 +56,14 @@ export const delay: AudioStage = {
   id: 'delay',
   isActive: isEnabled,
   build(tail, params, keep) {
-    const { delayTime, feedback, mix } = numbersOf(params, DELAY)
+    const { delayTime, feedback } = numbersOf(params, DELAY)
+    const kept = Math.min(feedback / 100, MOST_FEEDBACK)
     const echo = keep(new DelayNode(tail.context, { maxDelayTime: LONGEST_DELAY, delayTime }))
-    const loop = keep(new GainNode(tail.context, { gain: Math.min(feedback / 100, MOST_FEEDBACK) }))
-    echo.connect(loop).connect(echo)
-    return blend(tail, tail.connect(echo), mix / 100, keep)
+    echo.connect(keep(new GainNode(tail.context, { gain: kept }))).connect(echo)
+    // All echoes together are as loud as the first would be alone.
+    const gain = params.isQuieter ? 1 : Math.sqrt(1 - kept ** 2)
+    const echoes = tail.connect(echo).connect(keep(new GainNode(tail.context, { gain })))
+    return blend(tail, echoes, params, keep)
   },
   memory(params) {
     const { delayTime, feedback } = numbersOf(params, DELAY)
