@@ -1,16 +1,29 @@
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { SCREEN_COLOURS } from '@/platform/standins/screenColours'
 import { type RunningApp, startApp } from './app'
-import { ffmpeg, foldersIn, importFilm, prepareTests, pressKeys, testFolder } from './helpers'
+import {
+  button,
+  ffmpeg,
+  foldersIn,
+  importFilm,
+  prepareTests,
+  pressKeys,
+  reloadSaved,
+  saveProject,
+  testFolder,
+  timelineFileIn,
+} from './helpers'
 
 const folder = testFolder('mixer')
 let app: RunningApp
 
 prepareTests(async () => {
-  // 1 kHz at -12 dBFS under a grey picture.
+  // 1 kHz at -12 dBFS under a grey picture, 20 dB less in the second half.
   const film = join(folder, 'Ton.mp4')
-  const tone = 'aevalsrc=0.25*sin(2*PI*1000*t)|0.25*sin(2*PI*1000*t):s=48000:d=60'
+  const wave = "'0.25*sin(2*PI*1000*t)*(1-0.9*gte(t,30))'"
+  const tone = `aevalsrc=${wave}|${wave}:s=48000:d=60`
   const picture = 'color=gray:s=320x180:r=10:d=60'
   ffmpeg('-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', tone, ...SCREEN_COLOURS, film)
   app = await startApp({ devPage: 'editor-window', ...foldersIn(folder) })
@@ -56,3 +69,43 @@ test('the mixer shows and changes how loud the film is, in steps that can be und
   await vi.waitFor(async () => expect(await reading('M')).toBeNaN())
   await page.keyboard.press('Space')
 })
+
+test('pieces of one recording keep their distance when they are made louder, whatever volume each has', async () => {
+  const { page } = app
+  const saved = await saveProject(page, folder)
+  const track = saved.tracks.find(({ clips }) => clips.length > 0)!
+  const [clip] = track.clips
+  const piece = (id: string, start: number, from: number, volume: number) => ({
+    ...clip!,
+    id,
+    start,
+    duration: 10,
+    inPoint: from,
+    outPoint: from + 10,
+    sourceIn: from,
+    sourceOut: from + 10,
+    audio: { volume },
+  })
+  track.clips = [piece('loud', 0, 0, 100), piece('quiet', 10, 40, 50)]
+  writeFileSync(timelineFileIn(folder), JSON.stringify(saved))
+  await reloadSaved(page)
+  await page.locator('[data-clip-id=loud]').click()
+  await pressKeys(page, 'Control+KeyA')
+  await page.locator('aside [role=tab][title=Eigenschaften]').click()
+  await page.locator('[role=tablist][aria-label=Kategorie] ::-p-text(Audio)').click()
+  const gains = async () => {
+    const { tracks } = await saveProject(page, folder)
+    const clips = tracks.flatMap(({ clips }) => clips).filter(({ id }) => id === 'loud' || id === 'quiet')
+    return clips.map(({ audio }) => Number(audio?.effects?.autoLevel?.offsetDb))
+  }
+  await page.locator(button('Lautheit angleichen')).click()
+  await page.waitForSelector('aside ::-p-text(Gemessen)')
+  expect(await gains()).toEqual([expect.closeTo(-2, 0), expect.closeTo(4, 0)])
+  // By another way, in place of the first and not on top of it.
+  await page.keyboard.press('KeyG')
+  await page.locator('::-p-text(Normalize Average to)').click()
+  await page.locator('input[aria-label="Normalize Average to"]').fill('-20')
+  await page.locator(button('OK')).click()
+  await page.waitForSelector('[role=dialog]', { hidden: true })
+  expect(await gains()).toEqual([expect.closeTo(-8, 0), expect.closeTo(-2, 0)])
+}, 90_000)

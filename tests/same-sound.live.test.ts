@@ -3,11 +3,11 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { Composition, MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
-import type { MixOptions } from '@/ui/export/mix'
+import type { MixOptions } from '@/ui/render/mix'
 import { type RunningApp, startApp } from './app'
 import { ffmpeg } from './helpers'
 import './preview-page'
-import '@/ui/export/mix/mix.dev'
+import '@/ui/render/mix/mix.dev'
 
 let monitor: RunningApp
 let film: RunningApp
@@ -64,7 +64,7 @@ const voiceEffects = {
   voiceEnhance: { enabled, deEsser: 60 },
   compressor: { enabled, ratio: 6 },
   parametricEQ: { enabled, bands: [{ frequency: 250, gain: -9, Q: 1 }] },
-  reverb: { enabled, mix: 20, decay: 0.5 },
+  reverb: { enabled, amount: 20, decay: 0.5 },
 }
 
 type Timeline = Pick<MixOptions, 'tracks' | 'trackControls' | 'compositions'>

@@ -3,11 +3,11 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { toLocalMediaUrl } from '@/common/media/address'
 import type { ClipAudio, TimelineClip, TimelineTrack } from '@/common/project'
-import type { MixOptions } from '@/ui/export/mix'
+import type { MixOptions } from '@/ui/render/mix'
 import { type RunningApp, startApp } from './app'
 import { makeFilm, payloadOf, requestOf } from './exports'
 import { ffmpeg } from './helpers'
-import '@/ui/export/mix/mix.dev'
+import '@/ui/render/mix/mix.dev'
 
 let app: RunningApp
 let folder: string
@@ -141,7 +141,7 @@ describe('a mix', () => {
     [
       'begins with the echo of a clip that is over',
       () =>
-        mixOf([track([clip({ audio: { effects: { delay: { enabled: true, mix: 100, feedback: 0 } } } })])], {
+        mixOf([track([clip({ audio: { effects: { delay: { enabled: true, amount: 100, feedback: 0 } } } })])], {
           startSec: 4,
         }),
       [0, 0.1, 0.3],

@@ -23,7 +23,7 @@ export function musicTypeActions(
   if (!clipId || others.length === unapplied.length) return { actions: [], unapplied: [...unapplied] }
   return {
     actions: [
-      actionWith('SET_ESSENTIAL_SOUND_TYPE', { clipId, soundType: 'music', effects: [] }),
+      actionWith('SET_ESSENTIAL_SOUND_TYPE', { clipId, soundType: 'music' }),
       actionWith('UPDATE_CLIP_PROPS', { clipId, property: 'isSpeech', value: false }),
       actionWith('UPDATE_CLIP_PROPS', { clipId, property: 'isDuckable', value: true }),
     ],

@@ -1,7 +1,6 @@
 import { clipAudioOf } from '@/common/audio'
 import type {
   AudioCrossfade,
-  AudioEffectParams,
   ClipAudio,
   EditorState,
   EssentialSoundType,
@@ -128,18 +127,8 @@ export const audioActions = {
     'Audio-Keyframe entfernen',
   ),
   SET_ESSENTIAL_SOUND_TYPE: step(
-    (
-      state,
-      payload: {
-        clipId: string
-        soundType: EssentialSoundType | null
-        effects?: Record<string, AudioEffectParams>
-      },
-    ) =>
-      updateClipById(state, payload.clipId, (clip) => ({
-        ...(payload.effects ? withAudio(clip, { effects: payload.effects }) : clip),
-        essentialSoundType: payload.soundType,
-      })),
+    (state, { clipId, soundType }: { clipId: string; soundType: EssentialSoundType | null }) =>
+      updateClipById(state, clipId, { essentialSoundType: soundType }),
     'Essential Sound',
   ),
 

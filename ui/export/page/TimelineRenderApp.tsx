@@ -92,7 +92,7 @@ export function TimelineRenderApp({ payload }: { payload: ExportTimelinePayload 
         return time
       },
       async renderAudio(address, sounding) {
-        const { sendTimelineAudio } = await import('../mix')
+        const { sendTimelineAudio } = await import('@/ui/render/mix')
         const { startSec, durationSec } = meta
         return sendTimelineAudio({ ...sounding, ...sounding.editorState, startSec, durationSec }, address)
       },

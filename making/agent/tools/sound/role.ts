@@ -38,7 +38,7 @@ export const setAudioRole: AgentTool = {
         : []
     const freed = drawn.filter(isDrawnLow)
     project.apply([
-      { type: 'SET_ESSENTIAL_SOUND_TYPE', payload: { clipId: heardId, soundType: value, effects: {} } },
+      { type: 'SET_ESSENTIAL_SOUND_TYPE', payload: { clipId: heardId, soundType: value } },
       set('isSpeech', isSpeech),
       set('isDuckable', isDuckable),
       ...freed.flatMap((one) => givingWay(one)),

@@ -1,7 +1,6 @@
 import { useState } from 'react'
-import { AUDIO_ROLES, clipAudioOf, loudnessGainOffset, withAudioEffect } from '@/common/audio'
-import { compositionOf, type EditorAction, piecesOfTake, soundBeside } from '@/common/editing'
-import { clipById } from '@/common/editing/effects'
+import { AUDIO_ROLES } from '@/common/audio'
+import { type EditorAction, soundBeside } from '@/common/editing'
 import {
   DEFAULT_LOUDNESS_TARGET,
   type EditorState,
@@ -10,11 +9,17 @@ import {
   type TimelineClip,
 } from '@/common/project'
 import { shallowEqual } from '@/common/store'
-import { currentProject } from '@/making/world/projects'
 import { FixedSection } from '@/ui/editor/kit'
 import { useEditor, useEditorSelector } from '@/ui/editor/state'
 import { Button, ErrorBanner, SegmentedControl, Toggle } from '@/ui/shell/kit'
-import { canMeasureClip, measureClipLoudness } from './loudness'
+import {
+  type AutoLevel,
+  canMeasureClip,
+  HELD_BY_PEAKS,
+  isHeldByPeaks,
+  levelAction,
+  levelClips,
+} from './levelClips'
 import { useHeardClip } from './useClipAudio'
 
 /** What is heard of the selected clips, in the order of the timeline: the sound of a film may lie beside it. */
@@ -29,17 +34,6 @@ function selectedAudioClips(state: EditorState): TimelineClip[] {
 }
 
 const decibels = (value: number) => `${value > 0 ? '+' : ''}${value.toFixed(1)} dB`
-
-interface AutoLevel {
-  enabled?: boolean
-  measuredLUFS?: number
-  targetLUFS?: number
-  offsetDb?: number
-}
-
-/** Whether the clip stays clearly below its target since its loudest moments reach the limit. */
-const isHeldByPeaks = ({ measuredLUFS = 0, offsetDb, targetLUFS }: AutoLevel) =>
-  offsetDb !== undefined && targetLUFS !== undefined && targetLUFS - measuredLUFS - offsetDb >= 1
 
 /** What the selected clips are in the mix, and how loud they are made. */
 export function ClipTypeSection() {
@@ -64,53 +58,19 @@ export function ClipTypeSection() {
     const props = { isSpeech: role?.isSpeech ?? false, isDuckable: role?.isDuckable ?? false }
     apply(
       clips.flatMap(({ id: clipId }): EditorAction[] => [
-        { type: 'SET_ESSENTIAL_SOUND_TYPE', payload: { clipId, soundType, ...(role && { effects: {} }) } },
+        { type: 'SET_ESSENTIAL_SOUND_TYPE', payload: { clipId, soundType } },
         { type: 'UPDATE_CLIP_PROPS', payload: { clipId, props } },
       ]),
     )
   }
-  const setLevel = (
-    state: EditorState,
-    clipId: string,
-    autoLevel: Record<string, unknown>,
-  ): EditorAction[] => {
-    const clip = clipById(state, clipId)
-    const audio = clip && withAudioEffect(clipAudioOf(clip), 'autoLevel', autoLevel)
-    return clip ? [{ type: 'UPDATE_CLIP_AUDIO', payload: { clipId, audio: audio ?? {} } }] : []
-  }
   const match = async () => {
     setBusy(true)
     setError(null)
-    // Measuring takes a while, in which the clips may have changed and another composition been opened.
-    const film = compositionOf(currentProject.get()!)
-    const failures: string[] = []
-    const measurements: [clip: TimelineClip, autoLevel: AutoLevel & Record<string, unknown>][] = []
-    for (const clip of clips) {
-      try {
-        const item = mediaOf(clip)
-        if (!item || !canMeasureClip(clip, item)) throw new Error('keine lokale Datei mit Ton')
-        const measured = await measureClipLoudness(clip, item)
-        if (!Number.isFinite(measured.integrated)) throw new Error('Clip ist stumm')
-        const { integrated, truePeakDb } = measured
-        const gain = loudnessGainOffset(integrated, truePeakDb, target.targetLUFS, target.truePeakLimit)
-        const level = {
-          enabled: true,
-          targetLUFS: target.targetLUFS,
-          maxPeak: target.truePeakLimit,
-          measuredLUFS: measured.integrated,
-          offsetDb: Math.round(gain * 10) / 10,
-        }
-        measurements.push([clip, level])
-      } catch (reason) {
-        failures.push(`${clip.title || clip.name || clip.id}: ${(reason as Error).message}`)
-      }
-    }
-    const now = film.state()
-    const actions = measurements.flatMap(([measured, level]) =>
-      piecesOfTake(now.tracks, measured).flatMap(({ clip }) => setLevel(now, clip.id, level)),
-    )
-    if (actions.length) film.apply(actions)
-    setError(failures.join(' · ') || null)
+    const { failures } = await levelClips(clips, {
+      targetLUFS: target.targetLUFS,
+      maxPeak: target.truePeakLimit,
+    })
+    setError(failures || null)
     setBusy(false)
   }
 
@@ -153,14 +113,12 @@ export function ClipTypeSection() {
             Gemessen {level.measuredLUFS.toFixed(1)} LUFS
             {level.offsetDb !== undefined && ` · Gain ${decibels(level.offsetDb)}`}
           </p>
-          {isHeldByPeaks(level) && (
-            <p className="text-[11px] text-muted">Lauter geht es nicht, ohne dass die Spitzen übersteuern.</p>
-          )}
+          {isHeldByPeaks(level) && <p className="text-[11px] text-muted">{HELD_BY_PEAKS}</p>}
           <Toggle
             label={<span className="text-muted text-xs">Ausgleich aktiv</span>}
             ariaLabel="Ausgleich aktiv"
             checked={Boolean(level.enabled)}
-            onChange={(enabled) => apply(clips.flatMap(({ id }) => setLevel(getState(), id, { enabled })))}
+            onChange={(enabled) => apply(clips.flatMap(({ id }) => levelAction(getState(), id, { enabled })))}
           />
         </>
       )}

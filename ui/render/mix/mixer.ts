@@ -99,6 +99,11 @@ export class Mixer {
     return Math.ceil(this.options.durationSec * this.rate - 1e-6)
   }
 
+  /** Takes back what was written to be read; nothing can be mixed any more. */
+  close() {
+    return this.files.close()
+  }
+
   private open(voice: Voice) {
     const { sound, memory } = voice
     voice.reader ??= openSound(this.files, sound, memory).catch((error) => this.skip(sound, error))

@@ -1,0 +1,130 @@
+import {
+  clipAudioOf,
+  clipVolumeAt,
+  LoudnessMeter,
+  loudnessGainOffset,
+  soundSourceOf,
+  withAudioEffect,
+} from '@/common/audio'
+import { compositionOf, type EditorAction, piecesOfTake } from '@/common/editing'
+import { clipById } from '@/common/editing/effects'
+import type { AudioEffectParams, EditorState, MediaItem, TimelineClip } from '@/common/project'
+import { currentProject } from '@/making/world/projects'
+import { Mixer } from '@/ui/render/mix'
+
+export interface AutoLevel {
+  enabled?: boolean
+  measuredLUFS?: number
+  targetLUFS?: number
+  offsetDb?: number
+}
+
+/** Said where a clip stays clearly below its target since its loudest moments reach the limit. */
+export const HELD_BY_PEAKS = 'Lauter geht es nicht, ohne dass die Spitzen übersteuern.'
+
+export const isHeldByPeaks = ({ measuredLUFS = 0, offsetDb, targetLUFS }: AutoLevel) =>
+  offsetDb !== undefined && targetLUFS !== undefined && targetLUFS - measuredLUFS - offsetDb >= 1
+
+export const canMeasureClip = (clip: TimelineClip, media?: MediaItem) =>
+  Boolean(
+    media &&
+      media.hasAudio !== false &&
+      soundSourceOf(clip, media).path &&
+      globalThis.desktopApi?.ffmpegEncodeAPI,
+  )
+
+export function levelAction(
+  state: EditorState,
+  clipId: string,
+  autoLevel: AudioEffectParams,
+): EditorAction[] {
+  const clip = clipById(state, clipId)
+  const audio = clip && withAudioEffect(clipAudioOf(clip), 'autoLevel', autoLevel)
+  return audio ? [{ type: 'UPDATE_CLIP_AUDIO', payload: { clipId, audio } }] : []
+}
+
+/** A clip as it is heard by itself, without what is about to be set. */
+function alone(clip: TimelineClip): TimelineClip {
+  const { autoLevel: _, ...effects } = clip.audio?.effects ?? {}
+  const { fadeIn: __, fadeOut: ___, ...audio } = clipAudioOf(clip)
+  const props = { ...clip.props, isDuckable: false }
+  return { ...clip, crossfadeIn: null, crossfadeOut: null, props, audio: { ...audio, effects } }
+}
+
+const LOOKS = 100
+
+/** Linear, over the whole clip: its volume may be drawn. */
+function meanVolume(clip: TimelineClip): number {
+  let power = 0
+  for (let i = 0; i < LOOKS; i++) power += clipVolumeAt(clip, (clip.duration * (i + 0.5)) / LOOKS) ** 2
+  return Math.sqrt(power / LOOKS)
+}
+
+/** Loudness is that of some tenths of a second: of a shorter sound, as if it were heard again and again. */
+const SHORTEST = 0.5
+
+/** Hears a clip with its volume and effects, each sample divided by `volume`. */
+async function hear(meter: LoudnessMeter, clip: TimelineClip, medium: MediaItem, volume: number) {
+  const { start: startSec, duration: durationSec } = clip
+  const track = { id: 'alone', name: '', type: 'audio' as const, clips: [clip] }
+  const mixer = new Mixer({ tracks: [track], media: [medium], startSec, durationSec })
+  try {
+    for await (const stretch of mixer.mix()) {
+      const heard = stretch.map((samples) => samples.map((sample) => sample / volume))
+      for (let seconds = 0; seconds < SHORTEST; seconds += durationSec) meter.push(heard)
+    }
+  } finally {
+    // Of an hour it is as large as a film.
+    void mixer.close()
+  }
+  if (mixer.skipped.length > 0) throw new Error('sein Ton ist nicht lesbar')
+}
+
+export interface Wanted {
+  /** Neither louder than this, nor with higher peaks than that. */
+  targetLUFS?: number
+  maxPeak: number
+}
+
+/**
+ * Makes clips as loud as wanted, with their volume and effects. Pieces of one recording that are chosen together get one
+ * gain: the same voice would jump from one to the next. Answers what to tell.
+ */
+export async function levelClips(clips: readonly TimelineClip[], { targetLUFS, maxPeak }: Wanted) {
+  // Measuring takes a while, in which the clips may have changed and another composition been opened.
+  const film = compositionOf(currentProject.get()!)
+  const { media } = film.state()
+  const failures: string[] = []
+  const levels: [clip: TimelineClip, level: AutoLevel & AudioEffectParams][] = []
+  const recordings = new Set(clips.map(({ mediaId }) => mediaId))
+  for (const recording of recordings) {
+    const pieces = clips.filter(({ mediaId }) => mediaId === recording)
+    const medium = media.find(({ id }) => id === recording)
+    const meter = new LoudnessMeter(48_000, 2)
+    const heard: [clip: TimelineClip, volume: number][] = []
+    for (const clip of pieces)
+      try {
+        const own = alone(clip)
+        const volume = meanVolume(own)
+        if (!medium || !canMeasureClip(clip, medium)) throw new Error('keine lokale Datei mit Ton')
+        if (volume > 0) await hear(meter, own, medium, volume)
+        if (!Number.isFinite(meter.integrated) || volume === 0) throw new Error('Clip ist stumm')
+        heard.push([clip, volume])
+      } catch (reason) {
+        failures.push(`${clip.title || clip.name || clip.id}: ${(reason as Error).message}`)
+      }
+    const { integrated, truePeakDb } = meter
+    const gain = loudnessGainOffset(integrated, truePeakDb, targetLUFS ?? Number.POSITIVE_INFINITY, maxPeak)
+    for (const [clip, volume] of heard) {
+      const own = 20 * Math.log10(volume)
+      const offsetDb = Math.round((gain - own) * 10) / 10
+      levels.push([clip, { enabled: true, targetLUFS, maxPeak, measuredLUFS: integrated + own, offsetDb }])
+    }
+  }
+  const now = film.state()
+  const actions = levels.flatMap(([measured, level]) =>
+    piecesOfTake(now.tracks, measured).flatMap(({ clip }) => levelAction(now, clip.id, level)),
+  )
+  if (actions.length > 0) film.apply(actions)
+  return { failures: failures.join(' · '), isHeld: levels.some(([, level]) => isHeldByPeaks(level)) }
+}
