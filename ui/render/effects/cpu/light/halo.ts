@@ -65,31 +65,37 @@ function shine(
   spills = false,
 ) {
   const { width, height, data } = image
-  const lit = [0, 0, 0]
+  // Lamps are far brighter than the white that stands for them.
+  const [reds, greens, blues] = colours.map((plane) =>
+    plane.map((light) => ((8 * light) / (1 + 7 * light)) * strength),
+  ) as [Plane, Plane, Plane]
+  /** One row of the picture, but only so many values wide as the light has. */
+  const line = new Float32Array(wide * 3 + 3)
   for (let y = 0, i = 0; y < height; y++) {
     const top = clamp((y + 0.5) / part - 0.5, 0, high - 1)
     const row = Math.floor(top) * wide
     const below = row + (top < high - 1 ? wide : 0)
     const down = top % 1
+    for (let k = 0, at = 0; k < wide; k++, at += 3) {
+      line[at] = reds[row + k]! * (1 - down) + reds[below + k]! * down
+      line[at + 1] = greens[row + k]! * (1 - down) + greens[below + k]! * down
+      line[at + 2] = blues[row + k]! * (1 - down) + blues[below + k]! * down
+    }
+    line.copyWithin(wide * 3, wide * 3 - 3, wide * 3)
     for (let x = 0; x < width; x++, i += 4) {
-      const left = clamp((x + 0.5) / part - 0.5, 0, wide - 1)
-      const column = Math.floor(left)
-      const beside = Math.min(column + 1, wide - 1)
-      const right = left - column
-      let most = 0
-      for (let c = 0; c < 3; c++) {
-        const plane = colours[c]!
-        const upper = plane[row + column]! * (1 - right) + plane[row + beside]! * right
-        const lower = plane[below + column]! * (1 - right) + plane[below + beside]! * right
-        const sum = upper + (lower - upper) * down
-        // Lamps are far brighter than the white that stands for them.
-        lit[c] = ((8 * sum) / (1 + 7 * sum)) * strength
-        most = Math.max(most, lit[c]!)
-      }
+      const left = Math.min(Math.max((x + 0.5) / part - 0.5, 0), wide - 1)
+      const at = Math.floor(left) * 3
+      const right = left % 1
+      const r = line[at]! + (line[at + 3]! - line[at]!) * right
+      const g = line[at + 1]! + (line[at + 4]! - line[at + 1]!) * right
+      const b = line[at + 2]! + (line[at + 5]! - line[at + 2]!) * right
+      const most = Math.max(r, g, b)
       if (most < 0.001) continue
       const alpha = spills ? data[i + 3]! / 255 : 1
       const whole = 1 - (1 - alpha) * (1 - most)
-      for (let c = 0; c < 3; c++) data[i + c] = (255 - (255 - data[i + c]! * alpha) * (1 - lit[c]!)) / whole
+      data[i] = (255 - (255 - data[i]! * alpha) * (1 - r)) / whole
+      data[i + 1] = (255 - (255 - data[i + 1]! * alpha) * (1 - g)) / whole
+      data[i + 2] = (255 - (255 - data[i + 2]! * alpha) * (1 - b)) / whole
       if (spills) data[i + 3] = whole * 255
     }
   }
@@ -133,25 +139,31 @@ export function applyCCLightRays(
   const { width, height, part } = light
   const cx = (centerX / 100) * (image.width / part)
   const cy = (centerY / 100) * (image.height / part)
-  const gathered = (plane: Plane, reach: number) => {
-    const out = new Float32Array(plane.length)
+  const gathered = ([reds, greens, blues]: Plane[], reach: number) => {
+    const out = light.colours.map((plane) => new Float32Array(plane.length))
     for (let y = 0, p = 0; y < height; y++)
       for (let x = 0; x < width; x++, p++) {
-        let sum = 0
-        let weights = 0
+        const stepX = ((cx - x - 0.5) * reach) / RAY_STEPS
+        const stepY = ((cy - y - 0.5) * reach) / RAY_STEPS
+        let [r, g, b] = [0, 0, 0]
         for (let k = 0; k < RAY_STEPS; k++) {
-          const way = (reach * k) / RAY_STEPS
-          const column = clamp(Math.floor(x + 0.5 + (cx - x - 0.5) * way), 0, width - 1)
-          const row = clamp(Math.floor(y + 0.5 + (cy - y - 0.5) * way), 0, height - 1)
+          const column = Math.min(Math.max(Math.floor(x + 0.5 + stepX * k), 0), width - 1)
+          const row = Math.min(Math.max(Math.floor(y + 0.5 + stepY * k), 0), height - 1)
+          const at = row * width + column
           const weight = 1 - k / RAY_STEPS
-          sum += plane[row * width + column]! * weight
-          weights += weight
+          r += reds![at]! * weight
+          g += greens![at]! * weight
+          b += blues![at]! * weight
         }
-        out[p] = sum / weights
+        // The weights of all steps together.
+        const weights = (RAY_STEPS + 1) / 2
+        out[0]![p] = r / weights
+        out[1]![p] = g / weights
+        out[2]![p] = b / weights
       }
     return out
   }
   const reach = (0.9 * radius) / 100
-  const colours = light.colours.map((plane) => gathered(gathered(plane, reach), reach / RAY_STEPS))
+  const colours = gathered(gathered(light.colours, reach), reach / RAY_STEPS)
   return shine(image, { ...light, colours }, intensity / 100)
 }
