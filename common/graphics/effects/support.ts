@@ -10,7 +10,7 @@ const table = (reason: string, names: string) => names.split(' ').map((name) => 
 const BY_RENDERER = new Map<string, string>([
   ...table(
     NOT_YET,
-    'applyShadowHighlight applyVibrance applySmartBlur applyChannelBlur applyEmboss applyMosaic applyCartoon applyInvertChannels applyColorRangeKey applyLinearColorKey applyAdvancedSpillSuppressor applyBevelAlpha applyKeyCleaner applyUltraKey',
+    'applyVibrance applySmartBlur applyChannelBlur applyEmboss applyMosaic applyCartoon applyInvertChannels applyColorRangeKey applyLinearColorKey applyAdvancedSpillSuppressor applyBevelAlpha applyKeyCleaner applyUltraKey',
   ),
   ...table(
     OTHER_LAYER,
