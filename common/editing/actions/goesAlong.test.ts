@@ -191,6 +191,17 @@ test.each<[string, TimelineTrack[], EditorAction[], string, string]>([
     '',
   ],
   [
+    'a gap that is closed beside one half of a caption takes the other half',
+    [words(caption('a', 1, 2), caption('b', 4.5, 3)), four(), spoken()],
+    [
+      { type: 'SPLIT_CLIP', payload: { clipId: 'B', splitTime: 6.5 } },
+      { type: 'DELETE_CLIP', payload: { clipId: 'B_a', forceRipple: false } },
+      { type: 'CLOSE_GAP', payload: { trackId: 't1', time: 5 } },
+    ],
+    'a 1–3, b 4–5',
+    '',
+  ],
+  [
     'captions stay with a narration that goes on over the cut',
     [
       words(caption('a', 1, 2), caption('c', 9, 2), caption('d', 13, 2)),

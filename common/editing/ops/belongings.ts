@@ -17,6 +17,7 @@ import {
   commonShift,
   coversAll,
   endsOf,
+  isClosedBeside,
   picturesAround,
   picturesIn,
   picturesOfVoice,
@@ -201,7 +202,8 @@ export function belongings(
     const speaker = sound
       ? leaderOf(sound, isGone ? [] : [moved || sound])
       : picture && speakerOf(picture, touched)
-    const isParted = !sound && commonShift(touched.map(({ said }) => said)) === null
+    const isParted =
+      !sound && (commonShift(touched.map(({ said }) => said)) === null || isClosedBeside(clip, touched, row))
     if (speaker) {
       place(clip, (one) => (speaker.left.length > 0 ? withWords(one, speaker, isParted) : null))
       const first = found.get(clip.id)

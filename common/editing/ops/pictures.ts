@@ -163,6 +163,22 @@ export function shiftOfCut(clip: TimelineClip, [one, other, ...more]: readonly L
   return behind && after > before - CUT_TOLERANCE_S ? behind.start - other.from : null
 }
 
+/** Whether something that reaches from its pictures into black has others there now. */
+export function isClosedBeside(
+  clip: TimelineClip,
+  touched: readonly Leader[],
+  pictures: readonly Leader[],
+): boolean {
+  const [first, last] = [touched[0], touched.at(-1)]
+  if (!first || !last) return false
+  const isApart = (one: Leader, other: Leader | undefined) =>
+    other !== undefined && !isSameTime(shiftOf(one) ?? Number.NaN, shiftOf(other) ?? Number.NaN)
+  return (
+    (clip.start < first.from - CUT_TOLERANCE_S && isApart(first, pictures[pictures.indexOf(first) - 1])) ||
+    (clipEnd(clip) > last.to + CUT_TOLERANCE_S && isApart(last, pictures[pictures.indexOf(last) + 1]))
+  )
+}
+
 /** What lies over black goes with the pictures beside it; null where the film was closed up there, by as much as `behind`. */
 export function shiftInGap(
   { start, duration }: TimelineClip,
