@@ -9,6 +9,7 @@ import { deleteLocalManifest } from '../manifest/cloudManifests'
 import { loadManifest } from '../manifest/manifestFile'
 import { getCurrentProjectPath, isCurrentProject, setCurrentProject } from '../opening/currentProject'
 import { createProject, deleteProject, listAllProjects, openProject, settleProject } from '../projectManager'
+import { followDisk } from '../shelf/followDisk'
 import { chooseRoot } from '../shelf/formerRoot'
 import { giveOwnIdentity } from '../shelf/ownIdentity'
 import { keepLastState, seeAnew } from '../timeline/timelineManager'
@@ -34,6 +35,7 @@ export function registerOpenProjectHandlers() {
         await giveOwnIdentity(projectPath)
         answer.manifest = await loadManifest(projectPath)
       }
+      await followDisk(projectPath)
       await seeAnew(projectPath)
       await setCurrentProject(projectPath, answer)
       if (!answer.readOnly) {

@@ -1,4 +1,15 @@
-import { chmod, cp, mkdir, readdir, readFile, readlink, stat, symlink, writeFile } from 'node:fs/promises'
+import {
+  chmod,
+  cp,
+  mkdir,
+  readdir,
+  readFile,
+  readlink,
+  rename,
+  stat,
+  symlink,
+  writeFile,
+} from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { expect, test } from 'vitest'
 import { pathExists } from '@/host/ground'
@@ -102,6 +113,22 @@ test('a copy made by hand on a stick becomes a project of its own when it is ope
   expect(opened).toMatchObject({ manifest: { project_id: await idAt(stick) } })
   expect(await idAt(stick)).not.toBe(made.projectId)
   expect(await idAt(made.projectPath)).toBe(made.projectId)
+})
+
+test('a project on a stick that has another name by now is listed again once it is opened', async () => {
+  const made = await createProject('Urlaub')
+  if (!made.success) throw new Error(made.error)
+  const stick = join(place.root, '../STICK')
+  await mkdir(stick)
+  await copyProject(made.projectPath, 'Kopie', { place: join(stick, 'Kopie') })
+  const names = async () => (await listAllProjects()).projects.map(({ name }) => name).sort()
+  expect(await names()).toEqual(['Kopie', 'Urlaub'])
+  await rename(stick, `${stick}1`)
+  expect(await names()).toEqual(['Urlaub'])
+  registerOpenProjectHandlers()
+  const sender = { notify() {}, notifyKey() {}, gone: new AbortController().signal } as Sender
+  await runHandler(sender, 'project:open', [join(`${stick}1`, 'Kopie')])
+  expect(await names()).toEqual(['Kopie', 'Urlaub'])
 })
 
 test('a Project Folder copied by hand has a name and projects of its own', async () => {
