@@ -1,7 +1,7 @@
 import type { HandlerResult } from '@/common/results'
 import { answer } from '../run/answer'
 import { runFfmpeg } from '../run/programs'
-import { SOUND_IN_TIME, streamsOf, toStereo } from '../sound/channels'
+import { listenTo, SOUND_IN_TIME, streamsOf, toStereo } from '../sound/channels'
 import { soundArgs } from '../sound/microphones'
 
 interface Loudness {
@@ -10,6 +10,8 @@ interface Loudness {
   /** dBFS */
   peakDb: number
 }
+
+const SHORTEST = 0.5
 
 const lastNumber = (text: string, pattern: RegExp) => {
   const found = [...text.matchAll(pattern)].at(-1)?.[1]
@@ -22,20 +24,22 @@ export function measureLoudness(
   { startS = 0, endS }: { startS?: number; endS?: number } = {},
 ): Promise<HandlerResult<Loudness>> {
   return answer('measureLoudness', async () => {
-    const length = endS !== undefined && endS > startS ? ['-t', `${endS - startS}`] : []
-    const { sound, microphones } = await streamsOf(path)
+    const { sound, microphones, duration } = await streamsOf(path)
+    const seconds = (endS !== undefined && endS > startS ? endS : duration) - startS
     // As it is heard: mono on both sides, and what has more channels on two.
-    const heard = [SOUND_IN_TIME, toStereo(sound?.channels), 'ebur128=peak=sample:framelog=verbose']
+    const heard = [SOUND_IN_TIME, toStereo(sound?.channels)]
+    // Of less than some tenths of a second nobody can tell the loudness: a word counts as if it were heard again and again.
+    if (seconds < SHORTEST)
+      heard.push(`aloop=loop=${Math.ceil(SHORTEST / seconds)}:size=${SHORTEST * 192_000}`)
     const { stderr, code } = await runFfmpeg([
       ...[
         '-hide_banner',
         '-nostats',
-        ...(startS > 0.0005 ? ['-ss', `${startS}`] : []),
-        ...length,
-        '-i',
-        path,
+        ...(endS !== undefined && endS > startS ? ['-t', `${seconds}`] : []),
+        ...listenTo(path, startS),
       ],
-      ...[...soundArgs(microphones, heard), '-f', 'null', '-'],
+      ...soundArgs(microphones, [...heard, 'ebur128=peak=sample:framelog=verbose']),
+      ...['-f', 'null', '-'],
     ])
     const lufs = lastNumber(stderr, /I:\s+(-?[\d.]+|-inf) LUFS/g)
     const peakDb = lastNumber(stderr, /Peak:\s+(-?[\d.]+|-inf) dBFS/g)

@@ -104,9 +104,10 @@ test('loudness is that of the asked stretch', async () => {
 test.each([
   ['mono', '0.25*sin(6283*t)', -12],
   ['on both sides', '0.25*sin(6283*t)|0.25*sin(6283*t)', -12],
+  ['as short as a click', '0.25*sin(6283*t):d=0.2', -12],
   ['in the middle of surround sound', '0|0|0.25*sin(6283*t)|0|0|0:c=5.1', -15],
 ])('a tone %s is as loud as it is heard', async (name, sound, lufs) => {
-  const path = await media.make(`${name}.wav`, '-f', 'lavfi', '-i', `aevalsrc=${sound}:s=48000:d=3`)
+  const path = await media.make(`${name}.wav`, '-f', 'lavfi', '-i', `aevalsrc=d=3:s=48000:exprs=${sound}`)
   const measured = await measureLoudness(path)
   expect(measured.success && measured.lufs).toBeCloseTo(lufs, 0)
 })
