@@ -58,6 +58,10 @@ const CLIPS: [name: string, clip: object][] = [
   ['cropped between two pixels', { props: { cropLeft: 12.125, cropRight: 9.4167, cropTop: 10 } }],
   ['upright', { mediaId: 'upright.mp4' }],
   ['graded', effect('liftGammaGain', { lift: [0.05, 0, 0], gamma: [1.2, 1, 1], gain: [1, 1, 0.9] })],
+  [
+    'its sky brought back',
+    { props: { simpleColor: { adjust: { light: { highlightTones: -80, shadowTones: 60, contrast: 10 } } } } },
+  ],
   ['blurred', effect('gaussianBlur', { radius: 24 })],
   ['mirrored', { props: { flipH: true }, ...effect('sepia', {}) }],
   ['cut out', { trackMatteSource: 'hole', trackMatteType: 'alpha-inverted' }],
