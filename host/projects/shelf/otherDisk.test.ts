@@ -147,6 +147,23 @@ test('a project saved on another disk is listed, and deleting it for good leaves
   expect(await pathExists(saved)).toBe(false)
 })
 
+test('a Project Folder is not deleted for good while one of its projects lies on a stick that is away', async () => {
+  const [stick, folder] = [join(place.root, '../Stick'), await createFolder('Serie')]
+  if (!folder.success) throw new Error(folder.error)
+  await mkdir(stick)
+  await copyProject(path, 'Kopie', { place: join(stick, 'Kopie') })
+  await listed()
+  await moveProjectToFolder(join(place.root, 'Kopie'), folder.folder.path)
+  await deleteFolder(folder.folder.path, { force: true })
+  const [entry] = (await listTrashedProjects()).projects
+  await rename(stick, `${stick}.weg`)
+  const purge = () => purgeTrash({ entryName: entry!.entryName })
+  expect(await purge()).toMatchObject({ error: expect.stringContaining('fehlt') })
+  await rename(`${stick}.weg`, stick)
+  expect(await purge()).toMatchObject({ removed: 1 })
+  expect(await readdir(stick)).toEqual([])
+})
+
 test.each([
   [
     'work that went on at its own place',

@@ -1,4 +1,4 @@
-import { access, constants, writeFile } from 'node:fs/promises'
+import { access, constants, readdir, writeFile } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { messageOf, readTextFile } from '@/host/ground'
 import { forgetLinked, savedBehind } from '../disk/elsewhere'
@@ -6,7 +6,7 @@ import { TRASHED_WITH } from '../disk/layout'
 import { checkLock } from '../disk/lock'
 import { removeTree } from '../disk/removeTree'
 import { isManifest, readManifest } from '../manifest/manifestFile'
-import { projectsWithin } from './contents'
+import { isProjectFolder, projectsWithin } from './contents'
 
 /** Projects that were saved elsewhere lie behind links, of a project or in a Project Folder. */
 const placesOf = async (path: string): Promise<string[]> =>
@@ -31,6 +31,8 @@ async function isStillDeleted(place: string, entry: string, trashedAt?: number):
 
 /** What is deleted for good with a project or Project Folder, from the list or, with its date, from the trash. */
 export async function placesBehind(path: string, trashedAt?: number): Promise<string[]> {
+  // Fails for what lies on a disk that is away: it would stay there.
+  if (await isProjectFolder(path)) for (const name of await readdir(path)) await savedBehind(join(path, name))
   const places: string[] = []
   for (const place of await placesOf(path)) {
     if (!(await isStillDeleted(place, basename(path), trashedAt))) continue
