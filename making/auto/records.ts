@@ -308,6 +308,10 @@ export interface AutoVideoManifest {
   redrawSheets?: string[]
   redrawVoices?: string[]
   changedSheets?: string[]
+  /** What pictures show, by the words of the script. */
+  inGerman?: Record<string, string>
+  /** What was found or drawn of them shows something else. */
+  otherSheets?: string[]
   changedItems?: string[]
   changedScenes?: string[]
   /** The answer to a review is being followed: what has changed by now is not spoken and drawn yet. */

@@ -1,4 +1,5 @@
 export { askForReview, isToReview, release } from './ask'
+export { tellInGerman } from './inGerman'
 export { sampleCosts, speakSamples } from './samples'
 export { joinSketches } from './scenes'
 export { applyScriptNotes } from './scriptAnswer'

@@ -16,15 +16,15 @@ export interface ReadNote {
     change: string
     /** What is said otherwise from now on. */
     looks: Looks
-    /** They stay the person they are. */
-    keepsFace?: true
+    /** It shows somebody or something else than is meant: nothing of it is a model for the new one. */
+    isOther?: true
   } | null
   voice: VoiceWish | null
 }
 
 const SYSTEM = `Somebody has looked at the drawing of one character, object or place of a film, and has heard the character's voice. They say what is not right. Find out what they want, whatever language they write in: "too deep" asks for a higher voice, and what they praise stays as it is.
-Answer with JSON: {"picture": {"change": "…", "descriptor": "…", "wardrobe": "…", "gear": "…", "lighting": "…", "must": ["…"], "anchors": ["…"], "face": "same|other"}, "voice": {"words": "…", "gender": "female|male", "pitch": "high|low", "age": "young|old", "pace": "fast|slow"}}.
-"picture" is null unless the drawing has to change. "change" says in English what has to be different in it. The fields from "descriptor" to "anchors" are given to you as they stand, and go word for word into the order of every picture and clip: rewrite in English each one that says otherwise than the correction, keep all that this leaves alone word for word, add nothing, and write "none" where nothing is left. Leave out the fields that stay as they are. "face" is "same" where a character only gets other hair, clothes or things, and "other" where the face itself is wrong.
+Answer with JSON: {"picture": {"change": "…", "descriptor": "…", "wardrobe": "…", "gear": "…", "lighting": "…", "must": ["…"], "anchors": ["…"], "shows": "same|other"}, "voice": {"words": "…", "gender": "female|male", "pitch": "high|low", "age": "young|old", "pace": "fast|slow"}}.
+"picture" is null unless the drawing has to change. "change" says in English what has to be different in it. The fields from "descriptor" to "anchors" are given to you as they stand, and go word for word into the order of every picture and clip: rewrite in English each one that says otherwise than the correction, keep all that this leaves alone word for word, add nothing, and write "none" where nothing is left. Leave out the fields that stay as they are. "shows" is "other" only where the drawing shows somebody or something else than is meant ("that is the brake of a car, I mean the insect"), so that nothing of it can stay; otherwise it is "same", also where a nose or a colour is wrong.
 "voice" is null unless the voice has to change. "words" says in a few English words how it shall sound; of the others, give only those that are asked for.`
 
 const OF_THE_VOICE = wholeWords(
@@ -86,7 +86,7 @@ export async function readNote(entity: Entity, note: string, askJson: AskJson | 
       ? {
           change: textIn(picture.change) || note,
           looks: looksIn(picture),
-          ...(kind === 'character' && picture.face === 'same' && { keepsFace: true }),
+          ...(picture.shows === 'other' && { isOther: true }),
         }
       : null,
     voice: isRecord(voice) && kind === 'character' ? voiceWishFrom(voice, note) : null,

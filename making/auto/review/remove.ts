@@ -29,17 +29,38 @@ export const episodeContext = ({ storyboard, worldContext }: AutoVideoManifest):
 const without = <Value>(record: Readonly<Record<string, Value>> | undefined, ids: ReadonlySet<string>) =>
   record && Object.fromEntries(Object.entries(record).filter(([id]) => !ids.has(id)))
 
+/** Where a scene plays whose place is taken out: in that of the scene beside it, else in any other of the film. */
+function otherPlace(
+  { scenes, entities }: Storyboard,
+  scene: Scene,
+  gone: ReadonlySet<string>,
+): Entity | null {
+  const { environmentId } = scene
+  if (!environmentId || !gone.has(environmentId)) return null
+  const at = scenes.indexOf(scene)
+  const near = scenes
+    .map((other, index) => ({ id: other.environmentId, away: Math.abs(index - at) }))
+    .toSorted((a, b) => a.away - b.away)
+  const ids = [...near.map(({ id }) => id), ...entities.map(({ id }) => id)]
+  const isLeft = ({ id, kind }: Entity) => kind === 'environment' && !gone.has(id)
+  const found = ids.find((id) => entities.some((entity) => entity.id === id && isLeft(entity)))
+  return entities.find(({ id }) => id === found) ?? null
+}
+
 /** A scene in which nobody speaks or acts any more who is gone. */
-function emptied(scene: Scene, gone: ReadonlySet<string>): Scene {
+function emptied(scene: Scene, gone: ReadonlySet<string>, place: Entity | null): Scene {
   const narration = scene.narration.filter(({ speaker }) => !speaker || !gone.has(speaker))
   const kept = new Set(narration.map(({ id }) => id))
   return {
     ...scene,
     narration,
-    environmentId: scene.environmentId && gone.has(scene.environmentId) ? null : scene.environmentId,
+    environmentId:
+      scene.environmentId && gone.has(scene.environmentId) ? (place?.id ?? null) : scene.environmentId,
     shots: scene.shots.map((shot) => ({
       ...shot,
-      entityIds: shot.entityIds.filter((id) => !gone.has(id)),
+      entityIds: shot.entityIds.flatMap((id) =>
+        !gone.has(id) ? id : id === scene.environmentId && place ? place.id : [],
+      ),
       stage: shot.stage.filter(({ id }) => !gone.has(id)),
       lineId: shot.lineId && kept.has(shot.lineId) ? shot.lineId : null,
     })),
@@ -53,12 +74,17 @@ const roomWithout = (plan: RoomPlan, gone: ReadonlySet<string>, names: ReadonlyS
 })
 
 /** What in a scene has to be written anew without somebody or something. */
-function flagsIn(scene: Scene, removed: readonly Entity[]): { id: string; note: string }[] {
+function flagsIn(
+  scene: Scene,
+  removed: readonly Entity[],
+  place: Entity | null,
+): { id: string; note: string }[] {
   const notes = new Map<string, string[]>()
   const flag = (id: string, note: string) => notes.set(id, [...(notes.get(id) ?? []), note])
   for (const { id, kind, name } of removed) {
     const isPerson = kind === 'character'
-    const shots = scene.shots.filter(({ entityIds }) => entityIds.includes(id))
+    const isHere = scene.environmentId === id
+    const shots = scene.shots.filter(({ entityIds }) => isHere || entityIds.includes(id))
     const lineIds = new Set(shots.map(({ lineId }) => lineId))
     const isNamed = (text: string) => text.toLowerCase().includes(name.toLowerCase())
     const lines = scene.narration.filter(
@@ -67,7 +93,9 @@ function flagsIn(scene: Scene, removed: readonly Entity[]): { id: string; note: 
     )
     const note = isPerson
       ? `${name} is not in this film any more: give their lines and actions to the others or cut them; nobody mentions them.`
-      : `"${name}" is not in this film any more: nobody uses, sees or mentions it. What doesn't speak of it stays as it is.`
+      : isHere
+        ? `This doesn't happen in "${name}" any more, but ${place ? `in "${place.name}" (${place.descriptor})` : 'in no place that is known'}. Change only what doesn't fit there.`
+        : `"${name}" is not in this film any more: nobody uses, sees or mentions it. What doesn't speak of it stays as it is.`
     for (const one of [...lines, ...shots]) flag(one.id, note)
   }
   return [...notes].map(([id, said]) => ({ id, note: said.join(' ') }))
@@ -78,20 +106,25 @@ export async function removeEntitiesFromFilm({ ids, transport, ctl }: Removal): 
   names: string[]
   /** Somewhere they are still spoken of: the model gave no answer. */
   isNamed: boolean
+  /** Where scenes play now that have lost their place; null for nowhere. */
+  places: (string | null)[]
 }> {
   const run = ctl.state()
   const { storyboard } = run
   const gone = new Set(ids)
   const removed = storyboard!.entities.filter(({ id }) => gone.has(id))
   let isNamed = false
+  const places = new Set<string | null>()
   const scenes: Scene[] = []
   for (const scene of storyboard!.scenes) {
     ctl.throwIfStopped()
-    const flags = flagsIn(scene, removed)
+    const place = otherPlace(storyboard!, scene, gone)
+    if (scene.environmentId && gone.has(scene.environmentId)) places.add(place?.name ?? null)
+    const flags = flagsIn(scene, removed, place)
     const context = episodeContext(run)
     const changes = await reviseFlaggedScene({ transport, storyboard: storyboard!, scene, flags, context })
     if (flags.length > 0 && !changes) isNamed = true
-    scenes.push(emptied(changes ? rewritten(scene, changes, storyboard!.entities) : scene, gone))
+    scenes.push(emptied(changes ? rewritten(scene, changes, storyboard!.entities) : scene, gone, place))
   }
   const filled = scenes.filter(({ shots }) => shots.length > 0)
   const names = new Set(removed.map(({ name }) => name.toLowerCase()))
@@ -101,7 +134,7 @@ export async function removeEntitiesFromFilm({ ids, transport, ctl }: Removal): 
   let left: Storyboard = {
     ...storyboard!,
     entities: storyboard!.entities.filter(({ id }) => !gone.has(id)),
-    scenes: filled.length > 0 ? filled : storyboard!.scenes.map((scene) => emptied(scene, gone)),
+    scenes: filled.length > 0 ? filled : storyboard!.scenes.map((scene) => emptied(scene, gone, null)),
     ...(storyboard!.layouts && { layouts: Object.fromEntries(layouts) }),
   }
   const askJson = askJsonWith(transport)
@@ -127,5 +160,5 @@ export async function removeEntitiesFromFilm({ ids, transport, ctl }: Removal): 
     layoutPlans: {},
     deletedEntities: [...deletedEntities, ...removed.map(({ id }) => id)],
   }))
-  return { names: removed.map(({ name }) => name), isNamed }
+  return { names: removed.map(({ name }) => name), isNamed, places: [...places] }
 }

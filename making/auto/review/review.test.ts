@@ -49,9 +49,9 @@ test('a model that reads the note says what changes', async () => {
   const looks = { descriptor: 'a queen', wardrobe: 'a red dress', must: ['the red dress'] }
   const change = 'a red dress, no sword'
   const dressed = await readNote(anna, 'Rotes Kleid, kein Schwert', async () => ({
-    picture: { change, ...looks, gear: 'none', lighting: '', anchors: [], face: 'same' },
+    picture: { change, ...looks, gear: 'none', lighting: '', anchors: [], shows: 'other' },
   }))
-  expect(dressed.picture).toEqual({ change, looks: { ...looks, gear: '' }, keepsFace: true })
+  expect(dressed.picture).toEqual({ change, looks: { ...looks, gear: '' }, isOther: true })
 })
 
 const voice = (id: string, gender: string, age = 'adult', provider = 'chatterbox') => ({
@@ -148,6 +148,8 @@ async function review(
   const told: (string | undefined)[] = []
   const qwen: QwenTransport = {
     async chatBlocking({ messages }) {
+      // What the pictures show is read in German.
+      if (String(messages[0]?.content).includes('plain German')) return { ok: true, fullText: '{}' } as never
       asked.push(String(messages[1]?.content))
       const reply = replies.shift() ?? {}
       if (reply instanceof Error) throw reply

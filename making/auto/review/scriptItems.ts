@@ -29,7 +29,7 @@ interface Told {
 }
 
 function sentences({ run, scene, title }: Told): ReviewItem[] {
-  const { storyboard, changedItems = [] } = run
+  const { storyboard, changedItems = [], inGerman = {} } = run
   const nameOf = (id: string) => storyboard!.entities.find((entity) => entity.id === id)?.name
   const place = scene.environmentId && nameOf(scene.environmentId)
   const changed = (id: string) => changedItems.includes(id) && { changed: true }
@@ -48,7 +48,10 @@ function sentences({ run, scene, title }: Told): ReviewItem[] {
       id: `shot:${scene.id}:${shot.id}`,
       kind: 'sentence',
       title: `${title} — ${pictureName(scene, shot)}`,
-      text: [`Zu sehen: ${shot.subjectAction || shot.action}`, afterStateLineDe(shot, nameOf)]
+      text: [
+        `Zu sehen: ${inGerman[shot.subjectAction || shot.action] ?? (shot.subjectAction || shot.action)}`,
+        afterStateLineDe(shot, nameOf),
+      ]
         .filter(Boolean)
         .join('\n'),
       ...changed(shot.id),

@@ -21,15 +21,27 @@ export async function applyDeletions(
   const known = new Set(ctl.state().storyboard!.entities.map(({ id }) => id))
   const ids = marked.map(entityOfItem).filter((id) => known.has(id))
   if (ids.length === 0) return false
-  const { names, isNamed } = await removeEntitiesFromFilm({ ids, transport: runTransport(deps, ctl), ctl })
+  const { names, isNamed, places } = await removeEntitiesFromFilm({
+    ids,
+    transport: runTransport(deps, ctl),
+    ctl,
+  })
   const deleted = `Gelöscht: ${names.join(', ')}`
+  const moved = places.map((place) =>
+    place
+      ? ` Was dort geschah, spielt jetzt in „${place}“.`
+      : ' Was dort geschah, hat jetzt keinen festen Ort: Schreib bei der Freigabe des Drehbuchs, wo es spielen soll.',
+  )
   deps.tell(
     isNamed
       ? {
           phase: 'warning',
-          message: `${deleted} — das Sprachmodell hat aber nicht alle Szenen neu geschrieben. Prüfe bei der Freigabe des Drehbuchs, wo noch davon die Rede ist.`,
+          message: `${deleted} — das Sprachmodell hat aber nicht alle Szenen neu geschrieben. Prüfe bei der Freigabe des Drehbuchs, wo noch davon die Rede ist.${moved.join('')}`,
         }
-      : { phase: 'reference', message: `${deleted} — die Szenen wurden ohne sie neu geschrieben.` },
+      : {
+          phase: 'reference',
+          message: `${deleted} — die Szenen wurden ohne sie neu geschrieben.${moved.join('')}`,
+        },
   )
   return true
 }
@@ -99,6 +111,7 @@ export async function applySheetNotes(
   const askJson = askJsonWith(runTransport(deps, ctl))
   const sheets: string[] = []
   const voices: string[] = []
+  const others: string[] = []
   for (const { itemId, note } of flags) {
     const id = entityOfItem(itemId)
     const entity = storyboard!.entities.find((one) => one.id === id)
@@ -111,8 +124,9 @@ export async function applySheetNotes(
     if (picture || isMissing) sheets.push(id)
     if (picture) {
       wishes.sheets[id] = picture.change
-      const { change, keepsFace } = picture
-      looks.set(id, { ...picture.looks, change: keepsFace && change })
+      const { change, isOther } = picture
+      looks.set(id, { ...picture.looks, change: isOther ? undefined : change })
+      if (isOther) others.push(id)
     }
     if (voice) {
       voices.push(id)
@@ -127,13 +141,14 @@ export async function applySheetNotes(
   const hasNew = wishes.missing.length > (notes.missing?.length ?? 0)
   const again = { redrawSheets: sheets, redrawVoices: voices, changedSheets: voices }
   const entities = storyboard!.entities.map((entity) => ({ ...entity, ...looks.get(entity.id) }))
-  await ctl.keep({
+  await ctl.keep(({ otherSheets = [] }) => ({
     notes: wishes,
+    otherSheets: [...otherSheets.filter((id) => !sheets.includes(id)), ...others],
     voiceRounds: rounds,
     storyboard: { ...storyboard!, entities },
     isHalfRevised: true,
     ...again,
-  })
+  }))
   if (factsOf(ctl.state()).speechInClip) await leaveToClips(voices, deps, ctl)
   if (hasNew) await addMissing(deps, ctl)
   return { sheets, voices, hasNew }

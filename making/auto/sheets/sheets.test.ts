@@ -43,7 +43,7 @@ test.each([
     'a red jacket',
     ['Ben as drawn before — the exact face, but now: a red jacket'],
   ],
-  ['another face is drawn from words', undefined, []],
+  ['another person, whom none of them shows, is drawn from words', undefined, []],
 ])('who gets %s', async (_, change, labels) => {
   const { state } = await drawAll({ steps, deps: { awaitReview: async () => null } })
   const { packs } = state.references
@@ -54,6 +54,7 @@ test.each([
     references: { ...state.references, packs: { ...packs, ben } },
     storyboard: { ...state.storyboard!, entities },
     redrawSheets: ['ben'],
+    otherSheets: change ? [] : ['ben'],
   }
   const { orders } = await drawAll({ steps, state: marked })
   expect(orders.map(({ references = [] }) => references.map(({ label }) => label))).toEqual([labels])
@@ -205,4 +206,37 @@ test('an engine that looks at no pictures draws things too', async () => {
   })
   expect(viewsIn(state.references.packs)).toEqual({ anna: 'master', ben: 'master', yard: 'master' })
   expect(orders.map(({ prompt }) => prompt).join()).toContain('Ben: green glass')
+})
+
+test.each([
+  ['the insect that the film means', true],
+  ['the brake of a car', false],
+])('a photo that is found under a name counts when it shows %s', async (_, same) => {
+  const page = {
+    pageid: 1,
+    title: 'Bremse',
+    extract: 'Eine Bremse.',
+    original: { source: 'https://w/b.jpg' },
+  }
+  const fetchBytes = async (url: string) => {
+    const isPicture = url.endsWith('.jpg')
+    const bytes = isPicture
+      ? new Uint8Array(4000).fill(7)
+      : new TextEncoder().encode(
+          JSON.stringify(url.includes('wikipedia') ? { query: { pages: { 1: page } } } : {}),
+        )
+    return { ok: true, bytes, contentType: isPicture ? 'image/jpeg' : 'application/json' }
+  }
+  const qwen = {
+    chatBlocking: async () => ({ ok: true, fullText: JSON.stringify({ same }) }),
+    cancelBlocking: async () => ({ ok: true }),
+  }
+  const fly = { ...storyboard!.entities[0]!, id: 'fly', name: 'Bremse', kind: 'object' as const, real: true }
+  const state = { storyboard: { ...storyboard!, entities: [fly] } }
+  const { state: after } = await drawAll({
+    steps,
+    state,
+    deps: { awaitReview: async () => null, lookups: { fetchBytes } as never, qwen: qwen as never },
+  })
+  expect(Boolean(after.references.photos?.fly)).toBe(same)
 })

@@ -8,6 +8,9 @@ import { isPackView, type PackKey } from './views'
 /** Somebody's, something's or a place's pictures by their view. */
 export type ReferencePack = Partial<Record<PackKey, Picture>>
 
+/** Which of somebody's pictures the next ones are drawn after: in that of a whole figure, the face is small. */
+const MODELS = ['master', 'faceFront'] as const satisfies readonly PackKey[]
+
 type Ctl = Pick<StepControl<AutoVideoManifest>, 'state' | 'keep'>
 
 export const isPackKey = (key: string): key is PackKey => key === 'sheet' || isPackView(key)
@@ -51,19 +54,24 @@ export function createShelf({ fs, projectPath }: Pick<AutoDeps, 'fs' | 'projectP
         },
       }))
     },
-    /** Whose face stays is drawn anew after the picture that was there. */
-    async forget(
-      ids: readonly string[],
-      { facesOf = [] }: { facesOf?: readonly string[] } = {},
-    ): Promise<void> {
+    /** What is drawn anew is drawn after the pictures that were there, unless these show something else. */
+    async forget(ids: readonly string[], others: readonly string[] = []): Promise<void> {
       if (ids.length === 0) return
       const left = Object.entries(packs()).flatMap(([id, pack]) => {
         if (!ids.includes(id)) return [[id, pack]]
-        const { master } = pack
-        return master && facesOf.includes(id) ? [[id, { master: { inherited: 'review', ...master } }]] : []
+        const models = MODELS.flatMap((view) =>
+          pack[view] ? [[view, { inherited: 'review', ...pack[view] }]] : [],
+        )
+        return models.length > 0 && !others.includes(id) ? [[id, Object.fromEntries(models)]] : []
       })
       await ctl.keep(({ references }) => ({
-        references: { ...references, packs: Object.fromEntries(left) },
+        references: {
+          ...references,
+          packs: Object.fromEntries(left),
+          photos: Object.fromEntries(
+            Object.entries(references.photos ?? {}).filter(([id]) => !others.includes(id)),
+          ),
+        },
       }))
     },
   }

@@ -76,6 +76,20 @@ test('two faces and four whole figures are found wherever a model has put them',
   expect(detectSheetRegions(sheet([...FACES, [20, 100, 200, 20], ...BODIES]), 'character')).toBeNull()
 })
 
+test('a pair of shoes stays together in each view', () => {
+  const pairs = [30, 300, 400, 500].flatMap((x): Box[] => {
+    const wide = x === 30 ? 90 : 30
+    return [
+      [x, 100, wide, 80],
+      [x + wide + 12, 100, wide, 80],
+    ]
+  })
+  const regions = detectSheetRegions(sheet(pairs), 'object')!
+  expect([regions.master, regions.front, regions.side, regions.back].map((one) => PERCENT(one)![0])).toEqual([
+    4, 49, 65, 82,
+  ])
+})
+
 test('the widest figure of a thing is the thing itself', () => {
   const sides = [300, 380, 460, 540].map((x): Box => [x, 100, 40, 80])
   const regions = detectSheetRegions(sheet([[30, 60, 220, 180], ...sides]), 'object')!

@@ -13,6 +13,7 @@ import {
   scriptItems,
   sheetItems,
   speakSamples,
+  tellInGerman,
 } from '../review'
 
 const sheetsIntro = (hasSamples: boolean) =>
@@ -71,6 +72,7 @@ export const reviewScript = wholeAgain({
   async run(run, deps, ctl) {
     if (!isToReview(run, deps, 'script')) return {}
     await joinSketches(deps, ctl)
+    await tellInGerman(deps, ctl)
     const shown = {
       stage: 'script' as const,
       title: 'Schritt 2 von 2: Was passiert — Drehbuch und 3D-Skizze',

@@ -39,10 +39,9 @@ export const sheets: AutoStep = {
   async run(run, deps, ctl) {
     if (!needsSheets(run) || !deps.drawPicture) return {}
     const shelf = createShelf(deps, ctl)
-    const { redrawSheets = [] } = run
+    const { redrawSheets = [], otherSheets } = run
     if (redrawSheets.length > 0) {
-      const same = run.storyboard!.entities.flatMap(({ id, change }) => (change ? [id] : []))
-      await shelf.forget(redrawSheets, { facesOf: same })
+      await shelf.forget(redrawSheets, otherSheets)
       await ctl.keep(({ changedSheets = [] }) => ({
         changedSheets: [...new Set([...changedSheets, ...redrawSheets])],
         redrawSheets: [],

@@ -49,6 +49,21 @@ function runsOf(profile: readonly number[], threshold: number, gap: number): Run
   return runs
 }
 
+const WITHIN = 0.7
+
+/** As many figures as were asked for: a pair of shoes has a gap of its own, which is smaller than those between views. */
+function joined(runs: readonly Run[], count: number): Run[] {
+  const row = [...runs]
+  while (row.length > count) {
+    const gaps = row.slice(1).map(({ start }, at) => start - row[at]!.end)
+    const at = gaps.indexOf(Math.min(...gaps))
+    // Views that stand in step are as many as they are.
+    if (gaps[at]! > WITHIN * Math.max(...gaps)) break
+    row.splice(at, 2, { start: row[at]!.start, end: row[at + 1]!.end })
+  }
+  return row
+}
+
 /** Sum of the differences of the three colours from which on a pixel is no background. */
 const INK = 60
 const ROWS_READ = 300
@@ -104,8 +119,9 @@ export function detectSheetRegions(pixels: Pixels, kind: SheetKind): Regions | n
 
   if (kind === 'object') {
     if (figures.length < 4) return null
-    const [large] = [...figures].sort((a, b) => lengthOf(b) - lengthOf(a))
-    const [front, side, back] = figures.filter(({ start }) => start > large!.start)
+    const views = joined(figures, 4)
+    const [large] = [...views].sort((a, b) => lengthOf(b) - lengthOf(a))
+    const [front, side, back] = views.filter(({ start }) => start > large!.start)
     if (!back) return null
     const whole = region(large!)
     return {

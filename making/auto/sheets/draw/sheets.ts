@@ -6,6 +6,7 @@ import { failureInWords } from '@/making/world/services'
 import { isDiskFull } from '../../diskFull'
 import { cleanStyleText } from '../../prompts/look'
 import { joinPresent, labelled } from '../../prompts/words'
+import { BLANK } from '../check'
 import { cutSheet, ROOM_VIEW_ORDER, type RoomViewKey, SHEET_REGIONS, stitchRoomViews } from '../cut'
 import {
   BASE_NEGATIVE,
@@ -97,7 +98,10 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
     const fault = first && (await rejectStill?.(first, about))
     if (!fault) return first
     onWarning(`Bogen "${entity.name}" (${order.view}): ${fault.reason} — noch ein Versuch.`, about)
-    return (await drawOnce(entity, order, 1, fixLine(fault.fix))) ?? first
+    const second = await drawOnce(entity, order, 1, fixLine(fault.fix))
+    // What comes back black twice is no sheet: another model draws it.
+    const isBlack = second && (await rejectStill?.(second, about)) === BLANK
+    return isBlack ? null : (second ?? (fault === BLANK ? null : first))
   }
 
   async function characterPack(entity: Entity): Promise<ReferencePack | null> {
@@ -106,9 +110,11 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
       ? `the exact face, but now: ${change}`
       : 'the exact face, hair, clothes and accessories'
     const face = faces[id]
-    const before = face ? undefined : (await shelf.packOf(id)).master
+    const { faceFront, master } = face ? {} : await shelf.packOf(id)
     const references: ReferenceImage[] = [
-      ...(before ? [{ ...before, label: `${name} as drawn before — ${exact}` }] : []),
+      ...[faceFront, master].flatMap((before) =>
+        before ? [{ ...before, label: `${name} as drawn before — ${exact}` }] : [],
+      ),
       ...(face ? [{ ...face, label: `${name} in the reference film — ${exact}` }] : []),
       ...(faceViews[id] ?? []).map((picture, index) => ({
         ...picture,
@@ -118,7 +124,7 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
     const fromFilm = references.length > 0 && !change
     const words = fromFilm ? [] : [`${name}: ${descriptor}`, labelled('Wearing: ', wardrobe)]
     const prompt = joinPresent([characterSheetPrompt(entity, { fromFilm }), ...words], '\n')
-    const sheet = await drawOnce(entity, { view: 'sheet', prompt, references })
+    const sheet = await drawChecked(entity, { view: 'sheet', prompt, references })
     return sheet && { sheet, ...(await cutSheet(sheet, SHEET_REGIONS.character, 'character')) }
   }
 
@@ -131,7 +137,7 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
         ...picture,
         label:
           picture === photo
-            ? `${entity.name}, photographed — take the object only`
+            ? `${entity.name}, ${entity.change ? `exactly this, but now: ${entity.change}` : 'photographed'} — take the object only`
             : `${entity.name} in the reference film (view ${index + 1}) — take the object only`,
       }))
     const prompt = objectSheetPrompt(entity, { fromFilm: references.length > 0 })

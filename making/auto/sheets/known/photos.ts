@@ -5,6 +5,7 @@ import type { Entity } from '@/making/script'
 import type { AutoDeps } from '../../deps'
 import { loadReferenceImage } from '../../manifest'
 import type { AutoVideoManifest, SheetPicture } from '../../records'
+import { askJsonWith, runTransport } from '../../transport'
 import type { Shelf } from '../shelf'
 
 const LONGEST = 600
@@ -18,6 +19,21 @@ export const describeEntity = (ctl: StepControl<AutoVideoManifest>, id: string, 
       entities: storyboard!.entities.map((entity) => (entity.id === id ? { ...entity, descriptor } : entity)),
     },
   }))
+
+const SAME_THING = `A film needs a picture of something. An encyclopedia was searched by its name alone, which may mean other things, too. Answer with JSON: {"same": true} when the article is about what the film means, {"same": false} when it is about something else.`
+
+/** Names have several meanings: "Bremse" is a horsefly, and the brake of a car. */
+async function isMeant(
+  { name, descriptor }: Entity,
+  { description }: { description: string },
+  deps: AutoDeps,
+  ctl: StepControl<AutoVideoManifest>,
+): Promise<boolean> {
+  if (!description || !descriptor) return true
+  const user = `THE FILM MEANS: ${name} — ${descriptor}\nTHE ARTICLE SAYS: ${description}`
+  const answer = await askJsonWith(runTransport(deps, ctl))?.({ system: SAME_THING, user })
+  return !answer || !('same' in answer) || answer.same !== false
+}
 
 /** Photos of real things: every view is drawn after them, and compared with them. */
 export async function findPhotos(
@@ -42,11 +58,15 @@ export async function findPhotos(
   }
 
   for (const entity of ctl.state().storyboard!.entities) {
-    if (!lookups || !entity.real || entity.kind === 'environment' || (await hasMaster(entity))) continue
+    // What was found under its name before was something else.
+    const isOther = ctl.state().otherSheets?.includes(entity.id)
+    if (!lookups || !entity.real || entity.kind === 'environment' || isOther || (await hasMaster(entity)))
+      continue
     ctl.throwIfStopped()
     const { fetchBytes } = lookups
     const { language } = ctl.state().brief
-    const found = await lookupSubject(entity, { fetchBytes, language }).catch(() => null)
+    const named = await lookupSubject(entity, { fetchBytes, language }).catch(() => null)
+    const found = named && (await isMeant(entity, named, deps, ctl)) ? named : null
     ctl.throwIfStopped()
     if (found?.reference) {
       const { reference, source, url, credit } = found

@@ -65,6 +65,11 @@ function Fields({ facts, hasKey, simple, series, ...row }: FieldsProps) {
         <div>
           <LengthRow {...row} engine={facts.engine} />
           <FolderRow {...row} />
+          {simple && brief.projectFolder && (
+            <p className="text-muted text-xs">
+              Eigene Bilder aus „Projekt-Details“ gelten nur für Filme mit „Advanced AI“.
+            </p>
+          )}
           <TypeRow {...row} />
           {videoTypeById(brief.videoTypeId).dialogue && !brief.projectFolder && (
             <SeriesRow {...row} series={series} />

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { counted } from '@/common/basics'
 import { type MessageOf, type ReviewAnswer, runIdOfMessage } from '@/making/chat/messages'
 import { runRegistry } from '@/making/runs'
 import { runSnapshots } from '@/ui/ai/runs'
@@ -37,6 +38,7 @@ const Told = ({ icon, text }: { icon: string; text: string }) => (
 function Buttons({ message, onAnswer, marking }: ReviewCardProps & { marking: Marking }) {
   const [isArmed, setArmed] = useState(false)
   const [isSending, setSending] = useState(false)
+  const [isAsked, setAsked] = useState(false)
   useEffect(() => {
     const timer = setTimeout(setArmed, ARMED_AFTER_MS, true)
     return () => clearTimeout(timer)
@@ -46,6 +48,7 @@ function Buttons({ message, onAnswer, marking }: ReviewCardProps & { marking: Ma
   const kept = items.filter(({ id }) => !deleted.includes(id))
   const redo = redoAnswer(marks, items, deleted)
   const canSend = isArmed && !isSending
+  const written = flagsFromMarks(marks, kept).length
   const send = (answer: ReviewAnswer) => {
     setSending(true)
     if (!onAnswer(message.id, answer)) setSending(false)
@@ -61,16 +64,21 @@ function Buttons({ message, onAnswer, marking }: ReviewCardProps & { marking: Ma
           variant={redo ? 'primary' : 'secondary'}
           disabled={!canSend || !redo}
           onClick={() => redo && send(redo)}
-        >{`Markierte neu machen (${flagsFromMarks(marks, kept).length})`}</Button>
+        >{`Markierte neu machen (${written})`}</Button>
         <Button
           size="sm"
           variant={redo ? 'secondary' : 'primary'}
           disabled={!canSend}
-          onClick={() => send(approveAnswer(deleted))}
+          onClick={() => (written > 0 && !isAsked ? setAsked(true) : send(approveAnswer(deleted)))}
         >
-          Freigeben
+          {isAsked && written > 0 ? 'Trotzdem freigeben' : 'Freigeben'}
         </Button>
       </div>
+      {isAsked && written > 0 && (
+        <p role="alert" className="text-warning text-xs">
+          {`${counted(written, 'Anmerkung', 'Anmerkungen')} von dir ${written === 1 ? 'gilt' : 'gelten'} dann nicht.`}
+        </p>
+      )}
     </>
   )
 }
