@@ -1,7 +1,6 @@
 import { clamp01, isRecord, numberOr, tenths } from '@/common/basics'
 import type { TimelineClip } from './clip'
 import { mapList, withField } from './eachClip'
-import type { EffectInstance } from './effects'
 
 type SavedRecord = Readonly<Record<string, unknown>>
 
@@ -36,9 +35,8 @@ function sameLight(start: Sliders, [highlights, shadows, whites]: readonly numbe
 
 const ONCE = ['highlights', 'shadows', 'whites'] as const
 
-function adjustAsSeen(adjust: unknown): unknown {
-  if (!isRecord(adjust) || !isRecord(adjust.light) || !ONCE.some((name) => name in (adjust.light as object)))
-    return adjust
+function adjustAsSeen(adjust: SavedRecord): SavedRecord {
+  if (!isRecord(adjust.light) || !ONCE.some((name) => name in (adjust.light as object))) return adjust
   const { highlights, shadows, whites, ...light } = adjust.light
   const once = [highlights, shadows, whites].map((value) => numberOr(value))
   if (once.every((value) => value === 0)) return { ...adjust, light }
@@ -46,67 +44,73 @@ function adjustAsSeen(adjust: unknown): unknown {
   return { ...adjust, light: { ...light, exposure, contrast } }
 }
 
-function colourAsSeen(colour: unknown): unknown {
-  if (!isRecord(colour)) return colour
-  const { beforeLook } = colour
-  const now = withField(colour, 'adjust', adjustAsSeen(colour.adjust))
-  return isRecord(beforeLook)
-    ? withField(now, 'beforeLook', withField(beforeLook, 'adjust', adjustAsSeen(beforeLook.adjust)))
-    : now
+/** A change of what lies under names, one inside the other, and in all entries of lists on the way. */
+function inside<Value>(
+  value: Value,
+  names: readonly string[],
+  change: (value: SavedRecord) => unknown,
+): Value {
+  if (Array.isArray(value)) return mapList(value, (entry) => inside(entry, names, change)) as Value
+  if (!isRecord(value)) return value
+  const [name, ...others] = names
+  return (name ? withField(value, name, inside(value[name], others, change)) : change(value)) as Value
 }
 
 const negative = (value: unknown) => (numberOr(value) === 0 ? value : -numberOr(value))
 
 /** More white once darkened a picture. */
-function whiteAsSeen(effect: EffectInstance): EffectInstance {
-  const { params, keyframes } = effect
-  const isKeyed = isRecord(keyframes) && 'whites' in keyframes
-  if (effect.effectId !== 'whitesBlacks' || !isRecord(params) || !('whites' in params || isKeyed))
-    return effect
-  const { whites, ...values } = params
-  const { whites: keys, ...others } = keyframes ?? {}
-  return {
-    ...effect,
-    params: { ...values, ...(whites !== undefined && { white: negative(whites) }) },
-    ...(isKeyed && {
-      keyframes: {
-        ...others,
-        white: [keys ?? []].flat().map((key) => ({ ...key, value: negative(key.value) })),
-      },
-    }),
+function whiteAsSeen(effect: SavedRecord): SavedRecord {
+  const { effectId, params, keyframes } = effect
+  if (effectId !== 'whitesBlacks') return effect
+  const renamed = (values: unknown, turned: (value: unknown) => unknown) => {
+    if (!isRecord(values) || !('whites' in values)) return values
+    const { whites, ...others } = values
+    return { ...others, white: turned(whites) }
   }
+  const keys = (list: unknown) => mapList(list, (key) => ({ ...key, value: negative(key.value) }))
+  return withField(
+    withField(effect, 'params', renamed(params, negative)),
+    'keyframes',
+    renamed(keyframes, keys),
+  )
 }
 
+/** The same on a layer of a graphic, which holds an effect's values as a list. */
+function layerWhiteAsSeen(effect: SavedRecord): SavedRecord {
+  const isWhite = (value: SavedRecord) => value.matchName === '_effectId' && value.value === 'whitesBlacks'
+  if (!Array.isArray(effect.children) || !effect.children.some(isWhite)) return effect
+  const turned = ({ value, keys, ...leaf }: SavedRecord) => ({
+    ...leaf,
+    matchName: 'white',
+    value: negative(value),
+    keys: mapList(keys, (key) => ({ ...key, v: negative(key.v) })),
+  })
+  const children = mapList(effect.children, (leaf) => (leaf.matchName === 'whites' ? turned(leaf) : leaf))
+  return withField(effect, 'children', children)
+}
+
+const LAYER_EFFECTS = ['graphicDocument', 'items', 'comp', 'layers', 'root', 'children', 'children']
+
 /** Effects from older projects and lists, looking as they did. */
-export const effectsAsSeen = <List>(effects: List) =>
-  mapList(effects, (effect) => whiteAsSeen(effect as unknown as EffectInstance)) as List
+export const effectsAsSeen = <List>(effects: List): List => inside(effects, [], whiteAsSeen)
 
 /** "Lichter", "Schatten" and "Weiß" once were exposure and contrast under other names. */
 export function lightAsSeen(clip: TimelineClip): TimelineClip {
-  const { props, renderedFrom } = clip
-  const from = isRecord(renderedFrom) ? lightAsSeen(renderedFrom) : renderedFrom
-  const effects = effectsAsSeen(clip.effectInstances)
-  const next = withField(
-    withField(clip as unknown as SavedRecord, 'renderedFrom', from),
-    'effectInstances',
-    effects,
-  )
-  const own = isRecord(props)
-    ? withField(
-        withField(props, 'simpleColor', colourAsSeen(props.simpleColor)),
-        'effectInstances',
-        effectsAsSeen(props.effectInstances),
-      )
-    : props
-  return withField(next, 'props', own) as never
+  const changes: [names: string[], change: (value: SavedRecord) => unknown][] = [
+    [['renderedFrom'], (from) => lightAsSeen(from as never)],
+    [['props', 'simpleColor', 'adjust'], adjustAsSeen],
+    [['props', 'simpleColor', 'beforeLook', 'adjust'], adjustAsSeen],
+    [['props', 'effectInstances'], whiteAsSeen],
+    [['effectInstances'], whiteAsSeen],
+    [LAYER_EFFECTS, layerWhiteAsSeen],
+  ]
+  return changes.reduce((now, [names, change]) => inside(now, names, change), clip)
 }
 
-/** Effects of media lie on all of their clips. */
-export const mediaAsSeen = (file: SavedRecord): SavedRecord =>
-  withField(
-    file,
-    'media',
-    mapList(file.media, (item) =>
-      withField(item, 'masterClipEffects', effectsAsSeen(item.masterClipEffects)),
-    ),
+/** Effects of media, which lie on all of their clips, and of the graphic. */
+export const effectsBesideClips = (file: SavedRecord): SavedRecord =>
+  inside(
+    inside(file, ['media', 'masterClipEffects'], whiteAsSeen),
+    ['editorExtensions', ...LAYER_EFFECTS],
+    layerWhiteAsSeen,
   )
