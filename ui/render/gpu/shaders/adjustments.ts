@@ -102,7 +102,9 @@ float at(float x, float y) {
 void main() {
   vec4 c = texture(u_texture, v_texCoord);
   float levels = max(u_colorLevels, 2.0);
-  vec3 flat_ = clamp(floor(c.rgb * levels + 0.5) / levels, 0.0, 1.0);
+  // Steps of brightness: steps of each channel would put islands of other hues into skies and walls.
+  float tone = max(luma(c.rgb), 0.001);
+  vec3 flat_ = clamp(c.rgb * floor(tone * levels + 0.5) / levels / tone, 0.0, 1.0);
   float x = at(1.0, -1.0) + 2.0 * at(1.0, 0.0) + at(1.0, 1.0) - at(-1.0, -1.0) - 2.0 * at(-1.0, 0.0) - at(-1.0, 1.0);
   float y = at(-1.0, 1.0) + 2.0 * at(0.0, 1.0) + at(1.0, 1.0) - at(-1.0, -1.0) - 2.0 * at(0.0, -1.0) - at(1.0, -1.0);
   float threshold = max(u_edgeThreshold / 100.0, 0.001);
