@@ -1,4 +1,5 @@
 import {
+  contentWords,
   type Faces,
   hasTravelVerb,
   placeAnchors,
@@ -49,17 +50,16 @@ const sameName = (a: string, b: string) => plainName(a).toLowerCase() === plainN
 /** What the subject of a shot is at, or what somebody looks from; not where the script has them on the other side. */
 export function positionLine({ shot, byId, place, about, lead, at }: Seen, isPlain = false): string {
   const text = shot.position.trim()
-  // Whoever goes somewhere is told to be at the end of the way.
-  const isPov = shot.viewpoint === 'pov'
-  if (!text || (!isPov && hasTravelVerb(shot.subjectAction, 'en'))) return ''
   const anchor = placeAnchors(place).find(({ name }) => sameName(name, text))
-  const sides = [anchor?.position?.side, at.get(about?.id ?? '')?.side]
-  if (sides.includes('left') && sides.includes('right')) return ''
   const what = byId.get(text)?.name ?? anchor?.name ?? plainName(text)
-  if (isPov) return `${isPlain ? 'Seen from' : 'SEEN FROM:'} ${what}`
-  return isPlain
-    ? `${lead ? `${lead.name} is at` : 'At'} ${what}`
-    : `POSITION: ${lead ? `${lead.name} is at ` : ''}${what}`
+  if (what && shot.viewpoint === 'pov') return `${isPlain ? 'Seen from' : 'SEEN FROM:'} ${what}`
+  const sides = [anchor?.position?.side, at.get(about?.id ?? '')?.side]
+  // Whoever goes there, or takes hold of it, is told to be where the action ends.
+  const done = new Set(contentWords(shot.subjectAction))
+  const isTold = hasTravelVerb(shot.subjectAction, 'en') || contentWords(what).some((word) => done.has(word))
+  if (!what || isTold || (sides.includes('left') && sides.includes('right'))) return ''
+  const who = lead ? `${lead.name} is at ` : ''
+  return isPlain ? `${who || 'At '}${what}` : `POSITION: ${who}${what}`
 }
 
 /** Only from there is all of a place seen, with its things as the plan has them. */

@@ -93,7 +93,7 @@ function shoulderOf(shot: Shot, scene: Scene | null, people: readonly Entity[], 
 const DEPTHS = ['near', 'mid', 'far']
 
 function standings(shot: Shot, seen: readonly Entity[], about: Entity | null) {
-  const { continuity, stage, framing, facing } = shot
+  const { continuity, stage, framing, facing, target } = shot
   const positionOf = (id: string): SeenPosition | undefined =>
     continuity.sides?.[id] ?? stage.find((entry) => entry.id === id)
   const depthOf = (id: string) => DEPTHS.indexOf(positionOf(id)?.depth ?? 'mid')
@@ -108,7 +108,8 @@ function standings(shot: Shot, seen: readonly Entity[], about: Entity | null) {
     const position = positionOf(entity.id)!
     const further = about ? depthOf(entity.id) - depthOf(about.id) : 0
     const isAbout = entity === about
-    const isTold = isAbout && facing !== 'profile'
+    // Whoever is busy with something of the place looks there, wherever that is.
+    const isTold = isAbout && (facing !== 'profile' || !seen.some(({ id }) => id === target))
     at.set(entity.id, {
       side: position.side,
       faces: isPerson(entity) && !isTold ? position.faces : null,

@@ -39,7 +39,9 @@ export function packReferencesForShot<Sheet>(
     const view = pack?.[wanted] ? wanted : 'master'
     const sheet = pack?.[view]
     if (!entity || !sheet || found.has(keyOf(sheet))) return
-    const label = packReferenceLabel(entity, view) + (clothes ? ', for the clothes only' : '')
+    const isOutside = entity === place && shot.viewpoint === 'pov' && shot.position
+    const use = clothes ? ', for the clothes only' : isOutside ? ' that this is seen from' : ''
+    const label = packReferenceLabel(entity, view) + use
     found.set(keyOf(sheet), { sheet, label, of: clothes ?? KINDS[entity.kind] })
   }
   const isDetail = shot.framing === 'detail'
