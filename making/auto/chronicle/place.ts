@@ -53,7 +53,8 @@ export async function placeAmong(
   const next = episodeNumberOf({ episodes: there })
   const { want, episode: read } = brief.reading ?? {}
   // The first one goes on with nothing.
-  const wish = want === 'episode' && read === 1 && series ? { episodeNo: 1 } : wishedEpisode(brief)
+  const isFirst = want === 'episode' && read === 1 && series?.episodes.some(({ n }) => n === 1)
+  const wish = isFirst ? { episodeNo: 1 } : wishedEpisode(brief)
   // In the same words, or by its number in a series, a film is ordered once more.
   const again = wish
     ? series && wish.episodeNo
@@ -78,6 +79,7 @@ export async function placeAmong(
     details: known,
     series: before && {
       ...before,
+      title: before.title || (former ? series.title : ''),
       again: former ? `${former.title}: ${former.summary}` : undefined,
       cast: named(before.cast),
       places: named(before.places),

@@ -170,7 +170,7 @@ export function addEpisodeToSeries(latest: SeriesBible, episode: FinishedEpisode
   const next: SeriesBible = {
     ...bible,
     again: undefined,
-    title: bible.title || entry.title,
+    title: bible.title || known?.title || entry.title,
     language: storyboard.brief?.language ?? bible.language,
     updatedAt: entry.createdAt,
     styleBible: lastOf(bible.styleBible, storyboard.styleBible) ?? null,

@@ -80,7 +80,12 @@ const ida = {
   voice: 'she',
 }
 
-function episode(bible: SeriesBible, title: string, episodeNo?: number) {
+function episode(
+  bible: SeriesBible,
+  title: string,
+  episodeNo?: number,
+  more: Partial<Parameters<typeof addEpisodeToSeries>[1]> = {},
+) {
   const { storyboard } = storyboardFromModel(
     {
       title,
@@ -90,7 +95,7 @@ function episode(bible: SeriesBible, title: string, episodeNo?: number) {
     },
     { brief: { episodeNo } },
   )
-  return addEpisodeToSeries(bible, { runId: title, storyboard: storyboard!, record })
+  return addEpisodeToSeries(bible, { runId: title, storyboard: storyboard!, record, ...more })
 }
 
 test('an episode has the number it was ordered with, in the story so far and in the series', () => {
@@ -107,6 +112,15 @@ test('an episode has the number it was ordered with, in the story so far and in 
   expect(episodeNumberOf(five)).toBe(6)
   // Of two that were made at once, the second one is the next.
   expect(episode(five, 'Zugleich', 5).episodes.map(({ n }) => n)).toEqual([1, 5, 6])
+})
+
+test('a series keeps its name when its first episode is made once more', () => {
+  const one = episode(createSeriesBible(), 'Der Brief')
+  const again = episode(one, 'Der lustige Brief', 1, { replaces: ['Der Brief'], known: one })
+  expect([again.title, again.episodes.map(({ title }) => title)]).toEqual([
+    'Der Brief',
+    ['Der lustige Brief'],
+  ])
 })
 
 test('a question of a series closes with the episode that answers it, and opens when that is taken back', () => {
