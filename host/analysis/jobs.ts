@@ -40,6 +40,15 @@ interface Job {
 const STOP_WITHIN_MS = 4000
 
 const active = new Map<string, Job>()
+/** Something was installed since the engine started: it starts anew once it has nothing to do. */
+let isOutdated = false
+
+async function startAnew() {
+  if (!isOutdated || getSidecar().busy()) return
+  isOutdated = false
+  await getSidecar().stop()
+}
+
 /** Analyses of one file write the same folder; those of different files run at once. */
 const analysisQueue = createKeyedQueue()
 const installQueue = createKeyedQueue()
@@ -112,6 +121,7 @@ export async function analyze(
       throw error
     } finally {
       sidecar.off('log', forward)
+      await startAnew()
     }
   }
   const { source, outDir, projectPath } = params
@@ -127,8 +137,9 @@ export async function ensureRuntime(sender: Sender, jobId: string, { tiers }: { 
       onProgress: (progress) => emit('progress', progress),
       onLog: (text) => emit('log', { text }),
     })
-    // The one that runs may have another interpreter.
-    if (result.installed.length > 0 && !getSidecar().busy()) await getSidecar().stop()
+    // The one that runs may have another interpreter, and doesn't know what is new.
+    if (result.installed.length > 0) isOutdated = true
+    await startAnew()
     emit('done', result)
     return result
   })

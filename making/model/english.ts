@@ -17,8 +17,24 @@ const isPlainEnglish = (text: string) => ENGLISH.test(text) && !GERMAN.test(text
 const TASK = [
   'Translate the description of a picture or film into English.',
   'Say exactly what it says: add nothing, leave nothing out, keep names, numbers and what is English already, be it all of it.',
+  'What stands in quotes is written or said in the picture: it stays as it is, letter by letter.',
   'Answer with the translation alone.',
 ].join(' ')
+
+const QUOTED = /„[^“”"]+[“”"]|“[^“”]+”|"[^"]+"|»[^«»]+«|«[^«»]+»/gu
+
+/** What is to be written or said in a picture, as it was typed, also where the model has translated it. */
+function withQuotesOf(prompt: string, english: string): string {
+  const wanted = prompt.match(QUOTED) ?? []
+  const lost = wanted.filter((one) => !english.includes(one.slice(1, -1)))
+  if (lost.length === 0) return english
+  const plain = (one: string) => `"${one.slice(1, -1)}"`
+  if ((english.match(QUOTED) ?? []).length === wanted.length) {
+    let at = 0
+    return english.replace(QUOTED, () => plain(wanted[at++]!))
+  }
+  return `${english} The words in it are, letter by letter: ${lost.map(plain).join(', ')}.`
+}
 
 /**
  * What is sent to models that were taught in English: the whole description as the language model says it, or as it was
@@ -42,7 +58,7 @@ export async function inEnglish(prompt: string, signal?: AbortSignal): Promise<s
     if (!answer && running) transport.cancelBlocking(running)
     const said = answer && withoutThoughts(answer.fullText).trim()
     // A model that chats instead has not translated.
-    return said && said.length < 3 * prompt.length + 40 ? said : prompt
+    return said && said.length < 3 * prompt.length + 40 ? withQuotesOf(prompt, said) : prompt
   } catch (error) {
     signal?.throwIfAborted()
     console.warn('[generate] The description stays as it was typed:', error)

@@ -3,7 +3,7 @@ import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import { inWords } from '@/common/reasons'
 import { type importStockAsset, mediaItemOfStock, type StockItem } from '@/making/stock'
 import { type MeasureLufs, musicLevel } from './level'
-import { bedInPoint, piecesFrom } from './pieces'
+import { bedInPoint, faded, piecesFrom } from './pieces'
 import { rankedPick } from './rank'
 import { askingFor, pickTrack, plainSearch, type SearchDeps } from './search'
 import { type IsReplaced, musicTrack } from './track'
@@ -102,7 +102,7 @@ export async function findMusic({
     thumbnail: null,
     props: { opacity: 100, scale: 100, volume },
   }
-  const clips = piecesFrom(model, { startS: window.startS, length }, inPoint, (piece) =>
+  const pieces = piecesFrom(model, { startS: window.startS, length }, inPoint, (piece) =>
     piece === 1 ? { id, title } : { id: `${id}_${piece}`, title: `${title} · ${piece}` },
   )
   const medium = mediaItemOfStock(file, {
@@ -113,7 +113,7 @@ export async function findMusic({
     thumbnail: hit.image,
     source: 'jamendo',
   })
-  return { track: hit, medium, clips, volume }
+  return { track: hit, medium, clips: faded(pieces), volume }
 }
 
 interface LayOptions {

@@ -35,6 +35,22 @@ export function piecesFrom(
   return pieces
 }
 
+const END_S = 2
+const AGAIN_S = 0.8
+
+/** A song goes out with the film, and softly begins anew where it is too short. */
+export const faded = (pieces: readonly TimelineClip[]): TimelineClip[] =>
+  pieces.map((piece, at) => {
+    const isLast = at === pieces.length - 1
+    const fadeOut = Math.min(isLast ? END_S : AGAIN_S, piece.duration / 4)
+    const audio = {
+      ...piece.audio,
+      ...(at > 0 && { fadeIn: Math.min(AGAIN_S, piece.duration / 4) }),
+      fadeOut,
+    }
+    return { ...piece, audio }
+  })
+
 /** Less would only be a noise. */
 const LEAST_S = 0.5
 

@@ -1,7 +1,14 @@
 import { actionWith, type EditorAction } from '@/common/editing'
 import { DEFAULT_VIDEO_ENGINE_ID, engineFps, type VideoEngine, videoEngineById } from '@/common/generation'
 import { aspectRatioById } from '@/common/geometry'
-import { clipsOfFilm, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
+import {
+  clipEnd,
+  clipsOfFilm,
+  type EditorState,
+  holdsSounds,
+  type MediaItem,
+  type TimelineClip,
+} from '@/common/project'
 import { scaledText } from '@/common/text'
 import { clock } from '@/common/time'
 import { timelineEnd } from '@/common/timeline'
@@ -12,6 +19,8 @@ import { clipTitle, inRow, mediumName, onTrack, placedClip } from './clips'
 /** A clip may carry its line when both begin and end together, in seconds. */
 const TOGETHER_S = 0.02
 const TOUCH_S = 0.000001
+/** So much of a line is the silence behind its last word. */
+const LAST_WORD_S = 0.1
 /** How far two ratios of width and height may lie apart. */
 const SAME_SHAPE = 0.01
 
@@ -101,8 +110,9 @@ export function buildAutoCommit(request: CommitRequest): {
     actions.push(action)
   }
 
-  // What stands in a project keeps its size and rate.
-  const isEmpty = clipsOfFilm(baseState).length === 0
+  // What is seen in a project keeps its size and rate; under a song of their own the film begins with it.
+  const seen = baseState.tracks.filter((track) => !holdsSounds(track) && !track.hidden)
+  const isEmpty = clipsOfFilm(baseState).every(({ type }) => type === 'audio')
   const rate = isEmpty ? fps : baseState.fps || fps
   const onFrame = (seconds: number) => Math.round(seconds * rate) / rate
   if (isEmpty)
@@ -116,7 +126,7 @@ export function buildAutoCommit(request: CommitRequest): {
     )
 
   // It covers nothing that the user has.
-  const startS = isEmpty ? 0 : Math.ceil(timelineEnd(baseState.tracks) * rate - TOUCH_S) / rate
+  const startS = isEmpty ? 0 : Math.ceil(timelineEnd(seen) * rate - TOUCH_S) / rate
   const behind = (clips: readonly TimelineClip[]) =>
     startS === 0 ? clips : clips.map((clip) => ({ ...clip, start: clip.start + startS }))
 
@@ -159,6 +169,17 @@ export function buildAutoCommit(request: CommitRequest): {
       }),
     })
   })
+  const endS = Math.max(0, ...videoClips.map(clipEnd))
+  /** The film ends with its last picture: a longer caption or sound would go on over black. */
+  const withPictures = (clips: readonly TimelineClip[], most = Number.POSITIVE_INFINITY) =>
+    clips.flatMap((clip) => {
+      const over = clipEnd(clip) - endS
+      if (endS === 0 || over < TOUCH_S || over > most) return clip
+      const duration = clip.duration - over
+      return duration > TOGETHER_S
+        ? { ...clip, duration, ...(clip.outPoint && { outPoint: clip.outPoint - over }) }
+        : []
+    })
   const lineClips = spoken.map(({ id, startS, durationS }) => {
     const asset = assets.lines[id]!
     const { mediaId, url, path } = asset
@@ -204,8 +225,12 @@ export function buildAutoCommit(request: CommitRequest): {
     return laid
   }
   const video = lay(videoClips, 'Videospur', { type: 'video', name: 'KI-Video', position: 0 })
-  const audio = lay(lineClips, 'Sprachspur', { type: 'audio', name: 'Sprecher', position: end })
-  const sfx = lay(noiseClips, 'Geräuschspur', {
+  const audio = lay(withPictures(lineClips, LAST_WORD_S), 'Sprachspur', {
+    type: 'audio',
+    name: 'Sprecher',
+    position: end,
+  })
+  const sfx = lay(withPictures(noiseClips), 'Geräuschspur', {
     type: 'audio',
     name: 'Geräusche',
     position: end + (audio?.added ? 1 : 0),
@@ -213,7 +238,7 @@ export function buildAutoCommit(request: CommitRequest): {
   })
   const inFrame = (clip: TimelineClip) =>
     scaledText(clip, Math.min(width / ratio.width, height / ratio.height))
-  const captions = ((brief.subtitles && captionClips) || []).map(inFrame)
+  const captions = withPictures((brief.subtitles && captionClips) || []).map(inFrame)
   // The picture would hide them on a track behind its own.
   const before = video?.added ? 0 : baseState.tracks.findIndex(({ id }) => id === video?.trackId)
   const subtitles = lay(captions, 'Untertitelspur', {
@@ -250,7 +275,7 @@ export function buildAutoCommit(request: CommitRequest): {
       sfxCount: noiseClips.length,
       captionCount: captions.length,
       startS,
-      totalSeconds: layout.totalSeconds,
+      totalSeconds: endS || layout.totalSeconds,
       ratioId: ratio.id,
       fps,
       seamless: brief.cuts === false,

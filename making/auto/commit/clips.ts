@@ -108,7 +108,11 @@ export function onTrack(
       .slice(0, before)
       .find(
         (track) =>
-          track.type === type && isOpenTrack(track) && !track.isMainAudioTrack && track.clips.length === 0,
+          track.type === type &&
+          isOpenTrack(track) &&
+          !track.muted &&
+          !track.isMainAudioTrack &&
+          track.clips.length === 0,
       )
   const track: TimelineTrack = free || {
     id: generateId(`track_${type}`),

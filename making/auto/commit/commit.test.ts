@@ -143,6 +143,19 @@ test('a film gets the size and rate that it needs, but never changes those of a 
   ])
 })
 
+test('under an own song the film begins with it, is heard, and no caption goes on over black', () => {
+  const song = track('a', [clip('song', 0, 180, { type: 'audio' })], { type: 'audio' })
+  const muted = { ...track('m', []), muted: true }
+  const captionClips = [clip('late', 6, 2.4, { type: 'text', isCaption: true })]
+  const subtitled = { ...storyboard, brief: { ...storyboard.brief, subtitles: true } }
+  const wish = { captionClips, storyboard: subtitled }
+  const { after } = commit({}, wish, project([muted, song], { fps: 30 }))
+  expect(after.fps).toBe(16)
+  expect(after.tracks.find(({ id }) => id === 'm')!.clips).toEqual([])
+  expect(clipsOn(after, 'KI-Video')?.map(([start]) => start)).toEqual([0, 4])
+  expect(clipsOn(after, 'Untertitel')).toMatchObject([[6, 2]])
+})
+
 test('upscaling finds out how large a clip’s own picture is', () => {
   const { after } = commit({ shots: { [s1]: shot('a', { width: 832, height: 480 }), [s2]: shot('b') } })
   expect(after.media.map(({ id, width, height }) => [id, width, height])).toEqual([

@@ -1,4 +1,6 @@
+import { withComma } from '@/common/basics'
 import type { AudioVerdict } from '@/common/media'
+import { inWords } from '@/common/reasons'
 import type { HandlerResult } from '@/common/results'
 import { estimateSpeechSeconds, type NarrationLine } from '@/making/script'
 import type { LineAsset } from '../records'
@@ -68,29 +70,28 @@ function usualRate(line: CheckedLine, lines: readonly CheckedLine[], recordings:
 /** What is wrong with the sound of a recording, whatever its rate. */
 function soundFaults(line: CheckedLine, recordings: Recordings): string[] {
   const asset = recordings.assets[line.id]
-  if (!asset?.path && !asset?.url) return ['no audio file was saved for this line']
+  if (!asset?.path && !asset?.url) return ['es ist keine Aufnahme da']
   const faults: string[] = []
-  if (asset.text && asset.text !== line.text) faults.push('the saved audio was recorded for different words')
+  if (asset.text && asset.text !== line.text) faults.push('die Aufnahme spricht andere Worte')
   if (asset.speaker && asset.speaker !== speakerOf(line))
-    faults.push("the saved audio was recorded in another character's voice")
+    faults.push('die Aufnahme hat die Stimme von jemand anderem')
   const probe = recordings.probes[line.id]
   if (!probe) return faults
-  if (!probe.success)
-    return [...faults, `the audio file could not be read (${probe.error || 'unknown error'})`]
+  if (!probe.success) return [...faults, `die Aufnahme ist nicht lesbar (${inWords(probe.error)})`]
   const { durationS, empty, stuck, stuckRuns } = probe
-  if (empty) faults.push('the audio file is silent')
+  if (empty) faults.push('die Aufnahme ist stumm')
   const recorded = asset.durationS ?? 0
   if (durationS > 0 && recorded > 0 && Math.abs(durationS - recorded) > LENGTH_TOLERANCE_S)
-    faults.push(`the file is ${durationS.toFixed(2)} s long but the run recorded ${recorded.toFixed(2)} s`)
+    faults.push(`die Datei ist ${withComma(durationS, 1)} s lang statt ${withComma(recorded, 1)} s`)
   const expected = estimateSpeechSeconds(line.text, { language: recordings.language })
   if (durationS > 0 && durationS < CUT_OFF_SHARE * expected)
     faults.push(
-      `${durationS.toFixed(2)} s is too short for ${line.text.trim().split(/\s+/).length} words (about ${expected.toFixed(1)} s expected) — the take is cut off`,
+      `sie bricht nach ${withComma(durationS, 1)} s ab, der Satz braucht etwa ${withComma(expected, 1)} s`,
     )
   const [run] = stuckRuns
   if (stuck)
     faults.push(
-      `a stuck, repeating sound${run ? ` from ${run.atS.toFixed(1)} s for ${run.forS.toFixed(1)} s` : ''}`,
+      `ein Laut hängt${run ? ` ab ${withComma(run.atS, 1)} s, ${withComma(run.forS, 1)} s lang` : ''}`,
     )
   return faults
 }
@@ -102,14 +103,12 @@ export function checkTakes(lines: readonly CheckedLine[], recordings: Recordings
     const faults = soundFaults(line, recordings)
     const file = fileOf(line)
     if (file && lines.some((other) => other.id !== line.id && fileOf(other) === file))
-      faults.push('another line points at the same audio file')
+      faults.push('ein anderer Satz hat dieselbe Aufnahme')
     const isDoubt = faults.length === 0
     const rate = isDoubt ? rateOf(line, recordings) : null
     const usual = rate && usualRate(line, lines, recordings)
     if (rate && usual && Math.abs(rate / usual - 1) > RATE_TOLERANCE)
-      faults.push(
-        `spoken at ${rate.toFixed(1)} characters per second while the rest of the take averages ${usual.toFixed(1)} — this file does not fit these words`,
-      )
+      faults.push(`sie ist ${rate > usual ? 'viel schneller' : 'viel langsamer'} gesprochen als die übrigen`)
     return faults.length > 0 ? [{ lineId: line.id, text: line.text, faults, isDoubt }] : []
   })
 }
@@ -123,5 +122,5 @@ export const failureText = (
 ): string => {
   const quote = text.length > LONGEST_QUOTE ? `${text.slice(0, LONGEST_QUOTE - 1)}…` : text
   const hint = hints[lineId] ? ` — ${hints[lineId]}` : ''
-  return `${lineId} ("${quote}"): ${faults.join('; ')}${hint}`
+  return `„${quote}“: ${faults.join(', ')}${hint}`
 }

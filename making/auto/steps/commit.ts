@@ -1,6 +1,7 @@
 import { counted } from '@/common/basics'
 import { editorReducer } from '@/common/editing'
-import { clipsOfFilm, type EditorState } from '@/common/project'
+import { partOf } from '@/common/plan'
+import { clipEnd, clipsOfFilm, type EditorState } from '@/common/project'
 import { clock } from '@/common/time'
 import { layMusic } from '@/making/music'
 import { buildAutoCommit } from '../commit/build'
@@ -14,6 +15,22 @@ const standsThere = (state: EditorState, { assets }: AutoVideoManifest): boolean
   const used = new Set(clipsOfFilm(state).map(({ mediaId }) => mediaId))
   return Object.values(assets.shots).some(({ mediaId }) => used.has(mediaId))
 }
+
+/** Whether music of the user's is heard while the film runs. */
+const hasOwnSong = ({ tracks, media }: EditorState, from: number, to: number): boolean =>
+  tracks.some(
+    (track) =>
+      !track.muted &&
+      track.clips.some((clip) => {
+        const medium = media.find(({ id }) => id === clip.mediaId)
+        return (
+          clip.runId === undefined &&
+          clip.start < to &&
+          clipEnd(clip) > from &&
+          partOf(clip, track, medium) === 'music'
+        )
+      }),
+  )
 
 /** Puts the film into the project, as it stands at that moment. */
 export const commit: AutoStep = {
@@ -43,6 +60,10 @@ export const commit: AutoStep = {
       const state = bed && plan.actions.reduce(editorReducer, baseState)
       if (!bed || !state) return plan.actions
       const { startS, totalSeconds } = plan.summary
+      if (hasOwnSong(baseState, startS, startS + totalSeconds)) {
+        warnings.push('Unter dem Film läuft deine eigene Musik; andere kommt nicht dazu.')
+        return plan.actions
+      }
       // The film may have become shorter than its clips.
       const clips = bed.clips
         .filter(({ start }) => start < totalSeconds)

@@ -59,6 +59,8 @@ export interface GenerationResult {
   /** Offered for saving. */
   downloadName?: string
   tracks?: MusicTaskTrack[]
+  /** Somebody speaks in it. */
+  isHeard?: boolean
 }
 
 export type OnRunnerProgress = (percent: number, caption?: string) => void

@@ -161,6 +161,7 @@ const PHASES = { uploading: 'Hochladen', compressing: 'Komprimieren', downloadin
 
 export const compression: MediaTool = {
   id: 'compress',
+  isHeard: true,
   title: 'Komprimierung',
   icon: 'archive',
   marker: 'aiCompress',

@@ -10,6 +10,8 @@ export interface MadeMedium {
   url: string
   type: MediaKind
   title: string
+  /** Somebody speaks in it. */
+  isHeard?: boolean
 }
 
 /** Takes a result into the media of the project that ordered it, whether an editor has that open or not. */

@@ -89,7 +89,9 @@ async function makeFor(
     isMade = true
     const made: MadeMedium[] = []
     const project = { projectPath, projectId }
-    for (const part of parts) made.push(await keepIn(project, part.url, part.type, part.title))
+    const { isHeard } = result
+    for (const part of parts)
+      made.push({ ...(await keepIn(project, part.url, part.type, part.title)), ...(isHeard && { isHeard }) })
     tell({ made, downloadName: result.downloadName })
     // What found no room on the disk is gone with this page.
     const isKept = !made.some(({ url }) => url.startsWith('blob:'))

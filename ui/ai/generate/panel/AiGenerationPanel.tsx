@@ -85,9 +85,9 @@ function Panel({ spec }: { spec: GenerationToolSpec }) {
       prompt: isFilm ? withStyle(prompt, styleById(styleId)) : prompt,
       model: choice?.engine?.id ?? model,
     })
-  const addToTimeline = ({ mediaId, title: name }: MadeMedium) => {
+  const addToTimeline = ({ mediaId, title: name, isHeard = spec.isHeard }: MadeMedium) => {
     const project = currentProject.get()
-    const start = project && addAIResultToTrack(project, mediaId, { isHeard: spec.isHeard })
+    const start = project && addAIResultToTrack(project, mediaId, { isHeard })
     if (typeof start === 'number') zoom.bringIntoView(start)
     else globalToast.info(`„${name}“ liegt in den Medien eines anderen Projekts.`)
   }
