@@ -22,9 +22,9 @@ const PEOPLE = [
 ]
 
 const PLACES = [
-  'PLACES ("kind": "environment"). A set is built once and lit once.',
-  '- "descriptor": size, materials, colours, time of day. "anchors": three to seven fixed things with which one finds the way, each with its "side" (left, centre, right) and "depth" (front, middle, back) as seen from the main camera.',
-  '- "lighting": where the light comes from and its colour. "ambience": what one hears there, without any voices.',
+  'PLACES ("kind": "environment"). A set is built once; each scene may light it anew.',
+  '- "descriptor": size, materials, colours. "anchors": three to seven fixed things with which one finds the way, each with its "side" (left, centre, right) and "depth" (front, middle, back) as seen from the main camera.',
+  '- "lighting": its usual light: time of day, where it comes from and its colour. "ambience": what one hears there, without any voices.',
 ]
 
 const THINGS =

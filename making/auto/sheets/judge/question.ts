@@ -34,7 +34,7 @@ export function judgeQuestion(expectation: JudgeExpectation): string {
     keys.unshift({
       key: 'shows',
       values: YES_OR_NO,
-      means: `whether picture 1 shows this: "${shows}". It is the first moment of a film clip: what happens has only begun. false when somebody or something that stands there is missing, or when somebody stands out who doesn't belong there, such as a second copy of a person. Darkness, blur, and who or what is cut off by a near camera are no reason.`,
+      means: `whether picture 1 shows this: "${shows}". It is the first moment of a film clip: what happens has only begun. false when somebody or something that is named there is missing, or when somebody stands out who isn't named, such as a second copy of a person. Darkness, blur, and who or what is cut off by a near camera are no reason.`,
     })
   if (product)
     keys.push({
