@@ -206,6 +206,18 @@ test('two parts of one recording are two cameras', () => {
   ])
 })
 
+test('a sequence that nobody has cut is flattened to its first camera', () => {
+  const made = create('audio', 5)
+  const { id: compositionId } = sequenceOf(made)
+  const flat = run(
+    made,
+    { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId } },
+    { type: 'FLATTEN_MULTICAM', payload: { compositionId } },
+  )
+  expect(flat.tracks.map(({ name, muted }) => [name, muted])).toEqual([['Schnitt', false]])
+  expect(flat.tracks[0]!.clips.map(({ mediaId }) => mediaId)).toEqual(['left'])
+})
+
 test('cameras whose sound lies beside them are heard in their sequence', () => {
   const film = project([track('v2', [camera('left', 0, 20)]), track('v3', [camera('right', 0, 20)])])
   const apart = run(film, { type: 'EXTRACT_AUDIO_FROM_CLIP', payload: { clipId: 'left' } })

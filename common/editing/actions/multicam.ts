@@ -109,8 +109,10 @@ function recordCut(state: EditorState, { splitTime, newMediaId, angleId, trackId
  * The recorded cuts stay as ordinary clips, and the cameras below them go. What is seen above the cuts stays too, and what
  * is heard beside them: a separate recorder, music, titles.
  */
-function flattenSequence(state: EditorState, { compositionId }: { compositionId: string }): EditorState {
-  const isOpen = state.activeCompositionId === compositionId
+function flattenSequence(before: EditorState, { compositionId }: { compositionId: string }): EditorState {
+  const isOpen = before.activeCompositionId === compositionId
+  // Who has cut nothing wants the first camera.
+  const state = isOpen && !outputOf(before.tracks) ? startRecording(before, undefined) : before
   const sequence = state.compositions.find(({ id }) => id === compositionId)
   const all = (isOpen ? state.tracks : sequence?.tracks) ?? []
   const output = outputOf(all)
