@@ -153,7 +153,7 @@ test('under an own song the film begins with it, is heard, and no caption goes o
   expect(after.fps).toBe(16)
   expect(after.tracks.find(({ id }) => id === 'm')!.clips).toEqual([])
   expect(clipsOn(after, 'KI-Video')?.map(([start]) => start)).toEqual([0, 4])
-  expect(clipsOn(after, 'Untertitel')).toMatchObject([[6, 2]])
+  expect(clipsOn(after, 'Untertitel')).toEqual([[6, expect.closeTo(2), 100]])
 })
 
 test('upscaling finds out how large a clip’s own picture is', () => {
