@@ -10,7 +10,7 @@ export const LUT_LOOK_FILTERS: Record<string, (intensity: number) => string> = {
   warm: (i) => `sepia(${35 * i}%) saturate(${100 + 20 * i}%)`,
   // What is warm on the negative is cool on the picture; turned hues would make people pink.
   cool: (i) =>
-    `invert(100%) sepia(${35 * i}%) invert(100%) saturate(${100 + 20 * i}%) brightness(${100 + 6 * i}%)`,
+    `contrast(${100 - 10 * i}%) invert(100%) sepia(${50 * i}%) invert(100%) saturate(${100 + 35 * i}%)`,
 }
 
 const LUT_LOOK_ALIASES: Record<string, string> = {

@@ -7,7 +7,7 @@ import { findColorClip } from './clip'
 /** Each slider with the group that holds it, what it does, and its name there where that is another one. */
 const SLIDERS = [
   ['temperature', 'color', 'White balance, negative = cooler/blue, positive = warmer/orange.'],
-  ['tint', 'color', 'Negative = green, positive = magenta.'],
+  ['tint', 'color', 'Turns all hues: people get pinker below 0, greener above.'],
   ['saturation', 'color', 'Saturation.'],
   ['exposure', 'light', 'Brightness.'],
   ['contrast', 'light', 'Contrast.'],

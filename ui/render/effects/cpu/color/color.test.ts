@@ -46,7 +46,7 @@ describe('colour effects on the CPU', () => {
     ['the others as greys', [0, 0, 255], 'leaveColor', {}, [29, 29, 29]],
     ['a ramp by luma', [255, 255, 255], 'tritone', { highlights: '#102030' }, [16, 32, 48]],
     ['a white pixel at the level', [128, 128, 128], 'threshold', { level: 128 }, [255, 255, 255]],
-    ['a cool look leaves skin its colour', [224, 172, 140], 'lookTable', { look: 'cool' }, [218, 180, 162]],
+    ['a cool look leaves skin its colour', [224, 172, 140], 'lookTable', { look: 'cool' }, [187, 164, 158]],
     ['a look takes colours away', RED, 'lookTable', { look: 'bw' }, [54, 54, 54]],
     ['glass keeps the light', GREY, 'photoFilter', { color: '#ffffff', density: 100 }, GREY],
   ])('%s', (_, colour, effectId, params, expected) => {
