@@ -2,7 +2,9 @@ import { toLocalMediaUrl } from '@/common/media'
 import type { ReviewItem } from '@/making/chat/messages'
 import type { Scene, Shot } from '@/making/script'
 import { afterStateLineDe } from '../bodies/describe'
+import { readShot } from '../prompts/seen'
 import type { AutoVideoManifest } from '../records'
+import { sketchedOf } from '../rooms'
 import { sketchedShots, tenths } from './scenes'
 
 const FRAMINGS: Readonly<Record<string, string>> = {
@@ -99,5 +101,9 @@ export function scriptItems(run: AutoVideoManifest): ReviewItem[] {
       allowTime: false,
     }),
   )
-  return [...told.flatMap(sentences), ...told.map(sketch), ...plans]
+  // Animals, hands and things are nothing that grey models could show.
+  const sketched = told.filter(({ scene }) =>
+    scene.shots.some((shot) => sketchedOf(readShot(shot, run.storyboard!)) !== null),
+  )
+  return [...told.flatMap(sentences), ...sketched.map(sketch), ...plans]
 }
