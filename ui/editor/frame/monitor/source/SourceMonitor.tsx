@@ -73,7 +73,7 @@ function Picture({ item, transport }: { item: MediaItem; transport: SourceTransp
     return (
       <>
         <Icon name="graphic_eq" size={48} className="text-muted" />
-        <audio {...player} />
+        <audio {...player} src={sound.address ?? player.src} />
       </>
     )
   return <img src={address} alt={item.name} draggable={false} className="size-full object-contain" />

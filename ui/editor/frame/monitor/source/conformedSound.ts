@@ -8,10 +8,12 @@ import { type EditorContextValue, useEditor } from '@/ui/editor/state'
 /** Sound that pages play from a film itself. */
 const PLAYED = /^(aac|mp3|opus|vorbis|flac|pcm_\w+)$/
 
-/** Whether pages would show a film without its sound. */
-async function isSilent({ ffmpeg }: DesktopApi, path: string): Promise<boolean> {
+/** Whether pages would show a film without its sound, or leave out a microphone of a recorder. */
+async function isMissed({ ffmpeg }: DesktopApi, path: string): Promise<boolean> {
   const facts = await ffmpeg.getMetadata(path)
-  return facts.success && Boolean(facts.audioCodec) && !PLAYED.test(facts.audioCodec!)
+  if (!facts.success || !facts.audioCodec) return false
+  const { audioCodec, audioChannels = 0 } = facts
+  return !PLAYED.test(audioCodec) || (!facts.codec && audioCodec.startsWith('pcm_') && audioChannels > 2)
 }
 
 /** The path of a copy of a film's sound that pages play; the medium tells how far it is. */
@@ -35,25 +37,25 @@ async function conformSound(
 }
 
 interface ConformedSound {
-  /** Whether the film itself can't be heard. */
+  /** Whether the medium itself can't be heard, or not all of it. */
   isNeeded: boolean
   address: string | null
 }
 
 const OWN: ConformedSound = { isNeeded: false, address: null }
 
-/** The sound that belongs to a shown film, where pages can't play the film's own. */
+/** The sound that belongs to a shown medium, where pages can't play its own. */
 export function useConformedSound({ id, type }: MediaItem, address: string | null): ConformedSound {
   const editor = useEditor()
   const [sound, setSound] = useState(OWN)
-  const path = type === 'video' ? filePathOf(address) : ''
+  const path = type === 'image' ? '' : filePathOf(address)
   useEffect(() => {
     const api = globalThis.desktopApi
     const folder = editor.view.get().currentProjectPath
     if (!api || !path || !folder) return
     let isCurrent = true
     const find = async () => {
-      if (!(await isSilent(api, path)) || !isCurrent) return
+      if (!(await isMissed(api, path)) || !isCurrent) return
       setSound({ isNeeded: true, address: null })
       const copy = await conformSound(api, editor, id, path, folder)
       if (isCurrent) setSound({ isNeeded: true, address: toLocalMediaUrl(copy) })
