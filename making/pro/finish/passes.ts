@@ -28,17 +28,21 @@ const isOurs = ({ runId }: TimelineClip) => runId !== undefined
 async function sharpPieces({ project, onStatus, signal, sharpReady }: Finishing, report: string[]) {
   onStatus?.('Scharfe Ausschnitte werden gesucht…')
   const { projectPath } = project
-  const made = await makeSharpPieces(await project.state(), {
-    projectPath,
-    onStatus,
-    signal,
-    ready: sharpReady,
-  })
-  if (made.pieces.length > 0)
-    await project.change((state) => made.pieces.flatMap((piece) => pieceActions(state, piece)))
-  const loaded = made.pieces.map((piece) => ({ piece: Promise.resolve(piece) }))
-  dropUnused(project, [...loaded, ...(sharpReady ?? [])])
-  report.push(...sharpReport(made))
+  const loaded: Pick<SharpEntry, 'piece'>[] = []
+  try {
+    const made = await makeSharpPieces(await project.state(), {
+      projectPath,
+      onStatus,
+      signal,
+      ready: sharpReady,
+      onPiece: (piece) => loaded.push({ piece: Promise.resolve(piece) }),
+    })
+    if (made.pieces.length > 0)
+      await project.change((state) => made.pieces.flatMap((piece) => pieceActions(state, piece)))
+    report.push(...sharpReport(made))
+  } finally {
+    dropUnused(project, loaded)
+  }
 }
 
 /** Footage that nobody had in a better quality: nobody has to read an hour of it for a minute. */

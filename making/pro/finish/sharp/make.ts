@@ -17,6 +17,8 @@ interface Options {
   signal?: AbortSignal
   /** What is being loaded already. */
   ready?: readonly SharpEntry[]
+  /** Hears of each piece that came into the project, also before a stop. */
+  onPiece?: (piece: SharpPiece) => void
   atOnce?: number
 }
 
@@ -35,7 +37,7 @@ interface SharpPieces {
 /** Gets every stretch of the user's footage that a film shows in the best quality there is. */
 export async function makeSharpPieces(
   state: EditorState,
-  { projectPath, deps: given, onStatus, signal, ready = [], atOnce = SHARP_AT_ONCE }: Options,
+  { projectPath, deps: given, onStatus, signal, ready = [], onPiece, atOnce = SHARP_AT_ONCE }: Options,
 ): Promise<SharpPieces> {
   const spans = sharpSpans(state)
   const made: SharpPieces = { pieces: [], failed: [] }
@@ -57,6 +59,7 @@ export async function makeSharpPieces(
     }
     if (!(await isWorthIt(span, deps))) return null
     const piece = await fetchSharpPiece(span, deps, { projectPath, signal, say: onStatus, label })
+    onPiece?.(piece)
     onStatus?.(`Scharfe Ausschnitte: ${++loaded} geladen`)
     return piece
   }

@@ -1,11 +1,13 @@
 import { messageOf } from '@/common/basics'
 import type { EditorState } from '@/common/project'
 import { clock } from '@/making/excerpts'
+import { readFilm } from '@/making/world/projects'
 import { realSharpDeps, type SharpDeps } from './deps'
 import { fetchSharpPiece, isWorthIt } from './fetch'
 import { piecesIn } from './pieces'
 import { covers, serves, sharpSpans } from './spans'
 import type { SharpEntry, SharpPiece, SharpSpan } from './types'
+import { dropUnused } from './unused'
 
 /** Pieces that are loaded at the same time. */
 export const SHARP_AT_ONCE = 4
@@ -32,6 +34,8 @@ export interface SharpPrefetch {
   readonly entries: readonly SharpEntry[]
   /** Begins to load what the cuts of a film need; answers how many pieces that are. */
   add(state: EditorState, to: { projectPath: string; signal?: AbortSignal }): number
+  /** The run is over, however it ended: what no clip shows leaves the project. */
+  close(): void
 }
 
 /** Loads sharp pieces while the rest of a run still works. */
@@ -44,6 +48,7 @@ export function sharpPrefetch({
 } = {}): SharpPrefetch {
   const entries: SharpEntry[] = []
   const enter = gate(atOnce)
+  let film = ''
 
   async function load(span: SharpSpan, deps: SharpDeps, to: { projectPath: string; signal?: AbortSignal }) {
     const name = `${span.media.name || 'Video'} ${clock(span.startS)}–${clock(span.endS)}`
@@ -70,6 +75,7 @@ export function sharpPrefetch({
       } catch {
         return 0
       }
+      film = to.projectPath
       const there = piecesIn(state)
       const isThere = (span: SharpSpan) =>
         entries.some((entry) => covers(entry, span)) || there.some((piece) => serves(piece, span))
@@ -81,5 +87,6 @@ export function sharpPrefetch({
       }
       return spans.length
     },
+    close: () => dropUnused({ projectPath: film, state: () => readFilm(film) }, entries),
   }
 }

@@ -4,6 +4,12 @@ import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
 import { makeSharpPieces, pieceActions, sharpPrefetch, sharpReport, sharpSpans } from '.'
 import type { SharpDeps } from './deps'
 
+let onDisk: EditorState
+vi.mock('@/making/world/projects', async (original) => ({
+  ...(await original<object>()),
+  readFilm: async () => onDisk,
+}))
+
 const linked: MediaItem = {
   id: 'm',
   name: 'Vortrag',
@@ -138,4 +144,23 @@ test('pieces are loaded ahead, a few at once; one that fails is tried again and 
   expect(sharpReport(made)[1]).toBe(
     'Scharfer Ausschnitt Vortrag 3:18–3:32 nicht geladen: Der Server ist nicht erreichbar — dieser Teil bleibt auf der bisherigen Datei.',
   )
+})
+
+test('a run that ends early leaves only the pieces that the film shows, also those still on their way', async () => {
+  const remove = vi.fn(async () => ({ success: true }))
+  vi.stubGlobal('desktopApi', { assetAPI: { remove } })
+  let count = 0
+  const importFile: SharpDeps['importFile'] = async () => ({
+    saved: { id: `s${count++}`, path: '/p/s.mp4', url: '' },
+    width: 1920,
+    height: 1080,
+    fps: 25,
+    duration: 14,
+  })
+  const ahead = sharpPrefetch({ deps: depsWith({ importFile }), atOnce: 1 })
+  ahead.add(film([use('a', 100, 110), use('b', 200, 210)]), { projectPath: '/p' })
+  onDisk = film([use('a', 2, 12, { mediaId: 's0' })])
+  ahead.close()
+  await vi.waitFor(() => expect(remove).toHaveBeenCalled())
+  expect(remove.mock.calls).toEqual([['/p', 's1', true]])
 })

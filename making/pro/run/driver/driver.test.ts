@@ -85,7 +85,7 @@ vi.mock('@/making/world/projects', async (original) => ({
   }),
 }))
 vi.mock('@/making/pro/finish', () => ({
-  sharpPrefetch: () => ({ entries: [], add: () => 0 }),
+  sharpPrefetch: () => ({ entries: [], add: () => 0, close() {} }),
   async finishProject({ signal }: { signal: AbortSignal }) {
     await world.filming(signal)
     return { video: null, videoError: world.filmError, report: [], unapplied: [] }

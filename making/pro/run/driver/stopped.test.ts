@@ -138,7 +138,11 @@ vi.mock('@/making/pro/finish', () => {
     })
     return { video: null, videoError: disk.filmError, report: [], unapplied: [] }
   }
-  return { sharpPrefetch: () => ({ entries: [], add: () => 0 }), finishProject: film, finishingPasses: film }
+  return {
+    sharpPrefetch: () => ({ entries: [], add: () => 0, close() {} }),
+    finishProject: film,
+    finishingPasses: film,
+  }
 })
 vi.mock('@/making/pro/assets/narration', async (original) => ({
   ...(await original<object>()),
