@@ -131,7 +131,7 @@ export const bendEffects: EffectDefinition[] = [
       degrees('rotation', 'Drehung', 0, 'Dreht die Kugel um ihre Achse', -180),
       slider('radius', 'Radius', 200, [10, 500, 1], 'Bei 250 reicht die Kugel bis zum Rand'),
       degrees('lightAngle', 'Lichtwinkel', 45, 'Woher das Licht kommt'),
-      percent('lightIntensity', 'Lichtstärke', 70, 'Helligkeit der beleuchteten Seite'),
+      percent('lightIntensity', 'Lichtstärke', 100, 'Helligkeit der beleuchteten Seite'),
     ],
   }),
   shaded({

@@ -31,6 +31,8 @@ export interface EffectFrame {
   /** The project's imported colour tables by their ids. */
   lutTables?: Readonly<Record<string, KeptLut>>
   clip?: TimelineClip
+  /** There is more of it beside the picture, whose edges are only those of the frame. */
+  isCutOff?: boolean
   bezierMasks?: readonly BezierMask[]
   /** The sound's byte spectrum at this moment. */
   frequencyData?: Uint8Array

@@ -12,6 +12,7 @@ import {
   renderClipEffects,
 } from '@/ui/render/effects'
 import { usePreviewScope } from '../panel/previewScope'
+import { isCutOff } from './aroundEffects'
 import { effectFrameOf, pictureOfOther } from './effectFrame'
 import { EffectPace } from './effectPace'
 import type { ClipLayerStyle } from './style'
@@ -59,6 +60,7 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
     const layer = onFrame(clip, scene, matrixOfText(style.transform, scene))
     const drawn = renderClipEffects(surface, effects, {
       ...frame,
+      isCutOff: isCutOff(clip, scene),
       placeOnClip: (place) => throughMatrix(layer, place),
       bezierMasks: masks && movedMasks(masks, new DOMMatrix([...layer]), scene),
     })

@@ -1,7 +1,7 @@
 import { clamp01 } from '@/common/basics'
 import { hexToRgb } from '../../colours'
 import { distanceTo } from '../../distances'
-import type { Pixels } from '../../types'
+import type { EffectFrame, Pixels } from '../../types'
 
 /** Colours all that is not clear. */
 export function applyFillEffect(
@@ -22,6 +22,7 @@ const SHARE_INSIDE: Record<string, number> = { inside: 1, center: 0.5, outside: 
 export function applyStrokeEffect(
   image: Pixels,
   { color, width: line, position }: { color: string; width: number; position: string },
+  { isCutOff }: Pick<EffectFrame, 'isCutOff'>,
 ): Pixels {
   const { width, height, data } = image
   const stroke = hexToRgb(color)
@@ -34,7 +35,8 @@ export function applyStrokeEffect(
       const i = p * 4
       const alpha = data[i + 3]! / 255
       if (toClear && alpha > 0) {
-        const depth = Math.min(toClear[p]!, x + 1, y + 1, width - x, height - y)
+        const edge = isCutOff ? Number.POSITIVE_INFINITY : Math.min(x + 1, y + 1, width - x, height - y)
+        const depth = Math.min(toClear[p]!, edge)
         const over = clamp01(inner + 1 - depth)
         for (let c = i; c < i + 3; c++) data[c]! += (stroke[c - i]! - data[c]!) * over
       }
