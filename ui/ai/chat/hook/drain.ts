@@ -1,6 +1,7 @@
 import { messageOf } from '@/common/basics'
 import { inWords } from '@/common/reasons'
 import type { ChatMessage } from '@/making/chat/messages'
+import type { Reading } from '@/making/chat/reading'
 import { getChatRun, isUnmade } from '@/making/chat/records'
 import { upsertChatMessages } from '@/making/chat/storage'
 import { runRegistry } from '@/making/runs'
@@ -15,6 +16,7 @@ import { busyOf, subscribeBusy } from './busy'
 import type { Chat } from './chat'
 import { roomOf } from './room'
 import type { createSender } from './send'
+import { CHANGES } from './word'
 
 const failureNotice = (text: string, error: string): ChatMessage => ({
   id: `queue_notice_${Date.now().toString(36)}`,
@@ -28,7 +30,11 @@ const failureNotice = (text: string, error: string): ChatMessage => ({
 export const isHeld = ({ chatId, opts }: QueuedChatMessage): boolean =>
   opts.forResult === true && isUnmade(getChatRun(chatId))
 
-const isNoQuestion = ({ opts }: QueuedChatMessage): boolean => opts.reading?.want !== 'talk'
+const MEANWHILE: readonly Reading['want'][] = ['talk', ...CHANGES]
+
+/** Questions and edits are nothing that a run holds up while it waits for its user. */
+const isForLater = ({ opts: { reading } }: QueuedChatMessage): boolean =>
+  reading === undefined || (reading !== null && (reading.when !== null || !MEANWHILE.includes(reading.want)))
 
 /**
  * Sends what waits in the shown chat, one after another, once nothing runs there any more. A run that waits for an
@@ -39,8 +45,7 @@ export function drainQueue(chat: Chat, { sendPrompt }: ReturnType<typeof createS
 
   async function drain() {
     const { chatId } = chat.state.get()
-    // A question is answered also while a run waits for its user.
-    const isHeldBy = runRegistry.hasActiveRun(chatId) ? isNoQuestion : isHeld
+    const isHeldBy = runRegistry.hasActiveRun(chatId) ? isForLater : isHeld
     // Only its own work holds a chat up: that of another one may go on for long after the user has left it.
     if (ended || busyOf(chatId) !== null || isChatQueueTaken(chatId)) return
     const next = takeQueuedChatMessage(chatId, chat.token, isHeldBy)

@@ -28,7 +28,7 @@ import { besideRequest, besideRun, type Listener, listenerIn } from './situation
 import { startStandardRun } from './standard'
 import type { AIChatInputs } from './types'
 import { userMessage } from './userMessage'
-import { readWaiting } from './waiting'
+import { isForResult, isWord, readWaiting } from './waiting'
 import { isChangeOf, makeRoom, tellRun, WAITS_FOR_RELEASE } from './word'
 
 /** They answer at once, whatever runs. */
@@ -117,27 +117,30 @@ export function createSender(
   async function answersRun(
     listener: Listener,
     request: Request,
-    { reading }: Meant,
+    meant: Meant,
     options: SendOptions,
   ): Promise<Taken | undefined> {
+    const { reading } = meant
     const { chatId, text, attachments, aiVideos } = request
     const { review, gate, question } = listener.run
     if ((gate || question) && reading === null) {
       tellFailure(chat, chatId, NOT_READ, text)
       return null
     }
-    if (reading && attachments.length === 0 && tellRun(chat, chatId, listener, text, reading)) {
+    if (reading && isWord(reading, attachments) && tellRun(chat, chatId, listener, text, reading)) {
       sayAlso(request, reading)
-      return DONE
+      return attachments.length > 0 ? null : DONE
     }
-    if (review && reading?.want !== 'talk' && (aiVideos || reading?.want === 'reorder')) {
+    const isFilm = isNewFilm(reading) || (aiVideos && reading && ordersFilm(request, meant))
+    const isOther = reading && (reading.want === 'talk' || reading.when || isFilm)
+    if (review && !isOther && (aiVideos || reading?.want === 'reorder')) {
       tellFailure(chat, chatId, WAITS_FOR_RELEASE, text)
       return null
     }
     // Another film waits for the one that is offered, and so does a change once that was accepted.
-    if (!reading || !(isChangeOf(listener.run, reading) || isNewFilm(reading))) return undefined
+    if (!reading || !(reading.when || isFilm || isChangeOf(listener.run, reading))) return undefined
     makeRoom(listener, reading)
-    await queue({ ...request, reading }, options)
+    await queue({ ...request, reading }, { ...options, forResult: isForResult(listener, reading) })
     return DONE
   }
 
@@ -160,12 +163,9 @@ export function createSender(
       const waiting = await queue(given, options)
       sending.end()
       const isRead = command || options.mode || given.reading || !given.text
-      if (!isRead)
-        await readWaiting(chat, waiting, listener, {
-          sayAlso: (reading) => sayAlso(given, reading),
-          tellPc,
-        })
-      return DONE
+      const tell = { sayAlso: (reading: Reading) => sayAlso(given, reading), tellPc }
+      const isTold = !isRead && (await readWaiting(chat, waiting, listener, tell))
+      return isTold && attachments.length > 0 ? null : DONE
     }
     // Whoever writes once more what waits for a stopped film wants it now, and not again after that film.
     const isNew = options.forResult === undefined && !runRegistry.hasActiveRun(chatId)
@@ -263,8 +263,9 @@ export function createSender(
     let taken = command || fromQueue || options.attachments ? NO_ATTACHMENTS : beside
     const { attachments: sent = [] } = options
     if (!text && sent.length === 0 && !hasVideos(taken)) return
-    if (!fromQueue && !command && !options.shown && !hasVideos(taken) && isSurelyTold(chatId, listener, text))
-      return
+    // Videos beside the field are for the next request.
+    const isOwn = !fromQueue && !command && !options.shown && sent.length === 0
+    if (isOwn && isSurelyTold(chatId, listener, text)) return
     if (hasVideos(taken)) patch({ attachments: NO_ATTACHMENTS }, chatId)
     const sending = beginSending(chatId, command || options.shown ? '' : text)
     const written = { text, chatType, aiVideos, ...options, listener, inputs: inputs() }

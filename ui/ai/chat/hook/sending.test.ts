@@ -277,6 +277,20 @@ test.each([
   await vi.waitFor(() => expect(waits()).toEqual(waiting))
 })
 
+test.each(['Stopp', 'hoer auf das kostet zu viel'])(
+  '“%s” ends a film also with the next request’s video beside the field, where that stays',
+  async (written) => {
+    const { chat, sendPrompt } = open()
+    chat.setAiVideos(true)
+    void sendPrompt('Ein Film über Wale')
+    await untilRan(1)
+    attach(chat, 'urlaub.mp4')()
+    await sendPrompt(written)
+    const { chatId, attachments } = chat.state.get()
+    expect([runRegistry.activeRunForChat(chatId)?.cancelling, attachments.targets.length]).toEqual([true, 1])
+  },
+)
+
 const option = (label: string) => ({ id: `id-${label}`, label })
 const question = (text: string, more: Partial<CraftQuestion>) => ({ question: text, ...more })
 

@@ -24,14 +24,16 @@ const NOT_READ_YET =
 const TOO_LATE =
   'Die ersten Clips sind schon in Arbeit: Der Film wird fertig, wie er bestellt ist, dann kommt das dran. „Stopp“ beendet ihn vorher.'
 
-/** What is to be done with a film or cut that is being made waits for that, also when it is stopped, but not in its place. */
-const isForResult = (listener: Listener | null, reading: Reading) =>
+/**
+ * What is to be done with a film or cut that is being made waits for that, also when it is stopped, but not in its place.
+ */
+export const isForResult = (listener: Listener | null, reading: Reading) =>
   listener !== null &&
   listener.run.kind !== 'standard' &&
   !listener.run.cancelling &&
   !isNewFilm(reading) &&
   reading.when !== 'instead' &&
-  (reading.when === 'later' || CHANGES.includes(reading.want))
+  (reading.when === 'later' || (!listener.run.gate && CHANGES.includes(reading.want)))
 
 const untilBegun = (chatId: string) =>
   new Promise<void>((done) => {
@@ -44,7 +46,11 @@ const untilBegun = (chatId: string) =>
     look()
   })
 
-/** Reads a message while it waits: a "stop" counts whenever it is understood. */
+/** Whether something may be said to a run alone. Who sends videos along wants something made of them, or "stop". */
+export const isWord = ({ want }: Reading, attachments: readonly unknown[] = []): boolean =>
+  attachments.length === 0 || want === 'stop'
+
+/** Reads a message while it waits: a "stop" counts whenever it is understood. True when a run was told. */
 export async function readWaiting(
   chat: Chat,
   { id, chatId, text, opts }: QueuedChatMessage,
@@ -53,7 +59,7 @@ export async function readWaiting(
     sayAlso,
     tellPc,
   }: { sayAlso(reading: Reading): void; tellPc(chatId: string, text: string, reading: Reading): boolean },
-): Promise<void> {
+): Promise<boolean> {
   const isWaiting = () => queuedChatMessages(nowOf(chatId)).some((one) => one.id === id)
   const taken = new AbortController()
   const stopLooking = subscribeChatQueue(() => isWaiting() || taken.abort())
@@ -66,19 +72,22 @@ export async function readWaiting(
   if (isLate && isWaiting()) sayNotice(chat, nowOf(chatId), NOT_READ_YET)
   const reading = await asked
   stopLooking()
-  if (!reading) return
+  if (!reading && isWaiting()) changeQueuedChatMessage(id, { reading })
+  if (!reading) return false
   // Who stops or changes a request that is on its way means what it begins.
   if (!listener && (reading.when === 'instead' || ENDS.includes(reading.want))) await untilBegun(chatId)
-  if (!isWaiting()) return
+  if (!isWaiting()) return false
   const place = nowOf(chatId)
   const hearing = listener ?? listenerIn(place)
   const tell = () => (hearing ? tellRun(chat, place, hearing, text, reading) : tellPc(place, text, reading))
-  if (!opts.attachments?.length && tell()) {
+  if (isWord(reading, opts.attachments) && tell()) {
     cancelQueuedChatMessage(id)
-    return sayAlso(reading)
+    sayAlso(reading)
+    return true
   }
   changeQueuedChatMessage(id, { reading, forResult: isForResult(hearing, reading) })
   const hasRoom = hearing !== null && makeRoom(hearing, reading)
   const isTooLate = !hasRoom && hearing?.run.kind === 'auto' && reading.want === 'reorder' && !reading.when
   if (isTooLate) sayNotice(chat, place, TOO_LATE)
+  return false
 }

@@ -23,7 +23,7 @@ const GONE = 'Darauf wartet hier nichts mehr, es hat nichts begonnen.'
 const NO_CHOICE = 'Das steht nicht zur Wahl: Nimm eine der Antworten über dem Eingabefeld.'
 const GOES_ON = 'Es läuft schon weiter.'
 const STILL_ASKS = 'Es läuft weiter, und die Frage über dem Eingabefeld ist noch offen.'
-const WAITS_FOR_YES = 'Es geht weiter, sobald du oben zustimmst.'
+const WAITS_FOR_ANSWER = 'Es geht weiter, sobald du oben geantwortet hast.'
 export const WAITS_FOR_RELEASE =
   'Der Film wartet auf deine Freigabe: Gib ihn oben frei, oder markiere dort, was anders sein soll, und schreib es dazu.'
 
@@ -99,9 +99,8 @@ function hears({ run, question }: Listener, reading: Reading, text: string): boo
 
 function noticeAfter(listener: Listener, reading: Reading, text: string): string | null {
   const { run, question } = listener
-  const { gate, review } = run
-  const isForYes = gate && runRegistry.jobForGateMessage(gate.msgId) && WAITS_FOR_YES
-  const waits = review && runRegistry.jobForReviewMessage(review.msgId) ? WAITS_FOR_RELEASE : isForYes
+  const now = runRegistry.getSnapshot().jobs.find(({ id }) => id === run.id)
+  const waits = now?.review ? WAITS_FOR_RELEASE : (now?.gate || now?.question) && WAITS_FOR_ANSWER
   const isOpen = craftQuestionBroker.questionsFor(run.id).some(({ id }) => id === question?.id)
   if (reading.want === 'continue') return waits || (isOpen ? STILL_ASKS : GOES_ON)
   if (hears(listener, reading, text)) return null
