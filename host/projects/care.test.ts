@@ -96,6 +96,12 @@ test('what is saved at another place has all media in it: linked ones, moved one
 
 test('an archive is whole, and opens with all media as a project where it is unpacked', async () => {
   const { path, uuid } = await projectWithOutsideFile()
+  // As somebody else's project may say.
+  const secret = join(getBasePath(), '../id_rsa')
+  writeFileSync(secret, 'geheim')
+  await changeIndex(path, ({ assets }) => {
+    assets.fremd = { ...assets[uuid]!, uuid: 'fremd', original_path: secret }
+  })
   writeFileSync(join(path, 'assets/media/video/groß & weit.bin'), Buffer.alloc(3_000_000, 7))
   writeFileSync(join(path, 'cache/thing'), 'made again')
   const target = join(getBasePath(), 'Reise.zip')
@@ -111,7 +117,8 @@ test('an archive is whole, and opens with all media as a project where it is unp
   expect(readFileSync(join(unpacked, 'assets/media/video/groß & weit.bin'))).toHaveLength(3_000_000)
   expect(existsSync(join(unpacked, 'cache/thing'))).toBe(false)
   expect(await openProject(unpacked)).toMatchObject({ success: true, integrityIssues: [] })
-  const { [uuid]: linked } = (await loadIndex(unpacked)).assets
+  const { [uuid]: linked, fremd } = (await loadIndex(unpacked)).assets
+  expect(fremd).toMatchObject({ storage: 'external' })
   expect([linked!.storage, existsSync(join(unpacked, linked!.local_path!))]).toEqual(['internal', true])
   // Nothing is copied into the project itself.
   expect((await loadIndex(path)).assets[uuid]).toMatchObject({ storage: 'external' })

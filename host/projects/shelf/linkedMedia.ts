@@ -1,5 +1,6 @@
 import { realpath, stat } from 'node:fs/promises'
 import { dirname, extname, join } from 'node:path'
+import { mediaKindOf } from '@/common/media'
 import {
   type AssetIndex,
   type AssetRecord,
@@ -48,7 +49,7 @@ export async function linkedMedia(projectPath: string): Promise<LinkedMedia> {
       // The project may have come from somebody else, and name what else the user has.
       const real = await realpath(await validatePath(from))
       const info = await stat(real)
-      if (isEqualOrUnder(real, projectPath) || !info.isFile()) return []
+      if (isEqualOrUnder(real, projectPath) || !info.isFile() || !mediaKindOf(real)) return []
       const place = `${MEDIA_FOLDERS[type]}/${id}${extname(from)}`
       const own = { storage: 'internal', local_path: place, original_path: from, linked_path: from } as const
       assets[id] = { ...record, ...own, size: info.size }
