@@ -1,19 +1,18 @@
-import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import type { Page } from 'puppeteer-core'
 import { expect, test, vi } from 'vitest'
 import { SCREEN_COLOURS } from '@/platform/standins/screenColours'
 import { type RunningApp, startApp } from './app'
 import {
   button,
+  click,
   ffmpeg,
   foldersIn,
   importFilm,
   prepareTests,
   pressKeys,
-  reloadSaved,
   saveProject,
   testFolder,
-  timelineFileIn,
 } from './helpers'
 
 const folder = testFolder('mixer')
@@ -32,6 +31,11 @@ prepareTests(async () => {
   await app.page.locator('[role=tab][title=Mixer]').click()
   await app.page.waitForSelector('text/Audiospur-Mixer')
 })
+
+async function typeInto(page: Page, field: string, text: string) {
+  await click(page, field, { count: 3 })
+  await page.keyboard.type(text)
+}
 
 const master = () =>
   app.page.$eval('section[aria-label=Master] [data-level]', (meter) =>
@@ -70,42 +74,36 @@ test('the mixer shows and changes how loud the film is, in steps that can be und
   await page.keyboard.press('Space')
 })
 
-test('pieces of one recording keep their distance when they are made louder, whatever volume each has', async () => {
+test('pieces of one recording get one gain, whatever volume each has, and never two on top of each other', async () => {
   const { page } = app
-  const saved = await saveProject(page, folder)
-  const track = saved.tracks.find(({ clips }) => clips.length > 0)!
-  const [clip] = track.clips
-  const piece = (id: string, start: number, from: number, volume: number) => ({
-    ...clip!,
-    id,
-    start,
-    duration: 10,
-    inPoint: from,
-    outPoint: from + 10,
-    sourceIn: from,
-    sourceOut: from + 10,
-    audio: { volume },
-  })
-  track.clips = [piece('loud', 0, 0, 100), piece('quiet', 10, 40, 50)]
-  writeFileSync(timelineFileIn(folder), JSON.stringify(saved))
-  await reloadSaved(page)
-  await page.locator('[data-clip-id=loud]').click()
-  await pressKeys(page, 'Control+KeyA')
-  await page.locator('aside [role=tab][title=Eigenschaften]').click()
-  await page.locator('[role=tablist][aria-label=Kategorie] ::-p-text(Audio)').click()
+  const setGain = async (mode: string, value: string) => {
+    await page.keyboard.press('KeyG')
+    await click(page, `[role=dialog] label ::-p-text(${mode})`)
+    await typeInto(page, `input[aria-label="${mode}"]`, value)
+    await click(page, button('OK'))
+    await page.waitForSelector('[role=dialog]', { hidden: true })
+  }
   const gains = async () => {
     const { tracks } = await saveProject(page, folder)
-    const clips = tracks.flatMap(({ clips }) => clips).filter(({ id }) => id === 'loud' || id === 'quiet')
-    return clips.map(({ audio }) => Number(audio?.effects?.autoLevel?.offsetDb))
+    const levels = tracks.flatMap(({ clips }) =>
+      clips.flatMap(({ audio }) => audio?.effects?.autoLevel ?? []),
+    )
+    return levels.map((level) => Number((level as { offsetDb: number }).offsetDb))
   }
-  await page.locator(button('Lautheit angleichen')).click()
+  // Where the playhead has come to.
+  await pressKeys(page, 'Control+KeyK')
+  await page.waitForFunction(
+    () => document.querySelectorAll('[data-track-type=video] [data-clip-id]').length > 1,
+  )
+  const [, second] = await page.$$('[data-track-type=video] [data-clip-id]')
+  await second!.click()
+  await setGain('Set Gain to', '-6')
+  await pressKeys(page, 'Control+KeyA')
+  await click(page, 'aside [role=tab][title=Eigenschaften]')
+  await click(page, '[role=tablist][aria-label=Kategorie] ::-p-text(Audio)')
+  await click(page, button('Lautheit angleichen'))
   await page.waitForSelector('aside ::-p-text(Gemessen)')
   expect(await gains()).toEqual([expect.closeTo(-2, 0), expect.closeTo(4, 0)])
-  // By another way, in place of the first and not on top of it.
-  await page.keyboard.press('KeyG')
-  await page.locator('::-p-text(Normalize Average to)').click()
-  await page.locator('input[aria-label="Normalize Average to"]').fill('-20')
-  await page.locator(button('OK')).click()
-  await page.waitForSelector('[role=dialog]', { hidden: true })
+  await setGain('Normalize Average to', '-20')
   expect(await gains()).toEqual([expect.closeTo(-8, 0), expect.closeTo(-2, 0)])
 }, 90_000)
