@@ -67,7 +67,7 @@ float chroma(vec3 hsl) { return hsl.y * (1.0 - abs(2.0 * hsl.z - 1.0)); }
 float hasHue(vec3 hsl) { return smoothstep(0.01, 0.07, chroma(hsl)); }
 
 /** The saturation that is seen: nearly black and nearly white are no strong colours. */
-float seenSaturation(vec3 hsl) { return min(hsl.y, 8.0 * chroma(hsl)); }
+float seenSaturation(vec3 hsl) { return min(hsl.y, 3.0 * chroma(hsl)); }
 
 /** The lightness after a change of -1 to 1. Nearly grey walls and faces would get a rash of their own noise. */
 float lightened(vec3 hsl, float change) {

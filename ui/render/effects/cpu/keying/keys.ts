@@ -44,7 +44,7 @@ export function applyKeylight(
     const g = data[i + 1]!
     const b = data[i + 2]!
     const [hue, full] = rgbToHsl(r, g, b)
-    const saturation = Math.min(full, (8 * (Math.max(r, g, b) - Math.min(r, g, b))) / 255)
+    const saturation = Math.min(full, (3 * (Math.max(r, g, b) - Math.min(r, g, b))) / 255)
     const turn = Math.abs(hue - keyHue)
     const distance = Math.hypot(4 * Math.min(turn, 1 - turn), saturation - keySaturation)
     const weight = softStep(distance, edge, soft)
