@@ -82,7 +82,7 @@ function speechSentences(seen: Seen, isTalking: boolean, isHeard: boolean): stri
     return [
       spokenLineSentence(line, unseen, storyboard.brief.language),
       asSentence(
-        `The voice comes from beside the camera; ${unseen.name} is never in the picture, and nobody in it speaks`,
+        `The voice comes from beside the camera; ${unseen.name}'s face is never in the picture, and nobody in it speaks`,
       ),
     ]
   if (speaker && line) {
@@ -115,7 +115,10 @@ export function buildPlainVideoPrompt(
 
   const sentences = [
     ...[
-      labelled("Important — the director's note for this shot: ", options.userNote ?? ''),
+      labelled(
+        "Important — the director's note for this shot, which goes before everything below: ",
+        options.userNote ?? '',
+      ),
       ...whoAndWhere(seen, hasStartImage),
       placements(seen, true).join('; '),
       positionLine(seen, true),

@@ -46,7 +46,7 @@ export function lineSentence(seen: Seen, { inClip, isStill, wordsNeeded }: Telli
   if (line.kind === 'beat')
     return `BEAT (nothing is said — this is what happens, and the clip carries only its own sound): ${text}`
   if (unseen && wordsNeeded)
-    return `DIALOGUE (${unseen.name} SAYS this line from beside the camera${labelled(', ', line.tone)}; ${unseen.name} is not in the picture, and nobody in it speaks; never show it as text): "${text}"`
+    return `DIALOGUE (${unseen.name} SAYS this line from beside the camera${labelled(', ', line.tone)}; ${unseen.name}'s face is not in the picture, and nobody in it speaks; never show it as text): "${text}"`
   if (!speaker) return `ILLUSTRATES (spoken over this clip; do not draw any words): ${text}`
   const tone = labelled(', ', line.tone)
   if (wordsNeeded)

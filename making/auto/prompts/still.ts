@@ -41,7 +41,11 @@ export interface StillOptions {
 }
 
 export const noteLine = (userNote = ''): string =>
-  labelled("IMPORTANT — the director's note for this shot: ", userNote, '.')
+  labelled(
+    "IMPORTANT — the director's note for this shot, which goes before everything below: ",
+    userNote,
+    '.',
+  )
 
 export const MOVEMENT_REQUIRED =
   'MOVEMENT IS REQUIRED: the previous take of this shot barely moved. Make the action large and unmistakable, keep the camera moving the whole time, and do not hold a still frame.'
