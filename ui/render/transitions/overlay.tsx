@@ -45,8 +45,9 @@ function Bands({ reach, seed, width, height }: Spec<'bands'>) {
       </feMerge>
       <feOffset in="SourceGraphic" dx={0.3 * reach} dy={0} result="right" />
       <feOffset in="SourceGraphic" dx={-0.3 * reach} dy={0} result="left" />
-      <feComposite in="torn" in2="right" operator="arithmetic" k2={1} k3={0.15} result="ghost" />
-      <feComposite in="ghost" in2="left" operator="arithmetic" k2={1} k3={0.15} />
+      {/* Shares of one picture: more of it would make it brighter. */}
+      <feComposite in="torn" in2="right" operator="arithmetic" k2={0.8} k3={0.2} result="ghost" />
+      <feComposite in="ghost" in2="left" operator="arithmetic" k2={0.8} k3={0.2} />
     </>
   )
 }

@@ -31,7 +31,7 @@ export const filmGrain: Look = {
     const at = far(stepped(GRAIN_OFFSETS, t, 0.15 / speed))
     const flicker = stepped(GRAIN_FLICKER, t, 0.08 / speed)
     return (
-      <Sheet style={{ opacity: Math.min(1, 0.36 * intensity * flicker), mixBlendMode: 'overlay' }}>
+      <Sheet style={{ opacity: Math.min(1, 0.7 * intensity * flicker), mixBlendMode: 'overlay' }}>
         <Painted frame={frame} coarseness={2.4} paint={(context) => paintGrain(context, { seed: 11, at })} />
       </Sheet>
     )

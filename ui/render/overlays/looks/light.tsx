@@ -157,7 +157,7 @@ export const lightLeak: Look = {
   id: 'light-leak',
   name: 'Lichtleck',
   category: 'atmosphere',
-  defaults: { intensity: 0.55, sweepSpeed: 0.4, flareRate: 0.25, color: '#ff9933' },
+  defaults: { intensity: 0.8, sweepSpeed: 2, flareRate: 0.25, color: '#ff9933' },
   draw(params, { t }) {
     const i = num(params, 'intensity', 0.55)
     const rate = num(params, 'flareRate', 0.25)

@@ -7,7 +7,7 @@ import { num } from '../waves'
 const SET = { amount: 1, speed: 1, size: 1, opacity: 1, blinkPerS: 0, blinkLow: 0 }
 
 const KINDS: readonly [kind: string, name: string, color?: string][] = [
-  ['sparks', 'Funken', '#D01818'],
+  ['sparks', 'Funken', '#FF9A3C'],
   ['embers', 'Glut', '#FF7A1A'],
   ['snow', 'Schnee', '#FFFFFF'],
   ['dust', 'Staub', '#FFF2D6'],
