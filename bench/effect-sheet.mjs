@@ -110,9 +110,10 @@ try {
       const settings = isOfFrame ? shots : [{ label: 'aus' }, ...shots]
       const pictures = isOfFrame ? await oneByOne(settings) : [await allAtOnce(settings)]
       const images = pictures.map((picture) => `<span><img src="data:image/png;base64,${picture}"></span>`)
+      const width = isOfFrame ? 100 : 25 * Math.min(4, settings.length)
       const labels = settings.map(({ label }) => `<span>${label}</span>`)
       sections.push(
-        `<section><h2>${kind}: ${name} (${id})</h2><p>${labels.join('')}</p><div>${images.join('')}</div></section>`,
+        `<section><h2>${kind}: ${name} (${id})</h2><p style="width:${width}%">${labels.join('')}</p><div style="width:${width}%">${images.join('')}</div></section>`,
       )
     }
     const sheet = await browser.newPage()

@@ -113,8 +113,8 @@ const transitions: Subject[] = TRANSITION_CATALOGUE.map((entry) => {
     kind: 'Übergang',
     id: entry.id,
     name: entry.nameDe,
-    shots: [3.6, 3.95, 4.25].map((time) => ({
-      label: `${Math.round((time - 3.5) * 100)} %`,
+    shots: [3.3, 3.9, 4.5].map((time) => ({
+      label: `${Math.round((time - 3) * 50)} %`,
       clip: { transitionOut: transition },
       next: { transitionIn: transition },
       time,
