@@ -11,6 +11,7 @@ import { type Change, changeBetween, type SharedContent } from './changes'
 import { clipChanges, clipsInWork } from './clips'
 import { withEdit } from './content'
 import { inPlace, withClipsApart } from './room'
+import { wordsBesideFilm } from './words'
 
 const idsOf = (compositions: readonly Composition[]) =>
   new Set(compositions.flatMap(({ tracks }) => tracks.flatMap(({ clips }) => clips.map(({ id }) => id))))
@@ -35,6 +36,34 @@ function withWhole(track: TimelineTrack, old: TimelineTrack, lost: readonly Time
   return { ...track, clips }
 }
 
+/** What others have added, or cut anew, goes as far as the own edit has moved what they did it to. */
+function newOnesAlong(
+  compositions: readonly Composition[],
+  { compositions: before = [] }: SharedContent,
+  { compositions: own = [] }: SharedContent,
+): Composition[] {
+  const [then, now] = [before, own].map(
+    (all) =>
+      new Map(
+        all.flatMap(({ tracks }) => tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip]))),
+      ),
+  )
+  return compositions.map((composition) => {
+    const film = inTimeOrder(composition.tracks.find(isMainTrack)?.clips ?? [])
+    const moved = (clip: TimelineClip) => {
+      if (then!.has(clip.id) || now!.has(clip.id)) return clip
+      const whole = [...then!.keys()].find((id) => isPieceOf(clip.id, id))
+      const id = whole ?? film.findLast((one) => then!.has(one.id) && one.start <= clip.start)?.id ?? ''
+      const by = now!.has(id) && then!.has(id) ? now!.get(id)!.start - then!.get(id)!.start : 0
+      return by === 0 ? clip : { ...clip, start: Math.max(0, clip.start + by) }
+    }
+    return {
+      ...composition,
+      tracks: composition.tracks.map((track) => ({ ...track, clips: track.clips.map(moved) })),
+    }
+  })
+}
+
 /**
  * The own version of what others have cut or deleted meanwhile: theirs is taken back, and the own edit made there. All
  * else that they have done stays.
@@ -57,7 +86,6 @@ export function keptVersion(edit: Change, before: SharedContent, common: SharedC
     })
     return { ...composition, tracks }
   })
-  if (lost.size === 0) return inPlace(edit, before, common)
   const present = idsOf(whole)
   const pairs = [
     ...linkedPairs.filter((pair) => present.has(pair.videoClipId) && present.has(pair.audioClipId)),
@@ -73,5 +101,12 @@ export function keptVersion(edit: Change, before: SharedContent, common: SharedC
     linkedPairs: pairs,
     compositions: whole.map((composition, i) => (films.includes(composition.id) ? apart[i]! : composition)),
   }
-  return changeBetween(common, withEdit(restored, inPlace(edit, before, restored)))
+  const own = withEdit(before, edit)
+  const made = withEdit(restored, inPlace(edit, before, restored))
+  const along = newOnesAlong(made.compositions ?? [], before, own)
+  const film = withClipsApart(along, pairs, [common, own])
+  return changeBetween(common, {
+    ...made,
+    compositions: wordsBesideFilm(made, common, film, (id) => !inWork.includes(id)),
+  })
 }

@@ -1,5 +1,6 @@
-import { alongByHand, markersAlong } from '@/common/editing'
-import type { Composition, EditorState } from '@/common/project'
+import { alongByHand, goesWithPicture, markersAlong } from '@/common/editing'
+import { type Composition, createEditorState, type EditorState, isMainTrack } from '@/common/project'
+import type { SharedContent } from './changes'
 
 /** Titles, captions, voices and chapters that pictures have left behind between two versions, as they lie beside them. */
 function leftBehind(state: EditorState, from: Composition, to: Composition) {
@@ -47,4 +48,38 @@ export function wordsOfPast(state: EditorState, here: readonly Composition[], no
         }),
       }
     })
+}
+
+/** A film that two have cut at once, with the words of the common one beside their pictures where these lie now. */
+export function wordsBesideFilm(
+  content: SharedContent,
+  { compositions: common = [] }: SharedContent,
+  film: readonly Composition[],
+  isOnlyMoved: (clipId: string) => boolean,
+): Composition[] {
+  const state = { ...createEditorState(), ...content }
+  return film.map((composition) => {
+    const was = common.find(({ id }) => id === composition.id)
+    if (!was) return composition
+    const then = new Map(was.tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip])))
+    const led = new Set(state.linkedPairs.map(({ audioClipId }) => audioClipId))
+    const tracks = composition.tracks.map((track) => ({
+      ...track,
+      clips: track.clips.map((clip) => {
+        const isWords = !isMainTrack(track) && !led.has(clip.id) && goesWithPicture(clip, track)
+        return (isWords && isOnlyMoved(clip.id) && then.get(clip.id)) || clip
+      }),
+    }))
+    const { clips } = leftBehind(state, was, { ...composition, tracks })
+    return {
+      ...composition,
+      tracks: tracks.map((track) => ({
+        ...track,
+        clips: track.clips.flatMap((clip) => {
+          const place = clips.get(clip.id)
+          return place === null ? [] : (place ?? clip)
+        }),
+      })),
+    }
+  })
 }

@@ -175,7 +175,14 @@ test.each<[string, EditorAction[], EditorAction[], string]>([
   },
 )
 
-test('who keeps the own cut brings back nothing that it has only moved', async () => {
+test.each<[string, EditorAction, string[]]>([
+  ['deleted', remove('r'), ['p 0–4, s 4–8', 'name of p 1–2, name of s 5–6']],
+  [
+    'frozen',
+    { type: 'FREEZE_FRAME', payload: { clipId: 'r', freezeTime: 10, duration: 2 } },
+    ['p 0–4, r_a 4–6, r_freeze 6–8, r_b 8–10, s 10–14', 'name of p 1–2, name of r 5–6, name of s 11–12'],
+  ],
+])('who keeps the own cut while another picture is %s finds names at theirs', async (_, theirs, wanted) => {
   const ada = await join('ada')
   const ben = await join('ben')
   const film = ['p', 'q', 'r', 's'].map((id, i) => clip(id, i * 4, 4))
@@ -189,7 +196,7 @@ test('who keeps the own cut brings back nothing that it has only moved', async (
   Socket.all[1]!.pause()
   const { service } = ada.session
   const before = service.getVersion()
-  ada.editor.dispatch(remove('r'))
+  ada.editor.dispatch(theirs)
   await vi.waitFor(() => expect(service.getVersion()).toBe(before + 1), { timeout: 60_000 })
   ben.editor.dispatch(remove('q'))
   await wait(60)
@@ -197,7 +204,6 @@ test('who keeps the own cut brings back nothing that it has only moved', async (
   await vi.waitFor(() => expect(ben.editor.setShowEditConflict).toHaveBeenCalled(), { timeout: 60_000 })
   ben.session.resolve('keep-local')
   const shown = () => [layout(ada.editor.getState(), 't1'), layout(ada.editor.getState(), 'names')]
-  const wanted = ['p 0–4, s 4–8', 'name of p 1–2, name of s 5–6']
   await vi.waitFor(() => expect(shown()).toEqual(wanted), { timeout: 20_000 })
   await agree(ada, ben)
 })
