@@ -21,8 +21,11 @@ export type ToneCurves = readonly [red: ToneCurve, green: ToneCurve, blue: ToneC
 const MOST = 1.2
 
 /** Black stays, what is nearly black changes most in proportion, and bright tones hardly do. */
-const lifted = (tone: number, amount: number, width: number) =>
-  tone + Math.expm1(MOST * clamp(amount, -1, 1)) * tone * (1 - tone) ** (2 / clamp(width, 0.05, 2))
+function lifted(tone: number, amount: number, width: number): number {
+  const more = Math.expm1(MOST * Math.min(1, Math.abs(amount)))
+  const factor = 1 + more * (1 - tone) ** (2 / clamp(width, 0.05, 2))
+  return amount < 0 ? tone / factor : tone * factor
+}
 
 /** Always rises: no tone becomes darker than one that was darker before. */
 const toneCurve =
