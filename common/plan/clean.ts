@@ -1,4 +1,5 @@
-const BULLETS = /^(?:[-*•·+>|◦‣▪]\s*|\d{1,3}\s*(?:[.)]\s+|\|\s*)|\[[ x]?\]\s*)+/i
+const BULLETS =
+  /^(?:[-*•·+>|◦‣▪]\s*|\p{Extended_Pictographic}\ufe0f?\s*|\(?(?:\d{1,3}|[a-z](?=\)))\s*(?:[.)]{1,2}\s+|\|\s*)|\[[ x]?\]\s*)+/iu
 const WRAPS = ['_', '*', '|']
 /** What somebody wrote beside it. */
 const REMARK = /\s+(?:#|\/\/)\s+[^"{}]*$/

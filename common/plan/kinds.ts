@@ -31,7 +31,7 @@ export const PLAN_KINDS = {
     words: ['Szene', 'Scene', 'Shot'],
     example: 'Clip [A]: Main Track from 41 for 6 s — target 1.mp4',
     carries: 'cut',
-    opens: PLACED,
+    opens: new RegExp(`${PLACED.source}|\\d:\\d\\d\\s?(?:-|—|→|to|bis)\\s?\\d`, 'iu'),
   },
   Insert: {
     words: ['Inserts', 'Einblendung', 'Außenclip', 'B-Roll', 'Overlay', ...NAMED_PICTURES],

@@ -13,7 +13,7 @@ import { boxIn, intoBox } from './box'
 import type { Draft, Effect } from './draft'
 import { adding, layPicture, mainEnd, mainTrackOf, planClip } from './lay'
 import { seconds } from './look'
-import { allNamed, looseName } from './names'
+import { allNamed, allNamedIn, looseName } from './names'
 import { removing } from './old'
 import { type Place, placeIn } from './place'
 import type { PlanLine } from './read'
@@ -68,7 +68,9 @@ function sourceOf(draft: Draft, name: string, hasTimes: boolean): MediaItem {
   }
 }
 
-const FRAMES = /(?<!\p{L})(?:frames?|bild(?:er)?)\s+\d/iu
+/** Beside seconds: "frames 50–200", "Minute 1 bis 2", and a second clip in the same line. */
+const UNREAD =
+  /(?<!\p{L})(?:(?:frames?|bild(?:er)?)\s+\d|clip\s*\[)|(?<!\p{L}|(?<![\p{L}\d])\d+\s?)min(?:ut(?:en?|es?))?\s+\d/iu
 
 /** Whether a line has numbers beside the name of its file: somebody means a piece of it. */
 function hasMoreNumbers({ track, text, atClip }: Place, { name }: MediaItem): boolean {
@@ -82,8 +84,12 @@ export function clipLine({ names: [title, ...more], rest: said }: PlanLine, draf
   // "Clip [A] (0:02–0:08): target 1.mp4"
   const rest = [...more.filter((name) => /\d/.test(name)), said].join(' ')
   const place = placeOf(draft, rest, { isFile: true })
-  if (place.unread || place.isLengthLost || !said || FRAMES.test(rest)) throw unreadable()
-  const isTrack = !place.track || place.text !== '' || draft.track(place.track) !== null
+  if (place.unread || place.isLengthLost || !said || UNREAD.test(rest)) throw unreadable()
+  const isFile = (name: string) => allNamedIn(draft.state.media, (medium) => medium.name, name).length > 0
+  const isTrack =
+    !place.track ||
+    draft.track(place.track) !== null ||
+    (place.text !== '' && (isFile(place.text) || !isFile(place.track)))
   const trackName = pictureTrack(draft, isTrack ? place.track : '', 'Main Track')
   const hasTimes = place.from !== undefined || place.length !== undefined
   const medium = sourceOf(draft, isTrack ? place.text : place.track, hasTimes)

@@ -16,20 +16,29 @@ const CLIP = new RegExp(
 )
 const word = String.raw`(?<![\p{L}\d])`
 const SPAN = String.raw`(${TIME})\s*(?:\.{2,3}|…|~|-|—|→|to|bis)\s*(${TIME})`
+const IS = String.raw`(?:\s*[:=]|\s+(?:at|bei))?\s*`
 /** Other ways to write a piece of a file, as `from … to` and `for`. */
 const PIECES = (
   [
-    [String.raw`${word}(?:at\s+|@\s*)${SPAN}`, 'from $1 to $2'],
-    [String.raw`[[({<"]\s*${SPAN}\s*[\])}>"]`, ' $1 to $2 '],
+    [String.raw`(?<!(?<![\p{L}\d])\d+\s?)${word}(?:sekunden?|seconds?)\s+(?=\d)`, ''],
+    [String.raw`${word}(?:at\s+|@\s*)${SPAN}(?!.*\s(?:from|von|ab)\s)`, 'from $1 to $2'],
+    [
+      String.raw`[[({<"]\s*(?:(?:source|quelle)\s*:?\s*)?${SPAN}\s*(?:[,;/|]\s*${TIME}\s*)?[\])}>"]`,
+      ' $1 to $2 ',
+    ],
     [String.raw`(${TIME})\s*(?:\.{2,3}|…|~)\s*(${TIME})`, '$1 to $2'],
     [String.raw`${word}(?:between|zwischen)\s+(${TIME})\s+(?:and|und)\s+(${TIME})`, 'from $1 to $2'],
     [
-      String.raw`${word}(?:in|start|begin)\s*[:=]?\s*(${TIME})[\s,;|]*(?:out|end|ende|stop)\s*[:=]?\s*(${TIME})`,
+      String.raw`${word}(?:in|start\p{L}*|begin\p{L}*)${IS}(${TIME})[\s,;|]*(?:out|end\p{L}*|stop)${IS}(${TIME})`,
       'from $1 to $2',
     ],
     [String.raw`${word}(from|to|for|von|bis|für)\s*[:=]\s*(?=${TIME})`, '$1 '],
-    [String.raw`${word}(?:start|begin)\s*[:=]?\s*(${TIME})`, 'from $1'],
+    [String.raw`${word}(?:start\p{L}*|begin\p{L}*|in(?=\s*[:=]))${IS}(${TIME})`, 'from $1'],
     [String.raw`${word}(?:length|duration|dur|dauer|länge)\s*[:=]?\s*(${TIME})`, 'for $1'],
+    [
+      String.raw`(?<!(?:for|für|fuer|to|bis|~|-|—)\s*|[\p{L}\d:.,])(\d+(?:[.,]\d+)?\s?s(?:ec|ek)?\p{L}*)\s+(?:from|ab)\s+(${TIME})(?!\s*(?:to|bis|-))`,
+      'from $2 for $1',
+    ],
     [
       String.raw`${word}((?:from|von|ab)\s+${TIME})[\s,;(]+(\d+(?:[.,]\d+)?\s?s(?:ec|ek)?\p{L}*)(?:\s+(?:long|lang))?\)?(?=\s*(?:—|$))`,
       '$1 for $2',
@@ -82,7 +91,7 @@ function dashIn(text: string): number {
   return -1
 }
 
-const bare = (text: string) => text.replace(/^[\s.,;:["(]+|[\s.,;:\]")]+$/g, '')
+const bare = (text: string) => text.replace(/^[\s.,;:|["(]+|[\s.,;:|\]")]+$/g, '')
 
 /** Takes the fields out of a text, in whatever order they stand. */
 function fieldsIn(written: string, { fps, isFile }: Pick<Options, 'fps' | 'isFile'>) {
@@ -98,7 +107,9 @@ function fieldsIn(written: string, { fps, isFile }: Pick<Options, 'fps' | 'isFil
     const match = pattern.exec(left)
     if (!match) return
     const { time, to } = match.groups ?? {}
-    const value = time ? secondsIn(time, rate) : 0
+    // "1 to 2 min", "30000–36000 ms"
+    const unit = /^[\d.,]+$/.test(time ?? '') ? /m(?:s|in\p{L}*)\.?$/iu.exec(to ?? '') : null
+    const value = time ? secondsIn(time + (unit?.[0] ?? ''), rate) : 0
     use(value, match.groups ?? {})
     const length = to ? secondsIn(to, rate) - value : 0
     if (length > 0) found.length = length
@@ -115,8 +126,8 @@ function fieldsIn(written: string, { fps, isFile }: Pick<Options, 'fps' | 'isFil
   take(AT, at)
   take(FROM, from, inFile)
   // Beside a file, "30–36" are times of that.
-  if (found.at === undefined && found.from === undefined)
-    take(RANGE, isFile ? from : at, isFile ? inFile : fps)
+  const isBare = found.from === undefined && (isFile || found.at === undefined)
+  if (isBare) take(RANGE, isFile ? from : at, isFile ? inFile : fps)
   take(LENGTH, (value) => {
     found.length = value
   })
@@ -125,7 +136,7 @@ function fieldsIn(written: string, { fps, isFile }: Pick<Options, 'fps' | 'isFil
       found.atClip = { name: clip, offset }
     })
   if (Object.keys(found).length === 0) take(ALONE, at)
-  return { found, left }
+  return { found, left, isBare }
 }
 
 /** Reads "Main Track at 0:12 from 41.5 for 6 s — text". */
@@ -138,21 +149,28 @@ export function placeIn(rest: string, { fps, isFile, isTrack = () => false }: Op
   const head = fieldsIn((dash < 0 ? line : line.slice(0, dash)).slice(named?.[0].length ?? 0), about)
   let text = dash < 0 ? '' : all.slice(dash + 1).trim()
   let { found } = head
-  if (isFile && Object.keys(found).length === 0) {
+  if (isFile && (head.isBare || found.length === undefined)) {
     const behind = fieldsIn(text, about)
-    found = behind.found
-    text = behind.left.replaceAll(TAKEN, ' ').trim()
+    const isMore = found.length === undefined && behind.found.length !== undefined
+    // "at 0 for 6 s — film.mp4 from 2": what stands beside the file is a time of its own.
+    const own = behind.found.from ?? (found.from === undefined ? behind.found.at : undefined)
+    if (isMore || own !== undefined || Object.keys(found).length === 0) {
+      found = { ...found, ...behind.found, ...(own !== undefined && { from: own }) }
+      text = behind.left.replaceAll(TAKEN, ' ').trim()
+    }
   }
   const [before = '', ...after] = head.left.split(TAKEN)
   let track = named ? (named[1] ?? named[2])! : bare(before)
   const unread = isTrack(track) ? undefined : UNREAD.exec(before)
   if (unread && !named) track = bare(before.slice(0, unread.index))
   const said = after.map(bare).filter(Boolean).join(' ')
+  // Two pieces, and nobody knows which.
+  const isTwofold = isFile && head.isBare && RANGE.test(said)
   return {
     ...found,
     track,
     text: [said, text].filter(Boolean).join(' '),
     ...(unread && { unread: bare(unread.groups!.value!) }),
-    ...(found.length === undefined && LOST_LENGTH.test(said) && { isLengthLost: true }),
+    ...((found.length === undefined ? LOST_LENGTH.test(said) : isTwofold) && { isLengthLost: true }),
   }
 }

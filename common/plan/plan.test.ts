@@ -132,13 +132,19 @@ test.each([
   }),
 )
 
-test('of a draft and the plan behind it, the plan counts', () => {
-  const clips = (from: number) => `Clip [A]: Main Track from ${from} for 3 s — talk.mp4`
-  const text = `clear track [Main Track]\nEntwurf:\n${clips(1)}\n\nEndgültiger Plan:\n${clips(9)}`
-  const { actions } = lower(text)
-  expect(actions.flatMap(({ payload }) => (payload as { clip?: TimelineClip }).clip?.inPoint ?? [])).toEqual([
-    9,
-  ])
+test.each<[string, string, number[]]>([
+  ['Endgültiger Plan:', 'B', [9]],
+  ['Version 2:', 'A', [9]],
+  ['Final scene: the sea', 'B', [1, 9]],
+  ['Finale', 'B', [1, 9]],
+])('of a draft and the plan behind it, the plan counts: "%s"', (heading, name, starts) => {
+  const clips = (title: string, from: number) => `Clip [${title}]: Main Track from ${from} for 3 s — talk.mp4`
+  const { actions } = lower(
+    `clear track [Main Track]\nPlan:\n${clips('A', 1)}\n\n${heading}\n${clips(name, 9)}`,
+  )
+  expect(actions.flatMap(({ payload }) => (payload as { clip?: TimelineClip }).clip?.inPoint ?? [])).toEqual(
+    starts,
+  )
 })
 
 test.each([

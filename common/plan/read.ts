@@ -132,23 +132,36 @@ function withWholeClips(lines: readonly string[]): string[] {
     const before = whole.at(-1) ?? ''
     const goesOn = (/\d/.test(line) || /[—–:,-]$/.test(before)) && line !== '' && !/^(?:#|```)/.test(line)
     const clip = goesOn && !kindIn(cleanedLine(line)) ? kindIn(cleanedLine(before)) : null
+    const { length, text = '' } = clip?.rest ? placeIn(clip.rest, { isFile: true }) : {}
     const isOpen =
       clip?.kind === 'Clip' &&
-      (!clip.rest || placeIn(clip.rest, { isFile: true }).length === undefined || /[—–:-]$/.test(before))
+      (length === undefined ||
+        /[—–:-]$/.test(before) ||
+        (!text && /\.(?:mp4|mov|mkv|webm|m4v)\W*$/i.test(line)))
     if (isOpen) whole[whole.length - 1] = `${before} ${cleanedLine(line)}`
     else whole.push(line)
   }
   return whole
 }
 
-const FINAL = /^[^[]{0,60}(?<!\p{L})(?:final|endgültig|revised|überarbeitet|corrected|korrigiert)/iu
+const LATER =
+  /^[^[]{0,60}(?<!\p{L})(?:final|endgültig|revised|überarbeitet|corrected|korrigiert|version|fassung|better|besser)/iu
+const LATER_PLAN =
+  /(?:final|endgültig|revised|überarbeitet|corrected|korrigiert)\p{L}*\s+(?:edit(?:ing)?\s+)?(?:schnitt)?(?:plan|cut|schnitt|version|fassung)\W*$/iu
 
-/** Whoever writes a draft and then the plan means the plan; what the draft clears is cleared. */
+/**
+ * Whoever writes a draft and then the plan means the plan; what the draft clears is cleared. "Final scene:" begins none,
+ * unless the same clips follow again.
+ */
 function withoutDraft(lines: readonly PlanLine[]): PlanLine[] {
   const isClip = ({ kind }: PlanLine) => kind === 'Clip'
-  const at = lines.findLastIndex(
-    ({ kind, raw }, index) => kind === null && FINAL.test(raw) && lines.slice(index).some(isClip),
-  )
+  const namesOf = (some: readonly PlanLine[]) => some.filter(isClip).flatMap(({ names }) => names)
+  const at = lines.findLastIndex(({ kind, raw }, index) => {
+    const after = lines.slice(index)
+    if (kind !== null || !LATER.test(raw) || !after.some(isClip)) return false
+    const again = new Set(namesOf(after))
+    return LATER_PLAN.test(raw) || namesOf(lines.slice(0, index)).some((name) => again.has(name))
+  })
   const draft = lines.slice(0, Math.max(0, at))
   if (!draft.some(isClip)) return [...lines]
   return [...draft.filter(({ kind }) => kind === 'clear track' || kind === 'Format'), ...lines.slice(at)]

@@ -8,7 +8,7 @@ const PARTS = String.raw`(?:(?:\d+\s?h\s?(?:\d+\s?m(?:in)?)?|\d+\s?m(?:in)?)(?:\
 const UNIT = String.raw`(?:(?:ms|s(?:ec(?:ond)?s?|ek(?:unden?)?)?|min(?:ut(?:en?|es))?)(?![\p{L}\d])\.?|")`
 
 /** 12.5, "0:41", "2,0 s" and timecodes; text that follows a number is none of it. */
-export const TIME = String.raw`(?:${PARTS}|(?:${CLOCK}|${NUMBER})(?:\s?${UNIT})?)(?!:?\d|[.,]\d|\s?%)`
+export const TIME = String.raw`(?:${PARTS}|(?:${CLOCK}|${NUMBER})(?:\s?${UNIT})?)(?!:?\d|[.,/]\d|\s?%)`
 
 export const numberIn = (text: string): number => Number.parseFloat(text.replace(/\s/g, '').replace(',', '.'))
 
