@@ -33,8 +33,10 @@ export const isHeld = ({ chatId, opts }: QueuedChatMessage): boolean =>
 const MEANWHILE: readonly Reading['want'][] = ['talk', ...CHANGES]
 
 /** Questions and edits are nothing that a run holds up while it waits for its user. */
-const isForLater = ({ opts: { reading } }: QueuedChatMessage): boolean =>
-  reading === undefined || (reading !== null && (reading.when !== null || !MEANWHILE.includes(reading.want)))
+const isForLater = ({ opts: { reading, attachments = [] } }: QueuedChatMessage): boolean =>
+  reading === undefined ||
+  attachments.length > 0 ||
+  (reading !== null && (reading.when !== null || !MEANWHILE.includes(reading.want)))
 
 /**
  * Sends what waits in the shown chat, one after another, once nothing runs there any more. A run that waits for an
@@ -45,9 +47,10 @@ export function drainQueue(chat: Chat, { sendPrompt }: ReturnType<typeof createS
 
   async function drain() {
     const { chatId } = chat.state.get()
-    const isHeldBy = runRegistry.hasActiveRun(chatId) ? isForLater : isHeld
+    const run = runRegistry.activeRunForChat(chatId)
+    const isHeldBy = run ? isForLater : isHeld
     // Only its own work holds a chat up: that of another one may go on for long after the user has left it.
-    if (ended || busyOf(chatId) !== null || isChatQueueTaken(chatId)) return
+    if (ended || run?.cancelling || busyOf(chatId) !== null || isChatQueueTaken(chatId)) return
     const next = takeQueuedChatMessage(chatId, chat.token, isHeldBy)
     if (!next) return
     await sendPrompt(next.text, true, next.opts).catch((error) =>
