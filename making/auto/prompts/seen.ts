@@ -60,7 +60,7 @@ interface Standing {
 }
 
 /** A copy in which the speaker stands near enough, and turned so that the face is seen. */
-export function turnSpeakerToCamera(shot: Shot, { scenes }: Pick<Storyboard, 'scenes'>): Shot {
+function turnSpeakerToCamera(shot: Shot, { scenes }: Pick<Storyboard, 'scenes'>): Shot {
   const scene = scenes.find(({ id }) => id === shot.sceneId)
   const speakerId = speakerOfShot(shot, scene) ?? shot.continuity.speakerId
   if (!speakerId) return shot

@@ -31,7 +31,7 @@ export function packViewForShot(shot: Framed, entity?: Pick<Entity, 'kind'> | nu
   }
 }
 
-export function placeOfShot({ entityIds, sceneId }: Shot, { entities, scenes }: Board): Entity | null {
+function placeOfShot({ entityIds, sceneId }: Shot, { entities, scenes }: Board): Entity | null {
   const places = entities.filter(({ kind }) => kind === 'environment')
   const named = entityIds.flatMap((id) => places.find((place) => place.id === id) ?? [])[0]
   const ofScene = scenes.find(({ id }) => id === sceneId)?.environmentId
