@@ -36,9 +36,10 @@ export function cleaningOf(effects: ClipAudio['effects']): SoundCleaning | undef
 const CLEANING_LEAD = 1
 /** Whole samples at all usual rates, and whole blocks of those filters: both sound the same wherever reading begins. */
 const GRID = 0.05
+const CLEANING_GRID = 1.6
 
 /** The second from which a file is read for what is heard from a place on. */
 export function readFrom(place: number, cleaning: SoundCleaning | undefined): number {
-  const from = Math.max(0, place - (cleaning ? CLEANING_LEAD : SOUND_LEAD))
-  return Math.floor(from / GRID + 1e-6) * GRID
+  const [lead, grid] = cleaning ? [CLEANING_LEAD, CLEANING_GRID] : [SOUND_LEAD, GRID]
+  return Math.floor(Math.max(0, place - lead) / grid + 1e-6) * grid
 }

@@ -6,7 +6,7 @@ import { answer } from '../run/answer'
 import { runBrief } from '../run/brief'
 import { hasContent, makeFile } from '../run/makeFile'
 import { tempPath } from '../run/temp'
-import { streamsOf } from '../sound/channels'
+import { listenTo, streamsOf } from '../sound/channels'
 import { normalizeAudio } from '../sound/loudness'
 import { heardFrom, soundArgs } from '../sound/microphones'
 
@@ -74,7 +74,7 @@ function cutArgs(
   const [only, ...more] = stretches
   if (only && more.length === 0)
     return [
-      ...['-ss', only.start.toFixed(3), '-t', (only.end - only.start).toFixed(3), '-i', inputPath],
+      ...['-t', (only.end - only.start).toFixed(3), ...listenTo(inputPath, only.start)],
       ...soundArgs(microphones),
     ]
   const parts: string[] = []

@@ -26,6 +26,22 @@ function quieter({ bands, hum }: Noise, amount: number, sensitivity: number): st
   ]
 }
 
+/** Samples by which the filter that finds what both sides have in common is late. */
+const CENTRE_LATE = 1536
+
+/** Keeps what is heard in the middle, as voices are. One that is on a side itself would go with the music. */
+function middle({ apart }: Noise, amount: number): string[] {
+  if (apart < 0.001 || apart > 0.3) return []
+  const side = (channel: number) => `c${channel}=${1 - amount}*c${channel}+${amount}*c2`
+  return [
+    `apad=pad_len=${CENTRE_LATE}`,
+    'dialoguenhance=original=0:enhance=1',
+    `pan=stereo|${side(0)}|${side(1)}`,
+    `atrim=start_sample=${CENTRE_LATE}`,
+    'asetpts=PTS-STARTPTS',
+  ]
+}
+
 /** Closes in pauses, between what is left there and the quietest words. */
 function gate({ quiet, loud, steady, hum }: Noise, amount: number, taken: number): string {
   const left = steady > quiet - 3 || hum.length > 0 ? quiet - taken : quiet
@@ -54,6 +70,7 @@ export async function cleaningFilters(
   const closed = Math.max(pauses, others)
   return [
     `aresample=${SAMPLE_RATE}`,
+    ...(others > 0 ? middle(noise, others) : []),
     ...(amount > 0 ? quieter(noise, amount, Math.max(part(wanted.sensitivity), others)) : []),
     ...(closed > 0 ? [gate(noise, closed, MOST * amount)] : []),
     ...(hissing > 0 ? [softer(noise, hissing, `${name}`)] : []),

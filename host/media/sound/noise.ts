@@ -16,6 +16,8 @@ export interface Noise {
   /** The quietest and the loudest tenth of its moments. */
   quiet: number
   loud: number
+  /** How much of what is loud differs between both sides: nothing of a voice in the middle does. */
+  apart: number
 }
 
 /** The middles of the bands into which FFmpeg divides noise. */
@@ -63,9 +65,28 @@ function humIn(quietest: readonly Float64Array[]): number[] {
   return lines.find((found) => found.filter((line) => line <= 300).length > 2) ?? []
 }
 
+/** Moments of at least this part of the power of loud ones count. */
+const LOUD_PART = 0.5
+
+/** The power of what differs between both sides, as a part of what they have in common, while it is loud. */
+function apartIn([left, right]: readonly Float32Array[], loud: number): number {
+  let [common, other] = [1e-12, 0]
+  for (let from = 0; left && right && from + SIZE <= left.length; from += SIZE) {
+    let [sum, difference] = [0, 0]
+    for (let i = from; i < from + SIZE; i++) {
+      sum += (left[i]! + right[i]!) ** 2
+      difference += (left[i]! - right[i]!) ** 2
+    }
+    if ((sum + difference) / (4 * SIZE) < LOUD_PART * 10 ** (loud / 10)) continue
+    common += sum
+    other += difference
+  }
+  return other / common
+}
+
 /** What is heard all the time in a sound of one or more channels. */
-export function noiseIn(channels: readonly Float32Array[]): Noise | null {
-  const each = channels.flatMap((samples): Noise[] => {
+function noiseIn(channels: readonly Float32Array[]): Noise | null {
+  const each = channels.flatMap((samples): Omit<Noise, 'apart'>[] => {
     const moments: Float64Array[] = []
     for (let from = 0; from + SIZE <= samples.length; from += SIZE) moments.push(powersOf(samples, from))
     const heard = moments
@@ -96,18 +117,19 @@ export function noiseIn(channels: readonly Float32Array[]): Noise | null {
     ]
   })
   const [first, ...others] = each
-  return first
-    ? others.reduce(
-        (all, one) => ({
-          bands: all.bands.map((level, i) => Math.max(level, one.bands[i]!)),
-          hum: all.hum.length > 0 ? all.hum : one.hum,
-          steady: Math.max(all.steady, one.steady),
-          quiet: Math.max(all.quiet, one.quiet),
-          loud: Math.max(all.loud, one.loud),
-        }),
-        first,
-      )
-    : null
+  const noise =
+    first &&
+    others.reduce(
+      (all, one) => ({
+        bands: all.bands.map((level, i) => Math.max(level, one.bands[i]!)),
+        hum: all.hum.length > 0 ? all.hum : one.hum,
+        steady: Math.max(all.steady, one.steady),
+        quiet: Math.max(all.quiet, one.quiet),
+        loud: Math.max(all.loud, one.loud),
+      }),
+      first,
+    )
+  return noise ? { ...noise, apart: apartIn(channels, noise.loud) } : null
 }
 
 /** Seconds that are listened to, in so many places of a long recording. */
