@@ -1,9 +1,9 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import { editorInitialState } from '@/common/editing'
 import type { EditorState } from '@/common/project'
 import { createStore, shallowEqual } from '@/common/store'
-import { PreviewPanel } from '@/ui/editor/preview'
+import { PreviewPanel, type ReadSound } from '@/ui/editor/preview'
 import {
   EditorContext,
   type EditorContextValue,
@@ -35,8 +35,10 @@ const editor = {
 /** Whoever goes from one project to the next keeps the window; without a project it would stay black. */
 const NEXT_PROJECT_MS = 5000
 
-function follow() {
+/** Shows what the first window tells; answers how to hear what its pictures move with. */
+function follow(): ReadSound {
   let leaving: ReturnType<typeof setTimeout> | undefined
+  const listening = new Map<number, (samples: Float32Array) => void>()
   const channel = openChannel<FromScreen, ToScreen>((message) => {
     if (message.kind === 'state') {
       clearTimeout(leaving)
@@ -45,6 +47,7 @@ function follow() {
       clock.setFPS(next.fps || 30)
       state.set(next)
     } else if (message.kind === 'playhead') followPlayhead(clock, message.playhead)
+    else if (message.kind === 'sound') listening.get(message.from)?.(message.samples)
     else if (message.kind === 'closed') {
       state.set(editorInitialState)
       leaving = setTimeout(() => window.close(), NEXT_PROJECT_MS)
@@ -52,9 +55,14 @@ function follow() {
   })
   channel.send({ kind: 'here' })
   addEventListener('pagehide', () => channel.send({ kind: 'gone' }))
+  return (from, seconds) =>
+    new Promise((resolve) => {
+      listening.set(from, resolve)
+      channel.send({ kind: 'sound?', from, seconds })
+    })
 }
 
-function Picture() {
+function Picture({ readSound }: { readSound: ReadSound }) {
   const { getClockAnchor } = usePlayheadContext()
   const time = usePlayheadTime()
   const playing = usePlayheadStatus((status) => status.playing)
@@ -63,9 +71,12 @@ function Picture() {
     ({ tracks, media, fps, canvasSettings }) => ({ tracks, media, fps, canvasSettings }),
     shallowEqual,
   )
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after each edit something else may be heard
+  const readNow = useMemo<ReadSound>(() => (from, seconds) => readSound(from, seconds), [shown])
   return (
     <PreviewPanel
       {...shown}
+      readSound={readNow}
       currentTime={time}
       playing={playing}
       playbackRate={rate}
@@ -74,7 +85,7 @@ function Picture() {
   )
 }
 
-function SecondScreen() {
+function SecondScreen({ readSound }: { readSound: ReadSound }) {
   const [isNamed, setNamed] = useState(true)
   useEffect(() => {
     const timer = setTimeout(setNamed, NAMED_MS, false)
@@ -84,7 +95,7 @@ function SecondScreen() {
     <EditorContext value={editor}>
       <PlayheadContext value={clock}>
         <div className="pointer-events-none fixed inset-0 bg-black">
-          <Picture />
+          <Picture readSound={readSound} />
         </div>
         {isNamed && (
           <p className="fixed top-2 left-3 z-10 font-mono text-[11px] text-muted">External Display Output</p>
@@ -114,10 +125,10 @@ function playSilently() {
 export function showSecondScreen() {
   limitPictures()
   playSilently()
-  follow()
+  const readSound = follow()
   document.body.style.cursor = 'none'
   addEventListener('keydown', ({ key }) => {
     if (key === 'Escape') window.close()
   })
-  createRoot(document.getElementById('root')!).render(<SecondScreen />)
+  createRoot(document.getElementById('root')!).render(<SecondScreen readSound={readSound} />)
 }

@@ -1,4 +1,6 @@
 import { type EditorState, FILM_FIELDS } from '@/common/project'
+import { soundSpans } from '@/common/timeline'
+import { readSpans } from '@/ui/editor/preview'
 import type { EditorContextValue } from '@/ui/editor/state'
 import { type FromScreen, openChannel, preciseNow, type ToScreen } from './channel'
 
@@ -20,10 +22,23 @@ function shownState(state: EditorState): Partial<EditorState> {
 /** Tells a second screen what the open project shows, while there is one. */
 export function followWithSecondScreen({ getState, subscribe, playhead }: EditorContextValue): () => void {
   let stop: (() => void) | null = null
-  const channel = openChannel<ToScreen, FromScreen>(({ kind }) => {
+  const channel = openChannel<ToScreen, FromScreen>((message) => {
+    if (message.kind === 'sound?') return void tellSound(message.from, message.seconds)
     stop?.()
-    stop = kind === 'here' ? start() : null
+    stop = message.kind === 'here' ? start() : null
   })
+
+  /** The second screen has no way to the host, and no sounds. */
+  async function tellSound(from: number, seconds: number) {
+    const state = getState()
+    const mediaById = new Map(state.media.map((item) => [item.id, item]))
+    const spans = soundSpans({ ...state, mediaById }, from, from + seconds)
+    const samples = await readSpans(spans).catch((error) => {
+      console.warn('[SecondScreen] The sound could not be read:', error)
+      return new Float32Array(0)
+    })
+    channel.send({ kind: 'sound', from, samples })
+  }
 
   function start() {
     let sent: EditorState | null = null

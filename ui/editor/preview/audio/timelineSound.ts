@@ -45,6 +45,8 @@ export class TimelineSound {
     private readonly begins = 0,
   ) {}
 
+  covers = (time: number) => time >= this.begins && time < this.begins + this.samples.length / RATE
+
   /** 0 to 1, over one frame. */
   levelAt(time: number, fps: number): number {
     const from = Math.max(0, Math.floor((time - this.begins) * RATE))

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useMemo, useState } from 'react'
+import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { type ActiveClip, movesWithSound, soundSpans, type Timeline, withNested } from '@/common/timeline'
 import { type ReadSound, readSpans, TimelineSound } from '../audio/timelineSound'
@@ -79,7 +79,11 @@ export function useTimelineSound(
     if (!now || stretches.get(wanted[0]!.key)) return
     return late.add({ clipId: '', stage: 'picture', prepare: () => now.then(() => undefined) })
   }, [wanted, stretches, late])
-  const sound = wanted[0] && stretches.get(wanted[0].key)
+  // After an edit the sound of before goes on until the new one is there, or all would collapse for a moment.
+  const last = useRef<TimelineSound>(undefined)
+  const sound =
+    wanted[0] && (stretches.get(wanted[0].key) ?? (last.current?.covers(time) ? last.current : undefined))
+  last.current = sound
   return useMemo(() => {
     if (!sound) return null
     const level = sound.levelAt(time, fps)

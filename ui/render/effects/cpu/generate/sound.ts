@@ -1,6 +1,9 @@
 import { canvasOf, pixelsOf } from '../../canvas'
 import type { EffectFrame, Pixels } from '../../types'
 
+/** What the loudest single tone reaches. */
+const LOUDEST_TONE = 128
+
 /** The loudness of bands, 0 to 1, from the lowest notes on. They widen upwards, as the ear hears. */
 function bandsOf(spectrum: Uint8Array | undefined, count: number): number[] {
   const last = (spectrum?.length ?? 0) - 1
@@ -14,7 +17,8 @@ function bandsOf(spectrum: Uint8Array | undefined, count: number): number[] {
     const to = last ** ((band + 1) / count) - 1
     let loudest = between((from + to) / 2)
     for (let k = Math.ceil(from); k < to; k++) loudest = Math.max(loudest, spectrum[k]!)
-    return loudest / 255
+    // Of a tenth of the power the ear hears half: in even steps, voices would hardly be seen.
+    return Math.sqrt(Math.min(1, loudest / LOUDEST_TONE))
   })
 }
 
