@@ -32,6 +32,8 @@ export function peopleCountLine({ people, shoulder, shot }: Seen): string {
     ' and ',
   )
   if (more) return `WHO IS SEEN: ${joinPresent([names, more], ', and ')} — nobody else, and nobody twice.`
+  if (names && shot.framing === 'detail')
+    return `WHO IS SEEN: no more of ${names} than this detail — nobody else, and nobody twice.`
   if (people.length === 0) return 'NOBODY is in this picture: no person anywhere in the frame.'
   const [one, many] = people.some(({ animal }) => animal) ? ['character', 'characters'] : ['person', 'people']
   const count = people.length === 1 ? `ONE ${one}` : `${people.length} ${many}`

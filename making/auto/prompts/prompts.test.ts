@@ -130,6 +130,7 @@ test('a picture that is drawn from words alone is told which way people go', () 
 const withoutPeople = { entityIds: ['hall'] }
 test.each<[string, Partial<Shot>, RegExp, RegExp]>([
   ['a hand', { ...withoutPeople, others: 'a small hand' }, /WHO IS SEEN: a small hand/, /NOBODY|crowd/],
+  ['her hands alone', { framing: 'detail' }, /no more of Bo than this detail/, /EXACTLY ONE|EXPRESSION/],
   [
     'a crowd',
     { others: 'hundreds of workers' },

@@ -60,7 +60,8 @@ export function shotExpectation(
   })
   const who = inFrame(seen)
   // Whoever counts people may take a hare in trousers for one, or not; nobody counts hands and crowds.
-  const isCounted = !shot.others && !shoulder && !people.some(({ animal }) => animal)
+  const isCounted =
+    shot.framing !== 'detail' && !shot.others && !shoulder && !people.some(({ animal }) => animal)
   return {
     shows: `${withoutEnd(shot.action)}${labelled('; in it: ', who)}`,
     people: isCounted ? people.length : undefined,
