@@ -11,6 +11,7 @@ import { currentProject } from '@/making/world/projects'
 import { openEditor } from '@/making/world/projects/testing'
 import { queuedChatMessages } from '../queue'
 import { createChat } from './chat'
+import { drainQueue } from './drain'
 import { createSender } from './send'
 import { SENTENCES } from './testing'
 
@@ -173,6 +174,20 @@ test('“Ja” agrees to a price also while the assistant still talks about it, 
   ])
   await again.sendPrompt('ja')
   expect([again.answer(), queuedChatMessages(again.chatId).map(({ text }) => text)]).toEqual([false, ['ja']])
+})
+
+test('own videos that are to become a film wait quietly while the price of another one is open', async () => {
+  const { chat, chatId, sendPrompt, stop } = await offered((message) => ({
+    want: message === 'mach was draus' ? 'cut' : 'film',
+  }))
+  const end = drainQueue(chat, { sendPrompt, stop })
+  const attachments = [{ slot: 'target' as const, fileName: 'wal.mp4', sourcePath: '/wal.mp4' }]
+  await sendPrompt('mach was draus', false, { attachments })
+  const [waiting] = queuedChatMessages(chatId)
+  await new Promise((done) => setTimeout(done, 20))
+  expect(queuedChatMessages(chatId)).toEqual([waiting])
+  end()
+  await sendPrompt('nein')
 })
 
 test('beside a price nothing is lost that a silent model could not read', async () => {
