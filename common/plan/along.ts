@@ -13,6 +13,9 @@ import { partOf } from './parts'
 
 type Film = Pick<EditorState, 'tracks' | 'media'>
 
+/** Longer music belongs to the film. */
+const JINGLE_S = 5
+
 const ofMain = ({ tracks }: Film) => tracks.find(isMainTrack)?.clips ?? []
 const waysOf = (clip: TimelineClip) => clipWays(withSourceRange(clip))
 
@@ -50,29 +53,38 @@ export function ownAlong(before: Film, after: Film): { actions: EditorAction[]; 
   const [film, now] = [ofMain(before), ofMain(after)]
   const actions: EditorAction[] = []
   const notes: string[] = []
+  const fixed = new Set<string>()
   if (film === now || film.length === 0) return { actions, notes }
   const old = new Map(before.tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip])))
   const mediumOf = ({ mediaId }: TimelineClip): MediaItem | undefined =>
     before.media.find(({ id }) => id === mediaId)
   for (const track of after.tracks) {
-    if (isMainTrack(track) || track.locked) continue
+    if (isMainTrack(track)) continue
     for (const clip of track.clips) {
-      const isOwn = clip.runId === undefined && old.get(clip.id)?.start === clip.start && !clip.isEnding
-      const part = isOwn && !clip.locked ? partOf(clip, track, mediumOf(clip)) : 'music'
-      const picture = part === 'music' ? undefined : pictureUnder(clip, film)
+      const isFixed = track.locked || clip.locked
+      const isOwn = clip.runId === undefined || isFixed
+      const part = partOf(clip, track, mediumOf(clip))
+      const isSong = part === 'music' && clip.duration > JINGLE_S
+      const isLaid = isOwn && old.get(clip.id)?.start === clip.start && !clip.isEnding && !isSong
+      const picture = isLaid ? pictureUnder(clip, film) : undefined
       if (!picture) continue
       const seen = Math.max(clip.start, picture.start)
       const place = placeIn(now, picture, seen)
       const name = `„${clip.title || track.name}“ (${track.name})`
       if (place !== null) {
         const newStart = Math.max(0, place - (seen - clip.start))
-        if (Math.abs(newStart - clip.start) > SAME_TIME_S)
-          actions.push(actionWith('MOVE_CLIP', { clipId: clip.id, newStart, isAlong: true }))
-      } else if (part === 'caption' && clip.runPart) {
+        if (Math.abs(newStart - clip.start) < SAME_TIME_S) continue
+        if (isFixed) fixed.add(track.name)
+        else actions.push(actionWith('MOVE_CLIP', { clipId: clip.id, newStart, isAlong: true }))
+      } else if (isFixed) fixed.add(track.name)
+      else if (part === 'caption' && clip.runPart) {
         actions.push(actionWith('DELETE_SELECTED_CLIPS', { clipIds: [clip.id], forceRipple: false }))
         notes.push(`${name} fehlt: seine Worte sind nicht mehr im Film`)
       } else notes.push(`${name} bleibt, sein Bild ist nicht mehr im Film`)
     }
   }
+  notes.push(
+    ...[...fixed].map((name) => `„${name}“ ist gesperrt: was dort liegt, ging nicht mit seinen Bildern mit`),
+  )
   return { actions, notes }
 }

@@ -8,6 +8,7 @@ import {
   type RunPart,
   type TimelineClip,
 } from '@/common/project'
+import type { Box } from './box'
 import { seconds } from './look'
 import { partOf } from './parts'
 
@@ -28,6 +29,30 @@ function both(clips: readonly TimelineClip[]): [from: number, to: number] | null
   return null
 }
 
+/** Where a run has put a clip into its part of the frame, and nothing fills the rest. */
+function halfEmpty({ tracks }: EditorState): [from: number, to: number] | null {
+  const pictures = tracks.flatMap(({ clips, hidden }) =>
+    hidden ? [] : clips.filter(({ type, disabled }) => !disabled && (type === 'video' || type === 'image')),
+  )
+  for (const clip of pictures) {
+    const { w = 100, h = 100 } = (clip.props?.clipRect ?? {}) as Partial<Box>
+    if (clip.planName === undefined || (w >= 100 && h >= 100)) continue
+    const others = pictures.filter((other) => other !== clip)
+    const isAlone = (time: number) => !others.some((other) => other.start <= time && clipEnd(other) > time)
+    if (isAlone(clip.start + SEEN_S))
+      return [
+        clip.start,
+        Math.min(clipEnd(clip), ...others.map(({ start }) => start).filter((start) => start > clip.start)),
+      ]
+    if (isAlone(clipEnd(clip) - SEEN_S))
+      return [
+        Math.max(clip.start, ...others.map(clipEnd).filter((end) => end < clipEnd(clip))),
+        clipEnd(clip),
+      ]
+  }
+  return null
+}
+
 /** What nobody wants to find in their finished film, in the user's words. */
 export function faultsOf(state: EditorState): string[] {
   const { tracks, media } = state
@@ -42,6 +67,7 @@ export function faultsOf(state: EditorState): string[] {
           }),
     )
   const [songs, voices] = [both(heard('music')), both(heard('voice'))]
+  const half = halfEmpty(state)
   const film = tracks.find(isMainTrack)?.clips ?? []
   const isRaw = (clip: TimelineClip) =>
     clip.type === 'video' && clip.duration > RAW_S && clip.duration > (mediumOf(clip)?.duration ?? 0) - SEEN_S
@@ -49,6 +75,7 @@ export function faultsOf(state: EditorState): string[] {
     ...blackStretches(state)
       .filter(({ start, end, isEmpty }) => isEmpty && end - start > SEEN_S)
       .map(({ start, end }) => `${span(start, end)} ist kein Bild zu sehen`),
+    ...(half ? [`${span(...half)} ist ein Teil des Bildes schwarz`] : []),
     ...(songs ? [`${span(...songs)} läuft zweierlei Musik`] : []),
     ...(voices ? [`${span(...voices)} sprechen zwei Stimmen zugleich`] : []),
     ...(film.length > 1 ? film.filter(isRaw) : []).map(

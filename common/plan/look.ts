@@ -125,7 +125,13 @@ export function lookAtFilm(
   }
   for (const { clip, track } of others) {
     // What was made for the ending is seen with it, also where the user has shortened the film before it.
-    if (clip.isEnding && !isOfRun(clip)) continue
+    if (clip.isEnding && !isOfRun(clip)) {
+      const isLeft = !last.isEnding && endingS === 0 && !track.locked && !clip.locked
+      const newStart = Math.max(0, thousandths(end - clip.duration))
+      if (isLeft && clipEnd(clip) > end + TINY_S)
+        look.actions.push(actionWith('MOVE_CLIP', { clipId: clip.id, newStart }))
+      continue
+    }
     if (last.isEnding && clip.isEnding && !track.locked && !clip.locked) {
       if (Math.abs(clip.start - last.start) > TINY_S)
         look.actions.push(actionWith('MOVE_CLIP', { clipId: clip.id, newStart: last.start }))
@@ -135,7 +141,7 @@ export function lookAtFilm(
       }
       continue
     }
-    const over = clipEnd(clip) - Math.max(end, plannedEnd) - endingS
+    const over = clipEnd(clip) - Math.max(end, plannedEnd) - (isOfRun(clip) ? 0 : endingS)
     if (clip.disabled || over < ROUNDING_S) continue
     // So little would be one black picture.
     if (over <= TINY_S) {

@@ -23,11 +23,16 @@ export function sharesFrame({ tracks }: Pick<EditorState, 'tracks'>, clip: Timel
 /** Footage gets the whole frame where the picture beside it is missing, or has gone with this plan. */
 export function unboxed(draft: Draft, before: EditorState): Effect {
   const old = new Map(before.tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip])))
+  const set = draft.placed.flatMap(({ clip }) => {
+    const [box, was] = [boxOf(clip), old.get(clip.id)]
+    return box && box !== (was && boxOf(was)) ? [box] : []
+  })
   const isLeft = (clip: TimelineClip) => {
-    const was = old.get(clip.id)
+    const [box, was] = [boxOf(clip)!, old.get(clip.id)]
     // A run has put it there, whatever the user has changed since.
-    if (was) return clip.planName !== undefined && sharesFrame(before, was)
-    return draft.emptyBoxes.some((empty) => arePartners(boxOf(clip)!, empty))
+    if (was && clip.planName !== undefined && sharesFrame(before, was)) return true
+    // What fills the rest is missing, or is seen at another time since the user has moved clips.
+    return (!was || set.includes(box)) && [...draft.emptyBoxes, ...set].some((one) => arePartners(box, one))
   }
   const alone = draft.placed.filter(
     ({ clip, track }) =>

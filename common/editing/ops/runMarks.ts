@@ -48,7 +48,9 @@ export function withoutRunMarks(
     const clips = track.clips.map((clip) => {
       if (!isMarked(clip) || old.get(clip.id) === clip) return clip
       const was = old.get(clip.id) ?? [...old.values()].find(({ id }) => isPieceOf(clip.id, id))
-      if (was && !meant.has(was.id) && hasOnlyPlace(clip, was)) return clip
+      // What gets shorter with the film is cut with its fades and the times of its words.
+      const isAlong = was && !meant.has(was.id) && (clip.duration !== was.duration || hasOnlyPlace(clip, was))
+      if (isAlong) return clip
       const { runId: _, ...own } = clip
       return own
     })

@@ -2,7 +2,7 @@ import type { EditorAction } from '@/common/editing'
 import { faultsOf, lookAtFilm, lowerPlan, type PlanLowering } from '@/common/plan'
 import { type EditorState, isMainTrack, type MediaItem, type TimelineClip } from '@/common/project'
 import type { DrawnGraphics } from './assets'
-import { earlierEnding } from './ending'
+import { earlierEnding, endingWish } from './ending'
 import { frameActions } from './frame'
 import { listed, reduced } from './project'
 import { effectActions, type FoundSounds, musicActions, musicToTheEnd } from './sounds'
@@ -79,7 +79,9 @@ export function buildFilm(before: EditorState, prepared: Prepared, { sounds, gra
   if (graphics) add(graphics.actionsFor(state))
   add(musicToTheEnd(before, state))
   const isOfRun = ({ id, runId }: TimelineClip) => runId !== undefined || !old.has(id)
-  const look = lookAtFilm(state, { isOfRun, mayShorten: prepared.mayShorten })
+  const endingRequest = lowering.endingRequest ?? endingAgain(before, state)
+  const endingS = endingRequest ? endingWish(endingRequest).holdS : 0
+  const look = lookAtFilm(state, { isOfRun, mayShorten: prepared.mayShorten, endingS })
   add(look.actions)
   filmNotes.push(...look.notes, ...faultsOf(state))
   if (look.longer.length > 0)
@@ -92,7 +94,7 @@ export function buildFilm(before: EditorState, prepared: Prepared, { sounds, gra
       ...lowering,
       recognizedUnapplied: unapplied,
       filmNotes,
-      endingRequest: lowering.endingRequest ?? endingAgain(before, state),
+      endingRequest,
     },
     count: actions.length,
   }

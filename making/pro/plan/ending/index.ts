@@ -14,7 +14,7 @@ import { type EndingPlace, isEndingTrack, sparksLayer, stickerLayer, textLayer }
 import { endingWish, strobeLoop } from './request'
 
 export { earlierEnding } from './earlier'
-export { strobeLoop } from './request'
+export { endingWish, strobeLoop } from './request'
 
 /** How near its end music must end to go on with it. */
 const MUSIC_NEAR_S = 0.75
@@ -55,7 +55,7 @@ function withoutEnding(state: EditorState): EditorAction[] {
     clips.filter(({ isEnding, runId }) => isEnding && runId !== undefined),
   )
   const isLeft = ({ id, clips }: TimelineTrack) =>
-    isEndingTrack(id) && clips.every(({ isEnding }) => isEnding)
+    isEndingTrack(id) && clips.every(({ isEnding, runId }) => isEnding && runId !== undefined)
   const removing: EditorAction[] = [
     ...endings.map(({ id }) => actionWith('DELETE_SELECTED_CLIPS', { clipIds: [id], forceRipple: true })),
     ...state.tracks.filter(isLeft).map(({ id }) => actionWith('DELETE_TRACK', { trackId: id })),
