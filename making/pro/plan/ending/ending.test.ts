@@ -63,7 +63,8 @@ const WISH = {
 }
 
 test('a second ending takes the place of the first, and music plays it out', () => {
-  const music = track('a', [clip('m1', 0, 6.5, { type: 'audio', mediaId: 'song', ...made })], {
+  const sound = { type: 'audio', mediaId: 'song', ...made } as const
+  const music = track('a', [clip('m0', 0, 6.3, sound), clip('m1', 6.3, 0.2, { ...sound, inPoint: 6.3 })], {
     name: 'Music',
     type: 'audio',
   })
@@ -88,7 +89,7 @@ test('a second ending takes the place of the first, and music plays it out', () 
     })),
   })
   const after = marked(run(state, ...first.actions))
-  expect([layout(after, 'a'), layout(after, 'b')]).toEqual(['m1 0–8', 'm2 0–6.8'])
+  expect([layout(after, 'a'), layout(after, 'b')]).toEqual(['m0 0–6.3, m1 6.3–8', 'm2 0–6.8'])
   const text = clipsOf(after).find(({ type }) => type === 'text')!
   expect(text.props).toMatchObject({ fontSize: 86, responsive: { marginY: 62.3 } })
   expect(text.animation?.loop).toEqual(strobeLoop(4, 0.25))

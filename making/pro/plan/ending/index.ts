@@ -35,6 +35,11 @@ function longerMusic({ tracks, media }: EditorState, end: number, holdS: number)
     .filter(({ locked }) => !locked)
     .flatMap((track) => track.clips.filter((clip) => partOf(clip, track, mediumOf(clip)) === 'music'))
     .filter((clip) => clip.runId !== undefined && Math.abs(clipEnd(clip) - end) <= MUSIC_NEAR_S)
+    // A piece that another one follows would be heard beside it.
+    .filter(
+      (clip, _, all) =>
+        !all.some(({ start }) => start > clip.start && start >= clipEnd(clip) - LEAST_MUSIC_S),
+    )
   return near.flatMap((clip) => {
     const length = media.find(({ id }) => id === clip.mediaId)?.duration
     const more = length ? Math.max(0, Math.min(holdS, length - sourceRangeOf(clip).out)) : holdS
