@@ -1,7 +1,7 @@
 import { clipKind, holdsSounds, isRemapped, type TimelineClip } from '@/common/project'
 import { textOf } from '@/common/text'
 import { isUntouched } from '@/common/timeline'
-import { type EditedProject, seenClips, sourceFileOf, textClips, videoClips } from './write'
+import { type EditedProject, onePicture, seenClips, sourceFileOf, textClips, videoClips } from './write'
 
 function nameOf(clip: TimelineClip, { media }: EditedProject): string {
   const { title, name } = clip
@@ -51,6 +51,7 @@ export function leftOutOf(project: EditedProject): string[] {
       ...cut
         .filter((clip) => isKnown(clip) && changesSpeed(clip))
         .map((clip) => `Tempoverlauf von ${nameOf(clip, project)}`),
+      ...onePicture(project).covered.map((clip) => `Ton von ${nameOf(clip, project)} unter anderen Bildern`),
       ...[...styled, ...texts].map((clip) => `Gestaltung von ${nameOf(clip, project)}`),
     ]),
   ]

@@ -150,3 +150,25 @@ test('a film is sent as it is seen here: no colour as a source, nothing that is 
     expect.stringMatching(/^Gestaltung von .*„Im Gebirge“/),
   ])
 })
+
+test('a picture over the middle of another one is cut in, and the sound below it is named', () => {
+  const project = open()
+  const [cut] = project.tracks
+  const [sea, mountain] = cut!.clips
+  const over = { ...cut!, id: 'over', clips: [{ ...mountain!, start: 1, duration: 2, outPoint: 3 }] }
+  cut!.clips = [sea!]
+  const edited = { ...project, tracks: [over, ...project.tracks] }
+  const places = serializeRecipe(edited).segments!.map((segment) => [
+    segment.source_file,
+    segment.start_time,
+    segment.end_time,
+    segment.source_start_time,
+    segment.source_end_time,
+  ])
+  expect(places).toEqual([
+    ['s1', 0, 1, 2.5, 4.5],
+    ['s2', 1, 3, 1, 3],
+    ['s1', 3, 4, 8.5, 10.5],
+  ])
+  expect(leftOutOf(edited)).toEqual(['Ton von Video „meer.mp4“ unter anderen Bildern'])
+})

@@ -1,4 +1,5 @@
-import type { MediaItem, TimelineClip, TimelineTrack } from '@/common/project'
+import { pieceOf } from '@/common/editing'
+import { clipEnd, type MediaItem, type TimelineClip, type TimelineTrack } from '@/common/project'
 import type { DuzRecipe, RecipeSegment, RecipeText } from '@/common/recipe'
 import { sourceRangeOf } from '@/common/speed'
 import { textOf } from '@/common/text'
@@ -13,7 +14,6 @@ export interface EditedProject {
 }
 
 const rounded = (seconds: number) => Math.round(seconds * 1e6) / 1e6
-const endOf = ({ start, duration }: TimelineClip) => start + duration
 const byStart = (a: TimelineClip, b: TimelineClip) => a.start - b.start
 
 /** The backend's id of a clip's source; undefined for one that it doesn't have. */
@@ -53,7 +53,7 @@ function segmentOf(clip: TimelineClip, project: EditedProject): RecipeSegment {
     id: clip.id,
     source_file: sourceFileOf(clip, project) ?? null,
     start_time: rounded(clip.start),
-    end_time: rounded(endOf(clip)),
+    end_time: rounded(clipEnd(clip)),
     source_start_time: rounded(range.in),
     source_end_time: rounded(end),
     speed: { ...speed, rate },
@@ -70,7 +70,7 @@ function overlayOf(clip: TimelineClip, { preservedFields }: EditedProject): Reci
     ...kept
   } = preservedFields.__textOverlayMeta?.[clip.id] ?? {}
   const { props = {} } = clip
-  const times = { start_time: rounded(clip.start), end_time: rounded(endOf(clip)) }
+  const times = { start_time: rounded(clip.start), end_time: rounded(clipEnd(clip)) }
   if (!caption)
     return {
       ...kept,
@@ -91,16 +91,39 @@ export const videoClips = (tracks: readonly TimelineTrack[]) =>
   seenClips(tracks.filter(({ type }) => type === 'video')).filter((clip) => !isText(clip))
 export const textClips = (tracks: readonly TimelineTrack[]) => seenClips(tracks).filter(isText)
 
+/** Less than that is rounding. */
+const NOTHING_S = 1e-4
+
+/** The backend shows one picture after the other: what lies on top is seen, and what it covers is left out. */
+export function onePicture(project: EditedProject): { seen: TimelineClip[]; covered: TimelineClip[] } {
+  const seen: TimelineClip[] = []
+  const covered: TimelineClip[] = []
+  // The first track lies on top.
+  for (const clip of videoClips(project.tracks)) {
+    if (sourceFileOf(clip, project) === undefined) continue
+    const [start, end] = [clip.start, clipEnd(clip)]
+    const above = seen.filter((one) => clipEnd(one) > start + NOTHING_S && one.start < end - NOTHING_S)
+    if (above.length === 0) {
+      seen.push(clip)
+      continue
+    }
+    covered.push(clip)
+    const froms = [start, ...above.map(clipEnd)].toSorted((a, b) => a - b)
+    const tos = [...above.map((one) => one.start), end].toSorted((a, b) => a - b)
+    const free = froms.flatMap((from, index) => (tos[index]! - from > NOTHING_S ? [[from, tos[index]!]] : []))
+    for (const [index, [from, to]] of free.entries())
+      seen.push(pieceOf(clip, from! - start, to! - start, index ? `${clip.id}_${index + 1}` : clip.id))
+  }
+  return { seen: seen.toSorted(byStart), covered }
+}
+
 /** The edited project in the backend's own words, with everything in it that the editor doesn't know. */
 export function serializeRecipe(project: EditedProject): DuzRecipe {
   const { tracks, preservedFields } = project
   if (!Array.isArray(tracks)) throw new Error('serializeRecipe: tracks must be an array')
   const { __source_files_original, __segmentMeta: _, __textOverlayMeta: texts, ...kept } = preservedFields
   const place = (clip: TimelineClip) => texts?.[clip.id]?.__originalIndex ?? Infinity
-  const segments = videoClips(tracks)
-    .filter((clip) => sourceFileOf(clip, project) !== undefined)
-    .toSorted(byStart)
-    .map((clip) => segmentOf(clip, project))
+  const segments = onePicture(project).seen.map((clip) => segmentOf(clip, project))
   const overlays = textClips(tracks)
     .toSorted((a, b) => place(a) - place(b) || byStart(a, b))
     .map((clip) => overlayOf(clip, project))
