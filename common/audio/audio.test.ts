@@ -194,7 +194,9 @@ describe('the notes of a sound', () => {
     ])
     // A beat after a pause, in which the picture stands still.
     const levels = Float32Array.of(0, 0, 0, 0.01, 0.5, 0.51, 1, 0.8)
-    expect(audioKeyframes(levels, 25, 100, 0).map(({ time, value }) => [Math.round(time * 25), value])).toEqual([
+    expect(
+      audioKeyframes(levels, 25, 100, 0).map(({ time, value }) => [Math.round(time * 25), value]),
+    ).toEqual([
       [0, 100],
       [3, 99],
       [4, 50],

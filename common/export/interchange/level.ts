@@ -20,7 +20,11 @@ export function levelOf(
   { tracks, compositions }: Pick<InterchangeProject, 'tracks' | 'compositions'>,
 ): Level {
   const { fadeIn = 0, fadeOut = 0, fadeInCut, fadeOutCut, ...audio } = clip.audio ?? {}
-  const even = { ...clip, audio }
+  // Other crossfades are too short to be missed.
+  const [crossfadeIn, crossfadeOut] = [clip.crossfadeIn, clip.crossfadeOut].map((fade) =>
+    fade?.beyondCut ? fade : null,
+  )
+  const even = { ...clip, audio, crossfadeIn, crossfadeOut }
   const level = { gain: 1, speech: speechSpansOf(tracks, null, compositions) }
   const gains = Array.from({ length: LOOKS + 1 }, (_, i) => {
     const time = (clip.duration * i) / LOOKS
