@@ -263,6 +263,14 @@ test('a voice that is longer than its trimmed picture leaves all later ones at t
   expect(rowsOf(behind('A', 2), behind('C', 8))).toEqual(['b 2.2, d 8.2', 'a 0.2, c 6.2'])
 })
 
+test('a voice goes with its deleted picture where others speak over the rest', () => {
+  const longer = [sound('a', 0.2, 3, true), sound('b', 4.2, 6, true), sound('c', 10.4, 1.5, true)]
+  const spokenIn = (voices: TimelineClip[]) =>
+    layout(run(project([four(), spoken(...voices)]), remove('B')), 'voice')
+  expect(spokenIn(longer)).toBe('a 0.2–3.2, b 4–10')
+  expect(spokenIn([...longer.slice(0, 2), sound('c', 8.4, 3.5, true)])).toBe('a 0.2–3.2, c 4.4–7.9')
+})
+
 test('a plate goes with the title of its group', () => {
   const groupId = 'g'
   const plates = track('v2', [clip('Plate', 9, 2, { groupId })])

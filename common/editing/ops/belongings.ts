@@ -26,7 +26,7 @@ import {
   shiftOfCut,
   speakerOf,
 } from './pictures'
-import { isSaidBy, speakersAmong } from './speakers'
+import { isSaidBy, speakersAmong, spokenOver } from './speakers'
 import { textsInRows } from './textRows'
 import { isLikeMusic, isNamedMusic, isVoice, waiting } from './voices'
 
@@ -139,10 +139,10 @@ export function belongings(
       !own.left.some((stretch) => isSameTime(stretch.now.start, own.from))
     if (by !== null && !isParted) place(clip, (one) => shifted(own ? shownAgain(one, own) : one, by))
     else if (isSaidByHand) {
-      const spokenOver = picturesOfVoice(clip, touched, under)
-      const begins = beginningOf(clip, spokenOver)
+      const saidOver = picturesOfVoice(clip, touched, under)
+      const begins = beginningOf(clip, saidOver, row)
       place(clip, (one) => (begins === null ? null : shifted(one, begins - one.start)))
-      if (begins !== null && spokenOver[0]!.left.length === 0) orphans.push(clip)
+      if (begins !== null && saidOver[0]!.left.length === 0) orphans.push(clip)
     } else if (by === null && own && own.left.length > 0)
       place(clip, (one) => {
         if (isMeant && !mostShared(clip, own.left)) return null
@@ -160,18 +160,12 @@ export function belongings(
   }
   // Who would speak over others now belonged to the picture that is gone.
   for (const clip of orphans) {
-    const { start } = found.get(clip.id) ?? clip
+    const is = (one: TimelineClip) =>
+      (found.has(one.id) ? found.get(one.id) : (placed.get(one.id) ?? one)) ?? []
     const others = before.tracks.flatMap((track) =>
-      track.clips.flatMap((one) => {
-        const is =
-          one !== clip &&
-          !led.has(one.id) &&
-          isVoice(one, track) &&
-          (found.get(one.id) ?? placed.get(one.id) ?? one)
-        return is ? Math.max(0, Math.min(clipEnd(is), start + clip.duration) - Math.max(is.start, start)) : []
-      }),
+      track.clips.filter((one) => one !== clip && !led.has(one.id) && isVoice(one, track)).flatMap(is),
     )
-    if (others.reduce((all, one) => all + one, 0) > clip.duration / 2) found.set(clip.id, null)
+    if (spokenOver(found.get(clip.id) ?? clip, others) > clip.duration / 2) found.set(clip.id, null)
   }
   // By hand each stays with its picture: two at once are heard, and all later ones in step.
   for (const track of isMeant ? [] : new Set(voices.values())) {

@@ -1,4 +1,11 @@
-import { CUT_TOLERANCE_S, clipEnd, dropFields, isSameTime, type TimelineClip } from '@/common/project'
+import {
+  CUT_TOLERANCE_S,
+  clipEnd,
+  dropFields,
+  isSameTime,
+  SAME_TIME_S,
+  type TimelineClip,
+} from '@/common/project'
 import { withEnd, withStart } from './edges'
 import { grownBy, type Leader, mostShared } from './leaders'
 import { timesAsFast } from './retime'
@@ -69,10 +76,11 @@ export function withWords(old: TimelineClip, speaker: Leader, isParted: boolean)
   const part = tail - head < caption.duration ? hiding(caption, head, caption.duration - tail) : caption
   const first = left.find((stretch) => part.start < stretch.to - CUT_TOLERANCE_S) ?? left.at(-1)!
   const last = left.findLast((stretch) => clipEnd(part) > stretch.from + CUT_TOLERANCE_S) ?? first
-  const start = tidy(first.place(first === left[0] ? part.start : Math.max(part.start, first.from)))
-  const end = last === left.at(-1) ? clipEnd(part) : Math.min(clipEnd(part), last.to)
-  const length = tidy(last.place(end) - start)
-  if (length < Math.min(READ_S, caption.duration)) return null
+  const begins = first === left[0] ? part.start : Math.max(part.start, first.from)
+  const ends = last === left.at(-1) ? clipEnd(part) : Math.min(clipEnd(part), last.to)
+  if (ends - begins < Math.min(READ_S, part.duration - SAME_TIME_S)) return null
+  const start = tidy(first.place(begins))
+  const length = tidy(last.place(ends) - start)
   const isAsLong = isSameTime(length, part.duration)
   return { ...(isAsLong ? part : timesAsFast(part, part.duration / length)), start }
 }

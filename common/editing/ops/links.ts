@@ -99,11 +99,11 @@ const PARTNERS = clipFieldsWhere('ties', 'partner')
 /** How each tie of a clip goes over to the pieces that took the place of the other one. */
 const CARRIED: Record<NonNullable<ClipField['ties']>, Carried> = {
   partner(clip, pieces) {
-    const changes: Partial<TimelineClip> = {}
+    let changes: Partial<TimelineClip> | undefined
     for (const key of PARTNERS) {
       const list = clip[key] ? pieces.get(clip[key]) : undefined
       const now = list && (nearest(clip, list) ?? list[0])?.id
-      if (list) changes[key] = now === clip.id ? undefined : now
+      if (list) changes = { ...changes, [key]: now === clip.id ? undefined : now }
     }
     return changes
   },
@@ -116,6 +116,7 @@ const CARRIED: Record<NonNullable<ClipField['ties']>, Carried> = {
     if (!crossfadeIn && !crossfadeOut) return undefined
     const before = crossfadeIn && pieces.get(crossfadeIn.linkedClipId)
     const after = crossfadeOut && pieces.get(crossfadeOut.linkedClipId)
+    if (!before && !after) return undefined
     const now = (fade: AudioCrossfade, clip?: TimelineClip) => clip && { ...fade, linkedClipId: clip.id }
     return {
       ...(before && { crossfadeIn: now(crossfadeIn, before.at(-1)) ?? null }),
@@ -132,11 +133,12 @@ const TIES = Object.values(CARRIED).filter((carried) => carried !== nothing)
 
 /** Lets everything that named a clip name the piece that took its place. */
 function replaceReferences(clip: TimelineClip, pieces: Replacements): TimelineClip {
-  const changes = TIES.map((carried) => carried(clip, pieces) || {})
-  const renamed = renameMattes(clip, (id) => pieces.get(id)?.map((piece) => piece.id))
-  return changes.some((change) => Object.keys(change).length > 0)
-    ? Object.assign({}, renamed, ...changes)
-    : renamed
+  let next = renameMattes(clip, (id) => pieces.get(id)?.map((piece) => piece.id))
+  for (const carried of TIES) {
+    const change = carried(clip, pieces)
+    if (change) next = { ...next, ...change }
+  }
+  return next
 }
 
 /** Whatever a clip leads, cuts out or changes goes on with another one, while that is in its place. */

@@ -100,10 +100,12 @@ export function endsOf(before: EditorState, after: EditorState): { end: number; 
   const end = trackEnd({ clips: was! })
   const known = new Set(was!.map(({ id }) => id))
   const isLeft = ({ id }: TimelineClip) => known.has(id) || was!.some((old) => id.startsWith(`${old.id}_`))
-  const ends = is!.flatMap((clip) =>
-    isLeft(clip) ? clipEnd(clip) : clip.start < end - CUT_TOLERANCE_S ? Math.min(end, clipEnd(clip)) : [],
-  )
-  return { end, behind: ends.length > 0 ? Math.max(...ends) - end : 0 }
+  let last = Number.NEGATIVE_INFINITY
+  for (const clip of is!) {
+    if (isLeft(clip)) last = Math.max(last, clipEnd(clip))
+    else if (clip.start < end - CUT_TOLERANCE_S) last = Math.max(last, Math.min(end, clipEnd(clip)))
+  }
+  return { end, behind: Number.isFinite(last) ? last - end : 0 }
 }
 
 /** How far pictures were moved together; null when they weren't. */
@@ -216,11 +218,15 @@ export function picturesOfVoice(
 }
 
 /** Where it begins now; null where nothing is left of what it lay over. */
-export function beginningOf(voice: TimelineClip, pictures: readonly Leader[]): number | null {
+export function beginningOf(
+  voice: TimelineClip,
+  pictures: readonly Leader[],
+  row: readonly Leader[],
+): number | null {
   const left = pictures.flatMap((picture) => picture.left)
   const first = mostShared(voice, left) && left.find(({ to }) => to > voice.start + CUT_TOLERANCE_S)
   if (!first) return null
-  // It may begin a little before its picture; what was said over one that is gone is said from the cut on.
-  const isWhole = isSameTime(first.from, pictures[0]!.from)
+  // It may begin before its picture; what was said over one that is gone is said from the cut on.
+  const isWhole = isSameTime(first.from, pictures[0]!.from) && !isClosedBeside(voice, pictures, row)
   return first.place(isWhole ? voice.start : Math.max(first.from, voice.start))
 }

@@ -17,3 +17,10 @@ export function speakersAmong(sounds: TimelineClip[]) {
     return playing.findLast(says)
   }
 }
+
+/** For how long others speak while a voice does. */
+export const spokenOver = (voice: TimelineClip, others: readonly TimelineClip[]): number =>
+  others.reduce((seconds, other) => {
+    const shared = Math.min(clipEnd(voice), clipEnd(other)) - Math.max(voice.start, other.start)
+    return seconds + Math.max(0, shared)
+  }, 0)
