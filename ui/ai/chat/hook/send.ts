@@ -40,6 +40,8 @@ const ANSWERED_HERE = new Set([...AT_ANY_TIME, 'unknown'])
 const NOT_READ =
   'Das ließ sich nicht rechtzeitig lesen, und es hat nichts begonnen: Antworte oben auf der Karte.'
 
+const MOSTLY = 0.6
+
 /** What became of a request; null when it was not taken. */
 type Taken = Pick<StartedRun, 'finished'> | { finished?: undefined } | null
 const DONE: Taken = {}
@@ -146,7 +148,10 @@ export function createSender(
 
   /** The first of two films, with the form as it is; the other one waits for it. */
   async function firstOf(request: Request, reading: Reading): Promise<Request> {
-    const text = reading.first ?? reading.about ?? request.text
+    const { first, also } = reading
+    // Models shorten what is long: a price, a name, a closing sentence would be gone.
+    const isWhole = `${first}${also}`.length > request.text.length * MOSTLY
+    const text = first && isWhole ? first : request.text
     const order = request.order ?? (await orderNow(request.chatType, text))
     sayAlso(request, reading)
     return { ...request, text, order }

@@ -116,11 +116,15 @@ test('a request that is still being read can be stopped, and stands in the field
   expect([begun, chat.state.get().returnedPrompt]).toEqual([[], 'Ein Film über Wale'])
 })
 
-test('two films in one message are made one after the other, each by its own words', async () => {
+test.each([
+  ['Mach einen Film über Wale und danach einen über Haie', 'Ein Film über Wale'],
+  // Nobody leaves out the price because a model did.
+  [`Ein Film über Wale${', mit dem Satz „Nur 4,99 €“'.repeat(5)}, dann einen über Haie`, undefined],
+])('two films in “%s” are made one after the other, the first by %j', async (both, ordered = both) => {
   const two = { want: 'film', about: 'Wale', first: 'Ein Film über Wale', also: 'Ein Film über Haie' }
   const { chatId, sendPrompt } = room('empty', (message) => (message.includes('Haie') ? two : undefined))
-  await sendPrompt('Mach einen Film über Wale und danach einen über Haie')
-  expect(loadChatMessages(chatId)[0]).toMatchObject({ text: 'Ein Film über Wale' })
+  await sendPrompt(both)
+  expect(loadChatMessages(chatId)[0]).toMatchObject({ text: ordered })
   expect(queuedChatMessages(chatId)).toMatchObject([{ text: 'Ein Film über Haie' }])
 })
 

@@ -1,4 +1,5 @@
 import { counted } from '@/common/basics'
+import { parseTimecode } from '@/common/time'
 import type { ReviewAnswer, ReviewFlag, ReviewItem } from '@/making/chat/messages'
 
 /** What the user wants to be different; it lives with the card until it is sent. */
@@ -9,11 +10,10 @@ export interface Mark {
 }
 export type Marks = Readonly<Record<string, Mark>>
 
-/** Seconds; null for what is no time. */
+/** Seconds, also typed as 0:12; null for what is no time. */
 export function parseMarkTime(text?: string | null): number | null {
-  const typed = (text ?? '').trim().replace(',', '.')
-  const seconds = Number(typed)
-  return typed !== '' && Number.isFinite(seconds) && seconds >= 0 ? seconds : null
+  const seconds = parseTimecode(text ?? '', 1)
+  return seconds !== null && seconds >= 0 ? seconds : null
 }
 
 export const flagsFromMarks = (marks: Marks, items: readonly ReviewItem[]): ReviewFlag[] =>

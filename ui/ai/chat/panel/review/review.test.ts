@@ -13,6 +13,8 @@ const mark = (note: string, time = '') => ({ note, time })
 test.each([
   ['3,5', 3.5],
   [' 12 ', 12],
+  ['0:12', 12],
+  ['1:02,5', 62.5],
   ['-1', null],
   ['bald', null],
   ['', null],
