@@ -181,19 +181,29 @@ test.each([
   expect(titleClip?.props?.text).toBe(text)
 })
 
-test('other words in a clip stand in its subtitles, and in no others', () => {
-  const caption = (id: string, start: number, duration: number) =>
-    clip(id, start, duration, { type: 'text', isCaption: true, props: { text: id } })
+test('other words in a clip stand in its subtitles, broken like all others, and in no others', () => {
+  const caption = (id: string, start: number, duration: number, text = id) =>
+    clip(id, start, duration, { type: 'text', isCaption: true, props: { text, color: '#ffff00' } })
   const captions = [
     caption('before', 0, 4),
-    caption('first', 4, 2),
+    caption('first', 4, 2, 'Lea: Das Meer'),
     caption('second', 6, 2),
     caption('after', 8, 2),
   ]
   const clips = [clip('a', 0, 4), clip('b', 4, 4, { mediaId: 'made' }), clip('c', 8, 4)]
   const film = project([track('t', captions, { type: 'text' }), track('v', clips)])
-  const textsAfter = (words: string) =>
-    run(film, ...rewordCaptions(film, 'made', words)).tracks[0]!.clips.map(({ props }) => props?.text)
-  expect(textsAfter('Nur heute, nur hier')).toEqual(['before', 'Nur heute,', 'nur hier', 'after'])
-  expect(textsAfter('Ja')).toEqual(['before', 'Ja', 'after'])
+  const entities = [{ ...storyboard.entities[0]!, id: 'lea', name: 'Lea' }]
+  const manifest = { brief: DEFAULT_AUTO_BRIEF, storyboard: { ...storyboard, entities } }
+  const after = (words: string) => {
+    const changed = run(film, ...rewordCaptions(film, 'made', words, manifest)).tracks[0]!.clips
+    expect(changed.every(({ props }) => props?.color === '#ffff00')).toBe(true)
+    return changed.toSorted((a, b) => a.start - b.start).map(({ props }) => props?.text)
+  }
+  expect(after('Für niemanden, Toni. Geh schlafen!')).toEqual([
+    'before',
+    'Lea: Für niemanden Toni',
+    'Geh schlafen',
+    'after',
+  ])
+  expect(after('Ja')).toEqual(['before', 'Lea: Ja', 'after'])
 })

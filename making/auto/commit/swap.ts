@@ -1,3 +1,5 @@
+import { generateId } from '@/common/basics'
+import { buildCaptionClips } from '@/common/captions'
 import { actionWith, type EditorAction, heldClips, newSourceOf } from '@/common/editing'
 import {
   clipEnd,
@@ -7,9 +9,9 @@ import {
   type TimelineTrack,
   takeOf,
 } from '@/common/project'
+import { textOf } from '@/common/text'
 import { clipWindow } from '@/common/timeline'
-import { sharedWords } from '../clips/spokenPart'
-import type { ShotAsset, StoredFile } from '../records'
+import type { AutoVideoManifest, ShotAsset, StoredFile } from '../records'
 
 /** A new file may be a little shorter than the old one: then a piece begins earlier in it. */
 function windowIn(clip: TimelineClip, seconds: number) {
@@ -47,8 +49,13 @@ export const editClipsOf = (
   edit: (clip: TimelineClip) => EditorAction[],
 ): EditorAction[] => editPlaces(film, (place) => clipsFrom(place, mediaId).flatMap(edit))
 
-/** The subtitles over the clips of a medium have other words: as many in each as it has time for. */
-export const rewordCaptions = (film: Omit<Film, 'media'>, mediaId: string, text: string): EditorAction[] =>
+/** The subtitles over the clips of a medium have other words, broken like those of the whole film; their look stays. */
+export const rewordCaptions = (
+  film: Omit<Film, 'media'>,
+  mediaId: string,
+  text: string,
+  { brief, storyboard }: Pick<AutoVideoManifest, 'brief' | 'storyboard'>,
+): EditorAction[] =>
   editPlaces(film, (place) => {
     const shown = clipsFrom(place, mediaId)
     const held = heldClips(place)
@@ -57,18 +64,32 @@ export const rewordCaptions = (film: Omit<Film, 'media'>, mediaId: string, text:
       return shown.some((clip) => clip.start <= middle && middle < clipEnd(clip))
     }
     const captions = place
-      .flatMap(({ clips }) => clips)
-      .filter((clip) => clip.isCaption && !held.has(clip.id) && isOver(clip))
-      .toSorted((a, b) => a.start - b.start)
-    const words = sharedWords(
-      text,
-      captions.map(({ duration }) => duration),
-    )
-    return captions.map(({ id: clipId }, index) =>
-      words[index]
-        ? actionWith('UPDATE_CLIP_PROPS', { clipId, props: { text: words[index] } })
-        : actionWith('DELETE_CLIP', { clipId }),
-    )
+      .flatMap(({ id: trackId, clips }) => clips.map((clip) => ({ trackId, clip })))
+      .filter(({ clip }) => clip.isCaption && !held.has(clip.id) && isOver(clip))
+      .toSorted((a, b) => a.clip.start - b.clip.start)
+    const [first] = captions
+    if (!first) return []
+    const { trackId, clip: old } = first
+    const end = clipEnd(captions.at(-1)!.clip)
+    // Who speaks was named where somebody else had spoken before.
+    const speaker = storyboard?.entities.find(({ name }) => textOf(old).startsWith(`${name}: `))
+    const lineId = 'new'
+    const made = buildCaptionClips({
+      lineResults: [{ lineId, text, durationS: end - old.start, speaker: speaker?.id }],
+      lineTimings: { [lineId]: { startS: old.start } },
+      speakerNames: speaker && { [speaker.id]: speaker.name },
+      batchId: generateId(),
+      style: brief.subtitleStyle,
+    })
+    return [
+      ...captions.map(({ clip }) => actionWith('DELETE_CLIP', { clipId: clip.id })),
+      ...made.map(({ id, title, start, props, ...cue }) => {
+        const { text, wordTimes } = props!
+        const duration = Math.min(cue.duration, end - start)
+        const clip = { ...old, id, title, start, duration, props: { ...old.props, text, wordTimes } }
+        return actionWith('ADD_CLIP_TO_TRACK', { trackId, clip })
+      }),
+    ]
   })
 
 /** Every piece of the old clip shows the new one, each at its place and as long as before, in nested compositions too. */

@@ -126,7 +126,7 @@ export const reworkTool = ({ wish, shots, runRework, swap, reword }: Surrounding
     const actions = [
       ...swap(project.state(), mediaId, made, name),
       ...(noise ? swap(project.state(), noise.was, noise.now, name, 'audio') : []),
-      ...(says ? reword(project.state(), mediaId, says) : []),
+      ...(says ? reword(project.state(), mediaId, says, shot.manifest) : []),
       ...(more?.(project.state()) ?? []),
     ]
     project.apply(actions, { by: 'assistant', label: 'KI-Clip neu gemacht' })
