@@ -188,5 +188,5 @@ test('when two people talk at once, each caption is there long enough to be seen
 
 test('a title card lasts a second at least', () => {
   const card = buildTitleClip({ title: ' Nacht ', subtitle: 'Folge 1', batchId: 'b', durationS: 0.5 })
-  expect(card).toMatchObject({ duration: 1, title: 'Nacht', props: { text: 'Nacht\nFolge 1', fontSize: 40 } })
+  expect(card).toMatchObject({ duration: 1, title: 'Nacht', props: { text: 'Nacht\nFolge 1', fontSize: 64 } })
 })

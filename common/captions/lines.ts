@@ -182,7 +182,7 @@ export function buildTitleClip({ title, subtitle = '', batchId, durationS = 3 }:
     props: {
       text,
       ...DEFAULT_CAPTION_STYLE,
-      fontSize: subtitle.trim() ? 40 : 72,
+      fontSize: subtitle.trim() ? 64 : 72,
       responsive: { ...DEFAULT_CAPTION_PLACEMENT, anchorY: 'center', marginY: 0 },
     },
   }
