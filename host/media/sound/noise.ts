@@ -13,7 +13,7 @@ export interface Noise {
   hum: number[]
   /** All of that together. */
   steady: number
-  /** The quietest and the loudest tenth of its moments. */
+  /** Of its quietest moments and of those in which somebody speaks. */
   quiet: number
   loud: number
   /** How much of what is loud differs between both sides: nothing of a voice in the middle does. */
@@ -112,7 +112,8 @@ function noiseIn(channels: readonly Float32Array[]): Noise | null {
         hum: humIn(quietest),
         steady: decibels(steady),
         quiet: decibels(share(levels, 0.1)),
-        loud: decibels(share(levels, 0.9)),
+        // In a recording that ran for an hour before somebody spoke, few moments are.
+        loud: decibels(Math.max(share(levels, 0.9), share(levels, 0.99) / 3)),
       },
     ]
   })
