@@ -4,7 +4,7 @@ import { failedLines, labelsOf, scriptOf } from './scriptOf'
 it('gives roles their words, and reads aloud what only looks like one', () => {
   const text =
     'Erzähler: Es war Abend.\n\nOpa (lacht): Na so was.\nAnna: Ja: um zehn (glaube ich).\nTipp: Mehl sieben.'
-  expect(labelsOf(text)).toEqual({ sure: ['opa'], unsure: ['anna', 'tipp'], repeated: [] })
+  expect(labelsOf(text)).toEqual({ sure: ['opa'], unsure: ['Anna', 'Tipp'], repeated: [] })
   const { lines, roles } = scriptOf(text, ['opa', 'anna'])
   expect(lines).toEqual([
     { id: '1', text: 'Es war Abend.' },

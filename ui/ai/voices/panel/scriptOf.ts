@@ -26,9 +26,10 @@ const keyOf = (label: string) => label.toLowerCase()
 export function labelsOf(text: string): { sure: string[]; unsure: string[]; repeated: string[] } {
   const labelled = rowsOf(text).filter(({ label }) => label && !NARRATOR.test(label))
   const sure = labelled.flatMap(({ label, delivery }) => (delivery ? keyOf(label!) : []))
-  const others = labelled.map(({ label }) => keyOf(label!)).filter((label) => !sure.includes(label))
-  const repeated = others.filter((label, i) => others.indexOf(label) < i && !/\d/.test(label))
-  return { sure: [...new Set(sure)], unsure: [...new Set(others)], repeated: [...new Set(repeated)] }
+  const others = labelled.map(({ label }) => label!).filter((label) => !sure.includes(keyOf(label)))
+  const isFirst = (label: string, i: number) => others.findIndex((one) => keyOf(one) === keyOf(label)) === i
+  const repeated = others.filter((label, i) => !isFirst(label, i) && !/\d/.test(label)).map(keyOf)
+  return { sure: [...new Set(sure)], unsure: others.filter(isFirst), repeated }
 }
 
 /** Lines of a text; "Anna: Guten Tag." gives a role its words, and what stands in brackets is how she says them. */

@@ -1,4 +1,3 @@
-import { listIn } from '@/common/basics'
 import { askWorldJson, createQwenTransport, untilStopped } from '@/making/model'
 import { labelsOf } from './scriptOf'
 
@@ -11,7 +10,7 @@ const TASK = [
   'Answer with JSON alone: {"speakers": [the labels that name who speaks]}.',
 ].join(' ')
 
-/** Who speaks in a text, in small letters; `unread` are labels of which nobody could say what they are. */
+/** Who speaks in a text, in small letters; `unread` are labels, as written, of which nobody could say what they are. */
 export async function speakersOf(
   text: string,
   signal: AbortSignal,
@@ -23,11 +22,11 @@ export async function speakersOf(
   const asked = askWorldJson({ transport: createQwenTransport(), system: TASK, user })
   const answer = (await untilStopped(asked, wait).catch(() => null)) as { speakers?: unknown } | null
   const named = Array.isArray(answer?.speakers)
-    ? listIn(answer.speakers).map((name) => `${name}`.toLowerCase())
+    ? answer.speakers.map((name) => `${name}`.toLowerCase())
     : null
-  const found = unsure.filter((label) => (named ?? repeated).includes(label))
+  const found = unsure.filter((label) => (named ?? repeated).includes(label.toLowerCase()))
   return {
-    speakers: [...sure, ...found],
+    speakers: [...sure, ...found.map((label) => label.toLowerCase())],
     unread: named ? [] : unsure.filter((label) => !found.includes(label)),
   }
 }
