@@ -45,6 +45,18 @@ function placeIn(film: readonly TimelineClip[], picture: TimelineClip, time: num
   return found ? found.start + waysOf(found).toClip(source) : null
 }
 
+const endOf = (clips: readonly TimelineClip[]) => Math.max(0, ...clips.map(clipEnd))
+
+/** Credits, and whatever else the user has laid behind the last picture. */
+export function laidBehind(film: Pick<EditorState, 'tracks'>): ReadonlySet<string> {
+  const main = film.tracks.find(isMainTrack)
+  const end = endOf(main?.clips ?? [])
+  const isBehind = ({ runId, isEnding, start }: TimelineClip) =>
+    runId === undefined && !isEnding && start > end - SAME_TIME_S
+  const clips = end === 0 ? [] : film.tracks.flatMap((track) => (track === main ? [] : track.clips))
+  return new Set(clips.filter(isBehind).map(({ id }) => id))
+}
+
 /**
  * What the user laid over a picture goes with it to its place in a new cut; where that picture is gone, it stays and is
  * named. Words of a run that they corrected go with what was said. Songs belong to the film.
@@ -54,7 +66,10 @@ export function ownAlong(before: Film, after: Film): { actions: EditorAction[]; 
   const actions: EditorAction[] = []
   const notes: string[] = []
   const fixed = new Set<string>()
-  if (film === now || film.length === 0) return { actions, notes }
+  const behind = laidBehind(before)
+  const later = endOf(now) - endOf(film)
+  const moves: { clipId: string; newStart: number }[] = []
+  if (film === now || film.length === 0 || now.length === 0) return { actions, notes }
   const old = new Map(before.tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip])))
   const mediumOf = ({ mediaId }: TimelineClip): MediaItem | undefined =>
     before.media.find(({ id }) => id === mediaId)
@@ -62,6 +77,8 @@ export function ownAlong(before: Film, after: Film): { actions: EditorAction[]; 
     if (isMainTrack(track)) continue
     for (const clip of track.clips) {
       const isFixed = track.locked || clip.locked
+      if (behind.has(clip.id) && !isFixed && later !== 0)
+        moves.push({ clipId: clip.id, newStart: clip.start + later })
       const isOwn = clip.runId === undefined || isFixed
       const part = partOf(clip, track, mediumOf(clip))
       const isSong = part === 'music' && clip.duration > JINGLE_S
@@ -75,7 +92,7 @@ export function ownAlong(before: Film, after: Film): { actions: EditorAction[]; 
         const newStart = Math.max(0, place - (seen - clip.start))
         if (Math.abs(newStart - clip.start) < SAME_TIME_S) continue
         if (isFixed) fixed.add(track.name)
-        else actions.push(actionWith('MOVE_CLIP', { clipId: clip.id, newStart, isAlong: true }))
+        else moves.push({ clipId: clip.id, newStart })
       } else if (isFixed) fixed.add(track.name)
       else if (part === 'caption' && clip.runPart) {
         actions.push(actionWith('DELETE_SELECTED_CLIPS', { clipIds: [clip.id], forceRipple: false }))
@@ -83,6 +100,7 @@ export function ownAlong(before: Film, after: Film): { actions: EditorAction[]; 
       } else notes.push(`${name} bleibt, sein Bild ist nicht mehr im Film`)
     }
   }
+  if (moves.length > 0) actions.push(actionWith('MOVE_ALONG', { moves }))
   notes.push(
     ...[...fixed].map((name) => `„${name}“ ist gesperrt: was dort liegt, ging nicht mit seinen Bildern mit`),
   )

@@ -1,3 +1,4 @@
+export { laidBehind } from './along'
 export { arePartners, type Box, boxIn } from './box'
 export { faultsOf } from './faults'
 export { shapeIn } from './frame'

@@ -9,7 +9,7 @@ import {
   type TimelineClip,
   trackEnd,
 } from '@/common/project'
-import { ownAlong } from './along'
+import { laidBehind, ownAlong } from './along'
 import { isPiece, mayClear } from './doubt'
 import { Draft, type Effect, type LoweringOptions } from './draft'
 import { clearLine, formatLine } from './frame'
@@ -216,6 +216,7 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
     const look = lookAtFilm(draft.state, {
       isOfRun,
       mayShorten,
+      behind: laidBehind(state),
       plannedEnd: draft.clock.end,
       endingS: endingLength(draft, state),
     })

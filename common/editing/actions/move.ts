@@ -161,6 +161,15 @@ export const moveActions = {
   MOVE_CLIP: merging(moveClip, ({ clipId, newStart }, after, before) =>
     labelled('Verschieben', clipTitle(clipId, after, before), `auf ${formatMinSec(newStart)}`),
   ),
+  /** All at once: on their way they take no time from each other. */
+  MOVE_ALONG: step((state, { moves }: { moves: readonly MoveClip[] }) => {
+    const isLinked = ({ clipId }: MoveClip) => partnersOf(state, clipId).length > 0
+    const places = moves.flatMap((move) => {
+      const clip = isLinked(move) ? undefined : findClip(state.tracks, move.clipId)?.clip
+      return clip ? [[clip.id, { ...clip, start: Math.max(0, move.newStart) }] as const] : []
+    })
+    return moves.filter(isLinked).reduce(moveClip, takeAlong(state, new Map(places)))
+  }, 'Verschieben'),
   /** Of the main track a single clip changes places with its neighbour. */
   NUDGE_CLIPS: merging((state, { clipIds, by }: { clipIds: string[]; by: number }) => {
     const found = clipIds.length === 1 ? findClip(state.tracks, clipIds[0]) : undefined

@@ -1,5 +1,5 @@
 import type { EditorAction } from '@/common/editing'
-import { faultsOf, lookAtFilm, lowerPlan, type PlanLowering } from '@/common/plan'
+import { faultsOf, laidBehind, lookAtFilm, lowerPlan, type PlanLowering } from '@/common/plan'
 import { type EditorState, isMainTrack, type MediaItem, type TimelineClip } from '@/common/project'
 import type { DrawnGraphics } from './assets'
 import { earlierEnding, endingWish } from './ending'
@@ -81,7 +81,12 @@ export function buildFilm(before: EditorState, prepared: Prepared, { sounds, gra
   const isOfRun = ({ id, runId }: TimelineClip) => runId !== undefined || !old.has(id)
   const endingRequest = lowering.endingRequest ?? endingAgain(before, state)
   const endingS = endingRequest ? endingWish(endingRequest).holdS : 0
-  const look = lookAtFilm(state, { isOfRun, mayShorten: prepared.mayShorten, endingS })
+  const look = lookAtFilm(state, {
+    isOfRun,
+    mayShorten: prepared.mayShorten,
+    behind: laidBehind(before),
+    endingS,
+  })
   add(look.actions)
   filmNotes.push(...look.notes, ...faultsOf(state))
   if (look.longer.length > 0)

@@ -33,6 +33,27 @@ test('what lies over a picture goes with it when the clips change their order', 
   expect(told.join()).not.toContain('Strand')
 })
 
+test('titles that change places keep their lengths and their track', async () => {
+  const titles = ['A', 'B'].map((title, at) => clip(title, [1, 8.5][at]!, 3, { type: 'text', title }))
+  const titled = having(first, track('x', titles, { name: 'Text', type: 'text' }))
+  const { state } = await carriedOut(titled, { plan: [AGAIN[0]!, CUT[1]!, CUT[0]!, CUT[2]!] })
+  expect(on(state, 'Text')).toEqual(['Text: B 2.5–5.5, A 7–10'])
+})
+
+test('credits behind the film stay behind it, also with a new ending, and nobody is asked about them', async () => {
+  const credited = having(first, text('Abspann', 18, 4))
+  for (const [plan, place] of [
+    ['Clip [Neu]: Main Track from 50 for 5 s — target 1.mp4', '23–27'],
+    [AGAIN.slice(0, 3), '12–16'],
+    ['Ende: {"holdS": 1.5}', '19.5–23.5'],
+    ['Insert [Mond]: Inserts at 2 for 3 s', '18–22'],
+  ] as const) {
+    const { state, asked, told } = await carriedOut(credited, { plan })
+    expect([on(state, 'Text'), asked]).toEqual([[`Text: Abspann ${place}`], []])
+    expect(told.join()).not.toContain('schwarz')
+  }
+})
+
 test('where its picture is gone, it stays and is named', async () => {
   const titled = having(first, text('Strand', 7, 3))
   const { state, told } = await carriedOut(titled, { plan: AGAIN.slice(0, 3) })

@@ -1,12 +1,13 @@
 import { thousandths, withComma } from '@/common/basics'
 import { actionWith, changedAlone, type EditorAction, isHeld } from '@/common/editing'
-import { lookAtFilm, partOf, sharesFrame, wholeFrame } from '@/common/plan'
+import { laidBehind, lookAtFilm, partOf, sharesFrame, wholeFrame } from '@/common/plan'
 import {
   clipEnd,
   type EditorState,
   isMainTrack,
   type TimelineClip,
   type TimelineTrack,
+  trackEnd,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { heldClip, lastMainClip } from './held'
@@ -121,6 +122,15 @@ export function endingActions(before: EditorState, request: Readonly<Record<stri
     text && !isOwn('text') ? textLayer(state, text, place) : null,
     sparks && !isOwn('effect') ? sparksLayer(state, sparks, place, wish) : null,
   ].filter((layer) => layer !== null)
+  const behind = laidBehind(before)
+  const later = start + holdS - trackEnd(before.tracks.find(isMainTrack)!)
+  const moves = before.tracks.flatMap(({ clips }) =>
+    clips.flatMap((one) => {
+      const isOwnEnding = own.some(({ clip: { id } }) => id === one.id)
+      if (!isOwnEnding && !behind.has(one.id)) return []
+      return [{ clipId: one.id, newStart: isOwnEnding ? start : one.start + later }]
+    }),
+  )
   const music = longerMusic(state, start, holdS)
   const flashes = loop ? `, Schleife „Stroboskop“ ${strobePerS}×/s` : ''
   return {
@@ -128,9 +138,7 @@ export function endingActions(before: EditorState, request: Readonly<Record<stri
       ...removing,
       actionWith('ADD_CLIP_TO_TRACK', { trackId: last.track.id, clip: held }),
       ...layers.flatMap(({ actions }) => actions),
-      ...own.map(({ clip: { id } }) =>
-        actionWith('MOVE_CLIP', { clipId: id, newStart: start, isAlong: true }),
-      ),
+      ...(moves.length > 0 ? [actionWith('MOVE_ALONG', { moves })] : []),
       ...music.map(({ action }) => action),
     ],
     report: [
