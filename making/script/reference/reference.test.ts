@@ -155,8 +155,10 @@ test('characters keep the names that the film gives them, and can be told apart'
     { name: 'Eins', descriptor: 'a young man with red hair', wardrobe: 'blue coat and boots' },
     { name: 'Zwei', descriptor: 'a young man with black hair', wardrobe: 'blue coat and boots' },
     { name: 'Drei', descriptor: 'an old bald king with a beard', wardrobe: 'golden robe, crown' },
+    { name: 'Löwe', descriptor: 'a lion with a golden mane', animal: true },
+    { name: 'Zebra', descriptor: 'a zebra with black and white stripes', animal: true },
   )
-  expect(lookAlikeFaults(twins).map((fault) => fault.slice(0, 13))).toEqual(['Eins and Zwei'])
+  expect(lookAlikeFaults(twins).map((fault) => fault.slice(0, 13))).toEqual(['Eins und Zwei'])
 })
 
 test.each([

@@ -81,10 +81,10 @@ export function lookAlikeFaults(entities: readonly Entity[]): string[] {
   return people.flatMap((one, index) =>
     people.slice(index + 1).flatMap((other) => {
       const [a, b] = [looksOf(one), looksOf(other)]
-      if (differences(a, b) >= 3 && overlap(a, b) <= 0.6) return []
-      return [
-        `${one.name} and ${other.name} look too much alike — the viewer cannot tell them apart. Make them differ in at least three of: age, build, hair (colour and length), face (beard, scar, glasses), the main colour of their clothes, and one signature item. Write those differences into both "descriptor" and "wardrobe".`,
-      ]
+      // Animals have neither hair colours nor clothes to be told apart by.
+      const isTold = one.animal !== other.animal || one.animal || differences(a, b) >= 3
+      if (isTold && overlap(a, b) <= 0.6) return []
+      return [`${one.name} und ${other.name} sehen sich sehr ähnlich: Man kann sie leicht verwechseln.`]
     }),
   )
 }
