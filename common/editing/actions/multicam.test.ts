@@ -206,6 +206,27 @@ test('two parts of one recording are two cameras', () => {
   ])
 })
 
+test('a recorder that nothing has placed does not talk over the cameras', () => {
+  const sound = { ...camera('recorder', 0, 20), type: 'audio' as const }
+  const scene = project([track('v2', [camera('left', 0, 20)]), track('a1', [sound], { type: 'audio' })])
+  const offsets = [
+    { clipId: 'left', offset: 0 },
+    { clipId: 'recorder', offset: 0, warning: 'nothing_common' as const },
+  ]
+  const payload = { clipIds: ['left', 'recorder'], offsets, syncMethod: 'audio' }
+  const made = run(scene, { type: 'CREATE_MULTICAM_SEQUENCE', payload })
+  const { id: compositionId } = sequenceOf(made)
+  const flat = run(
+    made,
+    { type: 'SET_ACTIVE_COMPOSITION', payload: { compositionId } },
+    { type: 'FLATTEN_MULTICAM', payload: { compositionId } },
+  )
+  expect(flat.tracks.map(({ name, muted }) => [name, muted])).toEqual([
+    ['Schnitt', false],
+    ['Ton 1', true],
+  ])
+})
+
 test('a sequence that nobody has cut is flattened to its first camera', () => {
   const made = create('audio', 5)
   const { id: compositionId } = sequenceOf(made)

@@ -37,7 +37,8 @@ function startRecording(
     type: 'video',
     isMulticamOutput: true,
     clips: firstCutOf(cameras),
-    muted: state.tracks.some(({ type }) => type === 'audio'),
+    // Where a recorder is heard, no camera is.
+    muted: multicamAngles(state.tracks).every(({ muted }) => muted),
     locked: false,
     hidden: false,
   }

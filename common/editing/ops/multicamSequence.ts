@@ -96,8 +96,11 @@ export function createSequence(state: EditorState, payload: CreateSequence): Edi
   const leading = timeOf(recordings.find(({ clip }) => clip.type !== 'audio') ?? recordings[0]!)
   const zero = leading - Math.ceil((leading - first) * fps - 1e-6) / fps
   const id = generateId('comp_multicam')
+  /** Out of step, a sound would talk over all others. */
+  const isInStep = ({ clip }: Recording) =>
+    !payload.offsets?.some(({ clipId, warning }) => clipId === clip.id && warning)
   // A recorder sounds better than any camera, and both together hollow.
-  const hasRecorder = recordings.some(({ clip }) => clip.type === 'audio')
+  const hasRecorder = recordings.some((one) => one.clip.type === 'audio' && isInStep(one))
   const count = { video: 0, audio: 0 }
   const angles = recordings.map((recording): TimelineTrack => {
     const type = recording.clip.type === 'audio' ? 'audio' : 'video'
@@ -107,7 +110,7 @@ export function createSequence(state: EditorState, payload: CreateSequence): Edi
       name: `${type === 'audio' ? 'Ton' : 'Winkel'} ${number}`,
       type,
       clips: placed(recording, zero, fps).map((clip) => dropFields(clip, TIED_FIELDS)),
-      muted: type === 'video' && (hasRecorder || number > 1),
+      muted: type === 'video' ? hasRecorder || number > 1 : !isInStep(recording),
       locked: false,
       hidden: false,
     }
