@@ -24,8 +24,7 @@ export function cleaningOf(effects: ClipAudio['effects']): SoundCleaning | undef
   const cleaning = {
     noise: share('denoise', 'strength', 50),
     sensitivity: share('denoise', 'sensitivity', 50),
-    // What was to keep the background kept the voice, too.
-    others: effects?.voiceIsolate?.mode === 'background' ? 0 : share('voiceIsolate', 'strength', 50),
+    others: share('voiceIsolate', 'strength', 50),
     pauses: share('voiceEnhance', 'noiseGate', 20),
     hissing: share('voiceEnhance', 'deEsser', 30),
   }

@@ -49,7 +49,16 @@ test.each<[string, object, Partial<TimelineClip>]>([
   ],
   [
     'the room that made it quieter',
-    { props: {}, audio: { volume: 140, effects: { reverb: { enabled: true, mix: 30, decay: 2 } } } },
+    {
+      props: {},
+      audio: {
+        volume: 140,
+        effects: {
+          reverb: { enabled: true, mix: 30, decay: 2 },
+          voiceIsolate: { enabled: true, strength: 50, mode: 'background' },
+        },
+      },
+    },
     {
       audio: {
         volume: 140,

@@ -5,8 +5,8 @@ import { inEachClip } from './eachClip'
 import { effectsBesideClips, lightAsSeen } from './lightAsSeen'
 import { linkedById } from './linkedById'
 import { turnedAsSeen } from './mirroredTurn'
-import { spacesAsHeard } from './quieterSpaces'
 import { soloAsSeen } from './soloPictures'
+import { soundAsHeard } from './soundAsHeard'
 
 type SavedRecord = Readonly<Record<string, unknown>>
 
@@ -28,7 +28,7 @@ export interface Migration {
 /** In the order of their versions. A later one finds what the ones before it left. */
 export const MIGRATIONS: readonly Migration[] = [
   { change: inEachClip(inOnePlace) },
-  { change: inEachClip(spacesAsHeard) },
+  { change: inEachClip(soundAsHeard) },
   { change: inEachClip(lightAsSeen) },
   { change: effectsBesideClips },
   { to: '1.2.0', change: inEachClip(turnedAsSeen) },

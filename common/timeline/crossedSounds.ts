@@ -16,7 +16,7 @@ import type { Timeline } from './types'
 /** Seconds of a fade that keeps a cut from clicking and isn't heard as a gap. */
 const SHORTEST = 0.01
 
-export type Sources = Pick<Timeline, 'compositions'> & {
+type Sources = Pick<Timeline, 'compositions'> & {
   tracks: readonly TimelineTrack[]
   mediaById: ReadonlyMap<string, Pick<MediaItem, 'duration'>>
 }

@@ -80,7 +80,7 @@ async function hear(meter: LoudnessMeter, clip: TimelineClip, medium: MediaItem,
   if (mixer.skipped.length > 0) throw new Error('sein Ton ist nicht lesbar')
 }
 
-export interface Wanted {
+interface Wanted {
   /** Neither louder than this, nor with higher peaks than that. */
   targetLUFS?: number
   maxPeak: number

@@ -1,0 +1,33 @@
+import { isRecord } from '@/common/basics'
+import type { AudioEffectParams } from './audio'
+import type { TimelineClip } from './clip'
+
+/** Rooms and echoes once made a sound quieter, and somebody has set its volume by ear. */
+const asQuietAsBefore = ({ mix: amount, ...others }: AudioEffectParams) => ({
+  ...others,
+  amount,
+  isQuieter: true,
+})
+
+/** What earlier versions meant by effects of a sound: each by the name that is no longer given, and as it is kept now. */
+const OLD: Record<string, [name: string, now: (params: AudioEffectParams) => AudioEffectParams | null]> = {
+  reverb: ['mix', asQuietAsBefore],
+  delay: ['mix', asQuietAsBefore],
+  // What was to keep the background kept the voice, too.
+  voiceIsolate: ['mode', ({ mode, ...others }) => (mode === 'background' ? null : others)],
+}
+
+/** A clip whose sound stays as somebody has heard it. */
+export function soundAsHeard(clip: TimelineClip): TimelineClip {
+  const before = isRecord(clip.renderedFrom) ? soundAsHeard(clip.renderedFrom) : clip.renderedFrom
+  const next = before === clip.renderedFrom ? clip : { ...clip, renderedFrom: before }
+  const known = isRecord(next.audio) && isRecord(next.audio.effects) ? next.audio.effects : {}
+  const effects = Object.entries(known as Record<string, AudioEffectParams>)
+  const isOld = (effect: string, params: unknown) => isRecord(params) && (OLD[effect]?.[0] ?? '') in params
+  if (!effects.some(([effect, params]) => isOld(effect, params))) return next
+  const now = effects.flatMap(([effect, params]) => {
+    const kept = isOld(effect, params) ? OLD[effect]![1](params) : params
+    return kept ? [[effect, kept] as const] : []
+  })
+  return { ...next, audio: { ...next.audio, effects: Object.fromEntries(now) } }
+}
