@@ -39,11 +39,6 @@ export interface Listening {
 /** A file of the run, with its length in seconds; 0 for pictures. */
 export type KeptFile = StoredFile & { duration: number }
 
-interface FrameSize {
-  width: number
-  height: number
-}
-
 /** Fits a picture into a size, as the host's tools take it. */
 interface Fitted {
   fit?: object
@@ -54,7 +49,7 @@ export type FramePosition = 'first' | 'last' | number
 /** What is cut out of films and sounds, and measured of them. Places are seconds; what fails is raised. */
 export interface FootageServices {
   /** The first or the last picture of a clip, or the one at a moment. */
-  frameOf(path: string, position: FramePosition, size?: FrameSize): Promise<Picture>
+  frameOf(path: string, position: FramePosition): Promise<Picture>
   extractFrameAt(path: string, atS: number, options?: Fitted & { box?: readonly number[] }): Promise<Picture>
   /** The path of a voice sample. */
   extractAudioAt(

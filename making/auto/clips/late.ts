@@ -12,7 +12,7 @@ export const stillsToDraw = ({ waitingStills = [], references }: AutoVideoManife
   waitingStills.filter((id) => !references.stills[id]?.path)
 
 export function createLateStills(
-  work: Pick<ClipWork, 'deps' | 'ctl' | 'planned' | 'stills' | 'tell' | 'frameSize'>,
+  work: Pick<ClipWork, 'deps' | 'ctl' | 'planned' | 'stills' | 'tell'>,
 ): LateStills {
   const { deps, ctl, planned, stills, tell } = work
   const shelf = createShelf(deps, ctl)

@@ -16,13 +16,12 @@ export interface ChainIdentity {
   picture: Picture
 }
 
-/** A picture of a clip as it was made, before its movement was smoothed; null when it can't be had. */
+/** A picture of a clip as it was made, in its shape and before its movement was smoothed; null when it can't be had. */
 export const frameOfShot = async (
   { raw, path }: ShotAsset,
   position: FramePosition,
-  { deps, frameSize }: Pick<ClipWork, 'deps' | 'frameSize'>,
-): Promise<Picture | null> =>
-  (await deps.frameOf?.(raw?.path ?? path, position, frameSize).catch(() => null)) ?? null
+  { deps }: Pick<ClipWork, 'deps'>,
+): Promise<Picture | null> => (await deps.frameOf?.(raw?.path ?? path, position).catch(() => null)) ?? null
 
 /** The picture that was drawn for a shot. */
 export const drawnStill = (shotId: string, { deps, ctl }: Pick<ClipWork, 'deps' | 'ctl'>) =>

@@ -1,7 +1,7 @@
 import type { StepControl } from '@/making/runs'
 import { sumPlannedSeconds } from '@/making/script'
 import type { AutoDeps } from '../deps'
-import { factsOf, missingShots, plannedShots, reducedSize } from '../facts'
+import { factsOf, missingShots, plannedShots } from '../facts'
 import type { AutoVideoManifest } from '../records'
 import { startStills } from '../stills'
 import { createLateStills, stillsToDraw } from './late'
@@ -28,7 +28,7 @@ export function secondsToRetake(run: AutoVideoManifest): number {
 }
 
 export function startWork(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): ClipWork {
-  const { engine, ratio, startFramesPerShot } = factsOf(ctl.state())
+  const { engine, startFramesPerShot } = factsOf(ctl.state())
   const planned = plannedShots(ctl.state())
   const { tell } = deps
   const warn = (shotId: string, message: string) =>
@@ -42,7 +42,6 @@ export function startWork(deps: AutoDeps, ctl: StepControl<AutoVideoManifest>): 
     engine,
     planned,
     attention: stillsToDraw(ctl.state()).length > 0 ? 'pytorch' : 'sage',
-    frameSize: reducedSize(ratio),
     stills: startFramesPerShot && deps.drawPicture ? startStills(deps, ctl) : null,
     tell,
     warn,

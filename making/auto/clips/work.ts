@@ -30,8 +30,6 @@ export interface ClipWork {
   planned: readonly PlannedShot[]
   /** Pictures that are drawn between the clips need the slower one, and a change costs a start of the server. */
   attention: ClipDirections['attention']
-  /** Of pictures that are taken from clips. */
-  frameSize: { width: number; height: number }
   smoothing: Smoothing
   /** Draws first pictures; null for clips that are made from words alone. */
   stills: StillWork | null

@@ -19,12 +19,12 @@ function orThrow<Result extends object>(answer: HandlerResult<Result>, failure: 
 export function footageServices({ take, placed }: Keeper): FootageServices {
   const { ffmpegEncodeAPI, ffmpeg } = desktop()
   return {
-    async frameOf(path, position, size) {
+    async frameOf(path, position) {
       const frame = orThrow(
-        await ffmpegEncodeAPI.extractFrame(path, {
-          ...(typeof position === 'number' ? { atS: position } : { position }),
-          ...size,
-        }),
+        await ffmpegEncodeAPI.extractFrame(
+          path,
+          typeof position === 'number' ? { atS: position } : { position },
+        ),
         'kein Bild in diesem Clip',
       )
       return pictureOf(frame.base64, frame.mimeType)
