@@ -1,3 +1,4 @@
+import { clamp } from '@/common/basics'
 import { interpolateKeyframes } from '@/common/easing'
 import { keyframeValueAt } from '@/common/keyframes'
 import { clipTimeOf, storedNumber } from '@/common/layout'
@@ -36,7 +37,7 @@ function layerRecord(clip: ActiveClip, scene: Scene, index?: number): Expression
  * Clips that expressions name and that aren't in the picture now, the nearest first: they are read as they were at the
  * edge.
  */
-function absentFor(clip: ActiveClip, { tracks }: Scene, present: readonly ActiveClip[]): TimelineClip[] {
+function absentFor(clip: ActiveClip, { tracks }: Scene, present: readonly ActiveClip[]): ActiveClip[] {
   const code = JSON.stringify(clip.props?.expressions ?? {})
   if (!/layer\(/.test(code)) return []
   const isThere = new Set(present.map(({ id }) => id))
@@ -46,6 +47,10 @@ function absentFor(clip: ActiveClip, { tracks }: Scene, present: readonly Active
   return tracks
     .flatMap(({ clips }) => clips.filter((other) => !isThere.has(other.id) && isNamed(other)))
     .toSorted((a, b) => away(a) - away(b))
+    .map((other) => {
+      const edge = clamp(now - other.start, 0, other.duration)
+      return { ...other, clipTime: edge, timelineClipTime: edge } as ActiveClip
+    })
 }
 
 /** What a clip's expressions can read: itself, the clips beside it, markers, compositions and the sound. */
@@ -57,8 +62,9 @@ export function expressionContext(clip: ActiveClip, scene: Scene): ExpressionCon
     comp: {
       get layers() {
         const present = [...scene.clips, ...(clip.beside ?? [])]
-        const all = [...present, ...absentFor(clip, scene, present)] as ActiveClip[]
-        return all.map((other, i) => layerRecord(other, scene, i))
+        return [...present, ...absentFor(clip, scene, present)].map((other, i) =>
+          layerRecord(other, scene, i),
+        )
       },
       markers: scene.markers,
       width: scene.width,

@@ -3,7 +3,7 @@ import { propsAt } from '@/common/keyframes'
 import { matrixOfText } from '@/common/layout'
 import type { ActiveClip } from '@/common/timeline'
 import type { Scene } from '../scene'
-import { clipLayerStyle, placeOf } from '.'
+import { clipLayerStyle, expressionContext, placeOf } from '.'
 
 const clip = (extra: Partial<ActiveClip> = {}) => {
   const known = { id: 'c', type: 'video', duration: 4, timelineClipTime: 1, trackGauge: 100, ...extra }
@@ -109,6 +109,19 @@ describe('the layer of a clip', () => {
       style.transform.match(/translate\(\dpx/g)?.map((t) => t.at(-3))
     expect(moves(styleOf(child, [a, b]))).toEqual(['1', '2', '3'])
     expect(moves(styleOf(child, [a]))).toEqual(['3'])
+  })
+
+  test.each([
+    ['at its end', 0, 40],
+    ['at its start', 9, 0],
+  ])('reads a clip that is not in the picture as it was %s, with its effects', (_, start, value) => {
+    const control = { effectId: 'sliderControl', params: { value: 7 }, keyframes: { value: line(0, 40) } }
+    const other = { id: 'o', start, duration: 2, effectInstances: [control] }
+    const expressions = { posX: { type: 'custom', params: { __customCode: 'thisComp.layer("o")' } } }
+    const subject = { ...clip({ props: { expressions } }), start: 4 }
+    const scene = { clips: [subject], tracks: [{ clips: [other] }], fps: 30 } as unknown as Scene
+    const [, read] = expressionContext(subject, scene).comp!.layers!
+    expect(read?.effectInstances?.[0]?.params).toEqual({ value })
   })
 
   test('bares no edge of the frame while something shakes it, but comes in from outside', () => {
