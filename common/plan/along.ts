@@ -1,4 +1,4 @@
-import { actionWith, type EditorAction } from '@/common/editing'
+import { actionWith, allClips, changedAlone, type EditorAction } from '@/common/editing'
 import {
   clipEnd,
   type EditorState,
@@ -11,12 +11,10 @@ import { clipWays, sourceRangeOf, withSourceRange } from '@/common/speed'
 import { isOver } from './lay'
 import { partOf } from './parts'
 
-type Film = Pick<EditorState, 'tracks' | 'media'>
-
 /** Longer music belongs to the film. */
 const JINGLE_S = 5
 
-const ofMain = ({ tracks }: Film) => tracks.find(isMainTrack)?.clips ?? []
+const ofMain = ({ tracks }: EditorState) => tracks.find(isMainTrack)?.clips ?? []
 const waysOf = (clip: TimelineClip) => clipWays(withSourceRange(clip))
 
 /** The picture that a clip lies over for most of its time. */
@@ -47,29 +45,30 @@ function placeIn(film: readonly TimelineClip[], picture: TimelineClip, time: num
 
 const endOf = (clips: readonly TimelineClip[]) => Math.max(0, ...clips.map(clipEnd))
 
-/** Credits, and whatever else the user has laid behind the last picture. */
-export function laidBehind(film: Pick<EditorState, 'tracks'>): ReadonlySet<string> {
+/** Credits, and whatever else the user has laid behind the last picture: by how many seconds. */
+export function laidBehind(film: Pick<EditorState, 'tracks'>): ReadonlyMap<string, number> {
   const main = film.tracks.find(isMainTrack)
   const end = endOf(main?.clips ?? [])
   const isBehind = ({ runId, isEnding, start }: TimelineClip) =>
     runId === undefined && !isEnding && start > end - SAME_TIME_S
   const clips = end === 0 ? [] : film.tracks.flatMap((track) => (track === main ? [] : track.clips))
-  return new Set(clips.filter(isBehind).map(({ id }) => id))
+  return new Map(clips.filter(isBehind).map(({ id, start }) => [id, start - end]))
 }
 
 /**
  * What the user laid over a picture goes with it to its place in a new cut; where that picture is gone, it stays and is
  * named. Words of a run that they corrected go with what was said. Songs belong to the film.
  */
-export function ownAlong(before: Film, after: Film): { actions: EditorAction[]; notes: string[] } {
+export function ownAlong(
+  before: EditorState,
+  after: EditorState,
+): { actions: EditorAction[]; notes: string[] } {
   const [film, now] = [ofMain(before), ofMain(after)]
   const actions: EditorAction[] = []
   const notes: string[] = []
   const fixed = new Set<string>()
-  const behind = laidBehind(before)
-  const later = endOf(now) - endOf(film)
   const moves: { clipId: string; newStart: number }[] = []
-  if (film === now || film.length === 0 || now.length === 0) return { actions, notes }
+  if (film === now || film.length === 0) return { actions, notes }
   const old = new Map(before.tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip])))
   const mediumOf = ({ mediaId }: TimelineClip): MediaItem | undefined =>
     before.media.find(({ id }) => id === mediaId)
@@ -77,8 +76,6 @@ export function ownAlong(before: Film, after: Film): { actions: EditorAction[]; 
     if (isMainTrack(track)) continue
     for (const clip of track.clips) {
       const isFixed = track.locked || clip.locked
-      if (behind.has(clip.id) && !isFixed && later !== 0)
-        moves.push({ clipId: clip.id, newStart: clip.start + later })
       const isOwn = clip.runId === undefined || isFixed
       const part = partOf(clip, track, mediumOf(clip))
       const isSong = part === 'music' && clip.duration > JINGLE_S
@@ -100,7 +97,15 @@ export function ownAlong(before: Film, after: Film): { actions: EditorAction[]; 
       } else notes.push(`${name} bleibt, sein Bild ist nicht mehr im Film`)
     }
   }
-  if (moves.length > 0) actions.push(actionWith('MOVE_ALONG', { moves }))
+  if (moves.length > 0) {
+    const along = actionWith('MOVE_ALONG', { moves })
+    actions.push(along)
+    const lengths = new Map(allClips(after.tracks).map(({ id, duration }) => [id, duration]))
+    const shorter = allClips(changedAlone(after, [along]).tracks).filter(
+      ({ id, duration }) => duration < (lengths.get(id) ?? 0) - SAME_TIME_S,
+    )
+    notes.push(...shorter.map(({ title }) => `„${title}“ ist kürzer: daneben steht ein anderer Text`))
+  }
   notes.push(
     ...[...fixed].map((name) => `„${name}“ ist gesperrt: was dort liegt, ging nicht mit seinen Bildern mit`),
   )

@@ -31,8 +31,8 @@ interface Options {
   mayShorten?: readonly string[]
   /** Pictures that are still to come end there. */
   plannedEnd?: number
-  /** The user has laid them behind the film. */
-  behind?: ReadonlySet<string>
+  /** What the user has laid behind the film, by how many seconds: it stays there. */
+  behind?: ReadonlyMap<string, number>
   /** How long the ending will be that follows them. */
   endingS?: number
 }
@@ -125,6 +125,7 @@ export function lookAtFilm(
     const sounds = others.filter((other) => other.clip.sfxForClipId === clip.id && isOfRun(other.clip))
     for (const { clip: sound } of sounds) look.actions.push(ending(sound, 0))
   }
+  const moves: { clipId: string; newStart: number }[] = []
   for (const { clip, track } of others) {
     // What was made for the ending is seen with it, also where the user has shortened the film before it.
     if (clip.isEnding && !isOfRun(clip)) {
@@ -143,8 +144,15 @@ export function lookAtFilm(
       }
       continue
     }
+    const later = behind?.get(clip.id)
+    if (later !== undefined) {
+      const newStart = thousandths(end + later)
+      if (!track.locked && !clip.locked && Math.abs(newStart - clip.start) > TINY_S)
+        moves.push({ clipId: clip.id, newStart })
+      continue
+    }
     const over = clipEnd(clip) - Math.max(end, plannedEnd) - (isOfRun(clip) ? 0 : endingS)
-    if (clip.disabled || over < ROUNDING_S || behind?.has(clip.id)) continue
+    if (clip.disabled || over < ROUNDING_S) continue
     // So little would be one black picture.
     if (over <= TINY_S) {
       if (!track.locked && !clip.locked && clip.duration > TINY_S)
@@ -161,5 +169,6 @@ export function lookAtFilm(
       )
     } else look.longer.push({ id: clip.id, name: clip.title || track.name, track: track.name })
   }
+  if (moves.length > 0) look.actions.push(actionWith('MOVE_ALONG', { moves }))
   return look
 }

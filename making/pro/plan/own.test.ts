@@ -42,13 +42,15 @@ test('titles that change places keep their lengths and their track', async () =>
 
 test('credits behind the film stay behind it, also with a new ending, and nobody is asked about them', async () => {
   const credited = having(first, text('Abspann', 18, 4))
-  for (const [plan, place] of [
+  for (const [plan, place, voice] of [
     ['Clip [Neu]: Main Track from 50 for 5 s — target 1.mp4', '23–27'],
     [AGAIN.slice(0, 3), '12–16'],
+    // The last picture stands until the voice has ended.
+    [[...AGAIN.slice(0, 2), 'Sprecher: Voice at 0'], '12–16', 'a1'],
     ['Ende: {"holdS": 1.5}', '19.5–23.5'],
     ['Insert [Mond]: Inserts at 2 for 3 s', '18–22'],
   ] as const) {
-    const { state, asked, told } = await carriedOut(credited, { plan })
+    const { state, asked, told } = await carriedOut(credited, { plan, voice })
     expect([on(state, 'Text'), asked]).toEqual([[`Text: Abspann ${place}`], []])
     expect(told.join()).not.toContain('schwarz')
   }

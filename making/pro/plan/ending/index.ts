@@ -7,7 +7,6 @@ import {
   isMainTrack,
   type TimelineClip,
   type TimelineTrack,
-  trackEnd,
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { heldClip, lastMainClip } from './held'
@@ -123,12 +122,10 @@ export function endingActions(before: EditorState, request: Readonly<Record<stri
     sparks && !isOwn('effect') ? sparksLayer(state, sparks, place, wish) : null,
   ].filter((layer) => layer !== null)
   const behind = laidBehind(before)
-  const later = start + holdS - trackEnd(before.tracks.find(isMainTrack)!)
   const moves = before.tracks.flatMap(({ clips }) =>
     clips.flatMap((one) => {
-      const isOwnEnding = own.some(({ clip: { id } }) => id === one.id)
-      if (!isOwnEnding && !behind.has(one.id)) return []
-      return [{ clipId: one.id, newStart: isOwnEnding ? start : one.start + later }]
+      const later = own.some(({ clip: { id } }) => id === one.id) ? -holdS : behind.get(one.id)
+      return later === undefined ? [] : [{ clipId: one.id, newStart: start + holdS + later }]
     }),
   )
   const music = longerMusic(state, start, holdS)
