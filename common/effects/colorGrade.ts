@@ -78,8 +78,10 @@ export function simpleColorGrade(settings?: SimpleColor | null, props?: LutProps
   if (light.exposure) css(`brightness(${100 + light.exposure * 0.8}%)`)
   if (light.contrast) css(`contrast(${100 + light.contrast * 0.7}%)`)
   if (light.blacks) {
-    css(`contrast(${100 - light.blacks * 0.2}%)`)
-    css(`brightness(${100 + light.blacks * 0.1}%)`)
+    const contrast = `contrast(${100 - light.blacks * 0.2}%)`
+    // Darkened last, white would turn grey.
+    if (light.blacks < 0) css(`brightness(${100 + light.blacks * 0.08}%) ${contrast}`)
+    else css(`${contrast} brightness(${100 + light.blacks * 0.1}%)`)
   }
   if (light.vibrance) css(`saturate(${100 + light.vibrance * 0.75}%)`)
   if (effects.clarity) css(`contrast(${100 + effects.clarity * 0.5}%)`)
