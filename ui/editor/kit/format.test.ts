@@ -309,9 +309,25 @@ test.each<[string, ClipProps, ClipProps]>([
     { responsive: { anchorX: 'left', marginX: 10, isFitted: true } },
     { responsive: { anchorX: 'left', marginX: 43, isFitted: true } },
   ],
+  [
+    'that is held at the bottom stands higher with more lines',
+    { fontSize: 100, responsive: { anchorY: 'bottom', marginY: 14, isFitted: true } },
+    {
+      textWidth: 972,
+      textHeight: undefined,
+      wrapToWidth: true,
+      responsive: { anchorY: 'bottom', marginX: 50, marginY: 25, isFitted: true },
+    },
+  ],
+  [
+    'that stood at the bottom moves up with more lines',
+    { fontSize: 100, posY: 230 },
+    { textWidth: 972, textHeight: undefined, wrapToWidth: true, posY: 154 },
+  ],
 ])('a title %s when it gets more words', (_, place, expected) => {
   const clip = { id: 't', type: 'text' as const, start: 0, duration: 5, props: { text: 'xxx', ...place } }
-  const { text, title, ...added } = writtenTitle(clip, 'xxx '.repeat(8).trim(), 1080, estimateTextWidth)
+  const frame = { width: 1080, height: 608 }
+  const { text, title, ...added } = writtenTitle(clip, 'xxx '.repeat(8).trim(), frame, estimateTextWidth)
   expect(added).toEqual(expected)
   const line = 2 * (540 - (added.posX ?? 0))
   if (place.posX === 300) expect(line).toBeGreaterThan(700)

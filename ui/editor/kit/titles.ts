@@ -1,5 +1,6 @@
 import { numberOr } from '@/common/basics'
 import type { ResponsivePlacement } from '@/common/frame'
+import type { Size } from '@/common/geometry'
 import { type ClipProps, FRAME_PLACES, type PropsPatch, TEXT_LOOK, type TimelineClip } from '@/common/project'
 import { textBoxPadding, textOf } from '@/common/text'
 import { pathBox, pathSampler } from '@/ui/render/shapes'
@@ -148,19 +149,44 @@ export function centredOnPath(
   return { textPath: { ...path, startOffset: Math.max(0, Math.round(middle - now * half)) } }
 }
 
-/** What a title gets with other words: its name on the timeline and its line breaks. */
+/** Keeps a title with more lines in the frame, where all of it was before. */
+function placeOfLines(
+  clip: TimelineClip,
+  old: TimelineClip,
+  height: number,
+  measure?: TextMeasure,
+): ClipProps {
+  const { responsive, posY = 0 } = clip.props ?? {}
+  const held = responsive as ResponsivePlacement | undefined
+  const [before, now] = [old, clip].map((title) =>
+    Math.min(titleHeight(title, measure), WIDEST * height),
+  ) as [number, number]
+  if (!now || now === before) return {}
+  if (held) return held.isFitted ? { responsive: { ...held, marginY: marginFor(now, height) } } : {}
+  const isOut = Math.abs(posY) > (height - now) / 2 && Math.abs(posY) <= (height - before) / 2
+  return isOut && isFree(clip)
+    ? { posY: Math.round((Math.sign(posY) * (WIDEST * height - now)) / 2) || 0 }
+    : {}
+}
+
+/** What a title gets with other words: its name on the timeline, its line breaks and a place for them. */
 export function writtenTitle(
   clip: TimelineClip,
   text: string,
-  width: number,
+  frame: Size,
   measure?: TextMeasure,
 ): PropsPatch {
+  const { width, height } = frame
   // What somebody has put half outside stays there.
   const wasWhole = Object.keys(lineBreaksOf(clip, width, measure)).every((name) => name === 'responsive')
+  const written = { ...clip, props: { ...clip.props, text } }
+  const breaks = wasWhole ? lineBreaksOf(written, width, measure) : {}
+  const broken = { ...written, props: { ...written.props, ...breaks } }
   return {
     text,
     title: text,
-    ...(wasWhole && lineBreaksOf({ ...clip, props: { ...clip.props, text } }, width, measure)),
+    ...breaks,
+    ...placeOfLines(broken, clip, height, measure),
     ...centredOnPath(clip, { text }, measure),
   }
 }

@@ -8,7 +8,8 @@ const MOST_ROWS = 8
 /** What the title says. */
 export function TextContentSection() {
   const { clip, changeProps } = useClip()
-  const frameWidth = useEditorSelector((state) => state.canvasWidth)
+  const width = useEditorSelector((state) => state.canvasWidth)
+  const height = useEditorSelector((state) => state.canvasHeight)
   const text = textOf(clip, useClipTime())
   return (
     <FixedSection title="Text" icon="text">
@@ -17,7 +18,7 @@ export function TextContentSection() {
         placeholder="Text eingeben…"
         value={text}
         rows={Math.min(MOST_ROWS, Math.max(2, text.split('\n').length))}
-        onChange={({ target }) => changeProps(writtenTitle(clip, target.value, frameWidth))}
+        onChange={({ target }) => changeProps(writtenTitle(clip, target.value, { width, height }))}
         className="w-full resize-y rounded-lg border border-transparent bg-text/5 px-2.5 py-2 text-[13px] leading-5 outline-none placeholder:text-muted hover:bg-text/8 focus:border-accent"
       />
     </FixedSection>

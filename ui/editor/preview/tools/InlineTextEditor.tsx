@@ -114,7 +114,8 @@ export function InlineTextEditor({ clip, time, element, container, unit, onCommi
     isDone.current = true
     const text = field.current?.textContent?.trim() ?? ''
     if (isSaved && text && text !== before) {
-      const props = writtenTitle(clip, text, container.offsetWidth)
+      const { offsetWidth: width, offsetHeight: height } = container
+      const props = writtenTitle(clip, text, { width, height })
       dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, props, time } })
     }
     onCommit(isSaved)

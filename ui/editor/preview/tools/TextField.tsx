@@ -23,11 +23,11 @@ export function TextField({ clip, time, anchor, onEnd }: TextFieldProps) {
     if (isDone.current) return
     isDone.current = true
     const text = typed.trim()
-    if (isSaved && text && text !== before)
-      dispatch({
-        type: 'UPDATE_CLIP_PROPS',
-        payload: { clipId: clip.id, time, props: writtenTitle(clip, text, getState().canvasWidth) },
-      })
+    if (isSaved && text && text !== before) {
+      const { canvasWidth: width, canvasHeight: height } = getState()
+      const props = writtenTitle(clip, text, { width, height })
+      dispatch({ type: 'UPDATE_CLIP_PROPS', payload: { clipId: clip.id, time, props } })
+    }
     onEnd()
   }
   const onKeyDown = (event: KeyboardEvent) => {
