@@ -1,5 +1,5 @@
 const BULLETS =
-  /^(?:[-*•·+>|◦‣▪]\s*|\p{Extended_Pictographic}\ufe0f?\s*|\(?(?:\d{1,3}|[a-z](?=\)))\s*(?:[.)]{1,2}\s+|\|\s*)|\[[ x]?\]\s*)+/iu
+  /^(?:[-*•·+>|◦‣▪♪♫]\s*|\p{Extended_Pictographic}\ufe0f?\s*|\(?(?:\d{1,3}|[a-z](?=\)))\s*(?:[.)]{1,2}\s+|\|\s*)|\[[ x]?\]\s*)+/iu
 const WRAPS = ['_', '*', '|']
 /** What somebody wrote beside it. */
 const REMARK = /\s+(?:#|\/\/)\s+[^"{}]*$/

@@ -14,7 +14,7 @@ const EMPTIES =
   /(?<!\p{L})(?:clear(?!ly)|clean|delete|remove|empty|wipe|reset|replace|start over|lösch|leer|entfern|ersetz|neu anfangen)/iu
 const TRACK = /(?<!\p{L})(?:tracks?|spur(?:en)?)(?!\p{L})/iu
 const ALL =
-  /(?<!\p{L})(?:main(?: ?track)?|hauptspur|v1|timeline|everything|alles|(?:all|old|alle|alte[nr]?)\s+(?:clips?|tracks?|spuren)|start over|neu anfangen)(?!\p{L})/iu
+  /(?<!\p{L})(?:main(?: ?track)?|hauptspur|v1|timeline|everything|alles|(?:all|old|existing|previous|alle|alte[nr]?|vorhandene[nr]?|bisherige[nr]?)\s+(?:clips?|tracks?|spuren|cut|edit|film|schnitt)|start over|neu anfangen)(?!\p{L})/iu
 const NOT = /(?<!\p{L})(?:not|never|keep|nicht|kein\p{L}*|bleib\p{L}*)(?!\p{L})|n't/iu
 
 /** "clear track [Main Trak]", "Empty [Main Track]", "alles löschen": unread, the old cut would stand in front of the new one. */

@@ -69,7 +69,7 @@ export const PLAN_KINDS = {
     opens: /^\d/,
   },
   Musik: {
-    words: ['Music', 'Hintergrundmusik', 'Background music'],
+    words: ['Music', 'Hintergrundmusik', 'Background music', 'Soundtrack'],
     example: 'Musik [Music 1]: Music at 0 for 30 s — "soft jazz", warm, 90 bpm, instrumental, 18 dB',
     opens: PLACED,
   },

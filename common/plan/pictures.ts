@@ -1,3 +1,4 @@
+import { thousandths } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
 import {
   type ClipProps,
@@ -166,7 +167,7 @@ const squashed = (text: string) => looseName(text).replace(/[^\p{L}]/gu, '')
 const CALLED: readonly [words: RegExp, id: string][] = [
   [/black|schwarz|abblende/i, 'dip-black'],
   [/(?:to|through|nach|durch|dip) (?:white|weiß)/i, 'dip-white'],
-  [/^\W*dissolve/i, 'crossfade'],
+  [/^\W*(?:cross |soft |weiche )?(?:dissolve|crossfade|blende)/i, 'crossfade'],
 ]
 const WORDS = TRANSITION_CATALOGUE.flatMap((entry) =>
   [entry.id, entry.nameDe].map((word) => ({ entry, word: squashed(word) })),
@@ -184,7 +185,11 @@ function transitionIn(text: string) {
 }
 
 /** From the clip before it. */
-export function transitionLine({ names, rest }: PlanLine, draft: Draft): Effect {
+export function transitionLine({ names, rest: said }: PlanLine, draft: Draft): Effect {
+  const rest = said.replace(
+    /(\d+)\s?(?:frames?|bilder)(?!\p{L})/iu,
+    (_, count) => `${thousandths(count / (draft.state.fps || 25))} s`,
+  )
   // "A → B" names both.
   const { clip, track } = draft.clip(names.at(-1)?.split('→').at(-1)?.trim())
   const [time] = new RegExp(String.raw`(?<![\p{L}\d-])${TIME}`, 'iu').exec(rest) ?? []

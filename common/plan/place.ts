@@ -33,6 +33,7 @@ const PIECES = (
       'from $1 to $2',
     ],
     [String.raw`${word}(from|to|for|von|bis|für)\s*[:=]\s*(?=${TIME})`, '$1 '],
+    [String.raw`(${TIME})\s+(?:nach|after)\s+(\[[^\]]+\])`, 'at $2 + $1'],
     [String.raw`${word}(?:start\p{L}*|begin\p{L}*|in(?=\s*[:=]))${IS}(${TIME})`, 'from $1'],
     [String.raw`${word}(?:length|duration|dur|dauer|länge)\s*[:=]?\s*(${TIME})`, 'for $1'],
     [
@@ -139,10 +140,19 @@ function fieldsIn(written: string, { fps, isFile }: Pick<Options, 'fps' | 'isFil
   return { found, left, isBare }
 }
 
+/** What is said behind the dash of a line without a file is for people and searches. */
+function halvesOf(text: string): [place: string, words: string] {
+  const dash = dashIn(text.slice(0, LONGEST))
+  const end = /["“]/.exec(text)?.index ?? text.length
+  const at = Math.min(dash < 0 ? text.length : dash, end)
+  return [text.slice(0, at), text.slice(at)]
+}
+
 /** Reads "Main Track at 0:12 from 41.5 for 6 s — text". */
 export function placeIn(rest: string, { fps, isFile, isTrack = () => false }: Options = {}): Place {
   const about = { fps, isFile }
-  const all = isFile ? withPlainPieces(rest.slice(0, LONGEST)) : rest
+  const [said, words] = isFile ? [rest.slice(0, LONGEST), ''] : halvesOf(rest)
+  const all = withPlainPieces(said) + words
   const line = all.slice(0, LONGEST)
   const named = /^\s*(?:\[([^\]]+)\]|"([^"]+)")\s+(?=(?:at|from|for|bei|von|ab|für)\s)/iu.exec(line)
   const dash = dashIn(line)
@@ -163,14 +173,14 @@ export function placeIn(rest: string, { fps, isFile, isTrack = () => false }: Op
   let track = named ? (named[1] ?? named[2])! : bare(before)
   const unread = isTrack(track) ? undefined : UNREAD.exec(before)
   if (unread && !named) track = bare(before.slice(0, unread.index))
-  const said = after.map(bare).filter(Boolean).join(' ')
+  const more = after.map(bare).filter(Boolean).join(' ')
   // Two pieces, and nobody knows which.
-  const isTwofold = isFile && head.isBare && RANGE.test(said)
+  const isTwofold = isFile && head.isBare && RANGE.test(more)
   return {
     ...found,
     track,
-    text: [said, text].filter(Boolean).join(' '),
+    text: [more, text].filter(Boolean).join(' '),
     ...(unread && { unread: bare(unread.groups!.value!) }),
-    ...((found.length === undefined ? LOST_LENGTH.test(said) : isTwofold) && { isLengthLost: true }),
+    ...((found.length === undefined ? LOST_LENGTH.test(more) : isTwofold) && { isLengthLost: true }),
   }
 }

@@ -115,7 +115,14 @@ test.each([
 
 test.each([
   ...['clear track [Main Trak]', 'celar track [Main Track]', 'Delete everything on [Main Track]'],
-  ...['Hauptspur leeren', 'alles löschen', 'clear the timeline', 'Spur [Main Track]: leeren', 'start over'],
+  ...[
+    'Hauptspur leeren',
+    'alles löschen',
+    'clear the timeline',
+    'Replace the existing cut',
+    'Spur [Main Track]: leeren',
+    'start over',
+  ],
 ])('nor does an old cut stay in front of the new one after "%s"', (line) => {
   const plan = `${line}\nClip [Neu]: Main Track for 5 s — meer.mp4`
   expect(lower(plan)).toMatchObject({ doubtfulLines: [line], actions: [] })
@@ -158,6 +165,11 @@ test.each([
     transition: { type: string }
   }
   expect(added?.transition.type).toBe(id)
+})
+
+test('a transition is counted in frames, too', () => {
+  const [adding] = lower('Übergang [old]: crossfade, 24 frames').actions
+  expect(adding?.payload).toMatchObject({ transition: { duration: 0.48 } })
 })
 
 test.each(['Do not delete [Main Track]', 'Die neuen Clips liegen auf [Main Track]'])(

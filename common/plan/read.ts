@@ -24,7 +24,7 @@ const CLEAR =
   /(?<!(?:not|n't|never|nicht)\s+)(?:clear (?:the )?tracks?|clear(?: \p{L}{1,6})?(?=\s*[["(])|spur(?:en)? leeren)\s*:?\s*((?:(?:,|and|und)?\s*(?:\[[^\]]+\]|"[^"]+"|\([^)]+\)))+|[\p{L}\d ]+$)/giu
 /** In brackets, or in quotes or round brackets where a colon follows. */
 const NAME =
-  /^[\s,→&+]*(?:(?:\d+|unter|und|and)\s+(?=\[))?(?:\[((?:[^[\]]|\[[^\]]*\])*)\]|(?:"([^"]*)"|\(([^)]*)\))(?=\s*[:="[(]))/iu
+  /^[\s,→&+]*(?:(?:\d+|unter|und|and|to|zu|zwischen|between)\s+(?=\[))?(?:\[((?:[^[\]]|\[[^\]]*\])*)\]|(?:"([^"]*)"|\(([^)]*)\))(?=\s*[:="[(]))/iu
 const UNKNOWN_CLIP =
   /^[\p{L}\d -]{0,30}\[[^\]]+\]\s*:?.*(?:\s|^)(?:from|von|ab)\s+\d.*(?:for|für|to|bis|-)\s*\d/iu
 

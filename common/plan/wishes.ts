@@ -23,12 +23,21 @@ function pictureTrack(draft: Draft, name: string): string {
   return track?.name ?? usualTrack(name) ?? (name || 'Inserts')
 }
 
+/** "wordsPerLine" is `words_per_line`. */
+const inSnakeCase = (record: Record<string, unknown>) =>
+  Object.fromEntries(
+    Object.entries(record).map(([name, value]) => [
+      name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`),
+      value,
+    ]),
+  )
+
 export function captionLine(line: PlanLine, draft: Draft): Effect {
   const record = recordOf(line)
   const track = draft.track('Untertitel')
   return {
     actions: makingRoom(draft, 'caption', { track: track?.hidden ? null : track }),
-    requests: { captionRequest: record ?? {} },
+    requests: { captionRequest: inSnakeCase(record ?? {}) },
     ...(!record &&
       !/^(?:ja|yes|an|on)?$/i.test(line.rest) && { note: 'die Untertitel kommen im üblichen Aussehen' }),
   }
