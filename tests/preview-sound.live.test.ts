@@ -92,9 +92,9 @@ describe('the preview', () => {
       1,
     ],
     [
-      'leaves the right side silent when panned left',
+      'leaves the right side silent when panned left, and the left one as loud as it is',
       () => ({ tracks: [track([clip({ audio: { pan: -100 } })])] }),
-      2,
+      1,
       0,
     ],
     ['is silent at gain 0', () => ({ tracks: [track([clip({ audio: { clipGain: 0 } })])] }), 0, 0],
