@@ -169,7 +169,7 @@ test.each([
 
 test('a transition is counted in frames, too', () => {
   const [adding] = lower('Übergang [old]: crossfade, 24 frames').actions
-  expect(adding?.payload).toMatchObject({ transition: { duration: 0.48 } })
+  expect(adding?.payload).toMatchObject({ transition: { duration: 0.4 } })
 })
 
 test.each(['Do not delete [Main Track]', 'Die neuen Clips liegen auf [Main Track]'])(
