@@ -37,5 +37,5 @@ export function travelEndPhrase({ travel, continuity }: Pick<Shot, 'travel' | 'c
 export function endsOnSentence(shot: Shot): string {
   const end = shot.continuity.lastFrameHint.trim() || `the action finished — ${actionOf(shot)}`
   const travelled = labelled(', ', travelEndPhrase(shot))
-  return `ENDS ON: ${end}. The last frame is the attached closing picture: the same people, clothes, objects and place as the opening one, the movement completed${travelled}; nothing appears, disappears or changes shape on the way.`
+  return `ENDS ON: ${end}. The last frame is the attached closing picture: the same people, clothes, objects and place as the opening one, the movement completed${travelled}; nothing else appears, disappears or changes shape on the way.`
 }

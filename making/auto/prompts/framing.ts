@@ -53,6 +53,7 @@ const NEAR_ANGLES: Partial<Phrases<Shot['angle']>> = {
   low: 'seen from slightly below',
   high: 'seen from slightly above',
   overhead: 'seen from straight above',
+  dutch: 'the camera tilted off level',
 }
 
 /** How the camera sees a shot. */

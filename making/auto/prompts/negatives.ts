@@ -1,5 +1,5 @@
-import type { Entity } from '@/making/script'
-import { returnToPlacePhrase } from './carryOver'
+import { type Entity, wholeWords } from '@/making/script'
+import { actionOf, returnToPlacePhrase } from './carryOver'
 import { doneIn, type Seen } from './seen'
 import { objectsInShot } from './things'
 
@@ -47,8 +47,27 @@ export const walkNegatives = ({ shot: { travel } }: Seen): string =>
   travel === 'away' || travel === 'toward' ? WALK_NEGATIVES : ''
 export const returnNegatives = ({ shot }: Seen): string =>
   returnToPlacePhrase(shot) ? OTHER_ROOM_NEGATIVES : ''
+
+/** A cloud of flies, a row of jars. */
+const MANY = wholeWords(
+  'cloud swarm flock herd row rows pile piles heap stack stacks many several countless dozens hundreds thousands'.split(
+    ' ',
+  ),
+)
 export const objectNegatives = (seen: Seen): string =>
-  seen.shot.changes.length === 0 && objectsInShot(seen).length > 0 ? OBJECT_NEGATIVES : ''
+  seen.shot.changes.length === 0 && objectsInShot(seen).length > 0 && !MANY.test(doneIn(seen.shot))
+    ? OBJECT_NEGATIVES
+    : ''
+
+const CLOTHES = wholeWords(
+  'shirt t-shirt blouse jumper sweater pullover jacket coat cloak cape dress skirt trousers suit uniform costume apron'.split(
+    ' ',
+  ),
+)
+const DRESSES = wholeWords('on off over into out'.split(' '))
+/** Unless somebody dresses. */
+export const clothesNegatives = ({ shot }: Seen): string =>
+  CLOTHES.test(actionOf(shot)) && DRESSES.test(actionOf(shot)) ? '' : 'changing clothes'
 
 /** Signs and labels belong to a place. */
 export const WRITING_NEGATIVES = 'subtitles, captions, text overlay, watermark'

@@ -67,11 +67,12 @@ const seesPlace = ({ framing, viewpoint, angle }: Shot) =>
   framing === 'wide' && angle !== 'overhead' && viewpoint !== 'pov' && viewpoint !== 'over_shoulder'
 
 /** The things and the fixed marks of a place, where the camera sees them. */
-export function whereThingsStand({ shot, subjects, place }: Seen): string[] {
+export function whereThingsStand({ shot, subjects, people, place }: Seen): string[] {
   if (!seesPlace(shot)) return []
   const mirrored = shot.viewpoint === 'opposite'
   const items = new Map<string, string>()
-  const things = subjects.filter(({ kind }) => kind === 'object')
+  // Where a thing is that somebody handles, the action says.
+  const things = people.length > 0 ? [] : subjects
   for (const { name, position } of [...things, ...placeAnchors(place)]) {
     const where = positionPhrase(position, { mirrored })
     if (name && where && !items.has(name)) items.set(name, `${name} ${where}`)

@@ -6,6 +6,7 @@ import { type CompiledShotPrompt, clipSeed } from './compiled'
 import { framingSentence } from './framing'
 import { hasDetailedStyle, styleText } from './look'
 import {
+  clothesNegatives,
   LISTENER_NEGATIVES,
   objectNegatives,
   ownNegatives,
@@ -153,7 +154,8 @@ export function buildPlainVideoPrompt(
   ]
   const negative = joinPresent([
     ...ownNegatives(seen),
-    `changing face, changing clothes, morphing, warping, flickering, ${WRITING_NEGATIVES}, ${speaker ? 'frozen face' : 'static'}, still image, sliding feet, gliding, floating, teleporting, rubbery limbs, detached limbs, bodies passing through each other, passing through objects, duplicated person`,
+    clothesNegatives(seen),
+    `changing face, morphing, warping, flickering, ${WRITING_NEGATIVES}, ${speaker ? 'frozen face' : 'static'}, still image, sliding feet, gliding, floating, teleporting, rubbery limbs, detached limbs, bodies passing through each other, passing through objects, duplicated person`,
     walkNegatives(seen),
     chained && 'cut, scene change, fade to black, new character, different face, different clothes',
     returnNegatives(seen),

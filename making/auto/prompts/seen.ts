@@ -140,7 +140,6 @@ export function readShot(asPlanned: Shot, storyboard: Storyboard): Seen {
   const subjects = entities.filter((entity) => !isPlace(entity) && entity !== shoulder)
   const people = subjects.filter(isPerson)
   const about = first ?? subjects[0] ?? null
-  const isNear = shot.framing === 'close' || shot.framing === 'detail'
   const place = entities.find(isPlace) ?? byId.get(scene?.environmentId ?? '') ?? null
   return {
     storyboard,
@@ -163,7 +162,7 @@ export function readShot(asPlanned: Shot, storyboard: Storyboard): Seen {
         entity === shoulder ||
         (isPerson(entity) && !people.includes(entity) && wholeWords([entity.name]).test(shot.others ?? '')),
     ),
-    isTurnedRound: speaker !== null && asPlanned.facing === 'back' && !isNear,
+    isTurnedRound: speaker !== null && asPlanned.facing === 'back',
     at: standings(shot, subjects, about),
     showsFace: people.length > 0 && shot.framing !== 'detail' && shot.facing !== 'back',
   }

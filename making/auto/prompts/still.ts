@@ -65,7 +65,7 @@ function closingLines(seen: Seen, { promptHints }: EngineFacts): string[] {
     : 'Everyone stands where a few seconds of this action carry them — a step or two, never across the room.'
   return [
     `SHOT, ITS LAST MOMENT: ${end}`,
-    `This is the picture the shot ENDS on — the same people, clothes, objects, place and light as its opening picture (attached), a few seconds later: the action has happened, nothing else has changed. ${camera} ${where} Nothing appears, vanishes or changes shape.`,
+    `This is the picture the shot ENDS on — the same people, clothes, objects, place and light as its opening picture (attached), a few seconds later: the action has happened, nothing else has changed. ${camera} ${where} Nothing else appears, vanishes or changes shape.`,
   ]
 }
 

@@ -5,6 +5,7 @@ import { actionOf, directionOf, endsOnSentence, returnToPlacePhrase, stillTrueIn
 import { type CompiledShotPrompt, clipSeed } from './compiled'
 import {
   CUT_NEGATIVES,
+  clothesNegatives,
   LISTENER_NEGATIVES,
   objectNegatives,
   ownNegatives,
@@ -86,7 +87,8 @@ function structuredPrompt(seen: Seen, options: VideoPromptOptions): CompiledShot
   ]
   const negative = joinPresent([
     ...ownNegatives(seen),
-    `changing face, changing clothes, changing background, morphing, warping, flickering, ${WRITING_NEGATIVES}, sliding feet, gliding, floating, teleporting, rubbery limbs, detached limbs, bodies passing through each other, passing through objects, duplicated person`,
+    clothesNegatives(seen),
+    `changing face, changing background, morphing, warping, flickering, ${WRITING_NEGATIVES}, sliding feet, gliding, floating, teleporting, rubbery limbs, detached limbs, bodies passing through each other, passing through objects, duplicated person`,
     inClip && seen.speaker !== null && SILENT_NEGATIVES,
     isSubtle && 'jitter, camera shake, stuttering',
     'static, still image, frozen, no motion, barely moving, subtle movement',

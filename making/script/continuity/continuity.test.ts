@@ -82,6 +82,25 @@ test('a cut takes the moment before and the opening of its scene, each picture o
   expect(named(cutMemoryReferences(shots[2]!, board, pictures, shots))).toEqual([])
 })
 
+test.each([
+  ['master', 'opposite', true],
+  ['opposite', 'master', true],
+  ['opposite', 'opposite', false],
+  ['left', 'right', false],
+] as const)(
+  'after a picture from %s one from %s is told whether sides have changed: %s',
+  (was, is, turns) => {
+    const [earlier, now] = [shots[2]!, shots[4]!].map((one, at) => ({ ...one, viewpoint: [was, is][at]! }))
+    const pictures = { sc2_s1: still('before') }
+    for (const lastFrame of [null, still('last')])
+      for (const remembered of [cutMemoryReferences, memoryReferencesForShot]) {
+        const found = remembered(now!, board, pictures, [earlier!, now!], { lastFrame })
+        expect(found.map(({ label }) => label.includes('OTHER way'))).toEqual(found.map(() => turns))
+        expect(found.length).toBeGreaterThan(0)
+      }
+  },
+)
+
 test('the world counts visits and keeps the newest still', () => {
   const world = emptyWorldState()
   recordShotInWorld(world, { shot: shots[0]!, storyboard: board, frame: still('first') })

@@ -19,7 +19,7 @@ export function isWideFraming(shot: Partial<Shot> & { size?: string }, picture?:
 
 interface EarlierPicture {
   picture: PictureRecord
-  shotId: string
+  of: Shot
 }
 
 /** The shots before one, the latest first; all of them for one that isn't in the film. */
@@ -34,10 +34,10 @@ function earlierPictureInScene(
   ordered: readonly Shot[],
 ): EarlierPicture | null {
   if (!ordered.some(({ id }) => id === shot.id)) return null
-  for (const { id, sceneId } of before(shot, ordered)) {
-    if (sceneId !== shot.sceneId) return null
-    const picture = pictureOf(pictures, id)
-    if (picture) return { picture, shotId: id }
+  for (const other of before(shot, ordered)) {
+    if (other.sceneId !== shot.sceneId) return null
+    const picture = pictureOf(pictures, other.id)
+    if (picture) return { picture, of: other }
   }
   return null
 }
@@ -54,7 +54,7 @@ function lastPictureOfPlaceElsewhere(
   for (const other of before(shot, ordered)) {
     if (other.sceneId === shot.sceneId || placeOf(other.sceneId) !== place) continue
     const picture = pictureOf(pictures, other.id)
-    if (picture && isWideFraming(other, picture)) return { picture, shotId: other.id }
+    if (picture && isWideFraming(other, picture)) return { picture, of: other }
   }
   return null
 }
@@ -67,6 +67,14 @@ function placeName(shot: Shot, { scenes, entities }: Board): string {
 /** Cameras change, and with them who is seen. */
 const AS_HERE =
   'whoever and whatever is also in this shot stands, sits or lies as here and holds the same, with the face of their own sheet; nobody else comes from it'
+
+const isOpposite = (shot?: Shot) => shot?.viewpoint === 'opposite'
+
+/** What changes sides between the camera of an earlier picture and that of a shot. */
+const turnedFrom = (shot: Shot, earlier?: Shot): string =>
+  isOpposite(shot) === isOpposite(earlier)
+    ? ''
+    : '. The camera now looks the OTHER way across the same place: what was on the left is on the right, what was at the back is in front'
 
 interface LastFrame {
   /** Of the clip just before. */
@@ -86,8 +94,7 @@ export function memoryReferencesForShot(
   if (lastFrame?.base64)
     references.push({
       ...lastFrame,
-      label:
-        'THE MOMENT JUST BEFORE THIS ONE — the last frame of the previous clip: the same place, the same light. This picture is a few seconds later: nobody goes back to where they were, nobody starts the walk again.',
+      label: `THE MOMENT JUST BEFORE THIS ONE — the last frame of the previous clip: the same place, the same light. This picture is a few seconds later: nobody goes back to where they were, nobody starts the walk again${turnedFrom(shot, before(shot, ordered)[0])}.`,
     })
   if (isChained) return references
   const place = placeName(shot, storyboard)
@@ -95,19 +102,16 @@ export function memoryReferencesForShot(
   if (inScene)
     references.push({
       ...inScene.picture,
-      label: `${place} a moment earlier — the same place and light; ${AS_HERE}`,
+      label: `${place} a moment earlier — the same place and light; ${AS_HERE}${turnedFrom(shot, inScene.of)}`,
     })
   const elsewhere = lastPictureOfPlaceElsewhere(shot, storyboard, pictures, ordered)
   if (elsewhere && elsewhere.picture !== inScene?.picture)
     references.push({
       ...elsewhere.picture,
-      label: `${place} as it was last seen — the same place with all that belongs to it; not its light, and nobody in it`,
+      label: `${place} as it was last seen — the same place with all that belongs to it; not its light, and nobody in it${turnedFrom(shot, elsewhere.of)}`,
     })
   return references
 }
-
-const FROM_OPPOSITE =
-  '. The camera now looks the OTHER way across the same place: what was on the left is on the right, what was at the back is in front'
 
 /** Pictures for a shot that cuts in from another camera. */
 export function cutMemoryReferences(
@@ -117,26 +121,25 @@ export function cutMemoryReferences(
   ordered: readonly Shot[],
   { lastFrame }: LastFrame = {},
 ): MemoryReference[] {
-  const turned = shot.viewpoint === 'opposite' ? FROM_OPPOSITE : ''
   const place = placeName(shot, storyboard)
   const references: MemoryReference[] = []
   const inScene = lastFrame?.base64 ? null : earlierPictureInScene(shot, pictures, ordered)
   if (lastFrame?.base64)
     references.push({
       ...lastFrame,
-      label: `${place} RIGHT NOW — the last frame of the clip just before, from another camera: the same place and light; ${AS_HERE}${turned}`,
+      label: `${place} RIGHT NOW — the last frame of the clip just before, from another camera: the same place and light; ${AS_HERE}${turnedFrom(shot, before(shot, ordered)[0])}`,
     })
   else if (inScene)
     references.push({
       ...inScene.picture,
-      label: `${place} a moment before, from another camera — the same place and light; ${AS_HERE}${turned}`,
+      label: `${place} a moment before, from another camera — the same place and light; ${AS_HERE}${turnedFrom(shot, inScene.of)}`,
     })
   const opening = ordered.find(({ sceneId }) => sceneId === shot.sceneId)
   const first = opening && opening.id !== shot.id ? pictureOf(pictures, opening.id) : undefined
   if (first && first !== inScene?.picture)
     references.push({
       ...first,
-      label: `${place} at the start of this scene — the place only, its light and its colours; nobody in it${turned}`,
+      label: `${place} at the start of this scene — the place only, its light and its colours; nobody in it${turnedFrom(shot, opening)}`,
     })
   return references
 }
