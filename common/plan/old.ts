@@ -4,16 +4,27 @@ import type { Draft, Placed } from './draft'
 import { isOver } from './lay'
 import { Unfit } from './unfit'
 
-/** Edits that take clips away; on the main track the next ones move up. */
+/** Edits that take clips away; on the main track the next ones move up, also those that are locked. */
 export function removing(placed: readonly Placed[]): EditorAction[] {
+  const gone = new Set(placed.map(({ clip }) => clip.id))
+  const held = [...new Set(placed.map(({ track }) => track))].flatMap((track) =>
+    track.clips.filter(({ id, locked }) => locked && (gone.has(id) || isMainTrack(track))),
+  )
+  const locks = (clips: readonly TimelineClip[], locked: boolean) =>
+    clips.map(({ id: clipId }) => actionWith('UPDATE_CLIP_PROPS', { clipId, props: { locked } }))
   const [main, others] = [true, false].map((isMain) =>
     placed.filter(({ track }) => isMainTrack(track) === isMain).map(({ clip }) => clip.id),
   ) as [string[], string[]]
   return [
+    ...locks(held, false),
     ...(main.length > 0 ? [actionWith('DELETE_SELECTED_CLIPS', { clipIds: main, forceRipple: true })] : []),
     ...(others.length > 0
       ? [actionWith('DELETE_SELECTED_CLIPS', { clipIds: others, forceRipple: false })]
       : []),
+    ...locks(
+      held.filter(({ id }) => !gone.has(id)),
+      true,
+    ),
   ]
 }
 

@@ -134,6 +134,22 @@ test('a noise beside the music goes with its picture; what is locked stays, and 
   ])
 })
 
+test.each([
+  [true, 'Main Track: Schluss 0–6, Anfang 6–12'],
+  [false, 'Main Track: Mitte 0–6, Schluss 6–12, Anfang 12–18'],
+])(
+  'a clip that the user has locked keeps no old cut in front of the new one: replaced %s',
+  async (replace, film) => {
+    const locked = byHand(
+      first,
+      actionWith('UPDATE_CLIP_PROPS', { clipId: mainOf(first).clips[1]!.id, props: { locked: true } }),
+    )
+    const { state } = await carriedOut(locked, { plan: AGAIN.slice(0, 3), replace })
+    expect(on(state, 'Main Track')).toEqual([film])
+    expect(mainOf(state).clips.filter((one) => one.locked)).toHaveLength(replace ? 0 : 1)
+  },
+)
+
 test('an own song is in the way of new music on whatever track it lies', async () => {
   const { state, asked } = await carriedOut(having(first, song('Audio 1')), {
     plan: 'Musik [Music 1]: Music at 0 — "jazz"',
