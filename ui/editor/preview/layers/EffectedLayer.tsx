@@ -44,9 +44,14 @@ export function EffectedLayer({ clip, scene, style, effects, children }: Props) 
     const seen = surface.parentElement!.getBoundingClientRect().width / width || 1
     const longest = Math.max(width, height)
     const scale = exportMode ? seen : Math.min(seen, pace.longestSide(scene.playing) / longest)
-    surface.width = Math.max(1, Math.round(width * scale))
-    surface.height = Math.max(1, Math.round(height * scale))
+    const [wide, high] = [width, height].map((side) => Math.max(1, Math.round(side * scale))) as [
+      number,
+      number,
+    ]
+    if (surface.width !== wide) surface.width = wide
+    if (surface.height !== high) surface.height = high
     const context = surface.getContext('2d', { willReadFrequently: hasNoCard() })!
+    context.clearRect(0, 0, wide, high)
     drawElement(context, source.current)
     const frame = effectFrameOf(clip, scene, scene, {
       scale,

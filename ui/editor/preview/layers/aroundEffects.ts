@@ -2,13 +2,13 @@ import { getEffectDefinition } from '@/common/effects'
 import { fitInto } from '@/common/geometry'
 import { fitOf, flatPlaceOf, layOut } from '@/common/layout'
 import { type EffectInstance, showsMedium } from '@/common/project'
-import { type ActiveClip, isCut, isUntouched, withoutColours } from '@/common/timeline'
+import { type ActiveClip, isUntouched, withoutColours } from '@/common/timeline'
 import { drawsElements } from '@/ui/render/effects'
 import type { Scene } from './scene'
 
-/** Whether all that effects draw on lies before crops and masks, or has the frame's own edges. */
+/** Whether a clip's picture has the frame's own edges. All others than films and photos are drawn on the frame anyway. */
 function isWhole(clip: ActiveClip, scene: Scene): boolean {
-  if (!showsMedium(clip)) return !isCut(clip)
+  if (!showsMedium(clip)) return true
   if (!isUntouched(withoutColours(clip))) return false
   const { width, height } = clip.mediaItem ?? {}
   if (!width || !height) return true
@@ -35,7 +35,7 @@ export function isCutOff(clip: ActiveClip, scene: Scene): boolean {
 
 /** A picture's outline becomes larger and smaller with it, as people have set it. */
 function asLargeAsClip(effect: EffectInstance, clip: ActiveClip, scene: Scene): EffectInstance {
-  if (effect.effectId !== 'stroke' || !showsMedium(clip)) return effect
+  if (effect.effectId !== 'stroke') return effect
   const by = Math.abs(flatPlaceOf(layOut(clip, scene).steps)?.scaleX ?? 1)
   const { width = [], ...keyframes } = effect.keyframes ?? {}
   return {
@@ -52,7 +52,8 @@ function asLargeAsClip(effect: EffectInstance, clip: ActiveClip, scene: Scene): 
 export function partedEffects(clip: ActiveClip, scene: Scene, effects: readonly EffectInstance[]) {
   const isAround = ({ effectId, enabled }: EffectInstance) =>
     enabled && getEffectDefinition(effectId)?.isAround === true
-  if (!effects.some(isAround) || !drawsElements() || isWhole(clip, scene)) return { own: effects, around: [] }
+  if (!effects.some(isAround) || !drawsElements() || scene.isInCanvas || isWhole(clip, scene))
+    return { own: effects, around: [] }
   return {
     own: effects.filter((effect) => !isAround(effect)),
     around: effects.filter(isAround).map((effect) => asLargeAsClip(effect, clip, scene)),

@@ -3,7 +3,6 @@ import type { EffectInstance } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { drawsElements } from '@/ui/render/effects'
 import { vignetteOf } from '@/ui/render/looks'
-import { partedEffects } from './aroundEffects'
 import { drawnEffects, effectsBefore, withoutViews } from './clipEffects'
 import type { Scene } from './scene'
 
@@ -12,14 +11,12 @@ const NONE: readonly EffectInstance[] = []
 /** The effects of a clip that the page draws by elements: titles, shapes, compositions. */
 export function elementEffects(
   clip: ActiveClip,
-  scene: Scene,
+  { effectsPreview, exportMode }: Pick<Scene, 'effectsPreview' | 'exportMode'>,
   undrawn: Set<string>,
   /** People choose a colour in it that the second correction shall find: they see it as that does. */
   isPicked = false,
 ): readonly EffectInstance[] {
-  const drawn = isPicked
-    ? effectsBefore('hslSecondary', clip)
-    : partedEffects(clip, scene, drawnEffects(clip, scene.effectsPreview)).own
+  const drawn = isPicked ? effectsBefore('hslSecondary', clip) : drawnEffects(clip, effectsPreview)
   const found = drawn.filter(({ effectId }) => takesEffect(clip, effectId))
   const amount = isPicked ? 0 : vignetteOf(clip)
   const effects: readonly EffectInstance[] = amount
@@ -38,7 +35,7 @@ export function elementEffects(
     : found
   const shown = effects.filter(({ enabled }) => enabled)
   if (!shown.length) return NONE
-  if (drawsElements()) return scene.exportMode ? withoutViews(shown) : shown
+  if (drawsElements()) return exportMode ? withoutViews(shown) : shown
   for (const { effectId } of shown) undrawn.add(effectId)
   return NONE
 }
