@@ -42,6 +42,7 @@ export const CUTS: Payloads = {
     beforeClipId: one([undefined, undefined, null, anyClip()]),
     intoGap: one([false, false, true]),
   }),
+  MOVE_ALONG: ({ clipIds, time }) => ({ moves: clipIds.map((clipId) => ({ clipId, newStart: time(25) })) }),
   NUDGE_CLIPS: ({ clipIds, one }) => ({ clipIds, by: one([-1, -1 / 30, 1 / 30, 1]) }),
   MOVE_CLIP_BETWEEN_TRACKS: ({ clipId, laneId, time }) => ({
     clipId,
