@@ -23,7 +23,12 @@ float selection(vec3 hsl, vec3 center, vec3 range, vec3 softness) {
   vec3 inside = selected(range, softness, away);
   // Greys are taken with all hues, or where greys are asked for.
   float greys = range.x >= 180.0 || center.y < 10.0 ? 1.0 : 0.0;
-  return mix(greys, inside.x, hasHue(hsl)) * inside.y * inside.z;
+  // The hue of what is nearly grey is noise: a pale sky would be taken in blocks.
+  return mix(greys, inside.x, smoothstep(0.0, 0.15, chroma(hsl))) * inside.y * inside.z;
+}
+// What is nearly black or white keeps its shades.
+float shifted(float light, float change, float most) {
+  return light + change * min(most, change < 0.0 ? light : 1.0 - light);
 }
 `
 
@@ -56,7 +61,7 @@ void main() {
   if (u_invert > 0.5) mask = 1.0 - mask;
   hsl.x = fract(hsl.x + mask * u_hueShift / 360.0);
   hsl.y = clamp(hsl.y * (1.0 + mask * u_saturation / 100.0), 0.0, 1.0);
-  hsl = withLightness(hsl, hsl.z + mask * u_lightness / 200.0);
+  hsl = withLightness(hsl, shifted(hsl.z, mask * u_lightness / 100.0, 0.5));
   fragColor = vec4(u_showMask > 0.5 ? vec3(mask) : hslToRgb(hsl), c.a);
 }`,
   { isColourRule: true },
@@ -94,8 +99,8 @@ void main() {
   if (u_denoise > 0.0) mask = smoothstep(u_denoise * 0.5, u_denoise * 0.5 + 0.1, mask);
   if (u_invert > 0.5) mask = 1.0 - mask;
   hsl.x = fract(hsl.x + u_corrHue / 360.0);
-  hsl.y = clamp(hsl.y + u_corrSat / 100.0, 0.0, 1.0);
-  vec3 corrected = hslToRgb(withLightness(hsl, hsl.z + u_corrLum / 100.0));
+  hsl.y = clamp(hsl.y * (1.0 + u_corrSat / 100.0), 0.0, 1.0);
+  vec3 corrected = hslToRgb(withLightness(hsl, shifted(hsl.z, u_corrLum / 100.0, 1.0)));
   fragColor = vec4(u_showKey > 0.5 ? vec3(mask) : mix(c.rgb, corrected, mask), c.a);
 }`,
   { isColourRule: true },

@@ -65,7 +65,7 @@ export function applyHslSecondary(image: Pixels, params: Secondary): Pixels {
     const turn = Math.abs(h * 360 - centerHue)
     const hue = within(params.hueRange, 60, Math.min(turn, 360 - turn))
     const chosen =
-      (greys + (hue - greys) * smoothstep(0.01, 0.07, colour)) *
+      (greys + (hue - greys) * smoothstep(0, 0.15, colour)) *
       within(params.satRange, 30, 100 * Math.abs(colour - centerColour)) *
       within(params.lumRange, 30, Math.abs(l * 100 - centerLum))
     const weight = invert ? 1 - chosen : chosen
@@ -74,7 +74,8 @@ export function applyHslSecondary(image: Pixels, params: Secondary): Pixels {
       return [grey, grey, grey]
     }
     const full = clamp01(s * (1 + (saturation / 100) * weight))
-    return bytes(withLightness([h + (hueShift / 360) * weight, full, l], l + (lightness / 200) * weight))
+    const lit = l + (lightness / 100) * weight * Math.min(0.5, lightness < 0 ? l : 1 - l)
+    return bytes(withLightness([h + (hueShift / 360) * weight, full, l], lit))
   })
 }
 
