@@ -14,7 +14,7 @@ import { moveQueuedChatMessages } from '../queue'
 import type { Chat } from './chat'
 import { isShown, tellFailure } from './failure'
 import type { Request } from './request'
-import { moveRoom } from './room'
+import { moveRoom, returnPrompt } from './room'
 import { userMessage } from './userMessage'
 
 const NO_DESKTOP = 'ohne die Desktop-App gibt es kein Projekt, und ohne Projekt keinen Chat.'
@@ -43,7 +43,7 @@ export async function handOff(chat: Chat, request: Request, mode: ChatModeId): P
     reason = inWords(error)
     tellFailure(chat, chatId, `Projekt konnte nicht erstellt werden: ${reason}`)
   }
-  chat.patch({ returnedPrompt: text }, chatId)
+  returnPrompt(chatId, text)
   chat.say(chatId, userMessage(text, attachments), {
     id: newMessageId(),
     role: 'model',

@@ -58,6 +58,14 @@ export function changeRoom(chatId: string, change: Partial<Room>): void {
   tellRooms()
 }
 
+/** Several requests may come back before somebody looks. */
+const withReturned = (first: string, more: string) =>
+  `\n${first}\n`.includes(`\n${more}\n`) ? first : [first, more].filter(Boolean).join('\n')
+
+/** Offers a request again that wasn't carried out. */
+export const returnPrompt = (chatId: string, text: string): void =>
+  changeRoom(chatId, { returnedPrompt: withReturned(roomOf(chatId).returnedPrompt, text) })
+
 export function forgetRoom(chatId: string): void {
   if (rooms.delete(chatId)) tellRooms()
 }
@@ -77,7 +85,7 @@ export function moveRoom(from: string, to: string): void {
   changeRoom(to, {
     ...here,
     attachments: withMore(here.attachments, left.attachments),
-    returnedPrompt: here.returnedPrompt || left.returnedPrompt,
+    returnedPrompt: withReturned(here.returnedPrompt, left.returnedPrompt),
     sending: [...here.sending, ...left.sending],
   })
 }

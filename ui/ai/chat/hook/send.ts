@@ -10,7 +10,7 @@ import { runSlashCommand } from '../commands'
 import { mayMeanFolders, takeFolderWork } from '../folders'
 import { cancelQueuedChatMessage, enqueueChatMessage, queuedChatMessages, type SendOptions } from '../queue'
 import { readyVideos, whenLookedAt } from './attachments/ready'
-import { hasVideos, NO_ATTACHMENTS } from './attachments/types'
+import { attachmentsOf, hasVideos, NO_ATTACHMENTS } from './attachments/types'
 import { orderAs, orderNow, startAutoRun } from './auto'
 import { busyOf } from './busy'
 import type { Chat } from './chat'
@@ -23,7 +23,7 @@ import { startProRun } from './pro'
 import { projectOf } from './project'
 import { createRemoteChat } from './remote'
 import type { Request } from './request'
-import { beginSending, nowOf, roomOf, type SendingMark, takeBack, withMore } from './room'
+import { beginSending, nowOf, returnPrompt, roomOf, type SendingMark, takeBack, withMore } from './room'
 import { besideRequest, besideRun, type Listener, listenerIn } from './situation'
 import { startStandardRun } from './standard'
 import type { AIChatInputs } from './types'
@@ -54,12 +54,12 @@ export function createSender(
   const { state, patch, say } = chat
 
   /** A message that has to wait, with the order form as it is now: that may serve another film by then. */
-  async function queue(request: Request, options: SendOptions) {
+  async function queue(request: Request, options: SendOptions, { signal }: SendingMark) {
     const { chatId, text, attachments, chatType, aiVideos, reading, inputs: asked } = request
     const isForFilm = modeFor(request, attachments, asked.agent) === 'auto'
     const order = isForFilm ? (request.order ?? (await orderNow(chatType, text))) : undefined
     const opts = { ...options, attachments, chatType, aiVideos, order, reading }
-    return enqueueChatMessage({ chatId, text, opts, owner: chat.token })
+    return signal.aborted ? null : enqueueChatMessage({ chatId, text, opts, owner: chat.token })
   }
 
   /** Shows the request in its chat and starts it there. */
@@ -121,6 +121,7 @@ export function createSender(
     request: Request,
     meant: Meant,
     options: SendOptions,
+    sending: SendingMark,
   ): Promise<Taken | undefined> {
     const { reading } = meant
     const { chatId, text, attachments, aiVideos } = request
@@ -142,8 +143,8 @@ export function createSender(
     // Another film waits for the one that is offered, and so does a change once that was accepted.
     if (!reading || !(reading.when || isFilm || isChangeOf(listener.run, reading))) return undefined
     makeRoom(listener, reading)
-    await queue({ ...request, reading }, { ...options, forResult: isForResult(listener, reading) })
-    return DONE
+    const forResult = isForResult(listener, reading)
+    return (await queue({ ...request, reading }, { ...options, forResult }, sending)) && DONE
   }
 
   /** The first of two films, with the form as it is; the other one waits for it. */
@@ -165,7 +166,8 @@ export function createSender(
   ): Promise<Taken> {
     const { chatId, attachments, listener, inputs: asked } = given
     if (busyOf(chatId, sending) && !AT_ANY_TIME.has(command?.name ?? '')) {
-      const waiting = await queue(given, options)
+      const waiting = await queue(given, options, sending)
+      if (!waiting) return null
       sending.end()
       const isRead = command || options.mode || given.reading || !given.text
       const tell = { sayAlso: (reading: Reading) => sayAlso(given, reading), tellPc }
@@ -195,13 +197,12 @@ export function createSender(
       : await meantBy(given, environment.projectPath, sending.signal)
     if (sending.signal.aborted) return null
     const { reading } = meant
-    const answered = listener && !isSettled ? await answersRun(listener, given, meant, options) : undefined
+    const answered =
+      listener && !isSettled ? await answersRun(listener, given, meant, options, sending) : undefined
     if (answered !== undefined) return answered
     // Its run may have got its yes while the message was read.
-    if (busyOf(chatId, sending) === 'run') {
-      await queue({ ...given, reading }, options)
-      return DONE
-    }
+    if (busyOf(chatId, sending) === 'run')
+      return (await queue({ ...given, reading }, options, sending)) && DONE
     if (attachments.length === 0 && reading?.want === 'continue') {
       const onBegin = () => {
         sayAlso(given, reading)
@@ -212,12 +213,14 @@ export function createSender(
     const isChange = attachments.length === 0 && reading?.want === 'reorder'
     if (isChange && (await changesCut(chatId, environment, given.text, sending.end))) return DONE
     const usual = modeFor(given, attachments, asked.agent)
-    const isFirst = usual === 'auto' && reading?.also && ordersFilm(given, meant)
-    const wanted = isFirst ? await firstOf(given, reading) : given
+    const wished = options.mode ?? (usual === 'auto' && !ordersFilm(given, meant) ? 'standard' : usual)
+    // What was on its way before it may ask for its price by now.
+    if (wished !== 'standard' && runRegistry.hasActiveRun(chatId))
+      return (await queue({ ...given, reading }, options, sending)) && DONE
+    const wanted = wished === 'auto' && reading?.also ? await firstOf(given, reading) : given
     const { text, order } = mayMeanFolders(wanted.text) ? await takeFolderWork(wanted) : wanted
     if (!text && attachments.length === 0) return DONE
     const request = { ...given, text, order, reading }
-    const wished = options.mode ?? (usual === 'auto' && !ordersFilm(request, meant) ? 'standard' : usual)
     const mode = wished === 'pro' && attachments.length === 0 ? 'standard' : wished
     rememberSentChatType(request.chatType)
     if (mode === 'auto') await orderAs(request.chatType)
@@ -244,7 +247,7 @@ export function createSender(
   function giveBack(chatId: string, text: string, hasBegun: boolean) {
     const run = hasBegun ? runRegistry.activeRunForChat(nowOf(chatId)) : null
     if (run) runRegistry.cancel(run.id)
-    else patch({ returnedPrompt: text }, chatId)
+    else returnPrompt(chatId, text)
   }
 
   /** "Stopp" and a choice by its name need nobody to read them. */
@@ -265,13 +268,13 @@ export function createSender(
     const { chatId: shown, isDraft, chatType, aiVideos, attachments: beside } = state.get()
     const { chatId = shown } = options
     const listener = listenerIn(chatId)
-    let taken = command || fromQueue || options.attachments ? NO_ATTACHMENTS : beside
-    const { attachments: sent = [] } = options
-    if (!text && sent.length === 0 && !hasVideos(taken)) return
+    const isSettled = command !== null || fromQueue || options.attachments !== undefined
+    let taken = isSettled ? attachmentsOf(options.attachments ?? []) : beside
+    if (!text && !hasVideos(taken)) return
     // Videos beside the field are for the next request.
-    const isOwn = !fromQueue && !command && !options.shown && sent.length === 0
+    const isOwn = !fromQueue && !command && !options.shown && !options.attachments?.length
     if (isOwn && isSurelyTold(chatId, listener, text)) return
-    if (hasVideos(taken)) patch({ attachments: NO_ATTACHMENTS }, chatId)
+    if (!isSettled && hasVideos(taken)) patch({ attachments: NO_ATTACHMENTS }, chatId)
     const sending = beginSending(chatId, command || options.shown ? '' : text)
     const written = { text, chatType, aiVideos, ...options, listener, inputs: inputs() }
     let run: Taken = null
@@ -280,7 +283,7 @@ export function createSender(
       // The request before it may have made the chat's project meanwhile.
       const place = nowOf(chatId)
       const request = { ...written, chatId: place, isDraft: isDraft && place === shown }
-      const videos = hasVideos(taken) ? readyVideos(chat, request, taken) : sent
+      const videos = readyVideos(chat, request, taken)
       if (videos && !sending.signal.aborted)
         run = await carryOut({ ...request, attachments: videos }, options, command, sending)
     } finally {

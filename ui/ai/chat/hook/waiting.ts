@@ -17,7 +17,7 @@ import { CHANGES, makeRoom, sayNotice, tellRun } from './word'
 /** A language model that works on the processor beside a film takes minutes, and the message waits in any case. */
 const LONGEST_WAIT_MS = 1_800_000
 
-const ENDS: readonly Reading['want'][] = ['stop', 'reorder']
+const MEANS_RUN: readonly Reading['want'][] = ['stop', 'reorder', 'continue']
 const SOON_MS = 6000
 const NOT_READ_YET =
   'Ob das die Frage über dem Eingabefeld beantwortet, ist noch nicht gelesen: Schneller geht es mit den Antworten dort.'
@@ -74,8 +74,8 @@ export async function readWaiting(
   stopLooking()
   if (!reading && isWaiting()) changeQueuedChatMessage(id, { reading })
   if (!reading) return false
-  // Who stops or changes a request that is on its way means what it begins.
-  if (!listener && (reading.when === 'instead' || ENDS.includes(reading.want))) await untilBegun(chatId)
+  // Who stops, changes or urges a request that is on its way means what it begins.
+  if (!listener && (reading.when === 'instead' || MEANS_RUN.includes(reading.want))) await untilBegun(chatId)
   if (!isWaiting()) return false
   const place = nowOf(chatId)
   const hearing = listener ?? listenerIn(place)

@@ -108,12 +108,30 @@ test.each([
   expect(begun).toEqual([begins])
 })
 
-test('a request that is still being read can be stopped, and stands in the field again', async () => {
-  const { chat, stop, sendPrompt, begun } = room('empty', () => new Promise(() => {}))
-  const sent = sendPrompt('Ein Film über Wale')
+test('requests that are on their way can be stopped, and stand in the field again with a video that had waited', async () => {
+  const { chat, chatId, stop, sendPrompt, begun } = room('empty', () => new Promise(() => {}))
+  const attachments = [{ slot: 'target' as const, fileName: 'wal.mp4', sourcePath: '/wal.mp4' }]
+  const sent = [sendPrompt('Ein Film über Wale', true, { attachments }), sendPrompt('Danach die Möwen')]
   expect(stop()).toBe(true)
+  await Promise.all(sent)
+  const { returnedPrompt, attachments: beside } = chat.state.get()
+  expect(returnedPrompt.split('\n').sort()).toEqual(['Danach die Möwen', 'Ein Film über Wale'])
+  expect(beside.targets).toMatchObject([{ fileName: 'wal.mp4', path: '/wal.mp4' }])
+  expect([begun, queuedChatMessages(chatId)]).toEqual([[], []])
+})
+
+test('a film waits for what has begun to ask for a yes while it was read', async () => {
+  let read = (_: object) => {}
+  const { chatId, sendPrompt, qwen } = room('clips', () => new Promise<object>((done) => (read = done)))
+  const sent = sendPrompt('Ein Film über Wale')
+  await vi.waitFor(() => expect(qwen.asked).toHaveLength(1), { timeout: 60_000 })
+  const runner: Runner = async ({ io }) => ({ declined: !(await io.awaitApproval({ costUsd: 3 })) })
+  const run = runRegistry.startRun({ kind: 'standard', chatId, runner })!
+  await vi.waitFor(() => expect(runRegistry.activeRunForChat(chatId)?.gate).toBeTruthy())
+  read({ want: 'film', about: 'Wale' })
   await sent
-  expect([begun, chat.state.get().returnedPrompt]).toEqual([[], 'Ein Film über Wale'])
+  expect(queuedChatMessages(chatId)).toMatchObject([{ text: 'Ein Film über Wale' }])
+  runRegistry.cancel(run.id)
 })
 
 test.each([
@@ -275,6 +293,17 @@ test('“Stopp”, written while an order is read, ends what it begins', async (
   await sendPrompt('Stopp')
   await sent
   expect(queuedChatMessages(chatId)).toEqual([])
+})
+
+test('“weiter”, written while an order is read, doesn’t make its film again after that', async () => {
+  const { chatId, sendPrompt } = room('empty', () => ({ want: 'film' }))
+  let end = () => {}
+  runRegistry.setRunner('auto', () => new Promise((done) => (end = () => done({ outcome: 'cancelled' }))))
+  const sent = sendPrompt('Ein Film über Wale')
+  await sendPrompt('weiter')
+  expect(queuedChatMessages(chatId)).toEqual([])
+  end()
+  await sent
 })
 
 test.each([

@@ -114,10 +114,10 @@ export function AIChatSection(props: AIChatSectionProps) {
     })
     onItemConsumed?.()
   }, [incomingItem, onItemConsumed, attachSaved])
-  const onSeedConsumed = useCallback(() => {
-    setSeedPrompt('')
-    clearReturnedPrompt()
-  }, [clearReturnedPrompt])
+  const onSeedConsumed = useCallback(
+    () => (seedPrompt ? setSeedPrompt('') : clearReturnedPrompt()),
+    [seedPrompt, clearReturnedPrompt],
+  )
 
   const links = useChatLinks(chat.chatId)
   const { reference, targets } = chat.attachments
@@ -226,6 +226,7 @@ export function AIChatSection(props: AIChatSectionProps) {
           onSend={(text) => void chat.sendPrompt(text)}
           onStop={chat.stopStreaming}
           seedText={seedPrompt || returnedPrompt}
+          isOwnSeed={!seedPrompt}
           onSeedConsumed={onSeedConsumed}
           onUndo={props.onUndo}
           onRedo={props.onRedo}

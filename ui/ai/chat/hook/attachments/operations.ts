@@ -5,7 +5,7 @@ import { globalToast } from '@/ui/shell/toast'
 import { changeAttachment, changeRoom, isBesideField, roomOf } from '../room'
 import { linkReason } from './linkReasons'
 import { noteLook } from './looks'
-import type { Attachments, ChatAttachment, Slot } from './types'
+import { type Attachments, type ChatAttachment, newAttachment, type Slot } from './types'
 import { prepareUpload } from './uploadCopy'
 
 const NEEDS_DESKTOP = 'Links laden geht nur in der Desktop-App.'
@@ -37,19 +37,6 @@ interface Held {
   /** Whether another computer will load links itself. */
   isForPc(): boolean
 }
-
-let attachments = 0
-const newAttachment = (
-  fields: Partial<ChatAttachment> & Pick<ChatAttachment, 'fileName'>,
-): ChatAttachment => ({
-  id: ++attachments,
-  file: null,
-  path: null,
-  thumbnailUrl: null,
-  state: 'optimizing',
-  errorMessage: null,
-  ...fields,
-})
 
 /** The videos beside a chat's field: how they get there, and what becomes of them. */
 export function createAttachments({ chatId: shown, areUploaded, isForPc }: Held) {

@@ -13,9 +13,22 @@ export interface ChatAttachment {
   thumbnailUrl: string | null
   state: 'optimizing' | 'ready' | 'error'
   errorMessage: string | null
-  sourceUrl?: string
+  sourceUrl?: string | null
   saved?: SavedMark
 }
+
+let made = 0
+export const newAttachment = (
+  fields: Partial<ChatAttachment> & Pick<ChatAttachment, 'fileName'>,
+): ChatAttachment => ({
+  id: ++made,
+  file: null,
+  path: null,
+  thumbnailUrl: null,
+  state: 'optimizing',
+  errorMessage: null,
+  ...fields,
+})
 
 export type Slot = StoredAttachment['slot']
 
@@ -44,3 +57,21 @@ export const storedAttachments = ({ reference, targets }: Attachments): StoredAt
   ...(reference ? [stored('reference')(reference)] : []),
   ...targets.map(stored('target')),
 ]
+
+/** The same beside a field again, for a request that had to wait. */
+export function attachmentsOf(sent: readonly StoredAttachment[]): Attachments {
+  const of = (wanted: Slot) =>
+    sent.flatMap(({ slot, fileName, thumbnailUrl = null, sourcePath: path = null, sourceUrl, saved }) =>
+      slot === wanted
+        ? newAttachment({
+            fileName,
+            thumbnailUrl,
+            path,
+            sourceUrl,
+            saved: saved as SavedMark,
+            state: 'ready',
+          })
+        : [],
+    )
+  return { reference: of('reference')[0] ?? null, targets: of('target') }
+}

@@ -16,6 +16,7 @@ import type { Chat } from '../chat'
 import { tellFailure } from '../failure'
 import { projectOf } from '../project'
 import type { Request } from '../request'
+import { returnPrompt } from '../room'
 import { openGateIn } from '../situation'
 import type { AIChatInputs } from '../types'
 import { userMessage } from '../userMessage'
@@ -118,7 +119,7 @@ export function createRemoteChat(chat: Chat, inputs: () => AIChatInputs) {
     })
     // What never reached it is written and attached still.
     if (hasTaken || !hasFailed) return true
-    patch({ returnedPrompt: text }, chatId)
+    returnPrompt(chatId, text)
     return false
   }
 

@@ -29,6 +29,8 @@ export interface ChatInputProps {
   /** What the chat is about, for the empty field. */
   subject?: string
   seedText?: string
+  /** They wrote it themselves, and it came back. */
+  isOwnSeed?: boolean
   onSeedConsumed?: () => void
   /** With nothing written these keys mean the project. */
   onUndo?: () => void
@@ -47,7 +49,7 @@ function sendHint(busy: boolean, isWaiting: boolean, isPending: boolean): string
 /** Where people write to the assistant. */
 export function ChatInput(props: ChatInputProps) {
   const { chatId, attached = NOTHING, isBusy: busy, onSend, onStop, seedText, onSeedConsumed } = props
-  const { subject = 'dein Video', isActive = true } = props
+  const { subject = 'dein Video', isActive = true, isOwnSeed = false } = props
   const text = useStoreSelector(written, (texts) => texts[chatId] ?? '')
   const changeText = useCallback((change: (now: string) => string) => writeIn(chatId, change), [chatId])
   const setText = (next: string) => changeText(() => next)
@@ -85,7 +87,7 @@ export function ChatInput(props: ChatInputProps) {
   useEffect(() => {
     if (!seedText) return
     const former = lastSeed.current
-    lastSeed.current = seedText
+    lastSeed.current = isOwnSeed ? '' : seedText
     // What people wrote meanwhile stays; a proposal that they left as it was gives way to the next.
     const isOwn = (now: string) => now.trim() !== '' && now !== former && now !== seedText
     changeText((now) => (isOwn(now) ? `${seedText}\n${now}` : seedText))
@@ -94,7 +96,7 @@ export function ChatInput(props: ChatInputProps) {
       field.current?.focus()
       field.current?.setSelectionRange(seedText.length, seedText.length)
     })
-  }, [seedText, onSeedConsumed, changeText])
+  }, [seedText, isOwnSeed, onSeedConsumed, changeText])
 
   const canSend = text.trim() !== '' || (!busy && isAttached(attached))
   const isPending = linksPending(attached)
