@@ -272,6 +272,8 @@ export interface AutoVideoManifest {
     stills: Record<string, StartPicture>
     /** Of real things. */
     photos?: Record<string, SheetPicture>
+    /** What somebody's or something's first sheet was drawn after: corrections follow it, too. */
+    given?: Record<string, SheetPicture>
     /** The look and the main room of a reference film. */
     film?: { looks: FilmPicture[]; room: FilmPicture[] }
   }

@@ -66,7 +66,9 @@ export async function drawSheets(
     },
     async rejectStill(picture, { entity, view }) {
       const one = storyboard.entities.find(({ id }) => id === entity)!
-      const photo = await loadReferenceImage(deps.fs, run.references.photos?.[entity]?.path)
+      // What the user has changed looks otherwise than its photo.
+      const path = one.change ? null : run.references.photos?.[entity]?.path
+      const photo = await loadReferenceImage(deps.fs, path)
       return check.reject(picture, viewExpectation(one, view, photo?.base64), `${entity}/${view}`)
     },
   }

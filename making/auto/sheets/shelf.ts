@@ -15,6 +15,9 @@ type Ctl = Pick<StepControl<AutoVideoManifest>, 'state' | 'keep'>
 
 export const isPackKey = (key: string): key is PackKey => key === 'sheet' || isPackView(key)
 
+const without = (pictures: Readonly<Record<string, SheetPicture>> = {}, ids: readonly string[]) =>
+  Object.fromEntries(Object.entries(pictures).filter(([id]) => !ids.includes(id)))
+
 /** The drawn pictures of a run, in its own folder: they are no media of the project. */
 export function createShelf({ fs, projectPath }: Pick<AutoDeps, 'fs' | 'projectPath'>, ctl: Ctl) {
   const packs = () => ctl.state().references.packs
@@ -47,13 +50,30 @@ export function createShelf({ fs, projectPath }: Pick<AutoDeps, 'fs' | 'projectP
         const path = await this.save(`${id}__${view}`, picture)
         if (path) kept[view] = { ...facts, path }
       }
-      await ctl.keep(({ references }) => ({
-        references: {
-          ...references,
-          packs: { ...references.packs, [id]: { ...references.packs[id], ...kept } },
-        },
-      }))
+      await ctl.keep(({ references }) => {
+        const { packs, given } = references
+        const before = packs[id]?.master
+        const isGiven = kept.master && before && before.inherited !== 'review'
+        return {
+          references: {
+            ...references,
+            packs: { ...packs, [id]: { ...packs[id], ...kept } },
+            ...(isGiven && { given: { ...given, [id]: before } }),
+          },
+        }
+      })
     },
+    /** The face that a film shows of somebody. */
+    async give(id: string, picture: Picture): Promise<void> {
+      const path = await this.save(`${id}__given`, picture)
+      if (path)
+        await ctl.keep(({ references }) => ({
+          references: { ...references, given: { ...references.given, [id]: { path } } },
+        }))
+    },
+    /** What the first sheet was drawn after. */
+    givenOf: (id: string): Promise<Picture | null> =>
+      loadReferenceImage(fs, ctl.state().references.given?.[id]?.path),
     /** What is drawn anew is drawn after the pictures that were there, unless these show something else. */
     async forget(ids: readonly string[], others: readonly string[] = []): Promise<void> {
       if (ids.length === 0) return
@@ -68,9 +88,8 @@ export function createShelf({ fs, projectPath }: Pick<AutoDeps, 'fs' | 'projectP
         references: {
           ...references,
           packs: Object.fromEntries(left),
-          photos: Object.fromEntries(
-            Object.entries(references.photos ?? {}).filter(([id]) => !others.includes(id)),
-          ),
+          photos: without(references.photos, others),
+          given: without(references.given, others),
         },
       }))
     },

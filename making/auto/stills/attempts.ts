@@ -13,7 +13,9 @@ async function faultOf(shot: PlannedShot, { picture }: DrawnStill, { deps, ctl, 
   const { storyboard, references } = ctl.state()
   const seen = readShot(shot, storyboard!)
   const thing = seen.subjects.find(({ kind }) => kind === 'object')
-  const photo = await loadReferenceImage(deps.fs, references.photos?.[thing?.id ?? '']?.path)
+  // What the user has changed looks otherwise than its photo.
+  const path = thing && !thing.change ? references.photos?.[thing.id]?.path : null
+  const photo = await loadReferenceImage(deps.fs, path)
   const expectation = shotExpectation(seen, () => photo?.base64)
   return check.reject(picture, expectation, `shot/${shot.id}`)
 }

@@ -18,7 +18,7 @@ export interface DrawOptions {
   draw: Painter['draw']
   ratioId: string
   /** What is there already isn't drawn again; each picture is kept as soon as it is there. */
-  shelf: Pick<Shelf, 'known' | 'packOf' | 'keep'>
+  shelf: Pick<Shelf, 'known' | 'packOf' | 'givenOf' | 'keep'>
   throwIfCancelled(): void
   onProgress(done: number, total: number): void
   /** `failed`: that view has no picture now. */

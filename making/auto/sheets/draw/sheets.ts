@@ -111,7 +111,11 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
       : 'the exact face, hair, clothes and accessories'
     const face = faces[id]
     const { faceFront, master } = face ? {} : await shelf.packOf(id)
+    const given = face ? null : await shelf.givenOf(id)
     const references: ReferenceImage[] = [
+      ...(given
+        ? [{ ...given, label: `${name} as they really look — the exact face; hair and clothes as told here` }]
+        : []),
       ...[faceFront, master].flatMap((before) =>
         before ? [{ ...before, label: `${name} as drawn before — ${exact}` }] : [],
       ),
@@ -130,15 +134,18 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
 
   async function objectPack(entity: Entity): Promise<ReferencePack | null> {
     const photo = (await shelf.packOf(entity.id)).master
+    const given = await shelf.givenOf(entity.id)
     const film = looks[entity.id] ?? []
-    const references = (film.length > 0 || !photo ? film : [photo])
+    const references = (film.length > 0 ? film : [photo, given].flatMap((one) => one ?? []))
       .slice(0, MOST_LOOKS)
       .map((picture, index) => ({
         ...picture,
         label:
           picture === photo
             ? `${entity.name}, ${entity.change ? `exactly this, but now: ${entity.change}` : 'photographed'} — take the object only`
-            : `${entity.name} in the reference film (view ${index + 1}) — take the object only`,
+            : picture === given
+              ? `${entity.name}, photographed before — its true shape and markings, take the object only`
+              : `${entity.name} in the reference film (view ${index + 1}) — take the object only`,
       }))
     const prompt = objectSheetPrompt(entity, { fromFilm: references.length > 0 })
     const sheet = await drawChecked(entity, { view: 'sheet', prompt, references })
@@ -147,6 +154,10 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
 
   async function placePack(entity: Entity): Promise<ReferencePack | null> {
     const look = looks[entity.id]?.[0] ?? (await shelf.packOf(entity.id)).master
+    const given = await shelf.givenOf(entity.id)
+    const photo = given
+      ? [{ ...given, label: `${entity.name}, photographed — the room only, nobody in it` }]
+      : []
     const seen = roomFrames[entity.id] ?? []
     const frames =
       seen.length > 0 ? seen : look ? [{ view: 'master' as const, frame: look, masked: false }] : []
@@ -155,7 +166,7 @@ export async function generateSheetPacks(storyboard: Storyboard, options: SheetO
       throwIfCancelled()
       const label = `${entity.name} in the reference film — the room only, every person removed${masked ? '; grey patches are holes to fill with the room' : ''}`
       const prompt = roomFromFilmPrompt(entity, { masked })
-      const drawn = await drawChecked(entity, { view, prompt, references: [{ ...frame, label }] })
+      const drawn = await drawChecked(entity, { view, prompt, references: [{ ...frame, label }, ...photo] })
       if (drawn) views[view] = drawn
     }
     if (frames.length === 0) {

@@ -42,7 +42,8 @@ export async function readFaces(film: Film, people: readonly Entity[], shelf: Sh
     })
     if (!face) continue
     faces[id] = face
-    await shelf.forget([id])
+    await shelf.forget([id], [id])
+    await shelf.give(id, face)
 
     const moments = setups
       .filter(({ labels }) => labels[0] === person.label)
