@@ -35,6 +35,8 @@ interface SelectiveColor {
 export function applySelectiveColor(image: Pixels, params: SelectiveColor): Pixels {
   const { range, cyan, magenta, yellow, black } = params
   if (!cyan && !magenta && !yellow && !black) return image
+  // More, and white would become darker than what lies beside it, or black brighter.
+  const all = range === 'whites' || range === 'blacks' ? black / 3 : black
   const weightAt = (r: number, g: number, b: number) => {
     const [h, , l] = rgbToHsl(r, g, b)
     // By its saturation a pale forehead would be more colourful than an orange suit.
@@ -48,7 +50,7 @@ export function applySelectiveColor(image: Pixels, params: SelectiveColor): Pixe
   return mapColours(image, (r, g, b) => {
     const weight = weightAt(r, g, b)
     const inked = (code: number, ink: number) => {
-      const amount = ((ink + black) / 100) * weight
+      const amount = ((ink + all) / 100) * weight
       return amount > 0 ? code * (1 - amount) : code - (255 - code) * amount
     }
     return [inked(r, cyan), inked(g, magenta), inked(b, yellow)]

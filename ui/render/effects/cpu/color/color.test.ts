@@ -48,6 +48,13 @@ describe('colour effects on the CPU', () => {
     ['a white pixel at the level', [128, 128, 128], 'threshold', { level: 128 }, [255, 255, 255]],
     ['a cool look leaves skin its colour', [224, 172, 140], 'lookTable', { look: 'cool' }, [187, 164, 158]],
     ['a look takes colours away', RED, 'lookTable', { look: 'bw' }, [54, 54, 54]],
+    [
+      'white stays brightest',
+      [255, 255, 255],
+      'selectiveColor',
+      { range: 'whites', black: 100 },
+      [170, 170, 170],
+    ],
     ['glass keeps the light', GREY, 'photoFilter', { color: '#ffffff', density: 100 }, GREY],
   ])('%s', (_, colour, effectId, params, expected) => {
     expect(drawn(colour, effectId, params)).toEqual([...expected, 200])
