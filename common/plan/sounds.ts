@@ -4,6 +4,8 @@ import {
   type EssentialSoundType,
   emptyTrack,
   holdsSounds,
+  inTimeOrder,
+  isMainTrack,
   isOpenTrack,
   type MediaItem,
   type TimelineTrack,
@@ -114,9 +116,13 @@ export function musicLine({ names: [clipName = ''], rest }: PlanLine, draft: Dra
   const hasPlace = [place.at, place.from, place.length].some((field) => field !== undefined)
   const isName = isTrack || ((hasPlace || rest.includes(' — ')) && !place.track.includes(','))
   const wish = musicIn(isName ? place.text : [place.track, place.text].filter(Boolean).join(', '))
-  const startS = momentOf(draft, place) ?? 0
+  // Clips of an earlier cut that stay in front of the new ones had music, too.
+  const [opening] = inTimeOrder(draft.state.tracks.find(isMainTrack)?.clips ?? [])
+  const isFromStart = !place.atClip && !(place.at ?? place.from) && opening?.planName !== undefined
+  const startS = isFromStart ? 0 : (momentOf(draft, place) ?? 0)
+  const endS = place.length && (isFromStart ? draft.clock.filmTime(place.length) : startS + place.length)
   const track = soundTrack(draft, isName ? place.track : '', 'Music')
-  const duration = place.length ?? Math.max(0, computeTracksDuration(draft.state.tracks) - startS)
+  const duration = Math.max(0, (endS ?? computeTracksDuration(draft.state.tracks)) - startS)
   const [search = wish.moods.join(' '), ...searches] = wish.quoted
   return {
     actions: makingRoom(draft, 'music', { track: draft.track(track), place: { start: startS, duration } }),
@@ -127,7 +133,7 @@ export function musicLine({ names: [clipName = ''], rest }: PlanLine, draft: Dra
       ...(wish.bpm !== undefined && { bpm: wish.bpm }),
       ...(wish.isInstrumental && { instrumental: true }),
       startS,
-      ...(place.length !== undefined && { endS: startS + place.length }),
+      ...(endS !== undefined && { endS }),
       track,
       clipName: clipName || 'Music 1',
       ...(wish.underDb !== undefined && { underDb: wish.underDb }),

@@ -150,6 +150,16 @@ test.each([
   },
 )
 
+test('music from the beginning also plays under changed clips of the first cut that stay in front', async () => {
+  const [one] = mainOf(first).clips
+  const own = byHand(first, actionWith('UPDATE_CLIP_PROPS', { clipId: one!.id, props: { volume: 80 } }))
+  for (const length of ['', ' for 12 s']) {
+    const plan = [...AGAIN.slice(0, 3), `Musik [Music 1]: Music at 0${length} — "jazz"`]
+    const { state } = await carriedOut(own, { plan })
+    expect(on(state, 'Music')).toEqual([expect.stringMatching(/ 0–18$/)])
+  }
+})
+
 test('an own song is in the way of new music on whatever track it lies', async () => {
   const { state, asked } = await carriedOut(having(first, song('Audio 1')), {
     plan: 'Musik [Music 1]: Music at 0 — "jazz"',
