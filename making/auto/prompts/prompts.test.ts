@@ -186,6 +186,13 @@ test('a clip from words alone is told what happens in it', () => {
   )
 })
 
+test('a boat that is seen through a window is not set in the room', () => {
+  const shot = { ...silent!, ...withoutPeople, viewpoint: 'pov' as const, position: 'the window' }
+  const { prompt } = buildStillPrompt(shot, storyboard!, { isStill: true })
+  expect(prompt).toContain('SEEN FROM: Halle')
+  expect(prompt).not.toContain('SETTING')
+})
+
 test('a picture shows who belongs there and nobody else', () => {
   const { prompt, negative } = buildStillPrompt(silent!, storyboard!, { isStill: true })
   expect(prompt).toContain('EXACTLY ONE person in this picture: Bo')

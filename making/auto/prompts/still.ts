@@ -135,7 +135,10 @@ function lookLines(
   const styleLabel = hasStylePicture ? 'STYLE (the same look as the reference pictures): ' : 'STYLE: '
   return [
     labelled('SUBJECTS: ', [...subjects, ...inPart].map(subjectLine).join(' ')),
-    place ? `SETTING: ${settingLine(place)}` : '',
+    // Through a window something else is seen.
+    place
+      ? `${shot.viewpoint === 'pov' && shot.position ? 'SEEN FROM' : 'SETTING'}: ${settingLine(place)}`
+      : '',
     labelled('LIGHTING: ', lit),
     labelled(styleLabel, styleText(style)),
   ]
