@@ -161,7 +161,7 @@ function placeOfLines(
   const [before, now] = [old, clip].map((title) =>
     Math.min(titleHeight(title, measure), WIDEST * height),
   ) as [number, number]
-  if (!now || now === before) return {}
+  if (clip.type !== 'text' || clip.captionData || !now || now === before) return {}
   if (held) return held.isFitted ? { responsive: { ...held, marginY: marginFor(now, height) } } : {}
   const isOut = Math.abs(posY) > (height - now) / 2 && Math.abs(posY) <= (height - before) / 2
   return isOut && isFree(clip)
