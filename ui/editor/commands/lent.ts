@@ -18,7 +18,11 @@ export const lentEditor: Omit<World['editor'], 'panels' | 'mediaSources'> = {
   isEnabled: isCommandEnabled,
   plan: planCommand,
   placesInFormat,
-  lineBreaks: lineBreaksOf,
+  // Where the assistant puts a title, it stays: it hears how far to the side there is room.
+  lineBreaks(clip, frameWidth) {
+    const breaks = lineBreaksOf(clip, frameWidth)
+    return 'textWidth' in breaks ? breaks : {}
+  },
   titleWidth,
   titleHeight,
   shortcut(id) {
