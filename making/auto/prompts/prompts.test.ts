@@ -99,6 +99,7 @@ test.each(engines)('what a clip is to say and to change is in each order to %s',
   const speaks = Boolean(engine.nativeAudio || engine.speaksPrompt)
   const shot = { ...spoken!, wantsDialogue: true }
   const product = { ...shot, entityIds: ['hall'], framing: 'close' as const }
+  const hands = { ...shot, framing: 'detail' as const }
   for (const hasStartImage of [true, false]) {
     const order = (of: typeof shot) =>
       buildVideoPrompt(of, storyboard!, {
@@ -107,12 +108,13 @@ test.each(engines)('what a clip is to say and to change is in each order to %s',
         modelSpeaks: speaks,
         userNote: 'mehr Dampf',
       }).prompt
-    for (const prompt of [order(shot), order(product)]) {
+    for (const prompt of [order(shot), order(product), order(hands)]) {
       expect(prompt).toContain('mehr Dampf')
       if (speaks) expect(prompt).toContain(narration[0]!.text.split('…')[0])
     }
-    // Who is heard beside a picture of the product has no face in it.
-    expect(order(product)).not.toMatch(/facing the camera\b.*the face|Anna's lips|Anna is speaking/)
+    // Who is heard beside a picture of the product, or of hands, has no face in it.
+    for (const prompt of [order(product), order(hands)])
+      expect(prompt).not.toMatch(/facing the camera\b.*the face|Anna's lips|Anna is speaking/)
   }
 })
 

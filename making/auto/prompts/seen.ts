@@ -128,7 +128,7 @@ export function readShot(asPlanned: Shot, storyboard: Storyboard): Seen {
   const line = scene?.narration.find(({ id }) => id === shot.lineId) ?? null
   const isSpoken = line && line.kind !== 'beat' && line.speaker !== 'narrator'
   const voice = (isSpoken && byId.get(line.speaker ?? '')) || null
-  const speaker = voice !== null && shot.entityIds.includes(voice.id) ? voice : null
+  const speaker = voice !== null && speakerOfShot(shot, scene) ? voice : null
   const everybody = entities.filter(isPerson)
   const first = speaker ?? everybody[0]
   const shoulder = shoulderOf(

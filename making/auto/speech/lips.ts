@@ -1,4 +1,4 @@
-import type { Shot, Storyboard } from '@/making/script'
+import { type Shot, type Storyboard, speakerOfShot } from '@/making/script'
 
 const withShots = (
   storyboard: Storyboard,
@@ -11,7 +11,7 @@ const withShots = (
       const line = scene.narration.find(({ id }) => id === shot.lineId)
       const speaks = line && line.kind !== 'beat' && line.speaker && line.speaker !== 'narrator'
       const speaker = speaks ? line.speaker : null
-      return change(shot, speaker, speaker !== null && shot.entityIds.includes(speaker))
+      return change(shot, speaker, speakerOfShot(shot, scene) !== null)
     }),
   })),
 })
@@ -29,7 +29,5 @@ export function markDialogueShots(storyboard: Storyboard, isRecorded: boolean): 
 /** Comes close to whoever speaks: a small mouth can't follow a recording. */
 export const frameShotsForLips = (storyboard: Storyboard): Storyboard =>
   withShots(storyboard, (shot, _, isSeen) =>
-    isSeen && shot.framing !== 'close' && shot.framing !== 'detail'
-      ? { ...shot, framing: 'close', framedForLips: shot.framing }
-      : shot,
+    isSeen && shot.framing !== 'close' ? { ...shot, framing: 'close', framedForLips: shot.framing } : shot,
   )

@@ -5,5 +5,6 @@ export function speakerOfShot(shot: Shot, scene?: Pick<Scene, 'narration'> | nul
   if (!scene) return shot.continuity?.speakerId ?? null
   const line = scene.narration.find(({ id }) => id === shot.lineId)
   if (!line || line.kind === 'beat' || !line.speaker || line.speaker === 'narrator') return null
-  return shot.entityIds.includes(line.speaker) ? line.speaker : null
+  // Hands have no mouth.
+  return shot.framing !== 'detail' && shot.entityIds.includes(line.speaker) ? line.speaker : null
 }
