@@ -1,7 +1,8 @@
 import type { SoundCleaning } from '@/common/audio'
 import { clamp } from '@/common/basics'
+import type { Noise } from '../measure/noiseIn'
 import { SAMPLE_RATE } from './channels'
-import { type Noise, noiseOf } from './noise'
+import { noiseOf } from './noise'
 
 /** Samples by which FFmpeg's filter against noise gives sound later than it takes it. */
 const LATE = 1200
