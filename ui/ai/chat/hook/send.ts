@@ -48,7 +48,7 @@ const DONE: Taken = {}
 
 export function createSender(
   chat: Chat,
-  inputs: () => AIChatInputs,
+  inputs: (chatId?: string) => AIChatInputs,
   remote = createRemoteChat(chat, inputs),
 ) {
   const { state, patch, say } = chat
@@ -179,7 +179,7 @@ export function createSender(
     for (const { id, text, opts } of isNew ? queuedChatMessages(chatId) : [])
       if (opts.forResult && text === given.text) cancelQueuedChatMessage(id)
     patch({ error: null }, chatId)
-    if (remote.isUsed() && !ANSWERED_HERE.has(command?.name ?? '')) {
+    if (remote.isUsed(chatId) && !ANSWERED_HERE.has(command?.name ?? '')) {
       sending.end()
       const mode = options.mode ?? modeFor(given, attachments, asked.agent)
       return (await remote.sendRemoteJob(given, mode)) ? DONE : null
@@ -276,7 +276,7 @@ export function createSender(
     if (isOwn && isSurelyTold(chatId, listener, text)) return
     if (!isSettled && hasVideos(taken)) patch({ attachments: NO_ATTACHMENTS }, chatId)
     const sending = beginSending(chatId, command || options.shown ? '' : text)
-    const written = { text, chatType, aiVideos, ...options, listener, inputs: inputs() }
+    const written = { text, chatType, aiVideos, ...options, listener, inputs: inputs(chatId) }
     let run: Taken = null
     try {
       if (hasVideos(taken)) taken = (await untilStopped(whenLookedAt(taken), sending.signal)) ?? taken

@@ -223,13 +223,16 @@ test('what is written in the chat of another project, shown beside an open one, 
   upsertChatListEntry(other, { projectPath: '/projects/other' })
   const inputs = { pinnedChatId, agent: agent() }
   const chat = createChat(() => inputs)
-  const { sendPrompt } = createSender(chat, () => inputsOf(chat.state.get(), inputs))
-  for (const [chatId, path] of [
-    [other, '/projects/other'],
-    [pinnedChatId, '/projects/film'],
+  const of = (chatId = chat.state.get().chatId) => inputsOf({ chatId }, inputs)
+  const { sendPrompt } = createSender(chat, of)
+  for (const [chatId, path, shown] of [
+    [other, '/projects/other', other],
+    [pinnedChatId, '/projects/film', pinnedChatId],
+    // A server that it had to wait for took its time.
+    [other, '/projects/other', pinnedChatId],
   ] as const) {
-    chat.openChat(chatId)
-    void sendPrompt('Lösch alle Titel')
+    chat.openChat(shown)
+    void sendPrompt('Lösch alle Titel', false, { chatId })
     await vi.waitFor(() => expect(runRegistry.activeRunForChat(chatId)?.projectPath).toBe(path), {
       timeout: 60_000,
     })

@@ -29,7 +29,7 @@ registerRunners()
 
 function createOperations(given: () => AIChatInputs) {
   const chat = createChat(given)
-  const inputs = () => inputsOf(chat.state.get(), given())
+  const inputs = (chatId = chat.state.get().chatId) => inputsOf({ chatId }, given())
   const remote = createRemoteChat(chat, inputs)
   const sender = createSender(chat, inputs, remote)
   const { sendPrompt } = sender

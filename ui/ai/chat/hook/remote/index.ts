@@ -39,7 +39,7 @@ const gone = (missing: readonly unknown[]) =>
   `Im Projekt fehlen ${missing.length} Datei(en), die von diesem Gerät kamen und hier nicht mehr liegen: ${missing.slice(0, 3).join(', ')}`
 
 /** A chat of a device: the PC carries its requests out and sends back what came of them. */
-export function createRemoteChat(chat: Chat, inputs: () => AIChatInputs) {
+export function createRemoteChat(chat: Chat, inputs: (chatId?: string) => AIChatInputs) {
   const { state, patch } = chat
 
   const jobFor = (request: Request, mode: ChatModeId): RemoteJob => {
@@ -58,7 +58,7 @@ export function createRemoteChat(chat: Chat, inputs: () => AIChatInputs) {
 
   /** Follows a request on the PC to its end and takes over what came of it. */
   async function follow({ chatId, requestId, job, onTaken, onFailed }: Followed): Promise<void> {
-    const { projectPath: intoProject } = projectOf({ ...state.get(), chatId }, inputs())
+    const { projectPath: intoProject } = projectOf({ ...state.get(), chatId }, inputs(chatId))
     const stop = new AbortController()
     const pc = messagesFromPc(chat, chatId, requestId)
     pc.say('Wird an den PC gesendet …')
@@ -153,7 +153,7 @@ export function createRemoteChat(chat: Chat, inputs: () => AIChatInputs) {
   return {
     takeUp,
     /** Whether the PC carries requests out. A project that is open here is edited here, with the PC's engines. */
-    isUsed: () => sendsJobsToPc() && !inputs().agent,
+    isUsed: (chatId?: string) => sendsJobsToPc() && !inputs(chatId).agent,
     sendRemoteJob,
     call: (name: 'autoDecision' | 'reviewAnswer', ...args: unknown[]) =>
       tell((id) => callRemoteJob(id, name, args)),
