@@ -56,6 +56,7 @@ const LOST_LENGTH =
   /^(?:\p{L}{0,3}\W+)?\d(?!.*\.\p{L})|\d\s?s(?:ec|ek)?(?!\p{L})|(?<!\p{L})(?:for|für|fuer|to|bis)(?!\p{L})/iu
 const LONGEST = 2000
 const TAKEN = '\0'
+const BEFORE_WORD = new RegExp(String.raw`${TAKEN}\s*\p{L}`, 'u')
 
 export interface Place {
   track: string
@@ -159,11 +160,14 @@ export function placeIn(rest: string, { fps, isFile, isTrack = () => false }: Op
   const head = fieldsIn((dash < 0 ? line : line.slice(0, dash)).slice(named?.[0].length ?? 0), about)
   let text = dash < 0 ? '' : all.slice(dash + 1).trim()
   let { found } = head
+  let isTwofold = false
   if (isFile && (head.isBare || found.length === undefined)) {
     const behind = fieldsIn(text, about)
     const isMore = found.length === undefined && behind.found.length !== undefined
     // "at 0 for 6 s — film.mp4 from 2": what stands beside the file is a time of its own.
     const own = behind.found.from ?? (found.from === undefined ? behind.found.at : undefined)
+    // "film.mp4, ein Gespräch von 2 Freunden"
+    isTwofold = own !== undefined && Object.keys(found).length > 0 && BEFORE_WORD.test(behind.left)
     if (isMore || own !== undefined || Object.keys(found).length === 0) {
       found = { ...found, ...behind.found, ...(own !== undefined && { from: own }) }
       text = behind.left.replaceAll(TAKEN, ' ').trim()
@@ -175,12 +179,12 @@ export function placeIn(rest: string, { fps, isFile, isTrack = () => false }: Op
   if (unread && !named) track = bare(before.slice(0, unread.index))
   const more = after.map(bare).filter(Boolean).join(' ')
   // Two pieces, and nobody knows which.
-  const isTwofold = isFile && head.isBare && RANGE.test(more)
+  isTwofold ||= isFile === true && head.isBare && RANGE.test(more)
   return {
     ...found,
     track,
     text: [more, text].filter(Boolean).join(' '),
     ...(unread && { unread: bare(unread.groups!.value!) }),
-    ...((found.length === undefined ? LOST_LENGTH.test(more) : isTwofold) && { isLengthLost: true }),
+    ...((isTwofold || (found.length === undefined && LOST_LENGTH.test(more))) && { isLengthLost: true }),
   }
 }

@@ -4,7 +4,6 @@ import {
   type EssentialSoundType,
   emptyTrack,
   holdsSounds,
-  inTimeOrder,
   isMainTrack,
   isOpenTrack,
   type MediaItem,
@@ -117,8 +116,8 @@ export function musicLine({ names: [clipName = ''], rest }: PlanLine, draft: Dra
   const isName = isTrack || ((hasPlace || rest.includes(' — ')) && !place.track.includes(','))
   const wish = musicIn(isName ? place.text : [place.track, place.text].filter(Boolean).join(', '))
   // Clips of an earlier cut that stay in front of the new ones had music, too.
-  const [opening] = inTimeOrder(draft.state.tracks.find(isMainTrack)?.clips ?? [])
-  const isFromStart = !place.atClip && !(place.at ?? place.from) && opening?.planName !== undefined
+  const stays = draft.state.tracks.find(isMainTrack)?.clips.some(({ planName }) => planName !== undefined)
+  const isFromStart = !place.atClip && !(place.at ?? place.from) && stays
   const startS = isFromStart ? 0 : (momentOf(draft, place) ?? 0)
   const endS = place.length && (isFromStart ? draft.clock.filmTime(place.length) : startS + place.length)
   const track = soundTrack(draft, isName ? place.track : '', 'Music')
