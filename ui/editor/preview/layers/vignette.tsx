@@ -14,28 +14,28 @@ function insetsOf(clip: ActiveClip, scene: Scene, picture: Size | null): Insets 
 const OPAQUE_FILE = /\.jpe?g$/i
 
 /** Whether something below a clip may be seen through its picture: a logo, or what was cut out of its ground. */
-const mayBeClear = ({ type, mediaItem }: ActiveClip, hasEffects: boolean) =>
-  hasEffects ||
+const mayBeClear = ({ type, mediaItem }: ActiveClip, isReshaped: boolean) =>
+  isReshaped ||
   (type === 'video' ? mediaItem?.traits?.hasAlpha === true : !OPAQUE_FILE.test(mediaItem?.name ?? ''))
 
 /** The filter that darkens only what is there of such a picture; it takes the place of the shade over all others. */
-export const vignetteFilter = (clip: ActiveClip, hasEffects: boolean) =>
-  vignetteOf(clip) && mayBeClear(clip, hasEffects) ? `url(#${filterIdOf(clip)})` : ''
+export const vignetteFilter = (clip: ActiveClip, isReshaped: boolean) =>
+  vignetteOf(clip) && mayBeClear(clip, isReshaped) ? `url(#${filterIdOf(clip)})` : ''
 const filterIdOf = ({ layerKey }: ActiveClip) => `vignette-${layerKey.replace(/[^\w-]/g, '_')}`
 
 interface VignetteProps {
   clip: ActiveClip
   scene: Scene
-  hasEffects: boolean
+  isReshaped: boolean
 }
 
 /** Darkens the edges of what is seen of a clip's picture. */
-export function Vignette({ clip, scene, hasEffects }: VignetteProps) {
+export function Vignette({ clip, scene, isReshaped }: VignetteProps) {
   const { elements } = usePreviewScope()
   const strength = vignetteOf(clip)
   if (!strength) return null
   const insets = insetsOf(clip, scene, wholePictureSize(clip, elements))
-  if (mayBeClear(clip, hasEffects)) {
+  if (mayBeClear(clip, isReshaped)) {
     const [top, right, bottom, left] = insets.map((side) => side / 100) as Insets
     const middle = {
       x: left * scene.width + strength,
