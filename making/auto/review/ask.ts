@@ -42,8 +42,13 @@ export async function askForReview(
   const answer = await ctl.waitForUser(() => deps.awaitReview!({ ...shown, round }))
   if (!answer) throw cancelError()
   const { approved, flags } = answer
-  await ctl.keep({ reviews: [...earlier, { stage, at: new Date().toISOString(), approved, flags }] })
-  return { answer, isReleased: approved || flags.length === 0 }
+  const isReleased = approved || flags.length === 0
+  await ctl.keep({
+    reviews: [...earlier, { stage, at: new Date().toISOString(), approved, flags }],
+    // Whoever stops now has notes that nothing follows yet.
+    isHalfRevised: !isReleased,
+  })
+  return { answer, isReleased }
 }
 
 /** Notes that the user is content, once all that the answer asks for is done: whoever is killed before asks again. */

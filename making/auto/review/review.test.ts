@@ -337,13 +337,23 @@ test('a run that ends while somebody is being taken out asks again', async () =>
   expect(saved.at(-1)!.approved?.sheets).toBeUndefined()
 })
 
+test.each([
+  ['a sheet', [marked('sheet:anna', 'Rotes Kleid')]],
+  ['a sentence', [released, marked('line:sc1:sc1_l1', 'Kürzer')]],
+])('a film that is stopped while a note at %s is read says that it may be missing', async (_, answers) => {
+  const saved: AutoVideoManifest[] = []
+  await expect(review(answers, { replies: [cancelError()], saved })).rejects.toThrow()
+  const { told } = await review([released, released], { run: saved.at(-1)! })
+  expect(told).toContainEqual(expect.stringContaining('gestoppt'))
+})
+
 test('a film that is stopped while notes are followed speaks what has changed before it is released', async () => {
   const saved: AutoVideoManifest[] = []
   const line = { id: 'sc1_l1', speaker: 'anna', kind: 'speech', text: 'Wer da?' }
   const answers = [released, marked('line:sc1:sc1_l1', 'Kürzer'), released]
   const { state } = await review(answers, { saved, replies: [{ lines: [line] }] })
   expect(state.isHalfRevised).toBe(false)
-  const left = saved.find(({ isHalfRevised }) => isHalfRevised)!
+  const left = saved.findLast(({ isHalfRevised }) => isHalfRevised)!
   expect(Object.keys(left.assets.lines)).toEqual(['sc1_l2'])
   const { done, cards, told } = await review([released], { run: left })
   expect(done).toEqual(['speech', 'rooms', 'sheets', 'speech', 'rooms', 'sheets'])

@@ -77,7 +77,6 @@ async function reviseWords(
     if (changes!.lines.length > 0) changed.hasNewWords = true
     await ctl.keep((run) => ({
       storyboard: next,
-      isHalfRevised: true,
       changedItems: changed.items,
       changedScenes: [...changed.scenes],
       sketchFiles: sketchesWithout(run, shotsIn(run, new Set([sceneId]))),

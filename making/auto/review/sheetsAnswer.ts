@@ -146,7 +146,6 @@ export async function applySheetNotes(
     otherSheets: [...otherSheets.filter((id) => !sheets.includes(id)), ...others],
     voiceRounds: rounds,
     storyboard: { ...storyboard!, entities },
-    isHalfRevised: true,
     ...again,
   }))
   if (factsOf(ctl.state()).speechInClip) await leaveToClips(voices, deps, ctl)
