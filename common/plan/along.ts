@@ -49,8 +49,8 @@ const endOf = (clips: readonly TimelineClip[]) => Math.max(0, ...clips.map(clipE
 export function laidBehind(film: Pick<EditorState, 'tracks'>): ReadonlyMap<string, number> {
   const main = film.tracks.find(isMainTrack)
   const end = endOf(main?.clips ?? [])
-  const isBehind = ({ runId, isEnding, start }: TimelineClip) =>
-    runId === undefined && !isEnding && start > end - SAME_TIME_S
+  const isBehind = ({ runId, runPart, isEnding, start }: TimelineClip) =>
+    runId === undefined && runPart === undefined && !isEnding && start > end - SAME_TIME_S
   const clips = end === 0 ? [] : film.tracks.flatMap((track) => (track === main ? [] : track.clips))
   return new Map(clips.filter(isBehind).map(({ id, start }) => [id, start - end]))
 }

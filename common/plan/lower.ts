@@ -186,6 +186,10 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
   const hasClips = known.some(({ kind }) => kind === 'Clip')
   if (hasClips && !isCleared && main && main.clips.length > 0)
     doubtful.push(...lines.filter((line) => mayClear(line, draft)).map(({ raw }) => raw))
+  // A sound that belongs to a clip and can't move holds the clip, and with it the old cut in front of the new one.
+  const isStuck = isCleared && main?.clips.some(draft.isOld)
+  const isSoundOf = ({ id }: TimelineClip) => state.linkedPairs.some(({ audioClipId }) => audioClipId === id)
+  const lock = isStuck ? state.tracks.find(({ locked, clips }) => locked && clips.some(isSoundOf)) : undefined
   const sources = draft.sources.flatMap((id) => state.media.find((medium) => medium.id === id) ?? [])
   const shown = sourcesIn(draft.state)
   const isShown = ({ id }: MediaItem) => shown.has(footageOf({ mediaId: id }, state.media)?.medium.id ?? id)
@@ -243,6 +247,6 @@ export function lowerPlan(state: EditorState, text: string, options: LoweringOpt
     ...(isCleared && hasPictures && { isNewCut: true }),
     ...(without('Untertitel') && !requests.captionRequest && { isWithoutCaptions: true }),
     ...(isHeld && { doubtfulLines: doubtful }),
-    ...(hasPictures && main?.locked && { lockedMain: main.name }),
+    ...(hasPictures && (main?.locked || lock) && { lockedMain: (lock ?? main)!.name }),
   }
 }

@@ -150,6 +150,14 @@ test.each([
   },
 )
 
+test('a locked sound that belongs to a clip is asked for before the old cut would stay in front', async () => {
+  const [one] = mainOf(first).clips.slice(-1)
+  const detached = byHand(first, actionWith('EXTRACT_AUDIO_FROM_CLIP', { clipId: one!.id }))
+  const { id, name } = detached.tracks.find(({ type }) => type === 'audio')!
+  const locked = byHand(detached, actionWith('UPDATE_TRACK', { trackId: id, updates: { locked: true } }))
+  await expect(carriedOut(locked, { plan: AGAIN })).rejects.toThrow(`„${name}“ ist gesperrt`)
+})
+
 test('music from the beginning also plays under changed clips of the first cut that stay in front', async () => {
   const [one] = mainOf(first).clips
   const own = byHand(first, actionWith('UPDATE_CLIP_PROPS', { clipId: one!.id, props: { volume: 80 } }))
