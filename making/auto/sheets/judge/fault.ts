@@ -29,7 +29,7 @@ function countFault({ people, product }: JudgeExpectation, verdict: JudgeVerdict
   if (product && verdict.productVisible === false)
     return {
       reason: `zeigt „${product}" nicht`,
-      fix: `${product} must be clearly visible in the picture, its label readable.`,
+      fix: `${product} must be clearly visible in the picture.`,
     }
   return null
 }
@@ -44,7 +44,7 @@ export function judgeFault(expectation: JudgeExpectation, verdict: JudgeVerdict)
   if (noText !== false && verdict.text)
     return {
       reason: 'enthält Schrift',
-      fix: 'No letters, words, captions, subtitles, logos or watermarks anywhere in the picture.',
+      fix: 'Nothing is written over the picture: no captions, subtitles or watermarks. Signs and labels that belong to what it shows stay.',
     }
   if (product && photo && verdict.productMatches === false)
     return {

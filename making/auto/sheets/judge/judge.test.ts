@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { type JudgeExpectation, pictureJudge } from '.'
+import { judgeFault } from './fault'
+import { readJudgeVerdict } from './verdict'
 
 const picture = { base64: 'QQ==' }
 
@@ -27,6 +29,14 @@ test.each([
   ],
 ])('of %j, %j is %s', async (expectation, answer, reason) => {
   expect((await judged(expectation, answer)).fault).toBe(reason)
+})
+
+test.each([
+  ['a sign that the script wants', { text: true }, /no letters|no words|logos/i],
+  ['a lever, which has no label', { product_visible: false }, /label/],
+])('what is corrected leaves %s as it is', (_, answer, against) => {
+  const verdict = readJudgeVerdict(JSON.stringify(answer))!
+  expect(judgeFault({ product: 'Hebel' }, verdict)!.fix).not.toMatch(against)
 })
 
 test('who stands on the wrong side is noted, and the picture still passes', async () => {
