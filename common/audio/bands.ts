@@ -12,7 +12,7 @@ type AudioBands = Record<AudioBand, Float32Array> & { frameCount: number }
 
 /** Frames between which the page may answer its user. */
 const FRAMES_AT_ONCE = 500
-const breathe = () => new Promise((resolve) => setTimeout(resolve))
+export const breathe = () => new Promise((resolve) => setTimeout(resolve))
 
 /** How loud a sound and its low, middle and high notes are, frame by frame. */
 export async function analyzeAudioBands(

@@ -1,4 +1,5 @@
 import {
+  breathe,
   clipAudioOf,
   clipVolumeAt,
   LoudnessMeter,
@@ -62,6 +63,8 @@ function meanVolume(clip: TimelineClip): number {
 
 /** Loudness is that of some tenths of a second: of a shorter sound, as if it were heard again and again. */
 const SHORTEST = 0.5
+/** Samples that are measured in one go: a whole stretch would hold up the preview for a second. */
+const AT_ONCE = 48_000
 
 /** Hears a clip with its volume and effects, each sample divided by `volume`. */
 async function hear(meter: LoudnessMeter, clip: TimelineClip, medium: MediaItem, volume: number) {
@@ -69,10 +72,13 @@ async function hear(meter: LoudnessMeter, clip: TimelineClip, medium: MediaItem,
   const track = { id: 'alone', name: '', type: 'audio' as const, clips: [clip] }
   const mixer = new Mixer({ tracks: [track], media: [medium], startSec, durationSec })
   try {
-    for await (const stretch of mixer.mix()) {
-      const heard = stretch.map((samples) => samples.map((sample) => sample / volume))
-      for (let seconds = 0; seconds < SHORTEST; seconds += durationSec) meter.push(heard)
-    }
+    for await (const stretch of mixer.mix())
+      for (let from = 0; from < stretch[0].length; from += AT_ONCE) {
+        const part = stretch.map((samples) => samples.subarray(from, from + AT_ONCE))
+        const heard = part.map((samples) => samples.map((sample) => sample / volume))
+        for (let seconds = 0; seconds < SHORTEST; seconds += durationSec) meter.push(heard)
+        await breathe()
+      }
   } finally {
     // Of an hour it is as large as a film.
     void mixer.close()
