@@ -21,7 +21,12 @@ beforeAll(() => {
 })
 afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
-function prepare(clips: Partial<TimelineClip>[], track: Partial<TimelineTrack> = {}, signal?: AbortSignal) {
+function prepare(
+  clips: Partial<TimelineClip>[],
+  track: Partial<TimelineTrack> = {},
+  signal?: AbortSignal,
+  startSec = 0,
+) {
   const payload = {
     tracks: [
       {
@@ -49,8 +54,8 @@ function prepare(clips: Partial<TimelineClip>[], track: Partial<TimelineTrack> =
       }),
     ),
     editorState: {},
-    startSec: 0,
-    endSec: 40,
+    startSec,
+    endSec: startSec + 40,
   } as unknown as ExportTimelinePayload
   return prepareAudioSegments(payload, { tmpDir: folder, ffmpeg: 'ffmpeg', signal })
 }
@@ -71,6 +76,11 @@ test('a clip gets the stretch that it plays, and one take is cut once', async ()
     ...['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', join(folder, 'aseg-0.wav')],
   ])
   expect(Number(seconds)).toBeCloseTo(20.75, 2)
+})
+
+test('of a long clip, a film of its end gets no more than may still echo there', async () => {
+  const slow = { duration: 420, speed: { mode: 'standard', rate: 0.07 } } as const
+  expect(segmentsOf(await prepare([slow], {}, undefined, 400))).toMatchObject([{ offset: 6.75 }])
 })
 
 test.each(['packed.m4a', 'speech.mp3', 'call.ogg'])(

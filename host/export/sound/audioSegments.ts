@@ -126,14 +126,19 @@ function isSilent({ pieces, volumeAt, levelAt }: PlannedSound): boolean {
 
 /** Source seconds that a clip plays in a film, wherever it is nested; null when it isn't heard there. */
 function heardSpan(uses: readonly PlannedSound[], startSec: number, endSec: number) {
+  // How loud saturation makes a clip depends on all of it.
+  const isSaturated = uses.some(({ clip }) => clip.audio?.effects?.distortion)
+  const echoesFrom = isSaturated ? Number.NEGATIVE_INFINITY : startSec - ECHO_SECONDS
   const spans = uses
     .filter((use) => !isSilent(use))
     .flatMap(({ pieces }) => pieces)
     .filter(({ start, end }) => start < endSec && end > startSec - ECHO_SECONDS)
-    .map(({ start, end, source, rate }) => [source, source + (Math.min(end, endSec) - start) * rate] as const)
+    .map(({ start, end, source, rate }) =>
+      [Math.max(start, echoesFrom), Math.min(end, endSec)].map((time) => source + (time - start) * rate),
+    )
   if (spans.length === 0) return null
-  const from = Math.max(0, Math.min(...spans.map(([from]) => from)))
-  return { from, to: Math.max(...spans.map(([, to]) => to)) }
+  const from = Math.max(0, Math.min(...spans.map(([from]) => from!)))
+  return { from, to: Math.max(...spans.map(([, to]) => to!)) }
 }
 
 /**
