@@ -78,7 +78,7 @@ export interface PlanLowering extends PlanRequests {
   doubtfulLines?: string[]
   /** What had to become longer or shorter, so that the film ends with its pictures. */
   filmNotes?: string[]
-  /** The name of the main track, when it is locked and the plan has pictures for it. */
+  /** The locked track that holds back the new pictures: the main one, or that of a sound that belongs to a clip. */
   lockedMain?: string
   /** Clips of the user's that go on behind the film's last picture. */
   longer?: OwnClip[]
