@@ -4,7 +4,7 @@ import type { ChatMessage } from '@/making/chat/messages'
 import type { Reading } from '@/making/chat/reading'
 import { getChatRun, isUnmade } from '@/making/chat/records'
 import { upsertChatMessages } from '@/making/chat/storage'
-import { runRegistry } from '@/making/runs'
+import { type RunJob, runRegistry } from '@/making/runs'
 import {
   isChatQueueTaken,
   type QueuedChatMessage,
@@ -16,7 +16,7 @@ import { busyOf, subscribeBusy } from './busy'
 import type { Chat } from './chat'
 import { roomOf } from './room'
 import type { createSender } from './send'
-import { CHANGES } from './word'
+import { CHANGES, isChangeOf } from './word'
 
 const failureNotice = (text: string, error: string): ChatMessage => ({
   id: `queue_notice_${Date.now().toString(36)}`,
@@ -32,11 +32,20 @@ export const isHeld = ({ chatId, opts }: QueuedChatMessage): boolean =>
 
 const MEANWHILE: readonly Reading['want'][] = ['talk', ...CHANGES]
 
-/** Questions and edits are nothing that a run holds up while it waits for its user. */
-const isForLater = ({ opts: { reading, attachments = [] } }: QueuedChatMessage): boolean =>
-  reading === undefined ||
-  attachments.length > 0 ||
-  (reading !== null && (reading.when !== null || !MEANWHILE.includes(reading.want)))
+/**
+ * Questions and edits are nothing that a run holds up while it waits for its user, but for those that would answer it:
+ * they were written before it asked.
+ */
+const isForLater =
+  (run: RunJob) =>
+  ({ opts: { reading, attachments = [] } }: QueuedChatMessage): boolean =>
+    reading === undefined ||
+    attachments.length > 0 ||
+    (reading !== null &&
+      (reading.when !== null ||
+        !MEANWHILE.includes(reading.want) ||
+        (run.question !== null && reading.want !== 'talk') ||
+        isChangeOf(run, reading)))
 
 /**
  * Sends what waits in the shown chat, one after another, once nothing runs there any more. A run that waits for an
@@ -48,7 +57,7 @@ export function drainQueue(chat: Chat, { sendPrompt }: ReturnType<typeof createS
   async function drain() {
     const { chatId } = chat.state.get()
     const run = runRegistry.activeRunForChat(chatId)
-    const isHeldBy = run ? isForLater : isHeld
+    const isHeldBy = run ? isForLater(run) : isHeld
     // Only its own work holds a chat up: that of another one may go on for long after the user has left it.
     if (ended || run?.cancelling || busyOf(chatId) !== null || isChatQueueTaken(chatId)) return
     const next = takeQueuedChatMessage(chatId, chat.token, isHeldBy)

@@ -9,6 +9,7 @@ import { type RunnerArguments, runRegistry } from '@/making/runs'
 import { currentProject } from '@/making/world/projects'
 import { openEditor } from '@/making/world/projects/testing'
 import { createChat } from './chat'
+import { forgetRoom } from './room'
 import { createSender } from './send'
 
 const gateway = vi.hoisted(() => ({ url: 'http://gateway' }))
@@ -37,6 +38,7 @@ beforeEach(() => {
   vi.stubGlobal('desktopApi', { fs: { stat } })
 })
 afterEach(() => {
+  forgetRoom(pinnedChatId)
   currentProject.set(null)
   vi.unstubAllGlobals()
 })
@@ -78,10 +80,12 @@ test('a saved style needs no video; a video that is gone stops the request befor
   })
   await sendPrompt('Noch einmal', false, { attachments: [reference, target('weg.mp4')] })
   expect(started).toHaveLength(1)
-  const { error, returnedPrompt } = chat.state.get()
-  expect([error, returnedPrompt]).toEqual([
+  const { error, returnedPrompt, attachments } = chat.state.get()
+  expect([error, returnedPrompt, attachments.reference?.saved, attachments.targets.length]).toEqual([
     expect.stringContaining('„weg.mp4“ liegt nicht mehr'),
     'Noch einmal',
+    style,
+    1,
   ])
 })
 

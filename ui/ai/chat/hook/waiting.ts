@@ -75,18 +75,21 @@ export async function readWaiting(
   if (!reading && isWaiting()) changeQueuedChatMessage(id, { reading })
   if (!reading) return false
   // Who stops, changes or urges a request that is on its way means what it begins.
-  if (!listener && (reading.when === 'instead' || MEANS_RUN.includes(reading.want))) await untilBegun(chatId)
+  const meansRun = listener !== null || reading.when === 'instead' || MEANS_RUN.includes(reading.want)
+  if (!listener && meansRun) await untilBegun(chatId)
   if (!isWaiting()) return false
   const place = nowOf(chatId)
   const hearing = listener ?? listenerIn(place)
-  const tell = () => (hearing ? tellRun(chat, place, hearing, text, reading) : tellPc(place, text, reading))
+  // What it asks by now was not there when all else was written.
+  const tell = () =>
+    hearing ? meansRun && tellRun(chat, place, hearing, text, reading) : tellPc(place, text, reading)
   if (isWord(reading, opts.attachments) && tell()) {
     cancelQueuedChatMessage(id)
     sayAlso(reading)
     return true
   }
   changeQueuedChatMessage(id, { reading, forResult: isForResult(hearing, reading) })
-  const hasRoom = hearing !== null && makeRoom(hearing, reading)
+  const hasRoom = hearing !== null && meansRun && makeRoom(hearing, reading)
   const isTooLate = !hasRoom && hearing?.run.kind === 'auto' && reading.want === 'reorder' && !reading.when
   if (isTooLate) sayNotice(chat, place, TOO_LATE)
   return false

@@ -150,6 +150,7 @@ test.each([
   ['ruhig', { want: 'answer', choice: 'ruhig' }, { mood: 'o2' }, false],
   ['eher lustig', { want: 'edit' }, { mood: 'eher lustig' }, false],
   ['egal', { want: 'answer', choice: 'you decide' }, {}, true],
+  ['lass das, Titel größer', { want: 'edit', when: 'instead' }, undefined, undefined],
 ])('“%s”, read as %j, answers what a cut asks before it begins', async (text, read, answers, auto) => {
   const { chatId, sendPrompt, begun } = room('empty', () => read)
   const options = ['lustig', 'ruhig'].map((label, index) => ({ id: `o${index + 1}`, label }))
@@ -160,7 +161,7 @@ test.each([
   const cut = runRegistry.startRun({ kind: 'pro', chatId, runner })
   await vi.waitFor(() => expect(runRegistry.activeRunForChat(chatId)?.question).toBeTruthy())
   await sendPrompt(text)
-  expect([(await cut?.finished)?.summary, begun]).toEqual([{ answers, auto, text }, []])
+  expect([(await cut?.finished)?.summary, begun]).toEqual([answers ? { answers, auto, text } : null, []])
 })
 
 /** A film that waits for a yes to its price. */
@@ -324,6 +325,39 @@ test.each([
   await sent
   expect([isEnded, queuedChatMessages(chatId).map(({ text }) => text)]).toEqual([true, waiting])
 })
+
+test.each<['gate' | 'question', string]>([
+  ['gate', 'edit'],
+  ['gate', 'accept'],
+  ['question', 'edit'],
+])(
+  'what was written before a request shows its %s, read as “%s”, waits and answers nothing',
+  async (field, want) => {
+    const { chat, chatId, sendPrompt, stop } = room('clips', (message) => ({
+      want: message === 'Titel größer' ? want : 'cut',
+    }))
+    const questions = [{ id: 'mood', question: 'Welche Stimmung?', options: [] }]
+    runRegistry.setRunner('standard', async ({ io }) => {
+      const card = { id: io.nextMsgId(), role: 'pro_questions' as const, questions }
+      await (field === 'gate' ? io.awaitApproval({ question: 'Neu schneiden?' }) : io.awaitAnswers(card))
+      return {}
+    })
+    const end = drainQueue(chat, { sendPrompt, stop })
+    const sent = sendPrompt('Mach was draus')
+    await sendPrompt('Titel größer')
+    const run = () => runRegistry.activeRunForChat(chatId)
+    await vi.waitFor(() => expect(run()?.[field]).toBeTruthy(), { timeout: 60_000 })
+    await new Promise((done) => setTimeout(done, 20))
+    expect([run()?.prompt, run()?.[field] !== null, run()?.cancelling]).toEqual([
+      'Mach was draus',
+      true,
+      false,
+    ])
+    end()
+    runRegistry.cancel(run()!.id)
+    await sent
+  },
+)
 
 test('what was read of a message stays with it', async () => {
   const { sendPrompt, chatId } = room('empty', () => ({ want: 'film', about: 'Wale', seconds: 30 }))

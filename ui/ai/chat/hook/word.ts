@@ -40,7 +40,7 @@ function chosenOf<Option extends { label: string }>(options: readonly Option[], 
 }
 
 /** Answers a question in the words of the chat or of its own field: one of its choices, or what was written. */
-export function answerWith(
+function answerWith(
   { id, kind, options, freeText }: CraftQuestion,
   { choice, music }: Reading,
   written: string,
@@ -118,7 +118,8 @@ export function tellRun(
   text: string,
   reading: Reading,
 ): boolean {
-  const isOfCut = listener.run.question && reading.want !== 'talk' && !isNewFilm(reading)
+  const isOther = reading.want === 'talk' || reading.when !== null || isNewFilm(reading)
+  const isOfCut = listener.run.question && !isOther
   if (!isOfCut && !WORDS.includes(reading.want)) return false
   chat.say(chatId, userMessage(text, [], reading))
   const notice = noticeAfter(listener, reading, text)
