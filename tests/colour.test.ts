@@ -51,7 +51,7 @@ prepareTests(async () => {
 
 test('a wheel pulls the picture’s colours, and the whole drag is one step back', async () => {
   await openStyles()
-  const wheel = (await page.waitForSelector('[role=slider][aria-label=Tiefen]'))!
+  const wheel = (await page.waitForSelector('[role=slider][aria-label=Mitten]'))!
   await wheel.scrollIntoView()
   const { x, y, width } = (await wheel.boundingBox())!
   await page.mouse.move(x + width / 2, y + width / 2)
@@ -59,12 +59,12 @@ test('a wheel pulls the picture’s colours, and the whole drag is one step back
   // Beyond its edge a wheel has no more to give.
   await page.mouse.move(x - 20, y + width / 2, { steps: 8 })
   await page.mouse.up()
-  await untilShown([191, 32, 32])
-  // As light, the same share is more of a code.
+  await untilShown([230, 0, 0])
+  // As light, the same share is less of a code.
   await click(page, '[aria-label="Effekte in linearem Licht"]')
-  await untilShown([224, 100, 100])
+  await untilShown([244, 0, 0])
   await pressKeys(page, 'Control+KeyZ')
-  await untilShown([191, 32, 32])
+  await untilShown([230, 0, 0])
   await pressKeys(page, 'Control+KeyZ')
   await untilShown(RED)
 })
