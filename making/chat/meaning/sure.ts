@@ -19,6 +19,10 @@ const TO_OFFER = {
   accept: ['ja', 'ok', 'okay', 'mach das', 'yes'],
   decline: ['nein', 'no'],
 }
+/** Whether somebody agrees in so many words, whatever they add. */
+export const saysYes = (text: string): boolean =>
+  TO_OFFER.accept.some((yes) => `${plain(text)} `.startsWith(`${yes} `))
+
 const CLIP = /^(?:mach )?clip (\d+) neu$/
 
 /** Voices say in brackets where they come from. */

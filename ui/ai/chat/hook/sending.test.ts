@@ -353,7 +353,6 @@ test('an answer that is understood when its question is gone begins nothing', as
 test.each<[written: string, agreed: boolean | null, then?: string, isPressed?: true]>([
   ['ja', true],
   ['zu teuer', false],
-  ['haun wir raus', true],
   ['ja, und danach noch einen über haie', true, 'Ein Film über Haie'],
   ['was kostet das genau?', null, 'was kostet das genau?'],
   ['mach ihn kürzer dann ok', false, 'mach ihn kürzer dann ok'],
@@ -391,4 +390,24 @@ test.each<[written: string, agreed: boolean | null, then?: string, isPressed?: t
   expect(chat.state.get().attachments.targets).toHaveLength(1)
   if (agreed === null)
     runRegistry.decideGate(runRegistry.getSnapshot().jobs.find(({ gate }) => gate)!.id, false)
+})
+
+test('a price is accepted by a plain yes, and never by what a model makes of other words', async () => {
+  let answer: boolean | null = null
+  runRegistry.setRunner('auto', async ({ io }) => {
+    answer = await io.awaitApproval({ costUsd: 3 })
+    return { outcome: 'done' }
+  })
+  const { chat, sendPrompt } = open()
+  chat.setAiVideos(true)
+  void sendPrompt('Ein Film über Wale')
+  const { chatId } = chat.state.get()
+  await vi.waitFor(() => expect(runRegistry.activeRunForChat(chatId)?.status).toBe('gate'), {
+    timeout: 60_000,
+  })
+  await sendPrompt('haun wir raus')
+  expect(chat.state.get().messages.at(-1)).toMatchObject({ content: expect.stringContaining('„ja“') })
+  expect(answer).toBeNull()
+  void sendPrompt('ok, haun wir raus')
+  await vi.waitFor(() => expect(answer).toBe(true), { timeout: 60_000 })
 })

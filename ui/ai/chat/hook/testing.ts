@@ -255,6 +255,7 @@ export const READ: Readonly<Record<string, object>> = {
   'lass den film, mach lieber den titel größer': { want: 'edit', when: 'instead' },
   'zu teuer': { want: 'decline' },
   'haun wir raus': { want: 'accept' },
+  'ok, haun wir raus': { want: 'accept' },
   'ja, und danach noch einen über haie': { want: 'accept', also: 'Ein Film über Haie' },
   'mach ihn kürzer dann ok': { want: 'reorder' },
   'nee, lieber einen Film über Bienen': { want: 'film', when: 'instead' },

@@ -1,4 +1,4 @@
-import { namesChoice, surely } from '@/making/chat/meaning'
+import { namesChoice, saysYes, surely } from '@/making/chat/meaning'
 import { newMessageId } from '@/making/chat/pieces'
 import { isNewFilm, type Reading, readMessage, YOU_DECIDE } from '@/making/chat/reading'
 import { loadChatMessages } from '@/making/chat/storage'
@@ -23,6 +23,7 @@ const GONE = 'Darauf wartet hier nichts mehr, es hat nichts begonnen.'
 const NO_CHOICE = 'Das steht nicht zur Wahl: Nimm eine der Antworten über dem Eingabefeld.'
 const GOES_ON = 'Es läuft schon weiter.'
 const STILL_ASKS = 'Es läuft weiter, und die Frage über dem Eingabefeld ist noch offen.'
+const NEEDS_YES = 'Soll es so beginnen? Dann schreib „ja“, oder klick oben auf „Starten“.'
 const WAITS_FOR_ANSWER = 'Es geht weiter, sobald du oben geantwortet hast.'
 export const WAITS_FOR_RELEASE =
   'Der Film wartet auf deine Freigabe: Gib ihn oben frei, oder markiere dort, was anders sein soll, und schreib es dazu.'
@@ -103,6 +104,8 @@ function noticeAfter(listener: Listener, reading: Reading, text: string): string
   const waits = now?.review ? WAITS_FOR_RELEASE : (now?.gate || now?.question) && WAITS_FOR_ANSWER
   const isOpen = craftQuestionBroker.questionsFor(run.id).some(({ id }) => id === question?.id)
   if (reading.want === 'continue') return waits || (isOpen ? STILL_ASKS : GOES_ON)
+  // A model that misunderstands somebody shall not spend their money.
+  if (reading.want === 'accept' && now?.gate && !saysYes(text)) return NEEDS_YES
   if (hears(listener, reading, text)) return null
   return waits || (isOpen ? NO_CHOICE : GONE)
 }
