@@ -141,9 +141,12 @@ describe('a mix', () => {
     [
       'begins with the echo of a clip that is over',
       () =>
-        mixOf([track([clip({ audio: { effects: { delay: { enabled: true, amount: 100, feedback: 0 } } } })])], {
-          startSec: 4,
-        }),
+        mixOf(
+          [track([clip({ audio: { effects: { delay: { enabled: true, amount: 100, feedback: 0 } } } })])],
+          {
+            startSec: 4,
+          },
+        ),
       [0, 0.1, 0.3],
       [1, 1, 0],
     ],
