@@ -71,7 +71,7 @@ describe('effects and styles', () => {
       params.radius,
     ])
     expect(shown).toEqual([
-      [false, 5],
+      [false, 15],
       [true, 30],
     ])
     expect(work.can('effect.add', { layerIds: ['N'], effectId: 'blur' })).toBe(

@@ -27,7 +27,7 @@ export function elementEffects(
           effectId: 'vignette',
           name: 'vignette',
           enabled: true,
-          params: { amount },
+          params: { amount, midpoint: 50, feather: 50 },
           keyframes: {},
           order: 1000,
         },

@@ -1,7 +1,7 @@
 import { clamp } from '@/common/basics'
 import { applyFractalNoise } from '../cpu/generate/noise'
 import { applyCCLightRays, applyGlow } from '../cpu/light/halo'
-import { type ClipPicture, paint, readPixels, resultSurface, surface } from '../picture'
+import { type ClipPicture, readPixels, resultSurface, surface } from '../picture'
 import { smoothstep } from '../pixels'
 import type { EffectFrame, Pixels } from '../types'
 import { sharpened } from './sharpen'
@@ -32,6 +32,13 @@ const blur: Painter<Blur> = (source, width, height, params, frame) => {
   return result.canvas
 }
 
+/** Pixels as a picture beside the one that they were made of: around a mask, that is still seen. */
+function paintedAnew(source: ClipPicture, { data, width, height }: Pixels): OffscreenCanvas {
+  const result = resultSurface(source, width, height)
+  result.putImageData(new ImageData(data, width, height), 0, 0)
+  return result.canvas
+}
+
 const sharpen: Painter<{ amount: number; radius: number }> = (
   source,
   width,
@@ -40,7 +47,7 @@ const sharpen: Painter<{ amount: number; radius: number }> = (
   { scale },
 ) => {
   const part = Math.max(Math.min(radius, 1), 0.001) / Math.max(Math.min(radius / scale, 1), 0.001)
-  return paint(sharpened(readPixels(source, width, height), amount * part, radius))
+  return paintedAnew(source, sharpened(readPixels(source, width, height), amount * part, radius))
 }
 
 interface Shadow {
@@ -125,7 +132,7 @@ const vignette: Painter<Vignette> = (source, width, height, params) => {
 const asPixels =
   <Params>(draw: (image: Pixels, params: Params, frame: EffectFrame) => Pixels): Painter<Params> =>
   (source, width, height, params, frame) =>
-    paint(draw(readPixels(source, width, height), params, frame))
+    paintedAnew(source, draw(readPixels(source, width, height), params, frame))
 
 /** By the ids of effects whose shaders are slow without a graphics card. */
 export const painters: Readonly<Record<string, Painter>> = {
