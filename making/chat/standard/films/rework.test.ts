@@ -6,7 +6,10 @@ import { type MadeShot, type Remade, rewordCaptions, swapClips } from '@/making/
 import { readingIn } from '../../reading'
 import { reworkTool } from './rework'
 
-const film = project([track('v', [clip('one', 0, 4), clip('two', 4, 4, { mediaId: 'made' })])])
+const film = project([
+  track('v', [clip('one', 0, 4), clip('two', 4, 4, { mediaId: 'made' })]),
+  track('w', []),
+])
 const nest: EditorAction = {
   type: 'PRECOMPOSE_CLIPS',
   payload: { clipIds: ['one', 'two'], name: 'Szene', compositionId: 'scene' },
@@ -19,6 +22,11 @@ const open = (compositionId: string): EditorAction => ({
 const another: EditorAction = {
   type: 'ADD_CLIP_TO_TRACK',
   payload: { trackId: 'v', clip: clip('three', 8, 4, { mediaId: 'made too' }) },
+}
+/** A clip of an earlier film, in front of it. */
+const before: EditorAction = {
+  type: 'ADD_CLIP_TO_TRACK',
+  payload: { trackId: 'w', clip: clip('earlier', 0, 4, { mediaId: 'made too' }) },
 }
 
 test.each<[string, EditorAction[], object?, object?]>([
@@ -37,6 +45,7 @@ test.each<[string, EditorAction[], object?, object?]>([
   ['that its user calls the first one', [another], {}, { clip: 1 }],
   ['that its user calls the last one', [], {}, { clip: -1 }],
   ['that its user counts within its scene', [another], {}, { scene: 1, clip: 1 }],
+  ['of the film that was made last', [before], {}, { clip: 1 }],
   ['of the film that its user names', [another], {}, { film: 'Wale', clip: -1 }],
   [
     'in the film around',
@@ -65,7 +74,13 @@ test.each<[string, EditorAction[], object?, object?]>([
       ['made', 'made too'].map((id) => {
         const scenes = [{ shots: [{ id }] }]
         const storyboard = { title: id === 'made' ? 'Wale' : 'Möwen', scenes }
-        return [id, { shotId: id, manifest: { runId: 'r', storyboard } } as unknown as MadeShot]
+        return [
+          id,
+          {
+            shotId: id,
+            manifest: { createdAt: id === 'made' ? '2026-02' : '2026-01', storyboard },
+          } as unknown as MadeShot,
+        ]
       }),
     ),
     runRework: async () => ({ clip: file }) as unknown as Remade,

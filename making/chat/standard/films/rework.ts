@@ -106,10 +106,16 @@ export const reworkTool = ({ wish, shots, runRework, swap, reword }: Surrounding
       places.find((one) => madeClips(one, isMade).length > 0) ??
       now
     const clips = madeClips(place, isMade)
-    const clip = findMadeClip(
-      clips.filter((one) => isNamed(shots.get(takeOf(one)!)!, meant)),
-      meant,
-    )
+    const shotOf = (one: TimelineClip) => shots.get(takeOf(one)!)!
+    const named = clips.filter((one) => isNamed(shotOf(one), meant))
+    const isCounted = !meant.film && meant.clipId === undefined && meant.atSeconds === undefined
+    // Who counts clips means those of the film that was made last.
+    const [newest] = named
+      .map((one) => shotOf(one).manifest.createdAt)
+      .toSorted()
+      .toReversed()
+    const latest = isCounted ? named.filter((one) => shotOf(one).manifest.createdAt === newest) : []
+    const clip = findMadeClip(latest, meant) ?? findMadeClip(named, meant)
     if (!clip)
       return refuse(
         clips.length > 0
