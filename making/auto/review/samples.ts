@@ -77,7 +77,7 @@ async function recast(character: Entity, deps: AutoDeps, ctl: StepControl<AutoVi
   const [round, wish] = [voiceRounds[id] ?? 1, notes?.voices?.[id]]
   const tried = [...(triedVoices[id] ?? []), current.voiceId]
   const kept = { triedVoices: { ...triedVoices, [id]: tried }, newVoices: [...new Set([...newVoices, id])] }
-  if (designedVoices?.[id] && deps.designVoice) {
+  if (designedVoices?.[id] && isPaid(current.provider) && deps.designVoice) {
     const voice = await designedVoice(character, run, deps.designVoice, { note: wish?.words, round })
     const { voiceId, provider } = voice
     await ctl.keep({

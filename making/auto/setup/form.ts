@@ -40,5 +40,6 @@ export function withVoiceSource(deps: AutoDeps, source: string): AutoDeps {
     ...deps,
     tts: deps.tts && restrictTts(deps.tts, source, { hasKey: deps.hasKey }),
     voiceCatalogue: deps.voiceCatalogue.filter((voice) => isAllowed(providerOfVoice(voice))),
+    ...(!isAllowed('elevenlabs') && { designVoice: undefined }),
   }
 }

@@ -137,6 +137,18 @@ test('voices that cost something stand on the card, and only missing lines are s
   expect(next.asked).toEqual([`elevenlabs: ${SENTENCES[0]}`])
 })
 
+test('a service that costs something speaks for a free voice that is gone only after asking', async () => {
+  const preflight = vi.fn<TtsService['preflight']>(async () => ({
+    elevenlabs: { ok: true },
+    piper: { ok: false, local: true },
+  }))
+  preflight.mockResolvedValueOnce({ piper: { ok: true, local: true } })
+  const tts = { provider: 'piper', preflight, speak: sound } as Partial<TtsService> as TtsService
+  const { costs, state } = await record({ states: {}, speak: sound, deps: { tts } })
+  expect(costs).toEqual([['ElevenLabs']])
+  expect(Object.keys(state.assets.lines)).toHaveLength(4)
+})
+
 test('a service that gives up is replaced for nothing, or after asking', async () => {
   const quota = async (_: string, options?: { provider?: string }) => {
     if (options?.provider === 'elevenlabs') throw Object.assign(new Error('leer'), { faultCode: 'quota' })

@@ -38,6 +38,8 @@ function settled(run: AutoVideoManifest): Pick<AutoVideoManifest, 'storyboard' |
   return { storyboard, lengthPlan: timeBudgetOf(plannedShots({ ...run, storyboard }), storyboard, timing) }
 }
 
+const usdOf = (run: AutoVideoManifest) => speechCosts(run).reduce((sum, { usd }) => sum + usd, 0)
+
 /** Speaks what the script says; what was spoken before stays. */
 export const speech: AutoStep = {
   id: 'speech',
@@ -52,7 +54,15 @@ export const speech: AutoStep = {
     let reasons: Record<string, string> = {}
     if (isMissing().length > 0) {
       const voiceProviders = await prepareProviders(run, deps, ctl)
-      await ctl.keep({ voiceProviders })
+      await ctl.keep((state) => ({
+        voiceProviders,
+        voices: castFilm({ ...state, voiceProviders }, deps, new Set()),
+      }))
+      // Other services may be there than when the costs were agreed to.
+      if (usdOf(ctl.state()) > usdOf(run)) {
+        ctl.goBackTo('speech')
+        return {}
+      }
       if (Object.values(voiceProviders).some(({ ok, local }) => ok && local))
         await releaseEngines(deps, ctl, { chatModel: true })
       await copyVoices(deps, ctl)

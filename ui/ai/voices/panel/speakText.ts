@@ -72,6 +72,8 @@ interface Job {
   onNotice: (text: string) => void
 }
 
+const isFreeVoice = (voice: CatalogueVoice) => isLocalProvider(providerOfVoice(voice))
+
 const lettersOf = (lines: readonly ScriptLine[]) =>
   lines.reduce((sum, { text = '' }) => sum + text.length, 0).toLocaleString('de-DE')
 
@@ -90,11 +92,11 @@ export async function speakText({ text, language, narrator, signal, mayPay, onPr
       `Wird mitgelesen: „${unread.join('“, „')}“. Eine Rolle spricht, wenn dabeisteht, wie: „Anna (ruhig): …“`,
     )
   const { lines, roles } = scriptOf(text, speakers)
-  const isFree = isLocalProvider(providerOfVoice(narrator))
+  const isFree = isFreeVoice(narrator)
   const tts = withEarlierLines(restrictTts(await createDefaultTts({ hasKey }), isFree ? 'free' : 'auto'))
   const states = await tts.preflight({ chars: text.length, language })
   const usable = await usableVoices()
-  const cast = usable.filter((voice) => !isFree || isLocalProvider(providerOfVoice(voice)))
+  const cast = usable.filter((voice) => !isFree || isFreeVoice(voice))
   const voices = castVoices({ storyboard: { entities: roles }, narrator, catalogue: cast, language, states })
   const providerOf = ({ speaker = '' }: ScriptLine) => (voices[speaker] ?? voices.narrator)?.provider ?? ''
   const paid = [...new Set(lines.map(providerOf))].filter((provider) => !isLocalProvider(provider))
@@ -113,8 +115,16 @@ export async function speakText({ text, language, narrator, signal, mayPay, onPr
     voices,
     language,
     throwIfCancelled,
-    fallbackVoiceFor: (line, _, dead, taken) =>
-      fallbackVoice({ catalogue, dead, taken, speakerId: line.speaker, language, entity: null }),
+    fallbackVoiceFor: (line, lost, dead, taken) =>
+      fallbackVoice({
+        // What a free voice was to say is in no price.
+        catalogue: isLocalProvider(lost.provider) ? catalogue.filter(isFreeVoice) : catalogue,
+        dead,
+        taken,
+        speakerId: line.speaker,
+        language,
+        entity: null,
+      }),
     onNotice: ({ provider, error }) => onNotice(`${providerLabel(provider)} fällt aus: ${error}`),
     onProgress: (finished, total) => onProgress(finished / total),
   })
