@@ -127,7 +127,10 @@ test('a price can be talked about before somebody agrees to it, and a film is st
   await say(app, 'was kostet das genau')
   await page.waitForSelector('text/Einmal 1,50 Dollar.')
   await page.waitForSelector(button('Starten'))
+  // What only a model takes for a yes spends no money.
   await say(app, 'haun wir raus')
+  await page.waitForSelector('text/Soll es so beginnen?')
+  await say(app, 'ja')
   await page.waitForSelector('text/Bestätigt — der Lauf läuft.')
   await page.waitForSelector('section[aria-label="Auto-Lauf"] ::-p-text(Bilder zeichnen)')
   await say(app, 'hoer auf das wird nix')
