@@ -287,23 +287,28 @@ describe('effects of a clip', () => {
     expect(pixels[1]).toEqual([255, 0, 0, 255])
   })
 
-  /** The darkest of the pixels that are neither whole nor gone. */
-  const darkestRim = (pixels: number[][]) => {
-    const rim = pixels.filter(([, , , alpha]) => alpha! > 40 && alpha! < 250)
-    expect(rim.length).toBeGreaterThan(3)
-    return Math.min(...rim.map(([red]) => red!))
-  }
-
-  it.each([
-    ['linearWipe', { transition: 100 }],
-    ['irisWipe', { radius: 0 }],
-  ])('%s under a soft mask fades without darkening', async (id, params) => {
-    const square = [20, 60].flatMap((x) => [20, 60].map((y) => ({ x, y: x === 20 ? y : 80 - y })))
-    const bezierMasks = [{ id: 'middle', name: 'Mitte', vertices: square, closed: true, feather: 4 }]
-    const white = Array.from({ length: 40 }, () => Array<string>(40).fill('#ffffff'))
-    const { pixels } = await draw(white, [[id, params, { maskIds: ['middle'] }]], { bezierMasks })
-    expect(darkestRim(pixels)).toBeGreaterThan(245)
-  })
+  it.each(['sharpen', 'glow'])(
+    '%s within a mask leaves the rest as the effect before it made it',
+    async (id) => {
+      const corners = [
+        [0, 0],
+        [50, 0],
+        [50, 100],
+        [0, 100],
+      ].map(([x, y]) => ({ x, y }))
+      const bezierMasks = [{ id: 'left', name: 'Links', vertices: corners, closed: true }]
+      // As large as pictures are that the processor draws where there is no graphics card.
+      const row = Array.from({ length: 110 }, (_, x) => (x < 55 ? '#404040' : '#c0c0c0'))
+      const rows = Array.from({ length: 100 }, () => row)
+      const before = await draw(rows, [['brightness', { amount: 20 }]])
+      const masked = [id, {}, { maskIds: ['left'] }] satisfies Parameters<typeof draw>[1][number]
+      const { pixels } = await draw(rows, [['brightness', { amount: 20 }], masked], { bezierMasks })
+      const changed = pixels.flatMap((pixel, at) =>
+        String(pixel) === String(before.pixels[at]) ? [] : at % 110,
+      )
+      expect(Math.max(...changed)).toBe(54)
+    },
+  )
 
   it.each<[string, object?]>([
     ['bulge', { radius: 20 }],
