@@ -310,6 +310,24 @@ describe('effects of a clip', () => {
     },
   )
 
+  /** The darkest of the pixels that are neither whole nor gone. */
+  const darkestRim = (pixels: number[][]) => {
+    const rim = pixels.filter(([, , , alpha]) => alpha! > 40 && alpha! < 250)
+    expect(rim.length).toBeGreaterThan(3)
+    return Math.min(...rim.map(([red]) => red!))
+  }
+
+  it.each([
+    ['linearWipe', { transition: 100 }],
+    ['irisWipe', { radius: 0 }],
+  ])('%s under a soft mask fades without darkening', async (id, params) => {
+    const square = [20, 60].flatMap((x) => [20, 60].map((y) => ({ x, y: x === 20 ? y : 80 - y })))
+    const bezierMasks = [{ id: 'middle', name: 'Mitte', vertices: square, closed: true, feather: 4 }]
+    const white = Array.from({ length: 40 }, () => Array<string>(40).fill('#ffffff'))
+    const { pixels } = await draw(white, [[id, params, { maskIds: ['middle'] }]], { bezierMasks })
+    expect(darkestRim(pixels)).toBeGreaterThan(245)
+  })
+
   it.each<[string, object?]>([
     ['bulge', { radius: 20 }],
     ['twist', { radius: 20 }],
