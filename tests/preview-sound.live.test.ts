@@ -14,7 +14,7 @@ const SOURCES = {
   clicks: "aevalsrc='if(lt(mod(t,0.5),0.002),0.8,0)':s=48000",
 }
 /** Mixed down, each side is this many times as loud as full scale. */
-const SURROUND_PEAK = 1 + Math.SQRT2
+const SURROUND_PEAK = 2 + Math.SQRT1_2
 const SURROUND = `aevalsrc=${[1, 1, 1, 0, 1, 1].map((part) => `${part}*sin(880*PI*t)`).join('|')}:c=5.1:s=48000`
 
 beforeAll(async () => {
