@@ -90,6 +90,18 @@ function attach(chat: ReturnType<typeof createChat>, fileName: string) {
 
 const untilRan = (count: number) => vi.waitFor(() => expect(ran).toHaveLength(count), { timeout: 60_000 })
 
+/** A chat whose film waits for a yes to its price. */
+async function openAtPrice() {
+  const { chat, sendPrompt } = open()
+  chat.setAiVideos(true)
+  void sendPrompt('Ein Film über Wale')
+  const { chatId } = chat.state.get()
+  await vi.waitFor(() => expect(runRegistry.activeRunForChat(chatId)?.status).toBe('gate'), {
+    timeout: 60_000,
+  })
+  return { chat, chatId, sendPrompt }
+}
+
 test('“Senden” pressed twice cuts the videos once', async () => {
   const { chat, sendPrompt } = open()
   const see = attach(chat, 'urlaub.mp4')
@@ -371,13 +383,7 @@ test.each<[written: string, agreed: boolean | null, then?: string, isPressed?: t
     answer = isAgreed && !ctl.isCancelled()
     return { outcome: answer ? 'done' : 'cancelled' }
   })
-  const { chat, sendPrompt } = open()
-  chat.setAiVideos(true)
-  void sendPrompt('Ein Film über Wale')
-  const { chatId } = chat.state.get()
-  await vi.waitFor(() => expect(runRegistry.activeRunForChat(chatId)?.status).toBe('gate'), {
-    timeout: 60_000,
-  })
+  const { chat, chatId, sendPrompt } = await openAtPrice()
   const sent = sendPrompt(written)
   attach(chat, 'for-the-next-request.mp4')()
   if (isPressed) runRegistry.decideGateByMessage(runRegistry.activeRunForChat(chatId)!.gate!.msgId, true)
@@ -398,13 +404,7 @@ test('a price is accepted by a plain yes, and never by what a model makes of oth
     answer = await io.awaitApproval({ costUsd: 3 })
     return { outcome: 'done' }
   })
-  const { chat, sendPrompt } = open()
-  chat.setAiVideos(true)
-  void sendPrompt('Ein Film über Wale')
-  const { chatId } = chat.state.get()
-  await vi.waitFor(() => expect(runRegistry.activeRunForChat(chatId)?.status).toBe('gate'), {
-    timeout: 60_000,
-  })
+  const { chat, sendPrompt } = await openAtPrice()
   await sendPrompt('haun wir raus')
   expect(chat.state.get().messages.at(-1)).toMatchObject({ content: expect.stringContaining('„ja“') })
   expect(answer).toBeNull()
