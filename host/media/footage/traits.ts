@@ -1,5 +1,5 @@
-import { stat } from 'node:fs/promises'
 import { type FieldOrder, isPlainPicture, type PictureTraits } from '@/common/media'
+import { onceForEachState } from '../run/eachState'
 import { probe } from '../run/probe'
 import { runFfmpeg, runFfprobe } from '../run/programs'
 import { readFieldCounts } from './fields'
@@ -108,20 +108,8 @@ async function lightLevelsOf(path: string): Promise<PictureTraits['lightLevels']
   return maxCLL || maxFALL ? { ...(maxCLL && { maxCLL }), ...(maxFALL && { maxFALL }) } : undefined
 }
 
-const known = new Map<string, Promise<PictureTraits>>()
-
-/** How a file's pictures are stored, as far as pages would show them wrong. Asked once for each state of a file. */
-export async function readTraits(path: string): Promise<PictureTraits> {
-  const { size, mtimeMs } = await stat(path).catch(() => ({ size: 0, mtimeMs: 0 }))
-  const key = `${path}|${size}|${mtimeMs}`
-  let traits = known.get(key)
-  if (!traits) {
-    traits = read(path)
-    known.set(key, traits)
-    traits.catch(() => known.delete(key))
-  }
-  return traits
-}
+/** How a file's pictures are stored, as far as pages would show them wrong. */
+export const readTraits = onceForEachState(read)
 
 async function read(path: string): Promise<PictureTraits> {
   const probed = await probe(path)

@@ -1,7 +1,7 @@
-import { stat } from 'node:fs/promises'
 import { failureOf } from '@/host/ground/process'
 import type { Noise } from '../measure/noiseIn'
 import { measure } from '../measure/thread'
+import { onceForEachState } from '../run/eachState'
 import { runFfmpeg } from '../run/programs'
 import { listenTo, SAMPLE_RATE, soundInTime, streamsOf, toStereo } from './channels'
 import { heardFrom } from './microphones'
@@ -39,19 +39,5 @@ async function listen(path: string): Promise<Noise | null> {
   return measure('noiseIn', new Float32Array(buffer, 0, 2 * Math.floor(buffer.byteLength / 8)))
 }
 
-const MOST_KEPT = 200
-const known = new Map<string, Promise<Noise | null>>()
-
-/** The noise of a file's sound, listened to once for each state of the file; null where there is no sound. */
-export async function noiseOf(path: string): Promise<Noise | null> {
-  const { size, mtimeMs } = await stat(path)
-  const key = `${path}|${size}|${mtimeMs}`
-  let noise = known.get(key)
-  if (!noise) {
-    noise = listen(path)
-    known.set(key, noise)
-    noise.catch(() => known.delete(key))
-    if (known.size > MOST_KEPT) known.delete(known.keys().next().value!)
-  }
-  return noise
-}
+/** The noise of a file's sound; null where there is no sound. */
+export const noiseOf = onceForEachState(listen)
