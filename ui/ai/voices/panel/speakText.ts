@@ -8,6 +8,7 @@ import {
   providerLabel,
   providerOfVoice,
 } from '@/common/voices'
+import { cancelError } from '@/making/model'
 import {
   createDefaultTts,
   ElevenLabsClient,
@@ -83,7 +84,7 @@ const lettersOf = (lines: readonly ScriptLine[]) =>
  */
 export async function speakText({ text, language, narrator, signal, mayPay, onProgress, onNotice }: Job) {
   const throwIfCancelled = () => {
-    if (signal.aborted) throw Object.assign(new Error('Abgebrochen'), { name: 'AutoVideoCancelled' })
+    if (signal.aborted) throw cancelError()
   }
   const { speakers, unread } = await speakersOf(text, signal)
   throwIfCancelled()
@@ -106,10 +107,7 @@ export async function speakText({ text, language, narrator, signal, mayPay, onPr
   })
   if (paid.length > 0 && !(await mayPay(prices.join(', ')))) return null
   // Nobody was asked about the price of others.
-  const catalogue = cast.filter((voice) => {
-    const provider = providerOfVoice(voice)
-    return isLocalProvider(provider) || paid.includes(provider)
-  })
+  const catalogue = cast.filter((voice) => isFreeVoice(voice) || paid.includes(providerOfVoice(voice)))
   const { results, failures } = await synthesiseScript(lines, {
     tts,
     voices,

@@ -1,4 +1,4 @@
-import { askWorldJson, createQwenTransport, untilStopped } from '@/making/model'
+import { askWorldJson, createQwenTransport, stoppable, untilStopped } from '@/making/model'
 import { labelsOf } from './scriptOf'
 
 const LONGEST_WAIT_MS = 30_000
@@ -19,8 +19,11 @@ export async function speakersOf(
   if (unsure.length === 0) return { speakers: sure, unread: [] }
   const user = `Labels: ${JSON.stringify(unsure)}\n\nText:\n${text.slice(0, 6000)}`
   const wait = AbortSignal.any([AbortSignal.timeout(LONGEST_WAIT_MS), signal])
-  const asked = askWorldJson({ transport: createQwenTransport(), system: TASK, user })
+  const transport = stoppable(createQwenTransport())
+  const asked = askWorldJson({ transport, system: TASK, user })
   const answer = (await untilStopped(asked, wait).catch(() => null)) as { speakers?: unknown } | null
+  // Nobody waits for a late answer.
+  transport.stop()
   const named = Array.isArray(answer?.speakers)
     ? answer.speakers.map((name) => `${name}`.toLowerCase())
     : null
