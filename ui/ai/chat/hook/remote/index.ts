@@ -134,7 +134,7 @@ export function createRemoteChat(chat: Chat, inputs: (chatId?: string) => AIChat
   function tell(send: (id: string) => Promise<unknown>, chatId = state.get().chatId): boolean {
     const id = pcJobOf(chatId)?.id
     if (!id) return false
-    send(id).catch((error) => patch({ error: `Die Antwort kam nicht beim PC an: ${inWords(error)}` }))
+    send(id).catch((error) => patch({ error: `Die Antwort kam nicht beim PC an: ${inWords(error)}` }, chatId))
     return true
   }
 
