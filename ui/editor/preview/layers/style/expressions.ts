@@ -56,15 +56,18 @@ function absentFor(clip: ActiveClip, { tracks }: Scene, present: readonly Active
 /** What a clip's expressions can read: itself, the clips beside it, markers, compositions and the sound. */
 export function expressionContext(clip: ActiveClip, scene: Scene): ExpressionContext {
   const index = scene.clips.findIndex(({ layerKey }) => layerKey === clip.layerKey)
+  let layers: ExpressionLayer[] | undefined
   return {
     thisLayer: layerRecord(clip, scene, Math.max(0, index)),
-    // Read only by custom code, so the records are made when it asks.
+    // Read only by custom code, so the records are made when it asks, once for all that it reads.
     comp: {
       get layers() {
+        if (layers) return layers
         const present = [...scene.clips, ...(clip.beside ?? [])]
-        return [...present, ...absentFor(clip, scene, present)].map((other, i) =>
+        layers = [...present, ...absentFor(clip, scene, present)].map((other, i) =>
           layerRecord(other, scene, i),
         )
+        return layers
       },
       markers: scene.markers,
       width: scene.width,
