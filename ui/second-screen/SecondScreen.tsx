@@ -39,6 +39,7 @@ const NEXT_PROJECT_MS = 5000
 function follow(): ReadSound {
   let leaving: ReturnType<typeof setTimeout> | undefined
   const listening = new Map<number, (samples: Float32Array) => void>()
+  let requests = 0
   const channel = openChannel<FromScreen, ToScreen>((message) => {
     if (message.kind === 'state') {
       clearTimeout(leaving)
@@ -47,8 +48,10 @@ function follow(): ReadSound {
       clock.setFPS(next.fps || 30)
       state.set(next)
     } else if (message.kind === 'playhead') followPlayhead(clock, message.playhead)
-    else if (message.kind === 'sound') listening.get(message.from)?.(message.samples)
-    else if (message.kind === 'closed') {
+    else if (message.kind === 'sound') {
+      listening.get(message.request)?.(message.samples)
+      listening.delete(message.request)
+    } else if (message.kind === 'closed') {
       state.set(editorInitialState)
       leaving = setTimeout(() => window.close(), NEXT_PROJECT_MS)
     } else channel.send({ kind: 'here' })
@@ -57,8 +60,9 @@ function follow(): ReadSound {
   addEventListener('pagehide', () => channel.send({ kind: 'gone' }))
   return (from, seconds) =>
     new Promise((resolve) => {
-      listening.set(from, resolve)
-      channel.send({ kind: 'sound?', from, seconds })
+      const request = ++requests
+      listening.set(request, resolve)
+      channel.send({ kind: 'sound?', request, from, seconds })
     })
 }
 

@@ -17,13 +17,13 @@ export type ToScreen =
   | { kind: 'state'; state: Partial<EditorState> }
   | { kind: 'playhead'; playhead: PlayheadAt }
   /** What pictures move with, as the screen asked for it. */
-  | { kind: 'sound'; from: number; samples: Float32Array }
+  | { kind: 'sound'; request: number; samples: Float32Array }
   | { kind: 'closed' }
   | { kind: 'anybody?' }
 
 /** From the second screen: it is there, it goes, or it wants to know what is heard from a second on. */
 export type FromScreen =
-  { kind: 'here' } | { kind: 'gone' } | { kind: 'sound?'; from: number; seconds: number }
+  { kind: 'here' } | { kind: 'gone' } | { kind: 'sound?'; request: number; from: number; seconds: number }
 
 export const preciseNow = () => performance.timeOrigin + performance.now()
 

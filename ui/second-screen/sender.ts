@@ -1,3 +1,4 @@
+import { Lru } from '@/common/graphics'
 import { type EditorState, FILM_FIELDS } from '@/common/project'
 import { soundSpans } from '@/common/timeline'
 import { readSpans } from '@/ui/editor/preview'
@@ -5,6 +6,8 @@ import type { EditorContextValue } from '@/ui/editor/state'
 import { type FromScreen, openChannel, preciseNow, type ToScreen } from './channel'
 
 const SAID_AGAIN_MS = 500
+/** The screen asks after every edit, and few change what is heard. */
+const MOST_SOUNDS_KEPT = 4
 
 /** What the picture needs. The first window alone is heard, so sounds stay here. */
 function shownState(state: EditorState): Partial<EditorState> {
@@ -22,22 +25,26 @@ function shownState(state: EditorState): Partial<EditorState> {
 /** Tells a second screen what the open project shows, while there is one. */
 export function followWithSecondScreen({ getState, subscribe, playhead }: EditorContextValue): () => void {
   let stop: (() => void) | null = null
+  const sounds = new Lru<Promise<Float32Array>>(MOST_SOUNDS_KEPT)
   const channel = openChannel<ToScreen, FromScreen>((message) => {
-    if (message.kind === 'sound?') return void tellSound(message.from, message.seconds)
+    if (message.kind === 'sound?') return void tellSound(message)
     stop?.()
     stop = message.kind === 'here' ? start() : null
   })
 
   /** The second screen has no way to the host, and no sounds. */
-  async function tellSound(from: number, seconds: number) {
+  async function tellSound({ request, from, seconds }: Extract<FromScreen, { kind: 'sound?' }>) {
     const state = getState()
     const mediaById = new Map(state.media.map((item) => [item.id, item]))
     const spans = soundSpans({ ...state, mediaById }, from, from + seconds)
-    const samples = await readSpans(spans).catch((error) => {
-      console.warn('[SecondScreen] The sound could not be read:', error)
-      return new Float32Array(0)
-    })
-    channel.send({ kind: 'sound', from, samples })
+    const samples = await sounds
+      .get(JSON.stringify(spans), () => readSpans(spans))
+      .catch((error) => {
+        sounds.clear()
+        console.warn('[SecondScreen] The sound could not be read:', error)
+        return new Float32Array(0)
+      })
+    channel.send({ kind: 'sound', request, samples })
   }
 
   function start() {
