@@ -28,6 +28,17 @@ const make = async (from: ReturnType<typeof film>) => {
   const { orders } = await makeFilm(from, (request) => sampleAnswer(BAKERY, request))
   return orders.filter((order) => order.startsWith('clip '))
 }
+type Made = Pick<Awaited<ReturnType<typeof makeFilm>>, 'state' | 'world'>
+const rework = ({ state, world }: Made, shotId: string, note: string) =>
+  runRework({
+    projectPath: '/projects/film',
+    manifest: state,
+    shotId,
+    note,
+    io: { nextMsgId: () => 'm', pushMessage() {}, patchMessage() {} } as unknown as RunIo,
+    ctl: { signal: new AbortController().signal, setLabel() {}, setStatus() {} } as unknown as RunControl,
+    createDeps: async () => world,
+  })
 
 test.each([
   ['what its script says', {}, 'music: one low string'],
@@ -146,15 +157,7 @@ test.each([
       : sampleAnswer(BAKERY, request),
   )
   const before = orders.length
-  await runRework({
-    projectPath: '/projects/film',
-    manifest: state,
-    shotId: 'sc1_s2',
-    note: 'Bitte anders',
-    io: { nextMsgId: () => 'm', pushMessage() {}, patchMessage() {} } as unknown as RunIo,
-    ctl: { signal: new AbortController().signal, setLabel() {}, setStatus() {} } as unknown as RunControl,
-    createDeps: async () => world,
-  })
+  await rework({ state, world }, 'sc1_s2', 'Bitte anders')
   const asked = orders.slice(before)
   expect(asked.map((order) => order.split(' ')[0])).toEqual(kinds)
   for (const order of asked) expect(order).toContain(wish)
@@ -174,15 +177,7 @@ test('a wish changes the shot itself: nothing of its old order is left, nothing 
   const { fs } = filesInMemory()
   vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, fs: asDesktopFs(fs) })
   const before = orders.length
-  await runRework({
-    projectPath: '/projects/film',
-    manifest: state,
-    shotId: 'sc1_s1',
-    note: 'Näher, nur Veras Hände im Teig',
-    io: { nextMsgId: () => 'm', pushMessage() {}, patchMessage() {} } as unknown as RunIo,
-    ctl: { signal: new AbortController().signal, setLabel() {}, setStatus() {} } as unknown as RunControl,
-    createDeps: async () => world,
-  })
+  await rework({ state, world }, 'sc1_s1', 'Näher, nur Veras Hände im Teig')
   const asked = orders.slice(before)
   expect(asked.map((order) => order.split(' ')[0])).toEqual(['picture', 'clip'])
   for (const order of asked) {
@@ -206,15 +201,7 @@ const again = async (from: ReturnType<typeof film>, answer: object) => {
     ({ kind, speaker }) => kind !== 'beat' && speaker !== 'narrator',
   )!
   const shot = allShots(state.storyboard!).find(({ lineId }) => lineId === said.id)!
-  const made = await runRework({
-    projectPath: '/projects/film',
-    manifest: state,
-    shotId: shot.id,
-    note: 'Sie soll „Nur bis Sonntag!“ sagen',
-    io: { nextMsgId: () => 'm', pushMessage() {}, patchMessage() {} } as unknown as RunIo,
-    ctl: { signal: new AbortController().signal, setLabel() {}, setStatus() {} } as unknown as RunControl,
-    createDeps: async () => world,
-  })
+  const made = await rework({ state, world }, shot.id, 'Sie soll „Nur bis Sonntag!“ sagen')
   return { made, order: orders.slice(before).join(), old: said.text }
 }
 
@@ -233,21 +220,10 @@ test('a clip that is made again is enlarged alone, and the others are still foun
   const { fs } = filesInMemory()
   vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, fs: asDesktopFs(fs) })
   const upscaleFile = vi.fn(async () => ({ url: '4' }))
-  await runRework({
-    projectPath: '/projects/film',
-    manifest: state,
-    shotId: 'sc1_s2',
-    note: 'Mehr Dampf',
-    io: { nextMsgId: () => 'm', pushMessage() {}, patchMessage() {} } as unknown as RunIo,
-    ctl: { signal: new AbortController().signal, setLabel() {}, setStatus() {} } as unknown as RunControl,
-    // The model for that was installed since.
-    createDeps: async () =>
-      ({
-        ...world,
-        upscaleFile,
-        localVideoOptions: { ...world.localVideoOptions, upscale: true },
-      }) as unknown as typeof world,
-  })
+  // The model for that was installed since.
+  const localVideoOptions = { ...world.localVideoOptions, upscale: true }
+  const installed = { ...world, upscaleFile, localVideoOptions } as unknown as typeof world
+  await rework({ state, world: installed }, 'sc1_s2', 'Mehr Dampf')
   expect(upscaleFile).toHaveBeenCalledTimes(1)
   const saved = (await loadManifest(fs, '/projects/film', state.runId))!
   for (const [id, { mediaId }] of Object.entries(state.assets.shots))
@@ -266,16 +242,7 @@ test('in a film that lacks a clip, another one is made again alone, and the miss
     standIns: { sc1_s2: 'picture' },
   }
   const before = orders.length
-  const remake = (shotId: string) =>
-    runRework({
-      projectPath: '/projects/film',
-      manifest,
-      shotId,
-      note: 'Mehr Dampf',
-      io: { nextMsgId: () => 'm', pushMessage() {}, patchMessage() {} } as unknown as RunIo,
-      ctl: { signal: new AbortController().signal, setLabel() {}, setStatus() {} } as unknown as RunControl,
-      createDeps: async () => world,
-    })
+  const remake = (shotId: string) => rework({ state: manifest, world }, shotId, 'Mehr Dampf')
   expect((await remake('sc1_s1')).more).toBeUndefined()
   expect(orders).toHaveLength(before + 1)
   expect((await shotsByMedium(fs, '/projects/film')).get('picture')?.shotId).toBe('sc1_s2')
@@ -300,15 +267,7 @@ test('two clips that are made again in one request are both found afterwards', a
   vi.stubGlobal('desktopApi', { ...globalThis.desktopApi, fs: asDesktopFs(fs) })
   const made: string[] = []
   for (const shotId of ['sc1_s1', 'sc1_s2']) {
-    const { clip } = await runRework({
-      projectPath: '/projects/film',
-      manifest: state,
-      shotId,
-      note: 'Mehr Dampf',
-      io: { nextMsgId: () => 'm', pushMessage() {}, patchMessage() {} } as unknown as RunIo,
-      ctl: { signal: new AbortController().signal, setLabel() {}, setStatus() {} } as unknown as RunControl,
-      createDeps: async () => world,
-    })
+    const { clip } = await rework({ state, world }, shotId, 'Mehr Dampf')
     made.push(clip.mediaId)
   }
   const { assets } = (await loadManifest(fs, '/projects/film', state.runId))!
