@@ -29,7 +29,7 @@ const unread = (lines: readonly string[]) =>
 /** What the user has agreed to. */
 export type Agreed = Pick<Prepared, 'mayReplace' | 'mayShorten' | 'withoutUnread'>
 
-export type Agree = (
+type Agree = (
   state: EditorState,
   plan: Omit<Prepared, keyof Agreed>,
 ) => Promise<{ cut: Lowered; agreed: Agreed }>

@@ -10,7 +10,7 @@ import {
 } from '@/common/project'
 import { sourceRangeOf } from '@/common/speed'
 import { heldClip, lastMainClip } from './held'
-import { type EndingPlace, isEndingTrack, sparksLayer, stickerLayer, textLayer } from './layers'
+import { type EndingPlace, isEndingTrack, isRunsEnding, sparksLayer, stickerLayer, textLayer } from './layers'
 import { endingWish, strobeLoop } from './request'
 
 export { earlierEnding } from './earlier'
@@ -56,11 +56,8 @@ function longerMusic({ tracks, media }: EditorState, end: number, holdS: number)
 
 /** Edits that take an ending away with all that was made for it: its tracks, and what music played it out. */
 function withoutEnding(state: EditorState): EditorAction[] {
-  const endings = state.tracks.flatMap(({ clips }) =>
-    clips.filter(({ isEnding, runId }) => isEnding && runId !== undefined),
-  )
-  const isLeft = ({ id, clips }: TimelineTrack) =>
-    isEndingTrack(id) && clips.every(({ isEnding, runId }) => isEnding && runId !== undefined)
+  const endings = state.tracks.flatMap(({ clips }) => clips.filter(isRunsEnding))
+  const isLeft = ({ id, clips }: TimelineTrack) => isEndingTrack(id) && clips.every(isRunsEnding)
   const removing: EditorAction[] = [
     ...endings.map(({ id }) => actionWith('DELETE_SELECTED_CLIPS', { clipIds: [id], forceRipple: true })),
     ...state.tracks.filter(isLeft).map(({ id }) => actionWith('DELETE_TRACK', { trackId: id })),

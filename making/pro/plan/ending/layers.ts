@@ -28,6 +28,9 @@ export interface EndingPlace {
 /** Tracks that were made for an ending alone. */
 export const isEndingTrack = (id: string) => /^(?:sticker|ending_text|effect)_track_/.test(id)
 
+/** What the user has changed of an ending is theirs. */
+export const isRunsEnding = ({ isEnding, runId }: TimelineClip) => isEnding && runId !== undefined
+
 interface Layer {
   actions: EditorAction[]
   report: string
