@@ -1,3 +1,4 @@
+import { isRecord, textIn } from '@/common/basics'
 import type { StepControl } from '@/making/runs'
 import { allShots } from '@/making/script'
 import type { AutoDeps } from '../deps'
@@ -16,10 +17,10 @@ export async function tellInGerman(deps: AutoDeps, ctl: StepControl<AutoVideoMan
   const user = JSON.stringify(Object.fromEntries(fresh.map((text, at) => [String(at + 1), text])))
   const answer = await askJsonWith(runTransport(deps, ctl))?.({ system: SYSTEM, user })
   ctl.throwIfStopped()
-  const said = (answer ?? {}) as Record<string, unknown>
+  const said = isRecord(answer) ? answer : {}
   const told = fresh.flatMap((text, at) => {
-    const german = said[String(at + 1)]
-    return typeof german === 'string' && german.trim() ? [[text, german.trim()]] : []
+    const german = textIn(said[at + 1])
+    return german ? [[text, german]] : []
   })
   if (told.length > 0) await ctl.keep({ inGerman: { ...inGerman, ...Object.fromEntries(told) } })
 }

@@ -41,10 +41,8 @@ function otherPlace(
   const near = scenes
     .map((other, index) => ({ id: other.environmentId, away: Math.abs(index - at) }))
     .toSorted((a, b) => a.away - b.away)
-  const ids = [...near.map(({ id }) => id), ...entities.map(({ id }) => id)]
-  const isLeft = ({ id, kind }: Entity) => kind === 'environment' && !gone.has(id)
-  const found = ids.find((id) => entities.some((entity) => entity.id === id && isLeft(entity)))
-  return entities.find(({ id }) => id === found) ?? null
+  const left = entities.filter(({ id, kind }) => kind === 'environment' && !gone.has(id))
+  return near.flatMap((other) => left.find(({ id }) => id === other.id) ?? [])[0] ?? left[0] ?? null
 }
 
 /** A scene in which nobody speaks or acts any more who is gone. */

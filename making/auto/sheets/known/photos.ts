@@ -1,3 +1,4 @@
+import { isRecord } from '@/common/basics'
 import type { Picture } from '@/common/media'
 import { lookupSubject } from '@/making/lookup'
 import type { StepControl } from '@/making/runs'
@@ -32,7 +33,7 @@ async function isMeant(
   if (!description || !descriptor) return true
   const user = `THE FILM MEANS: ${name} — ${descriptor}\nTHE ARTICLE SAYS: ${description}`
   const answer = await askJsonWith(runTransport(deps, ctl))?.({ system: SAME_THING, user })
-  return !answer || !('same' in answer) || answer.same !== false
+  return !isRecord(answer) || answer.same !== false
 }
 
 /** Photos of real things: every view is drawn after them, and compared with them. */

@@ -110,10 +110,10 @@ export const reworkTool = ({ wish, shots, runRework, swap, reword }: Surrounding
     const named = clips.filter((one) => isNamed(shotOf(one), meant))
     const isCounted = !meant.film && meant.clipId === undefined && meant.atSeconds === undefined
     // Who counts clips means those of the film that was made last.
-    const [newest] = named
+    const newest = named
       .map((one) => shotOf(one).manifest.createdAt)
       .toSorted()
-      .toReversed()
+      .at(-1)
     const latest = isCounted ? named.filter((one) => shotOf(one).manifest.createdAt === newest) : []
     const clip = findMadeClip(latest, meant) ?? findMadeClip(named, meant)
     if (!clip)
