@@ -1,3 +1,4 @@
+import { sleep } from '@/common/basics'
 import type { Keyframe } from '@/common/project'
 import { Spectrum } from './spectrum'
 
@@ -12,7 +13,6 @@ type AudioBands = Record<AudioBand, Float32Array> & { frameCount: number }
 
 /** Frames between which the page may answer its user. */
 const FRAMES_AT_ONCE = 500
-export const breathe = () => new Promise((resolve) => setTimeout(resolve))
 
 /** How loud a sound and its low, middle and high notes are, frame by frame. */
 export async function analyzeAudioBands(
@@ -33,7 +33,7 @@ export async function analyzeAudioBands(
   const lowest = (hertz: number) => Math.min(SIZE / 2, Math.ceil(hertz / width))
   const [bassEnd, midEnd] = [lowest(BASS_BELOW), lowest(MID_BELOW)]
   for (let frame = 0; frame < frameCount; frame++) {
-    if (frame % FRAMES_AT_ONCE === FRAMES_AT_ONCE - 1) await breathe()
+    if (frame % FRAMES_AT_ONCE === FRAMES_AT_ONCE - 1) await sleep(0)
     // Counted from the frame's own time, or hours of sound would drift away from the picture.
     const from = Math.round((frame * sampleRate) / fps)
     const heard = samples.subarray(from, from + frameLength)

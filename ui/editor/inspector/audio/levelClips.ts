@@ -1,5 +1,4 @@
 import {
-  breathe,
   clipAudioOf,
   clipVolumeAt,
   LoudnessMeter,
@@ -7,6 +6,7 @@ import {
   soundSourceOf,
   withAudioEffect,
 } from '@/common/audio'
+import { sleep } from '@/common/basics'
 import { compositionOf, type EditorAction, piecesOfTake } from '@/common/editing'
 import { clipById } from '@/common/editing/effects'
 import type { AudioEffectParams, EditorState, MediaItem, TimelineClip } from '@/common/project'
@@ -77,7 +77,7 @@ async function hear(meter: LoudnessMeter, clip: TimelineClip, medium: MediaItem,
         const part = stretch.map((samples) => samples.subarray(from, from + AT_ONCE))
         const heard = part.map((samples) => samples.map((sample) => sample / volume))
         for (let seconds = 0; seconds < SHORTEST; seconds += durationSec) meter.push(heard)
-        await breathe()
+        await sleep(0)
       }
   } finally {
     // Of an hour it is as large as a film.
