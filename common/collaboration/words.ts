@@ -58,11 +58,11 @@ export function wordsBesideFilm(
   isOnlyMoved: (clipId: string) => boolean,
 ): Composition[] {
   const state = { ...createEditorState(), ...content }
+  const led = new Set(state.linkedPairs.map(({ audioClipId }) => audioClipId))
   return film.map((composition) => {
     const was = common.find(({ id }) => id === composition.id)
     if (!was) return composition
     const then = new Map(was.tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip])))
-    const led = new Set(state.linkedPairs.map(({ audioClipId }) => audioClipId))
     const tracks = composition.tracks.map((track) => ({
       ...track,
       clips: track.clips.map((clip) => {

@@ -6,6 +6,7 @@ import {
   type MediaItem,
   SAME_TIME_S,
   type TimelineClip,
+  trackEnd,
 } from '@/common/project'
 import { clipWays, sourceRangeOf, withSourceRange } from '@/common/speed'
 import { isOver } from './lay'
@@ -43,12 +44,10 @@ function placeIn(film: readonly TimelineClip[], picture: TimelineClip, time: num
   return found ? found.start + waysOf(found).toClip(source) : null
 }
 
-const endOf = (clips: readonly TimelineClip[]) => Math.max(0, ...clips.map(clipEnd))
-
 /** Credits, and whatever else the user has laid behind the last picture: by how many seconds. */
 export function laidBehind(film: Pick<EditorState, 'tracks'>): ReadonlyMap<string, number> {
   const main = film.tracks.find(isMainTrack)
-  const end = endOf(main?.clips ?? [])
+  const end = main ? trackEnd(main) : 0
   const isBehind = ({ runId, runPart, isEnding, start }: TimelineClip) =>
     runId === undefined && runPart === undefined && !isEnding && start > end - SAME_TIME_S
   const clips = end === 0 ? [] : film.tracks.flatMap((track) => (track === main ? [] : track.clips))

@@ -127,7 +127,6 @@ export function lookAtFilm(
   }
   const moves: { clipId: string; newStart: number }[] = []
   for (const { clip, track } of others) {
-    // What was made for the ending is seen with it, also where the user has shortened the film before it.
     if (clip.isEnding && !isOfRun(clip)) {
       const isLeft = !last.isEnding && endingS === 0 && !track.locked && !clip.locked
       const newStart = Math.max(0, thousandths(end - clip.duration))
@@ -135,6 +134,7 @@ export function lookAtFilm(
         look.actions.push(actionWith('MOVE_CLIP', { clipId: clip.id, newStart }))
       continue
     }
+    // What was made for the ending is seen with it, also where the user has shortened the film before it.
     if (last.isEnding && clip.isEnding && !track.locked && !clip.locked) {
       if (Math.abs(clip.start - last.start) > TINY_S)
         look.actions.push(actionWith('MOVE_CLIP', { clipId: clip.id, newStart: last.start }))

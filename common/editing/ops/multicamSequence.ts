@@ -15,7 +15,7 @@ import { pieceOf } from './cut'
 import { findClip } from './find'
 import { soundBeside } from './sound'
 
-export interface CreateSequence {
+interface CreateSequence {
   name?: string
   clipIds: string[]
   offsets?: SyncOffset[]

@@ -110,15 +110,11 @@ export function takeAlong(after: EditorState, places: Places): EditorState {
       const free = tracks.findIndex((row) => isRowLike(row, track) && isFree(row))
       const row = tracks[free] ?? { ...track, id: generateId(`track_${track.type}`), clips: [] }
       const filled = { ...row, clips: inTimeOrder([...row.clips, clip]) }
-      if (free >= 0) tracks = tracks.with(free, filled)
-      else
-        tracks = tracks.toSpliced(
-          tracks.findIndex(({ id }) => id === track.id),
-          0,
-          filled,
-        )
+      const isNew = free < 0
+      const at = isNew ? tracks.findIndex(({ id }) => id === track.id) : free
+      tracks = tracks.toSpliced(at, isNew ? 0 : 1, filled)
       const control = trackControls[track.id]
-      if (free < 0 && control) trackControls[row.id] = control
+      if (isNew && control) trackControls[row.id] = control
     }
   const laid = coverClips({ ...left, tracks, trackControls })
   const isLed = left.linkedPairs.some((pair) => places.has(pair.videoClipId) || places.has(pair.audioClipId))
