@@ -170,7 +170,7 @@ function activate(
   const isHeld = holdsEnd || clip.freezeSourceTime !== undefined
   const muted = !isTrackAudible(track, tracks, trackControls)
   const volume = clipVolumeAt(clip, elapsed)
-  const heard = crossedWithNeighbours(clip, timeline)
+  const heard = muted ? clip : crossedWithNeighbours(clip, timeline)
   const speech = speechSpansOf(tracks, trackControls, compositions)
   const trackLevel = trackLevelOf(track, trackControls, speech, soundTrackOf(track, tracks))
   // Spreading the clip takes much longer, and this is done for each clip of each picture.
