@@ -16,6 +16,10 @@ export const thousandths = (value: number): number => Math.round(value * 1000) /
 export const mean = (values: readonly number[]): number =>
   values.reduce((sum, value) => sum + value, 0) / values.length
 
+/** The middle value, the upper one of two; 0 of none. */
+export const upperMedian = (values: readonly number[]): number =>
+  values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0
+
 /** The least and the largest; unlike arguments of a function, there may be any number of values. */
 export function extentOf(values: readonly number[]): [least: number, largest: number] {
   let least = Number.POSITIVE_INFINITY

@@ -1,4 +1,5 @@
 import { fft } from '@/common/audio'
+import { upperMedian } from '@/common/basics'
 import { commonPlaces, likelyLags, outlineOf, SAMPLE_RATE } from './outline'
 
 /** Where one recording lies in another: at a second `t` of it the other one is at `offset + t * pace`. */
@@ -81,15 +82,13 @@ function agreeing(heard: readonly Heard[]): Heard[] {
   return groups.sort((one, other) => strengthOf(other) - strengthOf(one))[0] ?? []
 }
 
-const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!
-
 /** The straight line through most of what was heard. */
 function placeOf(heard: readonly Heard[], score: number): SoundPlace {
   const slopes = heard.flatMap((one, i) =>
     heard.slice(i + 1).map((other) => (other.lag - one.lag) / (other.at - one.at)),
   )
-  const drift = slopes.length > 0 ? median(slopes) : 0
-  const offset = median(heard.map(({ at, lag }) => lag - at * drift)) / SAMPLE_RATE
+  const drift = upperMedian(slopes)
+  const offset = upperMedian(heard.map(({ at, lag }) => lag - at * drift)) / SAMPLE_RATE
   return { offset, pace: 1 + drift, score }
 }
 

@@ -1,4 +1,4 @@
-import { upperMedian } from './median'
+import { upperMedian } from '@/common/basics'
 
 /** Grey levels that a picture must change by to start a new shot … */
 const CHANGE_LEVEL = 18

@@ -1,8 +1,7 @@
-import { counted } from '@/common/basics'
+import { counted, upperMedian } from '@/common/basics'
 import type { BoxPicture } from '@/common/media'
 import { bestPair, steadyLines } from './boxLines'
 import { isWholeFrame, NEW_PICTURE, type Rect } from './boxRect'
-import { upperMedian } from './median'
 import { splitBox } from './splitBox'
 
 /** Usual change from which on a picture is a clip that moves. */
