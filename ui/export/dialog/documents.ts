@@ -56,19 +56,16 @@ const AT_ONCE = 8
 async function withTimecodes(project: InterchangeProject): Promise<InterchangeProject> {
   const used = new Set(project.tracks.flatMap(({ clips }) => clips.map(({ mediaId }) => mediaId)))
   const films = project.media.filter(({ id, type }) => type === 'video' && used.has(id))
-  const timecodes = new Map<string, string | number | null>()
+  const timecodes = new Map<string, string>()
   for (let at = 0; at < films.length; at += AT_ONCE) {
     const some = films.slice(at, at + AT_ONCE)
     const paths = some.map(({ path, url }) => filePathOf(path || url))
     const found = await desktop()
       .multicam.timecodes(paths)
       .catch(() => [])
-    for (const [i, { id }] of some.entries()) timecodes.set(id, found[i] ?? null)
+    for (const [i, { id }] of some.entries()) if (typeof found[i] === 'string') timecodes.set(id, found[i])
   }
-  const media = project.media.map((medium) => {
-    const timecode = timecodes.get(medium.id)
-    return { ...medium, timecode: typeof timecode === 'string' ? timecode : null }
-  })
+  const media = project.media.map((medium) => ({ ...medium, timecode: timecodes.get(medium.id) }))
   return { ...project, media }
 }
 
