@@ -34,6 +34,15 @@ const draw = (
     frame,
   )
 
+/** A mask over the left half. */
+const LEFT_HALF = [
+  [0, 0],
+  [50, 0],
+  [50, 100],
+  [0, 100],
+].map(([x, y]) => ({ x, y }))
+const bezierMasks = [{ id: 'left', name: 'Links', vertices: LEFT_HALF, closed: true }]
+
 const CORNER = [
   ['#ffffff', '#000000', '#000000'],
   ['#000000', '#000000', '#000000'],
@@ -273,13 +282,6 @@ describe('effects of a clip', () => {
   })
 
   it.each(['invert', 'tint'])('%s stays inside its mask', async (id) => {
-    const left = [
-      [0, 0],
-      [50, 0],
-      [50, 100],
-      [0, 100],
-    ].map(([x, y]) => ({ x, y }))
-    const bezierMasks = [{ id: 'left', name: 'Links', vertices: left, closed: true }]
     const { pixels } = await draw([['#ff0000', '#ff0000']], [[id, {}, { maskIds: ['left'] }]], {
       bezierMasks,
     })
@@ -290,13 +292,6 @@ describe('effects of a clip', () => {
   it.each(['sharpen', 'glow'])(
     '%s within a mask leaves the rest as the effect before it made it',
     async (id) => {
-      const corners = [
-        [0, 0],
-        [50, 0],
-        [50, 100],
-        [0, 100],
-      ].map(([x, y]) => ({ x, y }))
-      const bezierMasks = [{ id: 'left', name: 'Links', vertices: corners, closed: true }]
       // As large as pictures are that the processor draws where there is no graphics card.
       const row = Array.from({ length: 110 }, (_, x) => (x < 55 ? '#404040' : '#c0c0c0'))
       const rows = Array.from({ length: 100 }, () => row)
