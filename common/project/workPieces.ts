@@ -9,7 +9,8 @@ const COMPOSITIONS_DEPTH = TIMELINE_DEPTH + 1
 /** An edit makes new records on the way to what it changes, and leaves all others as they are. */
 const texts = new WeakMap<object, string | undefined>()
 
-function knownText(value: object): string | undefined {
+/** What `JSON.stringify` says of a record that is never changed in place, written once. */
+export function knownText(value: object): string | undefined {
   if (!texts.has(value)) texts.set(value, JSON.stringify(value))
   return texts.get(value)
 }

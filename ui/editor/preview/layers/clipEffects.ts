@@ -1,5 +1,5 @@
 import { getEffectDefinition, lightTones, type SimpleColor } from '@/common/effects'
-import type { EditorState, EffectInstance, MediaItem } from '@/common/project'
+import { type EditorState, type EffectInstance, knownText, type MediaItem } from '@/common/project'
 import type { ActiveClip } from '@/common/timeline'
 import { FEWEST_PINS, type LiquifyMesh } from '@/ui/render/geometry'
 import { qualityEffects } from './qualityEffects'
@@ -76,11 +76,11 @@ function handwork({ id, paintStrokes, puppetPins, meshDensity, props }: ActiveCl
   const mesh = props?.liquifyMesh as LiquifyMesh | null | undefined
   // The brush pushes what is seen, so it comes after all effects.
   if (mesh && mesh.gridW > 1 && mesh.gridH > 1 && mesh.cells?.some((push) => push !== 0))
-    done.push(instance(`${id}_liquify`, 'liquifyMesh', 2000, { mesh: JSON.stringify(mesh) }))
+    done.push(instance(`${id}_liquify`, 'liquifyMesh', 2000, { mesh: knownText(mesh) }))
   if (paintStrokes?.length)
-    done.push(instance(`${id}_paint`, 'paintStrokes', -885, { strokes: JSON.stringify(paintStrokes) }))
+    done.push(instance(`${id}_paint`, 'paintStrokes', -885, { strokes: knownText(paintStrokes) }))
   if ((puppetPins?.length ?? 0) >= FEWEST_PINS) {
-    const params = { pins: JSON.stringify(puppetPins), density: meshDensity ?? '' }
+    const params = { pins: knownText(puppetPins!), density: meshDensity ?? '' }
     done.push(instance(`${id}_puppet`, 'puppetWarp', -890, params))
   }
   return done
