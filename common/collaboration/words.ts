@@ -1,5 +1,11 @@
 import { alongByHand, goesWithPicture, markersAlong } from '@/common/editing'
-import { type Composition, createEditorState, type EditorState, isMainTrack } from '@/common/project'
+import {
+  type Composition,
+  clipsById,
+  createEditorState,
+  type EditorState,
+  isMainTrack,
+} from '@/common/project'
 import type { SharedContent } from './changes'
 
 /** Titles, captions, voices and chapters that pictures have left behind between two versions, as they lie beside them. */
@@ -62,7 +68,7 @@ export function wordsBesideFilm(
   return film.map((composition) => {
     const was = common.find(({ id }) => id === composition.id)
     if (!was) return composition
-    const then = new Map(was.tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip])))
+    const then = clipsById(was.tracks)
     const tracks = composition.tracks.map((track) => ({
       ...track,
       clips: track.clips.map((clip) => {

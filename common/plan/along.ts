@@ -1,6 +1,7 @@
 import { actionWith, allClips, changedAlone, type EditorAction } from '@/common/editing'
 import {
   clipEnd,
+  clipsById,
   type EditorState,
   isMainTrack,
   type MediaItem,
@@ -68,7 +69,7 @@ export function ownAlong(
   const fixed = new Set<string>()
   const moves: { clipId: string; newStart: number }[] = []
   if (film === now || film.length === 0) return { actions, notes }
-  const old = new Map(before.tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip])))
+  const old = clipsById(before.tracks)
   const mediumOf = ({ mediaId }: TimelineClip): MediaItem | undefined =>
     before.media.find(({ id }) => id === mediaId)
   for (const track of after.tracks) {

@@ -1,4 +1,4 @@
-import type { EditorState, MediaItem, TimelineClip } from '@/common/project'
+import { clipsById, type EditorState, type MediaItem, type TimelineClip } from '@/common/project'
 import { arePartners, type Box, boxProps, intoBox } from './box'
 import type { Draft, Effect } from './draft'
 import { isOver } from './lay'
@@ -22,7 +22,7 @@ export function sharesFrame({ tracks }: Pick<EditorState, 'tracks'>, clip: Timel
 
 /** Footage gets the whole frame where the picture beside it is missing, or has gone with this plan. */
 export function unboxed(draft: Draft, before: EditorState): Effect {
-  const old = new Map(before.tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip])))
+  const old = clipsById(before.tracks)
   const set = draft.placed.flatMap(({ clip }) => {
     const [box, was] = [boxOf(clip), old.get(clip.id)]
     return box && box !== (was && boxOf(was)) ? [box] : []

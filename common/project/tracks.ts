@@ -103,6 +103,9 @@ export function findClip(
   return undefined
 }
 
+export const clipsById = (tracks: readonly TimelineTrack[]): Map<string, TimelineClip> =>
+  new Map(tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip])))
+
 /** All clips, beginning with the one that the inspector shows, so that it goes on showing it. */
 export function clipIdsFrom(tracks: readonly TimelineTrack[], firstId: string | null): string[] {
   const ids = tracks.flatMap(({ clips }) => clips.map(({ id }) => id))

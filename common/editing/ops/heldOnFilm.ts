@@ -15,6 +15,7 @@ import {
 import { followingKeyframes, isLed, isPinned, PIN_CORNERS, PIN_KEYS } from '@/common/motion'
 import {
   clipEnd,
+  clipsById,
   type EditorState,
   type Keyframe,
   type MediaItem,
@@ -40,7 +41,7 @@ interface Film {
 
 const filmOf = ({ media, canvasWidth, canvasHeight, fps }: EditorState, tracks: Tracks): Film => ({
   tracks,
-  clips: new Map(tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip]))),
+  clips: clipsById(tracks),
   media: new Map(media.map((item) => [item.id, item])),
   frame: { width: canvasWidth, height: canvasHeight },
   fps,

@@ -1,4 +1,4 @@
-import { type EditorState, isPieceOf, type TimelineClip } from '@/common/project'
+import { clipsById, type EditorState, isPieceOf, type TimelineClip } from '@/common/project'
 import { withLinkedSounds } from './links'
 
 interface Edit {
@@ -6,8 +6,11 @@ interface Edit {
 }
 
 /** The clips that edits were made to, with the sounds that are linked to them; what only gave way is none of them. */
-function meantBy(before: EditorState, edits: readonly Edit[]): ReadonlySet<string> {
-  const known = new Set(before.tracks.flatMap(({ clips }) => clips.map(({ id }) => id)))
+function meantBy(
+  before: EditorState,
+  known: ReadonlyMap<string, TimelineClip>,
+  edits: readonly Edit[],
+): ReadonlySet<string> {
   const named = new Set<string>()
   const find = (value: unknown, depth = 0) => {
     if (typeof value === 'string') known.has(value) && named.add(value)
@@ -41,8 +44,8 @@ export function withoutRunMarks(
   const isMarked = ({ runId }: TimelineClip) => runId !== undefined
   const changed = after.tracks.filter((track) => !before.tracks.includes(track) && track.clips.some(isMarked))
   if (changed.length === 0) return after
-  const old = new Map(before.tracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip])))
-  const meant = meantBy(before, edits)
+  const old = clipsById(before.tracks)
+  const meant = meantBy(before, old, edits)
   const tracks = after.tracks.map((track) => {
     if (!changed.includes(track)) return track
     const clips = track.clips.map((clip) => {
