@@ -88,7 +88,7 @@ test('animals are drawn as such, and their pictures not taken for faulty because
   const film = state.storyboard!
   const peopleIn = (id: string) =>
     allShots(film).flatMap((shot) =>
-      shot.entityIds.includes(id) ? [shotExpectation(readShot(shot, film), () => undefined).people] : [],
+      shot.entityIds.includes(id) ? [shotExpectation(readShot(shot, film)).people] : [],
     )
   expect(new Set(peopleIn('zebra'))).toEqual(new Set([undefined]))
   expect(peopleIn('researcher')).toContain(1)

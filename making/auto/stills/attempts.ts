@@ -16,7 +16,7 @@ async function faultOf(shot: PlannedShot, { picture }: DrawnStill, { deps, ctl, 
   // What the user has changed looks otherwise than its photo.
   const path = thing && !thing.change ? references.photos?.[thing.id]?.path : null
   const photo = await loadReferenceImage(deps.fs, path)
-  const expectation = shotExpectation(seen, () => photo?.base64)
+  const expectation = shotExpectation(seen, photo?.base64)
   return check.reject(picture, expectation, `shot/${shot.id}`)
 }
 

@@ -47,10 +47,7 @@ export function viewExpectation(
 }
 
 /** Of the picture that a shot begins with. */
-export function shotExpectation(
-  seen: Seen,
-  photoOf: (entityId: string) => string | undefined,
-): JudgeExpectation {
+export function shotExpectation(seen: Seen, photo?: string): JudgeExpectation {
   const { shot, subjects, people, shoulder, at } = seen
   const things = subjects.filter(({ kind }) => kind === 'object')
   const [thing] = things
@@ -65,7 +62,7 @@ export function shotExpectation(
   return {
     shows: `${withoutEnd(shot.action)}${labelled('; in it: ', who)}`,
     people: isCounted ? people.length : undefined,
-    ...(thing && { product: thing.name, photo: photoOf(thing.id) }),
+    ...(thing && { product: thing.name, photo }),
     placed: placed.slice(0, MOST_PLACED),
     objects: things.map(lookOf).slice(0, MOST_OBJECTS),
     noText: true,
