@@ -10,7 +10,7 @@ import { openEditor } from '@/making/world/projects/testing'
 import { queuedChatMessages } from '../queue'
 import { noteLook } from './attachments/looks'
 import { createAttachments } from './attachments/operations'
-import type { ChatAttachment } from './attachments/types'
+import { type ChatAttachment, newAttachment } from './attachments/types'
 import { createChat } from './chat'
 import { drainQueue } from './drain'
 import { inputsOf } from './project'
@@ -80,8 +80,7 @@ function open(inputs: AIChatInputs = { pinnedChatId: newChat(), agent: agent() }
 
 /** A video beside the field that is still being looked at. */
 function attach(chat: ReturnType<typeof createChat>, fileName: string) {
-  const found = { path: `/v/${fileName}`, thumbnailUrl: null, errorMessage: null }
-  const added: ChatAttachment = { id: Math.random(), fileName, file: null, ...found, state: 'optimizing' }
+  const added = newAttachment({ fileName, path: `/v/${fileName}` })
   chat.patch({ attachments: { reference: null, targets: [added] } })
   let see = (_: Partial<ChatAttachment>) => {}
   noteLook(added.id, new Promise((done) => (see = (fields) => done({ ...added, ...fields }))))

@@ -10,6 +10,7 @@ import { craftQuestionBroker, type Runner, runRegistry } from '@/making/runs'
 import { currentProject } from '@/making/world/projects'
 import { openEditor } from '@/making/world/projects/testing'
 import { queuedChatMessages } from '../queue'
+import { newAttachment } from './attachments/types'
 import { createChat } from './chat'
 import { drainQueue } from './drain'
 import { createSender } from './send'
@@ -217,15 +218,8 @@ test('beside a price nothing is lost that a silent model could not read', async 
   const { chat, sendPrompt, answer } = await offered((message) =>
     message === 'Nimm das' ? '' : { want: 'film' },
   )
-  const video = {
-    id: 1,
-    fileName: 'wal.mp4',
-    path: '/wal.mp4',
-    file: null,
-    thumbnailUrl: null,
-    errorMessage: null,
-  }
-  chat.patch({ attachments: { reference: null, targets: [{ ...video, state: 'ready' }] } })
+  const video = newAttachment({ fileName: 'wal.mp4', path: '/wal.mp4', state: 'ready' })
+  chat.patch({ attachments: { reference: null, targets: [video] } })
   await sendPrompt('Nimm das')
   expect([answer(), chat.state.get()]).toMatchObject([
     undefined,
