@@ -44,6 +44,10 @@ export const counted = (count: number, one: string, many: string): string =>
 /** A text as searches compare it: some computers store "ü" as two signs. */
 export const searchable = (text: string): string => text.normalize('NFC').toLowerCase()
 
+/** "wordsPerLine" as `words_per_line`. */
+export const snakeCase = (name: string): string =>
+  name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
+
 const UNITS = ['B', 'KB', 'MB', 'GB', 'TB']
 
 /** A size for people: 1,5 KB. */

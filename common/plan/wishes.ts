@@ -1,3 +1,4 @@
+import { snakeCase } from '@/common/basics'
 import { holdsSounds, isMainTrack } from '@/common/project'
 import type { Draft, Effect } from './draft'
 import { makingRoom } from './old'
@@ -23,14 +24,8 @@ function pictureTrack(draft: Draft, name: string): string {
   return track?.name ?? usualTrack(name) ?? (name || 'Inserts')
 }
 
-/** "wordsPerLine" is `words_per_line`. */
 const inSnakeCase = (record: Record<string, unknown>) =>
-  Object.fromEntries(
-    Object.entries(record).map(([name, value]) => [
-      name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`),
-      value,
-    ]),
-  )
+  Object.fromEntries(Object.entries(record).map(([name, value]) => [snakeCase(name), value]))
 
 export function captionLine(line: PlanLine, draft: Draft): Effect {
   const record = recordOf(line)

@@ -1,4 +1,4 @@
-import { isNumber, isRecord, tenths, thousandths } from '@/common/basics'
+import { isNumber, isRecord, snakeCase, tenths, thousandths } from '@/common/basics'
 import { parseTimecode } from '@/common/time'
 import type { FieldSchema, ToolInput } from '../types'
 import { isText, listed, refuse } from './input'
@@ -6,7 +6,6 @@ import { isText, listed, refuse } from './input'
 type Fields = Readonly<Record<string, FieldSchema>>
 
 const camel = (name: string) => name.replace(/_([a-z])/g, (_, letter: string) => letter.toUpperCase())
-const snake = (name: string) => name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
 
 const WITH_UNIT = /^([+-]?(?:\d+(?:[.,]\d+)?|[.,]\d+))\s*(?:%|px|°|deg|s|sec|sek|db|lufs|x|×)?$/i
 
@@ -129,7 +128,7 @@ export function readFields(fields: Fields, input: ToolInput, about: Place): Tool
   const read: ToolInput = {}
   const known = Object.keys(fields)
   const spellings = known.flatMap((name) =>
-    [name, camel(name), snake(name), ...(fields[name]!.also ?? [])].map((word) => [word, name] as const),
+    [name, camel(name), snakeCase(name), ...(fields[name]!.also ?? [])].map((word) => [word, name] as const),
   )
   const names = new Map(spellings.toReversed())
   for (const name of known) names.set(name, name)
