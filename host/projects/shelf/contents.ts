@@ -12,8 +12,9 @@ export const isProjectFolder = (path: string) => pathExists(join(path, FOLDER_MA
 
 /** Where links in a folder lead, as far as their disks are awake. */
 async function linkedPlaces(folder: string): Promise<(string | null)[]> {
-  const links = (await readdir(folder, { withFileTypes: true })).filter((entry) => entry.isSymbolicLink())
-  const paths = links.map(({ name }) => join(folder, name))
+  // The projects folder itself may be on a disk that is away.
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => [])
+  const paths = entries.filter((entry) => entry.isSymbolicLink()).map(({ name }) => join(folder, name))
   return Promise.all(paths.map((path) => soonAtDisk(path, () => realpath(path))))
 }
 

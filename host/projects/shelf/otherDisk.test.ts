@@ -6,6 +6,7 @@ import { validatePath } from '@/host/paths'
 import { askDisksInTurn, atDisk } from '@/platform/disks'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { keepElsewhere } from '../disk/elsewhere'
+import { FOLDER_MARKER } from '../disk/layout'
 import {
   copyProject,
   createFolder,
@@ -21,6 +22,7 @@ import {
   restoreTrashedProject,
 } from '../projectManager'
 import { saveTimeline } from '../timeline/timelineManager'
+import { isListed } from './contents'
 
 const place = givenProjectsRoot()
 const listed = async () => (await listAllProjects()).projects.map(({ path }) => basename(path)).sort()
@@ -258,3 +260,10 @@ test.runIf(process.platform === 'linux')(
     expect(await listed()).toEqual(['Film', 'Kopie'])
   },
 )
+
+test('while the projects folder is away, a Project Folder of another disk is one that is not listed', async () => {
+  const folder = join(place.root, 'Stick', 'Reise')
+  await mkdir(folder, { recursive: true })
+  await writeFile(join(folder, FOLDER_MARKER), '{"id":"reise"}')
+  expect(await isListed(folder, join(place.root, 'weg'))).toBe(false)
+})
