@@ -89,7 +89,10 @@ const changeSettings = command<Settings>({
       const longer = { ...item.comp, ...settings }
       // What lasts to the end, such as a ground, goes on to the new one.
       const lasting = (layer: GraphicLayer) =>
-        layer.outPoint === end && layer.kind !== 'precomp' && longer.duration > end
+        layer.outPoint >= end &&
+        layer.outPoint < longer.duration &&
+        layer.kind !== 'precomp' &&
+        !layer.hasOwnEnd
           ? { ...layer, outPoint: longer.duration }
           : layer
       return { ...item, name, comp: { ...longer, layers: layers.map(lasting) } }

@@ -22,6 +22,8 @@ interface SomeLayers {
 interface Timing {
   inPoint?: number
   outPoint?: number
+  /** Of a new out point; without it the layer may last to the end. */
+  hasOwnEnd?: boolean
   startTime?: number
 }
 
@@ -41,14 +43,14 @@ function shiftLayer(layer: GraphicLayer, delta: number): GraphicLayer {
   }
 }
 
-const timed = (layer: GraphicLayer, { inPoint, outPoint, startTime }: Timing, fps: FrameRate) => {
+const timed = (layer: GraphicLayer, { inPoint, outPoint, startTime, hasOwnEnd }: Timing, fps: FrameRate) => {
   const next = {
     inPoint: inPoint === undefined ? layer.inPoint : snapTicksToFrame(inPoint, fps),
     outPoint: outPoint === undefined ? layer.outPoint : snapTicksToFrame(outPoint, fps),
     startTime: startTime === undefined ? layer.startTime : snapTicksToFrame(startTime, fps),
+    hasOwnEnd: outPoint === undefined ? layer.hasOwnEnd : hasOwnEnd,
   }
-  const isSame =
-    next.inPoint === layer.inPoint && next.outPoint === layer.outPoint && next.startTime === layer.startTime
+  const isSame = Object.entries(next).every(([name, value]) => layer[name as keyof Timing] === value)
   return isSame ? layer : { ...layer, ...next }
 }
 
@@ -66,9 +68,9 @@ const setTiming = command<{ compId: string; layerId: string } & Timing>({
         return next.inPoint < next.outPoint || 'Die Ebene muss mindestens ein Bild lang sein'
       },
     ),
-  run: (doc, { compId, layerId, inPoint, outPoint, startTime }) =>
+  run: (doc, { compId, layerId, inPoint, outPoint, startTime, hasOwnEnd }) =>
     updateLayer(doc, compId, layerId, (layer, { fps }) =>
-      timed(layer, { inPoint, outPoint, startTime }, fps),
+      timed(layer, { inPoint, outPoint, startTime, hasOwnEnd }, fps),
     ),
 })
 

@@ -144,6 +144,8 @@ export interface GraphicLayer {
   /** Ticks of the composition; the layer exists from `inPoint` until just before `outPoint`. */
   inPoint: number
   outPoint: number
+  /** Whether it ends there however long the composition becomes, such as the last scene. */
+  hasOwnEnd?: boolean
   /** Where the layer's own time 0 lies. */
   startTime: number
   /** Percent; missing is 100, negative plays backwards. */

@@ -31,7 +31,7 @@ export function addCameraLayer(runner: GraphicEditRunner, request: Request, warn
   const carried = carriedLayers(layers, request, warnings)
   const layerId = makeGraphicId('layer')
   runner.run('layer.new.null', { layerId, name: textOf(request, 'name') ?? 'Camera' })
-  const t = setTiming(runner, layerId, 0, ticksToSeconds(duration))
+  const t = setTiming(runner, layerId, {}, 0, ticksToSeconds(duration))
   runner.set(layerId, 'transform/position', [x, y], t)
   for (const { id } of carried) {
     const reason = runner.attempt(() => runner.run('layer.parent.set', { layerId: id, parentId: layerId }))

@@ -54,7 +54,7 @@ export function addImageLayer(
     name: textOf(request, 'name') ?? 'Bild',
     position: [x + w / 2, y + h / 2],
   })
-  const t = setTiming(runner, layerId, start, duration)
+  const t = setTiming(runner, layerId, request, start, duration)
   setTransform(runner, layerId, request, t)
   applyMoves(
     runner,

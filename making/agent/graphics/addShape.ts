@@ -111,7 +111,7 @@ function drawShape(
     fill: fill === 'none' || isOpen ? { opacity: 0 } : { color: fill, opacity: fillOpacity },
     ...(stroke && { stroke: { color: stroke.color, width: stroke.width, opacity: 100 } }),
   })
-  const t = setTiming(runner, layerId, spec.start, spec.duration)
+  const t = setTiming(runner, layerId, request, spec.start, spec.duration)
   const line = shapeHandleTargets(runner.layer(layerId)).stroke
   if (line && stroke?.lineCap) runner.set(layerId, `${line}/cap`, stroke.lineCap, t)
   runner.set(layerId, 'transform/rotation', spec.rotation, t)

@@ -68,7 +68,7 @@ export function addTextLayer(runner: GraphicEditRunner, request: Request, warnin
   const duration = durationOf(runner, request, start)
   const name = textOf(request, 'name') ?? content.slice(0, 40)
   runner.run('layer.new.text', { layerId, text: textSource(request, content), name })
-  const t = setTiming(runner, layerId, start, duration)
+  const t = setTiming(runner, layerId, request, start, duration)
   runner.set(layerId, 'transform/position', [x, y], t)
   setTransform(runner, layerId, request, t)
   applyMoves(

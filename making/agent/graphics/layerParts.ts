@@ -25,6 +25,7 @@ export const durationOf = ({ comp }: GraphicEditRunner, request: Request, start:
 export function setTiming(
   runner: GraphicEditRunner,
   layerId: string,
+  request: Request,
   start: number,
   duration: number,
 ): number {
@@ -39,7 +40,8 @@ export function setTiming(
       workArea: last === end ? [first, outPoint] : workArea,
     })
   }
-  runner.run('layer.timing', { layerId, inPoint, outPoint, startTime: inPoint })
+  const hasOwnEnd = numberOf(request, 'duration') !== undefined
+  runner.run('layer.timing', { layerId, inPoint, outPoint, startTime: inPoint, hasOwnEnd })
   return inPoint
 }
 

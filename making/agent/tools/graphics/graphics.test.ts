@@ -285,6 +285,26 @@ describe('in a graphic', () => {
     expect(layerNamed(state, 'Grund').outPoint).toBe(18 * SECOND)
   })
 
+  test('scenes follow each other over one ground, also in a graphic that was shorter for a while', async () => {
+    const scene = (at: number) => `scene ${at} 5\ntext T${at} Hallo 960 540`
+    const { state } = await calls([
+      ['draw', { script: ['bg #101020', scene(0), scene(5)].join('\n') }],
+      ['draw', { script: [scene(10), scene(15)].join('\n') }],
+      ...[5, 24].map((seconds): [string, ToolInput] => [
+        'gfx_run_command',
+        { id: 'comp.settings', params: { duration: seconds * SECOND } },
+      ]),
+    ])
+    const seenAt = (seconds: number) =>
+      compOf(state)
+        .layers.filter(({ inPoint, outPoint }) => inPoint <= seconds * SECOND && outPoint > seconds * SECOND)
+        .map(({ name }) => name.replace(/^S\d /, ''))
+    expect([2, 7, 12, 17, 22].map(seenAt)).toEqual([
+      ...[0, 5, 10, 15].map((at) => [`T${at}`, 'Background']),
+      ['Background'],
+    ])
+  })
+
   test('a veil, and a frame around the picture, lie over what was there', async () => {
     const whole = { shapeType: 'rect', x: 0, y: 0, w: 1920, h: 1080 }
     const { state } = await calls([
