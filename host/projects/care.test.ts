@@ -11,6 +11,8 @@ import {
 import { mkdir, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { expect, test } from 'vitest'
+import type { UnsavedWork } from '@/host/bridge'
+import { runHandler } from '@/host/handlers'
 import { ffmpeg } from '@/tests/fixtures/keptMedia'
 import { givenProjectsRoot } from '@/tests/fixtures/projectsRoot'
 import { archiveProject } from './archive/archive'
@@ -19,6 +21,7 @@ import { gatherMedium } from './assets/gatherMedium'
 import { importAsset } from './assets/importAsset'
 import { relinkMedium } from './assets/relinkMedium'
 import { getBasePath } from './disk/root'
+import { registerCareHandlers } from './handlers/care'
 import { copyProject, createProject, openProject } from './projectManager'
 import { isClockBelieved } from './shelf/clock'
 import { readJournal, writeJournal } from './timeline/journal'
@@ -153,7 +156,7 @@ test('what was not saved is there again until it is', async () => {
   expect(await readJournal(path)).toBeNull()
   const journal = { entries: [{ timestamp: 5, label: 'Schnitt' }], timeline: { tracks: [] } } as never
   await writeJournal(path, JSON.stringify(journal))
-  expect(await readJournal(path)).toEqual(journal)
+  expect(await readJournal(path)).toMatchObject(journal)
   await writeJournal(path, null)
   expect(await readJournal(path)).toBeNull()
 
@@ -165,7 +168,25 @@ test('what was not saved is there again until it is', async () => {
   const saving = saveTimeline(path, { tracks: [] })
   await writeJournal(path, JSON.stringify(journal))
   await saving
-  expect(await readJournal(path)).toEqual(journal)
+  expect(await readJournal(path)).toMatchObject(journal)
+})
+
+test('unsaved work that comes back gives up nothing that others have saved since', async () => {
+  const { path } = await projectWithOutsideFile()
+  registerCareHandlers(async () => 0)
+  const found = () =>
+    runHandler(null as never, 'timeline:readJournal', [path]) as Promise<{ journal: UnsavedWork }>
+  await saveTimeline(path, { projectName: 'Hier' })
+  const work = { entries: [{ timestamp: 5, label: 'Schnitt' }], timeline: { tracks: [] } }
+  await writeJournal(path, JSON.stringify(work))
+  expect((await found()).journal).toMatchObject({ ...work, keptOther: undefined })
+
+  const file = join(path, 'timeline/timeline_v1.json')
+  const theirs = { ...JSON.parse(readFileSync(file, 'utf8')), projectName: 'Dort', saved_at: '2026-01-01' }
+  writeFileSync(file, JSON.stringify(theirs))
+  const { keptOther } = (await found()).journal
+  await saveTimeline(path, { projectName: 'Hier' })
+  expect(await loadTimeline(path, keptOther)).toMatchObject({ timeline: { projectName: 'Dort' } })
 })
 
 test('what a killed process left outlives a save that does not know it', async () => {
@@ -173,7 +194,7 @@ test('what a killed process left outlives a save that does not know it', async (
   const left = { entries: [{ timestamp: 5, label: 'Schnitt' }], timeline: { tracks: [] } }
   writeFileSync(join(path, 'timeline/unsaved.json'), JSON.stringify(left))
   await saveTimeline(path, { tracks: [] })
-  expect(await readJournal(path)).toEqual(left)
+  expect(await readJournal(path)).toMatchObject(left)
   writeFileSync(
     join(path, '.lock'),
     JSON.stringify({ pid: process.ppid, openedAt: new Date().toISOString() }),

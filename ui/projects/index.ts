@@ -15,7 +15,7 @@ export { deleteProjects } from './deletion'
 export { type HomeProjectEntry, hasPicture } from './entries'
 export { projectFolders, useProjectFolders } from './folders'
 export * from './imports'
-export { ownProjectOf } from './keptState'
+export { ownProjectOf, tellOtherKept } from './keptState'
 export {
   changeProjects,
   loadProjects,

@@ -45,3 +45,10 @@ export const ownProjectOf = (state: KeptState) => ({
   label: 'Eigenes Projekt daraus machen',
   run: () => void makeProjectOf(state),
 })
+
+const OTHER_KEPT =
+  'An einem anderen Computer wurde inzwischen weitergearbeitet. Es gilt dein Stand, der andere liegt als Sicherung im Projekt.'
+
+/** Tells of what others have saved since the project was opened here, as after this computer slept. */
+export const tellOtherKept = (projectPath: string, version: string | undefined) =>
+  version && globalToast.warning(OTHER_KEPT, 0, ownProjectOf({ projectPath, version, kind: 'anderer Stand' }))

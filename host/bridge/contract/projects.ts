@@ -339,6 +339,8 @@ export const sfx = {
 export interface UnsavedWork {
   entries: { timestamp: number; label: string }[]
   timeline: TimelineState
+  /** The project's version that others have saved since. */
+  keptOther?: string
 }
 
 export const timelineAPI = {

@@ -7,6 +7,7 @@ import { gatherMedium } from '../assets/gatherMedium'
 import { refusalToWrite } from '../opening/currentProject'
 import { copyProject } from '../shelf/copyProject'
 import { readJournal, writeJournal } from '../timeline/journal'
+import { keepLastState } from '../timeline/timelineManager'
 import { textFrom } from './sentText'
 
 /** Shows a question; answers the index of its button. */
@@ -57,8 +58,9 @@ export function registerCareHandlers(ask: Ask) {
     await writeJournal(projectPath, text)
     return { success: true as const }
   })
-  handleAnswering('timeline:readJournal', async (_, projectPath) => ({
-    success: true as const,
-    journal: await readJournal(projectPath),
-  }))
+  handleAnswering('timeline:readJournal', async (_, projectPath) => {
+    const found = await readJournal(projectPath)
+    const keptOther = found?.basedOn ? await keepLastState(projectPath, found.basedOn) : undefined
+    return { success: true, journal: found && { ...found, keptOther } }
+  })
 }

@@ -31,12 +31,10 @@ export function registerOpenProjectHandlers() {
   handleAnswering('project:open', async (_, projectPath, options) => {
     const answer = await openProject(projectPath, options ?? {})
     if (answer.success) {
-      if (!answer.readOnly) {
-        await giveOwnIdentity(projectPath)
+      if (!answer.readOnly && (await giveOwnIdentity(projectPath)))
         answer.manifest = await loadManifest(projectPath)
-      }
       await followDisk(projectPath)
-      await seeAnew(projectPath)
+      seeAnew(projectPath)
       await setCurrentProject(projectPath, answer)
       if (!answer.readOnly) {
         // A process that was killed left its last state without a copy.

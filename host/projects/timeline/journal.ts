@@ -43,6 +43,9 @@ async function secondPathOf(projectPath: string): Promise<string> {
 const writes = new Map<string, number>()
 export const journalWrites = (projectPath: string) => writes.get(resolve(projectPath))
 
+/** Each project's timeline as this process has read it first, or written it last, and when that was saved. */
+export const known = new Map<string, { sign: string; savedAt: string }>()
+
 const remove = async (projectPath: string) => {
   await rm(await secondPathOf(projectPath), { force: true })
   await rm(await pathOf(projectPath), { force: true })
@@ -65,29 +68,36 @@ export function writeJournal(projectPath: string, text: string | null): Promise<
   writes.set(resolve(projectPath), (journalWrites(projectPath) ?? 0) + 1)
   return alone(projectPath, async () => {
     if (!text) return remove(projectPath)
+    // Others may save the project before this work comes back.
+    const basedOn = JSON.stringify(known.get(resolve(projectPath))?.savedAt ?? null)
+    const journal = `{"basedOn":${basedOn},${text.slice(1)}`
     // A project that was moved away must find its place free when it comes back.
     const isKept =
       (await pathExists(resolve(projectPath))) &&
       (await pathOf(projectPath)
-        .then((path) => write(path, text))
+        .then((path) => write(path, journal))
         .then(
           () => true,
           (error) => console.warn('[Journal] kept in the second place:', messageOf(error)),
         ))
     if (isKept) await rm(await secondPathOf(projectPath), { force: true })
-    else await write(await secondPathOf(projectPath), text)
+    else await write(await secondPathOf(projectPath), journal)
   })
 }
 
-const read = (path: string) => readJsonFile<Partial<UnsavedWork>>(path).catch(() => null)
+interface Journal extends UnsavedWork {
+  basedOn?: string | null
+}
+
+const read = (path: string) => readJsonFile<Partial<Journal>>(path).catch(() => null)
 
 /** What a process that was killed left; null for nothing, for what can't be read, or while another one works on it. */
-export async function readJournal(projectPath: string): Promise<UnsavedWork | null> {
+export async function readJournal(projectPath: string): Promise<Journal | null> {
   if (await isHeldByOther(projectPath)) return null
   for (const path of [await secondPathOf(projectPath), await pathOf(projectPath)]) {
     const journal = await read(path)
     if (Array.isArray(journal?.entries) && Array.isArray(journal.timeline?.tracks))
-      return withOwnCopies(journal as UnsavedWork, resolve(projectPath))
+      return withOwnCopies(journal as Journal, resolve(projectPath))
   }
   return null
 }

@@ -24,7 +24,7 @@ import { loadIndex } from '../assets/assetIndex'
 import { HISTORY, ownPlace } from '../disk/layout'
 import { takeInRecords } from '../disk/takeIn'
 import { changeManifest, loadManifest } from '../manifest/manifestFile'
-import { coverJournal, journalWrites } from './journal'
+import { coverJournal, journalWrites, known } from './journal'
 import { relocate } from './relocate'
 import { toTimelineFile } from './timelineRecord'
 
@@ -50,8 +50,6 @@ function formatOf({
 
 /** Timelines that this process has read or written as a whole, by what tells whether they are still the same. */
 const usable = new Map<string, string>()
-/** Likewise each timeline as it was when it was read first, or written last, and when that was saved. */
-const known = new Map<string, { sign: string; savedAt: string }>()
 
 const signOf = (path: string) =>
   stat(path).then(
@@ -76,7 +74,7 @@ export async function loadTimeline(
     if (!version) usable.delete(path)
     const sign = await signOf(path)
     const { timeline: saved, losses, isWhole } = await readTimeline(path)
-    if (!version && !known.has(path)) known.set(path, { sign, savedAt: saved.saved_at })
+    if (!version && !known.has(project)) known.set(project, { sign, savedAt: saved.saved_at })
     // What is missing is for the user to decide: the next save would make it final.
     if (!version && losses) throw new Error(`In der Timeline ist nicht alles lesbar: ${losses}.`)
     if (!version && isWhole) usable.set(path, sign)
@@ -109,7 +107,7 @@ export function saveTimeline(
       await ensureFolder(dirname(path))
       const sign = await signOf(path)
       // A computer that slept may have missed that another one went on with the project.
-      const last = known.get(path)
+      const last = known.get(project)
       const keptOther = last && last.sign !== sign ? await keepState(project, path, last.savedAt) : undefined
       await writeFileWithRetry(path, text, undefined, {
         ...backup,
@@ -117,7 +115,7 @@ export function saveTimeline(
       })
       const written = await signOf(path)
       usable.set(path, written)
-      known.set(path, { sign: written, savedAt: timeline.saved_at })
+      known.set(project, { sign: written, savedAt: timeline.saved_at })
       // At once: whoever is killed from here on is not offered less than was saved.
       await coverJournal(project, journaled).catch((error) => logError('Journal not removed:', error))
       if (createHistory) await createSnapshot(project, text)
@@ -252,17 +250,17 @@ async function versionPath(project: string, version: unknown): Promise<string> {
 const activePath = async (project: string) => ownPlace(project, (await loadManifest(project)).active_timeline)
 
 /** Autosaves leave no history: what they wrote last becomes a state that one can return to. */
-export async function keepLastState(projectPath: string): Promise<void> {
+export function keepLastState(projectPath: string, unlessOf?: string): Promise<string | undefined> {
   const project = resolve(projectPath)
-  await saves.enqueue(project, async () => keepState(project, await activePath(project))).catch(notKept)
+  return saves
+    .enqueue(project, async () => keepState(project, await activePath(project), unlessOf))
+    .catch(notKept)
 }
 
 /** Whoever opens a project sees what others have saved: the next save gives up nothing of theirs. */
-export async function seeAnew(projectPath: string): Promise<void> {
-  known.delete(await activePath(resolve(projectPath)))
-}
+export const seeAnew = (projectPath: string) => known.delete(resolve(projectPath))
 
-const notKept = (error: unknown) => logError('The last state could not be kept:', error)
+const notKept = (error: unknown) => void logError('The last state could not be kept:', error)
 
 /** Answers the name that the state has among the project's versions. */
 async function keepState(project: string, path: string, unlessOf?: string): Promise<string | undefined> {
@@ -277,6 +275,6 @@ async function keepState(project: string, path: string, unlessOf?: string): Prom
     const kept = newest && (await readTextFile(join(project, HISTORY, newest)).catch(() => null))
     return (kept === text ? newest : await createSnapshot(project, text))?.replace(/\.json$/, '')
   } catch (error) {
-    notKept(error)
+    return notKept(error)
   }
 }

@@ -22,7 +22,7 @@ const Fact = ({ label, value }: { label: string; value: string }) => (
 
 function RecoveryPrompt({ recoveryData, onRecover, onDiscard }: Props) {
   const [busy, setBusy] = useState(false)
-  const { entries } = recoveryData
+  const { entries, keptOther } = recoveryData
   const last = entries.at(-1)?.timestamp
   const recover = async () => {
     setBusy(true)
@@ -65,6 +65,12 @@ function RecoveryPrompt({ recoveryData, onRecover, onDiscard }: Props) {
           value={last ? new Date(last).toLocaleString('de-DE') : 'Unbekannt'}
         />
       </dl>
+      {keptOther && (
+        <p className="mt-3 text-xs text-warning">
+          Seitdem wurde an einem anderen Computer weitergearbeitet. Stellst du deine Änderungen wieder her,
+          bleibt der andere Stand als Sicherung im Projekt.
+        </p>
+      )}
     </Modal>
   )
 }

@@ -10,6 +10,7 @@ import { createStore } from '@/common/store'
 import { sendText, type UnsavedWork } from '@/host/bridge'
 import type { SavedProject } from '@/ui/editor/features'
 import type { EditorContextValue } from '@/ui/editor/state'
+import { tellOtherKept } from '@/ui/projects'
 
 const WRITE_AFTER_MS = 400
 /** Writing a large project holds up the page: while edits go on, it gets one part in this many of the time. */
@@ -30,7 +31,7 @@ export async function forgetWork({ view }: Pick<EditorContextValue, 'view'>) {
 /** Brings found work back. Only what is saved is forgotten: where the disk is full, the journal goes on with it. */
 export async function recoverWork(
   editor: Pick<EditorContextValue, 'apply' | 'getState' | 'view' | 'saveProject'>,
-  { timeline }: UnsavedWork,
+  { timeline, keptOther }: UnsavedWork,
 ) {
   const state = editor.getState()
   const payload = loadProjectPayload(timeline as never, editor.view.get().projectManifest)
@@ -38,6 +39,7 @@ export async function recoverWork(
   editor.apply([{ type: 'RESTORE_FULL_STATE', payload: { ...restored, media: state.media } }], {
     label: 'Ungespeicherte Änderungen',
   })
+  tellOtherKept(editor.view.get().currentProjectPath!, keptOther)
   if (await editor.saveProject()) await forgetWork(editor)
   else foundWork.set(null)
 }
