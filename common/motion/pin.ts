@@ -1,3 +1,4 @@
+import type { Size } from '@/common/geometry'
 import { asTransform, homographyBetween, type Quad } from '@/common/geometry'
 import type { ClipProps, Point, TimelineClip } from '@/common/project'
 
@@ -9,11 +10,6 @@ export const PIN_KEYS = PIN_CORNERS.flatMap((corner) => [`${corner}X`, `${corner
 /** Whether a clip lies on a surface instead of having a place of its own. */
 export const isPinned = ({ props, keyframes }: Pick<TimelineClip, 'props' | 'keyframes'>): boolean =>
   PIN_KEYS.every((name) => props?.[name] !== undefined || keyframes?.[name]?.length)
-
-interface Size {
-  width: number
-  height: number
-}
 
 /** The corners of a box around the middle of a frame. */
 export const cornersOf = ({ width, height }: Size): Quad => [

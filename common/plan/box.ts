@@ -1,5 +1,6 @@
 import { hundredths } from '@/common/basics'
 import { actionWith, type EditorAction } from '@/common/editing'
+import type { Size } from '@/common/geometry'
 import { croppedPart } from '@/common/geometry'
 import { newShapeOf } from '@/common/layout'
 import { PIN_KEYS } from '@/common/motion'
@@ -12,8 +13,6 @@ import {
 } from '@/common/project'
 import { unreadable } from './unfit'
 import { numberIn } from './values'
-
-type Size = { width: number; height: number }
 export interface Box {
   x: number
   y: number

@@ -1,3 +1,4 @@
+import type { Size } from '@/common/geometry'
 import type { MotionJob } from './camera'
 import type { GrayPicture } from './match'
 import { readGray } from './pictures'
@@ -56,8 +57,6 @@ export async function throughFilm<Place>(
   if (!places.length) throw new Error('An dieser Stelle hat der Film kein Bild.')
   return { fps, start: first, small, places }
 }
-
-type Size = { width: number; height: number }
 
 /** Percent of a picture as the middle of one of its pixels, and back. */
 export const toPixels = ({ x, y }: { x: number; y: number }, { width, height }: Size) => ({

@@ -1,7 +1,7 @@
+import type { Point } from '@/common/project'
 import { createStore, type ReadableStore } from '@/common/store'
 
 type CraftKind = 'choice' | 'topic' | 'voice' | 'text_style' | 'music'
-type Place = { x: number; y: number }
 
 export interface CraftOption {
   id: string
@@ -31,7 +31,7 @@ interface CraftPreview {
   /** A picture of the reference. */
   frame: string | null
   /** In fractions of the frame. */
-  position: Place
+  position: Point
   aspect?: string
 }
 
@@ -52,7 +52,7 @@ export interface CraftAnswer {
   optionId: string | null
   option: CraftOption | null
   controls: Record<string, unknown>
-  position: Place | null
+  position: Point | null
   text: string
   /** The run was left to choose. */
   auto: boolean

@@ -1,5 +1,6 @@
 import type { EditorAction } from '@/common/editing'
 import type { ExportProgressEvent, ExportQueueJob, QueuedExport } from '@/common/export'
+import type { Size } from '@/common/geometry'
 import type { InspectorCategory, SidePanelKey } from '@/common/panels'
 import type { ClipProps, EditorState, MediaKind, TimelineClip } from '@/common/project'
 
@@ -9,11 +10,6 @@ interface Messages {
   warning(text: string): void
   success(text: string): void
   info(text: string): void
-}
-
-interface Size {
-  width: number
-  height: number
 }
 
 /** A small picture of a medium: its own size, and where the medium stands in it. */

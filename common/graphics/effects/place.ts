@@ -1,3 +1,4 @@
+import type { Point } from '@/common/project'
 import type { Bounds } from '../outline/bounds'
 import { findGraphicEffect } from './specs'
 
@@ -5,11 +6,6 @@ import { findGraphicEffect } from './specs'
 export interface EffectBoxes {
   source: Bounds
   padded: Bounds
-}
-
-interface Point {
-  x: number
-  y: number
 }
 
 const isPoint = (value: unknown): value is Point =>

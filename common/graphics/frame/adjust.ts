@@ -1,3 +1,4 @@
+import type { Point } from '@/common/project'
 import { findGraphicEffect } from '../effects/specs'
 import { type Mat3, mat3TransformPoint } from '../evaluate/matrix'
 import type { FrameLayer } from './types'
@@ -8,7 +9,6 @@ interface Size {
 }
 
 type Effect = FrameLayer['effects'][number]
-type Point = { x: number; y: number }
 
 const isPoint = (value: unknown): value is Point =>
   typeof value === 'object' && value !== null && 'x' in value

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
-import { bytesOf, planesOf, type Samples, type Size } from './planes'
+import type { Size } from '@/common/geometry'
+import { bytesOf, planesOf, type Samples } from './planes'
 
 const PIXEL_BYTES = 4
 

@@ -1,4 +1,4 @@
-import type { Size } from './planes'
+import type { Size } from '@/common/geometry'
 import { type StillLayer, translucent } from './still'
 
 type Box = Pick<StillLayer, 'x' | 'y' | 'width' | 'height'>

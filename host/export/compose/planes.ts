@@ -1,11 +1,7 @@
+import type { Size } from '@/common/geometry'
 import { type Axis, axisOf, colourAxisOf } from './axis'
 
 /** Raw pictures as films store them: brightness of each pixel, then two colours of each four. Sides are even. */
-export interface Size {
-  width: number
-  height: number
-}
-
 export const bytesOf = ({ width, height }: Size) => (width * height * 3) / 2
 
 /** A number for each place; two bytes each in films with more light than usual. */

@@ -1,4 +1,5 @@
-import { planesOf, type Samples, type Size, yuvOf } from './planes'
+import type { Size } from '@/common/geometry'
+import { planesOf, type Samples, yuvOf } from './planes'
 
 /** Part of a film's picture in which something stands still over whatever moves. */
 export interface StillLayer extends Size {

@@ -1,5 +1,5 @@
 import type { PictureTurn, PlacedPicture } from '@/common/export'
-import type { Size } from './planes'
+import type { Size } from '@/common/geometry'
 
 /** Pixels that repeat a slanting picture's edges around it: FFmpeg would mix those with black. */
 const BORDER = 4

@@ -1,4 +1,5 @@
 import { FRAME_MARK_ROWS, type FrameRecipe } from '@/common/export'
+import type { Size } from '@/common/geometry'
 import type { ExportTimelinePayload } from '@/common/project'
 import type { Shell } from '@/platform/shell'
 import { photographExpected } from '../compose/photograph'
@@ -6,11 +7,6 @@ import type { StillLayer } from '../compose/still'
 import { createFileStamps } from '../fileStamps'
 import { withTimeout } from '../messages/failures'
 import { openSurface, type PageSurface } from './pageSurface'
-
-interface Size {
-  width: number
-  height: number
-}
 
 /** A film that people probably want, as far as it is known. */
 interface ExpectedFilm extends Size {

@@ -1,9 +1,5 @@
+import type { Size } from '@/common/geometry'
 import { inFile, partsOfJpeg, type Read } from './head'
-
-interface Size {
-  width: number
-  height: number
-}
 
 /** The parts of a JPEG that say how its picture is stored; three of the numbers between them mean something else. */
 const isFrame = (marker: number) => marker >= 0xc0 && marker <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(marker)

@@ -1,13 +1,9 @@
+import type { Size } from '@/common/geometry'
 import { ServiceError } from '@/making/world/services'
 
 const MOST_PIXELS = 3072 * 3072
 const LEAST_PIXELS = 64 * 64
 const LEAST_SIDE = 64
-
-interface Size {
-  width: number
-  height: number
-}
 
 /** The size in which the service takes a picture. */
 export function fittedSize({ width, height }: Size): Size {

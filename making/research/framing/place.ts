@@ -1,3 +1,4 @@
+import type { Size } from '@/common/geometry'
 import { type Box, bottom, middle, overlap, right } from './boxes'
 
 /** The subject in pixels of the frame. */
@@ -6,11 +7,6 @@ export interface Placed {
   head: boolean
   face?: Box | null
   near?: Box | null
-}
-
-interface Size {
-  width: number
-  height: number
 }
 
 /** Air above a head, in shares of the window; above a face, in its own heights. */

@@ -6,6 +6,7 @@ import {
   fpsOf,
   type QueuedExport,
 } from '@/common/export'
+import type { Size } from '@/common/geometry'
 import type { EditorState } from '@/common/project'
 import {
   type CaptionFormat,
@@ -21,7 +22,7 @@ import { askSavePath } from '../savePath'
 import { WysiwygExportError } from '../wysiwygClient'
 import { hdrFootageOf } from './hdrFootage'
 import { type ExportSettings, encoderOf } from './settings'
-import { ownSize, type Size, sameSize } from './sizes'
+import { ownSize, sameSize } from './sizes'
 
 export interface FilmOrder {
   state: EditorState

@@ -11,8 +11,9 @@ import {
   presetExportSettings,
   usualCodec,
 } from '@/common/export'
+import type { Size } from '@/common/geometry'
 import { loadLastPreset } from './lastPreset'
-import { resolutionOf, type Size } from './sizes'
+import { resolutionOf } from './sizes'
 
 export interface ExportSettings extends ExportPresetSettings {
   presetId: string

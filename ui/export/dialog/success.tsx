@@ -1,12 +1,12 @@
 import { counted } from '@/common/basics'
 import { findFormat, formatControls, fpsOf } from '@/common/export'
+import type { Size } from '@/common/geometry'
 import { Emoji } from '@/ui/shell/fonts'
 import { Button, DialogFooter, Icon, Modal } from '@/ui/shell/kit'
 import { fileNameOf } from '../fileName'
 import { OpenFile } from '../OpenFile'
 import type { ExportedFilm } from './film'
 import type { ExportSettings } from './settings'
-import type { Size } from './sizes'
 
 const TIPS: Record<string, string> = {
   mp4: 'MP4 mit H.264 ist das am weitesten verbreitete Format und funktioniert auf fast allen Geräten.',

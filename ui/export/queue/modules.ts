@@ -1,6 +1,7 @@
 import { PICTURE_CODECS, pictureContainers, SOUND_CONTAINERS } from '@/common/export'
+import type { Size } from '@/common/geometry'
 import type { RenderPass } from '@/common/project'
-import { ownSize, type Size } from '../dialog/sizes'
+import { ownSize } from '../dialog/sizes'
 
 export type OutputFormat = 'mp4' | 'webm' | 'mov' | 'gif' | 'png'
 

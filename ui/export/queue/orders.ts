@@ -1,7 +1,8 @@
 import type { EditorAction } from '@/common/editing'
+import type { Size } from '@/common/geometry'
 import { canvasOf, type EditorState, type ExportQueueEntry, MAIN_COMPOSITION_ID } from '@/common/project'
 import type { ProjectPlace } from '@/making/world/projects'
-import { EXPORT_RESOLUTIONS, resolutionSize, type Size } from '../dialog/sizes'
+import { EXPORT_RESOLUTIONS, resolutionSize } from '../dialog/sizes'
 import { addJob } from './jobs'
 import { DEFAULT_PRESET_ID, OUTPUT_FORMATS, type OutputPreset } from './modules'
 

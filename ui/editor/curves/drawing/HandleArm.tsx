@@ -1,15 +1,11 @@
 import type { SVGProps } from 'react'
-
-interface Spot {
-  x: number
-  y: number
-}
+import type { Point } from '@/common/project'
 
 interface HandleArmProps extends Omit<SVGProps<SVGCircleElement>, 'from'> {
   /** The handle itself. */
-  at: Spot
+  at: Point
   /** What it belongs to. */
-  from: Spot
+  from: Point
   colour: string
 }
 

@@ -1,6 +1,6 @@
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import type { Gesture } from '@/common/editing'
-import type { TimelineClip } from '@/common/project'
+import type { Point, TimelineClip } from '@/common/project'
 import { useEditor } from '@/ui/editor/state'
 import { cx } from '@/ui/shell/kit'
 import { hasModifier, selectionAfterPress } from '../drawing/selection'
@@ -31,12 +31,7 @@ interface GraphCanvasProps {
   onMenu: (menu: (KeyframeRef & { x: number; y: number }) | null) => void
 }
 
-interface Spot {
-  x: number
-  y: number
-}
-
-type Held = { plot: Plot; edit: Gesture; from: Spot; grip: Spot; isMoved: boolean } & (
+type Held = { plot: Plot; edit: Gesture; from: Point; grip: Point; isMoved: boolean } & (
   | { kind: 'handle'; handle: Handle }
   | { kind: 'keyframes'; drag: KeyframeDrag; onlyThis: string | null }
 )
@@ -47,7 +42,7 @@ const CLICK = 5
 const TREMBLE = 3
 
 /** How far the middle of a mark lies from where it was taken hold of. */
-const gripOf = (plot: Plot, at: Spot, { time, value }: { time: number; value: unknown }): Spot => ({
+const gripOf = (plot: Plot, at: Point, { time, value }: { time: number; value: unknown }): Point => ({
   x: plot.xOf(time) - at.x,
   y: plot.yOf(numberOf(value)) - at.y,
 })
@@ -60,7 +55,7 @@ export function GraphCanvas(props: GraphCanvasProps) {
   const held = useRef<Held | null>(null)
   const [dragged, setDragged] = useState<string | null>(null)
   const [hovered, setHovered] = useState<string | null>(null)
-  const [frame, setFrame] = useState<{ from: Spot; to: Spot } | null>(null)
+  const [frame, setFrame] = useState<{ from: Point; to: Point } | null>(null)
 
   useEffect(() => {
     const element = canvas.current!
@@ -79,7 +74,7 @@ export function GraphCanvas(props: GraphCanvasProps) {
   const duration = durationOf(clip)
   // The scale rests while something is dragged, or values would run away from the pointer.
   const plot = held.current?.plot ?? plotOf(size, duration, rangeOf(curves, visible, mode, duration))
-  const spotOf = (event: PointerEvent): Spot => {
+  const spotOf = (event: PointerEvent): Point => {
     const box = canvas.current!.getBoundingClientRect()
     return { x: event.clientX - box.left, y: event.clientY - box.top }
   }

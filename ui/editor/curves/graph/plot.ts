@@ -1,5 +1,6 @@
 import { clamp, extentOf } from '@/common/basics'
 import { bezierPointsOf } from '@/common/easing'
+import type { Point } from '@/common/project'
 import { isInClip } from '@/common/project'
 import { multiples } from '../drawing/lines'
 import { type KeyframeLists, type KeyframeRef, numberOf, speedAt } from './curves'
@@ -114,22 +115,21 @@ export function handlesOf(curves: KeyframeLists, property: string): Handle[] {
 const KEYFRAME_REACH = 10
 const HANDLE_REACH = 8
 
-interface Spot {
-  x: number
-  y: number
-}
-
-const isNear = (plot: Plot, at: Spot, { time, value }: { time: number; value: unknown }, reach: number) =>
+const isNear = (plot: Plot, at: Point, { time, value }: { time: number; value: unknown }, reach: number) =>
   isInClip(plot, { time }) && Math.hypot(plot.xOf(time) - at.x, plot.yOf(numberOf(value)) - at.y) < reach
 
-export const handleAt = (plot: Plot, curves: KeyframeLists, property: string, at: Spot): Handle | undefined =>
-  handlesOf(curves, property).find((handle) => isNear(plot, at, handle, HANDLE_REACH))
+export const handleAt = (
+  plot: Plot,
+  curves: KeyframeLists,
+  property: string,
+  at: Point,
+): Handle | undefined => handlesOf(curves, property).find((handle) => isNear(plot, at, handle, HANDLE_REACH))
 
 export function keyframeAt(
   plot: Plot,
   curves: KeyframeLists,
   visible: readonly string[],
-  at: Spot,
+  at: Point,
 ): KeyframeRef | undefined {
   for (const property of visible) {
     const index = (curves[property] ?? []).findIndex((keyframe) => isNear(plot, at, keyframe, KEYFRAME_REACH))
@@ -143,8 +143,8 @@ export function keyframesWithin(
   plot: Plot,
   curves: KeyframeLists,
   visible: readonly string[],
-  from: Spot,
-  to: Spot,
+  from: Point,
+  to: Point,
 ): KeyframeRef[] {
   const isBetween = (value: number, a: number, b: number) =>
     value >= Math.min(a, b) && value <= Math.max(a, b)

@@ -1,3 +1,4 @@
+import type { Bounds } from '@/common/geometry'
 import {
   type CompFrame,
   findLayer,
@@ -17,14 +18,7 @@ export type AlignOperation =
 
 export type AlignTarget = 'comp' | 'selection'
 
-interface Edges {
-  x0: number
-  y0: number
-  x1: number
-  y1: number
-}
-
-interface LayerBox extends Edges {
+interface LayerBox extends Bounds {
   id: string
 }
 
@@ -53,7 +47,7 @@ function distributed(boxes: readonly LayerBox[], axis: 'x' | 'y'): Map<string, n
 export function alignDeltas(
   boxes: readonly LayerBox[],
   operation: AlignOperation,
-  frame?: Edges | null,
+  frame?: Bounds | null,
 ): Map<string, Vec2> {
   if (operation === 'hdistribute')
     return new Map([...distributed(boxes, 'x')].map(([id, delta]) => [id, [delta, 0]]))
@@ -65,7 +59,7 @@ export function alignDeltas(
     x1: Math.max(...boxes.map(({ x1 }) => x1)),
     y1: Math.max(...boxes.map(({ y1 }) => y1)),
   }
-  const way = ({ x0, y0, x1, y1 }: Edges): Vec2 => {
+  const way = ({ x0, y0, x1, y1 }: Bounds): Vec2 => {
     switch (operation) {
       case 'left':
         return [to.x0 - x0, 0]

@@ -1,4 +1,5 @@
 import { clamp } from '@/common/basics'
+import type { Size } from '@/common/geometry'
 
 /** A rectangle of the window, in pixels. */
 export interface AnchorRect {
@@ -8,21 +9,16 @@ export interface AnchorRect {
   right: number
 }
 
-interface WindowSize {
-  width: number
-  height: number
-}
-
 const GAP = 4
 const MARGIN = 8
 const LEAST_HEIGHT = 120
 
-const windowSize = (): WindowSize =>
+const windowSize = (): Size =>
   typeof window === 'undefined'
     ? { width: 1280, height: 720 }
     : { width: window.innerWidth, height: window.innerHeight }
 
-function opensAbove(anchor: AnchorRect, height: number, margin: number, page: WindowSize): boolean {
+function opensAbove(anchor: AnchorRect, height: number, margin: number, page: Size): boolean {
   const below = page.height - anchor.bottom - margin
   return below < height && anchor.top - margin > below
 }

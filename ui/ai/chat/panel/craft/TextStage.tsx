@@ -1,20 +1,16 @@
 import { type KeyboardEvent, type PointerEvent, useRef, useState } from 'react'
 import { clamp01 } from '@/common/basics'
+import type { Point } from '@/common/project'
 import { snappedPlace } from '@/making/chat/pieces'
 import type { CraftQuestion } from '@/making/runs'
 import { fontFamilyStack } from '@/ui/shell/fonts'
 import { cx } from '@/ui/shell/kit'
 import type { ControlValues } from './Controls'
 
-export interface Place {
-  x: number
-  y: number
-}
-
 const USUAL_SIZE = 5
 const STEP = 0.01
 const LARGE_STEP = 0.05
-const MOVES: Readonly<Record<string, Place>> = {
+const MOVES: Readonly<Record<string, Point>> = {
   ArrowLeft: { x: -1, y: 0 },
   ArrowRight: { x: 1, y: 0 },
   ArrowUp: { x: 0, y: -1 },
@@ -47,14 +43,14 @@ interface TextStageProps {
   aspect: string
   fontFamily?: string
   controls: ControlValues
-  position: Place
-  onMove: (position: Place) => void
+  position: Point
+  onMove: (position: Point) => void
 }
 
 /** A text on a picture of the film, to be put where it shall stand. */
 export function TextStage({ preview, aspect, fontFamily, controls, position, onMove }: TextStageProps) {
   const stage = useRef<HTMLDivElement>(null)
-  const grip = useRef<Place | null>(null)
+  const grip = useRef<Point | null>(null)
   const [isDragged, setDragged] = useState(false)
   const text = preview.text || 'Text'
   const { x, y } = position

@@ -1,17 +1,11 @@
 import { clamp } from '@/common/basics'
 import { type GraphicKey, type KeyEase, valueDistance } from '@/common/graphics'
+import type { Point } from '@/common/project'
 import { TICKS_PER_SECOND } from '@/common/time'
 import { partOf } from './entries'
 
 export type GraphMode = 'value' | 'speed'
 export type HandleSide = 'in' | 'out'
-
-interface Spot {
-  /** Ticks. */
-  x: number
-  /** Value, or value a second. */
-  y: number
-}
 
 /** A handle closer to its key could not be caught again. */
 const LEAST_INFLUENCE = 0.1
@@ -23,7 +17,7 @@ const durationOf = (a: GraphicKey, b: GraphicKey) => Math.max(1, b.t - a.t)
 export function easeFromHandle(
   k0: GraphicKey,
   k1: GraphicKey,
-  point: Spot,
+  point: Point,
   side: HandleSide,
   mode: GraphMode,
   dim: number,
@@ -56,7 +50,7 @@ export function handlePoint(
   side: HandleSide,
   mode: GraphMode,
   dim: number,
-): Spot | null {
+): Point | null {
   const ease = easeOf(k0, k1, side)
   if (!ease) return null
   const { speed, influence } = ease

@@ -1,3 +1,4 @@
+import type { Size } from '@/common/geometry'
 import { resolvedKeys } from '@/common/graphics'
 import { TICKS_PER_SECOND } from '@/common/time'
 import type { GraphicViewState } from '../../view'
@@ -11,11 +12,6 @@ export const xOf = (t: number, { zoom, pan }: GraphView) => pan[0] + (t / TICKS_
 export const yOf = (value: number, { zoom, pan }: GraphView) => pan[1] - value * zoom[1]
 export const timeAt = (x: number, { zoom, pan }: GraphView) => ((x - pan[0]) / zoom[0]) * TICKS_PER_SECOND
 export const valueAt = (y: number, { zoom, pan }: GraphView) => (pan[1] - y) / zoom[1]
-
-export interface Size {
-  width: number
-  height: number
-}
 
 const MARGIN = 32
 const SAMPLES = 200

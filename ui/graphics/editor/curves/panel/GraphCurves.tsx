@@ -1,10 +1,11 @@
 import { useMemo } from 'react'
+import type { Size } from '@/common/geometry'
 import type { FrameRate } from '@/common/graphics'
 import { GridLines, multiples, roundStep } from '@/ui/editor/curves'
 import { timeRulerTicks } from '../../timeline'
 import { CURVE_COLOURS, colourOf } from '../model/colours'
 import type { GraphEntry } from '../model/entries'
-import { type GraphView, type Size, timeAt, valueAt, xOf, yOf } from '../model/plane'
+import { type GraphView, timeAt, valueAt, xOf, yOf } from '../model/plane'
 import { type GraphPoint, speedCurve, valueCurves } from '../model/sampling'
 
 interface GraphCurvesProps {

@@ -1,5 +1,6 @@
 import type { KeyboardEvent, PointerEvent } from 'react'
 import { type GraphicKey, resolvedKeys } from '@/common/graphics'
+import type { Point } from '@/common/project'
 import { HandleArm, hasModifier } from '@/ui/editor/curves'
 import { nudgeKeys, pressKey } from '../../timeline'
 import { colourOf } from '../model/colours'
@@ -49,15 +50,10 @@ export function KeyPoints(props: KeyPointsProps) {
   )
 }
 
-interface Spot {
-  x: number
-  y: number
-}
-
 interface KeyPointProps extends KeyPointsProps {
   keyframe: GraphicKey
   dim: number
-  at: Spot
+  at: Point
   isSelected: boolean
 }
 
@@ -111,7 +107,7 @@ interface EaseHandleProps extends KeyPointsProps {
   side: HandleSide
   dim: number
   /** The key that it belongs to. */
-  at: Spot
+  at: Point
 }
 
 function EaseHandle({ entry, view, desk, isPanning, k0, k1, side, dim, at }: EaseHandleProps) {

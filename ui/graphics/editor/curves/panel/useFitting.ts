@@ -1,7 +1,8 @@
 import { useEffect } from 'react'
+import type { Size } from '@/common/geometry'
 import { graphicViewStore } from '../../view'
 import type { GraphEntry } from '../model/entries'
-import { fitView, type GraphView, type Size } from '../model/plane'
+import { fitView, type GraphView } from '../model/plane'
 
 /** How each choice of curves was looked at, for as long as the window is open. */
 const views = new Map<string, GraphView>()
