@@ -95,21 +95,25 @@ const media = (): MediaItem[] => [
   } as MediaItem,
 ]
 
-function stateOf(clips: TimelineClip[]): Partial<EditorState> {
-  const video: TimelineClip = { id: 'v', type: 'video', mediaId: 'm', start: 0, duration: 2 }
+const VIDEO: TimelineClip = { id: 'v', type: 'video', mediaId: 'm', start: 0, duration: 2 }
+const tracksOf = (clips: TimelineClip[]) =>
+  clips.map((clip) => ({ id: `t-${clip.id}`, name: clip.id, type: 'video', clips: [clip] }))
+
+/** With `within` in the composition that the clips may show. */
+function stateOf(clips: TimelineClip[], within = [VIDEO]): Partial<EditorState> {
   const inner = {
     id: 'inner',
     name: 'Innen',
     ...canvas,
     fps: 30,
     duration: 2,
-    tracks: [{ id: 'it', name: 'it', type: 'video', clips: [video] }],
+    tracks: tracksOf(within),
   } as unknown as Composition
   return {
     fps: 30,
     canvasWidth: canvas.width,
     canvasHeight: canvas.height,
-    tracks: clips.map((clip) => ({ id: `t-${clip.id}`, name: clip.id, type: 'video', clips: [clip] })),
+    tracks: tracksOf(clips),
     media: media(),
     compositions: [inner],
   }
@@ -194,36 +198,47 @@ test('every kind of clip shows its effects, in preview and film alike', async ()
   expect(coloursOf(pixelsAt(await filmed(inverted, 'inverted'), 0.5))).toEqual(all('gb'))
 })
 
-test('a shadow falls beyond a small picture, what is left of a cropped one and a cut-out', async () => {
-  const shadow = effect('dropShadow', { offsetX: 40, offsetY: 0, blur: 0, color: '#00ff00', opacity: 100 })
-  const halves = [0, 50, 50, 0].map((x, i) => ({ x, y: i < 2 ? 0 : 100 }))
-  const mask = { id: 'left', name: 'Links', vertices: halves, closed: true, mode: 'add', opacity: 100 }
-  const small = (id: string, posY: number, props = {}, changes = {}) => ({
-    id,
-    type: 'video' as const,
-    mediaId: 'm',
-    start: 0,
-    duration: 2,
-    props: { scale: 25, posY, ...props },
-    effectInstances: [shadow],
-    ...changes,
-  })
-  const state = stateOf([
-    small('whole', -120),
-    small('cropped', 0, { cropRight: 50 }),
-    small('cut', 120, {}, { bezierMasks: [mask] }),
-  ])
-  /** In the middle, and as far to the right as each picture's shadow alone reaches. */
-  const seen = (pixels: Buffer) =>
-    [-120, 0, 120].map((y, i) =>
-      [-20, i ? 20 : 100]
-        .map((x) => ((180 + y) * 640 + 320 + x) * 3)
-        .map((at) => [0, 1, 2].map((c) => (pixels[at + c]! > 127 ? 'rgb'[c] : '')).join('')),
-    )
-  const expected = Array(3).fill(['r', 'g'])
-  expect(seen(await photograph(state))).toEqual(expected)
-  expect(seen(pixelsAt(await filmed(state, 'shadows'), 0.5))).toEqual(expected)
-})
+test.each(['the film', 'a composition with an effect'])(
+  'a shadow falls beyond a small picture, what is left of a cropped one and a cut-out, in %s',
+  async (where) => {
+    const shadow = effect('dropShadow', { offsetX: 40, offsetY: 0, blur: 0, color: '#00ff00', opacity: 100 })
+    const halves = [0, 50, 50, 0].map((x, i) => ({ x, y: i < 2 ? 0 : 100 }))
+    const mask = { id: 'left', name: 'Links', vertices: halves, closed: true, mode: 'add', opacity: 100 }
+    const small = (id: string, posY: number, props = {}, changes = {}) => ({
+      id,
+      type: 'video' as const,
+      mediaId: 'm',
+      start: 0,
+      duration: 2,
+      props: { scale: 25, posY, ...props },
+      effectInstances: [shadow],
+      ...changes,
+    })
+    const clips = [
+      small('whole', -120),
+      small('cropped', 0, { cropRight: 50 }),
+      small('cut', 120, {}, { bezierMasks: [mask] }),
+    ]
+    const isNested = where !== 'the film'
+    const nest = {
+      ...VIDEO,
+      type: 'precomp' as const,
+      compositionId: 'inner',
+      effectInstances: [effect('invert')],
+    }
+    const state = isNested ? stateOf([nest], clips) : stateOf(clips)
+    /** In the middle, and as far to the right as each picture's shadow alone reaches. */
+    const seen = (pixels: Buffer) =>
+      [-120, 0, 120].map((y, i) =>
+        [-20, i ? 20 : 100]
+          .map((x) => ((180 + y) * 640 + 320 + x) * 3)
+          .map((at) => [0, 1, 2].map((c) => (pixels[at + c]! > 127 ? 'rgb'[c] : '')).join('')),
+      )
+    const expected = Array(3).fill(isNested ? ['gb', 'rb'] : ['r', 'g'])
+    expect(seen(await photograph(state))).toEqual(expected)
+    expect(seen(pixelsAt(await filmed(state, `shadows-${isNested}`), 0.5))).toEqual(expected)
+  },
+)
 
 test('a moving clip lies in each frame of a film where it belongs, and its masked effect with it', async () => {
   const [shape] = redClips([{ ...effect('invert'), maskIds: ['right'] }]).filter(({ id }) => id === 'shape')

@@ -72,7 +72,7 @@ export function ClipLayer({ clip, scene }: { clip: ActiveClip; scene: Scene }) {
                     clip={clip}
                     // The tools find a lit clip by it.
                     style={isLit ? { ...place, opacity: 0 } : place}
-                    scene={{ ...scene, isInCanvas: true }}
+                    scene={scene}
                     offsets={offsets}
                     address={address}
                   />

@@ -52,8 +52,7 @@ function asLargeAsClip(effect: EffectInstance, clip: ActiveClip, scene: Scene): 
 export function partedEffects(clip: ActiveClip, scene: Scene, effects: readonly EffectInstance[]) {
   const isAround = ({ effectId, enabled }: EffectInstance) =>
     enabled && getEffectDefinition(effectId)?.isAround === true
-  if (!effects.some(isAround) || !drawsElements() || scene.isInCanvas || isWhole(clip, scene))
-    return { own: effects, around: [] }
+  if (!effects.some(isAround) || !drawsElements() || isWhole(clip, scene)) return { own: effects, around: [] }
   return {
     own: effects.filter((effect) => !isAround(effect)),
     around: effects.filter(isAround).map((effect) => asLargeAsClip(effect, clip, scene)),

@@ -27,8 +27,6 @@ export interface Scene {
   effectsPreview?: EditorState['effectsPreview'] | null
   /** The clip that is being cropped on the picture. */
   uncroppedClipId?: string | null
-  /** A canvas draws all of this for the effects around it: films and photos get no further one for a shadow. */
-  isInCanvas?: boolean
   linearLight: boolean
   /** What is heard now; only where a clip moves with it. */
   sound: { audioLevels: [number, number]; frequencyData: Uint8Array } | null
